@@ -1,0 +1,81 @@
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <vector>
+
+#include "engine/draw/draw_list.h"
+
+namespace engine {
+
+// Turns paths, boxes and pictures into triangles with soft edges. It counts in the units of what is painted, and
+// takes it that the origin of these units will lie on the corner of a pixel.
+class Painter {
+ public:
+  struct Stop {
+    float at;
+    Color color;
+  };
+  struct Sides {
+    float left = 0, top = 0, right = 0, bottom = 0;
+  };
+
+  // Appends to `target`. Making one allocates nothing.
+  Painter(DrawList& target, float pixelsPerUnit);
+
+  Color fill{1, 1, 1, 1}, stroke{1, 1, 1, 1};
+  float lineWidth = 1;
+  bool roundCaps = false;  // joins are always round
+
+  // The path. It survives Fill and Stroke; a point that is not finite is an ArgumentError.
+  void Begin();
+  void MoveTo(Vec2 point);
+  void LineTo(Vec2 point);
+  void CurveTo(Vec2 control1, Vec2 control2, Vec2 end);
+  // Degrees, clockwise, 0 points right; to < from runs back. First draws a line from the current point, if any.
+  void Arc(Vec2 center, float radius, float from, float to);
+  void Close();
+  // Closed sub-paths of their own.
+  void Rectangle(const Rect& rect, float radius = 0);
+  void Circle(Vec2 center, float radius);
+
+  // Fills every sub-path for itself. An outline must not cross itself.
+  void Fill();
+  void Stroke();
+  // at: 0 is the first point of a sub-path, 1 its last.
+  void Stroke(std::span<const Stop> alongThePath);
+  // Fills in the vertices' `source` itself.
+  void Triangles(std::span<const DrawVertex> vertices, std::span<const std::uint32_t> indices,
+                 const Ref<Texture>& picture = {});
+
+  // Upright boxes, with their edges put on whole pixels. They leave the path alone. `radius` is that of the outer edge
+  // and at most half the smaller side.
+  void Box(const Rect& rect, float radius, const Color& color);
+  // Inside `rect`. A side that has a width is at least one pixel wide.
+  void Border(const Rect& rect, float radius, const Sides& widths, const Color& color);
+  // `contain` keeps the picture's proportions and centres it; otherwise it is stretched.
+  void Picture(const Rect& rect, const Sprite& sprite, float radius = 0, const Color& tint = {1, 1, 1, 1},
+               bool contain = false);
+
+  float PixelsPerUnit() const { return scale; }
+  // The nearest edge of a pixel.
+  float Snap(float units) const;
+  Rect Snap(const Rect& rect) const;
+  DrawList& Target() const { return target; }
+
+ private:
+  struct SubPath {
+    std::uint32_t first, count;
+    bool closed;
+  };
+
+  void Append(Vec2 point);
+  std::span<const Vec2> PointsOf(const SubPath& path) const;
+
+  DrawList& target;
+  float scale;
+  std::vector<Vec2> points;
+  std::vector<SubPath> paths;
+};
+
+}  // namespace engine
