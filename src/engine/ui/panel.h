@@ -1,0 +1,82 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+#include "engine/draw/draw_list.h"
+#include "engine/ui/element.h"
+#include "engine/ui/panels.h"
+
+namespace engine::ui {
+
+class Composer;
+class Layout;
+class NameIndex;
+class Styler;
+
+// One tree on the screen.
+class Panel : public Object {
+ public:
+  ~Panel() override;
+
+  // As large as the screen; takes no pointer itself.
+  Ref<Element> Root() const { return root; }
+  int Order() const { return order; }
+  // 0.25 to 8.
+  void SetScale(float pixelsPerUnit);
+  float Scale() const { return scale; }
+  void SetFont(std::shared_ptr<const Font> font);
+
+  // The topmost element there that takes pointers.
+  Ref<Element> Pick(Vec2 point) const;
+  // Screen pixels count from the bottom left corner.
+  Vec2 FromScreen(Vec2 pixels) const;
+  Vec2 ToScreen(Vec2 point) const;
+
+  Ref<Element> Focused() const;
+  Ref<Element> PointerHolder(int pointer) const;
+  // Ends a press: its whole road gets PointerCancel, and nobody hears of the pointer until it is pressed anew.
+  void ReleasePointer(int pointer);
+  // Something in it is pressed, an input method composes there, or a drop-down is open.
+  bool IsBusy(const Ref<Element>& layer) const;
+
+  // What the last update composed, in pixels from the top left corner.
+  const DrawList& Picture() const;
+
+ protected:
+  void OnDestroying() override;
+
+ private:
+  friend class Element;
+  friend class FocusKeeper;
+  friend class Panels;
+  friend class Pointers;
+  friend class TimerQueue;
+
+  Panel(Panels& owner, int order);
+  void FitScreen();
+  bool IsSettled() const;
+  void Settle();
+  bool Round();
+  void Compose();
+
+  Panels& owner;
+  int order;
+  float scale = 1;
+  Vec2 pixels{0, 0};
+  Ref<Element> root;
+  std::unique_ptr<NameIndex> names;
+  std::unique_ptr<Styler> styler;
+  std::unique_ptr<Layout> layout;
+  std::unique_ptr<Composer> composer;
+  std::vector<Ref<Element>> busy;
+  std::vector<Ref<Element>> listeners;  // of the step of a round that has just run
+  Ref<Element> restless;                // whose handler was the last to change something
+  std::uint32_t changes = 0;            // counts what asks for another round
+  bool needsComposing = true;
+  bool gaveUp = false;  // for this frame
+  bool warned = false;
+};
+
+}  // namespace engine::ui

@@ -1,0 +1,122 @@
+#pragma once
+
+#include <any>
+#include <functional>
+#include <map>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/base.h"
+#include "engine/math.h"
+#include "engine/scene/object.h"
+#include "runtime/event.h"
+
+namespace engine {
+class Engine;
+class Pass;
+struct InputEvent;
+}  // namespace engine
+
+namespace engine::ui {
+
+class Element;
+class FocusKeeper;
+class Panel;
+class Pointers;
+class StyleSheet;
+class Template;
+class TimerQueue;
+
+// The work of one frame, over all panels.
+struct FrameCounts {
+  int rounds = 0;       // of styles and layout in which something was laid out
+  int restyled = 0;     // elements whose rules were looked up
+  int stylesMade = 0;   // look-ups that found no style to share
+  int measured = 0;     // sizes that were worked out, not remembered
+  int arranged = 0;     // elements whose children were placed
+  int transitions = 0;  // elements on which some stepped
+  int painted = 0;
+  int composed = 0;  // panels
+  int vertices = 0, drawCalls = 0;
+};
+
+// Something that all controls of a kind share, such as the soft keyboard. See Panels::Service.
+class PanelService {
+ public:
+  virtual ~PanelService() = default;
+  virtual void AfterInput() {}
+  virtual void AfterUpdate() {}
+};
+
+// All panels of an engine, and what they share: pointers, focus, timers.
+class Panels {
+ public:
+  explicit Panels(Engine& engine);
+  ~Panels();
+
+  // Higher is above; of equal ones, the later.
+  Owned<Panel> Open(int order);
+
+  // By resource path. None if it is missing or broken; either answer is remembered.
+  std::shared_ptr<const StyleSheet> LoadSheet(std::string_view path);
+  std::shared_ptr<const Template> LoadTemplate(std::string_view path);
+
+  // What scroll views keep across rebuilds, by their place.
+  std::map<std::string, std::any, std::less<>> scrollMemory;
+  void ForgetScrolls() { scrollMemory.clear(); }
+
+  // On whichever panel.
+  Ref<Element> Focused() const;
+  // Real seconds, constant within a frame.
+  double Now() const;
+  // The one T of this engine, made from the Engine& at the first call.
+  template <class T>
+  T& Service() {
+    for (const auto& service : services) {
+      if (auto* found = dynamic_cast<T*>(service.get())) return *found;
+    }
+    return static_cast<T&>(*services.emplace_back(std::make_unique<T>(engine)));
+  }
+
+  // Sees every event first, and keeps from the panels those for which it gives true: for what is drawn above them.
+  std::function<bool(const InputEvent&)> intercept;
+
+  const FrameCounts& Counts() const { return counts; }
+  // How many callbacks have thrown so far.
+  int Failures() const { return failures; }
+
+  // The steps of a frame, and the end, for the engine.
+  void HandleInput();
+  void Update();
+  void Draw(Pass& pass);
+  void CloseAll();
+
+ private:
+  friend class Element;
+  friend class FocusKeeper;
+  friend class Panel;
+  friend class Pointers;
+  friend class TimerQueue;
+
+  void Handle(const InputEvent& event);
+  void SettleAll();
+  void HandOverEarly();
+  template <class F>
+  void ForEachPanel(F action);
+
+  Engine& engine;
+  std::vector<Ref<Panel>> open;  // from the bottom to the top
+  std::unique_ptr<Pointers> pointers;
+  std::unique_ptr<FocusKeeper> focus;
+  std::unique_ptr<TimerQueue> timers;
+  std::vector<std::unique_ptr<PanelService>> services;
+  std::map<std::string, std::shared_ptr<const StyleSheet>, std::less<>> sheets;
+  std::map<std::string, std::shared_ptr<const Template>, std::less<>> templates;
+  Subscription drawPass;
+  FrameCounts counts;
+  int failures = 0;
+};
+
+}  // namespace engine::ui
