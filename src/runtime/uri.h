@@ -1,0 +1,58 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "runtime/files.h"
+
+namespace runtime {
+
+// An absolute address in canonical form: scheme and host in lower case, no default port, "/" for an empty path, no dot
+// segments, escapes in capitals and only where they are needed. Its parts keep their escapes.
+class Uri {
+ public:
+  // The empty address: all its texts are empty.
+  Uri() = default;
+  // None for a relative or malformed address and for a host that is not ASCII.
+  static std::optional<Uri> Parse(std::string_view text);
+  static Uri OfFile(const FilePath& path);
+
+  const std::string& Scheme() const { return scheme; }
+  const std::string& UserInfo() const { return userInfo; }
+  // An IPv6 address stands in brackets.
+  const std::string& Host() const { return host; }
+  // The scheme's own when none is named; -1 when it has none.
+  int Port() const;
+  // The host, and the port unless it is the scheme's own.
+  std::string Authority() const;
+  // "scheme://authority"
+  std::string Origin() const;
+  // Of "jar:file://…!/…" all behind "jar:".
+  const std::string& Path() const { return path; }
+  // With their "?" and "#", so that a bare mark shows; empty when there is none.
+  const std::string& Query() const { return query; }
+  const std::string& Fragment() const { return fragment; }
+  std::string Text() const;
+
+  // The local path of a "file" address.
+  std::optional<FilePath> File() const;
+  std::optional<Uri> Resolve(std::string_view relative) const;
+
+  friend bool operator==(const Uri&, const Uri&) = default;
+
+ private:
+  bool SetAuthority(std::string_view authority);
+  std::string Root() const;
+
+  std::string scheme, userInfo, host, path, query, fragment;
+  int port = -1;
+  bool hasAuthority = false;
+};
+
+// Escapes every byte but letters, digits and "-._~".
+std::string PercentEncode(std::string_view text);
+// None for a broken escape and for a result that is no UTF-8. A plus stays a plus.
+std::optional<std::string> PercentDecode(std::string_view text);
+
+}  // namespace runtime

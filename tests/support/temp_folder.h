@@ -1,0 +1,31 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "runtime/bytes.h"
+#include "runtime/files.h"
+
+namespace support {
+
+// An empty folder of its own, with no link above it, that goes with the object.
+class TempFolder {
+ public:
+  TempFolder();
+  TempFolder(const TempFolder&) = delete;
+  TempFolder& operator=(const TempFolder&) = delete;
+  ~TempFolder();
+
+  const runtime::FilePath& Path() const { return path; }
+  runtime::FilePath operator/(const runtime::FilePath& relative) const { return path / relative; }
+
+  // Makes the folders on the way, and gives the whole path.
+  runtime::FilePath Write(const runtime::FilePath& relative, runtime::ByteSpan content) const;
+  runtime::FilePath Write(const runtime::FilePath& relative, std::string_view content) const;
+  std::string ReadText(const runtime::FilePath& relative) const;
+
+ private:
+  runtime::FilePath path;
+};
+
+}  // namespace support
