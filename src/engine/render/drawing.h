@@ -1,0 +1,72 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/render/camera.h"
+#include "engine/render/drawing_settings.h"
+#include "engine/render/pass.h"
+#include "engine/render/statistics.h"
+#include "runtime/event.h"
+
+namespace engine {
+
+class Display;
+class FramePainter;
+class Gpu;
+class Stage;
+struct DeviceFacts;
+
+// One part of a mesh, in this frame only.
+struct Draw {
+  static constexpr std::size_t MostInstances = 128;
+
+  Ref<Mesh> mesh{};
+  int part = 0;
+  Ref<Material> material{};
+  Mat4 place{1};
+  int layer = 0;
+  Ref<Camera> camera{};  // never set: all of them
+  Values block{};
+  std::vector<Mat4> instances{};  // each lies at `place` times its matrix; `instance` values are arrays in the block
+  bool castsShadows = false, receivesShadows = true;
+};
+
+class Drawing {
+ public:
+  Drawing(const Display& display, DeviceFacts& facts);  // adds what the GPU says to the facts
+  ~Drawing();
+
+  // From any callback of the frame. It is copied into memory that is used again, so who keeps his Draw allocates
+  // nothing.
+  void Add(const Draw& draw);
+  // Lower orders first, equal ones as they were added. What a function throws is logged, and the others go on.
+  [[nodiscard]] Subscription AddPass(PassPoint point, int order, std::function<void(Pass&)> draw);
+  void SwitchGlobal(std::string_view keyword, bool on);
+  bool HasGlobal(std::string_view keyword) const;
+  const std::vector<std::string>& GlobalKeywords() const { return keywords; }
+
+  Surroundings surroundings;
+  Values globals;
+  Quality quality;
+  PictureSettings picture;
+  Statistics statistics;
+
+  // For the frame, in this order. The thread waits for the screen and sleeps between the last two.
+  void BeginFrame();
+  void DrawFrame(double time);
+  void EndWork();
+  void EndFrame();
+
+ private:
+  friend class Stage;
+  std::vector<std::string> keywords;
+  std::unique_ptr<Gpu> gpu;  // none without graphics
+  std::unique_ptr<Stage> stage;
+  std::unique_ptr<FramePainter> painter;
+};
+
+}  // namespace engine

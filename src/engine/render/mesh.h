@@ -1,0 +1,84 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <span>
+#include <vector>
+
+#include "engine/render/mesh_data.h"
+#include "engine/scene/object.h"
+
+namespace engine {
+
+// Mesh data with what the GPU needs besides. Making one looks at every vertex: for large meshes do it on a worker,
+// and the main thread only uploads.
+struct PreparedMesh {
+  static constexpr int WeightsPerVertex = 4;
+  struct VertexSkin {
+    std::array<float, WeightsPerVertex> bones{}, weights{};
+  };
+  struct BoneReach {  // the vertices that a bone moves, in the space of the mesh
+    std::uint32_t bone;
+    Bounds bounds;
+  };
+
+  PreparedMesh() = default;
+  explicit PreparedMesh(MeshData data);
+
+  MeshData data;
+  std::vector<std::uint16_t> shortIndices;  // empty when an index does not fit
+  std::vector<VertexSkin> skin;
+  std::vector<BoneReach> reach;
+};
+
+class Mesh : public Object {
+ public:
+  enum class Use { Static, Dynamic };
+  // These upload and check nothing: data from a file goes through MeshData::Check first.
+  static Owned<Mesh> Create(MeshData data, bool keepData, Use use = Use::Static);
+  static Owned<Mesh> Create(PreparedMesh prepared, bool keepData, Use use = Use::Static);
+
+  const MeshData* Data() const { return data.get(); }  // nothing when it was not kept
+  void DropData();
+  std::uint32_t VertexCount() const { return vertexCount; }
+  std::span<const VertexField> Fields() const { return fields; }
+  std::span<const MeshPart> Parts() const { return parts; }
+  std::span<const Mat4> BindPoses() const { return bindPoses; }
+  std::span<const PreparedMesh::BoneReach> Reach() const { return reach; }  // empty: it is not skinned
+
+  // For dynamic meshes. The first two leave `bounds` alone.
+  void Upload(int stream, std::uint32_t firstVertex, ByteSpan vertices);
+  void SetParts(std::vector<MeshPart> parts);
+  void SetParts(std::span<const MeshPart> parts);
+  void Replace(MeshData data);
+
+  Bounds bounds{};
+
+ protected:
+  void OnDestroyed() override;
+
+ private:
+  friend class Gpu;
+  explicit Mesh(Use use);
+  void Take(PreparedMesh prepared, bool keepData);
+  void UploadAll(const PreparedMesh& prepared);
+  void Free();
+  void RequireDynamic() const;
+
+  Use use;
+  std::unique_ptr<MeshData> data;
+  std::uint32_t vertexCount = 0, indexCount = 0;
+  std::vector<VertexField> fields;
+  std::vector<MeshPart> parts;
+  std::vector<Mat4> bindPoses;
+  std::vector<PreparedMesh::BoneReach> reach;
+
+  static constexpr int SkinBuffer = StreamCount, IndexBuffer = StreamCount + 1;
+  std::array<unsigned, IndexBuffer + 1> buffers{};
+  unsigned vertexArray = 0;
+  bool hasShortIndices = false;
+  std::size_t gpuBytes = 0;
+};
+
+}  // namespace engine

@@ -1,0 +1,71 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/render/values.h"
+
+namespace engine {
+
+struct ShaderSource;
+class Program;
+
+constexpr std::string_view MainPass = "Main", ShadowCasterPass = "ShadowCaster", DepthOnlyPass = "DepthOnly";
+
+// How vertices get into the world. Each is a program of its own.
+enum class Geometry : std::uint8_t { Plain, Skinned, Instanced };
+
+// A `.shader` file; `resources/Engine/README.md` describes the format. Its `name` is the one that the file declares.
+class Shader : public Object {
+ public:
+  // `file` is for messages. FormatError, with file and line, when the declarations do not parse.
+  static Owned<Shader> FromText(std::string_view text, std::string file);
+  ~Shader() override;
+
+  bool IsSupported();  // it compiles on this device, with no keyword on; without graphics nothing speaks against it
+  bool Declares(PropertyId property) const;
+  bool HasKeyword(std::string_view keyword) const;
+  bool HasPass(std::string_view pass) const;  // its own, or a standard one
+  const ShaderSource& Source() const { return *source; }
+
+  std::uint64_t KeywordBits(std::span<const std::string> keywords) const;  // those that it does not have count nothing
+  // Compiled when first asked for. Nothing when that fails, which is logged once, and without graphics.
+  Program* ProgramFor(int pass, std::uint64_t keywordBits, Geometry geometry);
+
+ protected:
+  void OnDestroyed() override;
+
+ private:
+  struct Variant;
+  explicit Shader(ShaderSource source);
+
+  std::unique_ptr<ShaderSource> source;
+  std::vector<Variant> variants;
+};
+
+// Compiles combinations of keywords before they are needed, a few in each frame.
+class ShaderWarmup {
+ public:
+  // ArgumentError for a pass or keyword that the shader does not have. What is there already is not added again.
+  void Add(Shader& shader, std::string_view pass, const std::vector<std::string>& keywords,
+           Geometry geometry = Geometry::Plain);
+  int Count() const { return static_cast<int>(wanted.size()); }
+  bool Warm(int atMost);  // true when none is left
+
+ private:
+  struct Wanted {
+    Ref<Shader> shader;
+    int pass;
+    std::uint64_t keywordBits;
+    Geometry geometry;
+    bool operator==(const Wanted&) const = default;
+  };
+  std::vector<Wanted> wanted;
+  std::size_t done = 0;
+};
+
+}  // namespace engine
