@@ -1,0 +1,30 @@
+#pragma once
+
+#include <string>
+
+#include "engine/math.h"
+
+namespace engine {
+
+enum class KeyboardKind { Text, Password, Digits };
+enum class KeyboardState { Closed, Open, Done, Cancelled, LostFocus };
+
+/// The keyboard on the screen. It never shows an input line of its own and corrects nothing. Carets count bytes.
+class SoftKeyboard {
+ public:
+  virtual ~SoftKeyboard() = default;
+
+  /// Before its first use. False: it cannot report edits.
+  virtual bool InstallEdits() = 0;
+  virtual void Open(KeyboardKind kind, bool multiline, const std::string& text, int caret) = 0;
+  virtual void Close() = 0;
+  virtual KeyboardState State() = 0;
+  virtual std::string Text() = 0;
+  virtual int Caret() = 0;
+  /// Whether a word is still being put together.
+  virtual bool Composing() = 0;
+  /// What it covers, in pixels from the bottom left.
+  virtual Rect Area() = 0;
+};
+
+}  // namespace engine

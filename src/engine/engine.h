@@ -1,0 +1,125 @@
+#pragma once
+
+#include <cstdint>
+#include <filesystem>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "engine/base.h"
+#include "engine/frame_timings.h"
+#include "runtime/event.h"
+
+namespace engine {
+
+// Only declared, so that a change to one system does not recompile the users of all others.
+struct Device;
+class Input;
+class PlatformEvents;
+class Resources;
+class Scene;
+
+enum class Graphics {
+  Window,
+  Offscreen,
+  None,  // everything works except pictures: for fast tests
+};
+
+struct EngineOptions {
+  Graphics graphics = Graphics::Window;
+  int width = 1280, height = 720;
+};
+
+/// Constant within a frame.
+struct Frame {
+  std::int32_t number = 0;    // MainThread::Frame(): 1 for the first
+  double now = 0, delta = 0;  // real seconds since the start, and since the previous frame
+  double time = 0, step = 0;  // the same for things that move: no step is longer than 1/3 s
+};
+
+/// One at a time per process. Its end destroys everything in it.
+class Engine {
+  /// Owns the systems and ends them in the reverse order of their making.
+  class Systems {
+   public:
+    explicit Systems(Engine& engine);
+    ~Systems();
+    template <class T, class... A>
+    T& Make(A&&... arguments) {
+      auto system = std::make_shared<T>(std::forward<A>(arguments)...);
+      made.push_back(system);
+      return *system;
+    }
+
+   private:
+    std::vector<std::shared_ptr<void>> made;
+  };
+
+ public:
+  explicit Engine(const EngineOptions& options);
+  Engine(const Engine&) = delete;
+  Engine& operator=(const Engine&) = delete;
+  ~Engine();
+
+  /// For code that no constructor reaches; others are given what they use. InvalidOperationError without an engine.
+  static Engine& Current();
+  static bool Exists();
+
+  /// Frames at the target rate, until Quit.
+  void Run();
+  /// One frame, without sleeping; none while the app is paused. A test says how much time has passed.
+  /// False once the engine has quit.
+  bool Step(std::optional<double> seconds = {});
+  /// The frame goes on to its end; then `quitting` is raised and the scene destroyed.
+  void Quit() { quitAsked = true; }
+
+  // What the platform reports, and tests in its place. Each counts from the beginning of the next Step.
+  void SetPaused(bool paused) { reports.push_back(paused ? Report::Paused : Report::Resumed); }
+  void SetFocused(bool focused) { reports.push_back(focused ? Report::Focused : Report::Unfocused); }
+  void ReportLowMemory() { reports.push_back(Report::LowMemory); }
+  bool IsPaused() const { return paused; }
+  bool HasFocus() const { return focused; }
+
+  const EngineOptions options;
+  int targetFrameRate = -1;  // -1: that of the display
+  Frame frame;
+  FrameTimings timings;
+  Event<bool> focusChanged, pauseChanged;
+  Event<> lowMemory, quitting;
+  /// After the picture of a frame is shown: what is injected here is the input of the next frame.
+  Event<> frameEnded;
+  /// Writes what the screen showed last as a PNG file. Empty without graphics.
+  std::function<void(const std::filesystem::path&)> savePicture;
+
+ private:
+  Systems systems;
+
+ public:
+  // The systems, in the order in which they are made.
+  Device& device;
+  Input& input;
+  Scene& scene;
+  Resources& resources;
+
+ private:
+  enum class Report { Paused, Resumed, Focused, Unfocused, LowMemory };
+
+  bool Advance(std::optional<double> seconds, bool paced);
+  void RunFrame();
+  void AdvanceClocks();
+  void HandleReports();
+  void SleepUntilDue();
+  void Stop();
+  template <class F>
+  void Measure(FrameStep step, F work);
+
+  PlatformEvents& platformEvents;
+  std::vector<Report> reports;
+  double lastReading = 0;  // of the system clock
+  double passed = 0;       // seconds that no frame has accounted for yet
+  double nextFrameDue = 0;
+  bool paused = false, focused = true, inFrame = false, quitAsked = false, stopped = false;
+};
+
+}  // namespace engine

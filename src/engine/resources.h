@@ -1,0 +1,55 @@
+#pragma once
+
+#include <functional>
+#include <map>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/scene/object.h"
+#include "runtime/task.h"
+
+namespace engine {
+
+class Material;
+struct PictureOptions;
+class SceneObject;
+class Shader;
+class Texture;
+
+/// Objects made from the files under resources/. A path has no extension. What is loaded stays until Unload and is the
+/// same object for everyone who asks with the same options. What is not there gives nothing, cheaply and silently.
+class Resources final : public MainTasks {
+ public:
+  ~Resources();
+
+  /// A .png file. "smoke@16.png" is the picture array "smoke": 16 layers, stacked from the top down.
+  Texture* Picture(std::string_view path);
+  Texture* Picture(std::string_view path, const PictureOptions& options);
+  Shader* ShaderAt(std::string_view path);
+  Material* MaterialAt(std::string_view path);
+  std::vector<Material*> MaterialsIn(std::string_view folder);
+  /// A .glb file, as an inactive template.
+  Task<Ref<SceneObject>> Model(std::string path);
+
+  /// The next request loads it again. Does nothing to objects that did not come from here.
+  void Unload(Ref<Object> resource);
+  /// The address of the folder of larger shipped content.
+  std::string PackagedRoot() const;
+
+  /// For loaders: what is kept under `key`, which names kind, path and options. Else `load` is called and gives an
+  /// Owned<T>. An empty one is remembered as "not there"; when it throws, nothing is remembered.
+  template <class T, class F>
+  T* Load(std::string_view key, F load) {
+    const Owned<Object>* kept = Kept(key);
+    return static_cast<T*>(kept ? kept->Get() : Remember(key, load()));
+  }
+
+ private:
+  const Owned<Object>* Kept(std::string_view key) const;
+  Object* Remember(std::string_view key, Owned<Object> resource);
+
+  std::map<std::string, Owned<Object>, std::less<>> loaded;
+};
+
+}  // namespace engine
