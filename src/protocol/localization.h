@@ -17,6 +17,12 @@
 
 namespace orvessa {
 
+// A row of a table that gives a number of the protocol its source text.
+struct CodedText {
+  int code;
+  const char* source;
+};
+
 // Every text that a player reads passes through here. Texts are written in Russian where they are used, and those
 // source texts are the keys of the language packs: pass them whole, never put together from pieces.
 // The pack is process-wide, and may be read from any thread; Publish({}, nullptr) resets it.
@@ -40,6 +46,9 @@ class L {
 
   // Marks a text in a table or a constant, which is translated later, where it is shown.
   static constexpr const char* N(const char* source) { return source; }
+
+  // The translated text of a code; for one that the table lacks, the translated `otherwise` followed by the number.
+  static std::string Coded(std::span<const CodedText> table, int code, std::string_view otherwise);
 
   static std::string Language();
   static int Revision();

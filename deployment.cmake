@@ -1,0 +1,39 @@
+# The settings of one deployment: where its servers are and whom the client trusts. The program reads them through
+# protocol/deployment.h. These are the development settings; for other ones, copy the file and configure with
+# -DORVESSA_DEPLOYMENT=/path/to/the/copy.
+
+set(VERSION_NAME "${PROJECT_VERSION}")
+# Releases name the lowest code that may load them; the media banks need 46.
+set(VERSION_CODE 46)
+
+# What the sign-in screen offers at first.
+set(DEFAULT_HOST "127.0.0.1")
+set(DEFAULT_PORT 2106)
+# Typed as the login, it starts the servers inside the app.
+set(SANDBOX_ACCESS_WORD "devyard")
+
+# The protected tunnel: one IPv4 address, and the one game world behind it.
+set(TRUSTED_HOST "127.0.0.2")
+set(TRUSTED_LOGIN_PORT 2106)
+set(TRUSTED_GAME_PORT 7777)
+set(TRUSTED_WORLD_ID "1")
+# The PEM file of the only root that the tunnel trusts. Empty: the build makes a development root and server certificate.
+set(ROOT_CERTIFICATE "")
+
+# Shared with the servers, in hexadecimal: the key of the first login packet, and the second half of the game key.
+set(LOGIN_STATIC_KEY "a73c19e5027fd4b8c61e93570fa2d84b")
+set(GAME_KEY_SUFFIX "3e91c07bd45a28f6")
+
+# 27 printable ASCII characters, shared with whoever signs releases.
+set(SIGNING_DOMAIN "Orvessa.asset-release.dev.1")
+# PEM files of the public release keys (RSA, 4096 bits). Empty: the build makes a development key.
+set(CURRENT_RELEASE_KEY "")
+set(PREVIOUS_RELEASE_KEY "")
+# Their ids, 64 lower-case hexadecimal digits. Empty: the SHA-256 of the public key in DER form.
+set(CURRENT_RELEASE_KEY_ID "")
+set(PREVIOUS_RELEASE_KEY_ID "")
+
+set(CONTENT_ORIGIN "https://content.orvessa.example/android/")
+# The only two origins that may be asked without TLS, and only for signed content. Empty: there is none.
+set(MIGRATION_ORIGIN "http://legacy.orvessa.example:8182/android/")
+set(LEGACY_ORIGIN "http://legacy.orvessa.example:8082/android/")
