@@ -86,6 +86,7 @@ class DrawList {
   // Makes the last `count` indices, which lie within `area`, part of a command.
   void Record(const Ref<Texture>& picture, const Rect& clip, const Rect& area, std::uint32_t count);
   void Include(const Rect& area);
+  void AppendIndices(std::span<const std::uint32_t> added, std::uint32_t firstVertex);
 
   std::vector<DrawVertex> vertices;
   std::vector<std::uint32_t> indices;

@@ -60,6 +60,7 @@ class Painter {
   float PixelsPerUnit() const { return scale; }
   // The nearest edge of a pixel.
   float Snap(float units) const;
+  // A hairline stays one pixel wide.
   Rect Snap(const Rect& rect) const;
   DrawList& Target() const { return target; }
 
@@ -69,8 +70,10 @@ class Painter {
     bool closed;
   };
 
-  void Append(Vec2 point);
-  std::span<const Vec2> PointsOf(const SubPath& path) const;
+  bool IsSamePoint(Vec2 a, Vec2 b) const;
+  Vec2 CurrentPoint() const;
+  // `asRing`: without a last point that repeats the first.
+  std::span<const Vec2> PointsOf(const SubPath& path, bool asRing) const;
 
   DrawList& target;
   float scale;

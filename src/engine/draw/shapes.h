@@ -1,0 +1,51 @@
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <vector>
+
+#include "engine/draw/draw_list.h"
+#include "engine/draw/painter.h"
+
+// The geometry behind Painter. `pixel` is the size of one pixel in the units of the points.
+namespace engine::shapes {
+
+// No chord lies further than this from its curve, in pixels.
+inline constexpr float CurveTolerance = 0.15f;
+
+// Triangles on their way into a list.
+struct Mesh {
+  std::vector<DrawVertex> vertices;
+  std::vector<std::uint32_t> indices;
+
+  // One for the thread, emptied: painting allocates nothing once it has grown.
+  static Mesh& Scratch();
+
+  std::uint32_t Count() const { return std::uint32_t(vertices.size()); }
+  void Vertex(Vec2 position, std::uint32_t color) { vertices.push_back({position, {0, 0}, color, PlainSource}); }
+  void Triangle(std::uint32_t a, std::uint32_t b, std::uint32_t c) { indices.insert(indices.end(), {a, b, c}); }
+  void Quad(std::uint32_t a, std::uint32_t b, std::uint32_t c, std::uint32_t d) {
+    indices.insert(indices.end(), {a, b, c, a, c, d});
+  }
+  // With hard edges. `uv` as in Sprite; `slant` moves the upper edge to the right.
+  void Rectangle(const Rect& rect, std::uint32_t color, const Rect& uv = {0, 0, 0, 0}, float source = PlainSource,
+                 float slant = 0);
+};
+
+// How many chords an arc needs.
+int ArcSteps(float radiusInPixels, float radians);
+
+// Neighbouring points must differ, the last and the first too if the line is closed.
+void Fill(Mesh& mesh, std::span<const Vec2> outline, const Color& color, float pixel);
+struct Pen {
+  float width;
+  bool roundCaps;
+  std::span<const Painter::Stop> colors;  // at least one, in rising order
+};
+void Stroke(Mesh& mesh, std::span<const Vec2> line, bool closed, const Pen& pen, float pixel);
+
+void RoundedBox(Mesh& mesh, const Rect& rect, float radius, const Color& color, float pixel);
+void RoundedBorder(Mesh& mesh, const Rect& rect, float radius, const Painter::Sides& widths, const Color& color,
+                   float pixel);
+
+}  // namespace engine::shapes

@@ -1,0 +1,99 @@
+#pragma once
+
+#include <array>
+#include <functional>
+#include <list>
+#include <memory>
+#include <optional>
+
+#include "engine/ui/element.h"
+
+namespace engine::ui {
+
+// Shows a section of its inner box, which is Content(). Inside: .scroll-viewport, .scroll-content, and for each axis a
+// .scroll-bar (.vertical or .horizontal) with its .scroll-thumb. The content of one that scrolls only sideways is a
+// row.
+class ScrollView : public Element {
+ public:
+  enum class Bar { Auto, Hidden };
+
+  explicit ScrollView(bool vertical = true, bool horizontal = false);
+
+  void SetBars(Bar vertical, Bar horizontal);
+  Ref<Element> Content() override { return content; }
+  Ref<Element> Viewport() const { return viewport; }
+  Vec2 Scroll() const { return Vec2(offset); }
+  // The largest Scroll().
+  Vec2 Limit() const { return Vec2(limit); }
+  // Where the content does not reach that far yet, this is a wish: it is followed after each layout, until it is
+  // reached, replaced, or the player presses or wheels the view.
+  void ScrollTo(Vec2 wanted);
+  // The least movement that shows it; also for one that has not been laid out yet.
+  void Reveal(const Ref<Element>& element);
+  void OnScroll(std::function<void(Vec2)> handler);
+  // A view that comes to the place of this one within half a second goes on with its offset, drag and speed.
+  void KeepScroll();
+
+  std::string_view TypeName() const override { return "scroll-view"; }
+
+ protected:
+  void Dispose() override;
+
+ private:
+  friend class ListView;
+  // Long lists reach numbers at which a float moves in visible steps.
+  using Exact = glm::dvec2;
+
+  // What the player's hand is doing to the view, or has set going.
+  struct Motion {
+    int pointer = -1;  // whose press may become a drag, or is one
+    bool dragging = false;
+    Vec2 pressedAt{0, 0};  // in panel units
+    Exact offsetAtPress{0}, sampledOffset{0};
+    double sampledAt = 0;
+    Exact speed{0};  // units a second
+  };
+  struct Axis {
+    bool scrolls = false;
+    Bar mode = Bar::Auto;
+    Ref<Element> bar, thumb;
+    float grip = 0;  // where the thumb is held
+  };
+  struct Kept;
+
+  void AddBar(int axis);
+  void FitBar(int axis);
+  void PlaceThumb(int axis);
+  void DragThumb(int axis, PointerEvent& event, bool begins);
+  void FitLayout();
+  void Move(Exact wanted);
+  void SetOrigin(Exact newOrigin);
+  void PlaceContent();
+  void RevealNow(const Element& element);
+  bool CanMove(int axis, double towards) const;
+  void Interrupt();
+  void OnPress(const PointerDown& event);
+  void OnMove(PointerMove& event);
+  void OnRelease(const PointerUp& event);
+  void OnWheel(Wheel& event);
+  void SampleSpeed();
+  void StartGliding();
+  void Glide();
+  void TakePlace(bool arrives);
+  void GoOnFrom(const Kept& earlier);
+  void Leave();
+
+  Ref<Element> viewport, content;
+  std::array<Axis, 2> axes;  // x, y
+  Exact offset{0}, limit{0};
+  Exact origin{0};  // the offset that the content's own coordinates count from
+  std::optional<Exact> wish;
+  Ref<Element> wishToReveal;
+  Motion motion;
+  std::optional<Timer> gliding;
+  bool keeps = false, laidOut = false;
+  std::shared_ptr<Kept> kept;
+  std::list<std::function<void(Vec2)>> scrollHandlers;
+};
+
+}  // namespace engine::ui

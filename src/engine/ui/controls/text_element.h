@@ -1,0 +1,39 @@
+#pragma once
+
+#include <cmath>
+#include <string>
+#include <string_view>
+
+#include "engine/draw/markup.h"
+#include "engine/ui/element.h"
+
+namespace engine::ui {
+
+using engine::EscapeMarkup;
+
+// An element that shows a text. An empty one takes no room.
+class TextElement : public Element {
+ public:
+  explicit TextElement(std::string_view text = {}) : text(text) {}
+
+  void SetText(std::string_view newText);
+  const std::string& Text() const { return text; }
+  // False, as at first: shown as it stands.
+  void SetMarkup(bool on);
+  // With its own styles, as of the last settle.
+  Vec2 Measure(std::string_view other, float maxWidth = INFINITY) const;
+  // What the player reads in the room of the last layout: no tags, line feeds at the breaks, the ellipsis.
+  std::string ShownText() const;
+
+  std::string_view TypeName() const override { return "label"; }
+
+ protected:
+  Vec2 MeasureContent(Vec2 available) override;
+  void PaintContent(PaintContext& context) override;
+
+ private:
+  std::string text;
+  bool markup = false;
+};
+
+}  // namespace engine::ui

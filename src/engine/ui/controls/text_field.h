@@ -1,0 +1,84 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "engine/ui/controls/value_element.h"
+
+namespace engine {
+class SoftKeyboard;
+class TextBlock;
+struct KeyboardText;
+}  // namespace engine
+
+namespace engine::ui {
+
+struct TextFieldOptions {
+  bool password = false, multiline = false, readOnly = false;
+  int maxLength = 0;  // in 16-bit units; 0: no limit
+  std::string placeholder{};
+  bool numberPad = false;  // which soft keyboard opens
+};
+
+// OnChange runs for every edit, before the next key is taken. A handler that refuses an edit calls SetSilently(before)
+// and Select. One with several lines has the class "multiline".
+class TextField : public ValueElement<std::string> {
+ public:
+  explicit TextField(TextFieldOptions options = {});
+
+  // At any time; keeps text and caret.
+  void Configure(TextFieldOptions newOptions);
+  const TextFieldOptions& Options() const { return options; }
+  // Bytes into the text, always at the start of a sign.
+  int Caret() const { return int(caret); }
+  // The other end of the selection.
+  int Anchor() const { return int(anchor); }
+  // Clamped.
+  void Select(int newAnchor, int newCaret);
+  // An input method is at work.
+  bool IsComposing() const { return !composition.empty() || keyboardComposes; }
+  // None unless it was opened for this field and is not closed.
+  SoftKeyboard* Keyboard() const;
+
+  std::string_view TypeName() const override { return "text-field"; }
+
+ protected:
+  std::string Accepted(std::string wanted) const override;
+  void ShowValue(const std::string& before) override;
+  Vec2 MeasureContent(Vec2 available) override;
+  void PaintContent(PaintContext& context) override;
+  std::any SaveFocusState() const override;
+  void RestoreFocusState(const std::any& state) override;
+
+ private:
+  friend class FieldKeyboard;
+  struct FocusState;
+
+  void ListenToPointers();
+  void ListenToFocus();
+  void OnKey(KeyDown& event);
+  bool MoveByLine(const KeyDown& event);
+  void Type(std::string_view typed);
+  void Commit(std::string text, std::size_t newAnchor, std::size_t newCaret);
+  void Compose(std::string text, bool onKeyboard);
+  void ShowCaret();
+  void OfferToKeyboard(bool reopen);
+  void TakeFromKeyboard(const KeyboardText& typed);
+
+  // The text as it is shown, with its ● or the running composition, and places in it.
+  std::string Displayed() const;
+  std::size_t ToDisplayed(std::size_t place) const;
+  std::size_t PlaceAt(Vec2 own) const;
+  TextBlock& LaidOut(std::string_view text, const Rect& box) const;
+  void FollowCaret(const TextBlock& block, const Rect& box);
+
+  TextFieldOptions options;
+  std::size_t anchor = 0, caret = 0;
+  std::string composition;
+  bool keyboardComposes = false;
+  bool caretLit = true, caretMoved = true;
+  Vec2 scroll{0, 0};
+  Timer blinking;
+};
+
+}  // namespace engine::ui
