@@ -47,6 +47,7 @@ class Statement {
 class Database {
  public:
   explicit Database(const FilePath& path);
+  static std::string LibraryVersion();
 
   // One other database, read-only too. Afterwards the connection is query-only.
   void Attach(const FilePath& path, std::string_view schema);
@@ -71,6 +72,8 @@ class Database {
   struct Disconnect {
     void operator()(sqlite3* connection) const;
   };
+  sqlite3* Connection() const;
+
   std::unique_ptr<sqlite3, Disconnect> handle;
 };
 

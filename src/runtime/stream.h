@@ -18,8 +18,8 @@ class Reader {
   virtual ~Reader() = default;
   // One byte at least; 0 when the other side has ended. `into` must not be empty.
   virtual Task<std::size_t> Read(std::span<Byte> into, CancelToken token) = 0;
-  // From any thread and as often as you like. Pending and later calls end with DisposedError. The end of the object
-  // closes it too.
+  // From any thread and as often as you like. Pending and later calls end with DisposedError. An object that nobody
+  // holds and that has no pending call closes itself.
   virtual void Close() = 0;
 };
 

@@ -1,0 +1,198 @@
+#include "runtime/preferences.h"
+
+#include <cmath>
+#include <limits>
+#include <map>
+#include <mutex>
+#include <variant>
+
+#include "runtime/errors.h"
+#include "runtime/json_document.h"
+#include "runtime/json_writer.h"
+#include "runtime/log.h"
+#include "runtime/reset.h"
+#include "runtime/task.h"
+
+namespace runtime {
+
+namespace {
+
+constexpr std::size_t largestFile = 64 * 1024 * 1024;
+
+using Setting = std::variant<int, float, std::string>;
+using Settings = std::map<std::string, Setting, std::less<>>;
+
+Setting ToSetting(const JsonValue& value) {
+  switch (value.Kind()) {
+    case JsonKind::Integer: return value.Int32();
+    case JsonKind::Number: return value.Float();
+    case JsonKind::Null:  // how a float that is not finite was written
+      return std::numeric_limits<float>::quiet_NaN();
+    default: return std::string(value.Text());
+  }
+}
+
+void SetAside(const FilePath& file) {
+  try {
+    MoveFile(file, file.string() + ".bad", Existing::Replace);
+  } catch (const Error& error) {
+    LogException("[Preferences] The unreadable file stays", error);
+  }
+}
+
+Settings Load(const FilePath& file) {
+  try {
+    const JsonDocument document(AsText(ReadFile(file, largestFile)));
+    Settings settings;
+    for (const auto& [name, value] : document.Root().Members()) settings[std::string(name)] = ToSetting(value);
+    return settings;
+  } catch (const NotFoundError&) {
+    // The first start.
+  } catch (const Error& error) {
+    LogWarning("[Preferences] Starting empty, since ", file.string(), " is unreadable: ", error.Message());
+    SetAside(file);
+  }
+  return {};
+}
+
+std::string ToText(const Settings& settings) {
+  JsonWriter json(JsonStyle::Indented);
+  json.BeginObject();
+  for (const auto& [key, setting] : settings) {
+    json.Name(key);
+    if (const int* integer = std::get_if<int>(&setting)) {
+      json.Integer(*integer);
+    } else if (const float* number = std::get_if<float>(&setting)) {
+      json.Number(*number);
+    } else {
+      json.Text(std::get<std::string>(setting));
+    }
+  }
+  json.EndObject();
+  return json.Take();
+}
+
+}  // namespace
+
+class Preferences::Store {
+ public:
+  void Open(FilePath path) {
+    WriteIfAsked();
+    Settings loaded = path.empty() ? Settings() : Load(path);
+    const std::scoped_lock lock(diskMutex, mutex);
+    file = std::move(path);
+    settings = std::move(loaded);
+    writtenRevision = revision;
+  }
+
+  std::optional<Setting> Find(std::string_view key) {
+    const std::lock_guard lock(mutex);
+    const auto found = settings.find(key);
+    return found == settings.end() ? std::nullopt : std::optional(found->second);
+  }
+
+  template <class T>
+  T Get(std::string_view key, T otherwise) {
+    std::optional<Setting> setting = Find(key);
+    return setting && std::holds_alternative<T>(*setting) ? std::get<T>(std::move(*setting)) : otherwise;
+  }
+
+  void Set(std::string_view key, Setting value) {
+    const std::lock_guard lock(mutex);
+    const auto [place, added] = settings.try_emplace(std::string(key));
+    if (!added && place->second == value) return;
+    place->second = std::move(value);
+    ++revision;
+  }
+
+  void Remove(std::string_view key) {
+    const std::lock_guard lock(mutex);
+    revision += settings.erase(std::string(key));
+  }
+
+  // True when a job has to be started: none is waiting yet.
+  bool AskToWrite() {
+    const std::lock_guard lock(mutex);
+    return !file.empty() && !std::exchange(asked, true);
+  }
+
+  void WriteIfAsked() {
+    const std::lock_guard disk(diskMutex);
+    if (const std::lock_guard lock(mutex); !std::exchange(asked, false)) return;
+    try {
+      WriteChanges();
+    } catch (const Error& error) {
+      LogException("[Preferences] Saving failed", error);
+    }
+  }
+
+  void Flush() {
+    const std::lock_guard disk(diskMutex);
+    WriteChanges();
+  }
+
+ private:
+  void WriteChanges() {
+    std::unique_lock lock(mutex);
+    if (file.empty() || revision == writtenRevision) return;
+    const std::uint64_t writing = revision;
+    const std::string text = ToText(settings);
+    lock.unlock();
+    if (file.has_parent_path()) MakeFolders(file.parent_path());
+    WriteFileSafely(file, text);
+    writtenRevision = writing;
+  }
+
+  std::mutex diskMutex;  // taken first, and held through a write so that an older state never overtakes a newer one
+  std::uint64_t writtenRevision = 0;
+  std::mutex mutex;  // never held while the disk works
+  FilePath file;     // changed under both
+  Settings settings;
+  std::uint64_t revision = 0;
+  bool asked = false;
+};
+
+Preferences::Preferences() : store(std::make_shared<Store>()) {}
+
+Preferences::Preferences(FilePath file) : Preferences() { Open(std::move(file)); }
+
+Preferences::~Preferences() { store->WriteIfAsked(); }
+
+void Preferences::Open(FilePath file) { store->Open(std::move(file)); }
+
+int Preferences::GetInt(std::string_view key, int otherwise) const { return store->Get(key, otherwise); }
+
+float Preferences::GetFloat(std::string_view key, float otherwise) const {
+  const float value = store->Get(key, otherwise);
+  return std::isfinite(value) ? value : otherwise;
+}
+
+std::string Preferences::GetText(std::string_view key, std::string_view otherwise) const {
+  return store->Get(key, std::string(otherwise));
+}
+
+bool Preferences::Has(std::string_view key) const { return store->Find(key).has_value(); }
+
+void Preferences::Set(std::string_view key, int value) { store->Set(key, value); }
+
+void Preferences::Set(std::string_view key, float value) { store->Set(key, value); }
+
+void Preferences::Set(std::string_view key, std::string_view value) { store->Set(key, std::string(value)); }
+
+void Preferences::Remove(std::string_view key) { store->Remove(key); }
+
+void Preferences::Save() {
+  if (store->AskToWrite()) RunOnWorker([store = store] { store->WriteIfAsked(); }).Detach();
+}
+
+void Preferences::Flush() { store->Flush(); }
+
+Preferences& Prefs() {
+  static Preferences* const preferences = [] {
+    AddRuntimeReset([] { Prefs().Open({}); });
+    return new Preferences;
+  }();
+  return *preferences;
+}
+
+}  // namespace runtime
