@@ -5,7 +5,7 @@
 
 namespace engine {
 
-inline constexpr char32_t ReplacementSign = U'\uFFFD', EllipsisSign = U'…';
+inline constexpr char32_t EllipsisSign = U'…';
 
 struct Sign {
   char32_t code;

@@ -53,6 +53,18 @@ class TextBlock {
   void Place(const Rect& box);
   void Paint(Painter& painter, const TextInk& ink) const;
 
+  // ---- For those who edit it
+
+  static constexpr float CaretWidth = 1;
+
+  // Like Place. A text that is too large starts at the corner whatever its alignment, and is moved by `scroll`: one
+  // that wraps up and down, any other sideways.
+  void PlaceScrolled(const Rect& box, Vec2 scroll);
+  Vec2 ScrollLimit(const Rect& box) const;
+  // The possible scroll nearest to the one with which it was placed that shows the caret, if one is given.
+  Vec2 FitScroll(const Rect& box, Vec2 scroll, std::optional<std::size_t> caret) const;
+  void PaintSelection(Painter& painter, std::size_t anchor, std::size_t caret, bool withCaret,
+                      const Color& color) const;
   // As high as its line, and without width.
   Rect CaretAt(std::size_t place) const;
   std::size_t NearestPlace(Vec2 point) const;
