@@ -63,7 +63,7 @@ class Texture : public Object {
   static void CheckOptions(const TextureOptions& options);
   void Allocate();
   void Free();
-  void OnDestroyed() override;
+  void Dispose() override;
   std::size_t MemoryBytes() const;
 
   TextureOptions options;
