@@ -39,9 +39,9 @@ class FlowLocal {
     const void* value = detail::FindInFlow(this);
     return value ? *static_cast<const T*>(value) : T();
   }
-  [[nodiscard]] Scope Set(T value) const {
-    return Scope(detail::FlowWith(this, std::make_shared<const T>(std::move(value))));
-  }
+  [[nodiscard]] Scope Set(T value) const { return Scope(With(std::move(value))); }
+  // What a Scope is made of, for one that is a field: `scope.emplace(local.With(value))`.
+  detail::Flow With(T value) const { return detail::FlowWith(this, std::make_shared<const T>(std::move(value))); }
 };
 
 }  // namespace runtime
