@@ -13,7 +13,8 @@
 namespace orvessa {
 
 // Records where the time goes from the start of the program until the player has been in the world for a while: one
-// JSON object a line, in a file for each run. It ends by itself. Any thread; while it is not active a call reads a flag.
+// JSON object a line, in a file for each run. It ends by itself. Any thread; while it is not active a call reads a
+// flag.
 class LoadProfiler {
  public:
   static constexpr double InWorldTailSeconds = 20, MaxSeconds = 900, HitchMs = 50;

@@ -69,8 +69,9 @@ void StallStageLog::Emit(const Sample& sample) {
   while (ms < severities[severity].fromMs) --severity;
   if (!window.Admit(sample.stage, severity)) return;
   // There is no collector; the field stays for the tools that read these lines.
-  LogInfo(Format(Culture::Invariant(), "OVSLOW stage={0} kind={1} elapsed_ms={2:F1} gc_delta=0/0/0 thread={3} detail={4}",
-                 sample.stage, sample.kind, ms, ThreadNumber(), sample.detail));
+  LogInfo(Format(Culture::Invariant(),
+                 "OVSLOW stage={0} kind={1} elapsed_ms={2:F1} gc_delta=0/0/0 thread={3} detail={4}", sample.stage,
+                 sample.kind, ms, ThreadNumber(), sample.detail));
 }
 
 void StallStageLog::Reset(bool developmentBuild, Clock& clock) {

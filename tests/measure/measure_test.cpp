@@ -75,7 +75,8 @@ TEST(GamePerformance, FoldsFramesIntoAWindow) {
 
 TEST(GamePerformance, CountsWhatItRefuses) {
   Record();
-  for (const std::string& name : {std::string(96, 'a'), std::string(97, 'a'), std::string()}) (void)Performance::Measure(name);
+  for (const std::string& name : {std::string(96, 'a'), std::string(97, 'a'), std::string()})
+    (void)Performance::Measure(name);
   for (int i = 0; i < 256; ++i) (void)Performance::Measure(Concat("scope", i));
   (void)Performance::Measure(Performance::ScopeHandle());
   Performance::Increment("events", 1);

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "runtime/bytes.h"
 #include "runtime/reset.h"
 #include "runtime/semaphore.h"
 #include "runtime/wait.h"

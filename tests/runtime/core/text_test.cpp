@@ -35,8 +35,8 @@ TEST(Text, EveryUnitSurvivesTheWayInAndOut) {
 
 TEST(Text, BadBytesAreRefusedOrReplaced) {
   const std::pair<std::string, std::string> table[] = {
-      {"\xC0\xAF", "??"}, {"\xE0\x80\xAF", "???"}, {"\xF0\x8F\xBF\xBF", "????"}, {"a\xD1", "a?"},
-      {"\xE2\x82z", "?z"}, {high, "???"},          {"\xF4\x90\x80\x80", "????"}, {"\x80", "?"}};
+      {"\xC0\xAF", "??"},  {"\xE0\x80\xAF", "???"}, {"\xF0\x8F\xBF\xBF", "????"}, {"a\xD1", "a?"},
+      {"\xE2\x82z", "?z"}, {high, "???"},           {"\xF4\x90\x80\x80", "????"}, {"\x80", "?"}};
   for (const auto& [bad, lossy] : table) {
     EXPECT_THROW(DecodeUtf8(AsBytes(bad)), FormatError);
     EXPECT_EQ(DecodeUtf8Lossy(AsBytes(bad)), Replace(lossy, "?", "\uFFFD"));
@@ -69,10 +69,10 @@ TEST(Text, WhiteSpaceAndLetters) {
 TEST(Text, NumbersAreParsedStrictly) {
   constexpr std::nullopt_t no = std::nullopt;
   const std::tuple<const char*, std::optional<int>, std::optional<int>, std::optional<double>> table[] = {
-      {"007", 7, 7, 7},      {"", no, no, no},      {"-1", no, -1, -1},  {" +1\t", no, 1, 1},
-      {"+-1", no, no, no},   {"++1", no, no, no},   {"1 2", no, no, no}, {"2147483648", no, no, 2147483648.0},
-      {"1.5", no, no, 1.5},  {"1,5", no, no, no},   {"nan", no, no, no}, {"1e999", no, no, no},
-      {"inf", no, no, no},   {"0x10", no, no, no}};
+      {"007", 7, 7, 7},     {"", no, no, no},    {"-1", no, -1, -1},  {" +1\t", no, 1, 1},
+      {"+-1", no, no, no},  {"++1", no, no, no}, {"1 2", no, no, no}, {"2147483648", no, no, 2147483648.0},
+      {"1.5", no, no, 1.5}, {"1,5", no, no, no}, {"nan", no, no, no}, {"1e999", no, no, no},
+      {"inf", no, no, no},  {"0x10", no, no, no}};
   for (const auto& [text, digits, integer, real] : table) {
     EXPECT_EQ(ParseDigits<int>(text), digits) << text;
     EXPECT_EQ(ParseInteger<int>(text), integer) << text;

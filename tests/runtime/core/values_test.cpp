@@ -46,8 +46,10 @@ TEST(Errors, AreCaughtAsTheKindsAboveThem) {
 }
 
 TEST(Errors, TellTheirCausesInOrderAndThenTheirBirth) {
-  const IoError error("outer", std::make_exception_ptr(HttpError("middle", std::make_exception_ptr(TimeoutError("in")))));
-  EXPECT_THAT(DescribeError(error), testing::StartsWith("IoError: outer <- HttpError: middle <- TimeoutError: in\n  at "));
+  const IoError error("outer",
+                      std::make_exception_ptr(HttpError("middle", std::make_exception_ptr(TimeoutError("in")))));
+  EXPECT_THAT(DescribeError(error),
+              testing::StartsWith("IoError: outer <- HttpError: middle <- TimeoutError: in\n  at "));
   EXPECT_STREQ(RootCause(error).what(), "in");
 }
 
@@ -60,7 +62,8 @@ TEST(ErrorsDeathTest, TheFatalHandlerSeesWhatNobodyCaught) {
 }
 
 TEST(Numbers, HalvesGoToTheEvenNeighbour) {
-  for (const auto& [value, whole] : {std::pair{0.5, 0}, {-0.5, 0}, {1.5, 2}, {-1.5, -2}, {2.5, 2}, {-2.5, -2}, {2.51, 3}})
+  for (const auto& [value, whole] :
+       {std::pair{0.5, 0}, {-0.5, 0}, {1.5, 2}, {-1.5, -2}, {2.5, 2}, {-2.5, -2}, {2.51, 3}})
     EXPECT_EQ(RoundTo<int>(value), whole) << value;
 }
 
@@ -73,8 +76,12 @@ TEST(Numbers, StopAtTheirLimits) {
   EXPECT_THROW(RoundTo<std::int64_t>(0x1p63), OverflowError);
   EXPECT_EQ(RoundTo<std::int64_t>(-0x1p63), INT64_MIN);
 
-  for (const auto& [value, whole] : {std::pair{top + 1.0, top}, {top - 1.0, top - 1}, {bottom - 1.0, bottom},
-                                     {bottom + 1.0, bottom + 1}, {-1.9, -1}, {NAN, 0}})
+  for (const auto& [value, whole] : {std::pair{top + 1.0, top},
+                                     {top - 1.0, top - 1},
+                                     {bottom - 1.0, bottom},
+                                     {bottom + 1.0, bottom + 1},
+                                     {-1.9, -1},
+                                     {NAN, 0}})
     EXPECT_EQ(TruncateTo<int>(value), whole) << value;
   EXPECT_EQ(TruncateTo<std::uint64_t>(0x1p64), UINT64_MAX);
   EXPECT_EQ(TruncateTo<Byte>(-3), 0);
@@ -92,9 +99,9 @@ TEST(Numbers, StopAtTheirLimits) {
 }
 
 TEST(Numbers, HalfFloats) {
-  const std::pair<float, int> table[] = {{1, 0x3C00},        {-2, 0xC000},       {65504, 0x7BFF},      {65519, 0x7BFF},
-                                         {65520, 0x7C00},    {0x1p-14f, 0x0400}, {0x1p-15f, 0x0200},   {0x1p-24f, 1},
-                                         {0x1p-25f, 0},      {0x1.8p-24f, 2},    {2047.9f, 0x6800},    {2049, 0x6800}};
+  const std::pair<float, int> table[] = {{1, 0x3C00},     {-2, 0xC000},       {65504, 0x7BFF},    {65519, 0x7BFF},
+                                         {65520, 0x7C00}, {0x1p-14f, 0x0400}, {0x1p-15f, 0x0200}, {0x1p-24f, 1},
+                                         {0x1p-25f, 0},   {0x1.8p-24f, 2},    {2047.9f, 0x6800},  {2049, 0x6800}};
   for (const auto& [value, half] : table) EXPECT_EQ(ToHalf(value), half) << value;
   for (int half = 0; half < 0x10000; ++half) {
     const float value = FromHalf(std::uint16_t(half));
