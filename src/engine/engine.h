@@ -75,8 +75,8 @@ class Engine {
   void Quit() { quitAsked = true; }
 
   // What the platform reports, and tests in its place. Each counts from the beginning of the next Step.
-  void SetPaused(bool paused) { reports.push_back(paused ? Report::Paused : Report::Resumed); }
-  void SetFocused(bool focused) { reports.push_back(focused ? Report::Focused : Report::Unfocused); }
+  void SetPaused(bool paused);
+  void SetFocused(bool focused);
   void ReportLowMemory() { reports.push_back(Report::LowMemory); }
   bool IsPaused() const { return paused; }
   bool HasFocus() const { return focused; }
@@ -108,6 +108,7 @@ class Engine {
   bool Advance(std::optional<double> seconds, bool paced);
   void RunFrame();
   void AdvanceClocks();
+  bool WillBePaused() const;
   void HandleReports();
   void SleepUntilDue();
   void Stop();

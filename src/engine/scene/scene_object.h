@@ -164,7 +164,7 @@ class SceneObject final : public Object {
   void LeaveSiblings();
   void RefreshActive();
   void SpreadActive(std::vector<Ref<Component>>& touched);
-  void SetWorld(Vec3 position, Quat rotation, const Mat4& matrix);
+  Pose PoseUnder(const SceneObject* other) const;
   void MarkWorldStale();
   void RefreshWorld() const;
   SceneObject& CloneNodes(SceneObject* newParent, CloneMap& map, std::vector<Ref<Component>>& sources) const;

@@ -1,0 +1,196 @@
+#include "engine/engine.h"
+
+#include <algorithm>
+#include <chrono>
+#include <cmath>
+#include <thread>
+
+#include "engine/device/device.h"
+#include "engine/device/this_device.h"
+#include "engine/failures.h"
+#include "engine/input/input.h"
+#include "engine/input/platform_events.h"
+#include "engine/resources.h"
+#include "engine/scene/object_table.h"
+#include "engine/scene/scene.h"
+#include "engine/start_hooks.h"
+#include "runtime/clock.h"
+#include "runtime/main_thread.h"
+#include "runtime/text_numbers.h"
+
+namespace engine {
+namespace {
+
+constexpr double LongestStep = 1.0 / 3;
+constexpr double UsualFrameRate = 60;
+constexpr double PausedPollSeconds = 0.05;
+
+Engine* current = nullptr;
+
+void Sleep(double seconds) { std::this_thread::sleep_for(std::chrono::duration<double>(seconds)); }
+
+}  // namespace
+
+Engine::Systems::Systems(Engine& engine) {
+  RequireMainThread("Starting the engine");
+  if (current) throw InvalidOperationError("There is an engine already");
+  current = &engine;
+}
+
+Engine::Systems::~Systems() {
+  while (!made.empty()) {
+    made.back().reset();
+    made.pop_back();
+    ObjectTable::FreeHollow();
+  }
+  current = nullptr;
+}
+
+Engine::Engine(const EngineOptions& options)
+    : options(options),
+      systems(*this),
+      device(systems.Make<Device>(ThisDevice(options.width, options.height))),
+      input(systems.Make<Input>()),
+      scene(systems.Make<Scene>()),
+      resources(systems.Make<Resources>()),
+      platformEvents(systems.Make<PlatformEvents>(*this)) {
+  RunStartHooks(StartPhase::Reset);
+  RunStartHooks(StartPhase::Prepare);
+  lastReading = Clock::System().Now();
+}
+
+Engine::~Engine() {
+  Stop();
+  resources.StopTasks();
+  ObjectTable::DestroyAll();
+}
+
+Engine& Engine::Current() {
+  CheckMainThread("The engine");
+  if (!current) throw InvalidOperationError("There is no engine");
+  return *current;
+}
+
+bool Engine::Exists() { return current != nullptr; }
+
+template <class F>
+void Engine::Measure(FrameStep step, F work) {
+  const auto scope = timings.Measure(step);
+  try {
+    work();
+  } catch (...) {
+    LogCaught(Concat("[Engine] ", StepName(step)));
+  }
+}
+
+void Engine::RunFrame() {
+  AdvanceClocks();
+  Measure(FrameStep::Input, [&] { input.BeginFrame(); });
+  Measure(FrameStep::Input, [&] { HandleReports(); });
+  Measure(FrameStep::PostedWork, [&] { MainThread::RunPosted(); });
+  Measure(FrameStep::Updates, [&] { scene.Run(FramePass::Update); });
+  Measure(FrameStep::Clips, [&] { scene.Run(FramePass::Animate); });
+  Measure(FrameStep::LateUpdates, [&] { scene.Run(FramePass::LateUpdate); });
+  Measure(FrameStep::Interface, [&] { scene.Run(FramePass::Interface); });
+  Measure(FrameStep::Gui, [&] { scene.Run(FramePass::Gui); });
+  ObjectTable::FreeHollow();
+  timings.EndWork();
+  frameEnded.Raise();
+}
+
+void Engine::Run() {
+  while (Advance({}, true)) {
+  }
+}
+
+bool Engine::Step(std::optional<double> seconds) {
+  if (seconds && !(std::isfinite(*seconds) && *seconds >= 0)) throw RangeError("Time runs forwards", "seconds");
+  return Advance(seconds, false);
+}
+
+bool Engine::Advance(std::optional<double> seconds, bool paced) {
+  RequireMainThread("A frame");
+  if (inFrame) throw InvalidOperationError("A frame is running already");
+  if (stopped) return false;
+  inFrame = true;
+  const AtExit leave([this] { inFrame = false; });
+
+  timings.BeginFrame();
+  const double reading = Clock::System().Now();
+  passed += seconds.value_or(reading - lastReading);
+  lastReading = reading;
+  platformEvents.Poll();
+
+  if (WillBePaused()) {
+    HandleReports();
+    if (paced) Sleep(PausedPollSeconds);
+  } else {
+    RunFrame();
+    if (paced && !quitAsked) SleepUntilDue();
+    timings.EndFrame();
+  }
+  if (quitAsked) Stop();
+  return !stopped;
+}
+
+void Engine::AdvanceClocks() {
+  MainThread::BeginFrame();
+  frame.number = MainThread::Frame();
+  frame.delta = std::exchange(passed, 0);
+  frame.now += frame.delta;
+  frame.step = std::min(frame.delta, LongestStep);
+  frame.time += frame.step;
+}
+
+void Engine::SetPaused(bool value) {
+  if (value) input.ReleaseEverything();
+  reports.push_back(value ? Report::Paused : Report::Resumed);
+}
+
+void Engine::SetFocused(bool value) {
+  if (!value) input.ReleaseEverything();
+  reports.push_back(value ? Report::Focused : Report::Unfocused);
+}
+
+bool Engine::WillBePaused() const {
+  bool result = paused;
+  for (const Report report : reports) {
+    if (report == Report::Paused || report == Report::Resumed) result = report == Report::Paused;
+  }
+  return result;
+}
+
+void Engine::HandleReports() {
+  const auto change = [&](bool& state, bool value, FramePass pass, Event<bool>& event) {
+    if (std::exchange(state, value) == value) return;
+    scene.Run(pass, value);
+    event.Raise(value);
+  };
+  for (const Report report : std::exchange(reports, {})) {
+    switch (report) {
+      case Report::Paused:
+      case Report::Resumed: change(paused, report == Report::Paused, FramePass::Pause, pauseChanged); break;
+      case Report::Focused:
+      case Report::Unfocused: change(focused, report == Report::Focused, FramePass::Focus, focusChanged); break;
+      case Report::LowMemory: lowMemory.Raise(); break;
+    }
+  }
+}
+
+void Engine::SleepUntilDue() {
+  const std::vector<float>& rates = device.facts.refreshRates;
+  const double displayRate = !rates.empty() && rates.front() > 0 ? rates.front() : UsualFrameRate;
+  const double now = Clock::System().Now();
+  // Counted from the last due time, so that the rate does not drift; a late frame is not made up for.
+  nextFrameDue = std::max(now, nextFrameDue + 1 / (targetFrameRate > 0 ? targetFrameRate : displayRate));
+  Sleep(nextFrameDue - now);
+}
+
+void Engine::Stop() {
+  if (std::exchange(stopped, true)) return;
+  quitting.Raise();
+  scene.Clear();
+  ObjectTable::FreeHollow();
+}
+
+}  // namespace engine

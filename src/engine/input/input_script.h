@@ -1,0 +1,72 @@
+#pragma once
+
+#include <functional>
+#include <map>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/input/input.h"
+#include "runtime/event.h"
+
+namespace engine {
+
+class Engine;
+
+/// Plays a player's input from a text: one line after each frame, for as long as the object lives.
+///
+///   tap X Y           press X Y [FINGER]    move X Y [FINGER]    release [FINGER]    wheel N
+///   key NAME          text …                wait SECONDS         frames N            picture FILE.png
+///
+/// y counts from the top, as in a picture. Any word that `findTarget` knows may stand for X Y: `tap #sign-in`.
+/// The finger is 0 where none is named; `move` while it is lifted moves the mouse. NAME may be `Control+A`.
+/// `#` begins a comment at the start of a line, and wherever a blank follows it, except in `text`.
+class InputScript {
+ public:
+  /// Gets the rest of its line. It fails the script by throwing, and holds it up by WaitUntil.
+  using Command = std::function<void(std::string_view arguments)>;
+
+  InputScript(Engine& engine, std::string_view text);
+  InputScript(const InputScript&) = delete;
+  InputScript& operator=(const InputScript&) = delete;
+
+  /// Adds a command, or replaces one.
+  void AddCommand(std::string name, Command command);
+  /// For commands: the next line waits until `condition` holds, which is asked now and after each frame.
+  /// When it throws, or `patience` runs out, the script fails.
+  void WaitUntil(std::string what, std::function<bool()> condition);
+
+  /// True once the frame after its last line has run, or a line has failed.
+  bool IsFinished() const { return ended; }
+  /// "line 3 (tap #start): …"
+  const std::optional<std::string>& Failure() const { return failure; }
+
+  /// Where a target is, in pixels from the bottom left. Nothing: not there yet, and asked again after each frame.
+  std::function<std::optional<Vec2>(std::string_view target)> findTarget;
+  double patience = 20;  // seconds
+  Event<> finished;
+
+ private:
+  void Advance();
+  void RunLine(std::string_view line);
+  void Finish();
+  void AddPointerCommands();
+  void AddOtherCommands();
+  void AtPlace(std::string_view arguments, std::function<void(int finger, Vec2 place)> act);
+  void SendFinger(InputEvent::Kind kind, int finger, Vec2 place);
+  void SendKey(std::string_view stroke);
+
+  Engine& engine;
+  std::vector<std::string> lines;
+  std::size_t linesBegun = 0;
+  std::map<std::string, Command, std::less<>> commands;
+  std::function<bool()> awaited;
+  std::map<int, Vec2> fingersDown;
+  Vec2 lastPlace{};
+  std::optional<std::string> failure;
+  bool ended = false, acted = false;
+  Subscription frames;
+};
+
+}  // namespace engine

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <functional>
+#include <memory>
+
+#include "engine/engine.h"
+
+namespace engine {
+
+/// An engine for one case. The case fails when objects that it made outside the scene outlive it.
+class EngineFixture : public testing::Test {
+ protected:
+  static constexpr double FrameSeconds = 0.02;
+  /// For cases that look at pixels.
+  static constexpr EngineOptions Pictures{Graphics::Offscreen, 320, 180};
+
+  explicit EngineFixture(const EngineOptions& options = {.graphics = Graphics::None});
+  ~EngineFixture() override;
+
+  void Step(int frames = 1, double seconds = FrameSeconds);
+  /// Runs frames until `done` holds, leaving workers their time. TimeoutError after a minute of real time.
+  void StepUntil(const std::function<bool()>& done);
+  /// Runs frames until the task has ended, and gives its result or throws its error.
+  template <class T>
+  auto Await(T task) {
+    StepUntil([&] { return task.IsCompleted(); });
+    return task.Wait();
+  }
+
+ private:
+  std::unique_ptr<Engine> ownedEngine;
+
+ protected:
+  Engine& engine;
+};
+
+}  // namespace engine
