@@ -4,6 +4,7 @@
 #include <span>
 #include <vector>
 
+#include "engine/collision/collision_world.h"
 #include "engine/scene/scene_object.h"
 
 namespace engine {
@@ -19,6 +20,7 @@ class Scene {
 
   /// Set by whoever builds that camera; may be empty at any time.
   Ref<Camera> mainCamera;
+  CollisionWorld collision;
 
   /// Good until the roots change.
   std::span<SceneObject* const> Roots() const { return roots; }

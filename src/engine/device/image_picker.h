@@ -1,0 +1,26 @@
+#pragma once
+
+#include <string>
+
+namespace engine {
+
+/// Lets the player choose a picture.
+class ImagePicker {
+ public:
+  enum class Phase { Idle, Picking, Decoding, Done, Cancelled, Failed };
+
+  virtual ~ImagePicker() = default;
+
+  /// Forgets an earlier pick and removes its file.
+  virtual void Reset() = 0;
+  /// A larger picture is shrunk. False while a pick is under way.
+  virtual bool Pick(int longestSide) = 0;
+  virtual Phase State() = 0;
+  virtual int Width() = 0;
+  virtual int Height() = 0;
+  /// Of a file of RGBA rows, the bottom row first.
+  virtual std::string Path() = 0;
+  virtual std::string Error() = 0;
+};
+
+}  // namespace engine

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+
+namespace engine {
+
+enum class BatteryStatus { Unknown, Charging, Discharging, NotCharging, Full };
+
+struct BatteryFigures {
+  float level = -1;  // from 0 to 1; -1: unknown
+  BatteryStatus status = BatteryStatus::Unknown;
+  std::optional<float> celsius;
+  std::optional<std::int64_t> microamps;  // negative while it discharges
+  std::optional<std::int64_t> microampHours, secondsToFull;
+};
+
+class Power {
+ public:
+  virtual ~Power() = default;
+
+  virtual BatteryFigures Battery() = 0;
+  virtual bool IsSaving() = 0;
+  /// From 0, cool, over 3, severely slowed down, to 6, about to switch off.
+  virtual std::optional<int> ThermalStatus() = 0;
+  /// As expected in so many seconds: 1 is where severe slowing begins. The system is asked every 2 s at most.
+  virtual std::optional<float> ThermalHeadroom(int seconds) = 0;
+};
+
+}  // namespace engine

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "engine/device/account_vault.h"
+
+namespace engine {
+
+/// A vault that is one secret text. Where that lies, and how it is protected, is up to the derived class.
+class StoredVault : public AccountVault {
+ public:
+  std::string Snapshot() override;
+  Secret Password(const std::string& id, const std::string& endpoint) override;
+  std::string SaveVerified(const std::string& endpoint, const std::string& user, Secret password) override;
+  bool SaveCharacters(const std::string& id, int world, const std::string& json) override;
+  void Delete(const std::string& id) override;
+
+ protected:
+  /// Empty when nothing was stored yet. DataError when it is damaged.
+  virtual Secret Load() = 0;
+  virtual void Store(const Secret& text) = 0;
+
+ private:
+  struct Book;
+  Book Open();
+  void Save(const Book& book);
+};
+
+}  // namespace engine
