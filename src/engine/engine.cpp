@@ -7,7 +7,6 @@
 
 #include "engine/device/device.h"
 #include "engine/device/this_device.h"
-#include "engine/failures.h"
 #include "engine/input/input.h"
 #include "engine/input/platform_events.h"
 #include "engine/resources.h"
@@ -15,6 +14,7 @@
 #include "engine/scene/scene.h"
 #include "engine/start_hooks.h"
 #include "runtime/clock.h"
+#include "runtime/log.h"
 #include "runtime/main_thread.h"
 #include "runtime/text_numbers.h"
 
@@ -79,7 +79,7 @@ void Engine::Measure(FrameStep step, F work) {
   try {
     work();
   } catch (...) {
-    LogCaught(Concat("[Engine] ", StepName(step)));
+    LogException(Concat("[Engine] ", StepName(step)), std::current_exception());
   }
 }
 

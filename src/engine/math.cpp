@@ -23,11 +23,12 @@ struct NamedColor {
   std::string_view name, digits;
 };
 constexpr NamedColor NamedColors[] = {
-    {"aqua", "00ffff"},    {"black", "000000"},   {"blue", "0000ff"},   {"brown", "a52a2a"}, {"cyan", "00ffff"},
-    {"fuchsia", "ff00ff"}, {"gray", "808080"},    {"green", "008000"},  {"grey", "808080"},  {"lime", "00ff00"},
-    {"magenta", "ff00ff"}, {"maroon", "800000"},  {"navy", "000080"},   {"olive", "808000"}, {"orange", "ffa500"},
-    {"purple", "800080"},  {"red", "ff0000"},     {"silver", "c0c0c0"}, {"teal", "008080"},  {"transparent", "0000"},
-    {"white", "ffffff"},   {"yellow", "ffff00"},  {"darkblue", "00008b"}, {"lightblue", "add8e6"},
+    {"aqua", "00ffff"},  {"black", "000000"},   {"blue", "0000ff"},     {"brown", "a52a2a"},
+    {"cyan", "00ffff"},  {"fuchsia", "ff00ff"}, {"gray", "808080"},     {"green", "008000"},
+    {"grey", "808080"},  {"lime", "00ff00"},    {"magenta", "ff00ff"},  {"maroon", "800000"},
+    {"navy", "000080"},  {"olive", "808000"},   {"orange", "ffa500"},   {"purple", "800080"},
+    {"red", "ff0000"},   {"silver", "c0c0c0"},  {"teal", "008080"},     {"transparent", "0000"},
+    {"white", "ffffff"}, {"yellow", "ffff00"},  {"darkblue", "00008b"}, {"lightblue", "add8e6"},
 };
 
 std::optional<Color> ColorOfDigits(std::string_view digits) {
@@ -197,7 +198,7 @@ Pose PoseOf(const Mat4& matrix) {
   for (int i = 0; i < 3; ++i) {
     if (scale[i] == 0) axes[i] = glm::cross(axes[(i + 1) % 3], axes[(i + 2) % 3]);
   }
-  const Quat rotation = axes[2] != Vec3(0) ? LookAlong(axes[2], axes[1])
+  const Quat rotation = axes[2] != Vec3(0)   ? LookAlong(axes[2], axes[1])
                         : axes[1] != Vec3(0) ? TurnFromTo({0, 1, 0}, axes[1])
                                              : TurnFromTo({1, 0, 0}, axes[0]);
   return {Vec3(matrix[3]), rotation, scale};

@@ -30,8 +30,6 @@ void Resources::Unload(Ref<Object> resource) {
   if (found != loaded.end()) loaded.extract(found);
 }
 
-std::string Resources::PackagedRoot() const {
-  return Uri::OfFile(ResourceFolder().parent_path() / "packaged").Text();
-}
+std::string Resources::PackagedRoot() const { return Uri::OfFile(ResourceFolder().parent_path() / "packaged").Text(); }
 
 }  // namespace engine

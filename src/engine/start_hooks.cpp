@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "engine/base.h"
-#include "engine/failures.h"
+#include "runtime/log.h"
 
 namespace engine {
 namespace {
@@ -39,7 +39,7 @@ void RunStartHooks(StartPhase phase) {
     try {
       hook.run();
     } catch (...) {
-      LogCaught("[Engine] start hook " + hook.name);
+      LogException("[Engine] start hook " + hook.name, std::current_exception());
     }
   }
 }

@@ -2,8 +2,8 @@
 
 #include "engine/collision/collision_world.h"
 #include "engine/engine.h"
-#include "engine/failures.h"
 #include "engine/scene/scene.h"
+#include "runtime/log.h"
 
 namespace engine {
 
@@ -44,7 +44,7 @@ void Collider::Follow() {
     if (std::exchange(poseRevision, object.PoseRevision()) != object.PoseRevision()) body->Move(object.LocalToWorld());
   } catch (...) {
     // One collider with impossible numbers must not fail the queries of everybody else.
-    LogCaught("[Collision] the collider of '" + object.name + "' is switched off");
+    LogException("[Collision] the collider of '" + object.name + "' is switched off", std::current_exception());
     box.reset();
     mesh.reset();
     Rebuild();

@@ -75,7 +75,8 @@ void CollisionMesh::Search(Vec3 from, Vec3 to, Vec3 reach, Visitor& visitor) con
   if (!tree) return;
   Forwarder forwarder(visitor);
   if (glm::length(to - from) <= std::min({reach.x, reach.y, reach.z})) {
-    tree->reportAabbOverlappingNodex(&forwarder, ToTree(glm::min(from, to) - reach), ToTree(glm::max(from, to) + reach));
+    tree->reportAabbOverlappingNodex(&forwarder, ToTree(glm::min(from, to) - reach),
+                                     ToTree(glm::max(from, to) + reach));
   } else {
     tree->reportBoxCastOverlappingNodex(&forwarder, ToTree(from), ToTree(to), ToTree(-reach), ToTree(reach));
   }

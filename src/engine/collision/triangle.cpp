@@ -45,7 +45,8 @@ Exact Nearest(const Corners& corners, Exact point) {
   Exact nearest = corners[0];
   for (int i = 0; i < 3; ++i) {
     const Exact candidate = NearestOnEdge(corners[i], corners[(i + 1) % 3], point);
-    if (glm::dot(candidate - point, candidate - point) < glm::dot(nearest - point, nearest - point)) nearest = candidate;
+    if (glm::dot(candidate - point, candidate - point) < glm::dot(nearest - point, nearest - point))
+      nearest = candidate;
   }
   return nearest;
 }
@@ -62,8 +63,8 @@ std::optional<double> ApproachFace(const Corners& corners, Exact direction, doub
   const Exact across = Across(corners);
   const double height = glm::dot(corners[0], across), closing = glm::dot(direction, across);
   if (closing == 0 || height * closing < 0) return {};
-  const double travel = std::max(std::abs(height) - (radius > 0 ? radius * glm::length(across) : 0), 0.0) /
-                        std::abs(closing);
+  const double travel =
+      std::max(std::abs(height) - (radius > 0 ? radius * glm::length(across) : 0), 0.0) / std::abs(closing);
   return Covers(corners, across, direction * travel) ? std::optional(travel) : std::nullopt;
 }
 

@@ -11,7 +11,9 @@ constexpr int MouseButtons = 3;
 
 bool IsKey(const InputEvent& event) { return event.kind == Kind::KeyDown || event.kind == Kind::KeyUp; }
 bool IsLift(const InputEvent& event) { return event.kind == Kind::Release || event.kind == Kind::Cancel; }
-bool IsPointer(const InputEvent& event) { return event.kind == Kind::Press || event.kind == Kind::Move || IsLift(event); }
+bool IsPointer(const InputEvent& event) {
+  return event.kind == Kind::Press || event.kind == Kind::Move || IsLift(event);
+}
 bool IsFinger(const InputEvent& event) { return IsPointer(event) && event.pointer > 0; }
 bool IsOver(const Touch& touch) { return touch.phase == TouchPhase::Ended || touch.phase == TouchPhase::Cancelled; }
 

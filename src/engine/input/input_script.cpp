@@ -170,15 +170,13 @@ void InputScript::AddPointerCommands() {
 
 void InputScript::AddOtherCommands() {
   AddCommand("key", [this](std::string_view stroke) { SendKey(stroke); });
-  AddCommand("text", [this](std::string_view text) {
-    engine.input.Inject({.kind = Kind::Text, .text = std::string(text)});
-  });
+  AddCommand("text",
+             [this](std::string_view text) { engine.input.Inject({.kind = Kind::Text, .text = std::string(text)}); });
   AddCommand("wait", [this](std::string_view seconds) {
     awaited = [this, end = engine.frame.now + NumberOf(seconds)] { return engine.frame.now >= end; };
   });
-  AddCommand("frames", [this](std::string_view count) {
-    awaited = [left = CountOf(count)]() mutable { return --left <= 0; };
-  });
+  AddCommand("frames",
+             [this](std::string_view count) { awaited = [left = CountOf(count)]() mutable { return --left <= 0; }; });
   AddCommand("picture", [this](std::string_view file) {
     if (file.empty()) throw FormatError("The name of the file is missing");
     if (!engine.savePicture) throw NotSupportedError("There are no pictures without graphics");

@@ -173,7 +173,9 @@ void PlatformEvents::HandleMouse(const SDL_Event& event) {
     Send({.kind = Kind::Move, .position = mouse});
   } else if (const auto button = ButtonOf(event.button.button); button && event.button.which != SDL_TOUCH_MOUSEID) {
     mouse = Pixels(event.button.windowID, event.button.x, event.button.y);
-    Send({.kind = event.type == SDL_MOUSEBUTTONDOWN ? Kind::Press : Kind::Release, .button = *button, .position = mouse});
+    Send({.kind = event.type == SDL_MOUSEBUTTONDOWN ? Kind::Press : Kind::Release,
+          .button = *button,
+          .position = mouse});
   }
 }
 

@@ -46,7 +46,7 @@ class Material : public Object {
   Values values;
 
  protected:
-  void OnDestroyed() override;
+  void Dispose() override;
 
  private:
   explicit Material(Shader& shader);

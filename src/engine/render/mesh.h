@@ -56,7 +56,7 @@ class Mesh : public Object {
   Bounds bounds{};
 
  protected:
-  void OnDestroyed() override;
+  void Dispose() override;
 
  private:
   friend class Gpu;

@@ -25,7 +25,7 @@ class RenderTexture : public Texture {
   void ReleaseContents();  // frees the memory; the next drawing brings it back
 
  protected:
-  void OnDestroyed() override;
+  void Dispose() override;
 
  private:
   friend class Gpu;

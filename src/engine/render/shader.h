@@ -37,7 +37,7 @@ class Shader : public Object {
   Program* ProgramFor(int pass, std::uint64_t keywordBits, Geometry geometry);
 
  protected:
-  void OnDestroyed() override;
+  void Dispose() override;
 
  private:
   struct Variant;

@@ -7,8 +7,8 @@
 #include <typeinfo>
 
 #include "engine/engine.h"
-#include "engine/failures.h"
 #include "engine/scene/scene.h"
+#include "runtime/log.h"
 #include "runtime/text_numbers.h"
 
 namespace engine {
@@ -30,7 +30,8 @@ void Component::CallSafely(const char* callback, F call) {
   try {
     call();
   } catch (...) {
-    LogCaught(Concat("[Scene] ", callback, " of ", ClassName(*this), " on '", ownerObject->name, "'"));
+    LogException(Concat("[Scene] ", callback, " of ", ClassName(*this), " on '", ownerObject->name, "'"),
+                 std::current_exception());
   }
 }
 

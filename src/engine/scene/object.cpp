@@ -6,8 +6,8 @@
 #include <tuple>
 #include <vector>
 
-#include "engine/failures.h"
 #include "engine/scene/object_table.h"
+#include "runtime/log.h"
 #include "runtime/main_thread.h"
 #include "runtime/task.h"
 #include "runtime/text_numbers.h"
@@ -75,7 +75,7 @@ void ObjectTable::Dispose(Object& object) {
   try {
     object.Dispose();
   } catch (...) {
-    LogCaught(Concat("[Engine] destroying '", object.name, "'"));
+    LogException(Concat("[Engine] destroying '", object.name, "'"), std::current_exception());
   }
   Retire(object);
 }

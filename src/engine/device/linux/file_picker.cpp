@@ -58,7 +58,7 @@ class FilePicker final : public ImagePicker {
   ~FilePicker() override { Reset(); }
 
   void Reset() override {
-    if (decoding) std::move(*decoding).Ignore();
+    if (decoding) decoding->Ignore();
     decoding.reset();
     picked.reset();
   }

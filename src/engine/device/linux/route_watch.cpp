@@ -15,7 +15,8 @@ struct RouteTable {
   std::size_t device, destination, mask, gateway, metric;
   int metricBase;
 };
-constexpr RouteTable RouteTables[] = {{"proc/net/route", 0, 1, 7, 2, 6, 10}, {"proc/net/ipv6_route", 9, 0, 1, 4, 5, 16}};
+constexpr RouteTable RouteTables[] = {{"proc/net/route", 0, 1, 7, 2, 6, 10},
+                                      {"proc/net/ipv6_route", 9, 0, 1, 4, 5, 16}};
 constexpr std::size_t RouteColumns = 10;
 
 struct Route {

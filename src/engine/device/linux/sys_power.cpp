@@ -33,7 +33,8 @@ BatteryFigures FiguresOf(const Path& battery) {
   BatteryFigures figures{.status = StatusOf(ReadSystemFile(battery / "status")),
                          .microampHours = ReadSystemNumber(battery / "charge_now"),
                          .secondsToFull = ReadSystemNumber(battery / "time_to_full_now")};
-  if (const auto percent = ReadSystemNumber(battery / "capacity")) figures.level = std::clamp(*percent / 100.f, 0.f, 1.f);
+  if (const auto percent = ReadSystemNumber(battery / "capacity"))
+    figures.level = std::clamp(*percent / 100.f, 0.f, 1.f);
   if (const auto tenths = ReadSystemNumber(battery / "temp")) figures.celsius = float(*tenths) / 10;
   // Drivers do not agree on the sign.
   if (const auto current = ReadSystemNumber(battery / "current_now")) {
@@ -93,6 +94,8 @@ class SysPower final : public Power {
 
 }  // namespace
 
-std::shared_ptr<Power> MakeSysPower(Path root, Clock& clock) { return std::make_shared<SysPower>(std::move(root), clock); }
+std::shared_ptr<Power> MakeSysPower(Path root, Clock& clock) {
+  return std::make_shared<SysPower>(std::move(root), clock);
+}
 
 }  // namespace engine
