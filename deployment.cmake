@@ -33,6 +33,9 @@ set(PREVIOUS_RELEASE_KEY "")
 set(CURRENT_RELEASE_KEY_ID "")
 set(PREVIOUS_RELEASE_KEY_ID "")
 
+# The only host from which the town's video screen plays.
+set(PUBLIC_WEB_HOST "www.orvessa.example")
+
 set(CONTENT_ORIGIN "https://content.orvessa.example/android/")
 # The only two origins that may be asked without TLS, and only for signed content. Empty: there is none.
 set(MIGRATION_ORIGIN "http://legacy.orvessa.example:8182/android/")

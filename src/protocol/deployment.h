@@ -43,6 +43,8 @@ struct Deployment {
   DeployedReleaseKey currentReleaseKey;
   DeployedReleaseKey previousReleaseKey;
 
+  std::string publicWebHost;  // the only host from which the town's video screen plays
+
   std::string contentOrigin;
   // The only origins without TLS. Empty when the deployment has none.
   std::string migrationOrigin;

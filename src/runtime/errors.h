@@ -73,8 +73,8 @@ struct TimeoutError : Error {
 
 // The caller passed something wrong.
 struct ArgumentError : Error {
-  explicit ArgumentError(std::string message, std::string parameter = {})
-      : Error(std::move(message)), parameter(std::move(parameter)) {}
+  explicit ArgumentError(std::string message, std::string parameter = {}, std::exception_ptr cause = {})
+      : Error(std::move(message), std::move(cause)), parameter(std::move(parameter)) {}
   std::string parameter;
 };
 struct NullArgumentError : ArgumentError {

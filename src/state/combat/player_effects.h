@@ -1,0 +1,136 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <map>
+#include <optional>
+#include <vector>
+
+#include "measure/base.h"
+#include "runtime/bytes.h"
+#include "runtime/clock.h"
+#include "runtime/collections.h"
+
+namespace orvessa {
+
+// A buff, a debuff or a penalty.
+struct PlayerEffect {
+  static constexpr std::int32_t Unlimited = -1;
+  // On the wire the duration has 16 bits, with these two codes.
+  static constexpr int UnlimitedCode = 0xFFFF, ExtendedCode = 0x7FFF;
+
+  std::int32_t skillId = 0;
+  std::uint16_t level = 0, subLevel = 0;
+  std::int32_t abnormalType = 0;
+  std::int32_t durationSeconds = 0;
+  double receivedAt = 0;  // from when the duration counts
+  bool isCondition = false;
+
+  static PlayerEffect Condition(std::int32_t skillId, std::uint16_t level);
+  // Rounded up; Unlimited for an effect without an end.
+  std::int32_t RemainingSeconds(double now) const;
+
+  bool operator==(const PlayerEffect&) const = default;
+};
+
+using EffectList = std::vector<PlayerEffect>;
+
+// The effects on the own character. A list that only repeats the server's countdown is not published again.
+class PlayerEffectsState {
+ public:
+  explicit PlayerEffectsState(Clock& clock = Clock::System()) : clock(&clock) {}
+
+  // The time that RemainingSeconds wants.
+  double Now() const { return clock->Now(); }
+  // `ageSeconds`: how long the packet has waited.
+  bool Apply(ByteSpan packet, double ageSeconds) { return ApplyAt(packet, Now(), ageSeconds); }
+  bool ApplyAt(ByteSpan packet, double now, double ageSeconds);
+  void Reset();
+
+  // The short buff comes first.
+  const Snapshot<EffectList>& Effects() const { return effects; }
+  std::int64_t Revision() const { return revision; }
+
+  bool operator==(const PlayerEffectsState&) const = default;
+
+ private:
+  void ApplyList(ByteSpan packet, double receivedAt);
+  void ApplyShortBuff(ByteSpan packet, double receivedAt);
+  void Publish();
+
+  Clock* clock;
+  EffectList listed;
+  std::optional<PlayerEffect> shortBuff;
+  Snapshot<EffectList> effects = std::make_shared<const EffectList>();
+  std::int64_t revision = 0;
+};
+
+// The effects on the members of the party.
+class PartyEffectsState {
+ public:
+  static constexpr std::size_t MaximumMembers = 64;
+
+  struct Member {
+    std::int32_t objectId = 0;
+    std::int32_t kind = 0;  // as the server sends it
+    Snapshot<EffectList> effects = std::make_shared<const EffectList>();
+    std::int64_t revision = 0;
+
+    bool operator==(const Member&) const = default;
+  };
+
+  explicit PartyEffectsState(Clock& clock = Clock::System()) : clock(&clock) {}
+
+  bool Apply(ByteSpan packet, double ageSeconds) { return ApplyAt(packet, clock->Now(), ageSeconds); }
+  bool ApplyAt(ByteSpan packet, double now, double ageSeconds);
+  // Drops the members for whose object id `keep` says no.
+  void Retain(const std::function<bool(std::int32_t)>& keep);
+  void Reset();
+
+  // Null when there is none.
+  const Member* TryGet(std::int32_t objectId) const;
+  std::int64_t Revision() const { return revision; }
+
+  bool operator==(const PartyEffectsState&) const = default;
+
+ private:
+  Clock* clock;
+  std::map<std::int32_t, Member> members;
+  std::int64_t revision = 0;
+};
+
+// The penalties of the own character.
+class PlayerConditionsState {
+ public:
+  static constexpr std::int32_t GradePenaltySkill = 4267, WeightPenaltySkill = 4270;
+
+  bool Apply(ByteSpan packet);
+  void Reset();
+  // Adds them as effects without an end.
+  void AppendPenalties(EffectList& target) const;
+
+  int WeightPenalty() const { return values.weight; }  // 0 to 4
+  bool WeaponGradePenalty() const { return values.weaponGrade; }
+  int ArmorGradePenalty() const { return values.armorGrade; }  // 0 to 4
+  bool ChatBlocked() const { return values.chatBlocked; }
+  std::int64_t Revision() const { return revision; }
+
+  bool operator==(const PlayerConditionsState&) const = default;
+
+ private:
+  struct Values {
+    int weight = 0, armorGrade = 0;
+    bool weaponGrade = false, chatBlocked = false;
+
+    bool operator==(const Values&) const = default;
+  };
+
+  Values values;
+  std::int64_t revision = 0;
+};
+
+struct PlayerEffectRequests {
+  static Bytes Dispel(std::int32_t objectId, std::int32_t skillId, std::int32_t level, std::int32_t subLevel);
+};
+
+}  // namespace orvessa

@@ -1,0 +1,59 @@
+#pragma once
+
+#include <cstdint>
+
+#include "runtime/bytes.h"
+#include "state/inventory/inventory_records.h"
+
+namespace orvessa {
+
+// How the server plays the character by itself.
+struct MainAutoPlaySettings {
+  std::uint16_t options = 0;  // goes back to the server as it came
+  bool active = false, pickup = false;
+  std::uint16_t targetMode = 1;  // 0 to 4
+  bool shortRange = false;
+  std::int32_t potionPercent = 0, petPotionPercent = 0;
+  bool respectfulHunting = true;
+  std::uint8_t macroIndex = 0;
+
+  bool IsValid() const;
+  MainAutoPlaySettings WithActive(bool value) const;
+  bool operator==(const MainAutoPlaySettings&) const = default;
+};
+
+// The settings that the server has last confirmed.
+class MainAutomationState {
+ public:
+  bool Apply(ByteSpan packet);
+  void Reset();
+
+  const MainAutoPlaySettings& Settings() const { return settings; }
+  bool HasSettings() const { return hasSettings; }
+  std::int64_t Revision() const { return revision; }
+
+  bool operator==(const MainAutomationState&) const = default;
+
+ private:
+  MainAutoPlaySettings settings;
+  bool hasSettings = false;
+  std::int64_t revision = 0;
+};
+
+struct MainAutomationRequests {
+  // The page of shortcuts from which the server hunts.
+  static constexpr std::int32_t HuntPage = 22, HuntSlots = KnownShortcut::PageSize, HuntFirst = HuntPage * HuntSlots;
+
+  static Bytes AutoPlay(const MainAutoPlaySettings& settings);
+  // `position` may be -1.
+  static Bytes ShortcutAutoUse(std::int32_t position, bool active);
+  // These two take skills and actions.
+  static Bytes RegisterHuntShortcut(std::int32_t slot, ShortcutKind kind, std::int32_t id, std::uint16_t level,
+                                    std::uint16_t sublevel, bool autoUse);
+  static Bytes RegisterAutoUseShortcut(std::int32_t position, ShortcutKind kind, std::int32_t id, std::uint16_t level,
+                                       std::uint16_t sublevel, bool autoUse);
+  static Bytes DeleteHuntShortcut(std::int32_t slot);
+  static bool IsRegularCombatPosition(std::int32_t position);
+};
+
+}  // namespace orvessa

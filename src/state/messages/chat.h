@@ -1,0 +1,77 @@
+#pragma once
+
+#include <cstdint>
+#include <deque>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "runtime/collections.h"
+#include "state/messages/system_message.h"
+
+namespace orvessa {
+
+struct ChatChannel {
+  enum : std::int32_t {
+    System = -2,  // the client's own mark for a line that carries a system message
+    Say = 0,
+    Shout = 1,
+    Whisper = 2,
+    Party = 3,
+    Clan = 4,
+    Trade = 8,
+    Alliance = 9,
+    World = 25,
+  };
+};
+
+// One line of the chat.
+struct MainChatMessage {
+  std::int32_t objectId = 0, channel = 0;
+  std::int32_t systemMessageId = 0;  // shown instead of a text
+  std::int32_t castleId = 0, sharedLocationId = 0, backgroundStyle = 0, speakerLevel = 0;
+  std::string name{}, text{};
+  bool playerSpeaker = false, gmSpeaker = false;
+  std::optional<MainSystemMessage> system{};
+
+  // The chat view's cache: the line as it shows it, and the key of the labels that this was made with.
+  mutable std::optional<std::string> rendered{};
+  mutable std::int64_t renderedKey = 0;
+
+  static MainChatMessage Decode(ByteSpan packet);
+};
+
+// The newest lines of the chat, oldest first.
+class MainChatState {
+ public:
+  static constexpr std::size_t MaximumLines = 200;
+
+  // Each returns the line that it has added.
+  Snapshot<MainChatMessage> Apply(ByteSpan packet);
+  Snapshot<MainChatMessage> Append(MainChatMessage message);
+  Snapshot<MainSystemMessage> ApplySystem(ByteSpan packet);
+  void Reset();
+
+  const std::deque<Snapshot<MainChatMessage>>& Messages() const { return messages; }
+  std::int64_t Revision() const { return revision; }
+
+  bool operator==(const MainChatState&) const = default;
+
+ private:
+  std::deque<Snapshot<MainChatMessage>> messages;
+  std::int64_t revision = 0;
+};
+
+struct MainChatRequests {
+  static constexpr int MaximumTextLength = 100, MaximumRecipientLength = 32;
+
+  static bool IsLocationCommand(std::string_view text);
+  // A dot and a letter begin a command to the server.
+  static bool IsVoicedCommand(std::string_view text);
+
+  static Bytes Location();
+  // The recipient counts only for a whisper. The errors for text and recipient are fit for the player.
+  static Bytes Say(std::string_view text, std::int32_t channel, std::string_view recipient = {});
+};
+
+}  // namespace orvessa

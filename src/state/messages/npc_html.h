@@ -1,0 +1,39 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+namespace orvessa {
+
+struct DialogueRow;
+
+// An element or a run of text of a server's page.
+struct NpcHtmlNode {
+  std::string tag;     // in lower case; "document" for the root and "text" for a run of text
+  std::string text{};  // of a run of text
+  std::vector<std::pair<std::string, std::string>> attributes{};
+  std::vector<NpcHtmlNode> children{};
+  const DialogueRow* row = nullptr;  // what a link, a button or an input has become in its NpcDialogue
+
+  // Names are compared without case. Empty when there is none.
+  const std::string& Attribute(std::string_view name) const;
+  // `fallback` for an attribute that is missing, unreadable or negative.
+  std::int32_t Number(std::string_view name, std::int32_t fallback, std::int32_t maximum) const;
+  // All the text inside it.
+  std::string Caption() const;
+};
+
+// Reads the tolerant subset of HTML that the server writes. What is left unclosed ends the page without an error; too
+// many nodes, levels or attributes are a DataError.
+NpcHtmlNode ParseNpcHtml(std::string_view page);
+
+// Decodes the character references of a run of text, in which "&#57;" stands for the name of the currency.
+std::string DecodeNpcText(std::string_view text);
+
+// Each run of white space becomes one space, and none is left at the ends.
+std::string CollapseWhiteSpace(std::string_view text);
+
+}  // namespace orvessa

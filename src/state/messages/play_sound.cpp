@@ -1,0 +1,28 @@
+#include "state/messages/play_sound.h"
+
+#include "runtime/text.h"
+#include "state/opcodes.h"
+#include "state/packet_checks.h"
+
+namespace orvessa {
+
+MainPlaySound MainPlaySound::Decode(ByteSpan packet) {
+  WireReader reader(packet);
+  Require(reader.C() == ServerOpcode::PlaySound, "Main 520 PlaySound opcode required");
+  MainPlaySound cue;
+  cue.type = reader.D();
+  cue.name = reader.S(1024);
+  const std::int32_t bind = reader.D();
+  cue.bindToObject = bind == 1;
+  cue.objectId = reader.D();
+  cue.position = WorldPosition::Read(reader);
+  cue.playingTime = reader.D();
+  reader.End();
+  Require(
+      Between(cue.type, 0, 2) && Between(bind, 0, 1) && cue.objectId >= 0 && cue.playingTime >= 0 && !cue.name.empty(),
+      "Invalid PlaySound fields");
+  for (const char32_t c : CodePoints(cue.name)) Require(!IsControl(c), "Invalid PlaySound name");
+  return cue;
+}
+
+}  // namespace orvessa

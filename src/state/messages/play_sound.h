@@ -1,0 +1,24 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+#include "state/world/world_position.h"
+
+namespace orvessa {
+
+// The server asks for a sound or a piece of music.
+struct MainPlaySound {
+  static constexpr std::int32_t MusicType = 1;
+
+  std::int32_t type = 0;
+  std::string name;
+  bool bindToObject = false;  // the sound follows the object
+  std::int32_t objectId = 0;
+  WorldPosition position;
+  std::int32_t playingTime = 0;
+
+  static MainPlaySound Decode(ByteSpan packet);
+};
+
+}  // namespace orvessa

@@ -1,0 +1,61 @@
+#pragma once
+
+#include <cmath>
+#include <cstddef>
+#include <cstdint>
+
+#include "measure/base.h"
+#include "protocol/wire_reader.h"
+#include "runtime/errors.h"
+
+namespace orvessa {
+
+// The packet may be well-formed, but it uses something that this client does not know.
+class UnsupportedPacketError : public DataError {
+ public:
+  using DataError::DataError;
+};
+
+// A frame counts its own two bytes in a 16-bit length.
+inline constexpr std::size_t MaximumPacketSize = 65533;
+
+[[noreturn]] void ThrowMalformed(const char* rule);
+[[noreturn]] void ThrowUnsupported(const char* rule);
+
+// Throws a DataError that names the broken rule.
+inline void Require(bool holds, const char* rule) {
+  if (!holds) ThrowMalformed(rule);
+}
+
+// The same with an UnsupportedPacketError.
+inline void RequireSupported(bool holds, const char* rule) {
+  if (!holds) ThrowUnsupported(rule);
+}
+
+// For request builders: throws a RangeError that names the parameter.
+void RequireArgument(bool inRange, const char* parameter);
+
+constexpr bool Between(std::int64_t value, std::int64_t low, std::int64_t high) {
+  return value >= low && value <= high;
+}
+
+// What a speed factor or a size must be: finite and not negative.
+inline bool IsMagnitude(double value) { return std::isfinite(value) && value >= 0; }
+
+// A field that must be 0 or 1.
+inline bool CheckedFlag(std::int32_t value, const char* rule) {
+  Require(Between(value, 0, 1), rule);
+  return value == 1;
+}
+
+// An object id, or another id that begins at 1.
+inline std::int32_t ReadId(WireReader& reader, const char* rule) {
+  const std::int32_t id = reader.D();
+  Require(id >= 1, rule);
+  return id;
+}
+
+// A reader that stands behind the opcode, and behind the sub-opcode of an extended packet.
+WireReader BodyOf(ByteSpan packet);
+
+}  // namespace orvessa

@@ -1,0 +1,87 @@
+#include "state/pets/pet_requests.h"
+
+#include "runtime/text.h"
+#include "state/inventory/inventory_skills_state.h"
+#include "state/requests.h"
+#include "state/world/world_requests.h"
+
+namespace orvessa {
+
+namespace {
+
+void RequireState(bool holds, const char* message) {
+  if (!holds) throw InvalidOperationError(message);
+}
+
+const MainPetInfo& Owned(const MainPetState& state, std::int32_t ownerId, std::int64_t epoch) {
+  RequireState(state.IsCurrent(ownerId, epoch), "Pet owner or session changed");
+  return *state.Info();
+}
+
+const MainPetInfo& OwnedWithInventory(const MainPetState& state, std::int32_t ownerId, std::int64_t epoch) {
+  const MainPetInfo& info = Owned(state, ownerId, epoch);
+  RequireState(info.IsPet() && state.InventoryKnown(), "Pet inventory has not been received");
+  return info;
+}
+
+void RequireAlive(const MainPetInfo& info) { RequireState(!info.dead, "Pet is dead"); }
+
+void RequireItem(const ItemMap& items, std::int32_t objectId, std::int64_t count) {
+  const auto* item = items.Find(objectId);
+  RequireState(item && Between(count, 1, (*item)->count), "Item or quantity is no longer available");
+}
+
+}  // namespace
+
+Bytes MainPetRequests::Use(const MainPetState& state, std::int32_t ownerId, std::int64_t epoch, std::int32_t objectId) {
+  RequireAlive(OwnedWithInventory(state, ownerId, epoch));
+  RequireItem(*state.Items(), objectId, 1);
+  return BeginRequest(ClientOpcode::UsePetItem).D(objectId).Bytes();
+}
+
+Bytes MainPetRequests::Give(const MainPetState& state, std::int32_t ownerId, std::int64_t epoch,
+                            const InventorySkillsState& inventory, std::int32_t objectId, std::int64_t count) {
+  RequireAlive(OwnedWithInventory(state, ownerId, epoch));
+  RequireState(inventory.EquipmentOwner() == ownerId, "Player inventory owner has not been confirmed");
+  RequireItem(*inventory.Items(), objectId, count);
+  return BeginRequest(ClientOpcode::GivePetItem).D(objectId).Q(count).Bytes();
+}
+
+Bytes MainPetRequests::Take(const MainPetState& state, std::int32_t ownerId, std::int64_t epoch, std::int32_t objectId,
+                            std::int64_t count) {
+  OwnedWithInventory(state, ownerId, epoch);
+  RequireItem(*state.Items(), objectId, count);
+  return BeginRequest(ClientOpcode::TakePetItem).D(objectId).Q(count).D(0).Bytes();
+}
+
+Bytes MainPetRequests::Name(const MainPetState& state, std::int32_t ownerId, std::int64_t epoch,
+                            std::string_view name) {
+  const MainPetInfo& info = Owned(state, ownerId, epoch);
+  if (!info.IsPet() || !info.name.empty() || !Between(Length16(name), 1, MaximumNameLength) ||
+      name.find('\0') != std::string_view::npos) {
+    throw ArgumentError("Only an unnamed pet can receive a name of 1..16 characters", "name");
+  }
+  return BeginRequest(ClientOpcode::NamePet).S(name).Bytes();
+}
+
+Bytes MainPetRequests::Command(const MainPetState& state, std::int32_t ownerId, std::int64_t epoch,
+                               const InventorySkillsState& actions, PetCommand command, bool control) {
+  const MainPetInfo& info = Owned(state, ownerId, epoch);
+  RequireAlive(info);
+  const std::int32_t id = CommandId(info, command);
+  RequireState(actions.IsBasicActionAvailable(id), "Pet action was not advertised by server");
+  return ActionRequests::Use(id, control && command == PetCommand::Attack, false);
+}
+
+std::int32_t MainPetRequests::CommandId(const MainPetInfo& info, PetCommand command) {
+  struct Actions {
+    std::int32_t pet, summon;
+  };
+  static constexpr Actions ByCommand[] = {{21, 21}, {16, 22}, {17, 23}, {19, 52}, {38, 0}};
+  const auto index = static_cast<std::int32_t>(command);
+  RequireArgument(Between(index, 0, std::ssize(ByCommand) - 1), "command");
+  if (command == PetCommand::Mount) RequireState(info.IsPet() && info.mountable, "Pet is not mountable");
+  return info.IsPet() ? ByCommand[index].pet : ByCommand[index].summon;
+}
+
+}  // namespace orvessa

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+
+#include "state/pets/pet_state.h"
+
+namespace orvessa {
+
+class InventorySkillsState;
+
+enum class PetCommand : std::int32_t { Follow, Attack, Stop, Return, Mount };
+
+// `ownerId` and `epoch` are what the caller read from the store when it showed the companion. A request that no longer
+// fits the state is an InvalidOperationError.
+struct MainPetRequests {
+  static constexpr int MaximumNameLength = 16;
+
+  static Bytes Use(const MainPetState& state, std::int32_t ownerId, std::int64_t epoch, std::int32_t objectId);
+  static Bytes Give(const MainPetState& state, std::int32_t ownerId, std::int64_t epoch,
+                    const InventorySkillsState& inventory, std::int32_t objectId, std::int64_t count);
+  static Bytes Take(const MainPetState& state, std::int32_t ownerId, std::int64_t epoch, std::int32_t objectId,
+                    std::int64_t count);
+  static Bytes Name(const MainPetState& state, std::int32_t ownerId, std::int64_t epoch, std::string_view name);
+  static Bytes Command(const MainPetState& state, std::int32_t ownerId, std::int64_t epoch,
+                       const InventorySkillsState& actions, PetCommand command, bool control);
+
+  // The basic action that gives this command to this companion.
+  static std::int32_t CommandId(const MainPetInfo& info, PetCommand command);
+};
+
+}  // namespace orvessa

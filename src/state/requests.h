@@ -1,0 +1,25 @@
+#pragma once
+
+#include <string_view>
+
+#include "protocol/wire_writer.h"
+#include "state/opcodes.h"
+#include "state/packet_checks.h"
+
+namespace orvessa {
+
+// A writer that holds the opening bytes of the request with this ClientOpcode.
+inline WireWriter BeginRequest(int opcode) {
+  WireWriter writer;
+  if (opcode >= Extended(0)) {
+    writer.C(WirePacket::ClientExtended).H(opcode);
+  } else {
+    writer.C(opcode);
+  }
+  return writer;
+}
+
+// Whether the text has no NUL and no line break, and at most so many 16-bit units.
+bool IsSingleLine(std::string_view text, int maximumLength);
+
+}  // namespace orvessa

@@ -1,0 +1,21 @@
+#include "state/world/compass_zone.h"
+
+#include "state/opcodes.h"
+#include "state/packet_checks.h"
+
+namespace orvessa {
+
+bool CompassZoneState::Apply(ByteSpan packet) {
+  if (PacketKey(packet) != ServerOpcode::CompassZone) return false;
+  WireReader reader = BodyOf(packet);
+  if (reader.Remaining() == sizeof code) Set(reader.D());
+  return true;
+}
+
+void CompassZoneState::Set(std::int32_t value) {
+  if (value == code) return;
+  code = value;
+  ++revision;
+}
+
+}  // namespace orvessa

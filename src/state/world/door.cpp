@@ -1,0 +1,106 @@
+#include "state/world/door.h"
+
+#include "state/requests.h"
+#include "state/world/world_entity.h"
+
+namespace orvessa {
+
+namespace {
+
+constexpr int MaximumDamageGrade = 6;
+constexpr int OpenGateMessage = 1140, CloseGateMessage = 1141;
+
+bool ReadFlag(WireReader& reader) { return CheckedFlag(reader.D(), "Door flag"); }
+
+MainDoorPacket ReadSnapshot(WireReader& reader) {
+  MainDoorPacket door{.snapshot = true, .hasState = true};
+  door.permanentId = reader.D();
+  door.objectId = reader.D();
+  door.type = reader.D();
+  door.targetable = ReadFlag(reader);
+  door.meshIndex = reader.D();
+  door.closed = ReadFlag(reader);
+  door.enemy = ReadFlag(reader);
+  door.hp = reader.D();
+  door.maxHp = reader.D();
+  door.showHp = ReadFlag(reader);
+  door.damageGrade = reader.D();
+  return door;
+}
+
+MainDoorPacket ReadBinding(WireReader& reader) { return {.objectId = reader.D(), .permanentId = reader.D()}; }
+
+MainDoorPacket ReadStatus(WireReader& reader) {
+  MainDoorPacket door{.objectId = reader.D(), .hasState = true};
+  door.closed = ReadFlag(reader);
+  door.damageGrade = reader.D();
+  Require(reader.D() == 0, "Door status reserved field");
+  door.permanentId = reader.D();
+  door.hp = reader.D();
+  door.maxHp = reader.D();
+  return door;
+}
+
+}  // namespace
+
+std::optional<MainDoorPacket> MainDoorPacket::TryRead(ByteSpan packet) {
+  const int key = PacketKey(packet);
+  const auto read = key == ServerOpcode::StaticObject  ? ReadSnapshot
+                    : key == ServerOpcode::DoorBinding ? ReadBinding
+                    : key == ServerOpcode::DoorStatus  ? ReadStatus
+                                                       : nullptr;
+  if (!read) return std::nullopt;
+  WireReader reader = BodyOf(packet);
+  const MainDoorPacket door = read(reader);
+  reader.End();
+  Require(door.objectId >= 1 && door.permanentId >= 1 && Between(door.type, 0, 1) && door.meshIndex >= 1 &&
+              door.hp >= 0 && door.maxHp >= 0 && Between(door.damageGrade, 0, MaximumDamageGrade),
+          "Door fields");
+  return door;
+}
+
+void MainDoorPacket::Apply(WorldEntity& entity, double now) const {
+  if (!entity.door || entity.door->permanentId != permanentId) entity.door = MainDoorState{.permanentId = permanentId};
+  MainDoorState& door = *entity.door;
+  entity.moving = false;
+  entity.isNpc = true;
+  if (snapshot) {
+    door.type = type;
+    door.targetable = targetable;
+    door.enemy = entity.attackable = enemy;
+    door.showHp = showHp;
+    door.meshIndex = meshIndex;
+  }
+  if (!hasState) return;
+  if (!door.hasState || door.closed != closed) {
+    door.stateChangedAt = now;
+    ++door.stateRevision;
+  }
+  door.hasState = true;
+  door.closed = closed;
+  door.damageGrade = damageGrade;
+  entity.hp = hp;
+  entity.maxHp = maxHp;
+  entity.dead = maxHp > 0 && hp == 0;
+}
+
+std::optional<MainDoorConfirmation> MainDoorConfirmation::TryRead(ByteSpan packet) {
+  const std::int32_t message = WirePacket::Int32At(packet, 1);
+  if (PacketKey(packet) != ServerOpcode::Confirmation || (message != OpenGateMessage && message != CloseGateMessage)) {
+    return std::nullopt;
+  }
+  WireReader reader = BodyOf(packet);
+  MainDoorConfirmation question{.messageId = reader.D()};
+  Require(reader.D() == 0, "Door confirmation parameters");
+  question.timeMilliseconds = reader.D();
+  question.requesterId = reader.D();
+  reader.End();
+  Require(question.timeMilliseconds >= 0, "Door confirmation time");
+  return question;
+}
+
+Bytes MainDoorConfirmation::Answer(bool accept) const {
+  return BeginRequest(ClientOpcode::AnswerConfirmation).D(messageId).D(accept).D(requesterId).Bytes();
+}
+
+}  // namespace orvessa

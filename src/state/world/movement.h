@@ -1,0 +1,66 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <optional>
+
+#include "state/opcodes.h"
+#include "state/world/world_position.h"
+
+namespace orvessa {
+
+struct WorldEntity;
+
+// Any of the five packets that move, stop or place an actor. Reading and applying one allocates nothing.
+struct MainWorldMovement {
+  static constexpr std::size_t LongestPacket = 37;
+
+  int opcode = 0;
+  std::int32_t objectId = 0;
+  std::int32_t targetId = 0, distance = 0;  // whom it follows, and how near it wants to get
+  std::int32_t heading = 0, rotationSpeed = 0;
+  WorldPosition origin, target;
+
+  // None for another packet.
+  static std::optional<MainWorldMovement> TryRead(ByteSpan packet);
+  void Apply(WorldEntity& actor) const;
+
+  bool ChangesPosition() const { return opcode != ServerOpcode::StopRotation; }
+  bool StartsMovement() const { return opcode == ServerOpcode::MoveToLocation || opcode == ServerOpcode::MoveToTarget; }
+  bool EndsMovement() const { return opcode == ServerOpcode::MoveToLocation && origin == target; }
+  // Where the actor will stop: `distance` short of a target that it follows.
+  WorldPosition Destination() const;
+
+  bool operator==(const MainWorldMovement&) const = default;
+};
+
+// An actor begins to turn.
+struct MainWorldRotation {
+  std::int32_t objectId = 0, heading = 0, side = 0, speed = 0;
+
+  // The reader stands behind the opcode.
+  static MainWorldRotation Read(WireReader& reader);
+  void Apply(WorldEntity& actor) const;
+};
+
+// The path that the server has planned for the own character. It is a buffer to be used again and again.
+struct MoveRoute {
+  static constexpr int Capacity = 256;
+
+  WorldPosition goal;
+  int count = 0;
+  std::array<WorldPosition, Capacity> points;
+
+  void CopyFrom(const MoveRoute& other);
+  bool operator==(const MoveRoute&) const = default;
+};
+
+struct MoveRouteProtocol {
+  static constexpr int Version = 1, RouteOpcode = 0x0F11, CapabilityMoveRoute = 2, MaxPoints = MoveRoute::Capacity;
+
+  static bool Is(ByteSpan packet) { return PacketKey(packet) == ServerOpcode::MoveRoute; }
+  // False for another packet or another version. `into` changes only when the answer is true.
+  static bool TryRead(ByteSpan packet, MoveRoute& into);
+};
+
+}  // namespace orvessa

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <cstdint>
+
+#include "state/pets/pet_info.h"
+#include "state/world/actor_table.h"
+
+namespace orvessa {
+
+// The optional parts of an NPC's or a summon's info, by their bit in its mask.
+struct NpcComponent {
+  static constexpr int Count = 40;
+  enum : int {
+    Name = 3,
+    Heading = 5,
+    AttackSpeeds = 7,
+    Multipliers = 8,
+    Equipment = 9,
+    Medium = 14,
+    SummonTeam = 15,
+    Enchant = 16,
+    Flying = 17,
+    Hp = 24,
+    Mp = 25,
+    MaxHp = 26,
+    MaxMp = 27,
+    SummonEntrance = 28,
+    Title = 30,
+    Clan = 35,
+  };
+};
+
+// The packets that announce every actor that is no player. Each reader stands behind the opcode.
+void ApplyNpcInfo(WireReader& reader, ActorTable& actors);
+void ApplyServerObjectInfo(WireReader& reader, ActorTable& actors);
+void ApplySummonInfo(WireReader& reader, std::int32_t summonType, ActorTable& actors, std::int32_t playerId,
+                     std::int32_t ownSummonId);
+
+// Makes the own companion an actor like any other. What is not `full` only refreshes one that exists.
+void MirrorOwnedSummon(const MainPetInfo& info, bool full, ActorTable& actors, std::int32_t playerId);
+
+}  // namespace orvessa

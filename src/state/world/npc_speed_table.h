@@ -1,0 +1,41 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace orvessa {
+
+struct NpcSpeeds {
+  std::int32_t run = 0, walk = 0;  // units per second
+
+  bool operator==(const NpcSpeeds&) const = default;
+};
+
+// The base speeds of NPC templates, which the server's NPC info leaves out.
+class MainNpcSpeedTable {
+ public:
+  // A row on each line: template id, run speed, walk speed, divided by tabs. With a fourth column the row holds only
+  // for NPCs of exactly that name, and before the template's general row. Lines that begin with # are comments.
+  // DataError for any other line.
+  explicit MainNpcSpeedTable(std::string_view text);
+
+  // The table among the resources; an empty one when it is missing or broken.
+  static const MainNpcSpeedTable& BuiltIn();
+
+  std::optional<NpcSpeeds> TryGet(std::int32_t templateId, std::string_view serverName) const;
+
+ private:
+  struct Row {
+    std::int32_t id;
+    NpcSpeeds speeds;
+    std::string name;
+  };
+  static Row ParseRow(std::string_view line);
+
+  std::vector<Row> rows;  // by id; a general row is the last of its id
+};
+
+}  // namespace orvessa

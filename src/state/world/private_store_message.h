@@ -1,0 +1,27 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+
+#include "measure/base.h"
+#include "runtime/bytes.h"
+
+namespace orvessa {
+
+struct WorldEntity;
+
+// The text on the sign of a player's store or workshop.
+struct MainPrivateStoreMessage {
+  std::int32_t ownerId = 0;
+  bool buy = false, manufacture = false;  // neither: it sells
+  std::string title;
+
+  // None for another packet.
+  static std::optional<MainPrivateStoreMessage> TryRead(ByteSpan packet);
+  void Apply(WorldEntity& actor) const;
+
+  bool operator==(const MainPrivateStoreMessage&) const = default;
+};
+
+}  // namespace orvessa

@@ -1,0 +1,140 @@
+#include "state/world/world_lifecycle.h"
+
+#include <array>
+
+#include "state/opcodes.h"
+#include "state/packet_checks.h"
+
+namespace orvessa {
+
+namespace {
+
+std::int32_t Id(WireReader& reader) { return ReadId(reader, "Invalid world object"); }
+bool Flag(WireReader& reader) { return CheckedFlag(reader.C(), "Invalid world flag"); }
+
+// One layout with two variants: an item that lies there, and one that an actor has just dropped.
+GroundItem ReadGroundItem(WireReader& reader, bool dropped) {
+  GroundItem item;
+  if (dropped) item.sourceId = Id(reader);
+  item.objectId = Id(reader);
+  item.itemId = Id(reader);
+  item.position = WorldPosition::Read(reader);
+  item.stackable = dropped ? Flag(reader) : CheckedFlag(reader.D(), "Invalid stack flag");
+  item.count = reader.Q();
+  reader.Skip(4);
+  if (dropped) {
+    Flag(reader);
+    reader.Skip(4);
+  }
+  item.enchant = reader.C();
+  item.augmented = Flag(reader);
+  RequireSupported(reader.C() == 0, "Unsupported ground special abilities");
+  reader.Skip(1);
+  reader.End();
+  Require(item.count >= 1, "Invalid ground quantity");
+  return item;
+}
+
+}  // namespace
+
+bool DeathOptions::Allows(std::int32_t restartType) const {
+  static constexpr std::array Bits{0, 1, 2, 4, 5};
+  return Between(restartType, 0, Bits.size() - 1) && (flags >> Bits[restartType] & 1);
+}
+
+bool MainWorldLifecycle::Apply(ByteSpan packet) {
+  if (packet.empty()) return false;
+  WireReader reader(packet);
+  // clang-format off
+  switch (reader.C()) {
+    case ServerOpcode::Die: Die(reader); break;
+    case ServerOpcode::Revive: Revive(reader); break;
+    case ServerOpcode::DeleteObject: Delete(reader); break;
+    case ServerOpcode::GroundItem: Drop(ReadGroundItem(reader, false)); break;
+    case ServerOpcode::DropItem: Drop(ReadGroundItem(reader, true)); break;
+    case ServerOpcode::PickUp: PickUp(reader); break;
+    case ServerOpcode::Teleport: Teleport(reader); break;
+    case ServerOpcode::Confirmation: Ask(reader); break;
+    default: return false;
+  }
+  // clang-format on
+  ++revision;
+  return true;
+}
+
+void MainWorldLifecycle::DismissConfirmation(const Snapshot<ServerConfirmation>& value) {
+  if (value == confirmation) confirmation = nullptr;
+}
+
+void MainWorldLifecycle::Die(WireReader& reader) {
+  DeathOptions death{Id(reader), reader.Q(), CheckedFlag(reader.D(), "Invalid sweep flag")};
+  reader.Skip(4);
+  death.hideAnimation = Flag(reader);
+  reader.Skip(7 * 4);
+  reader.End();
+  Require(deaths.size() < MaximumDeaths || deaths.Contains(death.objectId), "Death state limit");
+  deaths.Set(death.objectId, death);
+  lastObjectId = death.objectId;
+}
+
+void MainWorldLifecycle::Revive(WireReader& reader) {
+  const std::int32_t id = Id(reader);
+  reader.End();
+  deaths.Remove(id);
+  lastObjectId = id;
+}
+
+void MainWorldLifecycle::Delete(WireReader& reader) {
+  const std::int32_t id = Id(reader);
+  Require(reader.C() == 0, "DeleteObject reserved field");
+  reader.End();
+  drops.Remove(id);
+  deaths.Remove(id);
+  lastObjectId = id;
+}
+
+void MainWorldLifecycle::Drop(const GroundItem& item) {
+  Require(drops.size() < MaximumDrops || drops.Contains(item.objectId), "Ground item limit");
+  drops.Set(item.objectId, item);
+  lastObjectId = item.objectId;
+}
+
+void MainWorldLifecycle::PickUp(WireReader& reader) {
+  const std::int32_t picker = Id(reader), item = Id(reader);
+  reader.Skip(WorldPosition::WireSize);
+  reader.End();
+  drops.Remove(item);
+  lastPickerId = picker;
+  lastObjectId = item;
+}
+
+void MainWorldLifecycle::Teleport(WireReader& reader) {
+  const std::int32_t id = Id(reader);
+  const WorldPosition position = WorldPosition::Read(reader);
+  const std::int32_t mode = reader.D(), heading = reader.D(), reserved = reader.D();
+  Require(Between(mode, 0, 1) && reserved == 0, "Invalid teleport mode/reserved field");
+  reader.End();
+  lastObjectId = id;
+  teleportPosition = position;
+  teleportHeading = heading;
+}
+
+void MainWorldLifecycle::Ask(WireReader& reader) {
+  using Argument = SystemMessageArgument;
+  ServerConfirmation question{.message = {reader.D()}, .revision = revision + 1};
+  const int count = reader.Count(MainSystemMessage::MaximumArguments);
+  Require(question.message.id >= 1, "Invalid confirmation message");
+  for (int i = 0; i < count; ++i) {
+    const std::int32_t type = reader.D();
+    RequireSupported(Between(type, Argument::Text, Argument::Skill) || type == Argument::Position,
+                     "Unsupported confirmation argument");
+    question.message.arguments.push_back(MainSystemMessage::ReadArgument(reader, type));
+  }
+  question.milliseconds = reader.D();
+  Require(question.milliseconds >= 0, "Invalid confirmation time");
+  question.requesterId = reader.D();
+  reader.End();
+  confirmation = std::make_shared<const ServerConfirmation>(std::move(question));
+}
+
+}  // namespace orvessa
