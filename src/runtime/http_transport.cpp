@@ -118,6 +118,7 @@ class Job {
   }
 
   CURL* Easy() const { return easy.get(); }
+  bool IsSecure() const { return request.uri.Scheme() == "https"; }
 
   void ResumeIfRead() {
     if (!paused || !transfer->HasRoomAgain()) return;
@@ -236,8 +237,7 @@ class Job {
 // The thread of a transport. It ends by itself after the transport and the last transfer, so nobody waits for it.
 class Mover {
  public:
-  explicit Mover(const HttpOptions& options)
-      : roots(openssl::MakeTrustStore(options.extraRoots, openssl::SystemRoots::With)) {
+  explicit Mover(const HttpOptions& options) : extraRoots(options.extraRoots) {
     static const CURLcode started = curl_global_init(CURL_GLOBAL_DEFAULT);
     if (started == CURLE_OK) multi.reset(curl_multi_init());
     if (!multi) throw HttpError("HTTP cannot be started");
@@ -286,13 +286,19 @@ class Mover {
     lock.unlock();
     for (Job& job : starting) {
       try {
-        if (!job.transfer->IsAbandoned()) curl_multi_add_handle(multi.get(), job.Start(roots.get()));
+        if (!job.transfer->IsAbandoned()) curl_multi_add_handle(multi.get(), job.Start(RootsFor(job)));
       } catch (const Error&) {
         job.transfer->Abandon(std::current_exception());
       }
     }
     jobs.splice(jobs.end(), starting);
     return last;
+  }
+
+  // Read here and at the first need, since it may take longer than a frame.
+  X509_STORE* RootsFor(const Job& job) {
+    if (!roots && job.IsSecure()) roots = openssl::MakeTrustStore(extraRoots, openssl::SystemRoots::With);
+    return roots.get();
   }
 
   void FinishEnded() {
@@ -326,7 +332,8 @@ class Mover {
     jobs.erase(job);
   }
 
-  const openssl::TrustStore roots;
+  const std::vector<Bytes> extraRoots;
+  openssl::TrustStore roots;
   Handle<CURLM, curl_multi_cleanup> multi;
   std::list<Job> jobs;
   std::mutex mutex;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -56,12 +57,11 @@ class JsonRecordReader {
     }
   }
 
+  // Inlined, the name is a constant and compares in a few instructions.
   template <class T>
-  void operator()(std::string_view name, T& field) {
-    for (std::size_t at = members.size(); at-- > first;) {
-      if (members[at].name != name) continue;
-      const JsonValue value = members[at].value;  // a copy, since nested records grow the stack
-      return Read(value, field);
+  [[gnu::always_inline]] void operator()(std::string_view name, T& field) {
+    for (std::size_t at = members.size(); at-- > 0;) {
+      if (members[at].name == name) return Inner().Read(members[at].value, field);
     }
     if constexpr (isInstanceOf<T, std::optional> || isInstanceOf<T, JsonMember>) field = T{};
   }
@@ -76,14 +76,14 @@ class JsonRecordReader {
 
   template <class T>
   void ReadPlain(const JsonValue& value, std::vector<T>& field) {
-    const std::vector<JsonValue> items = value.Items();
+    const std::span<const JsonValue> items = value.Items(itemRoom);
     field.clear();
     field.reserve(items.size());
     for (const JsonValue& item : items) {
       if constexpr (std::is_same_v<T, bool>) {
         field.push_back(!item.IsNull() && item.Bool());
       } else {
-        Read(item, field.emplace_back());
+        Inner().Read(item, field.emplace_back());
       }
     }
   }
@@ -91,21 +91,27 @@ class JsonRecordReader {
   template <class T>
   void ReadPlain(const JsonValue& value, OrderedMap<std::string, T>& field) {
     field = {};
-    for (const JsonEntry& member : value.Members()) Read(member.value, field[std::string(member.name)] = T{});
+    for (const JsonEntry& member : value.Members(memberRoom)) {
+      Inner().Read(member.value, field.Set(std::string(member.name), T{}));
+    }
   }
 
   template <class T>
   void ReadPlain(const JsonValue& value, T& record) {
-    const std::size_t outer = first;
-    first = members.size();
-    value.AppendMembers(members);
+    members = value.Members(memberRoom);
     Fields(*this, record);
-    members.resize(first);
-    first = outer;
   }
 
-  std::vector<JsonEntry> members;  // of all open records, the innermost from `first` on
-  std::size_t first = 0;
+  JsonRecordReader& Inner() {
+    if (!inner) inner = std::make_unique<JsonRecordReader>();
+    return *inner;
+  }
+
+  // Each depth has a reader, whose memory serves one list or record after the other.
+  std::unique_ptr<JsonRecordReader> inner;
+  std::vector<JsonValue> itemRoom;
+  std::vector<JsonEntry> memberRoom;
+  std::span<const JsonEntry> members;
 };
 
 class JsonRecordWriter {

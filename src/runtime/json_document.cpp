@@ -25,10 +25,19 @@ const char* NameOf(JsonKind kind) {
   return names[static_cast<int>(kind)];
 }
 
+template <class T>
+T* Reserve(std::vector<T>& room, const auto& container) {
+  constexpr std::size_t countedUpTo = 0xFFFFFF;  // the parser says this of all larger ones too
+  const std::size_t size =
+      container.size() < countedUpTo ? container.size() : std::distance(container.begin(), container.end());
+  if (room.size() < size) room.resize(size);
+  return room.data();
+}
+
 }  // namespace
 
 struct JsonValueAccess {
-  static void Fill(JsonValue& value, dom::element element) {
+  [[gnu::always_inline]] static void Fill(JsonValue& value, dom::element element) {
     switch (element.type()) {
       case dom::element_type::STRING:
         value.kind = JsonKind::Text;
@@ -52,7 +61,7 @@ struct JsonValueAccess {
         value.kind = element.is_array() ? JsonKind::List : JsonKind::Object;
         value.place = std::bit_cast<decltype(value.place)>(element);
         break;
-      case dom::element_type::NULL_VALUE: break;
+      case dom::element_type::NULL_VALUE: value.kind = JsonKind::Null; break;
     }
   }
 };
@@ -75,26 +84,32 @@ float JsonValue::Float() const {
   return static_cast<float>(value);
 }
 
-std::vector<JsonValue> JsonValue::Items() const {
+std::span<const JsonValue> JsonValue::Items(std::vector<JsonValue>& room) const {
   const dom::array list = std::bit_cast<dom::element>(Expect(JsonKind::List).place).get_array().value_unsafe();
-  std::vector<JsonValue> items;
-  items.reserve(list.size());
-  for (const dom::element item : list) JsonValueAccess::Fill(items.emplace_back(), item);
-  return items;
+  JsonValue* next = Reserve(room, list);
+  for (const dom::element item : list) JsonValueAccess::Fill(*next++, item);
+  return {room.data(), next};
 }
 
-void JsonValue::AppendMembers(std::vector<JsonEntry>& members) const {
+std::span<const JsonEntry> JsonValue::Members(std::vector<JsonEntry>& room) const {
   const dom::object object = std::bit_cast<dom::element>(Expect(JsonKind::Object).place).get_object().value_unsafe();
+  JsonEntry* next = Reserve(room, object);
   for (const dom::key_value_pair member : object) {
-    JsonEntry& entry = members.emplace_back();
-    entry.name = member.key;
-    JsonValueAccess::Fill(entry.value, member.value);
+    next->name = member.key;
+    JsonValueAccess::Fill(next++->value, member.value);
   }
+  return {room.data(), next};
+}
+
+std::vector<JsonValue> JsonValue::Items() const {
+  std::vector<JsonValue> items;
+  Items(items);
+  return items;
 }
 
 std::vector<JsonEntry> JsonValue::Members() const {
   std::vector<JsonEntry> members;
-  AppendMembers(members);
+  Members(members);
   return members;
 }
 

@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <memory>
 #include <optional>
+#include <span>
 #include <string_view>
 #include <vector>
 
@@ -32,7 +33,9 @@ class JsonValue {
   // The items of a list or the members of an object, in their order, repeated names too.
   std::vector<JsonValue> Items() const;
   std::vector<JsonEntry> Members() const;
-  void AppendMembers(std::vector<JsonEntry>& members) const;
+  // The same into memory that is used again: from its beginning, growing it when needed. They give the filled part.
+  std::span<const JsonValue> Items(std::vector<JsonValue>& room) const;
+  std::span<const JsonEntry> Members(std::vector<JsonEntry>& room) const;
   // The last member of that name.
   std::optional<JsonValue> Find(std::string_view name) const;
 

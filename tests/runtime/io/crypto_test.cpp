@@ -37,10 +37,19 @@ TEST(Crypto, BlowfishMatchesThePublishedVector) {
 
 TEST(Crypto, OneChangedBitBreaksASignature) {
   // Signed with the command-line tool of OpenSSL.
-  RsaKey key{FromBase64("viaEArKDiOvlZ0BH0kLaGK2ReWJuTLqCNaNG8Mkil40ng7SDSd6FsSMoayJtzFohfpztbPFbylGb+Pd9fhj4psfqEZlR6to09AvX//1uwUw6W/41P9SrirpERGBDFda63DvvOoX8fRk8A5/GRkpqeTzQSCaIo5LkLM4ZjUDs+6k="), {1, 0, 1}};
+  RsaKey key{
+      FromBase64("viaEArKDiOvlZ0BH0kLaGK2ReWJuTLqCNaNG8Mkil40ng7SDSd6FsSMoayJtzFohfpztbPFbylGb+Pd9fhj4psfqEZlR6to09AvX/"
+                 "/1uwUw6W/41P9SrirpERGBDFda63DvvOoX8fRk8A5/GRkpqeTzQSCaIo5LkLM4ZjUDs+6k="),
+      {1, 0, 1}};
   Bytes message = ToBytes("release 7");
-  Bytes signature = FromBase64("A3CQvUO0vll3+7p744Ke6Ok0MCGv/pR21ZKUUj63l+c0zpNkrlUTEvrDwB+O7Fyeqt4wcqV7s37TJyTheyy72FXpdms1gMlTD9DWWqK2X9gq95cWngf6KF8rfpiv9b0mR7CDKP2RiNjlmVRvNKk+zPSL9uSPJXkD0TrNxLI3UMc=");
-  const Bytes withShorterSalt = FromBase64("WuX/3PYmOMOg6EQAy4V3toL27MFMmTEyhQ11mzOYCzT1U+/xDAEfXXBcpWgmZd5hSUH/9t7qzKAnixF/3akr1JHyHfhn6QlNWD7LHELHTF/7QcILCZ9BJTt5qJARYEvdoUgH/ZpwKP6vOHylDCgzGOc+S0mYgo5r4LKljStzoqo=");
+  Bytes signature = FromBase64(
+      "A3CQvUO0vll3+7p744Ke6Ok0MCGv/"
+      "pR21ZKUUj63l+c0zpNkrlUTEvrDwB+"
+      "O7Fyeqt4wcqV7s37TJyTheyy72FXpdms1gMlTD9DWWqK2X9gq95cWngf6KF8rfpiv9b0mR7CDKP2RiNjlmVRvNKk+"
+      "zPSL9uSPJXkD0TrNxLI3UMc=");
+  const Bytes withShorterSalt = FromBase64(
+      "WuX/3PYmOMOg6EQAy4V3toL27MFMmTEyhQ11mzOYCzT1U+/xDAEfXXBcpWgmZd5hSUH/9t7qzKAnixF/3akr1JHyHfhn6QlNWD7LHELHTF/"
+      "7QcILCZ9BJTt5qJARYEvdoUgH/ZpwKP6vOHylDCgzGOc+S0mYgo5r4LKljStzoqo=");
   EXPECT_TRUE(VerifyPss(key, message, signature));
   EXPECT_FALSE(VerifyPss(key, message, withShorterSalt));
 

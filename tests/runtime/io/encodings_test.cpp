@@ -39,18 +39,36 @@ TEST(Uri, HasACanonicalText) {
     EXPECT_EQ(TextOf(Uri::Parse(text)), canonical);
     EXPECT_EQ(Uri::Parse(canonical), Uri::Parse(text));
   }
-  for (const char* text : {"", "/a", "a/b:c", "//a/", "1a://b", "https://", "https:/a", "https:a", "https://пример.рф/",
-                           "https://a b/", "https://a:65536/", "https://a:-1/", "https://a/%", "https://a/%+1",
-                           "https://a\\@b/", "https://a@b@c/", "https://a/\r\nX: y", "https://[::g]/", "https://[/",
-                           "https://[::1]x/", "jar:"}) {
+  for (const char* text : {"",
+                           "/a",
+                           "a/b:c",
+                           "//a/",
+                           "1a://b",
+                           "https://",
+                           "https:/a",
+                           "https:a",
+                           "https://пример.рф/",
+                           "https://a b/",
+                           "https://a:65536/",
+                           "https://a:-1/",
+                           "https://a/%",
+                           "https://a/%+1",
+                           "https://a\\@b/",
+                           "https://a@b@c/",
+                           "https://a/\r\nX: y",
+                           "https://[::g]/",
+                           "https://[/",
+                           "https://[::1]x/",
+                           "jar:"}) {
     EXPECT_EQ(TextOf(Uri::Parse(text)), "none") << text;
   }
 }
 
 TEST(Uri, NamesItsParts) {
   const Uri uri = *Uri::Parse("https://me@host:8443/a?#b");
-  EXPECT_THAT((std::vector{uri.UserInfo(), uri.Host(), uri.Authority(), uri.Origin(), uri.Path(), uri.Query(), uri.Fragment()}),
-              testing::ElementsAre("me", "host", "host:8443", "https://host:8443", "/a", "?", "#b"));
+  EXPECT_THAT(
+      (std::vector{uri.UserInfo(), uri.Host(), uri.Authority(), uri.Origin(), uri.Path(), uri.Query(), uri.Fragment()}),
+      testing::ElementsAre("me", "host", "host:8443", "https://host:8443", "/a", "?", "#b"));
   EXPECT_EQ(Uri::Parse("https://host")->Port(), 443);
   EXPECT_EQ(Uri::Parse("jar:file:///a!/b")->Path(), "file:///a!/b");
 }

@@ -83,10 +83,10 @@ TEST(Json, EveryPrefixOfADocumentIsRefused) {
 }
 
 TEST(Json, MalformedTextAndWrongTypesAreRefused) {
-  for (const char* text :
-       {R"({"skipped":[1,]})", R"({"skipped":tru})", R"({"skipped":01})", R"({"skipped":"\x"})", "{\"skipped\":\"\xff\"}",
-        "{} x", "{}{}", "[]", R"({"id":1})", R"({"level":"1"})", R"({"level":1.5})", R"({"level":2147483648})",
-        R"({"big":9223372036854775808})", R"({"scale":1e39})", R"({"plain":{}})", R"({"flags":{"a":[1]}})"}) {
+  for (const char* text : {R"({"skipped":[1,]})", R"({"skipped":tru})", R"({"skipped":01})", R"({"skipped":"\x"})",
+                           "{\"skipped\":\"\xff\"}", "{} x", "{}{}", "[]", R"({"id":1})", R"({"level":"1"})",
+                           R"({"level":1.5})", R"({"level":2147483648})", R"({"big":9223372036854775808})",
+                           R"({"scale":1e39})", R"({"plain":{}})", R"({"flags":{"a":[1]}})"}) {
     EXPECT_THROW(FromJson<Job>(text), FormatError) << text;
   }
   EXPECT_THROW(JsonDocument(std::string(500, '[') + std::string(500, ']')), FormatError);

@@ -26,7 +26,8 @@ TEST(Resources, AreFoundByPathAndKindInsideTheirFolderOnly) {
   EXPECT_FALSE(ReadResource("Maps/Sea.v2", "txt"));
   EXPECT_FALSE(ReadTextResource("../outside"));
   EXPECT_FALSE(ReadTextResource((folder / "outside").string()));
-  EXPECT_THAT(ListResources("Maps"), ElementsAre(ResourceName{"Maps/Sea.v2", "json"}, ResourceName{"Maps/Sea.v2", "png"}));
+  EXPECT_THAT(ListResources("Maps"),
+              ElementsAre(ResourceName{"Maps/Sea.v2", "json"}, ResourceName{"Maps/Sea.v2", "png"}));
   EXPECT_THAT(ListResources("Maps", true), SizeIs(3));
 
   folder.Write("top/Late.json", "");

@@ -52,8 +52,11 @@ class Http : public TestWithParam<HttpServer::Security> {
 };
 
 TEST_P(Http, SendsOnlyWhatWasAskedAndTakesEveryStatusAsItComes) {
-  const HttpHeaders answered = {{"Set-Cookie", "a=1"},       {"Location", "/other"}, {"Set-Cookie", "b=2"},
-                                {"Content-Encoding", "gzip"}, {"Content-Length", "5"}};
+  const HttpHeaders answered = {{"Set-Cookie", "a=1"},
+                                {"Location", "/other"},
+                                {"Set-Cookie", "b=2"},
+                                {"Content-Encoding", "gzip"},
+                                {"Content-Length", "5"}};
   Serve([&](HttpExchange& exchange) {
     exchange.Send("HTTP/1.1 103 Early\r\nLink: x\r\n\r\n");
     exchange.Reply(*ParseDigits<int>(exchange.Request().target.substr(1, 3)), "plain", answered);
