@@ -3,6 +3,7 @@
 #include <array>
 #include <cstdint>
 #include <optional>
+#include <span>
 
 #include "engine/math.h"
 #include "engine/render/render_texture.h"
@@ -22,7 +23,7 @@ class Camera : public Component {
   std::array<Plane, 6> Frustum() const;  // left, right, bottom, top, near, far; the normals point inwards
   Vec2 PixelSize() const;
   Vec2 HalfSizeAt(float distance) const;  // of what it sees there, in metres
-  bool DrawsOnScreen() const { return target.Id() == 0; }
+  bool DrawsOnScreen() const { return !target.WasSet(); }
 
   Component* CloneTo(SceneObject& target, const CloneMap& map) const override;
   void OnEnable() final;
@@ -43,6 +44,7 @@ class Camera : public Component {
   int stageIndex = -1;
 };
 
-bool IsInside(const std::array<Plane, 6>& frustum, const Bounds& box);  // or partly so
+bool IsInside(std::span<const Plane> frustum, const Bounds& box);  // or partly so
+Mat4 ViewFrom(Vec3 position, Quat rotation);  // world to the space of a camera that stands so
 
 }  // namespace engine

@@ -24,7 +24,10 @@ class Canvas {
   bool blends = true;  // false: `Picture` replaces what is there, alpha included
 
  private:
+  void Average(const Texture& source, Rect to, Rect from, Vec4 tint, Vec2 taps);
+
   Ref<RenderTexture> target, earlier;
+  bool earlierWasAsShown = false;
 };
 
 }  // namespace engine

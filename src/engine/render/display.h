@@ -1,6 +1,5 @@
 #pragma once
 
-#include <memory>
 #include <string>
 
 #include "engine/render/image.h"
@@ -9,14 +8,16 @@ struct SDL_Window;
 
 namespace engine {
 
-enum class Graphics { Window, Offscreen, None };
+struct DeviceFacts;
+enum class Graphics;
 
 // The screen and its OpenGL ES context. Every frame is drawn into a picture of our own, which a window only copies:
 // so it is the same with a window and without.
 class Display {
  public:
   // Where no window can be opened it is offscreen. NotSupportedError without OpenGL ES 3.2.
-  Display(Graphics graphics, int width, int height, const std::string& title);
+  // It keeps size, safe area, dpi and refresh rates in the facts current.
+  Display(Graphics graphics, int width, int height, DeviceFacts& facts);
   ~Display();
   Display(const Display&) = delete;
   Display& operator=(const Display&) = delete;
@@ -25,9 +26,7 @@ class Display {
   int Width() const { return width; }  // in pixels
   int Height() const { return height; }
   void Resize(int width, int height);  // also offscreen and without graphics
-  float RefreshRate() const;           // 0: unknown
-  float Dpi() const;                   // 0: unknown
-  SDL_Window* Window() const { return kind == Graphics::Window ? window : nullptr; }
+  void SetTitle(const std::string& title);
 
   // The last finished frame, opaque, bottom row first. NotSupportedError without graphics.
   Image ReadScreen() const;
@@ -37,11 +36,14 @@ class Display {
   void Show();
 
  private:
-  bool Open(const char* driver, const std::string& title);
+  bool Open(Graphics graphics);
   void Close();
+  void TakeSize(int width, int height);
+  void ReadMonitor();
 
+  DeviceFacts& facts;
   Graphics kind;
-  int width, height;
+  int width = 0, height = 0;
   SDL_Window* window = nullptr;
   void* context = nullptr;
 };

@@ -37,7 +37,8 @@ struct Draw {
 
 class Drawing {
  public:
-  Drawing(const Display& display, DeviceFacts& facts);  // adds what the GPU says to the facts
+  // Adds what the GPU says to the facts.
+  Drawing(const Display& display, DeviceFacts& facts, FrameTimings& timings);
   ~Drawing();
 
   // From any callback of the frame. It is copied into memory that is used again, so who keeps his Draw allocates
@@ -55,14 +56,12 @@ class Drawing {
   PictureSettings picture;
   Statistics statistics;
 
-  // For the frame, in this order. The thread waits for the screen and sleeps between the last two.
-  void BeginFrame();
+  // For the frame.
   void DrawFrame(double time);
-  void EndWork();
-  void EndFrame();
+  void EndFrame();  // when the timings are complete
 
  private:
-  friend class Stage;
+  FrameTimings& timings;
   std::vector<std::string> keywords;
   std::unique_ptr<Gpu> gpu;  // none without graphics
   std::unique_ptr<Stage> stage;

@@ -14,6 +14,9 @@ namespace engine {
 
 constexpr int OpaqueQueue = 2000, CutOutQueue = 2450, LastSolidQueue = 2500, BlendedQueue = 3000;
 
+// Adds a name to a list of those that are on, or takes it out. False: it was so already.
+bool SwitchName(std::vector<std::string>& names, std::string_view name, bool on);
+
 // A shader with its values. Any value may be set: one that the shader does not declare does nothing.
 class Material : public Object {
  public:
@@ -49,8 +52,9 @@ class Material : public Object {
   void Dispose() override;
 
  private:
-  explicit Material(Shader& shader);
+  Material(Ref<Shader> shader, std::string name);
   const Values& Holder(PropertyId id) const;
+  void RefreshKeywordBits();
 
   Ref<Shader> shader;
   std::vector<std::string> keywords, passesOff;

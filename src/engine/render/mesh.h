@@ -19,7 +19,7 @@ struct PreparedMesh {
     std::array<float, WeightsPerVertex> bones{}, weights{};
   };
   struct BoneReach {  // the vertices that a bone moves, in the space of the mesh
-    std::uint32_t bone;
+    std::uint32_t bone;  // beyond the last: the vertices without a bone
     Bounds bounds;
   };
 
@@ -49,8 +49,7 @@ class Mesh : public Object {
 
   // For dynamic meshes. The first two leave `bounds` alone.
   void Upload(int stream, std::uint32_t firstVertex, ByteSpan vertices);
-  void SetParts(std::vector<MeshPart> parts);
-  void SetParts(std::span<const MeshPart> parts);
+  void SetParts(const std::vector<MeshPart>& parts);
   void Replace(MeshData data);
 
   Bounds bounds{};

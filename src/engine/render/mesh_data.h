@@ -3,6 +3,7 @@
 #include <array>
 #include <cstddef>
 #include <cstdint>
+#include <limits>
 #include <span>
 #include <string>
 #include <vector>
@@ -36,6 +37,27 @@ struct MeshPart {  // triangles
 struct BoneWeight {
   float weight;
   std::int32_t bone;
+};
+
+// Takes normals where `place` takes points; they are not of length 1 afterwards.
+Mat3 NormalMatrix(const Mat4& place);
+
+// The box around whatever is added.
+class BoundsOfPoints {
+ public:
+  void Add(const Vec3& point) {
+    low = glm::min(low, point);
+    high = glm::max(high, point);
+  }
+  void Add(const Bounds& box) {
+    Add(box.center - box.extents);
+    Add(box.center + box.extents);
+  }
+  bool IsEmpty() const { return !(low.x <= high.x); }
+  Bounds Box() const { return IsEmpty() ? Bounds{} : Bounds{(low + high) / 2.0f, (high - low) / 2.0f}; }
+
+ private:
+  Vec3 low{std::numeric_limits<float>::max()}, high{std::numeric_limits<float>::lowest()};
 };
 
 // Plain data: make, copy, read and change it on any thread.

@@ -26,11 +26,14 @@ class RenderTexture : public Texture {
 
  protected:
   void Dispose() override;
+  bool IsTarget() const override { return true; }
 
  private:
+  friend class Canvas;
   friend class Gpu;
   explicit RenderTexture(const TargetOptions& options);
   void MakeContents();
+  void AttachBuffers();
   void Resolve() const;
 
   TargetOptions target;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <vector>
 
@@ -31,7 +32,7 @@ class Renderer : public Component {
 
  protected:
   enum class Kind : std::uint8_t { Mesh, Skinned, Line };
-  explicit Renderer(Kind kind) : kind(kind) {}
+  explicit Renderer(Kind kind);
   void CopyTo(Renderer& copy) const;
 
  private:
@@ -46,7 +47,8 @@ class Renderer : public Component {
   std::uint32_t hiddenFor = 0;
   std::vector<SlotBlock> blocks;
   int stageIndex = -1;
-  std::uint64_t seenInPicture = 0, leftOutOfView = 0;
+  std::uint64_t seenInPicture;
+  std::uint64_t leftOutOfView = 0;  // the last view for which a detail group has left it out
 };
 
 class MeshRenderer : public Renderer {
@@ -82,6 +84,7 @@ class SkinnedRenderer : public Renderer {
  private:
   friend class SceneList;
   Mat4 BoneMatrix(const Mesh& skinned, std::size_t bone) const;
+  int WeightCount() const { return std::clamp(weightsPerVertex, 1, PreparedMesh::WeightsPerVertex); }
 };
 
 // A band through points of the world, turned to the camera. Uv0 runs from 0 to 1 along it and across it.

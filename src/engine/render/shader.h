@@ -57,6 +57,7 @@ class ShaderWarmup {
   bool Warm(int atMost);  // true when none is left
 
  private:
+  static constexpr int StandardPass = -1;
   struct Wanted {
     Ref<Shader> shader;
     int pass;

@@ -6,21 +6,9 @@
 #include <string_view>
 #include <vector>
 
-namespace engine {
+#include "engine/frame_timings.h"
 
-enum class FrameStep {
-  PostedWork,
-  Updates,
-  Clips,
-  LateUpdates,
-  Interface,
-  Layout,
-  Painting,
-  Culling,
-  Skinning,
-  Drawing
-};
-constexpr int FrameStepCount = 10;
+namespace engine {
 
 struct Counter {
   std::string_view name, unit;
@@ -30,8 +18,9 @@ struct Counter {
 struct DrawCounts {
   std::int64_t draws = 0;    // calls of the GPU
   std::int64_t batches = 0;  // runs of draws with one program and material
-  std::int64_t passes = 0;   // times that a target was begun
-  std::int64_t triangles = 0, skinned = 0;
+  std::int64_t passes = 0;   // times that drawing into a target began
+  std::int64_t triangles = 0;
+  std::int64_t skinned = 0;  // bodies that were posed, once for each camera
 };
 
 struct FrameFigures {
@@ -43,33 +32,14 @@ struct FrameFigures {
 };
 
 // The figures of the last frame that is complete.
-class Statistics : public FrameFigures {
- public:
-  // Counts its lifetime for a step of the running frame, and tells the observer.
-  class [[nodiscard]] Scope {
-   public:
-    Scope(Statistics& statistics, FrameStep step);
-    ~Scope();
-    Scope(const Scope&) = delete;
-    Scope& operator=(const Scope&) = delete;
+struct Statistics : FrameFigures {
+  explicit Statistics(FrameTimings& timings) : observer(timings.observer) {}
+  // What is not in the list was not measured. Bytes and live objects are those of this moment.
+  std::vector<Counter> Counters() const;
 
-   private:
-    Statistics& statistics;
-    FrameStep step;
-    std::int64_t began;
-  };
-  Scope Measure(FrameStep step) { return {*this, step}; }
-
-  std::vector<Counter> Counters() const;  // what is not in the list was not measured
-
-  std::function<void(std::string_view step, bool begins)> observer;
+  std::function<void(std::string_view step, bool begins)>& observer;  // around every step of the frame
   // A frame is then complete only when the GPU has told its time, some frames later: `started` says which it is.
   bool measuresGpu = false;
-
- private:
-  friend class Drawing;
-  void Tell(FrameStep step, bool begins) const;
-  FrameFigures running;
 };
 
 }  // namespace engine

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstddef>
+#include <cstdint>
 #include <string>
 
 #include "engine/base.h"
@@ -63,15 +64,17 @@ class Texture : public Object {
   static void CheckOptions(const TextureOptions& options);
   void Allocate();
   void Free();
+  virtual bool IsTarget() const { return false; }
   void Dispose() override;
   std::size_t MemoryBytes() const;
+  std::int64_t& HeldBytes() const;
+  std::int64_t& HeldCount() const;
 
   TextureOptions options;
   unsigned handle = 0;  // 0: nothing on the GPU
 
  private:
   friend class Gpu;
-  void UploadRows(ByteSpan rows, int level, int layer, int firstRow, int rowCount);
   void ApplySampling(bool anisotropy) const;
 
   mutable bool samplingIsStale = true, appliedAnisotropy = false;

@@ -1,0 +1,187 @@
+#include "engine/render/frame/scene_list.h"
+
+#include <algorithm>
+
+#include "engine/render/detail_group.h"
+#include "engine/render/drawing.h"
+#include "engine/render/frame/shadow_map.h"
+#include "engine/render/frame/stage.h"
+#include "engine/scene/scene_object.h"
+
+namespace engine {
+namespace {
+
+const Mat4 InTheWorld(1);
+constexpr int SlotBits = 16;
+constexpr std::uint64_t AfterAllRenderers = std::uint64_t{1} << 63;
+
+bool Shows(const Camera& camera, int layer) { return camera.layers >> layer & 1; }
+
+Bounds BoundsOf(const Draw& draw, const Mesh& mesh) {
+  if (draw.instances.empty()) return mesh.bounds.Under(draw.place);
+  BoundsOfPoints all;
+  for (const Mat4& instance : draw.instances) all.Add(mesh.bounds.Under(instance));
+  return all.Box().Under(draw.place);
+}
+
+}  // namespace
+
+void SceneList::Gather(const Camera& drawing, std::span<const Draw> draws, ShadowMap* shadowMap) {
+  camera = &drawing;
+  shadows = shadowMap;
+  eye = camera->Owner().Position();
+  frustum = camera->Frustum();
+  ++view;
+  calls.clear();
+  solid.clear();
+  blended.clear();
+  casters.clear();
+  bodies.clear();
+  lines.Clear();
+
+  ChooseDetail();
+  for (Renderer* renderer : Stage::Current().renderers)
+    if (renderer->hiddenFor == 0 && renderer->leftOutOfView != view && Shows(*camera, renderer->Owner().Layer()))
+      AddRenderer(*renderer);
+  for (std::size_t i = 0; i < draws.size(); ++i) AddDraw(draws[i], AfterAllRenderers + i);
+  std::ranges::sort(solid, std::less<>());
+  std::ranges::sort(blended, std::less<>());
+}
+
+// A renderer may stand in several levels: first all are left out, then those of the chosen level taken back.
+void SceneList::ChooseDetail() {
+  const auto mark = [](const DetailGroup::Level& level, std::uint64_t leftOutOf) {
+    for (const Ref<Renderer>& ref : level.renderers)
+      if (Renderer* renderer = ref.Get()) renderer->leftOutOfView = leftOutOf;
+  };
+  for (const DetailGroup* group : Stage::Current().detailGroups) {
+    for (const DetailGroup::Level& level : group->levels) mark(level, view);
+    if (const std::optional<int> chosen = group->LevelFor(*camera)) mark(group->levels[*chosen], 0);
+  }
+}
+
+SceneList::Sight SceneList::Look(const Bounds& bounds, bool castsShadows, bool cull) {
+  const Vec3 offset = bounds.center - eye;
+  const float distance = glm::dot(offset, offset);
+  const Sight sight{!cull || IsInside(frustum, bounds), shadows && castsShadows && (!cull || shadows->Reaches(bounds)),
+                    std::isnan(distance) ? 0 : distance};
+  if (sight.casts) shadows->Include(bounds);
+  return sight;
+}
+
+void SceneList::AddRenderer(Renderer& renderer) {
+  const bool isLine = renderer.kind == Renderer::Kind::Line;
+  const Sight sight = Look(renderer.WorldBounds(), renderer.castsShadows && !isLine, true);
+  if (!sight.seen && !sight.casts) return;
+  if (sight.seen) renderer.seenInPicture = Stage::Current().pictures + 1;
+
+  DrawCall call{.place = &InTheWorld, .receivesShadows = renderer.receivesShadows};
+  if (isLine) {
+    const auto& line = static_cast<const LineRenderer&>(renderer);
+    if (line.points.size() < 2) return;
+    call.mesh = &lines.Shape();
+    return AddSlots(renderer, call, {&lines.Add(line, *camera), 1}, sight);
+  }
+
+  const auto* body = renderer.kind == Renderer::Kind::Skinned ? static_cast<const SkinnedRenderer*>(&renderer) : nullptr;
+  call.mesh = (body ? body->mesh : static_cast<const MeshRenderer&>(renderer).mesh).Get();
+  if (!call.mesh) return;
+  call.place = &renderer.Owner().LocalToWorld();
+  call.mirrored = IsMirroring(*call.place);
+  const std::size_t firstCall = calls.size();
+  AddSlots(renderer, call, call.mesh->Parts(), sight);
+  if (body && !call.mesh->Reach().empty() && calls.size() > firstCall) bodies.push_back({body, firstCall, calls.size()});
+}
+
+void SceneList::AddSlots(const Renderer& renderer, DrawCall call, std::span<const MeshPart> parts, const Sight& sight) {
+  const Values* common = renderer.Block();
+  for (std::size_t slot = 0; slot < std::min(parts.size(), renderer.materials.size()); ++slot) {
+    call.material = renderer.materials[slot].Get();
+    if (!call.material) continue;
+    const Values* own = renderer.Block(static_cast<int>(slot));
+    call.block = own ? own : common;
+    call.part = &parts[slot];
+    AddCall(call, sight, renderer.order, (std::uint64_t{renderer.Id()} << SlotBits) + slot);
+  }
+}
+
+void SceneList::AddDraw(const Draw& draw, std::uint64_t age) {
+  if (!Shows(*camera, draw.layer) || (draw.camera.WasSet() && draw.camera.Get() != camera)) return;
+  DrawCall call{.mesh = draw.mesh.Get(),
+                .material = draw.material.Get(),
+                .block = draw.block.IsEmpty() ? nullptr : &draw.block,
+                .place = &draw.place,
+                .mirrored = IsMirroring(draw.place),
+                .receivesShadows = draw.receivesShadows};
+  if (!call.mesh || !call.material || !call.material->LiveShader()) return;
+  if (static_cast<std::size_t>(draw.part) >= call.mesh->Parts().size()) return;
+  call.part = &call.mesh->Parts()[draw.part];
+  const Sight sight = Look(BoundsOf(draw, *call.mesh), draw.castsShadows, draw.instances.empty());
+  if (!draw.instances.empty())
+    AddInstances(draw, call, sight, age);
+  else if (sight.seen || sight.casts)
+    AddCall(call, sight, 0, age);
+}
+
+void SceneList::AddInstances(const Draw& draw, DrawCall call, const Sight& sight, std::uint64_t age) {
+  // For each value two entries: the array in the block, and what stands in for it beyond its end.
+  const ShaderSource& source = call.material->Uses().Source();
+  instanceValues.clear();
+  for (const ShaderProperty& property : source.properties) {
+    if (property.scope != ShaderProperty::Scope::Instance) continue;
+    const std::span<const Vec4> given = draw.block.Vectors(property.id);
+    const Values& shared = call.material->values.Holds(property.id) ? call.material->values : source.defaults;
+    instanceValues.push_back(given);
+    instanceValues.push_back(given.size() == 1 ? given : shared.Vectors(property.id));
+  }
+  call.geometry = Geometry::Instanced;
+  call.texelsPerInstance = FrameData::MatrixTexels + static_cast<int>(instanceValues.size() / 2);
+
+  // Mirrored instances show their other side, which takes a call of its own.
+  for (const bool mirrored : {false, true}) {
+    call.mirrored = mirrored;
+    call.firstTexel = data.Size();
+    call.instances = 0;
+    for (std::size_t i = 0; i < draw.instances.size(); ++i) {
+      if ((IsMirroring(draw.instances[i]) != IsMirroring(draw.place)) != mirrored) continue;
+      ++call.instances;
+      data.Add(draw.place * draw.instances[i]);
+      for (std::size_t value = 0; value < instanceValues.size(); value += 2) {
+        const std::span<const Vec4> given = instanceValues[value], otherwise = instanceValues[value + 1];
+        data.Add(i < given.size() ? given[i] : otherwise.empty() ? Vec4(0) : otherwise[0]);
+      }
+    }
+    if (call.instances > 0) AddCall(call, sight, 0, age);
+  }
+}
+
+void SceneList::AddCall(const DrawCall& call, const Sight& sight, int order, std::uint64_t age) {
+  const auto index = static_cast<std::uint32_t>(calls.size());
+  calls.push_back(call);
+  if (sight.casts) casters.push_back(index);
+  if (!sight.seen) return;
+  const int queue = call.material->Queue();
+  if (queue <= LastSolidQueue)
+    solid.push_back({queue, order, sight.distance, age, index});
+  else
+    blended.push_back({queue, order, -sight.distance, age, index});
+}
+
+int SceneList::PoseBodies() {
+  for (const Body& body : bodies) {
+    const Mesh& mesh = *calls[body.firstCall].mesh;
+    const bool mirrored = IsMirroring(body.renderer->BoneMatrix(mesh, mesh.Reach().front().bone));
+    for (DrawCall& call : std::span(calls).subspan(body.firstCall, body.endCall - body.firstCall)) {
+      call.geometry = Geometry::Skinned;
+      call.firstTexel = data.Size();
+      call.weights = body.renderer->WeightCount();
+      call.mirrored = mirrored;
+    }
+    for (std::size_t bone = 0; bone < mesh.BindPoses().size(); ++bone) data.Add(body.renderer->BoneMatrix(mesh, bone));
+  }
+  data.Send();
+  lines.Send();
+  return static_cast<int>(bodies.size());
+}
+
+}  // namespace engine

@@ -1,0 +1,67 @@
+#pragma once
+
+#include <array>
+#include <span>
+#include <vector>
+
+#include "engine/render/frame/frame_data.h"
+#include "engine/render/frame/line_bands.h"
+#include "engine/render/frame/mesh_drawer.h"
+
+namespace engine {
+
+class Camera;
+class Renderer;
+class ShadowMap;
+class SkinnedRenderer;
+struct Draw;
+
+// What one camera draws, and in which order.
+class SceneList {
+ public:
+  struct Entry {
+    int queue, order;
+    float depth;
+    std::uint64_t age;  // decides between equals, so that they do not flicker
+    std::uint32_t call;
+    auto operator<=>(const Entry&) const = default;
+  };
+
+  void BeginFrame() { data.Clear(); }
+  void Gather(const Camera& camera, std::span<const Draw> draws, ShadowMap* shadows);
+  int PoseBodies();  // sends bones, instances and lines to the GPU; gives the number of bodies
+
+  std::vector<DrawCall> calls;
+  std::vector<Entry> solid, blended;
+  std::vector<std::uint32_t> casters;
+
+ private:
+  struct Sight {
+    bool seen, casts;
+    float distance;  // squared
+  };
+  struct Body {
+    const SkinnedRenderer* renderer;
+    std::size_t firstCall, endCall;
+  };
+
+  void ChooseDetail();
+  Sight Look(const Bounds& bounds, bool castsShadows, bool cull);
+  void AddRenderer(Renderer& renderer);
+  void AddSlots(const Renderer& renderer, DrawCall call, std::span<const MeshPart> parts, const Sight& sight);
+  void AddDraw(const Draw& draw, std::uint64_t age);
+  void AddInstances(const Draw& draw, DrawCall call, const Sight& sight, std::uint64_t age);
+  void AddCall(const DrawCall& call, const Sight& sight, int order, std::uint64_t age);
+
+  const Camera* camera = nullptr;
+  ShadowMap* shadows = nullptr;
+  Vec3 eye{0};
+  std::array<Plane, 6> frustum;
+  std::uint64_t view = 0;  // counts the lists
+  std::vector<Body> bodies;
+  std::vector<std::span<const Vec4>> instanceValues;
+  FrameData data;
+  LineBands lines;
+};
+
+}  // namespace engine

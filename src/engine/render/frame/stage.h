@@ -1,0 +1,67 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <vector>
+
+#include "engine/render/frame/own_shaders.h"
+#include "engine/render/material.h"
+#include "engine/render/mesh.h"
+#include "engine/render/shader_source.h"
+
+namespace engine {
+
+class Camera;
+class DetailGroup;
+class Renderer;
+struct DeviceFacts;
+
+struct Holdings {
+  std::int64_t textureBytes = 0, meshBytes = 0, targetBytes = 0;
+  std::int64_t meshes = 0, textures = 0, arrays = 0, materials = 0;
+};
+
+// What there is to draw and to draw with, also without graphics: the running components, and the engine's own
+// textures, shapes and materials, each made when it is first needed.
+class Stage {
+ public:
+  explicit Stage(const DeviceFacts& facts);
+  ~Stage();
+  static Stage& Current();  // InvalidOperationError without an engine
+
+  template <class T>
+  static void Enter(std::vector<T*>& list, T& component) {
+    component.stageIndex = static_cast<int>(list.size());
+    list.push_back(&component);
+  }
+  template <class T>
+  static void Leave(std::vector<T*>& list, T& component) {
+    list.back()->stageIndex = component.stageIndex;
+    list[component.stageIndex] = list.back();
+    list.pop_back();
+  }
+
+  Texture& Standard(StandardTexture which, bool array = false);
+  Texture& DefaultOf(const ShaderProperty& property);
+  Material& Own(OwnShader which);
+  Mesh& Quad();
+  Mesh& Cube();
+
+  const DeviceFacts& facts;
+  std::vector<Renderer*> renderers;  // in no order
+  std::vector<Camera*> cameras;
+  std::vector<DetailGroup*> detailGroups;
+  std::uint64_t pictures = 0;  // frames in which a camera has drawn
+  Holdings holdings;
+
+ private:
+  static constexpr int StandardCount = static_cast<int>(StandardTexture::Transparent) + 1;
+  struct Made {
+    std::array<Owned<Texture>, StandardCount> textures, arrays;
+    std::array<Owned<Shader>, OwnShaderCount> shaders;
+    std::array<Owned<Material>, OwnShaderCount> materials;
+    Owned<Mesh> quad, cube;
+  } made;
+};
+
+}  // namespace engine

@@ -1,0 +1,161 @@
+#include "engine/render/mesh.h"
+
+#include <algorithm>
+
+#include "engine/render/frame/stage.h"
+#include "engine/render/gpu/gl.h"
+#include "engine/render/gpu/gpu.h"
+#include "engine/render/gpu/shader_code.h"
+
+namespace engine {
+namespace {
+
+void PrepareSkin(PreparedMesh& mesh) {
+  const MeshData& data = mesh.data;
+  std::vector<Vec3> positions;
+  data.Read(Attribute::Position, positions);
+  std::vector<BoundsOfPoints> reached(data.bindPoses.size() + 1);
+  mesh.skin.resize(data.vertexCount);
+  std::size_t first = 0;
+  for (std::size_t vertex = 0; vertex < data.vertexCount; first += data.boneCounts[vertex++]) {
+    PreparedMesh::VertexSkin& skin = mesh.skin[vertex];
+    for (int i = 0; i < std::min<int>(data.boneCounts.at(vertex), PreparedMesh::WeightsPerVertex); ++i) {
+      const BoneWeight& weight = data.weights.at(first + i);
+      skin.bones[i] = static_cast<float>(weight.bone);
+      skin.weights[i] = weight.weight;
+      if (weight.weight > 0) reached.at(weight.bone).Add(positions.at(vertex));
+    }
+    if (skin.weights[0] <= 0) reached.back().Add(positions.at(vertex));
+  }
+  for (std::uint32_t bone = 0; bone < reached.size(); ++bone)
+    if (!reached[bone].IsEmpty()) mesh.reach.push_back({bone, reached[bone].Box()});
+}
+
+void Point(int location, int count, Number number, std::size_t stride, std::size_t offset) {
+  const GLenum type = number == Number::F32 ? GL_FLOAT : number == Number::F16 ? GL_HALF_FLOAT : GL_UNSIGNED_BYTE;
+  glEnableVertexAttribArray(location);
+  glVertexAttribPointer(location, count, type, number == Number::Unit8, stride, BufferOffset(offset));
+}
+
+template <class T>
+void Release(std::vector<T>& list) {
+  std::vector<T>().swap(list);
+}
+
+}  // namespace
+
+PreparedMesh::PreparedMesh(MeshData meshData) : data(std::move(meshData)) {
+  if (std::ranges::all_of(data.indices, [](std::uint32_t index) { return index <= UINT16_MAX; }))
+    shortIndices.assign(data.indices.begin(), data.indices.end());
+  if (!data.boneCounts.empty() && !data.bindPoses.empty()) PrepareSkin(*this);
+}
+
+Mesh::Mesh(Use use) : use(use) { ++Stage::Current().holdings.meshes; }
+
+Owned<Mesh> Mesh::Create(MeshData data, bool keepData, Use use) {
+  return Create(PreparedMesh(std::move(data)), keepData, use);
+}
+
+Owned<Mesh> Mesh::Create(PreparedMesh prepared, bool keepData, Use use) {
+  RequireMainThread("Creating a mesh");
+  Owned<Mesh> mesh(new Mesh(use));
+  mesh->name = prepared.data.name;
+  mesh->Take(std::move(prepared), keepData);
+  return mesh;
+}
+
+void Mesh::Take(PreparedMesh prepared, bool keepData) {
+  Free();
+  vertexCount = prepared.data.vertexCount;
+  indexCount = prepared.data.indices.size();
+  fields = prepared.data.fields;
+  parts = prepared.data.parts;
+  bounds = prepared.data.bounds;
+  bindPoses = prepared.data.bindPoses;
+  reach = std::move(prepared.reach);
+  if (Gpu::Current()) UploadAll(prepared);
+  data = keepData ? std::make_unique<MeshData>(std::move(prepared.data)) : nullptr;
+}
+
+void Mesh::UploadAll(const PreparedMesh& prepared) {
+  glGenVertexArrays(1, &vertexArray);
+  Gpu::Current()->BindVertices(vertexArray);
+  const auto upload = [&](int buffer, const auto& values) {
+    const GLenum kind = buffer == IndexBuffer ? GL_ELEMENT_ARRAY_BUFFER : GL_ARRAY_BUFFER;
+    const std::size_t size = std::span(values).size_bytes();
+    glGenBuffers(1, &buffers[buffer]);
+    glBindBuffer(kind, buffers[buffer]);
+    glBufferData(kind, size, values.data(), use == Use::Dynamic ? GL_DYNAMIC_DRAW : GL_STATIC_DRAW);
+    gpuBytes += size;
+  };
+  for (int stream = 0; stream < StreamCount; ++stream) {
+    const std::size_t stride = StrideOf(fields, stream);
+    if (stride == 0) continue;
+    upload(stream, prepared.data.streams[stream]);
+    for (const VertexField& field : fields)
+      if (field.stream == stream)
+        Point(static_cast<int>(field.what), field.count, field.number, stride, OffsetOf(fields, field));
+  }
+  if (!prepared.skin.empty()) {
+    using Skin = PreparedMesh::VertexSkin;
+    upload(SkinBuffer, prepared.skin);
+    Point(BonesLocation, PreparedMesh::WeightsPerVertex, Number::F32, sizeof(Skin), offsetof(Skin, bones));
+    Point(WeightsLocation, PreparedMesh::WeightsPerVertex, Number::F32, sizeof(Skin), offsetof(Skin, weights));
+  }
+  hasShortIndices = !prepared.shortIndices.empty();
+  hasShortIndices ? upload(IndexBuffer, prepared.shortIndices) : upload(IndexBuffer, prepared.data.indices);
+  Stage::Current().holdings.meshBytes += gpuBytes;
+}
+
+void Mesh::DropData() { data.reset(); }
+
+void Mesh::RequireDynamic() const {
+  RequireMainThread("Changing a mesh");
+  if (IsDying()) throw InvalidOperationError("Mesh '" + name + "' is destroyed");
+  if (use != Use::Dynamic) throw InvalidOperationError("Mesh '" + name + "' is not dynamic");
+}
+
+void Mesh::Upload(int stream, std::uint32_t firstVertex, ByteSpan vertices) {
+  RequireDynamic();
+  const std::size_t stride = StrideOf(fields, stream);
+  if (stride == 0) throw ArgumentError("No such stream", "stream");
+  if (vertices.size() % stride != 0 || firstVertex + vertices.size() / stride > vertexCount)
+    throw ArgumentError("These are no whole vertices of mesh '" + name + "'", "vertices");
+  if (data) std::ranges::copy(vertices, data->streams[stream].begin() + firstVertex * stride);
+  if (!vertexArray) return;
+  glBindBuffer(GL_ARRAY_BUFFER, buffers[stream]);
+  glBufferSubData(GL_ARRAY_BUFFER, firstVertex * stride, vertices.size(), vertices.data());
+}
+
+void Mesh::SetParts(const std::vector<MeshPart>& newParts) {
+  RequireDynamic();
+  for (const MeshPart& part : newParts)
+    if (std::uint64_t{part.firstIndex} + part.indexCount > indexCount || part.baseVertex > vertexCount)
+      throw ArgumentError("A part lies outside mesh '" + name + "'", "parts");
+  parts = newParts;
+  if (data) data->parts = newParts;
+}
+
+void Mesh::Replace(MeshData newData) {
+  RequireDynamic();
+  Take(PreparedMesh(std::move(newData)), data != nullptr);
+}
+
+void Mesh::Free() {
+  if (!vertexArray) return;
+  Gpu::Current()->DeleteVertices(vertexArray);
+  glDeleteBuffers(buffers.size(), buffers.data());
+  buffers = {};
+  Stage::Current().holdings.meshBytes -= std::exchange(gpuBytes, 0);
+}
+
+void Mesh::Dispose() {
+  Free();
+  DropData();
+  Release(parts);
+  Release(bindPoses);
+  Release(reach);
+  --Stage::Current().holdings.meshes;
+}
+
+}  // namespace engine

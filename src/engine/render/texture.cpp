@@ -1,0 +1,214 @@
+#include "engine/render/texture.h"
+
+#include <algorithm>
+
+#include "engine/device/device_facts.h"
+#include "engine/render/frame/stage.h"
+#include "engine/render/gpu/gl.h"
+#include "engine/render/gpu/gpu.h"
+#include "engine/render/gpu/shader_code.h"
+#include "runtime/text_numbers.h"
+
+namespace engine {
+namespace {
+
+int SideAt(int side, int level) { return std::max(1, side >> level); }
+int LayerCount(const TextureOptions& options) { return std::max(1, options.layers); }
+
+std::size_t LayerBytes(const TextureOptions& options, int level) {
+  return PictureBytes(options.format, SideAt(options.width, level), SideAt(options.height, level));
+}
+
+std::size_t AllBytes(const TextureOptions& options) {
+  std::size_t bytes = 0;
+  for (int level = 0; level < options.levels; ++level) bytes += LayerBytes(options, level) * LayerCount(options);
+  return bytes;
+}
+
+GLint GlWrap(Wrap wrap) {
+  if (wrap == Wrap::Repeat) return GL_REPEAT;
+  if (wrap == Wrap::Clamp) return GL_CLAMP_TO_EDGE;
+  const bool once = wrap == Wrap::MirrorOnce && Gpu::Current()->abilities.mirrorOnce;
+  return once ? GL_MIRROR_CLAMP_TO_EDGE_EXT : GL_MIRRORED_REPEAT;
+}
+
+}  // namespace
+
+Texture::Texture(TextureOptions textureOptions) : Object(textureOptions.name), options(std::move(textureOptions)) {
+  ++HeldCount();
+}
+
+void Texture::CheckOptions(const TextureOptions& options) {
+  RequireMainThread("Creating a texture");
+  if (options.width < 1 || options.height < 1 || options.layers < 0 || options.levels < 1 ||
+      options.levels > FullLevelCount(options.width, options.height))
+    throw ArgumentError(Concat("Texture '", options.name, "' has an impossible size or number of levels"), "options");
+  const DeviceFacts& facts = Stage::Current().facts;
+  if (!facts.textures.contains(options.format))
+    throw NotSupportedError(Concat("This device cannot show the format of texture '", options.name, "'"));
+  const Gpu* gpu = Gpu::Current();
+  if (std::max(options.width, options.height) > facts.maxTextureSize || (gpu && options.layers > gpu->abilities.layers))
+    throw NotSupportedError(Concat("Texture '", options.name, "' is too large for this device"));
+}
+
+Owned<Texture> Texture::Create(const TextureOptions& options, ByteSpan levels) {
+  CheckOptions(options);
+  if (!levels.empty() && levels.size() != AllBytes(options))
+    throw ArgumentError(Concat("Texture '", options.name, "' needs ", AllBytes(options), " bytes, not ", levels.size()),
+                        "levels");
+  Owned<Texture> texture(new Texture(options));
+  texture->Allocate();
+  for (int level = 0; !levels.empty(); ++level) {
+    for (int layer = 0; layer < LayerCount(options); ++layer) {
+      texture->Upload(levels.first(LayerBytes(options, level)), level, layer);
+      levels = levels.subspan(LayerBytes(options, level));
+    }
+  }
+  return texture;
+}
+
+Owned<Texture> Texture::FromPng(ByteSpan file, std::string name, const PictureOptions& picture, int layers) {
+  const ImageSize size = PngSize(file);
+  TextureOptions options{.name = std::move(name), .layers = layers, .linear = picture.linear, .sampling = picture.sampling};
+  if (size.height % LayerCount(options) != 0)
+    throw DataError(Concat("Picture '", options.name, "' does not divide into ", layers, " layers"));
+  options.width = size.width;
+  options.height = size.height / LayerCount(options);
+  options.levels = picture.levels ? FullLevelCount(options.width, options.height) : 1;
+  CheckOptions(options);
+
+  Image image = DecodePng(file, std::max(size.width, size.height));
+  if (picture.topRowFirst) image.FlipRows();
+  Owned<Texture> texture = Create(options);
+  const std::size_t bytes = LayerBytes(options, 0);
+  for (int layer = 0; layer < LayerCount(options); ++layer) {
+    const int stored = picture.topRowFirst ? layer : LayerCount(options) - 1 - layer;
+    texture->Upload(ByteSpan(image.pixels).subspan(stored * bytes, bytes), 0, layer);
+  }
+  texture->MakeLevels();
+  return texture;
+}
+
+Owned<Texture> Texture::CopyLayer(const Texture& array, int layer) {
+  if (layer < 0 || layer >= array.options.layers || array.IsDying()) throw ArgumentError("No such layer", "layer");
+  TextureOptions options = array.options;
+  options.name = array.name;
+  options.layers = 0;
+  Owned<Texture> copy = Create(options);
+  if (!copy->handle) return copy;
+  // A texture whose filter does not suit it counts as incomplete, and is not copied.
+  for (const Texture* texture : {&array, static_cast<const Texture*>(copy.Get())})
+    Gpu::Current()->Bind(FirstPropertyUnit, *texture);
+  for (int level = 0; level < options.levels; ++level)
+    glCopyImageSubData(array.handle, GL_TEXTURE_2D_ARRAY, level, 0, 0, layer, copy->handle, GL_TEXTURE_2D, level, 0, 0, 0,
+                       SideAt(options.width, level), SideAt(options.height, level), 1);
+  return copy;
+}
+
+Texture& Texture::White() { return Stage::Current().Standard(StandardTexture::White); }
+Texture& Texture::Grey() { return Stage::Current().Standard(StandardTexture::Grey); }
+Texture& Texture::Black() { return Stage::Current().Standard(StandardTexture::Black); }
+
+void Texture::Upload(ByteSpan rows, int level, int layer, int firstRow) {
+  RequireMainThread("Uploading a texture");
+  if (level < 0 || level >= options.levels) throw ArgumentError("No such level", "level");
+  if (layer < 0 || layer >= LayerCount(options)) throw ArgumentError("No such layer", "layer");
+  const int width = SideAt(options.width, level), side = BlockOf(options.format).side;
+  const std::size_t rowBytes = PictureBytes(options.format, width, 1);
+  if (firstRow < 0 || rows.size() % rowBytes != 0 || firstRow * rowBytes + rows.size() > LayerBytes(options, level))
+    throw ArgumentError(Concat("These are no whole rows of texture '", name, "'"), "rows");
+  if (!handle || rows.empty()) return;
+
+  const int y = firstRow * side;
+  const int height = std::min(static_cast<int>(rows.size() / rowBytes) * side, SideAt(options.height, level) - y);
+  const GLenum kind = GlKindOf(options);
+  const GlFormat format = GlFormatOf(options);
+  Gpu::Current()->BindToChange(kind, handle);
+  if (side > 1 && options.layers > 0)
+    glCompressedTexSubImage3D(kind, level, 0, y, layer, width, height, 1, format.internal, rows.size(), rows.data());
+  else if (side > 1)
+    glCompressedTexSubImage2D(kind, level, 0, y, width, height, format.internal, rows.size(), rows.data());
+  else if (options.layers > 0)
+    glTexSubImage3D(kind, level, 0, y, layer, width, height, 1, format.channels, format.type, rows.data());
+  else
+    glTexSubImage2D(kind, level, 0, y, width, height, format.channels, format.type, rows.data());
+}
+
+void Texture::MakeLevels() {
+  RequireMainThread("Making the levels of a texture");
+  if (options.levels == 1) return;
+  Gpu* gpu = Gpu::Current();
+  if (IsCompressed(options.format) || (gpu && options.format == TextureFormat::RgbaFloat && !gpu->abilities.filtersFloats))
+    throw NotSupportedError(Concat("The GPU cannot make the levels of texture '", name, "'"));
+  if (!handle) return;
+  gpu->BindToChange(GlKindOf(options), handle);
+  glGenerateMipmap(GlKindOf(options));
+}
+
+void Texture::SetSampling(const Sampling& sampling) {
+  CheckMainThread("Setting the sampling of a texture");
+  if (std::exchange(options.sampling, sampling) != sampling) samplingIsStale = true;
+}
+
+void Texture::ApplySampling(bool anisotropy) const {
+  const Gpu::Abilities& abilities = Gpu::Current()->abilities;
+  const Sampling& sampling = options.sampling;
+  const bool point =
+      sampling.filter == Filter::Point || (options.format == TextureFormat::RgbaFloat && !abilities.filtersFloats);
+  const GLint smooth = sampling.filter == Filter::Trilinear ? GL_LINEAR_MIPMAP_LINEAR : GL_LINEAR_MIPMAP_NEAREST;
+  const GLint near = point ? GL_NEAREST : GL_LINEAR;
+  const GLenum kind = GlKindOf(options);
+  glTexParameteri(kind, GL_TEXTURE_MAG_FILTER, near);
+  glTexParameteri(kind, GL_TEXTURE_MIN_FILTER, options.levels == 1 ? near : point ? GL_NEAREST_MIPMAP_NEAREST : smooth);
+  glTexParameteri(kind, GL_TEXTURE_WRAP_S, GlWrap(sampling.u));
+  glTexParameteri(kind, GL_TEXTURE_WRAP_T, GlWrap(sampling.v));
+  if (abilities.anisotropy > 1)
+    glTexParameteri(kind, GL_TEXTURE_MAX_ANISOTROPY_EXT,
+                    anisotropy && !point ? std::min(sampling.anisotropy, abilities.anisotropy) : 1);
+  samplingIsStale = false;
+  appliedAnisotropy = anisotropy;
+}
+
+void Texture::Allocate() {
+  Gpu* gpu = Gpu::Current();
+  if (!gpu) return;
+  glGenTextures(1, &handle);
+  HeldBytes() += MemoryBytes();
+  samplingIsStale = true;
+  gpu->BindToChange(GlKindOf(options), handle);
+  const GLenum internal = GlFormatOf(options).internal;
+  if (options.layers > 0)
+    glTexStorage3D(GL_TEXTURE_2D_ARRAY, options.levels, internal, options.width, options.height, options.layers);
+  else
+    glTexStorage2D(GL_TEXTURE_2D, options.levels, internal, options.width, options.height);
+  GLint allocated = GL_FALSE;
+  glGetTexParameteriv(GlKindOf(options), GL_TEXTURE_IMMUTABLE_FORMAT, &allocated);
+  if (allocated) return;
+  Free();
+  throw NotSupportedError(Concat("The GPU has no room for texture '", name, "'"));
+}
+
+void Texture::Free() {
+  if (!handle) return;
+  HeldBytes() -= MemoryBytes();
+  Gpu::Current()->DeleteTexture(handle);
+}
+
+void Texture::Dispose() {
+  Free();
+  --HeldCount();
+}
+
+std::size_t Texture::MemoryBytes() const { return AllBytes(options); }
+
+std::int64_t& Texture::HeldBytes() const {
+  Holdings& held = Stage::Current().holdings;
+  return IsTarget() ? held.targetBytes : held.textureBytes;
+}
+
+std::int64_t& Texture::HeldCount() const {
+  Holdings& held = Stage::Current().holdings;
+  return options.layers > 0 ? held.arrays : held.textures;
+}
+
+}  // namespace engine
