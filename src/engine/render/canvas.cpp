@@ -3,7 +3,7 @@
 #include "engine/render/frame/mesh_drawer.h"
 #include "engine/render/frame/stage.h"
 #include "engine/render/gpu/gpu.h"
-#include "runtime/main_thread.h"
+#include "runtime/action.h"
 #include "runtime/numbers.h"
 
 namespace engine {

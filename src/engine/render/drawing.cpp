@@ -33,8 +33,7 @@ Drawing::Drawing(const Display& display, DeviceFacts& facts, FrameTimings& timin
   painter = std::make_unique<FramePainter>(*gpu, *this, display, timings);
 }
 
-// The engine has destroyed all objects by now, so only the painter still needs the other two.
-Drawing::~Drawing() { painter.reset(); }
+Drawing::~Drawing() = default;
 
 void Drawing::Add(const Draw& draw) {
   CheckMainThread("Adding a draw");

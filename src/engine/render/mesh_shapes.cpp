@@ -12,7 +12,7 @@ class ShapeBuilder {
   void Square(Vec3 center, Vec3 normal, Vec3 up) {
     const Vec3 right = glm::cross(normal, up);
     const std::uint32_t first = positions.size();
-    for (const Vec2 uv : {Vec2(0, 0), Vec2(1, 0), Vec2(0, 1), Vec2(1, 1)})
+    for (const Vec2& uv : {Vec2(0, 0), Vec2(1, 0), Vec2(0, 1), Vec2(1, 1)})
       Vertex(center + right * (uv.x - 0.5f) + up * (uv.y - 0.5f), normal, uv);
     Cell(first, first + 2);
   }

@@ -19,7 +19,7 @@ constexpr std::string_view MainPass = "Main", ShadowCasterPass = "ShadowCaster",
 // How vertices get into the world. Each is a program of its own.
 enum class Geometry : std::uint8_t { Plain, Skinned, Instanced };
 
-// A `.shader` file; `resources/Engine/README.md` describes the format. Its `name` is the one that the file declares.
+// A `.shader` file; README.md in this folder describes the format. Its `name` is the one that the file declares.
 class Shader : public Object {
  public:
   // `file` is for messages. FormatError, with file and line, when the declarations do not parse.

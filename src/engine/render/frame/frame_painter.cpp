@@ -1,6 +1,7 @@
 #include "engine/render/frame/frame_painter.h"
 
 #include <algorithm>
+#include <climits>
 #include <glm/ext/matrix_clip_space.hpp>
 
 #include "engine/device/device_facts.h"
@@ -9,7 +10,7 @@
 #include "engine/render/gpu/gl.h"
 #include "engine/render/gpu/gpu.h"
 #include "engine/scene/scene_object.h"
-#include "runtime/main_thread.h"
+#include "runtime/action.h"
 #include "runtime/numbers.h"
 
 namespace engine {
@@ -231,7 +232,7 @@ void FramePainter::RunPasses(PassPoint point) {
 }
 
 void Pass::Draw(const Mesh& mesh, const Material& material, const Mat4& place, int part) {
-  if (painter.EnterSurface()) painter.drawer.DrawAlone(mesh, material, place, part);
+  if (painter.EnterSurface()) painter.drawer.DrawAlone(mesh, material, place, part, camera && IsMirroring(place));
 }
 
 void Pass::Draw(const DrawList& list) {

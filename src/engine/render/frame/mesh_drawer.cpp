@@ -110,11 +110,9 @@ void MeshDrawer::Draw(const DrawCall& call, DrawPurpose purpose) {
   if (call.part->indexCount > 0 && Prepare(call, purpose)) gpu.DrawPart(*call.mesh, *call.part, call.instances);
 }
 
-void MeshDrawer::DrawAlone(const Mesh& mesh, const Material& material, const Mat4& place, int part) {
+void MeshDrawer::DrawAlone(const Mesh& mesh, const Material& material, const Mat4& place, int part, bool mirrored) {
   if (mesh.IsDying() || material.IsDying()) return;
   if (part < 0 || static_cast<std::size_t>(part) >= mesh.Parts().size()) throw ArgumentError("No such part", "part");
-  // A camera's own turn from left-handed to right-handed and back does not mirror, so this holds in clip space too.
-  const bool mirrored = glm::determinant(place) < 0;
   BeginSeries();
   Draw({.mesh = &mesh, .part = &mesh.Parts()[part], .material = &material, .place = &place, .mirrored = mirrored},
        DrawPurpose::Seen);

@@ -41,7 +41,7 @@ class MeshDrawer {
   void BeginSeries() { last = {}; }
   void Draw(const DrawCall& call, DrawPurpose purpose);
   // For meshes that the client hands in. ArgumentError for a part that is not there.
-  void DrawAlone(const Mesh& mesh, const Material& material, const Mat4& place, int part);
+  void DrawAlone(const Mesh& mesh, const Material& material, const Mat4& place, int part, bool mirrored = false);
   // All but the drawing. False: the material draws nothing.
   bool Prepare(const DrawCall& call, DrawPurpose purpose);
 

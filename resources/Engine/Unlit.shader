@@ -1,0 +1,42 @@
+# Texture, colour and the colours of the vertices multiply, and no light changes them.
+shader Engine/Unlit
+tag RenderType Opaque
+keywords _ALPHATEST_ON _FOG_OFF _ON_SCREEN    # _ON_SCREEN: for passes on the screen itself
+property _BaseMap texture white
+property _BaseMap_ST vec4 1 1 0 0
+instance _BaseColor vec4 1 1 1 1
+property _Cutoff float 0.5
+property _SrcBlend float 1
+property _DstBlend float 0
+property _ZTest float 4
+property _ZWrite float 1
+property _Cull float 2
+pass Main blend _SrcBlend _DstBlend test _ZTest write _ZWrite cull _Cull
+pass ShadowCaster cull _Cull
+--- vertex
+out vec2 uv;
+out vec4 tint;
+out vec3 position;
+void main() {
+  uv = Uv0.xy * _BaseMap_ST.xy + _BaseMap_ST.zw;
+  tint = VertexColor * _BaseColor;
+  position = WorldPosition();
+  gl_Position = ClipPosition();
+}
+--- fragment
+in vec2 uv;
+in vec4 tint;
+in vec3 position;
+out vec4 color;
+void main() {
+  color = texture(_BaseMap, uv) * tint;
+#ifdef _ALPHATEST_ON
+  if (color.a < _Cutoff) discard;
+#endif
+#ifndef _FOG_OFF
+  color = Fogged(color, position);
+#endif
+#ifdef _ON_SCREEN
+  color = ToScreen(color);
+#endif
+}
