@@ -7,13 +7,17 @@
 
 #include "engine/device/device.h"
 #include "engine/device/this_device.h"
+#include "engine/draw/fonts.h"
 #include "engine/input/input.h"
 #include "engine/input/platform_events.h"
+#include "engine/render/display.h"
+#include "engine/render/drawing.h"
 #include "engine/resources.h"
 #include "engine/scene/object_table.h"
 #include "engine/scene/scene.h"
 #include "engine/start_hooks.h"
 #include "runtime/clock.h"
+#include "runtime/files.h"
 #include "runtime/log.h"
 #include "runtime/main_thread.h"
 #include "runtime/text_numbers.h"
@@ -50,10 +54,15 @@ Engine::Engine(const EngineOptions& options)
     : options(options),
       systems(*this),
       device(systems.Make<Device>(ThisDevice(options.width, options.height))),
+      display(systems.Make<Display>(options.graphics, options.width, options.height, device.facts)),
+      drawing(systems.Make<Drawing>(display, device.facts, timings)),
+      fonts(systems.Make<Fonts>(options.graphics != Graphics::None)),
       input(systems.Make<Input>()),
       scene(systems.Make<Scene>()),
       resources(systems.Make<Resources>()),
       platformEvents(systems.Make<PlatformEvents>(*this)) {
+  if (options.graphics != Graphics::None)
+    savePicture = [this](const FilePath& path) { WriteFileSafely(path, EncodePng(display.ReadScreen())); };
   RunStartHooks(StartPhase::Reset);
   RunStartHooks(StartPhase::Prepare);
   lastReading = Clock::System().Now();
@@ -93,8 +102,10 @@ void Engine::RunFrame() {
   Measure(FrameStep::LateUpdates, [&] { scene.Run(FramePass::LateUpdate); });
   Measure(FrameStep::Interface, [&] { scene.Run(FramePass::Interface); });
   Measure(FrameStep::Gui, [&] { scene.Run(FramePass::Gui); });
+  drawing.DrawFrame(frame.time);  // it measures its own steps
   ObjectTable::FreeHollow();
   timings.EndWork();
+  Measure(FrameStep::Showing, [&] { display.Show(); });
   frameEnded.Raise();
 }
 
@@ -119,6 +130,7 @@ bool Engine::Advance(std::optional<double> seconds, bool paced) {
   const double reading = Clock::System().Now();
   passed += seconds.value_or(reading - lastReading);
   lastReading = reading;
+  display.FollowWindow();
   platformEvents.Poll();
 
   if (WillBePaused()) {
@@ -128,6 +140,7 @@ bool Engine::Advance(std::optional<double> seconds, bool paced) {
     RunFrame();
     if (paced && !quitAsked) SleepUntilDue();
     timings.EndFrame();
+    drawing.EndFrame();
   }
   if (quitAsked) Stop();
   return !stopped;

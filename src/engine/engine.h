@@ -15,6 +15,9 @@ namespace engine {
 
 // Only declared, so that a change to one system does not recompile the users of all others.
 struct Device;
+class Display;
+class Drawing;
+class Fonts;
 class Input;
 class PlatformEvents;
 class Resources;
@@ -98,6 +101,9 @@ class Engine {
  public:
   // The systems, in the order in which they are made.
   Device& device;
+  Display& display;
+  Drawing& drawing;
+  Fonts& fonts;
   Input& input;
   Scene& scene;
   Resources& resources;

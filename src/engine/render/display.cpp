@@ -85,7 +85,7 @@ void Display::ReadMonitor() {
 
 void Display::Resize(int newWidth, int newHeight) {
   RequireMainThread("Resizing the display");
-  if (std::min(newWidth, newHeight) < 1 || std::max(newWidth, newHeight) > LargestImageSide)
+  if (std::min(newWidth, newHeight) < 1 || std::max(newWidth, newHeight) > LargestBitmapSide)
     throw ArgumentError("A screen cannot have this size", "width");
   if (window && kind == Graphics::Window) SDL_SetWindowSize(window, newWidth, newHeight);
   TakeSize(newWidth, newHeight);
@@ -108,12 +108,12 @@ void Display::FollowWindow() {
   if (newWidth > 0 && newHeight > 0 && (newWidth != width || newHeight != height)) TakeSize(newWidth, newHeight);
 }
 
-Image Display::ReadScreen() const {
+Bitmap Display::ReadScreen() const {
   const RenderTexture* screen = Gpu::Require("Reading the screen").LastScreen();
   if (!screen) throw InvalidOperationError("No frame was drawn yet");
-  Image image{screen->Width(), screen->Height(), ReadPixels(*screen)};
-  for (std::size_t alpha = 3; alpha < image.pixels.size(); alpha += 4) image.pixels[alpha] = 255;
-  return image;
+  Bitmap bitmap{screen->Width(), screen->Height(), ReadPixels(*screen)};
+  for (std::size_t alpha = 3; alpha < bitmap.pixels.size(); alpha += 4) bitmap.pixels[alpha] = 255;
+  return bitmap;
 }
 
 void Display::Show() {

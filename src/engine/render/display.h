@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "engine/render/image.h"
+#include "engine/render/bitmap.h"
 
 struct SDL_Window;
 
@@ -29,7 +29,7 @@ class Display {
   void SetTitle(const std::string& title);
 
   // The last finished frame, opaque, bottom row first. NotSupportedError without graphics.
-  Image ReadScreen() const;
+  Bitmap ReadScreen() const;
 
   // For the frame.
   void FollowWindow();  // takes the size that the player has given it

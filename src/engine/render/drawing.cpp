@@ -20,7 +20,7 @@ void SetFormats(DeviceFacts& facts) {
   facts.targets = {Rgba8, R8, RgbaHalf, RgHalf, RgbaFloat};
   facts.textures = facts.targets;
   facts.textures.insert({Etc2Rgba8, Astc4x4, Astc5x5, Astc6x6, Astc8x8});
-  facts.maxTextureSize = LargestImageSide;
+  facts.maxTextureSize = LargestBitmapSide;
 }
 
 }  // namespace

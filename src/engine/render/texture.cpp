@@ -68,7 +68,7 @@ Owned<Texture> Texture::Create(const TextureOptions& options, ByteSpan levels) {
 }
 
 Owned<Texture> Texture::FromPng(ByteSpan file, std::string name, const PictureOptions& picture, int layers) {
-  const ImageSize size = PngSize(file);
+  const BitmapSize size = PngSize(file);
   TextureOptions options{.name = std::move(name), .layers = layers, .linear = picture.linear, .sampling = picture.sampling};
   if (size.height % LayerCount(options) != 0)
     throw DataError(Concat("Picture '", options.name, "' does not divide into ", layers, " layers"));
@@ -77,13 +77,13 @@ Owned<Texture> Texture::FromPng(ByteSpan file, std::string name, const PictureOp
   options.levels = picture.levels ? FullLevelCount(options.width, options.height) : 1;
   CheckOptions(options);
 
-  Image image = DecodePng(file, std::max(size.width, size.height));
-  if (picture.topRowFirst) image.FlipRows();
+  Bitmap bitmap = DecodePng(file, std::max(size.width, size.height));
+  if (picture.topRowFirst) bitmap.FlipRows();
   Owned<Texture> texture = Create(options);
   const std::size_t bytes = LayerBytes(options, 0);
   for (int layer = 0; layer < LayerCount(options); ++layer) {
     const int stored = picture.topRowFirst ? layer : LayerCount(options) - 1 - layer;
-    texture->Upload(ByteSpan(image.pixels).subspan(stored * bytes, bytes), 0, layer);
+    texture->Upload(ByteSpan(bitmap.pixels).subspan(stored * bytes, bytes), 0, layer);
   }
   texture->MakeLevels();
   return texture;

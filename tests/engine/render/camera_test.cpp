@@ -56,7 +56,7 @@ TEST_F(WithoutGraphicsTest, EverythingWorksButPictures) {
   EXPECT_EQ(Counted("Live arrays"), 1);
   EXPECT_THROW(Counted("Draws"), KeyNotFoundError);
   EXPECT_THROW(ReadPixels(target), NotSupportedError);
-  EXPECT_THROW(ScreenImage(), NotSupportedError);
+  EXPECT_THROW(ScreenBitmap(), NotSupportedError);
 }
 
 TEST_F(CameraTest, AThingIsDrawnWhereToScreenSaysAlsoAfterTheScreenTurned) {
@@ -64,10 +64,10 @@ TEST_F(CameraTest, AThingIsDrawnWhereToScreenSaysAlsoAfterTheScreenTurned) {
   camera.Owner().SetRotation(Turn({10, -5, 0}));
   const Vec3 point(1, 2, 3);
   Square(RedLight, point);
-  for (const ImageSize size : {ImageSize{320, 180}, ImageSize{180, 320}}) {
+  for (const BitmapSize size : {BitmapSize{320, 180}, BitmapSize{180, 320}}) {
     engine.display.Resize(size.width, size.height);
     Shoot();
-    ASSERT_EQ((ImageSize{shot.width, shot.height}), size);
+    ASSERT_EQ((BitmapSize{shot.width, shot.height}), size);
     const glm::ivec2 pixel = camera.ToScreen(point);
     EXPECT_TRUE(pixel.x > size.width / 2 && pixel.y > size.height / 2);
     EXPECT_EQ(PixelAt(shot, pixel.x, size.height - pixel.y), Red);

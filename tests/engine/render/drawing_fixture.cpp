@@ -55,9 +55,9 @@ MeshRenderer& DrawingFixture::Show(Mesh& mesh, Material& material, const Pose& p
   return renderer;
 }
 
-const Image& DrawingFixture::Shoot() {
+const Bitmap& DrawingFixture::Shoot() {
   Step();
-  return shot = ScreenImage();
+  return shot = ScreenBitmap();
 }
 
 Pixel DrawingFixture::At(float x, float y) const {

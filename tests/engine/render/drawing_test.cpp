@@ -1,6 +1,6 @@
 #include "drawing_fixture.h"
 #include "engine/draw/draw_list.h"
-#include "support/allocations.h"
+#include "support/engine/own_allocations.h"
 
 namespace engine {
 namespace {
@@ -218,9 +218,11 @@ TEST_F(DrawingTest, AStillFrameAllocatesNothing) {
     Step();
   };
   for (int i = 0; i < 3; ++i) frame();
-  const support::Allocations allocations;
+  const OwnAllocations allocations;
   frame();
   EXPECT_EQ(allocations.Count(), 0);
+  draw.instances.reserve(100);
+  EXPECT_EQ(allocations.Count(), 1);
 }
 
 }  // namespace

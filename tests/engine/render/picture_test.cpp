@@ -19,7 +19,7 @@ class PictureTest : public DrawingFixture {
 
 TEST_F(PictureTest, NeutralSettingsLeaveEveryPixelAsItIs) {
   ShowRamps();
-  const Image plain = Shoot();
+  const Bitmap plain = Shoot();
   drawing.picture.on = true;
   EXPECT_EQ(CountDifferences(Shoot(), plain), 0);
   EXPECT_EQ(Counted("Draws"), 2);
@@ -44,7 +44,7 @@ TEST_F(PictureTest, EachSettingDoesWhatItSays) {
          return glm::sqrt(Vec3(0, c.r, c.g / 2));
        }}};
   ShowRamps();
-  const Image plain = Shoot();
+  const Bitmap plain = Shoot();
   for (const auto& [settings, expected] : cases) {
     drawing.picture = settings;
     drawing.picture.on = true;

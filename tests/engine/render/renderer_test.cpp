@@ -85,7 +85,7 @@ TEST_F(RendererTest, ABakedPoseLiesOnTheDrawnOne) {
   for (const auto& [space, weights] : {std::pair{SkinnedRenderer::Baked::InOwnSpace, 4}, {SkinnedRenderer::Baked::InMetres, 1}}) {
     body.weightsPerVertex = weights;
     body.Owner().SetActive(true);
-    const Image skinned = Shoot();
+    const Bitmap skinned = Shoot();
     ASSERT_NE(At(-1, -1), Black);
     if (weights == 4) KeepPicture("skinned-capsule-bent-to-the-right", skinned);
 
@@ -162,7 +162,7 @@ TEST_F(RendererTest, EachCameraGetsItsOwnLevelOfDetail) {
     eye->Owner().SetPosition({0, 0, -distance});
   }
   Shoot();
-  EXPECT_EQ(PixelAt(ImageOf(*close.target), 16, 16), Red);
+  EXPECT_EQ(PixelAt(BitmapOf(*close.target), 16, 16), Red);
   EXPECT_EQ(At(0, 0), Green);
 
   Destroy(coarse.Owner());

@@ -8,7 +8,7 @@ namespace engine {
 namespace {
 
 // 2 x 2: red at the top left, blue elsewhere.
-Image Marked() { return {2, 2, {0, 0, 255, 255, 0, 0, 255, 255, 255, 0, 0, 255, 0, 0, 255, 255}}; }
+Bitmap Marked() { return {2, 2, {0, 0, 255, 255, 0, 0, 255, 255, 255, 0, 0, 255, 0, 0, 255, 255}}; }
 
 Bytes AstcBlocks(Pixel color, std::size_t bytes) {
   Bytes blocks;
@@ -24,11 +24,11 @@ class TextureTest : public DrawingFixture {
   static Pixel MeanOf(const Texture& texture) {
     const Owned<RenderTexture> one = RenderTexture::Create({.width = 1, .height = 1});
     Canvas(*one, Vec4(0)).Picture(texture, {0, 0, 1, 1});
-    return PixelAt(ImageOf(*one), 0, 0);
+    return PixelAt(BitmapOf(*one), 0, 0);
   }
 };
 
-TEST(ImageTest, APngComesBackAndEveryCutOfItIsRefused) {
+TEST(BitmapTest, APngComesBackAndEveryCutOfItIsRefused) {
   const Bytes file = EncodePng(Marked());
   EXPECT_EQ(DecodePng(file).pixels, Marked().pixels);
   for (std::size_t length = 0; length < file.size(); ++length)
@@ -64,7 +64,7 @@ TEST_F(TextureTest, BlendingHappensInLinearLight) {
   for (const auto& [linear, samples, grey] : {std::tuple{false, 1, 188}, {false, 4, 188}, {true, 1, 128}}) {
     RenderTexture& target = Hold(RenderTexture::Create({.width = 4, .height = 4, .linear = linear, .samples = samples}));
     Canvas(target, Vec4(0, 0, 0, 1)).Picture(Texture::White(), {0, 0, 4, 4}, {0, 0, 1, 1}, {1, 1, 1, 0.5f});
-    EXPECT_THAT(PixelAt(ImageOf(target), 1, 1), IsAbout({grey, grey, grey}, 1));
+    EXPECT_THAT(PixelAt(BitmapOf(target), 1, 1), IsAbout({grey, grey, grey}, 1));
   }
 }
 
@@ -139,8 +139,8 @@ TEST_F(TextureTest, AnInnerCanvasGivesTheTargetBackAlsoAfterAnException) {
   }
   EXPECT_TRUE(inner.HasContents());
   EXPECT_EQ(Counted("Targets"), bytes);
-  EXPECT_EQ(PixelAt(ImageOf(outer), 1, 1), Red);
-  EXPECT_EQ(PixelAt(ImageOf(outer), 7, 1), Green);
+  EXPECT_EQ(PixelAt(BitmapOf(outer), 1, 1), Red);
+  EXPECT_EQ(PixelAt(BitmapOf(outer), 7, 1), Green);
 }
 
 TEST_F(TextureTest, PicturesAndMaterialsAreLoadedByPath) {
@@ -158,8 +158,8 @@ TEST_F(TextureTest, PicturesAndMaterialsAreLoadedByPath) {
 
   Texture* smoke = resources.Picture("Art/smoke");
   ASSERT_TRUE(smoke);
-  EXPECT_EQ(PixelAt(ImageOf(*smoke, 0), 0, 0), Red);
-  EXPECT_EQ(PixelAt(ImageOf(*smoke, 1), 0, 0), Blue);
+  EXPECT_EQ(PixelAt(BitmapOf(*smoke, 0), 0, 0), Red);
+  EXPECT_EQ(PixelAt(BitmapOf(*smoke, 1), 0, 0), Blue);
   EXPECT_NE(resources.Picture("Art/mark"), resources.Picture("Art/mark", {.linear = true}));
   EXPECT_FALSE(resources.Picture("Art/smo"));
 

@@ -25,30 +25,30 @@ std::ostream& operator<<(std::ostream& out, const Pixel& pixel) {
   return out << '(' << pixel.r << ", " << pixel.g << ", " << pixel.b << ", " << pixel.a << ')';
 }
 
-Image ScreenImage() { return Engine::Current().display.ReadScreen(); }
+Bitmap ScreenBitmap() { return Engine::Current().display.ReadScreen(); }
 
-Image ImageOf(const Texture& texture, int layer) {
-  if (texture.Options().format != TextureFormat::Rgba8) throw ArgumentError("An image has four bytes a pixel");
+Bitmap BitmapOf(const Texture& texture, int layer) {
+  if (texture.Options().format != TextureFormat::Rgba8) throw ArgumentError("A bitmap has four bytes a pixel");
   return {texture.Width(), texture.Height(), ReadPixels(texture, layer)};
 }
 
-Image KeepPicture(std::string_view name, Image image) {
+Bitmap KeepPicture(std::string_view name, Bitmap bitmap) {
   // Programs lie in build/KIND/bin.
   const FilePath folder = RealPath("/proc/self/exe").parent_path().parent_path().parent_path() / "pictures";
   MakeFolders(folder);
-  WriteFileSafely(folder / (std::string(name) + ".png"), EncodePng(image));
-  return image;
+  WriteFileSafely(folder / (std::string(name) + ".png"), EncodePng(bitmap));
+  return bitmap;
 }
 
-Pixel PixelAt(const Image& image, int x, int y) {
-  if (x < 0 || y < 0 || x >= image.width || y >= image.height) throw RangeError("The pixel lies outside the picture");
-  const Byte* at = &image.pixels[(static_cast<std::size_t>(image.height - 1 - y) * image.width + x) * 4];
+Pixel PixelAt(const Bitmap& bitmap, int x, int y) {
+  if (x < 0 || y < 0 || x >= bitmap.width || y >= bitmap.height) throw RangeError("The pixel lies outside the picture");
+  const Byte* at = &bitmap.pixels[(static_cast<std::size_t>(bitmap.height - 1 - y) * bitmap.width + x) * 4];
   return {at[0], at[1], at[2], at[3]};
 }
 
 testing::Matcher<Pixel> IsAbout(Pixel expected, int tolerance) { return IsWithin(expected, tolerance); }
 
-int CountDifferences(const Image& a, const Image& b, int tolerance) {
+int CountDifferences(const Bitmap& a, const Bitmap& b, int tolerance) {
   if (a.width != b.width || a.height != b.height) throw ArgumentError("The pictures differ in size");
   int count = 0;
   for (int y = 0; y < a.height; ++y)

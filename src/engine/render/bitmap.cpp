@@ -1,4 +1,4 @@
-#include "engine/render/image.h"
+#include "engine/render/bitmap.h"
 
 #include <png.h>
 
@@ -24,7 +24,7 @@ class PngReader {
   ~PngReader() { png_destroy_read_struct(&png, &info, nullptr); }
 
   // A failure jumps back into this function, so nothing with a destructor may live in it.
-  bool ReadInto(Image& image) {
+  bool ReadInto(Bitmap& bitmap) {
     if (!info || setjmp(png_jmpbuf(png))) return false;
     png_set_read_fn(png, this, Read);
     png_set_keep_unknown_chunks(png, PNG_HANDLE_CHUNK_NEVER, nullptr, -1);
@@ -35,10 +35,10 @@ class PngReader {
     png_set_add_alpha(png, 0xff, PNG_FILLER_AFTER);
     const int passes = png_set_interlace_handling(png);
     png_read_update_info(png, info);
-    const std::size_t rowBytes = image.width * PixelBytes;
+    const std::size_t rowBytes = bitmap.width * PixelBytes;
     if (png_get_rowbytes(png, info) != rowBytes) png_error(png, "unexpected length of a row");
     for (int pass = 0; pass < passes; ++pass)
-      for (int row = image.height - 1; row >= 0; --row) png_read_row(png, &image.pixels[row * rowBytes], nullptr);
+      for (int row = bitmap.height - 1; row >= 0; --row) png_read_row(png, &bitmap.pixels[row * rowBytes], nullptr);
     png_read_end(png, nullptr);
     return true;
   }
@@ -64,13 +64,13 @@ class PngReader {
 
 }  // namespace
 
-void Image::FlipRows() {
+void Bitmap::FlipRows() {
   const std::size_t rowBytes = width * PixelBytes;
   const auto row = [&](int index) { return pixels.data() + index * rowBytes; };
   for (int y = 0; y < height / 2; ++y) std::swap_ranges(row(y), row(y + 1), row(height - 1 - y));
 }
 
-ImageSize PngSize(ByteSpan file) {
+BitmapSize PngSize(ByteSpan file) {
   constexpr std::array<Byte, 16> Beginning{0x89, 'P', 'N', 'G', '\r', '\n', 0x1a, '\n', 0, 0, 0, 13, 'I', 'H', 'D', 'R'};
   if (file.size() < Beginning.size() + 8 || !std::equal(Beginning.begin(), Beginning.end(), file.begin()))
     throw DataError("Not a PNG picture");
@@ -82,8 +82,8 @@ ImageSize PngSize(ByteSpan file) {
   return {side(Beginning.size()), side(Beginning.size() + 4)};
 }
 
-Image DecodePng(ByteSpan file, int largestSide) {
-  const ImageSize size = PngSize(file);
+Bitmap DecodePng(ByteSpan file, int largestSide) {
+  const BitmapSize size = PngSize(file);
   if (std::max(size.width, size.height) > largestSide)
     throw NotSupportedError(Concat("A picture of ", size.width, " x ", size.height, " is too large"));
 
@@ -92,25 +92,25 @@ Image DecodePng(ByteSpan file, int largestSide) {
   const std::size_t pixelCount = static_cast<std::size_t>(size.width) * size.height;
   if (pixelCount / MostPixelsPerByte > file.size()) throw DataError("A PNG picture is too short for its size");
 
-  Image image{size.width, size.height, Bytes(pixelCount * PixelBytes)};
+  Bitmap bitmap{size.width, size.height, Bytes(pixelCount * PixelBytes)};
   PngReader reader(file);
-  if (!reader.ReadInto(image)) throw DataError("A PNG picture is broken: " + reader.problem);
-  return image;
+  if (!reader.ReadInto(bitmap)) throw DataError("A PNG picture is broken: " + reader.problem);
+  return bitmap;
 }
 
-Bytes EncodePng(const Image& image) {
-  if (image.width <= 0 || image.height <= 0 || image.pixels.size() != image.width * PixelBytes * image.height)
-    throw ArgumentError("The pixels do not fit the size of the picture", "image");
+Bytes EncodePng(const Bitmap& bitmap) {
+  if (bitmap.width <= 0 || bitmap.height <= 0 || bitmap.pixels.size() != bitmap.width * PixelBytes * bitmap.height)
+    throw ArgumentError("The pixels do not fit the size of the picture", "bitmap");
   png_image png{};
   png.version = PNG_IMAGE_VERSION;
-  png.width = image.width;
-  png.height = image.height;
+  png.width = bitmap.width;
+  png.height = bitmap.height;
   png.format = PNG_FORMAT_RGBA;
   png.flags = PNG_IMAGE_FLAG_FAST;
   png_alloc_size_t size = PNG_IMAGE_PNG_SIZE_MAX(png);
   Bytes file(size);
-  const auto bottomUp = -static_cast<png_int_32>(image.width * PixelBytes);
-  if (!png_image_write_to_memory(&png, file.data(), &size, 0, image.pixels.data(), bottomUp, nullptr))
+  const auto bottomUp = -static_cast<png_int_32>(bitmap.width * PixelBytes);
+  if (!png_image_write_to_memory(&png, file.data(), &size, 0, bitmap.pixels.data(), bottomUp, nullptr))
     throw DataError(Concat("A picture could not be packed: ", std::string_view(png.message)));
   file.resize(size);
   file.shrink_to_fit();

@@ -6,22 +6,22 @@
 namespace engine {
 
 // Pixels in memory: r, g, b and a as bytes, bottom row first. All of this is for any thread.
-struct Image {
+struct Bitmap {
   int width = 0, height = 0;
   Bytes pixels{};
   void FlipRows();
 };
 
-struct ImageSize {
+struct BitmapSize {
   int width = 0, height = 0;
-  bool operator==(const ImageSize&) const = default;
+  bool operator==(const BitmapSize&) const = default;
 };
 
-constexpr int LargestImageSide = 16384;
+constexpr int LargestBitmapSide = 16384;
 
-ImageSize PngSize(ByteSpan file);  // from the header alone; DataError
+BitmapSize PngSize(ByteSpan file);  // from the header alone; DataError
 // DataError for a broken file; NotSupportedError, before anything is unpacked, for a longer side than `largestSide`.
-Image DecodePng(ByteSpan file, int largestSide = LargestImageSide);
-Bytes EncodePng(const Image& image);
+Bitmap DecodePng(ByteSpan file, int largestSide = LargestBitmapSide);
+Bytes EncodePng(const Bitmap& bitmap);
 
 }  // namespace engine

@@ -1,0 +1,39 @@
+#include "support/engine/own_allocations.h"
+
+#if __has_feature(address_sanitizer)
+#include <dlfcn.h>
+#include <sanitizer/allocator_interface.h>
+#include <sanitizer/asan_interface.h>
+#endif
+
+#include <string_view>
+
+namespace engine {
+namespace {
+
+thread_local int counters = 0;
+thread_local std::int64_t foreign = 0;
+
+// Only a sanitizer makes the blocks of C libraries count at all. This one also knows who asked for each.
+#if __has_feature(address_sanitizer)
+void Note(const volatile void* block, std::size_t) {
+  if (counters == 0) return;
+  void* calls[2]{};
+  int thread = 0;
+  __asan_get_alloc_stack(const_cast<void*>(block), calls, 2, &thread);
+  Dl_info caller{};
+  if (!dladdr(calls[1], &caller)) return;
+  for (const std::string_view driver : {"_dri.so", "libgallium", "libEGL", "libLLVM"})
+    foreign += std::string_view(caller.dli_fname).find(driver) != std::string_view::npos;
+}
+
+[[maybe_unused]] const int hooked = __sanitizer_install_malloc_and_free_hooks(Note, [](const volatile void*) {});
+#endif
+
+}  // namespace
+
+OwnAllocations::OwnAllocations() : foreignBefore(foreign) { ++counters; }
+OwnAllocations::~OwnAllocations() { --counters; }
+std::int64_t OwnAllocations::Count() const { return all.Count() - (foreign - foreignBefore); }
+
+}  // namespace engine
