@@ -14,3 +14,6 @@ extern "C" const char* __tsan_default_suppressions() {
          "race:runtime::Error::~Error\n"
          "race:__cxa_end_catch\n";
 }
+
+// Mesa's driver keeps a few tables for good. Unloaded, it would leave them behind as leaks of an unknown library.
+extern "C" int dlclose(void*) { return 0; }

@@ -71,7 +71,8 @@ void Bitmap::FlipRows() {
 }
 
 BitmapSize PngSize(ByteSpan file) {
-  constexpr std::array<Byte, 16> Beginning{0x89, 'P', 'N', 'G', '\r', '\n', 0x1a, '\n', 0, 0, 0, 13, 'I', 'H', 'D', 'R'};
+  constexpr std::array<Byte, 16> Beginning{0x89, 'P', 'N', 'G', '\r', '\n', 0x1a, '\n',
+                                           0,    0,   0,   13,  'I',  'H',  'D',  'R'};
   if (file.size() < Beginning.size() + 8 || !std::equal(Beginning.begin(), Beginning.end(), file.begin()))
     throw DataError("Not a PNG picture");
   const auto side = [&](std::size_t at) {

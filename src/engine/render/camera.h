@@ -45,6 +45,6 @@ class Camera : public Component {
 };
 
 bool IsInside(std::span<const Plane> frustum, const Bounds& box);  // or partly so
-Mat4 ViewFrom(Vec3 position, Quat rotation);  // world to the space of a camera that stands so
+Mat4 ViewFrom(Vec3 position, Quat rotation);                       // world to the space of a camera that stands so
 
 }  // namespace engine

@@ -56,6 +56,8 @@ std::vector<Vec4> DeclarationLines::NumbersFrom(std::size_t index) const {
   return numbers;
 }
 
-void DeclarationLines::Fail(std::string_view problem) const { throw FormatError(Concat(file, ":", number, ": ", problem)); }
+void DeclarationLines::Fail(std::string_view problem) const {
+  throw FormatError(Concat(file, ":", number, ": ", problem));
+}
 
 }  // namespace engine

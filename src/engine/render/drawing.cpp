@@ -25,7 +25,8 @@ void SetFormats(DeviceFacts& facts) {
 
 }  // namespace
 
-Drawing::Drawing(const Display& display, DeviceFacts& facts, FrameTimings& timings) : statistics(timings), timings(timings) {
+Drawing::Drawing(const Display& display, DeviceFacts& facts, FrameTimings& timings)
+    : statistics(timings), timings(timings) {
   SetFormats(facts);
   stage = std::make_unique<Stage>(facts);
   if (display.Kind() == Graphics::None) return;
@@ -66,7 +67,8 @@ void Drawing::DrawFrame(double time) {
 
 void Drawing::EndFrame() {
   FrameFigures ended{timings.started, timings.frameMs, timings.mainThreadMs, timings.waitMs};
-  for (int step = 0; step < FrameStepCount; ++step) ended.stepMs[step] = timings.Milliseconds(static_cast<FrameStep>(step));
+  for (int step = 0; step < FrameStepCount; ++step)
+    ended.stepMs[step] = timings.Milliseconds(static_cast<FrameStep>(step));
   if (gpu) ended.counts = std::exchange(gpu->counts, {});
   if (const std::optional<FrameFigures> complete = painter ? painter->timer.Exchange(ended) : ended)
     static_cast<FrameFigures&>(statistics) = *complete;

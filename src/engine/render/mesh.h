@@ -18,7 +18,7 @@ struct PreparedMesh {
   struct VertexSkin {
     std::array<float, WeightsPerVertex> bones{}, weights{};
   };
-  struct BoneReach {  // the vertices that a bone moves, in the space of the mesh
+  struct BoneReach {     // the vertices that a bone moves, in the space of the mesh
     std::uint32_t bone;  // beyond the last: the vertices without a bone
     Bounds bounds;
   };

@@ -130,7 +130,9 @@ class Checker {
   }
 
  private:
-  void Box(const Bounds& box) const { Require(AllFinite(box.center) && AllFinite(box.extents), "bounds are not finite"); }
+  void Box(const Bounds& box) const {
+    Require(AllFinite(box.center) && AllFinite(box.extents), "bounds are not finite");
+  }
   void Require(bool holds, const char* problem) const {
     if (!holds) throw DataError(Concat("Mesh '", mesh.name, "': ", problem));
   }
@@ -159,7 +161,8 @@ UsedVertices UsedBy(const MeshData::Placed& placed) {
     used.triangles.push_back(renamed[vertex]);
   }
   if (glm::determinant(Mat3(placed.place)) < 0)
-    for (std::size_t i = 0; i + 2 < used.triangles.size(); i += 3) std::swap(used.triangles[i + 1], used.triangles[i + 2]);
+    for (std::size_t i = 0; i + 2 < used.triangles.size(); i += 3)
+      std::swap(used.triangles[i + 1], used.triangles[i + 2]);
   return used;
 }
 

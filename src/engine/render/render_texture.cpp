@@ -14,7 +14,11 @@ namespace {
 constexpr std::size_t DepthBytes = 4;
 
 TextureOptions TextureOptionsOf(const TargetOptions& target) {
-  return {.name = target.name, .format = target.format, .width = target.width, .height = target.height, .linear = target.linear};
+  return {.name = target.name,
+          .format = target.format,
+          .width = target.width,
+          .height = target.height,
+          .linear = target.linear};
 }
 
 // For glRenderbufferStorageMultisample, where 0 means a plain buffer.

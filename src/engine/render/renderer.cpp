@@ -29,7 +29,9 @@ void Transform(MeshData& mesh, Attribute what, const std::vector<Mat4>& places) 
 
 Renderer::Renderer(Kind kind) : kind(kind), seenInPicture(Stage::Current().pictures) {}
 
-void Renderer::Hide(std::uint32_t reasons, bool hidden) { hiddenFor = hidden ? hiddenFor | reasons : hiddenFor & ~reasons; }
+void Renderer::Hide(std::uint32_t reasons, bool hidden) {
+  hiddenFor = hidden ? hiddenFor | reasons : hiddenFor & ~reasons;
+}
 
 bool Renderer::WasSeen() const { return seenInPicture >= Stage::Current().pictures; }
 
@@ -96,14 +98,16 @@ void SkinnedRenderer::Bake(MeshData& result, Baked space) const {
   const Mat4 fromWorld = space == Baked::InOwnSpace ? Owner().WorldToLocal()
                                                     : glm::inverse(Place({Owner().Position(), Owner().Rotation()}));
   std::vector<Mat4> boneMatrices(data->bindPoses.size());
-  for (std::size_t bone = 0; bone < boneMatrices.size(); ++bone) boneMatrices[bone] = fromWorld * BoneMatrix(*mesh, bone);
+  for (std::size_t bone = 0; bone < boneMatrices.size(); ++bone)
+    boneMatrices[bone] = fromWorld * BoneMatrix(*mesh, bone);
 
   std::vector<Mat4> places(data->vertexCount, fromWorld * Owner().LocalToWorld());
   std::size_t first = 0;
   for (std::size_t vertex = 0; vertex < data->boneCounts.size(); first += data->boneCounts[vertex++]) {
     Mat4 blended(0);
     float sum = 0;
-    for (const auto& weight : std::span(data->weights).subspan(first, std::min<int>(data->boneCounts[vertex], WeightCount()))) {
+    for (const auto& weight :
+         std::span(data->weights).subspan(first, std::min<int>(data->boneCounts[vertex], WeightCount()))) {
       blended += boneMatrices[weight.bone] * weight.weight;
       sum += weight.weight;
     }
@@ -114,7 +118,8 @@ void SkinnedRenderer::Bake(MeshData& result, Baked space) const {
   result.boneCounts.clear();
   result.weights.clear();
   result.bindPoses.clear();
-  for (const Attribute what : {Attribute::Position, Attribute::Normal, Attribute::Tangent}) Transform(result, what, places);
+  for (const Attribute what : {Attribute::Position, Attribute::Normal, Attribute::Tangent})
+    Transform(result, what, places);
   result.FitBounds();
 }
 

@@ -34,7 +34,8 @@ std::string_view FolderOf(std::string_view path) {
 std::string NameOf(std::string_view path) { return std::string(path.substr(path.rfind('/') + 1)); }
 
 Owned<Texture> LoadPicture(std::string_view path, const PictureOptions& options) {
-  if (const std::optional<Bytes> file = ReadResource(path, "png")) return Texture::FromPng(*file, NameOf(path), options);
+  if (const std::optional<Bytes> file = ReadResource(path, "png"))
+    return Texture::FromPng(*file, NameOf(path), options);
   const std::string prefix = Concat(path, "@");
   for (const ResourceName& resource : ListResources(FolderOf(path))) {
     if (resource.kind != "png" || !resource.path.starts_with(prefix)) continue;

@@ -67,7 +67,8 @@ void ShaderWarmup::Add(Shader& shader, std::string_view pass, const std::vector<
   for (const std::string& keyword : keywords)
     if (!shader.HasKeyword(keyword))
       throw ArgumentError(Concat("Shader ", shader.name, " has no keyword ", keyword), "keywords");
-  const Wanted entry{shader, shader.Source().PassIndex(pass).value_or(StandardPass), shader.KeywordBits(keywords), geometry};
+  const Wanted entry{shader, shader.Source().PassIndex(pass).value_or(StandardPass), shader.KeywordBits(keywords),
+                     geometry};
   if (std::ranges::count(wanted, entry) == 0) wanted.push_back(entry);
 }
 

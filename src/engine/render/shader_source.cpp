@@ -18,6 +18,10 @@ bool IsIdentifier(std::string_view word) {
          std::ranges::all_of(word, [](unsigned char c) { return std::isalnum(c) || c == '_'; });
 }
 
+std::string LineMark(std::size_t file, int line) {
+  return Concat("#line ", file * ShaderSource::LinesPerFile + line, "\n");
+}
+
 class Parser {
  public:
   Parser(std::string_view text, const std::string& file) : lines(text, file) { source.files = {"(engine)", file}; }
@@ -91,7 +95,7 @@ class Parser {
     ShaderPass pass{Identifier(lines.Word(1))};
     if (source.PassIndex(pass.name)) lines.Fail(Concat("pass ", pass.name, " is there twice"));
     std::size_t at = 2;
-    const auto read = [&](int RenderState::*member, int codeCount) {
+    const auto read = [&](int RenderState::* member, int codeCount) {
       if (IsIdentifier(lines.Word(at))) {
         const PropertyId id(lines.Word(at));
         if (!source.Find(id) || source.Find(id)->IsTexture()) lines.Fail(Concat(id.Name(), " is no declared number"));
@@ -137,12 +141,12 @@ class Parser {
     const std::string path = lines.WordsFrom(1);
     const std::optional<std::string> text = ReadTextResource(path, "glsl");
     if (!text) lines.Fail(Concat("there is no ", path, ".glsl"));
-    AppendCode(Concat("#line 1 ", source.files.size(), "\n", *text, "\n"));
+    AppendCode(Concat(LineMark(source.files.size(), 1), *text, "\n"));
     source.files.push_back(path + ".glsl");
     MarkNextLine();
   }
 
-  void MarkNextLine() { AppendCode(Concat("#line ", lines.LineNumber() + 1, " ", OwnFile, "\n")); }
+  void MarkNextLine() { AppendCode(LineMark(OwnFile, lines.LineNumber() + 1)); }
 
   void AppendCode(std::string_view text) {
     for (std::string* section : code) *section += text;

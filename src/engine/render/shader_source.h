@@ -38,7 +38,7 @@ struct RenderState {
 
 struct ShaderPass {
   struct HeldCode {  // a code that a property holds
-    int RenderState::*code;
+    int RenderState::* code;
     int codeCount;
     PropertyId property;
   };
@@ -52,6 +52,8 @@ struct ShaderPass {
 // What a `.shader` file says. The first pass is always `Main`.
 struct ShaderSource {
   static constexpr std::size_t MostKeywords = 64;
+  // Line n of file k has the number k * LinesPerFile + n: not every compiler keeps a number for the file.
+  static constexpr std::size_t LinesPerFile = 100000;
   static ShaderSource Parse(std::string_view text, std::string file);
 
   const ShaderProperty* Find(PropertyId id) const;
@@ -65,7 +67,7 @@ struct ShaderSource {
   Values defaults;  // of all but textures
   std::vector<ShaderPass> passes;
   std::string common;              // code for both stages of every pass
-  std::vector<std::string> files;  // by the number that `#line` gives them; 0 is the engine's own code
+  std::vector<std::string> files;  // the first is the engine's own code
 };
 
 }  // namespace engine

@@ -69,7 +69,8 @@ Owned<Texture> Texture::Create(const TextureOptions& options, ByteSpan levels) {
 
 Owned<Texture> Texture::FromPng(ByteSpan file, std::string name, const PictureOptions& picture, int layers) {
   const BitmapSize size = PngSize(file);
-  TextureOptions options{.name = std::move(name), .layers = layers, .linear = picture.linear, .sampling = picture.sampling};
+  TextureOptions options{
+      .name = std::move(name), .layers = layers, .linear = picture.linear, .sampling = picture.sampling};
   if (size.height % LayerCount(options) != 0)
     throw DataError(Concat("Picture '", options.name, "' does not divide into ", layers, " layers"));
   options.width = size.width;
@@ -100,8 +101,8 @@ Owned<Texture> Texture::CopyLayer(const Texture& array, int layer) {
   for (const Texture* texture : {&array, static_cast<const Texture*>(copy.Get())})
     Gpu::Current()->Bind(FirstPropertyUnit, *texture);
   for (int level = 0; level < options.levels; ++level)
-    glCopyImageSubData(array.handle, GL_TEXTURE_2D_ARRAY, level, 0, 0, layer, copy->handle, GL_TEXTURE_2D, level, 0, 0, 0,
-                       SideAt(options.width, level), SideAt(options.height, level), 1);
+    glCopyImageSubData(array.handle, GL_TEXTURE_2D_ARRAY, level, 0, 0, layer, copy->handle, GL_TEXTURE_2D, level, 0, 0,
+                       0, SideAt(options.width, level), SideAt(options.height, level), 1);
   return copy;
 }
 
@@ -138,7 +139,8 @@ void Texture::MakeLevels() {
   RequireMainThread("Making the levels of a texture");
   if (options.levels == 1) return;
   Gpu* gpu = Gpu::Current();
-  if (IsCompressed(options.format) || (gpu && options.format == TextureFormat::RgbaFloat && !gpu->abilities.filtersFloats))
+  if (IsCompressed(options.format) ||
+      (gpu && options.format == TextureFormat::RgbaFloat && !gpu->abilities.filtersFloats))
     throw NotSupportedError(Concat("The GPU cannot make the levels of texture '", name, "'"));
   if (!handle) return;
   gpu->BindToChange(GlKindOf(options), handle);

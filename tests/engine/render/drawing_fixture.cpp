@@ -33,10 +33,12 @@ Material& DrawingFixture::Lit(Vec4 color) {
   return material;
 }
 
-Material& DrawingFixture::FromCode(const std::string& declarations, const std::string& vertex, const std::string& fragment) {
-  const std::string text = "shader Test\n" + declarations + "\n--- vertex\nout vec4 v;\nvoid main() { v = vec4(0.0); " + vertex +
-                           "; gl_Position = ClipPosition(); }\n--- fragment\nin vec4 v; out vec4 color;\nvoid main() { " +
-                           fragment + "; }\n";
+Material& DrawingFixture::FromCode(const std::string& declarations, const std::string& vertex,
+                                   const std::string& fragment) {
+  const std::string text =
+      "shader Test\n" + declarations + "\n--- vertex\nout vec4 v;\nvoid main() { v = vec4(0.0); " + vertex +
+      "; gl_Position = ClipPosition(); }\n--- fragment\nin vec4 v; out vec4 color;\nvoid main() { " + fragment +
+      "; }\n";
   return Hold(Material::Create(Hold(Shader::FromText(text, "test.shader")), "test"));
 }
 
@@ -62,7 +64,8 @@ const Bitmap& DrawingFixture::Shoot() {
 
 Pixel DrawingFixture::At(float x, float y) const {
   constexpr float PixelsPerMetre = 20;
-  return PixelAt(shot, shot.width / 2 + static_cast<int>(x * PixelsPerMetre), shot.height / 2 - static_cast<int>(y * PixelsPerMetre));
+  return PixelAt(shot, shot.width / 2 + static_cast<int>(x * PixelsPerMetre),
+                 shot.height / 2 - static_cast<int>(y * PixelsPerMetre));
 }
 
 double DrawingFixture::Counted(std::string_view name) const {

@@ -40,7 +40,7 @@ class DrawingFixture : public EngineFixture {
   MeshRenderer& Show(Mesh& mesh, Material& material, const Pose& pose = {});
   MeshRenderer& Square(Vec4 color, Vec3 position = {}) { return Show(quad, Unlit(color), {position}); }
 
-  const Bitmap& Shoot();              // draws a frame
+  const Bitmap& Shoot();             // draws a frame
   Pixel At(float x, float y) const;  // of the last shot, in metres
   double Counted(std::string_view counter) const;
 

@@ -12,7 +12,8 @@ class DrawingTest : public DrawingFixture {
   static void AddBox(DrawList& list, Rect box, Color color, Ref<Texture> picture = {}, Rect clip = NoClip) {
     std::vector<DrawVertex> corners;
     for (const Vec2& at : {Vec2(0, 0), Vec2(1, 0), Vec2(1, 1), Vec2(0, 1)})
-      corners.push_back({box.Position() + box.Size() * at, {at.x, 1 - at.y}, Pack(color), picture ? PictureSource : PlainSource});
+      corners.push_back(
+          {box.Position() + box.Size() * at, {at.x, 1 - at.y}, Pack(color), picture ? PictureSource : PlainSource});
     DrawList one;
     one.Add(corners, std::array{0u, 1u, 2u, 0u, 2u, 3u}, picture);
     list.Add(one, {}, 1, clip);
@@ -91,13 +92,16 @@ TEST_F(DrawingTest, ShadowsFallFromCastersOutOfSight) {
   drawing.surroundings.sun = {.castsShadows = true, .rotation = Turn({45, 0, 0})};
   drawing.quality.shadowDistance = 30;
   MeshRenderer& wall = Show(quad, Lit(WhiteLight), {.scale = Vec3(20)});
-  const auto caster = [&](float x, Material& material) -> MeshRenderer& { return Show(quad, material, {{x, 200, -200}}); };
+  const auto caster = [&](float x, Material& material) -> MeshRenderer& {
+    return Show(quad, material, {{x, 200, -200}});
+  };
   caster(-4, FromCode("", "", "color = v"));  // the standard caster
   caster(-2, Lit(WhiteLight));
   caster(0, Lit(WhiteLight)).castsShadows = false;
   caster(2, Lit({1, 1, 1, 0})).materials[0]->Switch("_ALPHATEST_ON", true);
   caster(4, Lit(WhiteLight)).materials[0]->SetPass(ShadowCasterPass, false);
-  drawing.Add({.mesh = quad, .material = Lit(WhiteLight), .instances = {Place({{6, 200, -200}})}, .castsShadows = true});
+  drawing.Add(
+      {.mesh = quad, .material = Lit(WhiteLight), .instances = {Place({{6, 200, -200}})}, .castsShadows = true});
   const auto lit = IsAbout({219, 219, 219});
   Shoot();
   EXPECT_THAT((std::array{At(-4, 0), At(-2, 0), At(0, 0), At(2, 0), At(4, 0), At(6, 0), At(-4, 1)}),
@@ -113,7 +117,8 @@ TEST_F(DrawingTest, TheSkyLiesBehindOpaqueAndBlendedThings) {
   Square(RedLight, {0, 0, 9.9f});
   Show(quad, Blended({1, 0, 0, 0.5f}), {{-3, 3, 0}});
   Shoot();
-  EXPECT_THAT((std::array{At(0, 0), At(-5, 3), At(5, -3), At(-3, 3)}), ElementsAre(Red, Green, Blue, IsAbout({188, 188, 0})));
+  EXPECT_THAT((std::array{At(0, 0), At(-5, 3), At(5, -3), At(-3, 3)}),
+              ElementsAre(Red, Green, Blue, IsAbout({188, 188, 0})));
   camera.clear = WhiteLight;
   Shoot();
   EXPECT_EQ(At(-5, 3), White);
@@ -162,7 +167,8 @@ TEST_F(DrawingTest, AScreenPassIsSharpAtHalfTheRenderScale) {
 }
 
 TEST_F(DrawingTest, ListsBlendInScreenColoursAndAreClipped) {
-  Texture& picture = Hold(Texture::Create({.width = 1, .height = 2, .sampling = {Filter::Point}}, Bytes{0, 0, 255, 255, 200, 100, 20, 255}));
+  Texture& picture = Hold(Texture::Create({.width = 1, .height = 2, .sampling = {Filter::Point}},
+                                          Bytes{0, 0, 255, 255, 200, 100, 20, 255}));
   Texture& doomed = Hold(Texture::Create({.width = 1, .height = 1}, Bytes(4, 255)));
   DrawList list;
   AddBox(list, {0, 0, 10, 10}, {1, 1, 1, 0.5f});
@@ -183,7 +189,8 @@ TEST_F(DrawingTest, AKnownSceneHasKnownCounters) {
   for (const float z : {0, 1, 2, 5000}) Show(quad, shared, {{0, 0, z}});
   Show(Hold(Mesh::Create(MeshData::Cube(), false)), Unlit(GreenLight), {{0, 0, 5}});
   Step(2);
-  EXPECT_THAT((std::array{Counted("Draws"), Counted("Batches"), Counted("Triangles"), Counted("Passes"), Counted("Live meshes")}),
+  EXPECT_THAT((std::array{Counted("Draws"), Counted("Batches"), Counted("Triangles"), Counted("Passes"),
+                          Counted("Live meshes")}),
               ElementsAre(4, 2, 18, 1, 2));
   EXPECT_EQ(Counted("Meshes"), (4 + 24) * 32 + (6 + 36) * 2);
   const double textures = Counted("Textures");

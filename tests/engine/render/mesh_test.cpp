@@ -56,8 +56,9 @@ TEST(MeshDataTest, ShapesHaveTheirSizeAndFaceOutwards) {
 TEST_F(MeshTest, EveryAttributeAndNumberSurvivesWritingReadingAndDrawing) {
   const Vec4 value(0.2f, 0.4f, 0.8f, 1);
   const std::pair<Attribute, std::string> attributes[]{
-      {Attribute::Normal, "Normal"}, {Attribute::Tangent, "Tangent"}, {Attribute::Color, "VertexColor"}, {Attribute::Uv0, "Uv0"},
-      {Attribute::Uv1, "Uv1"},       {Attribute::Uv2, "Uv2"},         {Attribute::Uv3, "Uv3"}};
+      {Attribute::Normal, "Normal"}, {Attribute::Tangent, "Tangent"}, {Attribute::Color, "VertexColor"},
+      {Attribute::Uv0, "Uv0"},       {Attribute::Uv1, "Uv1"},         {Attribute::Uv2, "Uv2"},
+      {Attribute::Uv3, "Uv3"}};
   for (const auto& [what, name] : attributes) {
     Material& material = FromCode("", "v.xyz = " + name + ".xyz", "color = vec4(ToLinear(v.xyz), 1.0)");
     for (const Number number : {Number::F32, Number::F16, Number::Unit8}) {

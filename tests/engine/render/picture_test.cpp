@@ -7,7 +7,10 @@ class PictureTest : public DrawingFixture {
  protected:
   // Every grey of the screen from left to right in the upper half, and the same ramp in orange below.
   void ShowRamps() {
-    Show(quad, FromCode("", "v = Uv0", "color = ToLinear(vec4(floor(gl_FragCoord.x) / 255.0 * (v.y > 0.5 ? vec3(1.0) : vec3(1.0, 0.6, 0.3)), 1.0))"),
+    Show(quad,
+         FromCode("", "v = Uv0",
+                  "color = ToLinear(vec4(floor(gl_FragCoord.x) / 255.0 * (v.y > 0.5 ? vec3(1.0) : vec3(1.0, 0.6, "
+                  "0.3)), 1.0))"),
          {.scale = {16, 9, 1}});
   }
   int CountGreys() const {
@@ -53,7 +56,8 @@ TEST_F(PictureTest, EachSettingDoesWhatItSays) {
       for (const int y : {40, 140}) {
         const Pixel was = PixelAt(plain, x, y);
         const Color is = ToScreen(Vec4(expected(ToLinear({was.r / 255.0f, was.g / 255.0f, was.b / 255.0f})), 1));
-        EXPECT_THAT(PixelAt(shot, x, y), IsAbout({int(is.r * 255), int(is.g * 255), int(is.b * 255)})) << &settings - &cases[0].first;
+        EXPECT_THAT(PixelAt(shot, x, y), IsAbout({int(is.r * 255), int(is.g * 255), int(is.b * 255)}))
+            << &settings - &cases[0].first;
       }
     }
   }

@@ -50,7 +50,8 @@ TEST_F(RendererTest, ItShowsOnlyWhenAllReasonsAreTakenBack) {
 
 TEST_F(RendererTest, ABlockOnOneSlotLeavesTheOthersAlone) {
   const MeshData one = MeshData::Quad();
-  Mesh& two = Hold(Mesh::Create(MeshData::Combine(std::vector<MeshData::Placed>{{&one, 0, Mat4(1)}, {&one, 0, Place({{2, 0, 0}})}}), false));
+  Mesh& two = Hold(Mesh::Create(
+      MeshData::Combine(std::vector<MeshData::Placed>{{&one, 0, Mat4(1)}, {&one, 0, Place({{2, 0, 0}})}}), false));
   Material& shared = Unlit(WhiteLight);
   MeshRenderer& renderer = Show(two, shared);
   renderer.materials.push_back(shared);
@@ -82,7 +83,8 @@ TEST_F(RendererTest, ABakedPoseLiesOnTheDrawnOne) {
   SkinnedRenderer& body = Body();
   body.Owner().SetLocal({{-1, -1, 0}, Turn({0, 30, 10}), {3, 2, 1.5f}});
   body.bones[1]->SetLocal({{0.3f, 0.8f, 0}, Turn({0, 0, -50}), {1, 1.4f, 0.7f}});
-  for (const auto& [space, weights] : {std::pair{SkinnedRenderer::Baked::InOwnSpace, 4}, {SkinnedRenderer::Baked::InMetres, 1}}) {
+  for (const auto& [space, weights] :
+       {std::pair{SkinnedRenderer::Baked::InOwnSpace, 4}, {SkinnedRenderer::Baked::InMetres, 1}}) {
     body.weightsPerVertex = weights;
     body.Owner().SetActive(true);
     const Bitmap skinned = Shoot();
@@ -102,7 +104,8 @@ TEST_F(RendererTest, ABakedPoseLiesOnTheDrawnOne) {
     baked.Read(Attribute::Position, points);
     Bounds bounds = body.WorldBounds();
     bounds.Grow(0.001f);
-    EXPECT_TRUE(std::ranges::all_of(points, [&](Vec3 point) { return bounds.Contains(MovePoint(Place(pose), point)); }));
+    EXPECT_TRUE(
+        std::ranges::all_of(points, [&](Vec3 point) { return bounds.Contains(MovePoint(Place(pose), point)); }));
   }
   body.mesh->DropData();
   MeshData none;
@@ -138,7 +141,8 @@ TEST_F(RendererTest, LinesFaceTheCameraAndChangeTheirWidth) {
   ring.materials = {Unlit(GreenLight)};
   KeepPicture("lines-a-wedge-and-a-closed-square", Shoot());
   EXPECT_THAT((std::array{At(-6.5f, 0.7f), At(-2, 0.7f), At(-2, 0)}), ElementsAre(Red, Black, Red));
-  EXPECT_THAT((std::array{At(4, -2.4f), At(1.6f, -2.4f), At(4, 0), At(4, 2.6f)}), ElementsAre(Green, Green, Black, Black));
+  EXPECT_THAT((std::array{At(4, -2.4f), At(1.6f, -2.4f), At(4, 0), At(4, 2.6f)}),
+              ElementsAre(Green, Green, Black, Black));
 
   camera.Owner().SetLocal({{0, 0, 10}, Turn({0, 180, 0})});
   Shoot();
@@ -149,7 +153,8 @@ TEST_F(RendererTest, EachCameraGetsItsOwnLevelOfDetail) {
   MeshRenderer &fine = Square(RedLight), &coarse = Square(GreenLight);
   auto& group = fine.Owner().Add<DetailGroup>();
   group.levels = {{0.25f, {fine}}, {0.0625f, {coarse}}};
-  for (const auto& [halfHeight, level] : {std::pair<float, std::optional<int>>{2, 0}, {2.001f, 1}, {8, 1}, {8.001f, {}}}) {
+  for (const auto& [halfHeight, level] :
+       {std::pair<float, std::optional<int>>{2, 0}, {2.001f, 1}, {8, 1}, {8.001f, {}}}) {
     camera.halfHeight = halfHeight;
     EXPECT_EQ(group.LevelFor(camera), level) << halfHeight;
   }

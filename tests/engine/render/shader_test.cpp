@@ -43,9 +43,10 @@ TEST_F(ShaderTest, ACompilerErrorNamesFileAndLineOnce) {
 }
 
 TEST(ShaderSourceTest, ABadDeclarationNamesFileAndLine) {
-  for (const std::string line : {"queue high", "property _A vec3", "property _A[0] float", "property _A[4 float", "property _A float x",
-                                 "property _A texture pink", "instance _A mat4", "pass Main cull 3", "pass Main blend 1",
-                                 "pass Main test _Unknown", "--- geometry", "uniform _A float"}) {
+  for (const std::string line :
+       {"queue high", "property _A vec3", "property _A[0] float", "property _A[4 float", "property _A float x",
+        "property _A texture pink", "instance _A mat4", "pass Main cull 3", "pass Main blend 1",
+        "pass Main test _Unknown", "--- geometry", "uniform _A float"}) {
     EXPECT_THAT([&] { ShaderSource::Parse("shader A # name\n\n" + line + "\n\n", "a.shader"); },
                 testing::ThrowsMessage<FormatError>(HasSubstr("a.shader:3: ")))
         << line;
@@ -86,8 +87,9 @@ TEST_F(ShaderTest, ADeadTextureCountsAsNotSet) {
 }
 
 TEST_F(ShaderTest, ValuesAndKeywordsSurviveAChangeOfShaderAndBack) {
-  Material& material = FromCode("keywords OTHER MINE EVERYBODY\nproperty _Tint vec4\nproperty _List[3] float\nproperty _Turn mat4", "",
-                                "color = _Turn * _Tint * _List[2];\n#if !defined(MINE) || !defined(EVERYBODY)\ncolor = vec4(1.0);\n#endif\n");
+  Material& material = FromCode(
+      "keywords OTHER MINE EVERYBODY\nproperty _Tint vec4\nproperty _List[3] float\nproperty _Turn mat4", "",
+      "color = _Turn * _Tint * _List[2];\n#if !defined(MINE) || !defined(EVERYBODY)\ncolor = vec4(1.0);\n#endif\n");
   Shader& own = material.Uses();
   Show(quad, material);
   material.values.Set(Tint, RedLight);

@@ -56,13 +56,16 @@ TEST_F(TextureTest, AMarkedCornerIsAtTheTopLeftFromEverySource) {
   KeepPicture("textures-with-a-red-top-left-corner", Shoot());
   for (int i = 0; i < 5; ++i) {
     const float x = i * 3 - 6;
-    EXPECT_THAT((std::array{At(x - 0.5f, 0.5f), At(x + 0.5f, 0.5f), At(x - 0.5f, -0.5f)}), testing::ElementsAre(Red, Blue, Blue)) << i;
+    EXPECT_THAT((std::array{At(x - 0.5f, 0.5f), At(x + 0.5f, 0.5f), At(x - 0.5f, -0.5f)}),
+                testing::ElementsAre(Red, Blue, Blue))
+        << i;
   }
 }
 
 TEST_F(TextureTest, BlendingHappensInLinearLight) {
   for (const auto& [linear, samples, grey] : {std::tuple{false, 1, 188}, {false, 4, 188}, {true, 1, 128}}) {
-    RenderTexture& target = Hold(RenderTexture::Create({.width = 4, .height = 4, .linear = linear, .samples = samples}));
+    RenderTexture& target =
+        Hold(RenderTexture::Create({.width = 4, .height = 4, .linear = linear, .samples = samples}));
     Canvas(target, Vec4(0, 0, 0, 1)).Picture(Texture::White(), {0, 0, 4, 4}, {0, 0, 1, 1}, {1, 1, 1, 0.5f});
     EXPECT_THAT(PixelAt(BitmapOf(target), 1, 1), IsAbout({grey, grey, grey}, 1));
   }
@@ -78,19 +81,22 @@ TEST_F(TextureTest, ShrinkingAveragesEveryPixel) {
   }
   EXPECT_THAT(MeanOf(Hold(Texture::Create({.width = Width, .height = Height}, pixels))), IsAbout({99, 99, 99}));
 
-  Texture& packed = Hold(Texture::Create({.format = TextureFormat::Astc6x6, .width = 60, .height = 24}, AstcBlocks(Red, 40 * 16)));
+  Texture& packed =
+      Hold(Texture::Create({.format = TextureFormat::Astc6x6, .width = 60, .height = 24}, AstcBlocks(Red, 40 * 16)));
   packed.Upload(AstcBlocks(Blue, 20 * 16), 0, 0, 2);
   EXPECT_THAT(MeanOf(packed), IsAbout({188, 0, 188}));
 }
 
 TEST_F(TextureTest, ALayerIsCopiedWithAllItsLevels) {
-  Texture& array = Hold(Texture::Create({.format = TextureFormat::Astc5x5, .width = 12, .height = 7, .layers = 3, .levels = 2}));
+  Texture& array =
+      Hold(Texture::Create({.format = TextureFormat::Astc5x5, .width = 12, .height = 7, .layers = 3, .levels = 2}));
   for (int layer = 0; layer < 3; ++layer) {
     array.Upload(AstcBlocks(layer == 1 ? Red : Black, 6 * 16), 0, layer);
     array.Upload(AstcBlocks(layer == 1 ? Green : Black, 2 * 16), 1, layer);
   }
-  Material& material = FromCode("property _Map texture\nproperty _Array textures", "v = Uv0",
-                                "color = v.y > 0.5 ? textureLod(_Array, vec3(v.xy, 1.0), 1.0) : textureLod(_Map, v.xy, step(0.5, v.x))");
+  Material& material =
+      FromCode("property _Map texture\nproperty _Array textures", "v = Uv0",
+               "color = v.y > 0.5 ? textureLod(_Array, vec3(v.xy, 1.0), 1.0) : textureLod(_Map, v.xy, step(0.5, v.x))");
   material.values.Set(PropertyId("_Map"), Hold(Texture::CopyLayer(array, 1)));
   material.values.Set(PropertyId("_Array"), array);
   Show(quad, material, {.scale = Vec3(4)});
@@ -148,10 +154,12 @@ TEST_F(TextureTest, PicturesAndMaterialsAreLoadedByPath) {
   folder.Write("Art/mark.png", EncodePng(Marked()));
   folder.Write("Art/smoke@2.png", EncodePng(Marked()));
   folder.Write("Art/half.glsl", "vec4 Half(vec4 c) { return c * 0.5; }");
-  folder.Write("Art/plain.shader",
-               "shader My/Name\n--- common\ninclude Art/half\n--- vertex\nvoid main() { gl_Position = Half(vec4(1.0)); }\n"
-               "--- fragment\nvoid main() {}");
-  folder.Write("Art/good.material", "shader Art/plain\n_Map Art/mark # note\n_Tint color ff0080\n_Size 2.5\nkeyword A\nqueue 7");
+  folder.Write(
+      "Art/plain.shader",
+      "shader My/Name\n--- common\ninclude Art/half\n--- vertex\nvoid main() { gl_Position = Half(vec4(1.0)); }\n"
+      "--- fragment\nvoid main() {}");
+  folder.Write("Art/good.material",
+               "shader Art/plain\n_Map Art/mark # note\n_Tint color ff0080\n_Size 2.5\nkeyword A\nqueue 7");
   folder.Write("Bad/bad.material", "shader Art/plain\n\n_Map Art/none");
   SetResourceFolder(folder.Path());
   Resources& resources = engine.resources;
@@ -171,7 +179,8 @@ TEST_F(TextureTest, PicturesAndMaterialsAreLoadedByPath) {
   EXPECT_EQ(good.TextureOf(PropertyId("_Map")), resources.Picture("Art/mark"));
   EXPECT_NEAR(good.Vector(PropertyId("_Tint")).z, 0.216f, 0.001f);
   EXPECT_EQ(std::tuple(good.Float(PropertyId("_Size")), good.Has("A"), good.Queue()), std::tuple(2.5f, true, 7));
-  EXPECT_THAT([&] { resources.MaterialAt("Bad/bad"); }, testing::ThrowsMessage<FormatError>(testing::HasSubstr("Bad/bad.material:3")));
+  EXPECT_THAT([&] { resources.MaterialAt("Bad/bad"); },
+              testing::ThrowsMessage<FormatError>(testing::HasSubstr("Bad/bad.material:3")));
 }
 
 }  // namespace

@@ -15,7 +15,8 @@ int Distance(const Pixel& a, const Pixel& b) {
   return std::max({std::abs(a.r - b.r), std::abs(a.g - b.g), std::abs(a.b - b.b), std::abs(a.a - b.a)});
 }
 
-MATCHER_P2(IsWithin, expected, tolerance, "is within " + std::to_string(tolerance) + " of " + testing::PrintToString(expected)) {
+MATCHER_P2(IsWithin, expected, tolerance,
+           "is within " + std::to_string(tolerance) + " of " + testing::PrintToString(expected)) {
   return Distance(arg, expected) <= tolerance;
 }
 

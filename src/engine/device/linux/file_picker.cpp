@@ -3,7 +3,7 @@
 
 #include "engine/device/image_picker.h"
 #include "engine/device/linux/linux_services.h"
-#include "engine/render/image.h"
+#include "engine/render/bitmap.h"
 #include "runtime/files.h"
 #include "runtime/numbers.h"
 #include "runtime/task.h"
@@ -15,7 +15,7 @@ constexpr std::size_t LargestFile = 64 << 20;
 constexpr int LargestSide = 8192;
 
 // Colours count by their alpha, so that those of clear pixels do not show at an edge.
-void AppendMean(const Image& image, glm::ivec2 from, glm::ivec2 to, Bytes& result) {
+void AppendMean(const Bitmap& image, glm::ivec2 from, glm::ivec2 to, Bytes& result) {
   std::array<std::uint64_t, 4> sums{};
   for (int y = from.y; y < to.y; ++y) {
     for (int x = from.x; x < to.x; ++x) {
@@ -29,12 +29,12 @@ void AppendMean(const Image& image, glm::ivec2 from, glm::ivec2 to, Bytes& resul
   result.push_back(Byte((sums[3] + count / 2) / count));
 }
 
-Image Shrunk(Image image, int longestSide) {
+Bitmap Shrunk(Bitmap image, int longestSide) {
   const glm::ivec2 size(image.width, image.height);
   const int longest = std::max(size.x, size.y);
   if (longest <= longestSide) return image;
   const glm::ivec2 small = glm::max((size * longestSide + longest / 2) / longest, 1);
-  Image result{small.x, small.y};
+  Bitmap result{small.x, small.y};
   for (glm::ivec2 at(0); at.y < small.y; ++at.y) {
     for (at.x = 0; at.x < small.x; ++at.x) AppendMean(image, at * size / small, (at + 1) * size / small, result.pixels);
   }
@@ -44,7 +44,7 @@ Image Shrunk(Image image, int longestSide) {
 /// The file goes with its last holder, who may be the worker of a pick that was reset meanwhile.
 struct PickedFile {
   FilePath path;
-  ImageSize size;
+  BitmapSize size;
 
   ~PickedFile() {
     std::error_code ignored;
@@ -70,7 +70,7 @@ class FilePicker final : public ImagePicker {
     picked->path = folder / (NewId() + ".rgba");
     decoding = RunOnWorker([picture = picture, file = picked, longestSide]() mutable {
       const std::shared_ptr<PickedFile> result = std::move(file);
-      const Image image = Shrunk(DecodePng(ReadFile(picture, LargestFile), LargestSide), longestSide);
+      const Bitmap image = Shrunk(DecodePng(ReadFile(picture, LargestFile), LargestSide), longestSide);
       MakeFolders(result->path.parent_path());
       WriteFileSafely(result->path, image.pixels);
       result->size = {image.width, image.height};

@@ -32,7 +32,13 @@ void SetPictureSettings(Values& values, const PictureSettings& settings) {
 }  // namespace
 
 FramePainter::FramePainter(Gpu& gpu, const Drawing& drawing, const Display& display, FrameTimings& timings)
-    : gpu(gpu), drawing(drawing), display(display), timings(timings), drawer(gpu, drawing), listDrawer(gpu, drawer), shadows(gpu) {}
+    : gpu(gpu),
+      drawing(drawing),
+      display(display),
+      timings(timings),
+      drawer(gpu, drawing),
+      listDrawer(gpu, drawer),
+      shadows(gpu) {}
 
 void FramePainter::Add(const Draw& draw) {
   if (drawCount == draws.size()) draws.emplace_back();
@@ -93,8 +99,11 @@ void FramePainter::ListCameras() {
 // Where nothing has to be done to their picture, the cameras draw right on the screen.
 RenderTexture& FramePainter::ChoosePicture(RenderTexture& screen, bool withSettings) {
   const Quality& quality = drawing.quality;
-  const float scale = std::isnan(quality.renderScale) ? 1 : std::clamp(quality.renderScale, SmallestScale, LargestScale);
-  const auto scaled = [&](int side) { return Clamp(RoundTo<int>(side * scale), 1, Stage::Current().facts.maxTextureSize); };
+  const float scale =
+      std::isnan(quality.renderScale) ? 1 : std::clamp(quality.renderScale, SmallestScale, LargestScale);
+  const auto scaled = [&](int side) {
+    return Clamp(RoundTo<int>(side * scale), 1, Stage::Current().facts.maxTextureSize);
+  };
   const int width = scaled(screen.Width()), height = scaled(screen.Height()), samples = std::max(1, quality.samples);
   if (gpu.abilities.switchesEncoding && width == screen.Width() && height == screen.Height() && samples == 1 &&
       !withSettings && !quality.smoothEdges && !quality.sharpen) {
@@ -126,7 +135,8 @@ void FramePainter::PaintCamera(Camera& camera, RenderTexture& target, bool isFir
     {
       const auto measure = timings.Measure(FrameStep::Culling);
       if (withShadows)
-        shadows.Fit(camera, drawing.surroundings.sun.rotation, drawing.quality.shadowDistance, drawing.quality.shadowMap);
+        shadows.Fit(camera, drawing.surroundings.sun.rotation, drawing.quality.shadowDistance,
+                    drawing.quality.shadowMap);
       list.Gather(camera, std::span(draws).first(drawCount), withShadows ? &shadows : nullptr);
     }
     {

@@ -55,7 +55,8 @@ Mesh& LineBands::Shape() {
 // All bands use the same indices, each from its own first vertex.
 void LineBands::Grow() {
   MeshData data;
-  data.fields = {{Attribute::Position, Number::F32, 3}, {Attribute::Normal, Number::F32, 3}, {Attribute::Uv0, Number::F32, 2}};
+  data.fields = {
+      {Attribute::Position, Number::F32, 3}, {Attribute::Normal, Number::F32, 3}, {Attribute::Uv0, Number::F32, 2}};
   data.vertexCount = std::bit_ceil(vertices.size());
   data.streams[0].resize(data.vertexCount * sizeof(Vertex));
   for (std::uint32_t i = 0; i + 3 < data.vertexCount; i += 2)

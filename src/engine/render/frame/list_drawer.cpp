@@ -23,7 +23,8 @@ ListDrawer::ListDrawer(Gpu& gpu, MeshDrawer& drawer) : gpu(gpu), drawer(drawer) 
   glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, buffers[1]);
   const auto point = [](Attribute what, int count, GLenum type, std::size_t offset) {
     glEnableVertexAttribArray(static_cast<GLuint>(what));
-    glVertexAttribPointer(static_cast<GLuint>(what), count, type, type != GL_FLOAT, sizeof(DrawVertex), BufferOffset(offset));
+    glVertexAttribPointer(static_cast<GLuint>(what), count, type, type != GL_FLOAT, sizeof(DrawVertex),
+                          BufferOffset(offset));
   };
   point(Attribute::Position, 2, GL_FLOAT, offsetof(DrawVertex, position));
   point(Attribute::Uv0, 2, GL_FLOAT, offsetof(DrawVertex, uv));
@@ -55,8 +56,10 @@ void ListDrawer::Draw(const DrawList& list, int height) {
     drawer.BeginSeries();
     if (!drawer.Prepare({.material = &material, .place = &unused}, DrawPurpose::Seen)) continue;
     const Rect& clip = command.clip;
-    gpu.SetScissor(command.IsClipped() ? std::optional(Rect{clip.x, height - clip.MaxY(), clip.width, clip.height}) : std::nullopt);
-    glDrawElements(GL_TRIANGLES, command.indexCount, GL_UNSIGNED_INT, BufferOffset(command.firstIndex * sizeof(std::uint32_t)));
+    gpu.SetScissor(command.IsClipped() ? std::optional(Rect{clip.x, height - clip.MaxY(), clip.width, clip.height})
+                                       : std::nullopt);
+    glDrawElements(GL_TRIANGLES, command.indexCount, GL_UNSIGNED_INT,
+                   BufferOffset(command.firstIndex * sizeof(std::uint32_t)));
     ++gpu.counts.draws;
     gpu.counts.triangles += command.indexCount / 3;
   }

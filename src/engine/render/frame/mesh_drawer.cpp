@@ -61,7 +61,8 @@ const Texture& MeshDrawer::TextureFor(const ShaderProperty& property, const Draw
   const bool array = property.kind == ShaderProperty::Kind::TextureArray;
   if (!texture || (texture->Options().layers > 0) != array) return Stage::Current().DefaultOf(property);
   // Nothing can be read from a target while it is drawn into, nor from one without contents.
-  if (texture == gpu.Target() || !Gpu::HandleOf(*texture)) return Stage::Current().Standard(StandardTexture::Transparent);
+  if (texture == gpu.Target() || !Gpu::HandleOf(*texture))
+    return Stage::Current().Standard(StandardTexture::Transparent);
   return *texture;
 }
 
@@ -72,7 +73,8 @@ RenderState MeshDrawer::StateFor(const ShaderPass& pass, const DrawCall& call, D
     state.*held.code = std::clamp(TruncateTo<int>(HolderOf(property, call).Float(property.id)), 0, held.codeCount - 1);
   }
   if (purpose == DrawPurpose::Shadow) return {.cull = state.cull};
-  if (purpose == DrawPurpose::Sky) return {state.source, state.destination, RenderState::TestLessOrEqual, 0, RenderState::CullNone};
+  if (purpose == DrawPurpose::Sky)
+    return {state.source, state.destination, RenderState::TestLessOrEqual, 0, RenderState::CullNone};
   return state;
 }
 
@@ -97,12 +99,14 @@ bool MeshDrawer::Prepare(const DrawCall& call, DrawPurpose purpose) {
                             : Stage::Current().Own(OwnShader::PlainShape).Uses().ProgramFor(0, 0, call.geometry);
     if (!program) return false;
     if (program != last.program || call.material != last.material) ++gpu.counts.batches;
-    last = {call.material, call.block, call.geometry, program, StateFor(shader->Source().passes[pass.value_or(0)], call, purpose)};
+    last = {call.material, call.block, call.geometry, program,
+            StateFor(shader->Source().passes[pass.value_or(0)], call, purpose)};
     program->Use();
     SendProperties(*program, call);
   }
   gpu.Apply(last.state, call.mirrored);
-  last.program->SendObject(*call.place, Vec4(call.firstTexel, call.texelsPerInstance, call.weights, call.receivesShadows));
+  last.program->SendObject(*call.place,
+                           Vec4(call.firstTexel, call.texelsPerInstance, call.weights, call.receivesShadows));
   return true;
 }
 

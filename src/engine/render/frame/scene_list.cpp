@@ -83,14 +83,16 @@ void SceneList::AddRenderer(Renderer& renderer) {
     return AddSlots(renderer, call, {&lines.Add(line, *camera), 1}, sight);
   }
 
-  const auto* body = renderer.kind == Renderer::Kind::Skinned ? static_cast<const SkinnedRenderer*>(&renderer) : nullptr;
+  const auto* body =
+      renderer.kind == Renderer::Kind::Skinned ? static_cast<const SkinnedRenderer*>(&renderer) : nullptr;
   call.mesh = (body ? body->mesh : static_cast<const MeshRenderer&>(renderer).mesh).Get();
   if (!call.mesh) return;
   call.place = &renderer.Owner().LocalToWorld();
   call.mirrored = IsMirroring(*call.place);
   const std::size_t firstCall = calls.size();
   AddSlots(renderer, call, call.mesh->Parts(), sight);
-  if (body && !call.mesh->Reach().empty() && calls.size() > firstCall) bodies.push_back({body, firstCall, calls.size()});
+  if (body && !call.mesh->Reach().empty() && calls.size() > firstCall)
+    bodies.push_back({body, firstCall, calls.size()});
 }
 
 void SceneList::AddSlots(const Renderer& renderer, DrawCall call, std::span<const MeshPart> parts, const Sight& sight) {

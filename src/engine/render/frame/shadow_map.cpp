@@ -55,7 +55,8 @@ bool ShadowMap::Reaches(const Bounds& caster) const { return IsInside(planes, ca
 
 void ShadowMap::Include(const Bounds& caster) {
   const Vec3 toSun = planes.back().normal;
-  towardsSun = std::max(towardsSun, glm::dot(toSun, caster.center - center) + glm::dot(glm::abs(toSun), caster.extents));
+  towardsSun =
+      std::max(towardsSun, glm::dot(toSun, caster.center - center) + glm::dot(glm::abs(toSun), caster.extents));
 }
 
 Mat4 ShadowMap::ViewProjection() const {
@@ -71,8 +72,10 @@ void ShadowMap::Allocate() {
   gpu.BindToChange(GL_TEXTURE_2D, texture);
   glTexStorage2D(GL_TEXTURE_2D, 1, GL_DEPTH_COMPONENT24, size, size);
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_COMPARE_MODE, GL_COMPARE_REF_TO_TEXTURE);
-  for (const GLenum filter : {GL_TEXTURE_MIN_FILTER, GL_TEXTURE_MAG_FILTER}) glTexParameteri(GL_TEXTURE_2D, filter, GL_LINEAR);
-  for (const GLenum wrap : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T}) glTexParameteri(GL_TEXTURE_2D, wrap, GL_CLAMP_TO_EDGE);
+  for (const GLenum filter : {GL_TEXTURE_MIN_FILTER, GL_TEXTURE_MAG_FILTER})
+    glTexParameteri(GL_TEXTURE_2D, filter, GL_LINEAR);
+  for (const GLenum wrap : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T})
+    glTexParameteri(GL_TEXTURE_2D, wrap, GL_CLAMP_TO_EDGE);
   glGenFramebuffers(1, &frame);
   glBindFramebuffer(GL_FRAMEBUFFER, frame);
   glFramebufferTexture2D(GL_FRAMEBUFFER, GL_DEPTH_ATTACHMENT, GL_TEXTURE_2D, texture, 0);

@@ -32,9 +32,12 @@ Texture& Stage::Standard(StandardTexture which, bool array) {
   const int index = static_cast<int>(which);
   Owned<Texture>& texture = (array ? made.arrays : made.textures)[index];
   if (!texture)
-    texture = Texture::Create(
-        {.name = Recipes[index].name, .width = 1, .height = 1, .layers = array, .linear = which == StandardTexture::Flat},
-        Recipes[index].pixel);
+    texture = Texture::Create({.name = Recipes[index].name,
+                               .width = 1,
+                               .height = 1,
+                               .layers = array,
+                               .linear = which == StandardTexture::Flat},
+                              Recipes[index].pixel);
   return *texture;
 }
 

@@ -14,7 +14,9 @@ struct GlFormat {
 };
 GlFormat GlFormatOf(const TextureOptions& options);
 
-inline GLenum GlKindOf(const TextureOptions& options) { return options.layers > 0 ? GL_TEXTURE_2D_ARRAY : GL_TEXTURE_2D; }
+inline GLenum GlKindOf(const TextureOptions& options) {
+  return options.layers > 0 ? GL_TEXTURE_2D_ARRAY : GL_TEXTURE_2D;
+}
 inline const void* BufferOffset(std::size_t bytes) { return reinterpret_cast<const void*>(bytes); }
 
 }  // namespace engine

@@ -13,13 +13,17 @@ namespace {
 
 Gpu* current = nullptr;
 
-constexpr std::array<GLenum, RenderState::BlendCodes> BlendFactors{
-    GL_ZERO,      GL_ONE,
-    GL_DST_COLOR, GL_SRC_COLOR,
-    GL_ONE_MINUS_DST_COLOR, GL_SRC_ALPHA,
-    GL_ONE_MINUS_SRC_COLOR, GL_DST_ALPHA,
-    GL_ONE_MINUS_DST_ALPHA, GL_SRC_ALPHA_SATURATE,
-    GL_ONE_MINUS_SRC_ALPHA};
+constexpr std::array<GLenum, RenderState::BlendCodes> BlendFactors{GL_ZERO,
+                                                                   GL_ONE,
+                                                                   GL_DST_COLOR,
+                                                                   GL_SRC_COLOR,
+                                                                   GL_ONE_MINUS_DST_COLOR,
+                                                                   GL_SRC_ALPHA,
+                                                                   GL_ONE_MINUS_SRC_COLOR,
+                                                                   GL_DST_ALPHA,
+                                                                   GL_ONE_MINUS_DST_ALPHA,
+                                                                   GL_SRC_ALPHA_SATURATE,
+                                                                   GL_ONE_MINUS_SRC_ALPHA};
 constexpr std::array<GLenum, RenderState::TestCodes> DepthTests{GL_ALWAYS,  GL_NEVER,    GL_LESS,   GL_EQUAL, GL_LEQUAL,
                                                                 GL_GREATER, GL_NOTEQUAL, GL_GEQUAL, GL_ALWAYS};
 

@@ -47,7 +47,7 @@ class Gpu {
   void SetDepthTarget(unsigned frame, int size);
   RenderTexture* Target() const { return target.Get(); }
   Colors TargetColors() const { return colors; }
-  void RestoreTarget();  // after another framebuffer was bound for a moment
+  void RestoreTarget();                   // after another framebuffer was bound for a moment
   void Clear(std::optional<Vec4> color);  // and always the depth
   void EndTarget();                       // its texture gets what was drawn, and the depth is dropped
 

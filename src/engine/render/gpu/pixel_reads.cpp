@@ -42,7 +42,9 @@ bool CheckReadable(const Texture& texture, int layer) {
   return Gpu::HandleOf(texture) != 0;
 }
 
-Bytes Nothing(const TextureOptions& options) { return Bytes(PictureBytes(options.format, options.width, options.height)); }
+Bytes Nothing(const TextureOptions& options) {
+  return Bytes(PictureBytes(options.format, options.width, options.height));
+}
 
 void Fetch(const Texture& texture, int layer, void* to) {
   const TextureOptions& options = texture.Options();
@@ -91,7 +93,8 @@ Task<Bytes> PixelReads::Begin(const Texture& texture) {
 void PixelReads::Poll() {
   while (!waiting.empty()) {
     Read& oldest = waiting.front();
-    if (glClientWaitSync(static_cast<GLsync>(oldest.fence), GL_SYNC_FLUSH_COMMANDS_BIT, 0) == GL_TIMEOUT_EXPIRED) return;
+    if (glClientWaitSync(static_cast<GLsync>(oldest.fence), GL_SYNC_FLUSH_COMMANDS_BIT, 0) == GL_TIMEOUT_EXPIRED)
+      return;
     Complete(oldest);
     Free(oldest);
     waiting.erase(waiting.begin());

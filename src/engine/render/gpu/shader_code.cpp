@@ -126,8 +126,8 @@ bool IsPerInstance(const ShaderProperty& property, Geometry geometry) {
 std::string Declaration(const ShaderProperty& property, Geometry geometry, ShaderStage stage) {
   constexpr std::array<std::string_view, 5> Types{"float", "vec4", "mat4", "sampler2D", "sampler2DArray"};
   const std::string_view perInstance = stage == ShaderStage::Vertex ? "flat out " : "flat in ";
-  return Concat(IsPerInstance(property, geometry) ? perInstance : "uniform ", Types[static_cast<int>(property.kind)], " ",
-                property.id.Name(), property.length > 0 ? Concat("[", property.length, "]") : "", ";\n");
+  return Concat(IsPerInstance(property, geometry) ? perInstance : "uniform ", Types[static_cast<int>(property.kind)],
+                " ", property.id.Name(), property.length > 0 ? Concat("[", property.length, "]") : "", ";\n");
 }
 
 // The values of an instance follow the three rows of its matrix.
@@ -160,7 +160,7 @@ std::string StageCode(const ShaderSource& source, int pass, std::uint64_t keywor
   for (const ShaderProperty& property : source.properties) code += Declaration(property, geometry, stage);
   code += source.common;
   code += isVertex ? source.passes[pass].vertex : source.passes[pass].fragment;
-  if (isVertex) code += "#line 1 0\n" + VertexEntry(source, geometry);
+  if (isVertex) code += "#line 1\n" + VertexEntry(source, geometry);
   return code;
 }
 
@@ -169,10 +169,13 @@ std::string WithFileNames(std::string_view log, const ShaderSource& source) {
   for (DeclarationLines lines(log, {}); lines.Next();) {
     std::string_view line = lines.Text();
     if (line.starts_with("ERROR: ")) line.remove_prefix(line.find(' ') + 1);
-    const std::size_t colon = line.find(':');
-    const std::optional<std::uint32_t> file = ParseDigits<std::uint32_t>(line.substr(0, colon));
-    const bool isKnown = colon != line.npos && file && *file < source.files.size();
-    named += isKnown ? Concat("\n", source.files[*file], line.substr(colon)) : Concat("\n", line);
+    const std::string_view digits = line.starts_with("0:") ? line.substr(2, line.find_first_of(":(", 2) - 2) : "";
+    const std::optional<std::uint32_t> number = ParseDigits<std::uint32_t>(digits);
+    if (number && *number / ShaderSource::LinesPerFile < source.files.size())
+      named += Concat("\n", source.files[*number / ShaderSource::LinesPerFile], ":",
+                      *number % ShaderSource::LinesPerFile, line.substr(2 + digits.size()));
+    else
+      named += Concat("\n", line);
   }
   return named;
 }

@@ -31,7 +31,7 @@ enum class ShaderStage { Vertex, Fragment };
 // All the GLSL of one stage of one variant.
 std::string StageCode(const ShaderSource& source, int pass, std::uint64_t keywordBits, Geometry geometry,
                       ShaderStage stage);
-// A compiler's text with the names of the files in place of their numbers.
+// A compiler's text with the names of the files and their own line numbers.
 std::string WithFileNames(std::string_view log, const ShaderSource& source);
 
 }  // namespace engine
