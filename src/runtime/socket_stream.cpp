@@ -21,6 +21,7 @@ Task<> SocketStream::Write(ByteSpan bytes, CancelToken token) {
     co_await driver->Run([&](int socket) { return bytes.empty() ? Progress::Done : WriteSome(socket, bytes, count); },
                          token);
     bytes = bytes.subspan(count);
+    if (!bytes.empty()) co_await ToWorker();  // with a fast peer a long write never waits, and would hold up a frame
   } while (!bytes.empty());
 }
 
