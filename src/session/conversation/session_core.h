@@ -1,0 +1,81 @@
+#pragma once
+
+#include <atomic>
+#include <exception>
+#include <memory>
+#include <mutex>
+#include <string>
+
+#include "protocol/packet_connection.h"
+#include "protocol/packet_stream_factory.h"
+#include "runtime/flow.h"
+#include "session/conversation/connection_health.h"
+#include "session/queue/session_event_queue.h"
+
+namespace orvessa {
+
+// What the conversations of one session share: its stage, its connections, its queue, and the way it ends.
+// Locks nest in one order: the selection's, the lobby's, this one, the queue's.
+class SessionCore final : public WorkerTasks {
+ public:
+  struct Failure {
+    std::exception_ptr error;
+    std::string text;    // for the player
+    std::string detail;  // for the log
+    bool recoverable = false;
+  };
+
+  SessionCore(std::shared_ptr<IPacketStreamFactory> streamFactory, Clock& clock)
+      : streamFactory(std::move(streamFactory)), clock(clock), queue(clock) {}
+
+  SessionStage Stage() const { return stage; }
+  bool HasEnded() const { return ended; }
+  // Cancelled when the session fails or is disposed.
+  CancelToken Lifetime() const { return lifetime.Token(); }
+  // The lifetime, cut short after some seconds.
+  CancelSource Deadline(double seconds) const;
+
+  // Changes the stage and says so. CancelledError once the session has ended.
+  void Set(SessionStage next, std::string message);
+  void PublishLobbyNotice(std::string message);
+
+  // From here on the end of the session closes it. Closes it at once and throws when that has come already.
+  void AdoptConnection(std::shared_ptr<PacketConnection> connection, bool isLogin);
+  std::shared_ptr<PacketConnection> LoginConnection() const;
+  std::shared_ptr<PacketConnection> GameConnection() const;
+
+  // Sends a request, within a deadline, and waits for the reply that the receiver completes. TimeoutError with that
+  // text when the deadline passes or the session ends.
+  Task<bool> Ask(Bytes request, Task<bool> reply, double seconds, std::string timeoutText);
+  // Whether the request was written. It is withdrawn when the macro that sends it is cancelled.
+  Task<bool> SendWorld(Bytes request);
+  static const FlowLocal<CancelToken>& MacroRequestIntent();
+
+  void SetServerNotice(std::string notice);
+  // Only the first failure counts, and none after Dispose.
+  void Fail(std::exception_ptr error);
+  void Dispose();
+  Failure LastFailure() const;
+  std::string ConnectionDiagnostics() const;
+
+  const std::shared_ptr<IPacketStreamFactory> streamFactory;  // none: plain TCP
+  Clock& clock;
+  SessionEventQueue queue;
+  ConnectionHealth health;
+
+ private:
+  Failure Describe(std::exception_ptr error) const;
+  void End(std::unique_lock<std::mutex> lock, SessionEvent last);
+
+  mutable std::mutex gate;
+  std::atomic<SessionStage> stage = SessionStage::Disconnected;
+  std::atomic<bool> ended = false;
+  bool disposed = false;
+  CancelSource lifetime;
+  std::shared_ptr<PacketConnection> login;
+  std::shared_ptr<PacketConnection> game;
+  std::string serverNotice;
+  Failure failure;
+};
+
+}  // namespace orvessa

@@ -1,0 +1,76 @@
+#pragma once
+
+#include <exception>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+
+#include "session/drain/packet_chain.h"
+#include "session/game_session.h"
+
+namespace orvessa {
+
+// Applies a session's events on the main thread, as many in each frame as its budget allows. A packet that fails loses
+// only its own effect; a server that keeps sending malformed ones loses the session. One drain serves all sessions.
+class EventDrain {
+ public:
+  struct Budget {
+    int events;
+    double seconds;
+  };
+  static constexpr Budget Normal{64, 0.004};
+  // For a queue that holds more than one frame's events, the oldest of them late.
+  static constexpr Budget CatchingUp{4096, 0.050};
+  static constexpr double LateSeconds = 1;
+
+  static constexpr double FaultWindowSeconds = 10;
+  static constexpr int ToleratedPacketFaults = 5;
+  static constexpr int LoggedHandlerFaults = 3;
+
+  // What the owner does with all that is no world packet. Any of them may be empty; any may drop the session.
+  struct Listener {
+    // The text for the status line: an event's, or the drain's own.
+    std::function<void(const std::string&)> showMessage;
+    // Stage changes, lists, notices, and the session's end.
+    std::function<void(GameSession&, const SessionEvent&)> observeEvent;
+    // With the server's confirmation of the chosen character. The owner calls EnterWorld when it is ready.
+    std::function<void(GameSession&, ByteSpan)> prepareWorld;
+  };
+
+  // The clock is that of the sessions.
+  EventDrain(const PacketChain& chain, Listener listener, Clock& clock = Clock::System());
+
+  // Once a frame; gives the number of events taken. What a listener throws aborts the session.
+  int Drain(std::shared_ptr<GameSession> session);
+
+  // "0x2f", "0xfe:004b" or "empty".
+  static std::string PacketLabel(ByteSpan packet);
+
+ private:
+  // Counts faults from the first one on, and begins anew with the first that comes after its time.
+  class FaultWindow {
+   public:
+    int Add(double now);
+
+   private:
+    std::optional<double> start;
+    int count = 0;
+  };
+
+  Budget ChooseBudget(const GameSession& session) const;
+  void ApplyEvent(GameSession& session, double now);
+  void ApplySessionEvent(GameSession& session);
+  void ApplyWorldPacketGuarded(GameSession& session, const WorldPacket& packet);
+  void NoteHandlerFault(const WorldPacket& packet, const std::exception& error);
+  void Abort(GameSession& session, const std::exception& error);
+
+  const PacketChain& chain;
+  const Listener listener;
+  Clock& clock;
+  SessionEvent event;
+  FaultWindow packetFaults;
+  FaultWindow handlerFaults;
+};
+
+}  // namespace orvessa

@@ -1,0 +1,133 @@
+#include "session/queue/event_reduction.h"
+
+#include "session/queue/status_merge.h"
+#include "state/opcodes.h"
+
+namespace orvessa {
+namespace {
+
+enum StateKind {
+  MovementState = 1,
+  RotationState,
+  MoveTypeState,
+  StatusState,
+  ForegroundMoveState,
+  ForegroundValidateState,
+  ValidateState,  // a position check says nothing of where the actor goes, so it never replaces a movement
+};
+
+constexpr std::size_t MoveToSize = 29;
+constexpr std::size_t ValidatePositionSize = 22;
+
+StateKey KeyOf(StateKind kind, int actor) {
+  return actor > 0 ? StateKey{kind} << 32 | static_cast<StateKey>(actor) : 0;
+}
+
+int ActorOffset(int opcode) {
+  switch (opcode) {
+    case ServerOpcode::PetInfo: return 2;
+    case ServerOpcode::OtherPetInfo: return 3;
+    case ServerOpcode::PetStatus:
+    case ServerOpcode::CharInfo:
+    case ServerOpcode::SkillUse:
+    case ServerOpcode::SkillLaunch: return 5;
+    default: return 1;
+  }
+}
+
+bool CarriesHealth(int opcode) {
+  switch (opcode) {
+    case ServerOpcode::UserInfo:
+    case ServerOpcode::CharInfo:
+    case ServerOpcode::NpcInfo:
+    case ServerOpcode::SummonInfo:
+    case ServerOpcode::OtherPetInfo:
+    case ServerOpcode::ServerObjectInfo:
+    case ServerOpcode::PetInfo:
+    case ServerOpcode::PetStatus: return true;
+    default: return false;
+  }
+}
+
+}  // namespace
+
+std::optional<StateKey> EventReduction::ReduceWorldPacket(Bytes& packet, bool background) {
+  const int opcode = PacketKey(packet);
+  const int actor = WirePacket::Int32At(packet, ActorOffset(opcode));
+  if (opcode == ServerOpcode::UserInfo && actor > 0) ownObjectId = actor;
+  // A merge moves the older status to the end of the queue, which must not take it past newer values.
+  if (CarriesHealth(opcode) || (opcode == ServerOpcode::StatusUpdate && !background))
+    events.Forget(KeyOf(StatusState, actor));
+  if (opcode == ServerOpcode::DeleteObject) {
+    for (const StateKind kind : {ForegroundMoveState, ForegroundValidateState}) events.Forget(KeyOf(kind, actor));
+  }
+  if (!background) return ReduceInForeground(packet, opcode, actor);
+  status.Observe(packet, ownObjectId);
+  return ReduceInBackground(packet, opcode, actor);
+}
+
+StateKey EventReduction::ReduceInForeground(ByteSpan packet, int opcode, int actor) {
+  if (opcode == ServerOpcode::MoveToLocation && packet.size() == MoveToSize)
+    return Coalesce(KeyOf(ForegroundMoveState, actor));
+  if (opcode == ServerOpcode::ValidateLocation && packet.size() == ValidatePositionSize && packet.back() == 1) {
+    return Coalesce(KeyOf(ForegroundValidateState, actor));
+  }
+  return 0;
+}
+
+std::optional<StateKey> EventReduction::ReduceInBackground(Bytes& packet, int opcode, int actor) {
+  switch (opcode) {
+    case ServerOpcode::DeleteObject:
+      for (const StateKind kind : {MovementState, RotationState, MoveTypeState, StatusState, ValidateState}) {
+        Supersede(KeyOf(kind, actor));
+      }
+      return 0;
+    case ServerOpcode::StatusUpdate: return MergeStatus(packet, KeyOf(StatusState, actor));
+    case ServerOpcode::MoveType: return Supersede(KeyOf(MoveTypeState, actor));
+    case ServerOpcode::MoveToLocation:
+    case ServerOpcode::MoveToTarget:
+    case ServerOpcode::StopMove: return Supersede(KeyOf(MovementState, actor));
+    case ServerOpcode::ValidateLocation: return Supersede(KeyOf(ValidateState, actor));
+    case ServerOpcode::StartRotation:
+    case ServerOpcode::StopRotation: return Supersede(KeyOf(RotationState, actor));
+    case ServerOpcode::SocialAction:
+    case ServerOpcode::Attack:
+    case ServerOpcode::SkillUse:
+    case ServerOpcode::SkillCancel:
+    case ServerOpcode::SkillLaunch: return actor > 0 && actor != ownObjectId ? Drop() : 0;
+    case ServerOpcode::PlaySound: return Drop();
+    default: return 0;
+  }
+}
+
+StateKey EventReduction::Coalesce(StateKey key) {
+  if (events.Count() > ForegroundCoalesceDepth && events.Discard(key)) ++counts.foregroundSuperseded;
+  return key;
+}
+
+StateKey EventReduction::Supersede(StateKey key) {
+  if (events.Discard(key)) ++counts.backgroundMerged;
+  return key;
+}
+
+StateKey EventReduction::MergeStatus(Bytes& packet, StateKey key) {
+  if (const Bytes* older = events.PacketOf(key)) {
+    std::optional<Bytes> merged = MergeStatusPackets(*older, packet);
+    if (!merged) return 0;
+    packet = std::move(*merged);
+  }
+  return Supersede(key);
+}
+
+std::optional<StateKey> EventReduction::Drop() {
+  ++counts.backgroundDropped;
+  return {};
+}
+
+void EventReduction::Seed(int objectId, BackgroundCharacterStatus seeded) {
+  if (objectId > 0) ownObjectId = objectId;
+  seeded.revision = status.revision + 1;
+  status = std::move(seeded);
+}
+
+}  // namespace orvessa

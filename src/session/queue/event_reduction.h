@@ -1,0 +1,47 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+
+#include "session/queue/background_character_status.h"
+#include "session/queue/keyed_event_list.h"
+
+namespace orvessa {
+
+struct ReductionCounts {
+  std::int64_t foregroundSuperseded = 0;
+  std::int64_t backgroundDropped = 0;
+  std::int64_t backgroundMerged = 0;
+};
+
+// Decides whether a world packet is still worth applying, and which queued one it makes pointless. In the foreground
+// only movement is thinned out, and only while the main thread is behind. In the background nobody drains the queue for
+// up to half an hour, so it keeps the newest state of each actor and nothing that is only there to be seen.
+class EventReduction {
+ public:
+  static constexpr int ForegroundCoalesceDepth = 128;
+
+  explicit EventReduction(KeyedEventList& events) : events(events) {}
+
+  // The key to queue the packet under, which may be 0; none to drop it. The packet may be replaced by a merged one.
+  std::optional<StateKey> ReduceWorldPacket(Bytes& packet, bool background);
+
+  void Seed(int objectId, BackgroundCharacterStatus seeded);
+  const BackgroundCharacterStatus& Status() const { return status; }
+  const ReductionCounts& Counts() const { return counts; }
+
+ private:
+  StateKey ReduceInForeground(ByteSpan packet, int opcode, int actor);
+  std::optional<StateKey> ReduceInBackground(Bytes& packet, int opcode, int actor);
+  StateKey Coalesce(StateKey key);
+  StateKey Supersede(StateKey key);
+  StateKey MergeStatus(Bytes& packet, StateKey key);
+  std::optional<StateKey> Drop();
+
+  KeyedEventList& events;
+  int ownObjectId = 0;
+  BackgroundCharacterStatus status;
+  ReductionCounts counts;
+};
+
+}  // namespace orvessa

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "session/conversation/session_requests.h"
+#include "session/game_session.h"
+#include "state/messages/npc_dialogue.h"
+
+namespace orvessa::senders {
+
+// A refused text fails the task, not the call; the error's message is for the player.
+Task<bool> Say(GameSession& session, std::string_view text, std::int32_t channel, std::string_view recipient = {});
+
+inline Task<bool> DialogueAction(GameSession& session, const NpcDialogue& dialogue, const DialogueRow& row,
+                                 const DialogueInputs& inputs = {}) {
+  return session.SendWorld(dialogue.Request(row, inputs));
+}
+
+inline Task<bool> AutoFarmCommand(GameSession& session, std::string_view command) {
+  return session.SendWorld(NpcDialogue::AutoFarmBypass(command));
+}
+
+inline Task<bool> SendTavrinHello(GameSession& session) { return session.SendWorld(SessionRequests::Hello()); }
+
+// A button or tab of a server form. A refused command fails the task; an empty one sends nothing.
+Task<bool> TavrinCommand(GameSession& session, std::string_view command);
+
+}  // namespace orvessa::senders

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "session/game_session.h"
+#include "state/pets/pet_requests.h"
+
+namespace orvessa::senders {
+
+inline Task<bool> UsePetItem(GameSession& session, const MainPetState& state, std::int32_t owner, std::int64_t epoch,
+                             std::int32_t item) {
+  return session.SendWorld(MainPetRequests::Use(state, owner, epoch, item));
+}
+
+inline Task<bool> GivePetItem(GameSession& session, const MainPetState& state, std::int32_t owner, std::int64_t epoch,
+                              const InventorySkillsState& inventory, std::int32_t item, std::int64_t count) {
+  return session.SendWorld(MainPetRequests::Give(state, owner, epoch, inventory, item, count));
+}
+
+inline Task<bool> TakePetItem(GameSession& session, const MainPetState& state, std::int32_t owner, std::int64_t epoch,
+                              std::int32_t item, std::int64_t count) {
+  return session.SendWorld(MainPetRequests::Take(state, owner, epoch, item, count));
+}
+
+inline Task<bool> NamePet(GameSession& session, const MainPetState& state, std::int32_t owner, std::int64_t epoch,
+                          std::string_view name) {
+  return session.SendWorld(MainPetRequests::Name(state, owner, epoch, name));
+}
+
+inline Task<bool> CommandPet(GameSession& session, const MainPetState& state, std::int32_t owner, std::int64_t epoch,
+                             const InventorySkillsState& actions, PetCommand command, bool control) {
+  return session.SendWorld(MainPetRequests::Command(state, owner, epoch, actions, command, control));
+}
+
+}  // namespace orvessa::senders
