@@ -131,7 +131,7 @@ class Element : public Object {
   void SetEnabled(bool on);
   // Its own switch.
   bool IsEnabled() const { return enabled; }
-  bool IsEnabledInTree() const;
+  bool IsEnabledInTree() const { return !(states & State::Disabled); }
   // False: takes no pointer itself; its children still do.
   void SetPickable(bool on);
   bool IsPickable() const { return pickable; }
@@ -139,7 +139,7 @@ class Element : public Object {
   bool IsFocusable() const { return focusable; }
   // The state :checked of selectors.
   void SetChecked(bool on);
-  bool IsChecked() const;
+  bool IsChecked() const { return states & State::Checked; }
   // Shows it as if it were in these states as well (bits of State), without being so: for galleries.
   void PretendStates(std::uint8_t bits);
 
@@ -270,7 +270,7 @@ class Element : public Object {
     }
   }
 
-  void OnDestroying() override;
+  void Dispose() override;
 
  private:
   friend class Composer;
@@ -278,6 +278,7 @@ class Element : public Object {
   friend class FocusKeeper;
   friend class Layout;
   friend class NameIndex;
+  friend class Query;
   friend class Panel;
   friend class Pointers;
   friend class Styler;
@@ -301,6 +302,9 @@ class Element : public Object {
     NeedsContentPaint = 1 << 9,
     Unstyled = 1 << 10,  // has had no styles on this panel yet
   };
+  static constexpr std::uint16_t StyleDirt = NeedsMatch | NeedsValues | StylesBelow;
+  static constexpr std::uint16_t MeasureDirt = NeedsMeasure | MeasureBelow;
+  static constexpr std::uint16_t ArrangeDirt = NeedsArrange | ArrangeBelow;
 
   template <class T>
   static bool IsA(const Element& element) {
@@ -334,7 +338,9 @@ class Element : public Object {
   void SpreadDisabled();
   void SetState(std::uint8_t which, bool on);
   bool IsDisplayed() const;
-  bool IsAbove(const Element& other) const;
+  bool IsInFlow() const { return shown->display != Display::None && shown->position != Position::Absolute; }
+  bool HasChildInFlow() const;
+  void MarkIfMentioned(std::string_view word);
   ElementExtras& Extras();
 
   Element* FindFirst(std::string_view selector, TypeTest test) const;
@@ -355,24 +361,27 @@ class Element : public Object {
   void Mark(Dirt own, Dirt above);
   void MarkMoved();
   void MarkPaint(Dirt which);
+  Affine Transform(Vec2 size) const;
   Affine InParent() const;
   Affine InPanel() const;
+  Rect ReachInParent() const;
 
   // What passes over many siblings read stands together.
   std::uint16_t dirt = Unstyled;
   std::uint8_t states = 0, pretended = 0;
   bool enabled = true, pickable = true, focusable = false, tabStop = false;
   bool changesInherited = false;  // it hands down other values than its shared style does
-  Rect reach{};                   // around it and all that it shows below it, in its parent
+  Rect reach{NAN, NAN, NAN, NAN};                   // around it and all that it shows below it, in its parent
   const Style* shown;             // that of `shared`, or `own`
   LayoutState layout;
-  Rect ownReach{};  // `reach` before the transform, in its own units
+  Rect ownReach{NAN, NAN, NAN, NAN};  // `reach` before the transform, in its own units
 
   Element* parent = nullptr;
   Panel* panel = nullptr;
   std::vector<Element*> children;
   int index = -1;
   int nameSlot = -1;
+  Word indexedName = 0;
   std::uint32_t firstSettle = 0;
   std::string classes;
   std::shared_ptr<SharedStyle> shared;

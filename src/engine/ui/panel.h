@@ -45,20 +45,23 @@ class Panel : public Object {
   const DrawList& Picture() const;
 
  protected:
-  void OnDestroying() override;
+  void Dispose() override;
 
  private:
   friend class Element;
   friend class FocusKeeper;
   friend class Panels;
   friend class Pointers;
+  friend class Query;
   friend class TimerQueue;
 
   Panel(Panels& owner, int order);
   void FitScreen();
   bool IsSettled() const;
   void Settle();
-  bool Round();
+  void Round();
+  void Blame(const Ref<Element>& element);
+  bool HasOldGlyphs() const;
   void Compose();
 
   Panels& owner;
@@ -70,10 +73,10 @@ class Panel : public Object {
   std::unique_ptr<Styler> styler;
   std::unique_ptr<Layout> layout;
   std::unique_ptr<Composer> composer;
-  std::vector<Ref<Element>> busy;
-  std::vector<Ref<Element>> listeners;  // of the step of a round that has just run
+  std::vector<Ref<Element>> restyled;   // those that have yet to hear StylesResolved
   Ref<Element> restless;                // whose handler was the last to change something
-  std::uint32_t changes = 0;            // counts what asks for another round
+  std::uint32_t changes = 0;            // what has asked for another round since the last handler
+  std::uint32_t fontRevision = 0;
   bool needsComposing = true;
   bool gaveUp = false;  // for this frame
   bool warned = false;

@@ -31,7 +31,7 @@ class TimerQueue;
 
 // The work of one frame, over all panels.
 struct FrameCounts {
-  int rounds = 0;       // of styles and layout in which something was laid out
+  int rounds = 0;       // of settling
   int restyled = 0;     // elements whose rules were looked up
   int stylesMade = 0;   // look-ups that found no style to share
   int measured = 0;     // sizes that were worked out, not remembered
@@ -87,11 +87,10 @@ class Panels {
   // How many callbacks have thrown so far.
   int Failures() const { return failures; }
 
-  // The steps of a frame, and the end, for the engine.
+  // The steps of a frame, for the engine.
   void HandleInput();
   void Update();
-  void Draw(Pass& pass);
-  void CloseAll();
+  void Paint();
 
  private:
   friend class Element;
@@ -102,12 +101,16 @@ class Panels {
 
   void Handle(const InputEvent& event);
   void SettleAll();
-  void HandOverEarly();
+  void Review(bool lastCall);
+  void RenewGlyphs();
+  void Draw(Pass& pass);
   template <class F>
   void ForEachPanel(F action);
 
   Engine& engine;
   std::vector<Ref<Panel>> open;  // from the bottom to the top
+  std::vector<Ref<Panel>> visiting;
+  std::vector<Ref<Element>> busy;
   std::unique_ptr<Pointers> pointers;
   std::unique_ptr<FocusKeeper> focus;
   std::unique_ptr<TimerQueue> timers;
@@ -117,6 +120,7 @@ class Panels {
   Subscription drawPass;
   FrameCounts counts;
   int failures = 0;
+  int roundsReviewed = 0;
 };
 
 }  // namespace engine::ui

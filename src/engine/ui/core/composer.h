@@ -1,0 +1,48 @@
+#pragma once
+
+#include "engine/draw/draw_list.h"
+#include "engine/ui/element.h"
+#include "engine/ui/panels.h"
+
+namespace engine {
+class Fonts;
+}
+
+namespace engine::ui {
+
+// Paints the elements of one panel that are in view, and puts their triangles together.
+class Composer {
+ public:
+  Composer(FrameCounts& counts, const Fonts& fonts) : counts(counts), fonts(fonts) {}
+
+  // Works out how far each changed element reaches with all below it, which spares composing and picking the rest.
+  static void UpdateReach(Element& element);
+  // `point` is in the units of the element's parent.
+  static Element* Pick(Element& element, Vec2 point);
+
+  void Compose(Element& root, Vec2 screenPixels, float pixelsPerUnit);
+  const DrawList& List() const { return list; }
+
+ private:
+  // What an element's children are drawn in.
+  struct Space {
+    Affine toScreen;  // from its pixels
+    Vec2 laidOutAt;   // in the panel, without any transform: this decides the pixel on which an edge lies
+    float opacity;
+    Rect clip;
+  };
+
+  void Visit(Element& element, const Space& around);
+  void VisitChildren(Element& element, const Space& space);
+  void Paint(Element& element, Vec2 pixels);
+  void PaintContent(Element& element, const Rect& box, float radius);
+  void Add(const DrawList& triangles, const Space& space);
+
+  FrameCounts& counts;
+  const Fonts& fonts;
+  DrawList list;
+  Rect screen;
+  float scale = 1;
+};
+
+}  // namespace engine::ui

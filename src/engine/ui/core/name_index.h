@@ -1,0 +1,36 @@
+#pragma once
+
+#include <span>
+#include <string_view>
+#include <typeindex>
+#include <unordered_map>
+#include <vector>
+
+#include "engine/ui/element.h"
+
+namespace engine::ui {
+
+// What a rebuilt element must share with the one whose focus or press it takes over.
+struct Identity {
+  Identity() = default;
+  explicit Identity(const Element& element) : name(element.Name()), type(typeid(element)) {}
+
+  std::string name;
+  std::type_index type = typeid(void);
+};
+
+// The named elements of one panel.
+class NameIndex {
+ public:
+  void Add(Element& element);
+  void Remove(Element& element);
+  // In no order. It may hold others too, whose names have the same hash.
+  std::span<Element* const> Candidates(std::string_view name) const;
+  // The only enabled and visible element with this identity; none if there are several.
+  Ref<Element> Successor(const Identity& identity) const;
+
+ private:
+  std::unordered_map<Word, std::vector<Element*>> byName;
+};
+
+}  // namespace engine::ui

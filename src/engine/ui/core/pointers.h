@@ -1,0 +1,75 @@
+#pragma once
+
+#include <array>
+#include <optional>
+
+#include "engine/input/input.h"
+#include "engine/ui/core/dispatch.h"
+#include "engine/ui/core/name_index.h"
+#include "engine/ui/panel.h"
+
+namespace engine::ui {
+
+// The mouse and the fingers on all panels: who holds their presses, what they are over, and what they click.
+class Pointers {
+ public:
+  explicit Pointers(Panels& panels) : panels(panels) {}
+
+  void Handle(const InputEvent& input);
+  Ref<Element> Holder(int pointer) const;
+  void Capture(Element& element, int pointer);
+  // Ends a press on this panel.
+  void Release(const Panel& panel, int pointer);
+
+  // Before `top` and all below it leave their panel.
+  void Leaving(const Element& top);
+  bool IsWaiting() const;
+  void CancelUnfit(bool visibilityIsKnown);
+  // Without a successor a press is cancelled at the last call, and else goes on waiting.
+  void HandOver(bool lastCall);
+  // For when things may have moved under pointers that stand still.
+  void Refresh();
+
+ private:
+  struct Vacancy {
+    Identity holder;
+    std::optional<Identity> clickArea;  // if that has left too
+  };
+  struct Press {
+    int button = 0;
+    Ref<Panel> panel;
+    Road road;               // to the holder
+    Ref<Element> pressed;    // the target of the click
+    Ref<Element> clickArea;  // none: it will not click
+    Dispatch::Progress reached = Dispatch::WholeRoad;
+    bool beginning = true;  // its PointerDown is under way
+    bool wasEnabled = true;
+    std::optional<Vacancy> vacancy;
+  };
+  struct Pointer {
+    std::optional<Press> press;
+    bool known = false;  // it has a position
+    bool muted = false;  // its press was ended before it was lifted
+    Vec2 pixels{0, 0};
+    Road over;
+  };
+
+  template <class E>
+  E EventOf(int pointer, const Ref<Panel>& panel, int button) const;
+  Ref<Element> HitAt(Vec2 pixels) const;
+  bool IsInside(const Ref<Element>& element, Vec2 pixels) const;
+  void Down(int pointer, int button);
+  void Move(int pointer);
+  void Up(int pointer, int button);
+  void Scroll(const InputEvent& input);
+  void Cancel(int pointer);
+  void SetOver(int pointer, const Ref<Element>& hit);
+  void UpdateActive();
+  bool FindSuccessor(Press& press) const;
+
+  Panels& panels;
+  std::array<Pointer, PointerCount> pointers;
+  std::vector<Ref<Element>> active, nextActive;
+};
+
+}  // namespace engine::ui

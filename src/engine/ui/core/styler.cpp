@@ -1,0 +1,236 @@
+#include "engine/ui/core/styler.h"
+
+#include <algorithm>
+
+#include "engine/ui/core/element_extras.h"
+
+namespace engine::ui {
+namespace {
+
+// Beyond this many shared styles most belong to elements that are long gone.
+constexpr int MaxSharedStyles = 16'384;
+
+float SecondsOf(std::span<const TransitionRule> rules, std::uint8_t property) {
+  float seconds = 0;
+  for (const TransitionRule& rule : rules) {
+    if (rule.property == property || rule.property == TransitionRule::All) seconds = rule.seconds;
+  }
+  return seconds;
+}
+
+float Ease(float t) { return t * t * (3 - 2 * t); }
+
+}  // namespace
+
+Styler::Styler(Element& root, FrameCounts& counts, SharedFont font) : root(root), counts(counts) {
+  SetFont(std::move(font));
+}
+
+void Styler::SetFont(SharedFont newFont) {
+  if (base && newFont == font) return;
+  font = std::move(newFont);
+  StartAnew();
+}
+
+void Styler::StartAnew() {
+  base = std::make_shared<SharedStyle>();
+  base->values.font = font;
+  styleCount = 0;
+  root.Mark(Element::NeedsMatch, Element::StylesBelow);
+}
+
+// A sheet stays known while it lives, so a window that brings the same one again restyles nothing but itself.
+void Styler::Learn(const std::shared_ptr<const StyleSheet>& sheet) {
+  if (std::ranges::any_of(known, [&](const auto& other) { return other.lock() == sheet; })) return;
+  known.push_back(sheet);
+  StartAnew();
+  std::erase_if(known, [](const auto& other) { return other.expired(); });
+  mentioned.clear();
+  stepsWithStates.clear();
+  for (const auto& watched : known) {
+    const auto current = watched.lock();
+    if (!current) continue;
+    for (const StyleSheet::Rule& rule : current->Rules()) {
+      for (const Selector& selector : rule.selectors) {
+        for (const Selector::Step& step : selector.steps) {
+          mentioned.insert(step.wanted.classes.begin(), step.wanted.classes.end());
+          if (step.wanted.name) mentioned.insert(step.wanted.name);
+          if (step.wanted.states) stepsWithStates.push_back(step.wanted);
+        }
+      }
+    }
+  }
+}
+
+// Only what some rule asks for: elements that differ in nothing else share their style.
+void Styler::ReadTraits(const Element& element) {
+  traits.type = WordOf(element.TypeName());
+  const Word name = WordOf(element.name);
+  traits.name = name && IsMentioned(name) ? name : 0;
+  traits.classes.clear();
+  ForEachWord(element.classes, [this](std::string_view text) {
+    if (const Word word = WordOf(text); IsMentioned(word)) traits.classes.push_back(word);
+  });
+  std::ranges::sort(traits.classes);
+}
+
+std::uint8_t Styler::StatesAskedOfTraits() const {
+  std::uint8_t states = 0;
+  for (const Traits& step : stepsWithStates) states |= traits.HasAllButStatesOf(step) ? step.states : 0;
+  return states;
+}
+
+std::uint8_t Styler::StatesAskedOf(const Element& element) {
+  ReadTraits(element);
+  return StatesAskedOfTraits();
+}
+
+const std::shared_ptr<SharedStyle>& Styler::LookUp(const Element& element) {
+  static const SheetList noSheets;
+  ++counts.restyled;
+  ReadTraits(element);
+  traits.states = element.states | element.pretended;
+  if (traits.states) traits.states &= StatesAskedOfTraits();
+
+  SharedStyle& above = element.parent ? *element.parent->shared : *base;
+  const SheetList& sheets = element.extras ? element.extras->sheets : noSheets;
+  if (const auto* found = above.FindBelow(traits, sheets)) return *found;
+  ++counts.stylesMade;
+  ++styleCount;
+  return above.MakeBelow(traits, sheets);
+}
+
+void Styler::StepTransitions() {
+  std::erase_if(animated, [](const Ref<Element>& element) {
+    return !element || !element->panel || element->extras->transitions.empty();
+  });
+  for (const Ref<Element>& element : animated) element->Mark(Element::NeedsValues, Element::StylesBelow);
+  counts.transitions += static_cast<int>(animated.size());
+}
+
+bool Styler::HasWork() const { return root.dirt & Element::StyleDirt; }
+
+void Styler::Update(double time, std::vector<Ref<Element>>& listeners) {
+  if (!HasWork()) return;
+  if (styleCount > MaxSharedStyles) StartAnew();
+  now = time;
+  resolved = &listeners;
+  Visit(root, 0, false);
+}
+
+void Styler::Visit(Element& element, std::uint16_t forced, bool hidden) {
+  const std::uint16_t dirt = element.dirt | forced;
+  element.dirt &= ~(Element::StyleDirt | Element::Unstyled);
+  const std::uint16_t down = dirt & (Element::NeedsMatch | Element::NeedsValues) ? Restyle(element, dirt, hidden) : 0;
+  if (!down && !(dirt & Element::StylesBelow)) return;
+  hidden |= element.shown->display == Display::None;
+  for (Element* child : element.children) {
+    if (down || child->dirt & Element::StyleDirt) Visit(*child, down, hidden);
+  }
+}
+
+// Gives what its children have to do because of it.
+std::uint16_t Styler::Restyle(Element& element, std::uint16_t dirt, bool hidden) {
+  const bool first = dirt & Element::Unstyled;
+  if (first) element.firstSettle = settle;
+
+  std::uint16_t down = 0;
+  std::shared_ptr<SharedStyle> before;  // holds what is shown until it has been compared
+  if (dirt & Element::NeedsMatch) {
+    if (const auto& found = LookUp(element); found != element.shared) {
+      before = std::exchange(element.shared, found);
+      down |= Element::NeedsMatch;
+    }
+  }
+
+  PropertySet stepped = 0;
+  const bool mayRun = !hidden && element.firstSettle != settle && element.IsDisplayed();
+  const PropertySet changed = Resolve(element, mayRun, stepped);
+  if (changed & InheritedProperties) down |= Element::NeedsValues;
+  Invalidate(element, changed);
+
+  const bool isNews = first || (changed & ~stepped) || (before && before->customs != element.shared->customs);
+  if (isNews && element.Handles(TypeOfEvent<StylesResolved>)) resolved->emplace_back(element);
+  return down;
+}
+
+// Lays what is inherited, inline and running over the shared style. Gives what is shown otherwise than before.
+PropertySet Styler::Resolve(Element& element, bool mayRun, PropertySet& stepped) {
+  const SharedStyle& shared = *element.shared;
+  if (!mayRun && element.extras) element.extras->transitions.clear();
+  const auto isRunning = [&] { return element.extras && !element.extras->transitions.empty(); };
+  const bool inheritsMore = element.parent && element.parent->changesInherited;
+  const bool hasOwnValues = inheritsMore || !element.inlineStyles.empty();
+  const bool transits = mayRun && (isRunning() || !shared.transitions.empty());
+
+  PropertySet changed = 0;
+  if (hasOwnValues || transits) {
+    Style wanted = shared.values;
+    if (inheritsMore) Inherit(wanted, *element.parent->shown, shared.declared);
+    for (const Declaration& declaration : element.inlineStyles) Put(wanted, declaration.property, declaration.value);
+    if (transits) {
+      StartTransitions(element, wanted);
+      stepped = ShowTransitions(element, wanted);
+    }
+    if (hasOwnValues || isRunning()) {
+      changed = Differences(*element.shown, wanted);
+      element.changesInherited = Differences(shared.values, wanted) & InheritedProperties;
+      if (!element.own) element.own = std::make_unique<Style>();
+      *element.own = std::move(wanted);
+      element.shown = element.own.get();
+      return changed;
+    }
+  }
+  changed = Differences(*element.shown, shared.values);
+  element.shown = &shared.values;
+  element.own.reset();
+  element.changesInherited = false;
+  return changed;
+}
+
+void Styler::StartTransitions(Element& element, const Style& wanted) {
+  PropertySet due = Differences(*element.shown, wanted);
+  if (element.extras) {
+    std::erase_if(element.extras->transitions, [&](const RunningTransition& running) {
+      const bool onItsWay = running.to == ValueIn(wanted, running.property);
+      if (onItsWay) due &= ~Only(running.property);
+      return !onItsWay;
+    });
+  }
+  ForEachProperty(due, [&](std::uint8_t property) {
+    const float seconds = SecondsOf(element.shared->transitions, property);
+    if (seconds <= 0) return;
+    RunningTransition running{property, ValueIn(*element.shown, property), ValueIn(wanted, property), now, seconds};
+    if (!Between(running.from, running.to, 0)) return;
+    element.Extras().transitions.push_back(std::move(running));
+    if (std::ranges::count(animated, Ref<Element>(element)) == 0) animated.emplace_back(element);
+  });
+}
+
+// Puts in the values of this moment, and gives the properties that are merely on their way.
+PropertySet Styler::ShowTransitions(Element& element, Style& wanted) const {
+  PropertySet stepped = 0;
+  if (!element.extras) return stepped;
+  std::erase_if(element.extras->transitions, [&](const RunningTransition& running) {
+    const auto share = static_cast<float>((now - running.start) / running.seconds);
+    if (share >= 1) return true;
+    Put(wanted, running.property, share > 0 ? *Between(running.from, running.to, Ease(share)) : running.from);
+    stepped |= Only(running.property);
+    return false;
+  });
+  return stepped;
+}
+
+void Styler::Invalidate(Element& element, PropertySet changed) {
+  using enum Cost;
+  if (!changed) return;
+  if (changed & Costing<Place, Frame>) (element.parent ? *element.parent : element).Remeasure();
+  if (changed & Costing<Arrange, Frame> || (changed & Costing<Text> && !element.HasChildInFlow())) element.Remeasure();
+  if (changed & Costing<Frame, Box, Shape>) element.MarkPaint(Element::NeedsBoxPaint);
+  if (changed & Costing<Frame, Content, Shape, Text>) element.MarkPaint(Element::NeedsContentPaint);
+  if (changed & Only(style::Overflow.id)) element.Mark(Element::NeedsReach, Element::NeedsReach);
+  if (changed & Costing<Move>) element.MarkMoved();
+  if (changed & Costing<Compose>) element.MarkPaint(Element::Dirt{});
+}
+
+}  // namespace engine::ui

@@ -1,0 +1,62 @@
+#pragma once
+
+#include <memory>
+#include <unordered_set>
+#include <vector>
+
+#include "engine/ui/core/shared_style.h"
+#include "engine/ui/element.h"
+#include "engine/ui/panels.h"
+
+namespace engine::ui {
+
+// Gives the elements of one panel their styles, and runs their transitions.
+class Styler {
+ public:
+  Styler(Element& root, FrameCounts& counts, SharedFont font);
+
+  void SetFont(SharedFont newFont);
+  // Before a sheet comes into force anywhere on the panel.
+  void Learn(const std::shared_ptr<const StyleSheet>& sheet);
+  // Whether any rule cares about this class or name.
+  bool IsMentioned(Word word) const { return mentioned.contains(word); }
+  // The states that some rule asks of an element like this one.
+  std::uint8_t StatesAskedOf(const Element& element);
+
+  void StepTransitions();
+  // Changes after this are no longer part of the first styles of the elements that are there.
+  void EndSettle() { ++settle; }
+  bool HasWork() const;
+  // Appends the elements that want to hear StylesResolved.
+  void Update(double time, std::vector<Ref<Element>>& listeners);
+
+ private:
+  void StartAnew();
+  void ReadTraits(const Element& element);
+  std::uint8_t StatesAskedOfTraits() const;
+  const std::shared_ptr<SharedStyle>& LookUp(const Element& element);
+  void Visit(Element& element, std::uint16_t forced, bool hidden);
+  std::uint16_t Restyle(Element& element, std::uint16_t dirt, bool hidden);
+  PropertySet Resolve(Element& element, bool mayRun, PropertySet& stepped);
+  void StartTransitions(Element& element, const Style& wanted);
+  PropertySet ShowTransitions(Element& element, Style& wanted) const;
+  static void Invalidate(Element& element, PropertySet changed);
+
+  Element& root;
+  FrameCounts& counts;
+  SharedFont font;
+  std::shared_ptr<SharedStyle> base;
+  int styleCount = 0;
+  std::vector<std::weak_ptr<const StyleSheet>> known;
+  std::unordered_set<Word> mentioned;
+  std::vector<Traits> stepsWithStates;
+  std::vector<Ref<Element>> animated;
+  std::uint32_t settle = 0;
+
+  // Of the update that is running.
+  double now = 0;
+  std::vector<Ref<Element>>* resolved = nullptr;
+  Traits traits;
+};
+
+}  // namespace engine::ui
