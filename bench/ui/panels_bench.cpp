@@ -2,7 +2,7 @@
 
 #include <chrono>
 
-#include "runtime/text.h"
+#include "runtime/text_numbers.h"
 #include "support/allocations.h"
 #include "support/engine/panel_loads.h"
 

@@ -11,7 +11,7 @@
 #include "engine/ui/core/timer_queue.h"
 #include "engine/ui/panel.h"
 #include "runtime/log.h"
-#include "runtime/text.h"
+#include "runtime/text_numbers.h"
 
 // The tree, events and what an element shows. Its styles and geometry are in element_style.cpp.
 namespace engine::ui {
@@ -19,6 +19,7 @@ namespace engine::ui {
 Element::Element() : shown(&InitialStyle()) {}
 
 Element::~Element() {
+  DestroyChildren();  // there are some only if the constructor of a subclass threw
   if (!extras) return;
   // A callback may hold the handle of its own timer.
   for (const auto& timer : extras->timers) timer->callback = nullptr;
@@ -27,6 +28,11 @@ Element::~Element() {
 void Element::Dispose() {
   const Ref<Panel> rooted = parent ? nullptr : panel;
   Unlink();
+  DestroyChildren();
+  Destroy(rooted);
+}
+
+void Element::DestroyChildren() {
   while (!children.empty()) {
     Element* child = children.back();
     children.pop_back();
@@ -34,7 +40,6 @@ void Element::Dispose() {
     child->index = -1;
     Destroy(child);
   }
-  Destroy(rooted);
 }
 
 ElementExtras& Element::Extras() {

@@ -332,6 +332,7 @@ class Element : public Object {
   void CheckAdoption(const Element* child) const;
   void Link(int at, Element& child);
   void Unlink();
+  void DestroyChildren();
   void Renumber(int from);
   void EnterPanel(Panel& entered, std::vector<Ref<Element>>& listeners);
   void LeavePanel(std::vector<Ref<Element>>& listeners);

@@ -6,7 +6,7 @@
 #include "engine/ui/core/styler.h"
 #include "engine/ui/element.h"
 #include "engine/ui/panel.h"
-#include "runtime/text.h"
+#include "runtime/text_numbers.h"
 
 // What selectors see of an element, its styles, and its geometry.
 namespace engine::ui {

@@ -15,7 +15,7 @@
 #include "engine/ui/template.h"
 #include "runtime/log.h"
 #include "runtime/resources.h"
-#include "runtime/text.h"
+#include "runtime/text_numbers.h"
 
 namespace engine::ui {
 namespace {

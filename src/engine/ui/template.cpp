@@ -6,7 +6,7 @@
 #include "engine/ui/controls/image.h"
 #include "engine/ui/controls/label.h"
 #include "engine/ui/core/source_reader.h"
-#include "runtime/text.h"
+#include "runtime/text_numbers.h"
 
 namespace engine::ui {
 namespace {

@@ -2,7 +2,7 @@
 
 #include "engine/device/device.h"
 #include "runtime/log.h"
-#include "runtime/text.h"
+#include "runtime/text_numbers.h"
 #include "support/engine/panel_tester.h"
 
 namespace engine::ui {

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "runtime/text.h"
+#include "runtime/text_numbers.h"
 #include "support/engine/panel_tester.h"
 
 namespace engine::ui {
@@ -192,7 +192,8 @@ TEST_F(Events, HandlersMayChangeTheRoadAndEachOther) {
   Subscription once, doomed;
   once = cell->Listen<PointerDown>([&] {
     Note<PointerDown>({window}, ":late");
-    once = doomed = {};
+    once = {};
+    doomed = {};
     heard += "once ";
   });
   doomed = row->Listen<PointerDown>([&] { heard += "doomed "; });

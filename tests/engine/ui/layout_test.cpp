@@ -5,7 +5,7 @@
 #include <sstream>
 
 #include "engine/ui/style_sheet.h"
-#include "runtime/text.h"
+#include "runtime/text_numbers.h"
 #include "support/engine/panel_tester.h"
 
 namespace engine::ui {

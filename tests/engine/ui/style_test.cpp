@@ -8,7 +8,7 @@
 #include "engine/ui/style_sheet.h"
 #include "engine/ui/template.h"
 #include "runtime/resources.h"
-#include "runtime/text.h"
+#include "runtime/text_numbers.h"
 #include "support/engine/panel_tester.h"
 
 namespace engine::ui {

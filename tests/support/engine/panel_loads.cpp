@@ -4,7 +4,7 @@
 
 #include "engine/ui/controls/button.h"
 #include "engine/ui/controls/image.h"
-#include "runtime/text.h"
+#include "runtime/text_numbers.h"
 
 namespace engine::ui {
 namespace {

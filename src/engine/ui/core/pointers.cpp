@@ -85,7 +85,7 @@ void Pointers::Down(int pointer, int button) {
   if (!hit) return;
 
   const Road road = RoadTo(hit);
-  Press& press = state.press.emplace();
+  Press& press = state.press.emplace(Press{});
   press.button = button;
   press.panel = hit->panel;
   press.road = road;

@@ -2,7 +2,7 @@
 
 #include "engine/ui/core/name_index.h"
 #include "engine/ui/panel.h"
-#include "runtime/text.h"
+#include "runtime/text_numbers.h"
 
 namespace engine::ui {
 

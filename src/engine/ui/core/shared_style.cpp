@@ -4,6 +4,7 @@
 
 #include "engine/engine.h"
 #include "engine/render/texture.h"
+#include "engine/resources.h"
 
 namespace engine::ui {
 namespace {

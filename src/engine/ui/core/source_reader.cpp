@@ -4,7 +4,7 @@
 
 #include "engine/base.h"
 #include "runtime/errors.h"
-#include "runtime/text.h"
+#include "runtime/text_numbers.h"
 
 namespace engine::ui {
 namespace {

@@ -6,7 +6,7 @@
 
 #include "engine/base.h"
 #include "engine/ui/core/properties.h"
-#include "runtime/text.h"
+#include "runtime/text_numbers.h"
 
 namespace engine::ui {
 namespace {
