@@ -87,7 +87,8 @@ BENCHMARK(HudMoving)->Unit(benchmark::kMicrosecond);
 BENCHMARK(HudArranged)->Unit(benchmark::kMicrosecond);
 BENCHMARK(WindowOpened)->Unit(benchmark::kMillisecond)->UseManualTime();
 BENCHMARK(WindowTextChanged)->Unit(benchmark::kMicrosecond);
-BENCHMARK(WindowScrolledByRow)->Unit(benchmark::kMicrosecond);
+// Once through: the second time no row would need painting.
+BENCHMARK(WindowScrolledByRow)->Unit(benchmark::kMicrosecond)->Iterations(WindowLoad::Rows - 20);
 BENCHMARK(WindowClassOnRoot)->Unit(benchmark::kMillisecond);
 BENCHMARK(ListScrolledByPage)->Unit(benchmark::kMicrosecond);
 BENCHMARK(LabelsMeasuredFirst)->Unit(benchmark::kMillisecond)->UseManualTime();

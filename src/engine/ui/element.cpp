@@ -85,7 +85,7 @@ void Element::Renumber(int from) {
   for (int i = from; i < std::ssize(children); ++i) children[i]->index = i;
 }
 
-void Element::Link(int at, Element& child) {
+void Element::LinkChild(int at, Element& child) {
   at = std::clamp(at, 0, static_cast<int>(children.size()));
   children.insert(children.begin() + at, &child);
   child.parent = this;
@@ -211,6 +211,15 @@ Vec2 Element::MeasureContent(Vec2 available) {
 }
 
 bool Element::HasChildInFlow() const { return std::ranges::any_of(children, &Element::IsInFlow); }
+
+// A pass over a large tree mostly waits for memory. This lets it wait for all parts of a row at once.
+void Element::PrefetchChildren() const {
+  constexpr std::size_t MostChildren = 8, CacheLine = 64;
+  if (children.size() > MostChildren) return;
+  for (const Element* child : children) {
+    for (std::size_t at = 0; at < sizeof(Element); at += CacheLine) __builtin_prefetch(reinterpret_cast<const char*>(child) + at);
+  }
+}
 
 void Element::Mark(Dirt ownDirt, Dirt above) {
   dirt |= ownDirt;

@@ -325,12 +325,12 @@ class Element : public Object {
     Ref<T> adopted = child;
     CheckAdoption(child.Get());
     child.Release();
-    Link(at, *adopted.Get());
+    LinkChild(at, *adopted.Get());
     return adopted;
   }
 
   void CheckAdoption(const Element* child) const;
-  void Link(int at, Element& child);
+  void LinkChild(int at, Element& child);
   void Unlink();
   void DestroyChildren();
   void Renumber(int from);
@@ -341,6 +341,7 @@ class Element : public Object {
   bool IsDisplayed() const;
   bool IsInFlow() const { return shown->display != Display::None && shown->position != Position::Absolute; }
   bool HasChildInFlow() const;
+  void PrefetchChildren() const;
   void MarkIfMentioned(std::string_view word);
   ElementExtras& Extras();
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/ui/core/composer.h"
 #include "engine/ui/core/dispatch.h"
 
 namespace engine::ui {
@@ -314,6 +315,7 @@ void Layout::Update() {
 
 // Brings the remembered answers up to date, from the changes upwards. True if the parent has to think again.
 bool Layout::Revalidate(Element& element) {
+  element.PrefetchChildren();
   bool stale = element.dirt & Element::NeedsMeasure;
   const bool below = element.dirt & Element::MeasureBelow;
   element.dirt = (element.dirt & ~Element::MeasureDirt) | (below ? Element::ArrangeBelow : 0);
@@ -375,12 +377,15 @@ void Layout::Place(Element& element, const Rect& rect, const Question& decided) 
   SetRect(element, rect);
   if (arrange) {
     ++counts.arranged;
+    element.PrefetchChildren();
     state.arranged = decided;
     element.MarkPaint(Element::Dirt{});
     Box(*this, element, decided).Arrange();
   } else if (below) {
     ArrangeBelow(element);
   }
+  // Now, while the children are in the processor's cache: a pass of its own costs a tenth more.
+  Composer::UpdateReach(element);
 }
 
 void Layout::ArrangeBelow(Element& element) {

@@ -119,6 +119,7 @@ void Styler::Update(double time, std::vector<Ref<Element>>& listeners) {
 }
 
 void Styler::Visit(Element& element, std::uint16_t forced, bool hidden) {
+  element.PrefetchChildren();
   const std::uint16_t dirt = element.dirt | forced;
   element.dirt &= ~(Element::StyleDirt | Element::Unstyled);
   const std::uint16_t down = dirt & (Element::NeedsMatch | Element::NeedsValues) ? Restyle(element, dirt, hidden) : 0;
