@@ -57,7 +57,7 @@ class ScrollView : public Element {
     bool scrolls = false;
     Bar mode = Bar::Auto;
     Ref<Element> bar, thumb;
-    float grip = 0;  // where the thumb is held
+    float travel = 0, grip = 0;  // how far the thumb can move, and where it is held
   };
   struct Kept;
 
@@ -76,7 +76,7 @@ class ScrollView : public Element {
   void OnMove(PointerMove& event);
   void OnRelease(const PointerUp& event);
   void OnWheel(Wheel& event);
-  void SampleSpeed();
+  void SampleSpeed(Exact reached);
   void StartGliding();
   void Glide();
   void TakePlace(bool arrives);

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <optional>
-
 #include "engine/ui/controls/value_element.h"
 
 namespace engine::ui {

@@ -7,6 +7,10 @@
 #include "engine/draw/markup.h"
 #include "engine/ui/element.h"
 
+namespace engine {
+class TextBlock;
+}
+
 namespace engine::ui {
 
 using engine::EscapeMarkup;
@@ -32,6 +36,8 @@ class TextElement : public Element {
   void PaintContent(PaintContext& context) override;
 
  private:
+  TextBlock& LaidOut(std::string_view shown, Vec2 room, bool mayShorten) const;
+
   std::string text;
   bool markup = false;
 };

@@ -8,10 +8,11 @@
 namespace engine {
 class SoftKeyboard;
 class TextBlock;
-struct KeyboardText;
 }  // namespace engine
 
 namespace engine::ui {
+
+struct TextEdit;
 
 struct TextFieldOptions {
   bool password = false, multiline = false, readOnly = false;
@@ -58,24 +59,26 @@ class TextField : public ValueElement<std::string> {
   void ListenToFocus();
   void OnKey(KeyDown& event);
   bool MoveByLine(const KeyDown& event);
-  void Type(std::string_view typed);
-  void Commit(std::string text, std::size_t newAnchor, std::size_t newCaret);
+  TextEdit BeginEdit() const;
+  void Commit(const TextEdit& edit);
   void Compose(std::string text, bool onKeyboard);
   void ShowCaret();
   void OfferToKeyboard(bool reopen);
-  void TakeFromKeyboard(const KeyboardText& typed);
+  void TakeFromKeyboard();
 
   // The text as it is shown, with its ● or the running composition, and places in it.
   std::string Displayed() const;
   std::size_t ToDisplayed(std::size_t place) const;
   std::size_t PlaceAt(Vec2 own) const;
+  TextBlock& Broken(std::string_view text, float width) const;
   TextBlock& LaidOut(std::string_view text, const Rect& box) const;
-  void FollowCaret(const TextBlock& block, const Rect& box);
+  float ScrollLimit() const;
 
   TextFieldOptions options;
   std::size_t anchor = 0, caret = 0;
   std::string composition;
   bool keyboardComposes = false;
+  bool succeeds = false;  // it is about to get the focus from the field that it replaces
   bool caretLit = true, caretMoved = true;
   Vec2 scroll{0, 0};
   Timer blinking;

@@ -1,0 +1,31 @@
+#include "engine/ui/controls/image.h"
+
+#include <algorithm>
+
+#include "engine/render/texture.h"
+
+namespace engine::ui {
+
+void Image::SetSprite(Sprite newSprite) {
+  if (sprite == newSprite) return;
+  sprite = newSprite;
+  Remeasure();
+  Repaint();
+}
+
+void Image::SetFit(Fit newFit) {
+  if (std::exchange(fit, newFit) != newFit) Repaint();
+}
+
+void Image::SetTint(Color newTint) {
+  if (std::exchange(tint, newTint) != newTint) Repaint();
+}
+
+Vec2 Image::MeasureContent(Vec2) { return sprite.Size(); }
+
+void Image::PaintContent(PaintContext& context) {
+  const float inset = std::max(context.content.x - context.box.x, context.content.y - context.box.y);
+  context.painter.Picture(context.content, sprite, context.radius - inset, tint, fit == Fit::Contain);
+}
+
+}  // namespace engine::ui

@@ -1,0 +1,56 @@
+#include "engine/ui/controls/slider.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/ui/controls/parts.h"
+#include "runtime/errors.h"
+
+namespace engine::ui {
+
+Slider::Slider(float low, float high) : ValueElement(low), low(low), high(high) {
+  if (!std::isfinite(high - low)) throw ArgumentError("The range of a slider is not finite");
+  Set(style::JustifyContent, JustifyContent::Center);
+  track = AddPart(*this, "slider-track");
+  fill = AddPart(*track, "slider-fill");
+  handle = AddPart(*track, "slider-handle");
+  handle->SetPickable(true);
+  handle->Set(style::Position, Position::Absolute).Set(style::Top, Percent(50));
+  PlaceHandle();
+
+  On<PointerDown>([this](PointerDown& event) {
+    if (event.button != 0) return;
+    const bool onHandle = handle->Contains(event.target);
+    grip = onHandle ? handle->FromPanel(event.position).x - handle->LayoutRect().width / 2 : 0;
+    CapturePointer(event.pointer);
+    if (!onHandle) Follow(event);
+  });
+  // The holder is asked, not a flag of our own: a slider that was rebuilt in mid-drag has seen no press.
+  On<PointerMove>([this](PointerMove& event) {
+    if (!HasPointer(event.pointer) || event.button != 0) return;
+    event.Stop();
+    Follow(event);
+  });
+}
+
+float Slider::Accepted(float wanted) const {
+  if (!std::isfinite(wanted)) throw ArgumentError("The value of a slider is not finite");
+  return std::clamp(wanted, std::min(low, high), std::max(low, high));
+}
+
+void Slider::ShowValue(const float&) { PlaceHandle(); }
+
+// At either end the handle stays inside the track, so that no scroll view cuts it off.
+void Slider::PlaceHandle() {
+  const float percent = high != low ? (Value() - low) / (high - low) * 100 : 0;
+  fill->Set(style::Width, Percent(percent));
+  handle->Set(style::Left, Percent(percent)).Set(style::Translate, {Percent(-percent), Percent(-50)});
+}
+
+void Slider::Follow(const PointerEvent& event) {
+  const float width = handle->LayoutRect().width;
+  const float share = (track->FromPanel(event.position).x - grip - width / 2) / (track->LayoutRect().width - width);
+  if (std::isfinite(share)) SetValue(std::lerp(low, high, std::clamp(share, 0.0f, 1.0f)));
+}
+
+}  // namespace engine::ui
