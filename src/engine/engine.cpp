@@ -16,6 +16,7 @@
 #include "engine/scene/object_table.h"
 #include "engine/scene/scene.h"
 #include "engine/start_hooks.h"
+#include "engine/ui/panels.h"
 #include "runtime/clock.h"
 #include "runtime/files.h"
 #include "runtime/log.h"
@@ -60,6 +61,7 @@ Engine::Engine(const EngineOptions& options)
       input(systems.Make<Input>()),
       scene(systems.Make<Scene>()),
       resources(systems.Make<Resources>()),
+      panels(systems.Make<ui::Panels>(*this)),
       platformEvents(systems.Make<PlatformEvents>(*this)) {
   if (options.graphics != Graphics::None)
     savePicture = [this](const FilePath& path) { WriteFileSafely(path, EncodePng(display.ReadScreen())); };
@@ -95,12 +97,15 @@ void Engine::Measure(FrameStep step, F work) {
 void Engine::RunFrame() {
   AdvanceClocks();
   Measure(FrameStep::Input, [&] { input.BeginFrame(); });
+  Measure(FrameStep::Input, [&] { panels.HandleInput(); });
   Measure(FrameStep::Input, [&] { HandleReports(); });
   Measure(FrameStep::PostedWork, [&] { MainThread::RunPosted(); });
   Measure(FrameStep::Updates, [&] { scene.Run(FramePass::Update); });
   Measure(FrameStep::Clips, [&] { scene.Run(FramePass::Animate); });
   Measure(FrameStep::LateUpdates, [&] { scene.Run(FramePass::LateUpdate); });
   Measure(FrameStep::Interface, [&] { scene.Run(FramePass::Interface); });
+  Measure(FrameStep::Layout, [&] { panels.Update(); });
+  Measure(FrameStep::Painting, [&] { panels.Paint(); });
   Measure(FrameStep::Gui, [&] { scene.Run(FramePass::Gui); });
   drawing.DrawFrame(frame.time);  // it measures its own steps
   ObjectTable::FreeHollow();

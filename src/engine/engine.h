@@ -22,6 +22,9 @@ class Input;
 class PlatformEvents;
 class Resources;
 class Scene;
+namespace ui {
+class Panels;
+}
 
 enum class Graphics {
   Window,
@@ -107,6 +110,7 @@ class Engine {
   Input& input;
   Scene& scene;
   Resources& resources;
+  ui::Panels& panels;
 
  private:
   enum class Report { Paused, Resumed, Focused, Unfocused, LowMemory };

@@ -7,7 +7,7 @@
 #include "engine/ui/controls/label.h"
 #include "engine/ui/style_sheet.h"
 #include "runtime/text.h"
-#include "support/allocations.h"
+#include "support/engine/own_allocations.h"
 
 namespace engine::ui {
 
@@ -34,7 +34,7 @@ std::shared_ptr<const StyleSheet> PanelTester::AddSheet(std::string_view text) {
 }
 
 void PanelTester::Frame(double seconds) {
-  const support::Allocations allocations;
+  const OwnAllocations allocations;
   GetEngine().Step(seconds);
   numbers = {GetEngine().panels.Counts(), static_cast<int>(allocations.Count())};
 }
