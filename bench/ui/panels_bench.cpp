@@ -67,7 +67,8 @@ void WindowOpened(benchmark::State& state) {
     mean("styles_ms", Milliseconds(styled - built).count());
     mean("layout_ms", Milliseconds(ended - styled).count() - painting);
     mean("picture_ms", painting);
-    mean("bytes_per_element", static_cast<double>(allocations.Bytes()) / (WindowLoad::Rows * WindowLoad::ElementsPerRow));
+    mean("bytes_per_element",
+         static_cast<double>(allocations.Bytes()) / (WindowLoad::Rows * WindowLoad::ElementsPerRow));
   }
   state.SetLabel("budget 60 ms");
 }

@@ -217,7 +217,8 @@ void Element::PrefetchChildren() const {
   constexpr std::size_t MostChildren = 8, CacheLine = 64;
   if (children.size() > MostChildren) return;
   for (const Element* child : children) {
-    for (std::size_t at = 0; at < sizeof(Element); at += CacheLine) __builtin_prefetch(reinterpret_cast<const char*>(child) + at);
+    for (std::size_t at = 0; at < sizeof(Element); at += CacheLine)
+      __builtin_prefetch(reinterpret_cast<const char*>(child) + at);
   }
 }
 
@@ -225,7 +226,8 @@ void Element::Mark(Dirt ownDirt, Dirt above) {
   dirt |= ownDirt;
   if (!panel) return;
   ++panel->changes;
-  for (Element* element = parent; element && !(element->dirt & above); element = element->parent) element->dirt |= above;
+  for (Element* element = parent; element && !(element->dirt & above); element = element->parent)
+    element->dirt |= above;
 }
 
 void Element::MarkPaint(Dirt which) {

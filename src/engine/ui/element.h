@@ -372,9 +372,9 @@ class Element : public Object {
   std::uint16_t dirt = Unstyled;
   std::uint8_t states = 0, pretended = 0;
   bool enabled = true, pickable = true, focusable = false, tabStop = false;
-  bool changesInherited = false;  // it hands down other values than its shared style does
-  Rect reach{NAN, NAN, NAN, NAN};                   // around it and all that it shows below it, in its parent
-  const Style* shown;             // that of `shared`, or `own`
+  bool changesInherited = false;   // it hands down other values than its shared style does
+  Rect reach{NAN, NAN, NAN, NAN};  // around it and all that it shows below it, in its parent
+  const Style* shown;              // that of `shared`, or `own`
   LayoutState layout;
   Rect ownReach{NAN, NAN, NAN, NAN};  // `reach` before the transform, in its own units
 

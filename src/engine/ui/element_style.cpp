@@ -28,7 +28,9 @@ std::optional<T> CustomOf(const SharedStyle* shared, std::string_view name) {
   return value ? std::optional<T>(*value) : std::nullopt;
 }
 
-Vec2 InUnits(const Offset& offset, Vec2 size) { return {Or(Resolve(offset.x, size.x), 0), Or(Resolve(offset.y, size.y), 0)}; }
+Vec2 InUnits(const Offset& offset, Vec2 size) {
+  return {Or(Resolve(offset.x, size.x), 0), Or(Resolve(offset.y, size.y), 0)};
+}
 
 bool OnlyMoves(const Style& style) { return style.rotate == 0 && style.scale == Vec2(1, 1); }
 
@@ -127,9 +129,13 @@ void Element::UnsetInline(std::uint8_t property) {
 
 StyleValue Element::ResolvedValue(std::uint8_t property) const { return ValueIn(*shown, property); }
 
-std::optional<Color> Element::CustomColor(std::string_view property) const { return CustomOf<Color>(shared.get(), property); }
+std::optional<Color> Element::CustomColor(std::string_view property) const {
+  return CustomOf<Color>(shared.get(), property);
+}
 
-std::optional<float> Element::CustomNumber(std::string_view property) const { return CustomOf<float>(shared.get(), property); }
+std::optional<float> Element::CustomNumber(std::string_view property) const {
+  return CustomOf<float>(shared.get(), property);
+}
 
 void Element::AddSheet(std::shared_ptr<const StyleSheet> sheet) {
   if (!sheet || std::ranges::count(Extras().sheets, sheet) > 0) return;
@@ -148,7 +154,8 @@ Rect Element::ContentRect() const {
   if (std::isnan(layout.rect.x)) return layout.rect;
   const Edges border = Border();
   const Vec2 start(border.left + layout.padding.left, border.top + layout.padding.top);
-  const Vec2 end = layout.rect.Size() - Vec2(border.right + layout.padding.right, border.bottom + layout.padding.bottom);
+  const Vec2 end =
+      layout.rect.Size() - Vec2(border.right + layout.padding.right, border.bottom + layout.padding.bottom);
   return {start.x, start.y, std::max(0.0f, end.x - start.x), std::max(0.0f, end.y - start.y)};
 }
 

@@ -73,9 +73,9 @@ class Panel : public Object {
   std::unique_ptr<Styler> styler;
   std::unique_ptr<Layout> layout;
   std::unique_ptr<Composer> composer;
-  std::vector<Ref<Element>> restyled;   // those that have yet to hear StylesResolved
-  Ref<Element> restless;                // whose handler was the last to change something
-  std::uint32_t changes = 0;            // what has asked for another round since the last handler
+  std::vector<Ref<Element>> restyled;  // those that have yet to hear StylesResolved
+  Ref<Element> restless;               // whose handler was the last to change something
+  std::uint32_t changes = 0;           // what has asked for another round since the last handler
   std::uint32_t fontRevision = 0;
   bool needsComposing = true;
   bool gaveUp = false;  // for this frame

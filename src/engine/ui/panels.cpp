@@ -23,8 +23,8 @@ namespace {
 constexpr int PassOrder = 100;
 
 template <class T>
-std::shared_ptr<const T> Load(std::map<std::string, std::shared_ptr<const T>, std::less<>>& loaded, std::string_view path,
-                              const char* kind) {
+std::shared_ptr<const T> Load(std::map<std::string, std::shared_ptr<const T>, std::less<>>& loaded,
+                              std::string_view path, const char* kind) {
   if (const auto found = loaded.find(path); found != loaded.end()) return found->second;
   std::shared_ptr<const T>& entry = loaded[std::string(path)];
   try {

@@ -20,8 +20,8 @@ constexpr int MaxLevels = 32;
 
 constexpr std::pair<std::string_view, Kind> Kinds[] = {
     {"box", Kind::Box}, {"label", Kind::Label}, {"button", Kind::Button}, {"image", Kind::Image}};
-constexpr std::pair<std::string_view, char> Entities[] = {
-    {"&amp;", '&'}, {"&lt;", '<'}, {"&gt;", '>'}, {"&quot;", '"'}, {"&apos;", '\''}, {"&#10;", '\n'}};
+constexpr std::pair<std::string_view, char> Entities[] = {{"&amp;", '&'},  {"&lt;", '<'},    {"&gt;", '>'},
+                                                          {"&quot;", '"'}, {"&apos;", '\''}, {"&#10;", '\n'}};
 
 class TreeReader {
  public:

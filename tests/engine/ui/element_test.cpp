@@ -122,7 +122,8 @@ TEST_F(Elements, TheStepsOfAFrameComeInTheirOrder) {
 TEST_F(Elements, AHandlerThatNeverRestsCostsEightRoundsAndOneWarning) {
   const auto box = Box(ui.Root(), "restless"), bystander = Box(box, "bystander");
   bystander->Set(style::Width, Percent(50)).On<GeometryChanged>([] {});
-  box->On<GeometryChanged>([box](GeometryChanged& event) { box->Set(style::Width, event.now.width == 100 ? 50 : 100); });
+  box->On<GeometryChanged>(
+      [box](GeometryChanged& event) { box->Set(style::Width, event.now.width == 100 ? 50 : 100); });
   for (int frame = 0; frame < 3; ++frame) {
     ui.Frame();
     EXPECT_EQ(ui.Counts().rounds, 8);
@@ -221,7 +222,8 @@ TEST_F(Elements, LateTimersRunOnceInTheOrderInWhichTheyFellDue) {
 }
 
 TEST_F(Elements, PointsGoThereAndBackThroughThreeTransforms) {
-  const auto a = Box(ui.Root(), "a", {100, 50, 100, 100}), b = Box(a, "b", {10, 0, 40, 20}), c = Box(b, "c", {0, 0, 10, 10});
+  const auto a = Box(ui.Root(), "a", {100, 50, 100, 100}), b = Box(a, "b", {10, 0, 40, 20}),
+             c = Box(b, "c", {0, 0, 10, 10});
   a->Set(style::Rotate, 90).Set(style::Scale, {2, 1}).Set(style::TransformOrigin, {0, 0});
   b->Set(style::Scale, {-1, 1});
   c->Set(style::Translate, {Percent(50), 3});
@@ -248,7 +250,7 @@ TEST_F(Elements, PickingFollowsTurnsClipsAndEdges) {
   Box(open, "unseen", {0, 0, 200, 50})->Set(style::Visibility, Visibility::Hidden);
   ui.Frame();
   const std::tuple<float, float, std::string_view> points[] = {
-      {50, 5, "turned"},   {5, 50, "nothing"}, {294, 20, "cut"},   {297, 20, "clip"}, {310, 20, "nothing"},
+      {50, 5, "turned"},   {5, 50, "nothing"}, {294, 20, "cut"},    {297, 20, "clip"},    {310, 20, "nothing"},
       {405, 5, "nothing"}, {450, 0, "under"},  {475, 49.9, "over"}, {475, 50, "nothing"}, {525, 10, "nothing"}};
   for (const auto& [x, y, name] : points) EXPECT_EQ(NameAt(x, y), name) << x << ", " << y;
 }

@@ -216,8 +216,9 @@ TEST(Layout, RandomTreesAreTheSameStepByStepAndAnew) {
   constexpr int Trees = 25, Steps = 120, StepsBetweenChecks = 12;
   PanelTester ui({400, 300});
   const Owned<Panel> second = ui.GetEngine().panels.Open(1);
-  second->Root()->AddSheet(ui.AddSheet(".a { flex-direction: row } .a > * { margin: 2 } .a .b { display: none } "
-                                       "* { background-color: #ffffff } .b { translate: 30% 5; overflow: hidden }"));
+  second->Root()->AddSheet(
+      ui.AddSheet(".a { flex-direction: row } .a > * { margin: 2 } .a .b { display: none } "
+                  "* { background-color: #ffffff } .b { translate: 30% 5; overflow: hidden }"));
   for (unsigned seed = 0; seed < Trees; ++seed) {
     const Ref<Element> stepped = ui.Root()->Add();
     Changes changes(seed, stepped);
@@ -246,7 +247,8 @@ TEST(Layout, GeometryChangedComesParentsFirstAndOnlyForRealChanges) {
   std::string heard;
   for (const auto& element : {inner, outer}) {
     element->On<GeometryChanged>([&, name = element == outer ? "outer" : "inner"](GeometryChanged& event) {
-      heard += Concat(name, " ", std::isnan(event.before.height) ? -1 : int(event.before.height), ">", int(event.now.height), ";");
+      heard += Concat(name, " ", std::isnan(event.before.height) ? -1 : int(event.before.height), ">",
+                      int(event.now.height), ";");
     });
   }
   const auto afterFrame = [&] { return ui.Frame(), std::exchange(heard, {}); };

@@ -37,7 +37,9 @@ class Styles : public testing::Test {
   PanelTester ui;
   Ref<Element> top = Template::Parse(R"(<box name="top" class="window wide">
                                           <box class="row"><label name="price" class="a b"/></box>
-                                        </box>)", "tree")->CloneInto(ui.Root());
+                                        </box>)",
+                                     "tree")
+                         ->CloneInto(ui.Root());
   Ref<Element> row = ui.Get(".row"), price = ui.Get("#price");
 };
 
@@ -196,7 +198,8 @@ TEST_F(Styles, FirstStylesNeverRunAndHiddenElementsCostNothing) {
 
 TEST_F(Styles, ATemplateIsClonedWithItsAttributes) {
   const auto tree = Template::Parse(R"(<!-- a slot --><button name="slot" class="x y" focus="false" tooltip='Hi'>
-      <image name="icon" pick="false"/> <label text="&lt;Да&gt; &amp;"></label></button>)", "slot");
+      <image name="icon" pick="false"/> <label text="&lt;Да&gt; &amp;"></label></button>)",
+                                    "slot");
   const auto first = tree->CloneInto(top), second = tree->CloneInto(top);
   EXPECT_EQ(top->FindAll<Button>("#slot.y").size(), 2u);
   EXPECT_EQ(second->Index(), first->Index() + 1);
@@ -207,13 +210,28 @@ TEST_F(Styles, ATemplateIsClonedWithItsAttributes) {
 }
 
 TEST(Sheets, BrokenTextNamesItsLine) {
-  const std::string broken[] = {
-      ".a { colour: #ffffff }", ".a { width: wide }",      ".a { width: 1em }",    ".a { width: nan }",
-      ".a { padding: -1px }",   ".a { padding: auto }",    ".a { margin: 1 2 3 4 5 }", ".a { text-color: #fff }",
-      ".a { --x: rgba(0, 0, 300, 1) }", ".a { display: block }", ".a { width: 1 !important }", ".a { transition: size 1s }",
-      ".a { width: 1",          ".a { width: 1 height: 1 }", "div { }",            ".a:visited { }",
-      ".a + .b { }",            ".a, { }",                 "@import url(\"x\");",  "/* open",
-      Repeated(".a ", 9) + "{}", Repeated("*{}", 10'000)};
+  const std::string broken[] = {".a { colour: #ffffff }",
+                                ".a { width: wide }",
+                                ".a { width: 1em }",
+                                ".a { width: nan }",
+                                ".a { padding: -1px }",
+                                ".a { padding: auto }",
+                                ".a { margin: 1 2 3 4 5 }",
+                                ".a { text-color: #fff }",
+                                ".a { --x: rgba(0, 0, 300, 1) }",
+                                ".a { display: block }",
+                                ".a { width: 1 !important }",
+                                ".a { transition: size 1s }",
+                                ".a { width: 1",
+                                ".a { width: 1 height: 1 }",
+                                "div { }",
+                                ".a:visited { }",
+                                ".a + .b { }",
+                                ".a, { }",
+                                "@import url(\"x\");",
+                                "/* open",
+                                Repeated(".a ", 9) + "{}",
+                                Repeated("*{}", 10'000)};
   for (const std::string& text : broken) {
     const std::string problem = ProblemWith<StyleSheet>(".ok { }\n/* two\nlines */ " + text);
     EXPECT_TRUE(problem.starts_with("file, line 3: ")) << text.substr(0, 40) << " gives " << problem;
@@ -223,9 +241,17 @@ TEST(Sheets, BrokenTextNamesItsLine) {
 }
 
 TEST(Templates, BrokenTextNamesItsLine) {
-  const std::string broken[] = {"<div/>",           "<box id=\"a\"/>",      "<box text=\"a\"/>", "<box pick=\"no\"/>",
-                                "<box name=a/>",    "<box></label>",        "words",             "<label text=\"&x;\"/>",
-                                "<box name='a' name='b'/>", Repeated("<box>", 32) + Repeated("</box>", 32), Repeated("<box/>", 4096)};
+  const std::string broken[] = {"<div/>",
+                                "<box id=\"a\"/>",
+                                "<box text=\"a\"/>",
+                                "<box pick=\"no\"/>",
+                                "<box name=a/>",
+                                "<box></label>",
+                                "words",
+                                "<label text=\"&x;\"/>",
+                                "<box name='a' name='b'/>",
+                                Repeated("<box>", 32) + Repeated("</box>", 32),
+                                Repeated("<box/>", 4096)};
   for (const std::string& text : broken) {
     const std::string problem = ProblemWith<Template>("<box>\n" + text + "</box>");
     EXPECT_TRUE(problem.starts_with("file, line 2: ")) << text.substr(0, 40) << " gives " << problem;

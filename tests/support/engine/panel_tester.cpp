@@ -79,7 +79,8 @@ void PanelTester::Tap(const Place& place, int finger) {
 void PanelTester::Drag(const Place& from, const Place& to, int frames, int finger) {
   const Vec2 start = panel->FromScreen(PixelsOf(from)), end = panel->FromScreen(PixelsOf(to));
   Press(start, finger);
-  for (int i = 1; i <= frames; ++i) Move(start + (end - start) * (static_cast<float>(i) / static_cast<float>(frames)), finger);
+  for (int i = 1; i <= frames; ++i)
+    Move(start + (end - start) * (static_cast<float>(i) / static_cast<float>(frames)), finger);
   Release(finger);
 }
 

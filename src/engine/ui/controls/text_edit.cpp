@@ -42,16 +42,11 @@ std::size_t StepOn(const TextEdit& edit, bool byWord) {
 std::optional<std::size_t> Destination(const TextEdit& edit, Key key, bool shift, bool control) {
   const bool collapses = edit.anchor != edit.caret && !shift && !control;
   switch (key) {
-    case Key::Left:
-      return collapses ? std::min(edit.anchor, edit.caret) : StepBack(edit, control);
-    case Key::Right:
-      return collapses ? std::max(edit.anchor, edit.caret) : StepOn(edit, control);
-    case Key::Home:
-      return control || edit.caret == 0 ? 0 : edit.text.rfind('\n', edit.caret - 1) + 1;
-    case Key::End:
-      return control ? edit.text.size() : std::min(edit.text.find('\n', edit.caret), edit.text.size());
-    default:
-      return std::nullopt;
+    case Key::Left: return collapses ? std::min(edit.anchor, edit.caret) : StepBack(edit, control);
+    case Key::Right: return collapses ? std::max(edit.anchor, edit.caret) : StepOn(edit, control);
+    case Key::Home: return control || edit.caret == 0 ? 0 : edit.text.rfind('\n', edit.caret - 1) + 1;
+    case Key::End: return control ? edit.text.size() : std::min(edit.text.find('\n', edit.caret), edit.text.size());
+    default: return std::nullopt;
   }
 }
 

@@ -23,7 +23,9 @@ Rect Inside(const Rect& rect, const Edges& edges) {
 }
 
 // Edges count, so that an element without a size is seen too. False for Nowhere.
-bool Touch(const Rect& a, const Rect& b) { return a.y <= b.MaxY() && b.y <= a.MaxY() && a.x <= b.MaxX() && b.x <= a.MaxX(); }
+bool Touch(const Rect& a, const Rect& b) {
+  return a.y <= b.MaxY() && b.y <= a.MaxY() && a.x <= b.MaxX() && b.x <= a.MaxX();
+}
 
 bool Encloses(const Rect& outer, const Rect& inner) {
   return inner.x >= outer.x && inner.y >= outer.y && inner.MaxX() <= outer.MaxX() && inner.MaxY() <= outer.MaxY();
@@ -105,7 +107,8 @@ void Composer::Visit(Element& element, const Space& around) {
   }
   if (style.overflow == Overflow::Hidden) {
     const Edges border = BorderOf(style);
-    const Vec2 first = Nearest(Vec2(border.left, border.top) * scale), last = Nearest(Vec2(border.right, border.bottom) * scale);
+    const Vec2 first = Nearest(Vec2(border.left, border.top) * scale),
+               last = Nearest(Vec2(border.right, border.bottom) * scale);
     const Rect inside = Inside({0, 0, pixels.x, pixels.y}, {first.x, first.y, last.x, last.y});
     space.clip = CommonRect(space.clip, space.toScreen.Apply(inside));
     if (space.clip.IsEmpty()) return;

@@ -22,7 +22,9 @@ FlexItem::Extent ExtentOf(float size, float min, float max, float frame, const L
 
 // Shares out the free room once, and freezes the items that a limit stops. False when it is done.
 bool ShareOut(FlexLine line, int axis, float room, bool growing, double& freeAtFirst) {
-  const auto factorOf = [growing](const FlexItem& item) { return growing ? item.style->flexGrow : item.style->flexShrink; };
+  const auto factorOf = [growing](const FlexItem& item) {
+    return growing ? item.style->flexGrow : item.style->flexShrink;
+  };
   const auto weightOf = [&](const FlexItem& item) { return growing ? factorOf(item) : factorOf(item) * item.basis; };
   double free = room, factors = 0, weights = 0;
   for (const FlexItem& item : line) {
@@ -36,7 +38,9 @@ bool ShareOut(FlexLine line, int axis, float room, bool growing, double& freeAtF
   // Factors that add up to less than 1 ask for only that share.
   if (factors < 1 && std::abs(freeAtFirst * factors) < std::abs(free)) free = freeAtFirst * factors;
 
-  const auto wantedBy = [&](const FlexItem& item) { return static_cast<float>(item.basis + free * weightOf(item) / weights); };
+  const auto wantedBy = [&](const FlexItem& item) {
+    return static_cast<float>(item.basis + free * weightOf(item) / weights);
+  };
   double excess = 0;
   for (FlexItem& item : line) {
     if (item.frozen) continue;
@@ -105,7 +109,8 @@ void Flex(FlexLine line, int axis, float room) {
   const bool growing = free > 0;
   for (FlexItem& item : line) {
     const float size = item.along[axis].size;
-    item.frozen = growing ? item.style->flexGrow <= 0 || item.basis > size : item.style->flexShrink <= 0 || item.basis < size;
+    item.frozen =
+        growing ? item.style->flexGrow <= 0 || item.basis > size : item.style->flexShrink <= 0 || item.basis < size;
   }
   double freeAtFirst = NAN;
   while (ShareOut(line, axis, room, growing, freeAtFirst)) {

@@ -39,7 +39,8 @@ class Layout::Box {
         main(style.flexDirection == FlexDirection::Row || style.flexDirection == FlexDirection::RowReverse ? X : Y),
         cross(1 - main),
         wraps(style.flexWrap != FlexWrap::NoWrap),
-        items(layout.depth < layout.itemLists.size() ? layout.itemLists[layout.depth] : layout.itemLists.emplace_back()) {
+        items(layout.depth < layout.itemLists.size() ? layout.itemLists[layout.depth]
+                                                     : layout.itemLists.emplace_back()) {
     ++layout.depth;
     items.clear();
     for (Element* child : element.children) {
@@ -99,13 +100,15 @@ class Layout::Box {
 
   float ContentWidth(const FlexItem& item, float available) {
     const FlexItem::Extent& y = item.along[Y];
-    const Question question{{available, Or(y.given, y.Limit(INFINITY))}, item.paddingBase, {false, !std::isnan(y.given)}, X};
+    const Question question{
+        {available, Or(y.given, y.Limit(INFINITY))}, item.paddingBase, {false, !std::isnan(y.given)}, X};
     return layout.Ask(*item.element, question);
   }
 
   float ContentHeight(const FlexItem& item) {
     const FlexItem::Extent& x = item.along[X];
-    return layout.Ask(*item.element, {{x.size, item.along[Y].Limit(INFINITY)}, item.paddingBase, {x.definite, false}, Y});
+    return layout.Ask(*item.element,
+                      {{x.size, item.along[Y].Limit(INFINITY)}, item.paddingBase, {x.definite, false}, Y});
   }
 
   Align AlignOf(const FlexItem& item) const {
@@ -130,7 +133,8 @@ class Layout::Box {
     if (extent.definite) {
       extent.size = extent.given;
     } else {
-      extent.size = extent.Limit(axis == X ? ContentWidth(item, extent.Limit(length - extent.Margins())) : ContentHeight(item));
+      extent.size =
+          extent.Limit(axis == X ? ContentWidth(item, extent.Limit(length - extent.Margins())) : ContentHeight(item));
     }
   }
 

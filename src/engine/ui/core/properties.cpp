@@ -76,11 +76,10 @@ void Put(Style& into, std::uint8_t property, const StyleValue& value) {
   }
 }
 
-void Inherit(Style& into, const Style& parent, PropertySet except) {
+void Inherit(Style& into, const Style& parent, PropertySet except){
 #define ENGINE_UI_INHERIT(name, field, ...) \
   if (InheritedProperties & ~except & Only(style::name.id)) into.field = parent.field;
-  ENGINE_UI_PROPERTIES(ENGINE_UI_INHERIT)
-}
+    ENGINE_UI_PROPERTIES(ENGINE_UI_INHERIT)}
 
 PropertySet Differences(const Style& a, const Style& b) {
   PropertySet set = 0;

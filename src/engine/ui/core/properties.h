@@ -50,7 +50,8 @@ constexpr PropertySet PropertiesWhere(F test) {
 inline constexpr PropertySet AllProperties = Only(std::size(Properties)) - 1;
 inline constexpr PropertySet InheritedProperties = PropertiesWhere([](const PropertyInfo& p) { return p.inherited; });
 template <Cost... Costs>
-inline constexpr PropertySet Costing = PropertiesWhere([](const PropertyInfo& p) { return ((p.cost == Costs) || ...); });
+inline constexpr PropertySet Costing =
+    PropertiesWhere([](const PropertyInfo& p) { return ((p.cost == Costs) || ...); });
 
 template <class F>
 void ForEachProperty(PropertySet set, F take) {

@@ -49,7 +49,8 @@ class Query {
   bool Walk(Element& element) {
     if (steps-- == 0) return false;
     if (Matches(element)) found.push_back(&element);
-    return found.size() < wanted && std::ranges::all_of(element.children, [this](Element* child) { return Walk(*child); });
+    return found.size() < wanted &&
+           std::ranges::all_of(element.children, [this](Element* child) { return Walk(*child); });
   }
 
   static int DepthOf(const Element* element) { return element->parent ? 1 + DepthOf(element->parent) : 0; }

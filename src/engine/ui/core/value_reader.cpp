@@ -22,7 +22,8 @@ constexpr PropertySet Margins = SetOf(style::MarginLeft, style::MarginTop, style
 constexpr PropertySet Insets = SetOf(style::Left, style::Top, style::Right, style::Bottom);
 constexpr PropertySet MayBeNone = SetOf(style::MaxWidth, style::MaxHeight);
 constexpr PropertySet MayBeAuto =
-    Margins | Insets | MayBeNone | SetOf(style::Width, style::Height, style::MinWidth, style::MinHeight, style::FlexBasis);
+    Margins | Insets | MayBeNone |
+    SetOf(style::Width, style::Height, style::MinWidth, style::MinHeight, style::FlexBasis);
 constexpr PropertySet MayBeNegative =
     Margins | Insets | SetOf(style::Translate, style::Scale, style::Rotate, style::TransformOrigin, style::TextShadow);
 
