@@ -1,0 +1,57 @@
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <memory>
+#include <mutex>
+#include <span>
+#include <vector>
+
+#include "engine/audio/voice.h"
+#include "engine/scene/object.h"
+
+namespace engine {
+
+class AudioSource;
+
+/// OpenAL mixing into memory: whoever wants the result fetches it, on any thread. So the clock counts fetched frames,
+/// a new output loses no voice, and tests hear everything without a sound card.
+class Mixer {
+ public:
+  static constexpr int Rate = 48000, Channels = 2, BlockFrames = Rate / Voice::BlocksPerSecond;
+
+  struct Playing {
+    Ref<AudioSource> source;
+    ObjectId clip;
+    bool over;     // on top of the source's own clip
+    float volume;  // of this one alone
+    std::unique_ptr<Voice> voice;
+  };
+
+  /// NotSupportedError when OpenAL cannot mix into memory.
+  Mixer();
+  Mixer(const Mixer&) = delete;
+  Mixer& operator=(const Mixer&) = delete;
+  ~Mixer();
+
+  /// Calls `use` with the list of what plays, while nothing is mixed.
+  template <class F>
+  auto Locked(F use) {
+    const std::lock_guard lock(gate);
+    return use(playing);
+  }
+  void Render(std::span<float> samples);
+  double Clock() const { return double(framesMixed) / Rate; }
+
+  std::atomic<bool> paused = false;
+
+ private:
+  struct Library;
+
+  std::unique_ptr<Library> library;
+  std::mutex gate;
+  std::vector<Playing> playing;
+  std::atomic<std::int64_t> framesMixed = 0;
+};
+
+}  // namespace engine
