@@ -5,6 +5,7 @@
 #include <cmath>
 #include <thread>
 
+#include "engine/audio/audio.h"
 #include "engine/device/device.h"
 #include "engine/device/this_device.h"
 #include "engine/draw/fonts.h"
@@ -62,6 +63,7 @@ Engine::Engine(const EngineOptions& options)
       scene(systems.Make<Scene>()),
       resources(systems.Make<Resources>()),
       panels(systems.Make<ui::Panels>(*this)),
+      audio(systems.Make<Audio>(*this)),
       platformEvents(systems.Make<PlatformEvents>(*this)) {
   if (options.graphics != Graphics::None)
     savePicture = [this](const FilePath& path) { WriteFileSafely(path, EncodePng(display.ReadScreen())); };
@@ -103,6 +105,7 @@ void Engine::RunFrame() {
   Measure(FrameStep::Updates, [&] { scene.Run(FramePass::Update); });
   Measure(FrameStep::Clips, [&] { scene.Run(FramePass::Animate); });
   Measure(FrameStep::LateUpdates, [&] { scene.Run(FramePass::LateUpdate); });
+  Measure(FrameStep::LateUpdates, [&] { audio.Update(); });
   Measure(FrameStep::Interface, [&] { scene.Run(FramePass::Interface); });
   Measure(FrameStep::Layout, [&] { panels.Update(); });
   Measure(FrameStep::Painting, [&] { panels.Paint(); });

@@ -14,6 +14,7 @@
 namespace engine {
 
 // Only declared, so that a change to one system does not recompile the users of all others.
+class Audio;
 struct Device;
 class Display;
 class Drawing;
@@ -35,6 +36,7 @@ enum class Graphics {
 struct EngineOptions {
   Graphics graphics = Graphics::Window;
   int width = 1280, height = 720;
+  std::optional<bool> soundOutput{};  // nothing: only with a window
 };
 
 /// Constant within a frame.
@@ -111,6 +113,7 @@ class Engine {
   Scene& scene;
   Resources& resources;
   ui::Panels& panels;
+  Audio& audio;
 
  private:
   enum class Report { Paused, Resumed, Focused, Unfocused, LowMemory };

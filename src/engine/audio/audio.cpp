@@ -30,7 +30,7 @@ Mixer& Audio::EnsureMixer() {
 }
 
 void Audio::OpenOutput() {
-  if (engine.options.graphics != Graphics::Window) return;
+  if (!engine.options.soundOutput.value_or(engine.options.graphics == Graphics::Window)) return;
   if (!LogFailure("[Audio] no mixer", [&] { EnsureMixer(); })) return;
   if (SDL_InitSubSystem(SDL_INIT_AUDIO) != 0) return LogWarning("[Audio] no output: ", SDL_GetError());
   const SDL_AudioSpec format{.freq = Mixer::Rate,

@@ -13,7 +13,7 @@ class Engine;
 class Mixer;
 class SceneObject;
 
-/// What is heard. Only an engine with a window has an output; the others mix when Mix asks for it.
+/// What is heard. An engine without a sound output mixes only when Mix asks for it.
 /// It is silent while the app is paused.
 class Audio {
  public:

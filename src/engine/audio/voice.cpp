@@ -20,9 +20,8 @@ Voice::Voice(std::shared_ptr<const Sound> played) : sound(std::move(played)), re
   const auto frames = std::size_t((sound->rate + BlocksPerSecond - 1) / BlocksPerSecond);
   read.resize(frames * std::size_t(sound->channels));
   converted.resize(frames * 2);
-  alGetError();
   alGenSources(1, &source);
-  if (alGetError() != AL_NO_ERROR) throw NotSupportedError("Too many sounds play at once");
+  if (!alIsSource(source)) throw NotSupportedError("Too many sounds play at once");
   alGenBuffers(MostChunks, buffers.data());
   alSourcei(source, AL_SOURCE_RELATIVE, AL_TRUE);
   alSourcef(source, AL_MAX_GAIN, HighestGain);

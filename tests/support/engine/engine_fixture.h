@@ -26,7 +26,7 @@ class EngineFixture : public testing::Test {
   template <class T>
   auto Await(T task) {
     StepUntil([&] { return task.IsCompleted(); });
-    return task.Wait();
+    return std::move(task).Wait();
   }
 
  private:
