@@ -74,7 +74,7 @@ TEST_F(Collisions, WhatABallOverlapsAtItsStartIsForTouching) {
 }
 
 TEST_F(Collisions, ABallStaysRoundAtScaledMirroredAndFlattenedBodies) {
-  for (const Vec3 scale : {Vec3(10, 1, 0.1), Vec3(-10, 1, 7), Vec3(10, 1, 0)}) {
+  for (const Vec3& scale : {Vec3(10, 1, 0.1), Vec3(-10, 1, 7), Vec3(10, 1, 0)}) {
     const CollisionBody wall(world, Wall(), Place({{5, 0, 0}, Turn({0, 90, 0}), scale}), 0);
     const Hit hit = world.Sweep({{0, 0, 10.3}, {1, 0, 0}}, 0.5f, 1e30f).value();
     EXPECT_NEAR(hit.distance, 4.6, 1e-3);

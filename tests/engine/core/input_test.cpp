@@ -28,7 +28,7 @@ class Inputs : public EngineFixture {
 };
 
 TEST_F(Inputs, TapsWithinOneFrameStayTogetherAsEventsAndAreSpreadAsTouches) {
-  for (const Vec2 place : {Vec2(10, 20), Vec2(30, 40)}) {
+  for (const Vec2& place : {Vec2(10, 20), Vec2(30, 40)}) {
     Finger(Kind::Press, 0, place);
     Finger(Kind::Release, 0, place);
   }

@@ -26,7 +26,7 @@ TEST(Math, DirectionsWithoutAPlainAnswerStillGiveATurn) {
   EXPECT_TRUE(Near(LookAlong({0, 0, -1}) * Above, Above));
   EXPECT_TRUE(Near(TurnFromTo(Above, {0, -2, 0}) * Above, -Above));
   EXPECT_TRUE(Near(TurnFromTo({2, 0, 0}, {0, 3, 4}) * Vec3(1, 0, 0), {0, 0.6, 0.8}));
-  for (const Quat none : {LookAlong({}), LookAlong({1e-6, 0, 0}), TurnFromTo({}, Above), TurnAbout({}, 30)}) {
+  for (const Quat& none : {LookAlong({}), LookAlong({1e-6, 0, 0}), TurnFromTo({}, Above), TurnAbout({}, 30)}) {
     EXPECT_EQ(none, Quat(1, 0, 0, 0));
   }
   EXPECT_TRUE(SamePoint({}, {9e-6, 0, 0}));
@@ -34,7 +34,7 @@ TEST(Math, DirectionsWithoutAPlainAnswerStillGiveATurn) {
 }
 
 TEST(Math, PoseOfUndoesPlaceAlsoWhenMirroredOrFlat) {
-  for (const Vec3 scale : {Vec3(1, 2, 3), Vec3(-1, 2, 3), Vec3(1, -2, 3), Vec3(1, 0, 3), Vec3(0, 2, 0), Vec3(0)}) {
+  for (const Vec3& scale : {Vec3(1, 2, 3), Vec3(-1, 2, 3), Vec3(1, -2, 3), Vec3(1, 0, 3), Vec3(0, 2, 0), Vec3(0)}) {
     const Mat4 place = Place({{1, 2, 3}, Turn({20, 130, -40}), scale});
     EXPECT_TRUE(NearPlace(Place(PoseOf(place)), place));
   }
