@@ -5,28 +5,43 @@
 
 namespace engine {
 
+namespace {
+
+// The compiler keeps these in one register on every processor, which it does not manage for a Vec4.
+using Lanes = float __attribute__((ext_vector_type(4)));
+
+Lanes LanesOf(const Vec4& v) { return {v.x, v.y, v.z, v.w}; }
+Vec4 VectorOf(Lanes v) { return {v.x, v.y, v.z, v.w}; }
+float Dot(Lanes a, Lanes b) {
+  const Lanes product = a * b;
+  return product.x + product.y + (product.z + product.w);
+}
+
+}  // namespace
+
 void PoseMix::Add(const PoseMix& other, float weight) {
   // q and -q are the same turn, but their mean is none.
-  const float sign = glm::dot(sums[Rotation], other.sums[Rotation]) < 0 ? -1 : 1;
-  for (const Part part : {Position, Rotation, Scale}) {
-    sums[part] += other.sums[part] * (part == Rotation ? weight * sign : weight);
-    weights[part] += other.weights[part] * weight;
+  const bool opposed = Dot(LanesOf(sums[Rotation]), LanesOf(other.sums[Rotation])) < 0;
+  const float factors[] = {weight, opposed ? -weight : weight, weight};
+  for (int part = 0; part < 3; ++part) {
+    sums[part] = VectorOf(LanesOf(sums[part]) + LanesOf(other.sums[part]) * factors[part]);
+    weights[part] = VectorOf(LanesOf(weights[part]) + LanesOf(other.weights[part]) * weight);
   }
 }
 
 Pose PoseMix::Over(const Pose& rest) const {
-  const auto mean = [&](Part part, Vec4 values) {
-    for (int i = 0; i < 4; ++i) {
-      if (weights[part][i] > 0) values[i] = sums[part][i] / weights[part][i];
-    }
-    return values;
+  const auto mean = [&](Part part, Lanes untouched) {
+    const Lanes weight = LanesOf(weights[part]);
+    return weight > 0 ? LanesOf(sums[part]) / weight : untouched;
   };
-  Pose pose{mean(Position, Vec4(rest.position, 0)), rest.rotation, mean(Scale, Vec4(rest.scale, 0))};
+  const Lanes position = mean(Position, {rest.position.x, rest.position.y, rest.position.z, 0});
+  const Lanes scale = mean(Scale, {rest.scale.x, rest.scale.y, rest.scale.z, 0});
+  Lanes turn = mean(Rotation, {rest.rotation.x, rest.rotation.y, rest.rotation.z, rest.rotation.w});
   if (weights[Rotation] != Vec4(0)) {
-    const Vec4 turn = mean(Rotation, {rest.rotation.x, rest.rotation.y, rest.rotation.z, rest.rotation.w});
-    pose.rotation = glm::normalize(Quat(turn.w, turn.x, turn.y, turn.z));
+    const float squared = Dot(turn, turn);
+    turn = squared > 0 ? turn / std::sqrt(squared) : Lanes{0, 0, 0, 1};
   }
-  return pose;
+  return {{position.x, position.y, position.z}, {turn.w, turn.x, turn.y, turn.z}, {scale.x, scale.y, scale.z}};
 }
 
 void ClipTrack::SetCurve(ClipProperty property, std::span<const ClipKey> keys) {
@@ -58,7 +73,6 @@ void ClipTrack::SetCurve(ClipProperty property, std::span<const ClipKey> keys) {
     channel->keys[i].value[component] = keys[i].value;
     channel->keys[i].slopeIn[component] = keys[i].slopeIn;
     channel->keys[i].slopeOut[component] = keys[i].slopeOut;
-    channel->hasSteps |= std::isinf(keys[i].slopeIn) || std::isinf(keys[i].slopeOut);
   }
 }
 
@@ -71,35 +85,33 @@ float ClipTrack::Length() const {
 PoseMix ClipTrack::At(float time) const {
   PoseMix mix;
   for (const Channel& channel : channels) {
-    mix.sums[channel.part] += channel.At(time);
-    mix.weights[channel.part] += channel.used;
+    Vec4 &sum = mix.sums[channel.part], &weight = mix.weights[channel.part];
+    sum = VectorOf(LanesOf(sum) + LanesOf(channel.At(time)));
+    weight = VectorOf(LanesOf(weight) + LanesOf(channel.used));
   }
   return mix;
 }
 
-std::size_t ClipTrack::Channel::SegmentAt(float time) const {
+inline std::size_t ClipTrack::Channel::SegmentAt(float time) const {
   // Exported clips have evenly spaced keys, so that this guess is right.
   const float share = (time - times.front()) / (times.back() - times.front());
-  const std::size_t guess = share < 1 ? std::size_t(share * float(times.size() - 1)) : 0;
+  const std::size_t guess = share < 1 ? std::size_t(int(share * float(int(times.size()) - 1))) : 0;
   if (guess + 1 < times.size() && times[guess] <= time && time < times[guess + 1]) return guess;
   return std::size_t(std::ranges::upper_bound(times, time) - times.begin()) - 1;
 }
 
-Vec4 ClipTrack::Channel::At(float time) const {
+inline Vec4 ClipTrack::Channel::At(float time) const {
   if (time >= times.back()) return keys.back().value;
   if (!(time >= times.front())) return keys.front().value;
   const std::size_t segment = SegmentAt(time);
   const Key &left = keys[segment], &right = keys[segment + 1];
   const float duration = times[segment + 1] - times[segment];
   const float t = (time - times[segment]) / duration, rest = 1 - t;
-  Vec4 value = left.value + (right.value - left.value) * (t * t * (3 - 2 * t)) +
-               (left.slopeOut * rest - right.slopeIn * t) * (t * rest * duration);
-  if (hasSteps) {
-    for (int i = 0; i < 4; ++i) {
-      if (std::isinf(left.slopeOut[i]) || std::isinf(right.slopeIn[i])) value[i] = left.value[i];
-    }
-  }
-  return value;
+  const Lanes from = LanesOf(left.value), leaving = LanesOf(left.slopeOut), arriving = LanesOf(right.slopeIn);
+  const Lanes value = from + (LanesOf(right.value) - from) * (t * t * (3 - 2 * t)) +
+                      (leaving * rest - arriving * t) * (t * rest * duration);
+  // Zero times a slope is zero unless the slope is infinite, which makes a step.
+  return VectorOf(leaving * 0 + arriving * 0 == 0 ? value : from);
 }
 
 }  // namespace engine

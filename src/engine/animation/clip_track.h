@@ -65,7 +65,6 @@ class ClipTrack {
     std::size_t SegmentAt(float time) const;
 
     PoseMix::Part part;
-    bool hasSteps = false;
     Vec4 used{};  // 1 for the components that it holds; the others are 0 in all keys
     std::vector<float> times;
     std::vector<Key> keys;
