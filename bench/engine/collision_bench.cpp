@@ -20,7 +20,8 @@ std::shared_ptr<const CollisionMesh> Hills() {
     for (std::uint32_t x = 0; x <= Squares; ++x) {
       const auto here = std::uint32_t(points.size()), above = here + Squares + 1;
       points.emplace_back(x, 3 * std::sin(x * 0.2f) * std::cos(z * 0.15f), z);
-      if (x < Squares && z < Squares) corners.insert(corners.end(), {here, above, here + 1, here + 1, above, above + 1});
+      if (x < Squares && z < Squares)
+        corners.insert(corners.end(), {here, above, here + 1, here + 1, above, above + 1});
     }
   }
   return CollisionMesh::Build(points, corners);

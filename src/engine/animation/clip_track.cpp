@@ -34,9 +34,9 @@ Pose PoseMix::Over(const Pose& rest) const {
     const Lanes weight = LanesOf(weights[part]);
     return weight > 0 ? LanesOf(sums[part]) / weight : untouched;
   };
-  const Lanes position = mean(Position, {rest.position.x, rest.position.y, rest.position.z, 0});
-  const Lanes scale = mean(Scale, {rest.scale.x, rest.scale.y, rest.scale.z, 0});
-  Lanes turn = mean(Rotation, {rest.rotation.x, rest.rotation.y, rest.rotation.z, rest.rotation.w});
+  const Lanes position = mean(Position, Lanes{rest.position.x, rest.position.y, rest.position.z, 0});
+  const Lanes scale = mean(Scale, Lanes{rest.scale.x, rest.scale.y, rest.scale.z, 0});
+  Lanes turn = mean(Rotation, Lanes{rest.rotation.x, rest.rotation.y, rest.rotation.z, rest.rotation.w});
   if (weights[Rotation] != Vec4(0)) {
     const float squared = Dot(turn, turn);
     turn = squared > 0 ? turn / std::sqrt(squared) : Lanes{0, 0, 0, 1};

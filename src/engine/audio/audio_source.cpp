@@ -40,7 +40,8 @@ void AudioSource::Start(AudioClip& played, bool over, float ownVolume) {
   Mixer& mixer = TheAudio().EnsureMixer();
   auto voice = std::make_unique<Voice>(played.sound);
   voice->Apply(Settings(over, ownVolume));
-  mixer.Locked([&](PlayingList& playing) { playing.push_back({this, played.Id(), over, ownVolume, std::move(voice)}); });
+  mixer.Locked(
+      [&](PlayingList& playing) { playing.push_back({this, played.Id(), over, ownVolume, std::move(voice)}); });
 }
 
 template <class F>

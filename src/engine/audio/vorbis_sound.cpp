@@ -29,7 +29,8 @@ class VorbisReader final : public SoundReader {
 
   void Check() {
     if (Channels() < 1 || Channels() > 2) throw DataError("A sound has one or two channels");
-    if (Rate() < Sound::LowestRate || Rate() > Sound::HighestRate) throw DataError("The rate of a sound is out of range");
+    if (Rate() < Sound::LowestRate || Rate() > Sound::HighestRate)
+      throw DataError("The rate of a sound is out of range");
     if (Frames() <= 0) throw DataError("The sound is empty");
     for (int link = 1; link < ov_streams(&file); ++link) {
       const vorbis_info& info = *ov_info(&file, link);

@@ -138,7 +138,8 @@ TEST_F(Sounds, ALoopHasNoClickAtAnyPitch) {
     audio.Mix(Tenth / 2);
     const std::vector<float> samples = audio.Mix(2 * Tenth);
     float steepest = 0;
-    for (std::size_t i = 2; i < samples.size(); ++i) steepest = std::max(steepest, std::abs(samples[i] - samples[i - 2]));
+    for (std::size_t i = 2; i < samples.size(); ++i)
+      steepest = std::max(steepest, std::abs(samples[i] - samples[i - 2]));
     EXPECT_NEAR(steepest / (std::numbers::pi * 70 * pitch / Rate), 1, 0.05) << pitch;
   }
 }

@@ -1,6 +1,9 @@
 #include <cmath>
 
 #include "engine/animation/clip_player.h"
+#include "engine/render/camera.h"
+#include "engine/render/renderer.h"
+#include "engine/resources.h"
 #include "engine/scene/scene_object.h"
 #include "support/allocations.h"
 #include "support/engine/engine_fixture.h"
@@ -11,6 +14,8 @@ namespace {
 
 class Clips : public EngineFixture {
  protected:
+  explicit Clips(const EngineOptions& options = {.graphics = Graphics::None}) : EngineFixture(options) {}
+
   /// Moves the bone evenly along x, for one second.
   ClipState& AddSlide(const std::string& name, float from, float to, ClipWrap wrap = ClipWrap::Loop) {
     Clip& clip = *clips.emplace_back(Clip::Create(name, wrap));
@@ -36,7 +41,7 @@ TEST_F(Clips, SegmentsAreCubicOrStepsAndTheEndsHold) {
   clip->SetCurve("", ClipProperty::PositionZ, {{0, 0, 0, 2}, {5, 10, 2, 0}});
   clip->SetCurve("nowhere", ClipProperty::ScaleX, {{0, 0}});
   root.SetLocalScale({1, 2, 3});
-  const std::pair<float, Vec3> cases[] = {{0, {0, 5, 0}},       {1.5, {1, 5, 3}}, {2, {1, 6, 4}},
+  const std::pair<float, Vec3> cases[] = {{0, {0, 5, 0}},        {1.5, {1, 5, 3}}, {2, {1, 6, 4}},
                                           {2.5, {1.3125, 6, 5}}, {4, {3, 7, 8}},   {9, {3, 7, 10}}};
   for (const auto& [time, position] : cases) {
     ClipPlayer::Sample(*clip, time, root);
@@ -137,6 +142,30 @@ TEST_F(Clips, APlayerOutlivesItsBonesAndClipsAndAllocatesNothingMeanwhile) {
   clips.clear();
   Step();
   EXPECT_FALSE(player.IsPlaying());
+}
+
+class WatchedClips : public Clips {
+ protected:
+  WatchedClips() : Clips(Pictures) {}
+};
+
+TEST_F(WatchedClips, ABodyThatNobodySeesIsNotPosedButKeepsItsTime) {
+  const Owned<Mesh> cube = Mesh::Create(MeshData::Cube(), false);
+  const Owned<Material> paint = Material::Create(*engine.resources.ShaderAt("Engine/Unlit"), "paint");
+  auto& renderer = root.Child(0).Add<MeshRenderer>();
+  renderer.mesh = cube;
+  renderer.materials = {paint};
+  SceneObject& eye = SceneObject::Create("eye");
+  eye.Add<Camera>();
+  eye.SetPosition({0, 0, 5});
+  AddSlide("slide", 0, 10);
+  player.onlyWhenSeen = true;
+  player.Play("slide");
+
+  const float lastSeen = XAfter(1);
+  EXPECT_EQ(XAfter(3), lastSeen);
+  eye.SetPosition({0, 0, -5});
+  EXPECT_NEAR(XAfter(2), 6, 1e-3);
 }
 
 }  // namespace

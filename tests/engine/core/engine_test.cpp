@@ -112,7 +112,9 @@ using KeptResources = EngineFixture;
 
 TEST_F(KeptResources, WhatIsNotThereIsLookedForOnce) {
   int looks = 0;
-  const auto ask = [&] { return engine.resources.Load<Loaded>("a/rather/long/missing/path", [&] { return ++looks, nullptr; }); };
+  const auto ask = [&] {
+    return engine.resources.Load<Loaded>("a/rather/long/missing/path", [&] { return ++looks, nullptr; });
+  };
   EXPECT_EQ(ask(), nullptr);
   const support::Allocations allocations;
   for (int i = 0; i < 10'000; ++i) ask();

@@ -134,12 +134,14 @@ class Scripts : public Inputs {
 };
 
 TEST_F(Scripts, EachLineHasAFrameOfItsOwn) {
-  InputScript script(engine, "# a comment\r\n\npress 10 20 1 # the second finger\nmove 15 20 1\nrelease 1\nframes 2\n"
-                             "move 5 700\nwheel -1\nwait 0.5\nkey control+a\ntext мир # 1\npicture end.png\ntap 1 2");
+  InputScript script(engine,
+                     "# a comment\r\n\npress 10 20 1 # the second finger\nmove 15 20 1\nrelease 1\nframes 2\n"
+                     "move 5 700\nwheel -1\nwait 0.5\nkey control+a\ntext мир # 1\npicture end.png\ntap 1 2");
   std::string saved;
   engine.savePicture = [&](const std::filesystem::path& file) { saved = file; };
-  EXPECT_EQ(Play(script), "|press 2@10,700;|move 2@15,700;|release 2@15,700;|||move 0@5,20;|wheel 0@5,20;|||"
-                          "down ^A;up ^A;|text мир # 1;||press 1@1,718;release 1@1,718;|");
+  EXPECT_EQ(Play(script),
+            "|press 2@10,700;|move 2@15,700;|release 2@15,700;|||move 0@5,20;|wheel 0@5,20;|||"
+            "down ^A;up ^A;|text мир # 1;||press 1@1,718;release 1@1,718;|");
   EXPECT_EQ(saved, "end.png");
   EXPECT_EQ(script.Failure(), std::nullopt);
 }
@@ -156,7 +158,8 @@ TEST_F(Scripts, UpperLayersAddCommandsAndTargets) {
 }
 
 TEST_F(Scripts, ALineThatFailsEndsTheScriptAndIsNamed) {
-  for (const char* line : {"jump", "tap 10", "tap 1 2 x", "key Nothing", "release", "frames -1", "wait", "tap #absent"}) {
+  for (const char* line :
+       {"jump", "tap 10", "tap 1 2 x", "key Nothing", "release", "frames -1", "wait", "tap #absent"}) {
     InputScript script(engine, Concat("# first\n", line, "\nkey Enter"));
     script.findTarget = [](std::string_view) { return std::nullopt; };
     script.patience = 1;

@@ -63,9 +63,14 @@ TEST(Math, FollowEndsAtTheSamePlaceWhateverItsSteps) {
 }
 
 TEST(Math, ColoursAreReadAndConverted) {
-  const std::pair<std::string_view, std::optional<Color>> cases[] = {
-      {"#f00", Color{1, 0, 0}}, {"#00FF0033", Color{0, 1, 0, 0.2f}}, {"White", Color{1, 1, 1}}, {"#12345", {}},
-      {"#ggg", {}},             {"#-1-1-1", {}},                     {"ff0000", {}},            {"", {}}};
+  const std::pair<std::string_view, std::optional<Color>> cases[] = {{"#f00", Color{1, 0, 0}},
+                                                                     {"#00FF0033", Color{0, 1, 0, 0.2f}},
+                                                                     {"White", Color{1, 1, 1}},
+                                                                     {"#12345", {}},
+                                                                     {"#ggg", {}},
+                                                                     {"#-1-1-1", {}},
+                                                                     {"ff0000", {}},
+                                                                     {"", {}}};
   for (const auto& [text, color] : cases) EXPECT_EQ(ParseColor(text), color) << text;
   EXPECT_NEAR(ToLinear({0.5f, 0, 1, 0.5f}).r, 0.214f, 1e-3);
   EXPECT_EQ(ToLinear({0.5f, 0, 1, 0.5f}).a, 0.5f);

@@ -5,7 +5,7 @@
 #include "engine/device/linux/file_vault.h"
 #include "engine/device/linux/linux_services.h"
 #include "engine/device/this_device.h"
-#include "engine/render/image.h"
+#include "engine/render/bitmap.h"
 #include "support/await.h"
 #include "support/engine/scripted_services.h"
 #include "support/log_lines.h"
@@ -151,12 +151,12 @@ TEST_F(OnLinux, TheNetworkIsTheDefaultRoute) {
 
 TEST_F(OnLinux, PowerComesFromSysAndAFailedReadingIsEmpty) {
   const std::pair<const char*, const char*> files[] = {
-      {"power_supply/A_mouse/type", "Battery"},      {"power_supply/A_mouse/scope", "Device"},
-      {"power_supply/BAT0/type", "Battery\n"},       {"power_supply/BAT0/status", "Discharging\n"},
-      {"power_supply/BAT0/capacity", "42\n"},        {"power_supply/BAT0/temp", "315"},
-      {"power_supply/BAT0/current_now", "500000"},   {"thermal/zone0/temp", "81000"},
-      {"thermal/zone0/trip_point_0_temp", "50000"},  {"thermal/zone0/trip_point_0_type", "active"},
-      {"thermal/zone0/trip_point_1_temp", "80000"},  {"thermal/zone0/trip_point_1_type", "passive"}};
+      {"power_supply/A_mouse/type", "Battery"},     {"power_supply/A_mouse/scope", "Device"},
+      {"power_supply/BAT0/type", "Battery\n"},      {"power_supply/BAT0/status", "Discharging\n"},
+      {"power_supply/BAT0/capacity", "42\n"},       {"power_supply/BAT0/temp", "315"},
+      {"power_supply/BAT0/current_now", "500000"},  {"thermal/zone0/temp", "81000"},
+      {"thermal/zone0/trip_point_0_temp", "50000"}, {"thermal/zone0/trip_point_0_type", "active"},
+      {"thermal/zone0/trip_point_1_temp", "80000"}, {"thermal/zone0/trip_point_1_type", "passive"}};
   for (const auto& [name, text] : files) root.Write(FilePath("sys/class") / name, text);
   ManualClock clock;
   const auto power = MakeSysPower(root.Path(), clock);
