@@ -1,0 +1,89 @@
+#pragma once
+
+#include <cstdint>
+#include <mutex>
+#include <optional>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+#include "content/cache/cache_files.h"
+#include "content/cache/ui_blob.h"
+#include "runtime/task.h"
+
+namespace orvessa {
+
+// The ledger of the files below one root that have been hashed, so that a start does not hash gigabytes again: while a
+// file's length and times stay the same, its verification stands. Losing the ledger only costs time.
+// For any thread. Everything blocks, and only MatchesKnown never waits for another thread.
+class VerifiedFileIndex {
+ public:
+  static constexpr std::size_t MaxEntries = 300'000;
+  static constexpr std::int64_t MaxLedgerBytes = 64 * Mebibyte;
+
+  explicit VerifiedFileIndex(const FilePath& root);
+  VerifiedFileIndex(const VerifiedFileIndex&) = delete;
+  ~VerifiedFileIndex();
+
+  // Whether the file has this length and hash. It is hashed unless the ledger knows it.
+  bool Matches(const FilePath& path, std::string_view hash, std::int64_t bytes, const CancelToken& token = {});
+  // What the ledger alone says.
+  bool MatchesStamp(const FilePath& path, std::string_view hash, std::int64_t bytes, const CancelToken& token = {});
+  // The same, but false when the ledger is busy or not loaded yet.
+  bool MatchesKnown(const FilePath& path, std::string_view hash, std::int64_t bytes, const CancelToken& token = {});
+  // MatchesStamp of the newest living index that holds the path.
+  static bool KnownByLedger(const FilePath& path, std::string_view hash, std::int64_t bytes,
+                            const CancelToken& token = {});
+
+  void Remember(const FilePath& path, std::string_view hash);
+  void Forget(const FilePath& path);
+  void Clear();
+  void Save();
+
+  // Opens for reading, and tries again for most of a second when the system refuses.
+  static File OpenSharedRead(const FilePath& path, const CancelToken& token);
+
+ private:
+  struct Stamp {
+    std::int64_t length = 0;
+    UtcTicks written = 0;
+    UtcTicks created = 0;  // the last change of any kind, which, unlike the time of writing, cannot be set back
+
+    friend bool operator==(const Stamp&, const Stamp&) = default;
+  };
+  struct Entry {
+    Sha256Digest hash;
+    Stamp stamp;
+
+    friend bool operator==(const Entry&, const Entry&) = default;
+  };
+
+  // What the ledger would hold for the file as it is now; none unless it is a plain file and `hash` a hash.
+  static std::optional<Entry> EntryNow(const FilePath& path, std::string_view hash);
+  static void AppendLine(std::string& text, const Sha256Digest& key, const Entry& entry);
+  Sha256Digest KeyOf(const FilePath& path) const;
+  void Record(const Sha256Digest& key, const Entry& entry);
+
+  // With the gate held:
+  bool Holds(const Sha256Digest& key, const Entry& entry);
+  void Load();
+  void Parse(std::string_view text);
+  bool ParseLine(std::string_view line);
+  bool TryAppend(const FileInfo& file);
+  void Rewrite();
+
+  const FilePath root, ledger;
+  std::mutex gate;
+  std::unordered_map<Sha256Digest, Entry, Sha256Digest::Hasher> verified;  // by the hash of the path below the root
+  std::vector<Sha256Digest> appended;
+  std::size_t ledgerLines = 0;
+  bool loaded = false, dirty = false, rewrite = false;
+};
+
+// For small blobs: always reads and hashes the whole file.
+struct VerifiedBlobReader {
+  static Task<Bytes> Read(FilePath path, UIBlob reference, CancelToken token);
+  static Bytes ReadBlocking(const FilePath& path, const UIBlob& reference, const CancelToken& token);
+};
+
+}  // namespace orvessa

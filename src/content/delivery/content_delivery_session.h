@@ -1,0 +1,68 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string>
+
+#include "content/delivery/bounded_metadata_cache.h"
+#include "content/delivery/chunked_file_assembler.h"
+#include "content/delivery/content_delivery_index.h"
+#include "content/delivery/content_job_index.h"
+#include "content/release/game_release_capabilities.h"
+#include "content/transfer/release_fetcher.h"
+
+namespace orvessa {
+
+// The jobs and files of one role's verified release: the door through which regions, models and collision data are
+// read. For any thread.
+class ContentDeliverySession final : public WorkerTasks {
+ public:
+  struct Options {
+    std::string scopePrefix;  // empty: its blobs lie at the root of the origin
+    bool offline = false;     // nothing is downloaded
+    std::optional<GameReleaseCapabilities> capabilities;
+    int rendererAbi = 1;  // what the release was signed for
+  };
+
+  // The role's own latest release: from the origin, or offline the one that the store accepted last.
+  static Task<std::shared_ptr<ContentDeliverySession>> Open(std::string role, std::shared_ptr<ReleaseFetcher> releases,
+                                                            std::shared_ptr<AssetReleaseStore> store,
+                                                            bool useAcceptedOfflineRelease, CancelToken token);
+  // A role of a game release, whose scope must be its own. It decodes the manifest, and so blocks.
+  static std::shared_ptr<ContentDeliverySession> OpenFromAccepted(const std::string& role,
+                                                                  std::shared_ptr<AssetBlobDownloader> downloader,
+                                                                  const AcceptedAssetRelease& release, Options options);
+  ContentDeliverySession(std::shared_ptr<AssetBlobDownloader> downloader, const AcceptedAssetRelease& release,
+                         ContentDeliveryIndex index, Options options);
+
+  // A job that is in memory is there at once.
+  Task<Snapshot<ContentJobIndex>> LoadJob(std::string id, CancelToken token);
+  Task<FilePath> EnsureFile(std::string id, std::string relative, CancelToken token, FileProgressSink progress = {});
+  void SaveVerificationIndex() { downloader->SaveVerificationIndex(); }
+
+  const std::string& Role() const { return index.Role(); }
+  const FilePath& Root() const { return assembler->Root(); }
+  const std::vector<ContentDeliveryJob>& Jobs() const { return index.Jobs(); }
+  std::uint64_t Sequence() const { return sequence; }
+  const std::optional<GameReleaseCapabilities>& Capabilities() const { return options.capabilities; }
+  int RendererABI() const { return options.rendererAbi; }
+  bool GeometryOnlyEnabled() const;
+  int LoadedMetadataCount() const { return loadedJobs.Count(); }
+  std::int64_t LoadedMetadataBytes() const { return loadedJobs.RetainedBytes(); }
+
+  // Process-wide: how many bytes of descriptors a session keeps, except those of models. Sized at the start.
+  static std::int64_t TileDescriptorBudget();
+  static void SizeTileDescriptorBudget(int deviceMegabytes);
+
+ private:
+  const std::shared_ptr<AssetBlobDownloader> downloader;
+  const ContentDeliveryIndex index;
+  const Options options;
+  const std::uint64_t sequence;
+  std::shared_ptr<ChunkedFileAssembler> assembler;
+  Semaphore metadataGate{1};
+  BoundedMetadataCache<ContentJobIndex> loadedJobs;
+};
+
+}  // namespace orvessa

@@ -1,0 +1,45 @@
+#pragma once
+
+#include <mutex>
+#include <optional>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+#include "content/delivery/content_delivery_records.h"
+
+namespace orvessa {
+
+// The files of one job, to check that what a model depends on lies inside it. Immutable.
+class ContentJobMembership {
+ public:
+  explicit ContentJobMembership(const std::vector<CatalogDeliveryFile>& files);
+  const ProfileMipFile& File(const std::string& path) const;
+
+ private:
+  std::unordered_map<std::string, ProfileMipFile> identities;
+};
+
+// The validated descriptor of one job. Immutable, for any thread.
+class ContentJobIndex {
+ public:
+  static constexpr std::size_t MaxFiles = 32'768, MaxBlobs = 65'536;
+
+  ContentJobIndex(ContentJobDescriptor descriptor, const ContentDeliveryJob& expected);
+
+  const std::string& ID() const { return id; }
+  const std::string& Kind() const { return kind; }
+  const std::vector<CatalogDeliveryFile>& Files() const { return files; }
+  const CatalogDeliveryFile& File(const std::string& relative) const;
+  // Built when it is first asked for.
+  const ContentJobMembership& Membership() const;
+
+ private:
+  std::string id, kind;
+  std::vector<CatalogDeliveryFile> files;
+  std::unordered_map<std::string, std::size_t> places;
+  mutable std::mutex membershipGate;
+  mutable std::optional<ContentJobMembership> membership;
+};
+
+}  // namespace orvessa

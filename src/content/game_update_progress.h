@@ -1,0 +1,44 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <string>
+
+namespace orvessa {
+
+enum class GameUpdateStage { CheckingRelease, ReadingRoles, MetadataReady, Downloading, Preparing, Activating, Active };
+
+// What every check, download, preparation and activation reports.
+struct GameUpdateProgress {
+  static constexpr std::int64_t Unknown = -1;
+
+  // RangeError when the numbers contradict each other.
+  GameUpdateProgress(GameUpdateStage stage, std::string detail, std::int64_t readyBytes = 0,
+                     std::int64_t totalBytes = Unknown, int readyFiles = 0, int totalFiles = 0);
+  bool ByteTotalKnown() const { return totalBytes >= 0; }
+
+  GameUpdateStage stage;
+  std::string detail;  // for the player, translated
+  std::int64_t readyBytes, totalBytes;
+  int readyFiles, totalFiles;
+};
+
+// Called on workers, also on several at once: whoever shows progress hands in MainThread::Forward(...). May be empty.
+using GameProgressSink = std::function<void(GameUpdateProgress)>;
+
+inline void ReportTo(const GameProgressSink& sink, GameUpdateProgress progress) {
+  if (sink) sink(std::move(progress));
+}
+
+// Lets a report through when the last one is old enough; the first always.
+class ReportPace {
+ public:
+  explicit ReportPace(double seconds = 0.1) : interval(seconds) {}
+  bool Due(bool force = false);
+
+ private:
+  double interval;
+  double next = 0;
+};
+
+}  // namespace orvessa

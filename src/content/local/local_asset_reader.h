@@ -1,0 +1,36 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+#include "content/cache/ui_blob.h"
+#include "runtime/buffers.h"
+#include "runtime/task.h"
+
+namespace orvessa {
+
+// A root of local assets is a folder, or a folder in an installation package: "jar:file://PACKAGE!/FOLDER".
+struct LocalAssetLocation {
+  // In its normal form.
+  static std::string Root(std::string_view root);
+  // A path below a root: forward slashes, plain segments, nothing that means something in an address.
+  static void Validate(std::string_view relative);
+  static std::string URI(std::string_view root, std::string_view relative);
+};
+
+// Reads local assets of at most 32 MiB on a worker. Every failure lands in the task.
+struct LocalAssetReader {
+  static constexpr const char* ReadVerifySkippedCounter = "AssetLoad.ReadVerifySkipped";
+
+  // 1 to `limit` bytes, or exactly so many.
+  static Task<Bytes> Read(std::string root, std::string relative, std::int64_t limit, bool exact, CancelToken token);
+  // The asset must be as long as `target`, which belongs to the task until it completes.
+  static Task<> ReadInto(std::string root, std::string relative, std::span<Byte> target, CancelToken token);
+  static Task<Bytes> ReadVerified(std::string root, ProfileMipFile file, CancelToken token);
+  // With `trustLedger` a file that a ledger knows as unchanged, before and after the read, is not hashed again.
+  static Task<PooledBuffer> ReadVerifiedPooled(std::string root, ProfileMipFile file, CancelToken token,
+                                               bool trustLedger = false);
+};
+
+}  // namespace orvessa

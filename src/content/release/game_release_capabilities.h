@@ -1,0 +1,31 @@
+#pragma once
+
+namespace orvessa {
+
+// What this build of the client can run.
+class GameReleaseCapabilities {
+ public:
+  static constexpr int SourceWorldABI = 2, GeometryOnlyABI = 3;
+  static constexpr int MediaBanksMinimumVersionCode = 46;
+
+  // RangeError when no build can be like that.
+  GameReleaseCapabilities(int applicationVersionCode, int rendererAbi, int catalogAbi,
+                          bool sourceWorldRendererLinked = false, bool geometryOnlyRendererLinked = false);
+  static GameReleaseCapabilities WithSourceWorldRenderer(int applicationVersionCode);
+  static GameReleaseCapabilities WithGeometryOnlyRenderer(int applicationVersionCode);
+
+  int ApplicationVersionCode() const { return applicationVersionCode; }
+  int RendererABI() const { return rendererAbi; }
+  static constexpr int CatalogABI() { return 1; }
+  bool SupportsRendererABI(int requested) const { return requested >= 1 && requested <= rendererAbi; }
+
+  // The first version of the application that had a renderer.
+  static constexpr int FirstVersionCodeOf(int rendererAbi) {
+    return rendererAbi == GeometryOnlyABI ? 34 : rendererAbi == SourceWorldABI ? 33 : 31;
+  }
+
+ private:
+  int applicationVersionCode, rendererAbi;
+};
+
+}  // namespace orvessa

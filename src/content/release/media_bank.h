@@ -1,0 +1,20 @@
+#pragma once
+
+#include <string_view>
+
+namespace orvessa {
+
+// A role whose signed manifest is that of a bank, with a place of its own on the origin and in the media cache.
+struct MediaBank {
+  std::string_view role;
+  int schemaVersion;
+  std::string_view originFolder;  // holds the manifest once more, as "VERSION.json"
+  std::string_view cacheFolder;
+  std::string_view cacheFamily;  // begins the names of all generations of that folder
+};
+
+inline constexpr MediaBank TextureMediaBank{"texture", 1, "textures/", "texture-bank-shared-v2",
+                                            "texture-bank-shared-"};
+inline constexpr MediaBank AudioMediaBank{"audio", 2, "audio/", "audio-bank-shared-v3", "audio-bank-shared-"};
+
+}  // namespace orvessa

@@ -1,0 +1,101 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <string>
+#include <string_view>
+#include <unordered_set>
+#include <vector>
+
+#include "content/demand.h"
+#include "runtime/bytes.h"
+
+namespace orvessa {
+
+// The member names seen so far in one object.
+class FieldNames {
+ public:
+  enum Comparison { Exact, IgnoringCase };
+  explicit FieldNames(Comparison comparison = Exact) : comparison(comparison) {}
+
+  bool Add(std::string_view name);  // false when it is there already
+  bool Contains(std::string_view name) const;
+  int Count() const { return static_cast<int>(few.size() + many.size()); }
+
+ private:
+  std::string Key(std::string_view name) const;
+  bool HasKey(const std::string& key) const;
+
+  Comparison comparison;
+  std::vector<std::string> few;  // most objects are small, and a hash set for each would cost more than reading them
+  std::unordered_set<std::string> many;
+};
+
+// What a kind of document calls each fault of its tokens.
+struct JsonWording {
+  const char* size = "Game JSON exceeds bound";
+  const char* encoding = "Game JSON is not valid UTF-8";
+  const char* malformed = "Malformed game JSON";
+  const char* duplicate = "Duplicate game JSON field";
+  const char* cutString = "Truncated game JSON string";
+  const char* control = "Unescaped game JSON control character";
+  const char* cutEscape = "Truncated game JSON escape";
+  const char* badEscape = "Invalid game JSON escape";
+  const char* cutUnicode = "Truncated game JSON Unicode escape";
+  const char* badUnicode = "Invalid game JSON Unicode escape";
+  const char* surrogate = "Unpaired game JSON surrogate";
+  const char* badInteger = "Invalid game integer";
+  const char* overflow = "Game integer overflow";
+};
+
+// Reads one signed or security-relevant document in one pass, without a tree. Whatever lies outside a narrow subset of
+// JSON is a DataError; nothing is repaired. The bytes must outlive the reader.
+class StrictJsonReader {
+ public:
+  static constexpr std::int64_t DefaultLimit = 8 * Mebibyte;
+  static constexpr int MaxDepth = 64;
+
+  // `rejectFieldAliases`: in skipped objects, names that differ only in case are duplicates. Limit 0: the default.
+  explicit StrictJsonReader(ByteSpan bytes, bool rejectFieldAliases = false, std::int64_t limit = 0,
+                            const JsonWording& wording = {});
+
+  bool End();
+  bool Take(char token);
+  void Expect(char token);
+  bool Literal(std::string_view word);
+  bool Null() { return Literal("null"); }
+  bool Boolean();
+  bool IsObject();
+  std::string String();
+  std::uint64_t Unsigned();
+  int PositiveInt();
+
+  // `member` reads one Field and its value.
+  void Object(const std::function<void()>& member);
+  std::string Field(FieldNames& seen);
+  // An object whose names are read here; `value` reads what follows each. Returns the number of members.
+  int Members(const std::function<void(const std::string& name)>& value, FieldNames::Comparison = FieldNames::Exact);
+  void Array(const std::function<void()>& element);
+
+  void Skip(int depth);
+  // The next value's exact source text, without the white space around it.
+  ByteSpan RawValue();
+  // What has not been read yet, and a step over some of it: for values that their owner delimits itself.
+  std::string_view Rest() const { return text.substr(position); }
+  void Advance(std::size_t count) { position += count; }
+
+ private:
+  void Space();
+  bool Next(char character);
+  bool Digits();
+  void Number();
+  void Escape(std::string& result);
+  char16_t Unicode();
+
+  std::string_view text;
+  std::size_t position = 0;
+  bool rejectFieldAliases;
+  JsonWording wording;
+};
+
+}  // namespace orvessa

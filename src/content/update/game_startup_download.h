@@ -1,0 +1,58 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+#include "content/archives/channel_archives.h"
+#include "content/delivery/content_delivery_records.h"
+#include "content/game_update_progress.h"
+
+namespace orvessa {
+
+// The blobs that must be present before the game may be entered, and the run that brings them in. One caller fills it,
+// then runs it.
+class GameStartupDownload final : public WorkerTasks {
+ public:
+  struct Sources {
+    std::shared_ptr<AssetBlobDownloader> downloader;
+    std::shared_ptr<ChannelArchives> installer;  // needed with a catalog
+    Snapshot<DownloadArchiveCatalog> archives;
+    InstalledBlobs installed;      // these count as present without a look at the disk
+    bool archivesOnly = false;     // what the archives do not bring stays missing
+    bool requireArchives = false;  // the channel offers nothing else
+  };
+
+  // `variant` is the device's kind of textures.
+  static bool IsStartupJob(std::string_view role, const ContentDeliveryJob& job, std::string_view variant);
+
+  // A blob that is added again keeps its first scope.
+  void Add(const UIBlob& blob, std::string scopePrefix);
+  // Names something that the blobs make up, to tell the player what an update has changed.
+  void AddResource(std::string_view key, std::string hash);
+  void CompareResources(const InstalledResources& previous);
+
+  int FileCount() const { return static_cast<int>(blobs.size()); }
+  std::int64_t TotalBytes() const { return totalBytes; }
+  const std::vector<AssetBlobIdentity>& Blobs() const { return blobs; }
+  const InstalledResources& Resources() const { return resources; }
+  const std::string& ChangeSummary() const { return changeSummary; }
+
+  Task<> Ensure(Sources sources, CancelToken token, GameProgressSink progress = {});
+
+ private:
+  class Run;
+
+  std::vector<AssetBlobIdentity> blobs;
+  std::vector<std::string> scopes;              // of each blob
+  std::unordered_map<std::string, int> places;  // by path
+  std::int64_t totalBytes = 0;
+  InstalledResources resources;
+  std::string changeSummary;
+};
+
+}  // namespace orvessa
