@@ -1,0 +1,9 @@
+#pragma once
+
+#include "engine/ui/element.h"
+#include "import/base.h"
+
+// Screens say Element, Label and style::Width without their namespace.
+namespace orvessa {
+using namespace engine::ui;
+}

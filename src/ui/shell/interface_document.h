@@ -1,0 +1,45 @@
+#pragma once
+
+#include "engine/engine.h"
+#include "engine/ui/panel.h"
+#include "ui/base.h"
+#include "ui/shell/ui_pointer_gate.h"
+#include "ui/toolkit/toolkit_ui.h"
+#include "ui/ui_state.h"
+
+namespace orvessa {
+
+struct ClientState;
+
+// The fixed frame of the interface: its panel, its layers, the sheets and the widget factory. Everything that a screen
+// builds hangs under one of these layers.
+class InterfaceDocument {
+ public:
+  // InvalidOperationError when the layout or one of the sheets is missing.
+  InterfaceDocument(Engine& engine, UiState& ui);
+
+  // False for the bare layers, through which a touch reaches the world.
+  bool IsInterfaceElement(const Ref<Element>& picked) const;
+  // Whether the interface takes a touch away from the world. In pixels from the bottom left.
+  bool ToolkitBlocks(const ClientState& client, Vec2 pixels) const;
+
+  const Owned<Panel> panel;
+  const Ref<Element> root;        // the shell; it also holds the version and the notice
+  const Ref<Element> background;  // the whole screen, behind the sign-in
+  const Ref<Element> safe;        // inset to the safe area; the layers below are in it
+  const Ref<Element> hud;
+  const Ref<Element> screen;  // the one full window; cleared by every rebuild, as `modal` is
+  const Ref<Element> modal;
+  const Ref<Element> tooltips;
+  const Ref<Label> version;
+  ToolkitUI toolkit;
+  UiPointerGate pointerGate;
+
+ private:
+  void BindPointerGate();
+  void KeepFocusedFieldInView() const;
+
+  Subscription flagChanges;
+};
+
+}  // namespace orvessa

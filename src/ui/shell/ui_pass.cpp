@@ -1,0 +1,174 @@
+#include "ui/shell/ui_pass.h"
+
+#include <algorithm>
+#include <bit>
+
+#include "engine/device/device.h"
+#include "engine/device/soft_keyboard.h"
+#include "measure/crash_reports.h"
+#include "measure/game_performance.h"
+#include "measure/stall_stage_log.h"
+#include "protocol/localization.h"
+#include "runtime/text.h"
+#include "session/client_state.h"
+#include "state/world/world_state.h"
+#include "ui/toolkit/toolkit_decoration.h"
+
+namespace orvessa {
+namespace {
+
+constexpr int FrameRateOutsideWorld = 30, FrameRateOfDisplay = -1;
+constexpr float LowestScale = 0.5f, HighestScale = 8;
+// A notch takes less room than the system reserves for it.
+constexpr float SideInsetShare = 0.5f;
+constexpr float CompactBelowHeight = 330, NarrowBelowWidth = 620;
+constexpr double FaultWindowSeconds = 30, LongestWaitForHands = 1;
+constexpr int LoggedFaults = 3;
+
+}  // namespace
+
+UiPass::UiPass(Engine& engine, ClientState& client, UiState& ui, InterfaceDocument& document)
+    : engine(engine), client(client), ui(ui), document(document), faults(FaultWindowSeconds) {
+  const DeviceFacts& facts = engine.device.facts;
+  const auto bitsOf = [](const float& value) { return [&value] { return std::bit_cast<std::int32_t>(value); }; };
+  AddKey("stage", [&client] { return client.session ? int(client.Stage()) : -1; });
+  AddKey("busy", [&client] { return client.busy; });
+  AddKey("preparingWorld", [&client] { return client.preparingWorld; });
+  AddKey("worldLoadError", [&client] { return std::int64_t(TextHash64(client.worldLoadError)); });
+  AddKey("servers", [&client] { return std::int64_t(client.servers->size()); });
+  AddKey("selected", [&client] { return client.selected; });
+  AddKey("playerId", [&client] { return client.world->PlayerId(); });
+  AddKey("screenW", [&facts] { return facts.width; });
+  AddKey("screenH", [&facts] { return facts.height; });
+  AddKey("safeX", bitsOf(facts.safeArea.x));
+  AddKey("safeY", bitsOf(facts.safeArea.y));
+  AddKey("safeW", bitsOf(facts.safeArea.width));
+  AddKey("safeH", bitsOf(facts.safeArea.height));
+}
+
+void UiPass::AddKey(std::string_view name, std::function<std::int64_t()> read) {
+  keyNames.push_back(name);
+  keyParts.push_back(std::move(read));
+  key.push_back(0);
+  keyBefore.push_back(0);
+}
+
+void UiPass::Run() {
+  const auto scope = GamePerformance::Measure("UI.LateFrame");
+  document.pointerGate.Sweep(engine.input, document.panel);
+  ChooseFrameRate();
+  RunSteps(updaters);
+  LayOutSafeArea();
+  RunSteps(afterLayout);
+  ToolkitDecoration::SetSurfaceOpacity(document.root, ui.surfaceOpacity, false);
+  if (AdmitRebuild(StateChanged())) Rebuild();
+}
+
+void UiPass::RunSteps(const std::vector<Step>& steps) {
+  for (const Step& step : steps) Guarded(step.name, false, step.run);
+}
+
+void UiPass::ChooseFrameRate() {
+  const bool playing = client.preparingWorld || client.Stage() == SessionStage::InWorld;
+  engine.targetFrameRate = playing ? FrameRateOfDisplay : FrameRateOutsideWorld;
+}
+
+void UiPass::LayOutSafeArea() {
+  const float wanted = std::clamp(ui.uiScale * ui.scaleFactor, LowestScale, HighestScale);
+  if (std::abs(wanted - document.panel->Scale()) > 0.001f) document.panel->SetScale(wanted);
+  const float scale = document.panel->Scale();
+
+  const DeviceFacts& facts = engine.device.facts;
+  const Rect safe = facts.safeArea;
+  float bottom = safe.y;
+  if (const auto& keyboard = engine.device.keyboard) {
+    Guarded("keyboard", false, [&] {
+      if (keyboard->State() == KeyboardState::Open) bottom = std::max(bottom, keyboard->Area().height);
+    });
+  }
+  document.safe->Set(style::Left, safe.x * SideInsetShare / scale)
+      .Set(style::Right, (float(facts.width) - safe.x - safe.width) * SideInsetShare / scale)
+      .Set(style::Top, (float(facts.height) - safe.y - safe.height) / scale)
+      .Set(style::Bottom, bottom / scale);
+  document.root->ToggleClass("compact", safe.height / scale < CompactBelowHeight);
+  document.root->ToggleClass("narrow", safe.width / scale < NarrowBelowWidth);
+}
+
+bool UiPass::StateChanged() {
+  key.swap(keyBefore);
+  for (std::size_t i = 0; i < key.size(); ++i) key[i] = keyParts[i]();
+  const bool owners = sessionSeen.owner_before(client.session) || client.session.owner_before(sessionSeen);
+  const bool language = languageSeen != L::Revision();
+  if (key == keyBefore && !owners && !language && !ui.toolkitDirty) return false;
+  reason = diagnostics.Reason({keyNames, keyBefore, key}, owners, language, ui.toolkitDirty);
+  sessionSeen = client.session;
+  languageSeen = L::Revision();
+  return true;
+}
+
+bool UiPass::AdmitRebuild(bool changed) {
+  const bool modal = client.reconnecting || ui.exitOpen || ui.closeGamePrompt;
+  const bool urgent = std::exchange(modalShown, modal) != modal || ui.toolkitDirty || !client.InWorld();
+  const double now = engine.frame.now;
+  const std::int64_t deferred = gate.Deferred();
+  const bool admitted = gate.Admit(changed, urgent, now,
+                                   modal ? ToolkitRebuildGate::WindowInterval : ToolkitRebuildGate::BackgroundInterval);
+  if (gate.Deferred() > deferred) GamePerformance::Increment("UI.RebuildsDeferred");
+
+  // What is not urgent waits while the player presses or composes.
+  if (admitted && !waitingForHandsSince) waitingForHandsSince = now;
+  if (!waitingForHandsSince) return false;
+  if (!urgent && now - *waitingForHandsSince < LongestWaitForHands && document.panel->IsBusy(document.safe)) return false;
+  waitingForHandsSince.reset();
+  return true;
+}
+
+// Focus, caret, presses and scroll offsets find their successors by name: the panel sees to that.
+void UiPass::Rebuild() {
+  const auto scope = GamePerformance::Measure("UI.Rebuild");
+  const auto stall = StallStageLog::Begin("ui.toolkit.rebuild", "sync", Concat("world=", client.InWorld()));
+  GamePerformance::Increment("UI.Rebuilds");
+  ++rebuilds;
+  ui.toolkitDirty = false;
+  document.screen->Clear();
+  document.modal->Clear();
+  BuildScreen();
+  BuildModals();
+  for (const Ref<DropDown>& field : document.root->FindAll<DropDown>()) ToolkitUI::FitDropdown(field);
+  ToolkitDecoration::SetSurfaceOpacity(document.root, ui.surfaceOpacity, true);
+}
+
+void UiPass::BuildScreen() {
+  const auto screen = std::ranges::find_if(screens, [](const View& view) { return view.wanted(); });
+  if (screen == screens.end() || Guarded(screen->name, true, [&] { screen->build(document.screen); })) return;
+  // Never an empty screen. Any button asks for a rebuild, so trying again needs nothing more.
+  document.screen->Clear();
+  const Ref<Element> card = ToolkitUI::Box(document.screen, "window screen-fault");
+  ToolkitDecoration::Surface(card, "ornate");
+  document.toolkit.Notice(card, L::T("Не удалось показать экран"), L::T("Данные аккаунта и персонажей в порядке."),
+                          ToolkitNoticeKind::Error, [] { return Task<>::Done(); });
+}
+
+void UiPass::BuildModals() {
+  for (const View& view : modals) {
+    const int before = document.modal->Count();
+    if (!view.wanted() || Guarded(view.name, true, [&] { view.build(document.modal); })) continue;
+    // Half a modal would cover the screen without a way out.
+    while (const Ref<Element> piece = document.modal->Child(before)) piece->Remove();
+  }
+}
+
+bool UiPass::Guarded(std::string_view stage, bool retry, const std::function<void()>& step) {
+  try {
+    step();
+    return true;
+  } catch (const std::exception& error) {
+    const bool early = faults.Add(engine.frame.now) <= LoggedFaults;
+    if (early) LogError("[Toolkit] ", stage, " failed: ", DescribeError(error));
+    CrashReports::Report("ui", Concat(stage, ": ", ErrorName(error)), DescribeError(error));
+    if (retry && early) ui.toolkitDirty = true;
+    return false;
+  }
+}
+
+}  // namespace orvessa

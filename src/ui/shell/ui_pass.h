@@ -1,0 +1,80 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "session/fault_window.h"
+#include "ui/shell/interface_document.h"
+#include "ui/shell/toolkit_rebuild_diagnostics.h"
+#include "ui/shell/toolkit_rebuild_gate.h"
+
+namespace orvessa {
+
+class GameSession;
+
+// Brings the interface up to date, once a frame and after all updates. It lays out the safe area, and builds the screen
+// and modal layers anew when the state key has changed or somebody has asked for it. Features join its lists; all
+// that it calls is guarded, so one that fails takes no neighbour with it. A still frame allocates nothing.
+class UiPass {
+ public:
+  struct View {
+    std::string_view name;  // for the log
+    std::function<bool()> wanted;
+    std::function<void(const Ref<Element>& layer)> build;
+  };
+  struct Step {
+    std::string_view name;
+    std::function<void()> run;
+  };
+
+  UiPass(Engine& engine, ClientState& client, UiState& ui, InterfaceDocument& document);
+
+  // In every frame, in this order. The scale and the safe area are laid out between the two lists.
+  std::vector<Step> updaters, afterLayout;
+  // The first screen that is wanted is built, and every modal that is.
+  std::vector<View> screens, modals;
+  // One more part of the state key: a rebuild follows when its number changes.
+  void AddKey(std::string_view name, std::function<std::int64_t()> read);
+
+  void Run();
+
+  int RebuildCount() const { return rebuilds; }
+  const std::string& LastReason() const { return reason; }
+
+ private:
+  void RunSteps(const std::vector<Step>& steps);
+  void ChooseFrameRate();
+  void LayOutSafeArea();
+  bool StateChanged();
+  bool AdmitRebuild(bool changed);
+  void Rebuild();
+  void BuildScreen();
+  void BuildModals();
+  bool Guarded(std::string_view stage, bool retry, const std::function<void()>& step);
+
+  Engine& engine;
+  ClientState& client;
+  UiState& ui;
+  InterfaceDocument& document;
+
+  std::vector<std::string_view> keyNames;
+  std::vector<std::function<std::int64_t()>> keyParts;
+  std::vector<std::int64_t> key, keyBefore;
+  std::weak_ptr<GameSession> sessionSeen;
+  int languageSeen = -1;
+  bool modalShown = false;
+
+  ToolkitRebuildGate gate;
+  ToolkitRebuildDiagnostics diagnostics;
+  std::optional<double> waitingForHandsSince;
+  FaultWindow faults;
+  int rebuilds = 0;
+  std::string reason;
+};
+
+}  // namespace orvessa

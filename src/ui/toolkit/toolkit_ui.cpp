@@ -1,0 +1,204 @@
+#include "ui/toolkit/toolkit_ui.h"
+
+#include <algorithm>
+
+#include "engine/engine.h"
+#include "engine/ui/panels.h"
+#include "protocol/localization.h"
+#include "runtime/format.h"
+#include "runtime/numbers.h"
+#include "ui/toolkit/click_sound.h"
+#include "ui/toolkit/toolkit_decoration.h"
+
+namespace orvessa {
+namespace {
+
+constexpr float SelectArrowRoom = 18, SelectCheckRoom = 24;
+
+Ref<TextField> CreateField(ToolkitUI::Parent parent, std::string_view label, std::string value,
+                           ToolkitUI::TextChange changed, TextFieldOptions options) {
+  const Ref<Element> box = ToolkitUI::Box(parent, "field");
+  if (!label.empty()) ToolkitUI::Text(box, label, "dim");
+  const Ref<TextField> field = box->Add<TextField>(options);
+  field->SetName(Concat("field-", label, '-', parent->Count()));
+  field->SetSilently(std::move(value));
+  field->OnChange([field, changed = std::move(changed)](const std::string& now, const std::string& before) {
+    if (!field->Options().numberPad || ToolkitUI::DigitsOnly(now)) return changed(now);
+    const int caret = std::min(field->Caret(), int(before.size()));
+    field->SetSilently(before);
+    field->Select(caret, caret);
+  });
+  field->On<FocusIn>([field] {
+    if (const Ref<ScrollView> view = field->Closest<ScrollView>()) view->Reveal(field);
+  });
+  return field;
+}
+
+}  // namespace
+
+ToolkitUI::ToolkitUI(Ref<Element> tooltipLayer, std::function<void()> invalidate)
+    : Invalidate(std::move(invalidate)), tooltipLayer(tooltipLayer) {}
+
+Ref<Element> ToolkitUI::Box(Parent parent, std::string_view classes) {
+  const Ref<Element> box = parent->Add();
+  box->AddClass(classes);
+  return box;
+}
+
+Ref<Label> ToolkitUI::Text(Parent parent, std::string_view text, std::string_view classes) {
+  const Ref<Label> label = parent->Add<Label>(text);
+  label->AddClass(classes);
+  return label;
+}
+
+Ref<Label> ToolkitUI::RichText(Parent parent, std::string_view text, std::string_view classes) {
+  const Ref<Label> label = Text(parent, text, classes);
+  label->SetMarkup(true);
+  return label;
+}
+
+Ref<ui::Button> ToolkitUI::HudButton(Parent parent, std::string_view text, Press action, std::string_view classes) {
+  const Ref<ui::Button> button = parent->Add<ui::Button>(text);
+  button->AddClass(classes);
+  if (!button->HasClass("item-cell")) button->AddClass("dialog-action");
+  button->On<Click>([action = std::move(action)] {
+    ClickSound().Raise();
+    action();
+  });
+  return button;
+}
+
+Ref<ui::Button> ToolkitUI::Button(Parent parent, std::string_view text, Press action, std::string_view classes,
+                                  bool enabled) {
+  Press thenRebuild = [action = std::move(action), invalidate = Invalidate] {
+    action();
+    invalidate();
+  };
+  const Ref<ui::Button> button = HudButton(parent, text, std::move(thenRebuild), classes);
+  MarkAnswer(button, text);
+  button->SetEnabled(enabled);
+  return button;
+}
+
+void ToolkitUI::MarkAnswer(const Ref<ui::Button>& button, std::string_view text) {
+  if (text.empty()) return;
+  if (text == L::T("Принять"))
+    button->AddClass("answer-accept");
+  else if (text == L::T("Отклонить") || text == L::T("Отказаться"))
+    button->AddClass("answer-decline");
+}
+
+Ref<ui::Button> ToolkitUI::Request(Parent parent, std::string_view text, AsyncAction action, std::string_view classes,
+                                   bool enabled) {
+  return Button(parent, text, [this, action = std::move(action)] { Run(action, true).Detach(); }, classes, enabled);
+}
+
+Ref<ui::Button> ToolkitUI::HudRequest(Parent parent, std::string_view text, AsyncAction action,
+                                      std::string_view classes) {
+  return HudButton(parent, text, [this, action = std::move(action)] { Run(action, false).Detach(); }, classes);
+}
+
+Task<> ToolkitUI::Run(AsyncAction action, bool invalidate) {
+  try {
+    co_await action();
+  } catch (const CancelledError&) {
+    // Whoever cancelled it has said why.
+  } catch (const std::exception& error) {
+    ShowTooltip(L::T("Не удалось выполнить действие"), error.what(), tooltipLayer);
+  }
+  if (invalidate) Invalidate();
+}
+
+Ref<TextField> ToolkitUI::Field(Parent parent, std::string_view label, std::string value, TextChange changed,
+                                bool password, int maxLength) {
+  return CreateField(parent, label, std::move(value), std::move(changed), {.password = password, .maxLength = maxLength});
+}
+
+Ref<TextField> ToolkitUI::NumericField(Parent parent, std::string_view label, std::string value, TextChange changed,
+                                       int maxLength) {
+  return CreateField(parent, label, std::move(value), std::move(changed), {.maxLength = maxLength, .numberPad = true});
+}
+
+bool ToolkitUI::DigitsOnly(std::string_view text) { return text.find_first_not_of("0123456789") == text.npos; }
+
+Ref<TabBar> ToolkitUI::Tabs(Parent parent, std::vector<std::string> titles, int active, std::function<void(int)> changed,
+                            std::string_view classes) {
+  if (!changed) throw NullArgumentError("changed");
+  const int last = int(titles.size()) - 1;
+  const Ref<TabBar> tabs = parent->Add<TabBar>(std::move(titles));
+  tabs->AddClass("game-tabs");
+  tabs->AddClass(classes);
+  if (last >= 0) tabs->SetSilently(Clamp(active, 0, last));
+  tabs->OnChange([this, changed = std::move(changed)](int now, int) {
+    if (now < 0) return;
+    HideTooltip();
+    changed(now);
+    Invalidate();
+  });
+  return tabs;
+}
+
+Ref<Element> ToolkitUI::PairSlot(Parent parent) {
+  const Ref<Element> last = parent->Child(parent->Count() - 1);
+  return last && last->HasClass("settings-pair") && last->Count() < 2 ? last : Box(parent, "settings-pair");
+}
+
+Ref<Slider> ToolkitUI::SliderBlock(Parent parent, std::string_view title, float minimum, float maximum, float value,
+                                   std::function<std::string(float)> format, std::function<void(float)> changed,
+                                   std::string_view name) {
+  const Ref<Element> block = Box(parent, "slider-block"), head = Box(block, "row slider-block-head");
+  Text(head, title, "grow slider-block-title");
+  const Ref<Label> caption = Text(head, format(value), "slider-block-value");
+  const Ref<Slider> slider = block->Add<Slider>(minimum, maximum);
+  slider->AddClass("settings-slider slider-block-slider");
+  slider->SetName(name);
+  slider->SetSilently(value);
+  slider->OnChange([caption, format = std::move(format), changed = std::move(changed)](float now, float) {
+    caption->SetText(format(now));
+    changed(now);
+  });
+  return slider;
+}
+
+void ToolkitUI::FitDropdown(const Ref<DropDown>& field) {
+  if (!field || field->HasClass("select-fitted")) return;
+  field->AddClass("select-fitted");
+  // After the next layout, when the font is known.
+  field->Next([field] {
+    float widest = 0;
+    for (const std::string& choice : field->Choices()) widest = std::max(widest, field->InnerText()->Measure(choice).x);
+    const Ref<Element> box = field->InnerBox();
+    const Edges padding = box->Padding(), border = box->Border();
+    const float width = std::ceil(widest + padding.left + padding.right + border.left + border.right + SelectArrowRoom +
+                                  SelectCheckRoom);
+    if (width > box->Resolved(style::MinWidth).value) box->Set(style::MinWidth, width);
+  });
+}
+
+Ref<ScrollView> ToolkitUI::Scroll(Parent parent, std::string_view classes) {
+  // Its classes belong to the place under which its offset is remembered: they come before it is attached.
+  Owned<ScrollView> view = Make<ScrollView>();
+  view->AddClass(classes);
+  view->KeepScroll();
+  return parent->Insert(parent->Count(), std::move(view));
+}
+
+void ToolkitUI::ForgetScrollPositions() { Engine::Current().panels.ForgetScrolls(); }
+
+Ref<Element> ToolkitUI::Meter(Parent parent, std::string_view name, double value, double max, std::string_view classes) {
+  const Ref<Element> bar = Box(parent, "meter");
+  bar->AddClass(classes);
+  Box(bar, "meter-fill")->SetName("fill");
+  Text(bar, "")->SetName("value");
+  SetMeter(bar, name, value, max);
+  ToolkitDecoration::Meter(bar);
+  return bar;
+}
+
+void ToolkitUI::SetMeter(const Ref<Element>& bar, std::string_view name, double value, double max) {
+  const double share = max > 0 && value > 0 ? std::min(1.0, value / max) : 0;
+  bar->Find("#fill")->Set(style::Width, Percent(float(share * 100)));
+  bar->Find<Label>("#value")->SetText(Format(Culture::Current(), "{0}   {1:0} / {2:0}", name, value, max));
+}
+
+}  // namespace orvessa

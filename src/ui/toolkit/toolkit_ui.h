@@ -1,0 +1,143 @@
+#pragma once
+
+#include <functional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/ui/controls.h"
+#include "runtime/task.h"
+#include "ui/base.h"
+
+namespace orvessa {
+
+enum class ToolkitNoticeKind { Info, Loading, Empty, Error };
+
+// Each fills the box that it is given; any may be empty.
+struct TooltipBuilders {
+  std::function<void(Ref<Element>)> footer, icon, content;
+};
+
+struct TooltipText {
+  std::string title, text;
+};
+
+struct TipOptions {
+  std::function<void()> selected;  // right before the tooltip opens
+  bool showOnTap = false;
+  TooltipBuilders build;
+};
+
+struct ToolkitWindow {
+  Ref<Element> shell, body, footer;
+};
+
+// The factory of everything that screens are made of. Each function appends one small tree to its parent and gives it
+// its classes, which are the contract with the style sheets. Texts arrive translated. The client has one.
+class ToolkitUI final : public MainTasks {
+ public:
+  using Parent = const Ref<Element>&;
+  using Press = std::function<void()>;
+  using AsyncAction = std::function<Task<>()>;
+  using TextChange = std::function<void(const std::string&)>;
+
+  // `invalidate` asks for a rebuild.
+  ToolkitUI(Ref<Element> tooltipLayer, std::function<void()> invalidate);
+  ~ToolkitUI() { StopTasks(); }
+
+  const std::function<void()> Invalidate;
+  // Puts the icon of an item into an image. May be empty.
+  std::function<void(Ref<ui::Image>, int itemId)> ItemIcon;
+
+  // ---- Boxes and texts
+  static Ref<Element> Box(Parent parent, std::string_view classes = {});
+  // Shown as it stands, whoever wrote it.
+  static Ref<Label> Text(Parent parent, std::string_view text, std::string_view classes = {});
+  // With markup: only for what the client itself has put together.
+  static Ref<Label> RichText(Parent parent, std::string_view text, std::string_view classes = {});
+  // Lets pointers through to what lies behind.
+  template <class T>
+  static Ref<T> Ignored(Ref<T> element) {
+    element->SetPickable(false);
+    return element;
+  }
+
+  // ---- Buttons. A click sounds, runs the action and asks for a rebuild; in the HUD it asks for none.
+  Ref<ui::Button> Button(Parent parent, std::string_view text, Press action, std::string_view classes = {},
+                         bool enabled = true);
+  // Asks for a rebuild once more when the action has ended. Its failure is shown in a tooltip.
+  Ref<ui::Button> Request(Parent parent, std::string_view text, AsyncAction action, std::string_view classes = {},
+                          bool enabled = true);
+  static Ref<ui::Button> HudButton(Parent parent, std::string_view text, Press action, std::string_view classes = {});
+  Ref<ui::Button> HudRequest(Parent parent, std::string_view text, AsyncAction action, std::string_view classes = {});
+  Task<> Run(AsyncAction action, bool invalidate);
+  static void MarkAnswer(const Ref<ui::Button>& button, std::string_view text);
+
+  // ---- Forms
+  static Ref<TextField> Field(Parent parent, std::string_view label, std::string value, TextChange changed,
+                              bool password = false, int maxLength = 0);
+  // An edit with anything but digits is refused, and the owner never hears of it.
+  static Ref<TextField> NumericField(Parent parent, std::string_view label, std::string value, TextChange changed,
+                                     int maxLength = 0);
+  static bool DigitsOnly(std::string_view text);
+  Ref<TabBar> Tabs(Parent parent, std::vector<std::string> titles, int active, std::function<void(int)> changed,
+                   std::string_view classes = {});
+  // The row with room for one more of the two controls that settings stand in.
+  static Ref<Element> PairSlot(Parent parent);
+  static Ref<Slider> SliderBlock(Parent parent, std::string_view title, float minimum, float maximum, float value,
+                                 std::function<std::string(float)> format, std::function<void(float)> changed,
+                                 std::string_view name = {});
+  // Widens it to its longest choice.
+  static void FitDropdown(const Ref<DropDown>& field);
+
+  // ---- Lists and meters
+  // Keeps its offset across rebuilds.
+  static Ref<ScrollView> Scroll(Parent parent, std::string_view classes = {});
+  // For pagers: the next page starts at the top.
+  static void ForgetScrollPositions();
+  static Ref<Element> Meter(Parent parent, std::string_view name, double value, double max,
+                            std::string_view classes = {});
+  static void SetMeter(const Ref<Element>& bar, std::string_view name, double value, double max);
+
+  // ---- Windows and their states. Without `close` a window has no cross and ignores Escape.
+  ToolkitWindow Window(Parent parent, std::string_view title, Press close);
+  Ref<Element> Notice(Parent parent, std::string_view title, std::string_view detail, ToolkitNoticeKind kind,
+                      AsyncAction retry = {});
+  static Ref<Element> Loading(Parent parent);
+  static Ref<Element> EmptyState(Parent parent, std::string_view text, std::string_view glyph = {},
+                                 std::string_view hint = {});
+  // Follows its two sources, either of which may be empty. Waiting shows as a spinner in the window's header.
+  static Ref<Label> FooterStatus(Parent footer, std::function<std::string()> text, std::function<bool()> busy = {});
+  // Hides a footer that has nothing to show.
+  static void SyncFooter(Parent footer);
+  // A text that only says that we wait for the server, or that it has answered.
+  static bool IsServiceText(std::string_view text);
+  static bool IsProgressText(std::string_view text);
+
+  // ---- The one tooltip
+  // Opens it when the target is pressed and held.
+  void Tip(const Ref<Element>& target, std::function<TooltipText()> content, TipOptions options = {});
+  void ShowTooltip(std::string_view title, std::string_view text, const Ref<Element>& anchor,
+                   const TooltipBuilders& build = {}, std::string_view classes = {});
+  void HideTooltip();
+  static Ref<Element> TooltipOf(const Ref<Element>& element);
+
+  // ---- Texts of items and skills: prose, "name: value" lines and the marker lines of TooltipMarkers
+  void StatGridText(Parent parent, std::string_view text) const;
+  static void PairedText(Parent parent, std::string_view text);
+  static void GradeBadge(const Ref<Element>& content, std::string_view grade);
+  // "item id:state:name", and perhaps a tab and a count. The state is 1 for worn, 0 for missing.
+  void SetPiece(Parent parent, std::string_view value) const;
+
+ private:
+  Ref<ui::Button> CloseButton(Parent parent, std::string_view hint, Press action, std::string_view classes);
+
+  Ref<Element> tooltipLayer;
+};
+
+namespace TooltipMarkers {
+inline constexpr char Marker = '\1';
+inline constexpr std::string_view Divider = "\1hr", GradePrefix = "\1grade:", SetPiecePrefix = "\1set:";
+}  // namespace TooltipMarkers
+
+}  // namespace orvessa

@@ -1,0 +1,18 @@
+#pragma once
+
+namespace orvessa {
+
+// What the screens and the interface pass share. Main thread.
+struct UiState {
+  float uiScale = 1;      // of the display: pixels for a unit
+  float scaleFactor = 1;  // the player's own, on top of that
+  float surfaceOpacity = 0.6f;
+
+  // Anybody sets this to have the layers built anew in this frame's pass.
+  bool toolkitDirty = true;
+
+  bool exitOpen = false;
+  bool closeGamePrompt = false;
+};
+
+}  // namespace orvessa
