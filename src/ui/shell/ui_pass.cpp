@@ -11,7 +11,6 @@
 #include "protocol/localization.h"
 #include "runtime/text.h"
 #include "session/client_state.h"
-#include "state/world/world_state.h"
 #include "ui/toolkit/toolkit_decoration.h"
 
 namespace orvessa {
@@ -37,7 +36,7 @@ UiPass::UiPass(Engine& engine, ClientState& client, UiState& ui, InterfaceDocume
   AddKey("worldLoadError", [&client] { return std::int64_t(TextHash64(client.worldLoadError)); });
   AddKey("servers", [&client] { return std::int64_t(client.servers->size()); });
   AddKey("selected", [&client] { return client.selected; });
-  AddKey("playerId", [&client] { return client.world->PlayerId(); });
+  AddKey("playerId", [&client] { return client.stores.world.PlayerId(); });
   AddKey("screenW", [&facts] { return facts.width; });
   AddKey("screenH", [&facts] { return facts.height; });
   AddKey("safeX", bitsOf(facts.safeArea.x));

@@ -1,0 +1,56 @@
+#include "client/client_features.h"
+
+#include "engine/device/device.h"
+#include "protocol/localization.h"
+
+namespace orvessa {
+namespace {
+
+constexpr float DotsPerUnit = 160, UnitsHighWithoutDpi = 480, LowestScale = 0.5f;
+
+float DisplayScale(const DeviceFacts& facts) {
+  if (facts.isPhone && facts.dpi > 0) return facts.dpi / DotsPerUnit;  // the phone's own density has no lower bound
+  return std::max(LowestScale, facts.dpi > 0 ? facts.dpi / DotsPerUnit : float(facts.height) / UnitsHighWithoutDpi);
+}
+
+}  // namespace
+
+ClientFeatures::ClientFeatures(Engine& engine, SceneObject& root, const ClientOptions& options,
+                               DisconnectFunction disconnectClient)
+    : engine(engine),
+      disconnect(std::move(disconnectClient)),
+      client(*options.clock),
+      document(engine, ui),
+      uiPass(engine, client, ui, document) {
+  client.message = L::T("Вход на сервер");
+  client.transport.phone = engine.device.facts.isPhone;
+  actors.avatars = Owned<SceneObject>(&SceneObject::Create("ServerEntities"));
+  actors.cameraAnchor = SceneObject::Create("PlayerCameraAnchor", actors.avatars.Get());
+  ui.uiScale = DisplayScale(engine.device.facts);
+  Connect();
+  JoinPacketChain();
+  JoinUiPass();
+}
+
+// Features that need each other.
+void ClientFeatures::Connect() {}
+
+void ClientFeatures::JoinPacketChain() {
+  WorldStores& stores = client.stores;
+  stores.Join(packets);
+  packets.Set(PacketObserver::CombatPresentation, [this, &stores](const WorldPacket& packet) {
+    if (!client.session) return;
+    const CombatState* combat = stores.combat ? &*stores.combat : nullptr;
+    client.session->CombatPresentation().Observe(stores.world, combat, packet.bytes, packet.now, packet.age);
+  });
+}
+
+void ClientFeatures::JoinUiPass() {
+  uiPass.updaters = {};
+  uiPass.afterLayout = {};
+  // The first that is wanted is shown.
+  uiPass.screens = {};
+  uiPass.modals = {};
+}
+
+}  // namespace orvessa

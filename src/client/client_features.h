@@ -1,0 +1,42 @@
+#pragma once
+
+#include "actors/actor_state.h"
+#include "engine/engine.h"
+#include "runtime/files.h"
+#include "session/client_state.h"
+#include "session/drain/packet_chain.h"
+#include "ui/shell/interface_document.h"
+#include "ui/shell/ui_pass.h"
+#include "ui/ui_state.h"
+
+namespace orvessa {
+
+struct ClientOptions {
+  FilePath dataFolder;  // what the client keeps from run to run lies here
+  Clock* clock = &Clock::System();
+};
+
+// Everything that the controller owns, in the order in which it is built. It ends in the reverse order, so whatever a
+// feature has installed in an earlier one is taken back first.
+struct ClientFeatures {
+  ClientFeatures(Engine& engine, SceneObject& root, const ClientOptions& options, DisconnectFunction disconnect);
+
+  Engine& engine;
+  const DisconnectFunction disconnect;
+
+  ClientState client;
+  ActorState actors;
+  UiState ui;
+  InterfaceDocument document;
+
+  // The two tables through which features are called. They come last, so they go first.
+  PacketChain packets;
+  UiPass uiPass;
+
+ private:
+  void Connect();
+  void JoinPacketChain();
+  void JoinUiPass();
+};
+
+}  // namespace orvessa

@@ -1,0 +1,142 @@
+#include "client/mobile_game_client.h"
+
+#include <algorithm>
+
+#include "measure/crash_reports.h"
+#include "measure/game_performance.h"
+#include "measure/load_profiler.h"
+#include "measure/stall_stage_log.h"
+#include "runtime/preferences.h"
+
+namespace orvessa {
+namespace {
+
+// One line of the tables below. What fails there takes no neighbour with it.
+template <class F>
+void Step(std::string_view name, F step) {
+  try {
+    step();
+  } catch (...) {
+    LogException(Concat("[Client] ", name, " failed"), std::current_exception());
+  }
+}
+
+}  // namespace
+
+void MobileGameClient::OnCreate() {
+  ClientFeatures& f = features.emplace(engine, Owner(), options,
+                                       [this](bool keepSession, bool keepWorld) { Disconnect(keepSession, keepWorld); });
+  drain.emplace(
+      f.packets,
+      EventDrain::Listener{
+          .showMessage = [&f](const std::string& text) { f.client.message = text; },
+          .observeEvent = [this](GameSession& session, const SessionEvent& event) { ObserveEvent(session, event); },
+          .prepareWorld = [this](GameSession&, ByteSpan confirmation) { PrepareWorld(confirmation); },
+      },
+      f.client.clock);
+}
+
+void MobileGameClient::OnUpdate() {
+  ClientFeatures& f = *features;
+  const auto scope = GamePerformance::Measure("Client.Update");
+  LoadProfiler::ProbeFrame();
+  if (f.client.applicationPaused) return;
+
+  const auto stall = StallStageLog::Begin("client.Update", "sync_elapsed");
+  if (f.client.session) Step("event drain", [&] { drain->Drain(f.client.session); });
+  if (f.client.session) AnswerStage();
+  if (f.client.InWorld()) UpdateWorld();
+}
+
+void MobileGameClient::AnswerStage() {
+  [[maybe_unused]] ClientFeatures& f = *features;
+  // reconnect, saved route or automatic world choice, lobby
+}
+
+void MobileGameClient::UpdateWorld() {
+  WorldStores& stores = features->client.stores;
+  Step("own equipment", [&] { stores.FollowOwnEquipment(); });
+  if (stores.combat) Step("combat", [&] { stores.combat->Observe(stores.world); });
+}
+
+void MobileGameClient::OnInterface() { features->uiPass.Run(); }
+
+void MobileGameClient::ObserveEvent(GameSession& session, const SessionEvent& event) {
+  ClientFeatures& f = *features;
+  if (event.servers) f.client.servers = event.servers;
+  if (event.characters) TakeCharacters(event.characters);
+  if (event.characters && event.stage == SessionStage::Characters && f.client.stores.world.Player())
+    Disconnect(true, false);  // back from the world
+  // saved accounts observe the event
+  if (event.stage == SessionStage::Disconnected || event.stage == SessionStage::Failed) ObserveEnd(session, event.stage);
+}
+
+// The choice stays with its character, wherever the new list has it.
+void MobileGameClient::TakeCharacters(Snapshot<std::vector<CharacterSlot>> characters) {
+  ClientState& client = features->client;
+  const bool hadChoice = client.selected >= 0 && client.selected < std::ssize(*client.characters);
+  const int chosenId = hadChoice ? (*client.characters)[client.selected].objectId : 0;
+  client.characters = std::move(characters);
+  const std::vector<CharacterSlot>& list = *client.characters;
+  LoadProfiler::Mark("lobby.characters", Concat(list.size()));
+  // without a player: the lobby clock begins
+
+  auto chosen = std::ranges::find(list, chosenId, &CharacterSlot::objectId);
+  if (chosen == list.end()) chosen = std::ranges::find_if(list, &CharacterSlot::highlighted);
+  client.selected = chosen == list.end() ? 0 : int(chosen - list.begin());
+}
+
+void MobileGameClient::ObserveEnd(GameSession& session, SessionStage stage) {
+  ClientFeatures& f = *features;
+  LogWarning("[GameConnection] ", f.client.message, "; ", session.LastFailureDetail());
+  if (stage == SessionStage::Failed) CrashReports::Report("disconnect", f.client.message, session.LastFailureDetail());
+  f.ui.toolkitDirty = true;
+  // return here when a reconnection begins; else wipe its memory after a failure
+  Disconnect(true, false);
+  f.client.busy = false;
+}
+
+void MobileGameClient::PrepareWorld(ByteSpan confirmation) {
+  // world entry
+}
+
+void MobileGameClient::Disconnect(bool keepSession, bool keepWorld) {
+  ClientFeatures& f = *features;
+  ClientState& client = f.client;
+  // resets of the exit report and the region recovery; unless the session is kept: saved-account attempt, reconnect
+  Step("cancel world entry", [&] {
+    if (const auto entry = std::exchange(client.worldEntry, std::nullopt)) entry->Cancel();
+  });
+  client.preparingWorld = false;
+  client.worldLoadError.clear();
+  client.worldLoadProgress = 0;
+  // unless the world is kept: the host closes it
+  if (!keepSession && client.session) Step("close session", [&] { std::exchange(client.session, nullptr)->Dispose(); });
+  Step("reset stores", [&] { client.stores.Reset(); });
+  // the lobby is reset
+  Step("remove bodies", [&] { f.actors.visible.Clear(); });
+  f.actors.visibleJobs.Clear();
+  f.actors.positions.Clear();
+}
+
+void MobileGameClient::OnPause(bool paused) {
+  ClientFeatures& f = *features;
+  ClientState& client = f.client;
+  // reconnect
+  if (paused) Step("save preferences", [] { Prefs().Flush(); });
+  client.applicationPaused = paused;
+  if (client.session) {
+    Step("background mode", [&] { client.session->SetBackground(paused); });
+    LogInfo("[GameConnection] pause=", paused, ' ', client.session->ConnectionDiagnostics());
+  }
+  // background notice
+}
+
+void MobileGameClient::OnDestroy() {
+  if (!features) return;
+  Disconnect(false, false);
+  drain.reset();
+  features.reset();
+}
+
+}  // namespace orvessa

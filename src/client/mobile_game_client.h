@@ -1,0 +1,42 @@
+#pragma once
+
+#include <optional>
+
+#include "client/client_features.h"
+#include "engine/scene/component.h"
+#include "session/drain/event_drain.h"
+
+namespace orvessa {
+
+// The one component that owns the running client. It builds the features and calls them, each at its place: in the
+// frame, for an event of the session, at a pause and at a disconnect. It never connects by itself.
+class MobileGameClient final : public Component {
+ public:
+  MobileGameClient(Engine& engine, ClientOptions options) : engine(engine), options(std::move(options)) {}
+
+  ClientFeatures& Features() { return *features; }
+
+  // A step that fails is logged, and the others still run. `message`, `busy` and the lists stay as they are.
+  void Disconnect(bool keepSession, bool keepWorld);
+
+  void OnCreate() override;
+  void OnUpdate() override;
+  void OnInterface() override;
+  void OnPause(bool paused) override;
+  void OnDestroy() override;
+
+ private:
+  void AnswerStage();
+  void UpdateWorld();
+  void ObserveEvent(GameSession& session, const SessionEvent& event);
+  void TakeCharacters(Snapshot<std::vector<CharacterSlot>> characters);
+  void ObserveEnd(GameSession& session, SessionStage stage);
+  void PrepareWorld(ByteSpan confirmation);
+
+  Engine& engine;
+  const ClientOptions options;
+  std::optional<ClientFeatures> features;
+  std::optional<EventDrain> drain;
+};
+
+}  // namespace orvessa

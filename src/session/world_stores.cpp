@@ -1,0 +1,53 @@
+#include "session/world_stores.h"
+
+namespace orvessa {
+namespace {
+constexpr int WeaponSlot = 7;
+}
+
+WorldStores::WorldStores(Clock& clock) : world(clock), playerEffects(clock), partyEffects(clock), clock(clock) {}
+
+void WorldStores::Join(PacketChain& chain) {
+  using Packet = const WorldPacket&;
+  chain.Set(PacketConsumer::Automation, [this](Packet packet) { return automation.Apply(packet.bytes); });
+  chain.Set(PacketConsumer::Windows,
+            [this](Packet packet) { return chat.Apply(packet.bytes) || chat.ApplySystem(packet.bytes); });
+  chain.Set(PacketConsumer::PlayerEffects, [this](Packet packet) {
+    return playerEffects.Apply(packet.bytes, packet.age) || playerConditions.Apply(packet.bytes) ||
+           partyEffects.Apply(packet.bytes, packet.age) || compassZone.Apply(packet.bytes);
+  });
+  chain.Set(PacketConsumer::InventorySkills, [this](Packet packet) { return inventorySkills.Apply(packet.bytes); });
+  chain.Set(PacketConsumer::Combat, [this](Packet packet) { return combat && combat->Apply(packet.bytes); });
+  chain.Set(PacketConsumer::World, [this](Packet packet) { return world.Apply(packet.bytes, packet.ReceivedAt()); });
+}
+
+void WorldStores::Reset() {
+  world = WorldState(clock);
+  combat.reset();
+  inventorySkills.Reset();
+  playerEffects.Reset();
+  playerConditions.Reset();
+  partyEffects.Reset();
+  compassZone.Reset();
+  automation.Reset();
+  chat.Reset();
+  appearanceInventoryRevision = -1;
+}
+
+void WorldStores::FollowOwnEquipment() {
+  WorldEntity* player = world.Player();
+  if (!player || inventorySkills.EquipmentOwner() != world.PlayerId()) return;
+  if (std::exchange(appearanceInventoryRevision, inventorySkills.Revision()) == inventorySkills.Revision()) return;
+
+  EquipmentAppearance::Ids display{}, visual{};
+  for (const auto& [index, slot] : *inventorySkills.Equipment()) {
+    display.at(index) = slot.displayItemId;
+    visual.at(index) = slot.visualItemId;
+  }
+  player->equipment = std::make_shared<const EquipmentAppearance>(display, visual);
+  const EquippedSlot* weapon = inventorySkills.Equipment()->Find(WeaponSlot);
+  player->weaponVariation1 = weapon ? weapon->augmentation1 : 0;
+  player->weaponVariation2 = weapon ? weapon->augmentation2 : 0;
+}
+
+}  // namespace orvessa
