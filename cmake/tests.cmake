@@ -57,6 +57,8 @@ orvessa_support(actors host)
 orvessa_support(ui actors)
 orvessa_support(client ui sandbox)
 orvessa_support(app client)
+# The client is tested inside the whole application.
+target_link_libraries(support_client PUBLIC orvessa_app)
 
 add_custom_target(tests)
 add_custom_target(threaded_tests)

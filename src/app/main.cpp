@@ -1,3 +1,47 @@
+#include <csignal>
 #include <cstdio>
+#include <cstdlib>
+#include <vector>
 
-int main() { std::puts("Orvessa"); }
+#include "app/application.h"
+#include "engine/device/device.h"
+#include "runtime/culture.h"
+
+namespace orvessa {
+namespace {
+
+constexpr int Succeeded = 0, Failed = 1, Misused = 2;
+
+int Start(std::span<const std::string_view> words) {
+  AppOptions options;
+  try {
+    options = AppOptions::Parse(words);
+  } catch (const ArgumentError& error) {
+    std::fputs(Concat(error.Message(), '\n', AppOptions::Usage).c_str(), stderr);
+    return Misused;
+  }
+  if (options.help) {
+    std::fputs(Concat(AppOptions::Usage).c_str(), stdout);
+    return Succeeded;
+  }
+  try {
+    Application application(options, [](Device& device) { Culture::SetCurrent(device.facts.language); });
+    return application.Run() ? Succeeded : Failed;
+  } catch (const std::exception& error) {
+    LogException("[App] Orvessa has to stop", error);
+    return Failed;
+  }
+}
+
+}  // namespace
+}  // namespace orvessa
+
+int main(int count, char** arguments) {
+  runtime::MainThread::Attach();
+  runtime::SetFatalHandler({});
+  std::signal(SIGPIPE, SIG_IGN);
+  const int status = orvessa::Start(std::vector<std::string_view>(arguments + 1, arguments + count));
+  // All is saved. No worker holds up the end, and none finds a static object destroyed under it.
+  std::fflush(nullptr);
+  std::quick_exit(status);
+}

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "measure/crash_reports.h"
 #include "measure/game_performance.h"
 #include "measure/load_profiler.h"
 #include "measure/stall_stage_log.h"
@@ -88,8 +87,6 @@ void MobileGameClient::TakeCharacters(Snapshot<std::vector<CharacterSlot>> chara
 
 void MobileGameClient::ObserveEnd(GameSession& session, SessionStage stage) {
   ClientFeatures& f = *features;
-  LogWarning("[GameConnection] ", f.client.message, "; ", session.LastFailureDetail());
-  if (stage == SessionStage::Failed) CrashReports::Report("disconnect", f.client.message, session.LastFailureDetail());
   f.ui.toolkitDirty = true;
   // return here when a reconnection begins; else wipe its memory after a failure
   Disconnect(true, false);

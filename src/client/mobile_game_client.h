@@ -14,6 +14,8 @@ class MobileGameClient final : public Component {
  public:
   MobileGameClient(Engine& engine, ClientOptions options) : engine(engine), options(std::move(options)) {}
 
+  // False when building the features has failed; the log says why.
+  bool IsBuilt() const { return drain.has_value(); }
   ClientFeatures& Features() { return *features; }
 
   // A step that fails is logged, and the others still run. `message`, `busy` and the lists stay as they are.

@@ -32,14 +32,6 @@ void ResyncAfterFault(GameSession& session, ByteSpan packet) {
 
 }  // namespace
 
-int EventDrain::FaultWindow::Add(double now) {
-  if (!start || now - *start > FaultWindowSeconds) {
-    start = now;
-    count = 0;
-  }
-  return ++count;
-}
-
 EventDrain::EventDrain(const PacketChain& chain, Listener listener, Clock& clock)
     : chain(chain), listener(std::move(listener)), clock(clock) {}
 

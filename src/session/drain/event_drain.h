@@ -7,6 +7,7 @@
 #include <string>
 
 #include "session/drain/packet_chain.h"
+#include "session/fault_window.h"
 #include "session/game_session.h"
 
 namespace orvessa {
@@ -48,16 +49,6 @@ class EventDrain {
   static std::string PacketLabel(ByteSpan packet);
 
  private:
-  // Counts faults from the first one on, and begins anew with the first that comes after its time.
-  class FaultWindow {
-   public:
-    int Add(double now);
-
-   private:
-    std::optional<double> start;
-    int count = 0;
-  };
-
   Budget ChooseBudget(const GameSession& session) const;
   void ApplyEvent(GameSession& session, double now);
   void ApplySessionEvent(GameSession& session);
@@ -69,8 +60,8 @@ class EventDrain {
   const Listener listener;
   Clock& clock;
   SessionEvent event;
-  FaultWindow packetFaults;
-  FaultWindow handlerFaults;
+  FaultWindow packetFaults{FaultWindowSeconds};
+  FaultWindow handlerFaults{FaultWindowSeconds};
 };
 
 }  // namespace orvessa

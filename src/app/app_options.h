@@ -1,0 +1,27 @@
+#pragma once
+
+#include <optional>
+#include <span>
+#include <string_view>
+
+#include "engine/engine.h"
+#include "import/base.h"
+#include "runtime/clock.h"
+#include "runtime/files.h"
+
+namespace orvessa {
+
+struct AppOptions {
+  static const std::string_view Usage;
+  // The words behind the program's name. ArgumentError for one that it does not know or cannot use.
+  static AppOptions Parse(std::span<const std::string_view> words);
+
+  EngineOptions engine;
+  FilePath dataFolder;
+  bool sandbox = false, help = false;
+  std::optional<int> frames;
+  FilePath screenshot, script, pick;  // empty: none
+  Clock* clock = &Clock::System();
+};
+
+}  // namespace orvessa

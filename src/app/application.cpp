@@ -1,0 +1,78 @@
+#include "app/application.h"
+
+#include "app/start_hooks.h"
+#include "engine/render/display.h"
+#include "measure/load_profiler.h"
+#include "runtime/preferences.h"
+#include "runtime/text.h"
+
+namespace orvessa {
+namespace {
+
+constexpr std::size_t LargestScript = 1 << 20;
+
+AppOptions WithRealDataFolder(AppOptions options) {
+  options.dataFolder = RealPath(options.dataFolder);
+  return options;
+}
+
+std::optional<Vec2> PlaceToTap(const Ref<Panel>& panel, std::string_view what) {
+  const Ref<Element> element = FindOnScreen(panel, what);
+  if (!element || !element->IsEnabledInTree()) return std::nullopt;
+  const Vec2 middle = element->PanelRect().Center();
+  const Ref<Element> hit = panel->Pick(middle);
+  const bool reached = element->Contains(hit) || (hit && !element->IsPickable() && hit->Contains(element));
+  return reached ? std::optional(panel->ToScreen(middle)) : std::nullopt;
+}
+
+}  // namespace
+
+Ref<Element> FindOnScreen(const Ref<Panel>& panel, std::string_view what) {
+  const bool isSelector = what.starts_with('#') || what.starts_with('.');
+  for (const Ref<Element>& element : panel->Root()->FindAll(isSelector ? what : "")) {
+    const Ref<TextElement> text = RefAs<TextElement>(element);
+    const bool fits = isSelector || (text && text->Text().find(what) != std::string::npos);
+    if (fits && element->IsVisible() && element->LayoutRect().width > 0) return element;
+  }
+  return {};
+}
+
+Application::Application(const AppOptions& wanted, const std::function<void(Device&)>& prepare)
+    : options(WithRealDataFolder(wanted)), startHooks(AddStartHooks(options)), engine(options.engine) {
+  if (prepare) prepare(engine.device);
+  engine.display.SetTitle("Orvessa");
+  client = SceneObject::Create("Orvessa").Add<MobileGameClient>(engine, ClientOptions{options.dataFolder, options.clock});
+  if (!client->IsBuilt()) throw InvalidOperationError("The client could not start");
+}
+
+Application::~Application() {
+  LogFailure("[App] The preferences were not saved", [] { Prefs().Flush(); });
+  LoadProfiler::Shutdown();
+}
+
+std::unique_ptr<InputScript> Application::Play(std::string_view text) {
+  auto script = std::make_unique<InputScript>(engine, text);
+  const Ref<Panel> panel = Client().Features().document.panel;
+  script->findTarget = [panel](std::string_view what) { return PlaceToTap(panel, what); };
+  for (const bool shown : {true, false}) {
+    script->AddCommand(shown ? "see" : "gone", [&script = *script, panel, shown](std::string_view what) {
+      script.WaitUntil(std::string(what), [=, what = std::string(what)] { return bool(FindOnScreen(panel, what)) == shown; });
+    });
+  }
+  return script;
+}
+
+bool Application::Run() {
+  const std::unique_ptr<InputScript> script =
+      options.script.empty() ? nullptr : Play(SkipMark(DecodeUtf8(ReadFile(options.script, LargestScript))));
+  const Subscription ending = engine.frameEnded.Subscribe([&] {
+    if ((script && script->IsFinished()) || (options.frames && engine.frame.number >= *options.frames)) engine.Quit();
+  });
+  engine.Run();
+
+  if (!options.screenshot.empty()) engine.savePicture(RealPath(options.screenshot));
+  if (script && script->Failure()) LogError("[Script] ", *script->Failure());
+  return !script || !script->Failure();
+}
+
+}  // namespace orvessa

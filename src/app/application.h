@@ -1,0 +1,40 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <string_view>
+
+#include "app/app_options.h"
+#include "client/mobile_game_client.h"
+#include "engine/input/input_script.h"
+
+namespace orvessa {
+
+// The whole program: an engine with the client in it.
+class Application {
+ public:
+  // `prepare` may change the device before the client is built.
+  explicit Application(const AppOptions& options, const std::function<void(Device&)>& prepare = {});
+  ~Application();
+
+  // Frames, until the player quits or the options say so. False when a script has failed.
+  bool Run();
+  // From the next frame on. Beside the engine's commands a script knows these, which wait until they hold:
+  //   tap #name, tap .class    the middle of that element, once it is shown, enabled and not covered
+  //   see WHAT, gone WHAT      #name, .class, or a piece of a text on the screen
+  std::unique_ptr<InputScript> Play(std::string_view script);
+
+  Engine& GetEngine() { return engine; }
+  MobileGameClient& Client() { return *client.operator->(); }
+
+ private:
+  const AppOptions options;
+  const Subscription startHooks;
+  Engine engine;
+  Ref<MobileGameClient> client;
+};
+
+// The element that the player sees for "#name", ".class" or a piece of a text; none when there is none.
+Ref<Element> FindOnScreen(const Ref<Panel>& panel, std::string_view what);
+
+}  // namespace orvessa

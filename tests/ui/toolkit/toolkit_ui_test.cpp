@@ -1,0 +1,174 @@
+#include "ui/toolkit/toolkit_ui.h"
+
+#include <gmock/gmock.h>
+
+#include "engine/device/device.h"
+#include "runtime/text.h"
+#include "support/engine/panel_tester.h"
+#include "ui/toolkit/click_sound.h"
+#include "ui/toolkit/toolkit_keyboard_submit.h"
+
+namespace orvessa {
+namespace {
+
+// "class[children]", with the text of a label in place of its children.
+std::string Outline(const Ref<Element>& parent) {
+  std::vector<std::string> children;
+  for (int i = 0; i < parent->Count(); ++i) {
+    const Ref<Element> child = parent->Child(i);
+    const Ref<Label> label = RefAs<Label>(child);
+    children.push_back(label ? label->Text() : Concat(Replace(child->Classes(), "tooltip-", ""), '[', Outline(child), ']'));
+  }
+  return Join(children, "|");
+}
+
+class Toolkit : public testing::Test {
+ protected:
+  Toolkit() {
+    player.Root()->AddSheet(player.GetEngine().panels.LoadSheet("MobileInterface/DefaultRuntimeTheme"));
+    for (const auto& layer : {screen, tooltips}) ToolkitUI::Ignored(layer)->AddClass("layer");
+  }
+
+  PanelTester player;
+  Ref<Element> screen = player.Root()->Add(), tooltips = player.Root()->Add();
+  int rebuilds = 0;
+  ToolkitUI toolkit{tooltips, [this] { ++rebuilds; }};
+};
+
+TEST_F(Toolkit, ARequestThatFailsShowsWhyAndAsksForTwoRebuilds) {
+  int sounds = 0;
+  const Subscription sound = ClickSound().Subscribe([&] { ++sounds; });
+  const auto button = toolkit.Request(screen, "Принять", []() -> Task<> { throw DataError("<b>no</b>"); });
+  EXPECT_EQ(button->Classes(), "dialog-action answer-accept");
+  EXPECT_EQ(toolkit.Button(screen, "", [] {}, "item-cell")->Classes(), "item-cell");
+  player.Frame();
+  player.Tap(button);
+  player.Frame();
+  EXPECT_EQ(std::tie(sounds, rebuilds), std::tuple(1, 2));
+  EXPECT_EQ(player.Get<Label>(".tooltip-text")->ShownText(), "<b>no</b>");
+
+  player.Tap({790, 20});  // beside the card, on the button
+  EXPECT_EQ(tooltips->Count(), 0);
+  EXPECT_EQ(sounds, 1);
+}
+
+TEST_F(Toolkit, ANumericFieldRefusesLettersWithoutTellingItsOwner) {
+  std::vector<std::string> heard;
+  const auto field = ToolkitUI::NumericField(screen, "Цена", "", [&](const std::string& now) { heard.push_back(now); });
+  player.Frame();
+  player.Tap("#field-Цена-1");
+  player.Type("1я2");
+  EXPECT_THAT(heard, testing::ElementsAre("1", "12"));
+  EXPECT_EQ(field->Caret(), 2);
+}
+
+TEST_F(Toolkit, AWindowCoversThePanelClosesOnceAndHidesAnEmptyFooter) {
+  screen->Set(style::Left, 40).Set(style::Bottom, 30);
+  int closes = 0;
+  std::string status;
+  const ToolkitWindow window = toolkit.Window(screen, "Окно", [&] { ++closes; });
+  const auto label = ToolkitUI::FooterStatus(window.footer, [&] { return status; });
+  player.Frame();
+  EXPECT_EQ(player.Get(".modal-backdrop")->PanelRect(), (Rect{0, 0, 800, 400}));
+
+  const std::tuple<const char*, bool, bool> table[] = {
+      {"Мало места", true, false}, {"Считаем... ", false, true}, {"Запрос отправлен", false, false}};
+  for (const auto& [text, footer, spinner] : table) {
+    status = text;
+    player.Wait(0.3);
+    EXPECT_EQ(window.footer->IsVisible(), footer) << text;
+    EXPECT_EQ(player.Get(".header-spinner")->IsVisible(), spinner) << text;
+  }
+  player.PressKey(Key::Escape);
+  player.Tap(".modal-close");
+  EXPECT_EQ(closes, 1);
+}
+
+TEST_F(Toolkit, AScrollViewComesBackAtItsOffset) {
+  const auto build = [&] {
+    screen->Clear();
+    const auto view = ToolkitUI::Scroll(screen, "grow list");
+    ToolkitUI::Box(view)->Set(style::Height, 2000);
+    player.Frame();
+    return view;
+  };
+  build()->ScrollTo({0, 300});
+  player.Frame();
+  EXPECT_EQ(build()->Scroll().y, 300);
+  ToolkitUI::ForgetScrollPositions();
+  EXPECT_EQ(build()->Scroll().y, 0);
+}
+
+TEST_F(Toolkit, TabsMetersPairsAndDropDowns) {
+  int changed = -1;
+  const auto tabs = toolkit.Tabs(screen, {"a", "b", "c"}, 7, [&](int index) { changed = index; });
+  const auto meter = ToolkitUI::Meter(screen, "HP", 1250.4, 1000);
+  const auto row = ToolkitUI::Box(screen, "row");
+  const auto choice = row->Add<DropDown>(std::vector<std::string>{"a", "очень длинный вариант выбора"});
+  ToolkitUI::FitDropdown(choice);
+  player.Frame();
+  EXPECT_EQ(std::tuple(tabs->Value(), changed), std::tuple(2, -1));
+  player.Tap(tabs->Header(1));
+  EXPECT_EQ(std::tie(changed, rebuilds), std::tuple(1, 1));
+  EXPECT_EQ(player.Text("#value"), "HP   1250 / 1000");
+  EXPECT_EQ(meter->Find("#fill")->Inline(style::Width), Percent(100));
+  EXPECT_GT(choice->LayoutRect().width, 200);
+
+  for (int i = 0; i < 3; ++i) ToolkitUI::Box(ToolkitUI::PairSlot(screen));
+  EXPECT_EQ(screen->FindAll(".settings-pair").size(), 2u);
+}
+
+TEST_F(Toolkit, ATipOpensAfterAStillHoldAndStaysInsideTheLayer) {
+  const auto cell = ToolkitUI::Box(screen);
+  cell->Set(style::Position, Position::Absolute).Set(style::Right, 0).Set(style::Bottom, 0);
+  cell->Set(style::Width, 50).Set(style::Height, 50);
+  toolkit.Tip(cell, [] { return TooltipText{"Меч", "острый"}; });
+  player.Wait(0.5);
+  player.Tap(cell);
+  player.Press(cell);
+  player.Move({775, 386});
+  player.Wait(0.5);
+  player.Release();
+  EXPECT_EQ(tooltips->Count(), 0);
+
+  player.Press(cell);
+  player.Wait(0.5);
+  const Rect card = player.Get(".tooltip")->PanelRect();
+  EXPECT_NEAR(card.x + card.width, 796, 0.01);
+  EXPECT_NEAR(card.y + card.height, 343, 0.01);
+}
+
+TEST_F(Toolkit, ItemTextsBecomeProseGridsAndRows) {
+  const std::pair<std::string, std::string> table[] = {
+      {"a: 1\n\nКрит. удар: 2\nc: 3\nprose\n\nmore\nd: 4",
+       "stat-grid[stat-column[stat[a:|1]|stat[c:|3]]|stat-column[stat[Крит.:|2]]]|prose\n\nmore|"
+       "stat-grid[stat-column[stat[d:|4]]|stat-column[]]"},
+      {"a: " + std::string(25, 'x'), "a: " + std::string(25, 'x')},
+      {"\1hr\n\1other\n\1set:5:0:Шлем\tx2\n\1set:x:1:no\n\1set:5:1", "divider[]|row set-piece missing[set-icon[]|Шлем|x2]"},
+  };
+  for (const auto& [text, outline] : table) {
+    screen->Clear();
+    toolkit.StatGridText(screen, text);
+    EXPECT_EQ(Outline(screen), outline);
+  }
+  for (const auto& [grade, badge] : {std::pair{"a", "a"}, {"R95", "r-plus"}, {"s", "s"}, {"Я", "d"}}) {
+    toolkit.ShowTooltip("Меч", Concat("\1grade:", grade), screen);
+    EXPECT_EQ(player.Get(".item-grade-badge")->Classes(), Concat("item-grade-badge item-grade-", badge));
+  }
+}
+
+TEST_F(Toolkit, EnterSubmitsOnceForEachFocus) {
+  int submits = 0;
+  const auto field = ToolkitUI::Field(screen, "", "", [](const std::string&) {});
+  ToolkitKeyboardSubmit::Bind(field, [&] { ++submits; });
+  player.Frame();
+  for (int round = 1; round <= 2; ++round) {
+    player.Tap(field);
+    player.PressKey(Key::Enter);
+    player.PressKey(Key::Enter);
+    EXPECT_EQ(submits, round);
+  }
+}
+
+}  // namespace
+}  // namespace orvessa
