@@ -41,7 +41,8 @@ Application::Application(const AppOptions& wanted, const std::function<void(Devi
     : options(WithRealDataFolder(wanted)), startHooks(AddStartHooks(options)), engine(options.engine) {
   if (prepare) prepare(engine.device);
   engine.display.SetTitle("Orvessa");
-  client = SceneObject::Create("Orvessa").Add<MobileGameClient>(engine, ClientOptions{options.dataFolder, options.clock});
+  client =
+      SceneObject::Create("Orvessa").Add<MobileGameClient>(engine, ClientOptions{options.dataFolder, options.clock});
   if (!client->IsBuilt()) throw InvalidOperationError("The client could not start");
 }
 
@@ -56,7 +57,8 @@ std::unique_ptr<InputScript> Application::Play(std::string_view text) {
   script->findTarget = [panel](std::string_view what) { return PlaceToTap(panel, what); };
   for (const bool shown : {true, false}) {
     script->AddCommand(shown ? "see" : "gone", [&script = *script, panel, shown](std::string_view what) {
-      script.WaitUntil(std::string(what), [=, what = std::string(what)] { return bool(FindOnScreen(panel, what)) == shown; });
+      script.WaitUntil(std::string(what),
+                       [=, what = std::string(what)] { return bool(FindOnScreen(panel, what)) == shown; });
     });
   }
   return script;

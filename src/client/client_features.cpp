@@ -3,6 +3,7 @@
 #include "engine/device/device.h"
 #include "protocol/localization.h"
 #include "runtime/numbers.h"
+#include "state/combat/combat_presentation.h"
 
 namespace orvessa {
 namespace {

@@ -23,8 +23,8 @@ void Step(std::string_view name, F step) {
 }  // namespace
 
 void MobileGameClient::OnCreate() {
-  ClientFeatures& f = features.emplace(engine, Owner(), options,
-                                       [this](bool keepSession, bool keepWorld) { Disconnect(keepSession, keepWorld); });
+  ClientFeatures& f = features.emplace(
+      engine, Owner(), options, [this](bool keepSession, bool keepWorld) { Disconnect(keepSession, keepWorld); });
   drain.emplace(
       f.packets,
       EventDrain::Listener{
@@ -67,7 +67,8 @@ void MobileGameClient::ObserveEvent(GameSession& session, const SessionEvent& ev
   if (event.characters && event.stage == SessionStage::Characters && f.client.stores.world.Player())
     Disconnect(true, false);  // back from the world
   // saved accounts observe the event
-  if (event.stage == SessionStage::Disconnected || event.stage == SessionStage::Failed) ObserveEnd(session, event.stage);
+  if (event.stage == SessionStage::Disconnected || event.stage == SessionStage::Failed)
+    ObserveEnd(session, event.stage);
 }
 
 // The choice stays with its character, wherever the new list has it.

@@ -17,7 +17,8 @@ Ref<Element> BuildShell(Panels& panels, const Ref<Element>& panelRoot) {
   const auto theme = panels.LoadSheet("MobileInterface/DefaultRuntimeTheme");
   const auto game = panels.LoadSheet("MobileInterface/Tavrin");
   const auto beforeTheWorld = panels.LoadSheet("MobileInterface/AuthLobby");
-  if (!layout || !theme || !game || !beforeTheWorld) throw InvalidOperationError(L::T("Разметка интерфейса отсутствует"));
+  if (!layout || !theme || !game || !beforeTheWorld)
+    throw InvalidOperationError(L::T("Разметка интерфейса отсутствует"));
   panelRoot->AddSheet(theme);  // the lists of drop-downs open beside the shell
   const Ref<Element> shell = layout->CloneInto(panelRoot);
   shell->AddSheet(game);

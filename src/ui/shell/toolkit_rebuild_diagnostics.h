@@ -24,7 +24,8 @@ class ToolkitRebuildDiagnostics {
 
   // A line in the log each, with the values.
   static void KeyChanged(std::string_view owner, const Change& change, std::string_view detail = {});
-  static void Rebuild(const Change& change, bool ownersChanged, bool languageChanged, std::string_view dirtySource = {});
+  static void Rebuild(const Change& change, bool ownersChanged, bool languageChanged,
+                      std::string_view dirtySource = {});
 
  private:
   std::string pendingDetail;

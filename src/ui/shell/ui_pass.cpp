@@ -117,7 +117,8 @@ bool UiPass::AdmitRebuild(bool changed) {
   // What is not urgent waits while the player presses or composes.
   if (admitted && !waitingForHandsSince) waitingForHandsSince = now;
   if (!waitingForHandsSince) return false;
-  if (!urgent && now - *waitingForHandsSince < LongestWaitForHands && document.panel->IsBusy(document.safe)) return false;
+  if (!urgent && now - *waitingForHandsSince < LongestWaitForHands && document.panel->IsBusy(document.safe))
+    return false;
   waitingForHandsSince.reset();
   return true;
 }

@@ -53,7 +53,8 @@ void ToolkitKeyboardSubmit::Bind(const Ref<TextField>& field, std::function<void
   options.multiline = false;
   field->Configure(std::move(options));
 
-  const auto binding = std::make_shared<Binding>(Binding{field, std::move(submit), std::move(allowed), field->HasFocus()});
+  const auto binding =
+      std::make_shared<Binding>(Binding{field, std::move(submit), std::move(allowed), field->HasFocus()});
   field->On<FocusIn>([binding] { binding->editing = true; });
   field->On<FocusOut>([binding] { binding->editing = false; });
   field->On<Submit>([binding](Submit& event) {

@@ -17,11 +17,11 @@ constexpr int LongestStatKey = 32, LongestStatValue = 24;
 constexpr Color MissingPieceTint{0.62f, 0.62f, 0.62f, 0.55f};
 
 constexpr std::pair<std::string_view, const char*> StatAbbreviations[] = {
-    {"Физическая атака", L::N("Физ. атк.")},    {"Магическая атака", L::N("Маг. атк.")},
-    {"Физическая защита", L::N("Физ. защ.")},   {"Магическая защита", L::N("Маг. защ.")},
-    {"Скорость атаки", L::N("Скор. атк.")},     {"Крит. удар", L::N("Крит.")},
+    {"Физическая атака", L::N("Физ. атк.")},     {"Магическая атака", L::N("Маг. атк.")},
+    {"Физическая защита", L::N("Физ. защ.")},    {"Магическая защита", L::N("Маг. защ.")},
+    {"Скорость атаки", L::N("Скор. атк.")},      {"Крит. удар", L::N("Крит.")},
     {"Расход зарядов души", L::N("Заряд души")}, {"Расход зарядов духа", L::N("Заряд духа")},
-    {"Дальность атаки", L::N("Дальность")},     {"Уклонение", L::N("Уклон.")}};
+    {"Дальность атаки", L::N("Дальность")},      {"Уклонение", L::N("Уклон.")}};
 
 // One press on an element that has a tip.
 struct Hold {
@@ -172,7 +172,9 @@ void ToolkitUI::ShowTooltip(std::string_view title, std::string_view text, const
 
 void ToolkitUI::HideTooltip() { tooltipLayer->Clear(); }
 
-Ref<Element> ToolkitUI::TooltipOf(const Ref<Element>& element) { return element ? element->Closest(".tooltip") : nullptr; }
+Ref<Element> ToolkitUI::TooltipOf(const Ref<Element>& element) {
+  return element ? element->Closest(".tooltip") : nullptr;
+}
 
 void ToolkitUI::StatGridText(Parent parent, std::string_view text) const {
   if (const Ref<Element> card = TooltipOf(parent); card && text.find(TooltipMarkers::Marker) != text.npos)

@@ -111,7 +111,8 @@ Task<> ToolkitUI::Run(AsyncAction action, bool invalidate) {
 
 Ref<TextField> ToolkitUI::Field(Parent parent, std::string_view label, std::string value, TextChange changed,
                                 bool password, int maxLength) {
-  return CreateField(parent, label, std::move(value), std::move(changed), {.password = password, .maxLength = maxLength});
+  return CreateField(parent, label, std::move(value), std::move(changed),
+                     {.password = password, .maxLength = maxLength});
 }
 
 Ref<TextField> ToolkitUI::NumericField(Parent parent, std::string_view label, std::string value, TextChange changed,
@@ -121,8 +122,8 @@ Ref<TextField> ToolkitUI::NumericField(Parent parent, std::string_view label, st
 
 bool ToolkitUI::DigitsOnly(std::string_view text) { return text.find_first_not_of("0123456789") == text.npos; }
 
-Ref<TabBar> ToolkitUI::Tabs(Parent parent, std::vector<std::string> titles, int active, std::function<void(int)> changed,
-                            std::string_view classes) {
+Ref<TabBar> ToolkitUI::Tabs(Parent parent, std::vector<std::string> titles, int active,
+                            std::function<void(int)> changed, std::string_view classes) {
   if (!changed) throw NullArgumentError("changed");
   const int last = int(titles.size()) - 1;
   const Ref<TabBar> tabs = parent->Add<TabBar>(std::move(titles));
@@ -185,7 +186,8 @@ Ref<ScrollView> ToolkitUI::Scroll(Parent parent, std::string_view classes) {
 
 void ToolkitUI::ForgetScrollPositions() { Engine::Current().panels.ForgetScrolls(); }
 
-Ref<Element> ToolkitUI::Meter(Parent parent, std::string_view name, double value, double max, std::string_view classes) {
+Ref<Element> ToolkitUI::Meter(Parent parent, std::string_view name, double value, double max,
+                              std::string_view classes) {
   const Ref<Element> bar = Box(parent, "meter");
   bar->AddClass(classes);
   Box(bar, "meter-fill")->SetName("fill");

@@ -18,9 +18,9 @@ namespace {
 constexpr double FooterPollSeconds = 0.25;
 
 constexpr const char* ServiceTextKeys[] = {
-    L::N("Получен ответ сервера"),  L::N("Сервер обновил инвентарь"), L::N("Данные поиска получены от сервера"),
-    L::N("Ожидаем ответ сервера"),  L::N("Ожидаем сервер"),           L::N("Ожидаем ответ"),
-    L::N("Загружаем данные…"),      L::N("Получаем данные…"),         L::N("Получаем ответ сервера…"),
+    L::N("Получен ответ сервера"),       L::N("Сервер обновил инвентарь"), L::N("Данные поиска получены от сервера"),
+    L::N("Ожидаем ответ сервера"),       L::N("Ожидаем сервер"),           L::N("Ожидаем ответ"),
+    L::N("Загружаем данные…"),           L::N("Получаем данные…"),         L::N("Получаем ответ сервера…"),
     L::N("Ждём подтверждение сервера…"), L::N("Запрос отправлен")};
 
 // Keeps the backdrop over the whole panel, although its frame stands inside the safe area.
@@ -125,7 +125,8 @@ Ref<Element> ToolkitUI::Loading(Parent parent) {
   return state;
 }
 
-Ref<Element> ToolkitUI::EmptyState(Parent parent, std::string_view text, std::string_view glyph, std::string_view hint) {
+Ref<Element> ToolkitUI::EmptyState(Parent parent, std::string_view text, std::string_view glyph,
+                                   std::string_view hint) {
   const Ref<Element> state = Ignored(Box(parent, "empty-state"));
   state->Add<ToolkitGlyph>(glyph.empty() ? "search" : glyph)->AddClass("empty-state-icon");
   Ignored(Text(state, text, "empty-state-text"));

@@ -12,11 +12,12 @@ TEST(RebuildGate, HoldsBackWhatIsNeitherUrgentNorAFollowUp) {
     double now;
     bool changed, urgent, admitted;
   };
-  const Call calls[] = {{0, true, false, true},    {0.2, true, false, false}, {0.3, false, false, false},
+  const Call calls[] = {{0, true, false, true},     {0.2, true, false, false}, {0.3, false, false, false},
                         {0.51, false, false, true}, {0.6, true, true, true},   {0.7, true, false, true},
                         {0.8, true, false, false},  {0.9, false, true, true},  {1.0, false, true, false}};
   ToolkitRebuildGate gate;
-  for (const Call& call : calls) EXPECT_EQ(gate.Admit(call.changed, call.urgent, call.now, 0.5), call.admitted) << call.now;
+  for (const Call& call : calls)
+    EXPECT_EQ(gate.Admit(call.changed, call.urgent, call.now, 0.5), call.admitted) << call.now;
   EXPECT_EQ(gate.Deferred(), 2);
 }
 
@@ -52,7 +53,8 @@ TEST(UiPass, AScreenThatFailsShowsANoticeAndIsTriedThreeMoreTimes) {
   int builds = 0;
   bool broken = true;
   auto& screens = rig.features.uiPass.screens;
-  screens.insert(screens.begin(), {"fragile", [] { return true; }, [&](const Ref<Element>& layer) {
+  screens.insert(screens.begin(), {"fragile", [] { return true; },
+                                   [&](const Ref<Element>& layer) {
                                      ++builds;
                                      ToolkitUI::Text(layer, "целый экран");
                                      if (broken) throw DataError("half built");

@@ -17,7 +17,8 @@ std::string Outline(const Ref<Element>& parent) {
   for (int i = 0; i < parent->Count(); ++i) {
     const Ref<Element> child = parent->Child(i);
     const Ref<Label> label = RefAs<Label>(child);
-    children.push_back(label ? label->Text() : Concat(Replace(child->Classes(), "tooltip-", ""), '[', Outline(child), ']'));
+    children.push_back(label ? label->Text()
+                             : Concat(Replace(child->Classes(), "tooltip-", ""), '[', Outline(child), ']'));
   }
   return Join(children, "|");
 }
@@ -67,7 +68,7 @@ TEST_F(Toolkit, AWindowCoversThePanelClosesOnceAndHidesAnEmptyFooter) {
   int closes = 0;
   std::string status;
   const ToolkitWindow window = toolkit.Window(screen, "Окно", [&] { ++closes; });
-  const auto label = ToolkitUI::FooterStatus(window.footer, [&] { return status; });
+  ToolkitUI::FooterStatus(window.footer, [&] { return status; });
   player.Frame();
   EXPECT_EQ(player.Get(".modal-backdrop")->PanelRect(), (Rect{0, 0, 800, 400}));
 
@@ -144,7 +145,8 @@ TEST_F(Toolkit, ItemTextsBecomeProseGridsAndRows) {
        "stat-grid[stat-column[stat[a:|1]|stat[c:|3]]|stat-column[stat[Крит.:|2]]]|prose\n\nmore|"
        "stat-grid[stat-column[stat[d:|4]]|stat-column[]]"},
       {"a: " + std::string(25, 'x'), "a: " + std::string(25, 'x')},
-      {"\1hr\n\1other\n\1set:5:0:Шлем\tx2\n\1set:x:1:no\n\1set:5:1", "divider[]|row set-piece missing[set-icon[]|Шлем|x2]"},
+      {"\1hr\n\1other\n\1set:5:0:Шлем\tx2\n\1set:x:1:no\n\1set:5:1",
+       "divider[]|row set-piece missing[set-icon[]|Шлем|x2]"},
   };
   for (const auto& [text, outline] : table) {
     screen->Clear();
