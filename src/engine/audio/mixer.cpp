@@ -6,11 +6,16 @@
 #include <AL/alext.h>
 
 #include <algorithm>
+#include <cstdlib>
 
 namespace engine {
 namespace {
 
 constexpr int MostVoices = 512;
+
+// OpenAL only mixes here, so it need not call on the system's sound servers. The environment is its only way of being
+// told, and is changed before main, while there is no second thread.
+[[maybe_unused]] const int withoutDrivers = setenv("ALSOFT_DRIVERS", "null", true);
 
 // clang-format off
 constexpr ALCint Attributes[] = {
