@@ -9,6 +9,7 @@
 #include "engine/device/device.h"
 #include "engine/device/this_device.h"
 #include "engine/draw/fonts.h"
+#include "engine/gui/gui.h"
 #include "engine/input/input.h"
 #include "engine/input/platform_events.h"
 #include "engine/render/display.h"
@@ -63,6 +64,7 @@ Engine::Engine(const EngineOptions& options)
       scene(systems.Make<Scene>()),
       resources(systems.Make<Resources>()),
       panels(systems.Make<ui::Panels>(*this)),
+      gui(systems.Make<gui::Gui>(*this)),
       audio(systems.Make<Audio>(*this)),
       platformEvents(systems.Make<PlatformEvents>(*this)) {
   if (options.graphics != Graphics::None)
@@ -109,7 +111,11 @@ void Engine::RunFrame() {
   Measure(FrameStep::Interface, [&] { scene.Run(FramePass::Interface); });
   Measure(FrameStep::Layout, [&] { panels.Update(); });
   Measure(FrameStep::Painting, [&] { panels.Paint(); });
-  Measure(FrameStep::Gui, [&] { scene.Run(FramePass::Gui); });
+  Measure(FrameStep::Gui, [&] {
+    gui.BeginFrame();
+    scene.Run(FramePass::Gui);
+    gui.EndFrame();
+  });
   drawing.DrawFrame(frame.time);  // it measures its own steps
   ObjectTable::FreeHollow();
   timings.EndWork();

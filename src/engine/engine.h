@@ -23,6 +23,9 @@ class Input;
 class PlatformEvents;
 class Resources;
 class Scene;
+namespace gui {
+class Gui;
+}
 namespace ui {
 class Panels;
 }
@@ -113,6 +116,7 @@ class Engine {
   Scene& scene;
   Resources& resources;
   ui::Panels& panels;
+  gui::Gui& gui;
   Audio& audio;
 
  private:

@@ -1,0 +1,66 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <unordered_map>
+#include <vector>
+
+#include "engine/draw/draw_list.h"
+#include "engine/input/input.h"
+
+namespace engine::gui {
+
+// What stays the same about a control from frame to frame; 0 is none.
+using ControlId = std::uint64_t;
+
+// Who gets presses, wheel and keys. Events come before the controls of a frame, so they are shared out by where the
+// controls stood in the last one. Positions are pixels from the top left corner.
+class GuiInput {
+ public:
+  struct Area {
+    ControlId id = 0;  // none: it only keeps presses from what lies below
+    Rect rect;
+    Affine fromPixels;
+    Rect clip;
+    ControlId scroller = 0;  // the innermost scroll view around it, or itself
+    bool takesKeys = false;
+
+    bool Contains(Vec2 pixels) const { return clip.Contains(pixels) && rect.Contains(fromPixels.Apply(pixels)); }
+  };
+  struct Press {
+    int pointer, button;
+    ControlId id;
+    Vec2 position, before;  // before: at the end of the last frame, or where it began
+    bool began = true, released = false, cancelled = false;
+  };
+
+  // False: the event is none of the GUI's.
+  bool Take(const InputEvent& event, Vec2 pixels);
+  void Add(const Area& area) { coming.push_back(area); }
+  void EndFrame();
+
+  const Area* AreaAt(Vec2 pixels) const;
+  bool Holds(int pointer) const;
+  bool IsHovered(ControlId id) const { return id != 0 && id == hovered; }
+  const Press* PressOf(ControlId id) const;
+  // Where a press was released inside the control in this frame.
+  std::optional<Vec2> ClickOf(const Area& area) const;
+  Vec2 WheelOf(ControlId scroller) const;
+
+  ControlId focus = 0;
+  std::vector<InputEvent> typed;  // in this frame, for the field that has the focus
+
+ private:
+  bool TakePress(const InputEvent& event, Vec2 pixels);
+  bool TakeForPress(const InputEvent& event, Vec2 pixels);
+  bool Exists(ControlId id) const;
+
+  std::vector<Area> shown, coming;
+  std::vector<Press> presses;
+  std::unordered_map<ControlId, Vec2> wheels;
+  std::optional<Vec2> mouse;
+  ControlId hovered = 0;
+  std::uint32_t foreignMouseButtons = 0;  // pressed on something below
+};
+
+}  // namespace engine::gui
