@@ -12,8 +12,7 @@ constexpr int Mouse = 0;
 
 bool GuiInput::Take(const InputEvent& event, Vec2 pixels) {
   switch (event.kind) {
-    case Kind::Press:
-      return TakePress(event, pixels);
+    case Kind::Press: return TakePress(event, pixels);
     case Kind::Move: {
       const bool held = TakeForPress(event, pixels);
       if (event.pointer != Mouse) return held;
@@ -84,10 +83,13 @@ const GuiInput::Area* GuiInput::AreaAt(Vec2 pixels) const {
   return top != shown.rend() ? &*top : nullptr;
 }
 
-bool GuiInput::Holds(int pointer) const { return std::ranges::find(presses, pointer, &Press::pointer) != presses.end(); }
+bool GuiInput::Holds(int pointer) const {
+  return std::ranges::find(presses, pointer, &Press::pointer) != presses.end();
+}
 
 const GuiInput::Press* GuiInput::PressOf(ControlId id) const {
-  const auto found = std::ranges::find_if(presses, [&](const Press& press) { return press.id == id && !press.cancelled; });
+  const auto found =
+      std::ranges::find_if(presses, [&](const Press& press) { return press.id == id && !press.cancelled; });
   return id != 0 && found != presses.end() ? &*found : nullptr;
 }
 

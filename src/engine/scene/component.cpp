@@ -82,9 +82,7 @@ void Component::RunPass(FramePass pass, bool state) {
     case FramePass::Animate: return CallSafely("OnAnimate", [this] { OnAnimate(); });
     case FramePass::LateUpdate: return CallSafely("OnLateUpdate", [this] { OnLateUpdate(); });
     case FramePass::Interface: return CallSafely("OnInterface", [this] { OnInterface(); });
-    case FramePass::Gui: 
-      Engine::Current().gui.BeginComponent();
-      return CallSafely("OnGui", [this] { OnGui(); });
+    case FramePass::Gui: Engine::Current().gui.BeginComponent(); return CallSafely("OnGui", [this] { OnGui(); });
     case FramePass::Pause: return CallSafely("OnPause", [&] { OnPause(state); });
     case FramePass::Focus: return CallSafely("OnFocus", [&] { OnFocus(state); });
   }

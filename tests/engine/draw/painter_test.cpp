@@ -26,8 +26,8 @@ float SumOverTriangles(const DrawList& list, F term) {
 // The area that is covered, weighed by alpha: what is covered twice counts twice.
 float Ink(const DrawList& list) {
   return SumOverTriangles(list, [](const DrawVertex& a, const DrawVertex& b, const DrawVertex& c) {
-    return std::abs(Cross(b.position - a.position, c.position - a.position)) *
-           (AlphaOf(a) + AlphaOf(b) + AlphaOf(c)) / 6;
+    return std::abs(Cross(b.position - a.position, c.position - a.position)) * (AlphaOf(a) + AlphaOf(b) + AlphaOf(c)) /
+           6;
   });
 }
 
@@ -47,7 +47,7 @@ void Trace(Painter& painter, std::vector<Vec2> points) {
 }
 
 TEST(Painter, CoversEveryShapeOnce) {
-  const std::vector<Vec2> comb{{0, 0},   {20, 0},  {20, 60}, {40, 60},  {40, 0},    {60, 0},
+  const std::vector<Vec2> comb{{0, 0},   {20, 0},  {20, 60}, {40, 60}, {40, 0},    {60, 0},
                                {60, 60}, {80, 60}, {80, 0},  {100, 0}, {100, 100}, {0, 100}};
   struct Case {
     const char* name;
@@ -128,8 +128,11 @@ TEST(Painter, OddPathsGiveFiniteTrianglesAndBadNumbersAreRefused) {
   DrawList list;
   Painter painter(list, 1);
   painter.roundCaps = true;
-  for (const std::vector<Vec2>& path : std::vector<std::vector<Vec2>>{
-           {}, {{1, 1}}, {{0, 0}, {9, 0}, {0, 0}}, {{0, 0}, {9, 9}, {9, 0}, {0, 7}}, {{0, 0}, {9, 0}, {4, 0}, {4, 4}}}) {
+  for (const std::vector<Vec2>& path : std::vector<std::vector<Vec2>>{{},
+                                                                      {{1, 1}},
+                                                                      {{0, 0}, {9, 0}, {0, 0}},
+                                                                      {{0, 0}, {9, 9}, {9, 0}, {0, 7}},
+                                                                      {{0, 0}, {9, 0}, {4, 0}, {4, 4}}}) {
     painter.Begin();
     Trace(painter, path);
     painter.Stroke();
@@ -157,7 +160,8 @@ class DrawLists : public EngineFixture {
     list.Add(piece, {.origin = {100, 0}}, opacity, clip);
   }
 
-  Owned<Texture> first = Texture::Create({.width = 4, .height = 2}), second = Texture::Create({.width = 2, .height = 2});
+  Owned<Texture> first = Texture::Create({.width = 4, .height = 2}),
+                 second = Texture::Create({.width = 2, .height = 2});
   DrawList list;
 };
 
@@ -165,7 +169,7 @@ TEST_F(DrawLists, CommandsMergeAndSplitByPictureAndClip) {
   const Rect cutting{100, 0, 5, 10};
   Add({});
   Add(first);
-  Add({}, {100, 0, 10, 10});  // cuts nothing off
+  Add({}, {100, 0, 10, 10});   // cuts nothing off
   Add(first, {0, 0, 50, 50});  // wholly outside
   Add(first, NoClip, 0.5f);
   Add(second);
@@ -176,9 +180,10 @@ TEST_F(DrawLists, CommandsMergeAndSplitByPictureAndClip) {
   std::vector<std::tuple<ObjectId, bool, int, int>> commands;
   for (const DrawCommand& command : list.Commands())
     commands.emplace_back(command.picture.Id(), command.IsClipped(), command.firstIndex, command.indexCount);
-  EXPECT_EQ(commands, (decltype(commands){
-                          {first.Id(), false, 0, 24}, {second.Id(), false, 24, 6}, {second.Id(), true, 30, 12},
-                          {0, false, 42, 6}}));
+  EXPECT_EQ(
+      commands,
+      (decltype(commands){
+          {first.Id(), false, 0, 24}, {second.Id(), false, 24, 6}, {second.Id(), true, 30, 12}, {0, false, 42, 6}}));
   EXPECT_NEAR(Ink(list), 750, 1);
   EXPECT_EQ(list.Extent(), (Rect{100, 0, 10, 10}));
 }

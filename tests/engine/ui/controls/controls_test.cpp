@@ -175,9 +175,12 @@ TEST_F(DropDowns, EveryOtherWayToClose) {
   beside->Set(style::MarginTop, 300);
   beside->On<PointerDown>([&] { ++presses; });
   beside->On<Click>([&] { ++presses; });
-  const std::function<void()> ways[] = {[&] { ui.Tap(beside); },           [&] { ui.Tap(field); },
-                                        [&] { ui.PressKey(Key::Escape); }, [&] { window->Show(false); },
-                                        [&] { window->SetEnabled(false); }, [&] { window->Clear(); }};
+  const std::function<void()> ways[] = {[&] { ui.Tap(beside); },
+                                        [&] { ui.Tap(field); },
+                                        [&] { ui.PressKey(Key::Escape); },
+                                        [&] { window->Show(false); },
+                                        [&] { window->SetEnabled(false); },
+                                        [&] { window->Clear(); }};
   for (const auto& close : ways) {
     window->Show(true);
     window->SetEnabled(true);

@@ -64,12 +64,12 @@ class TextFields : public testing::Test {
 TEST_F(TextFields, KeysMoveSelectAndDelete) {
   Start({}, "два 😀 слова");
   const std::tuple<Key, Modifiers, const char*> steps[] = {
-      {Key::Right, {}, "два 😀 слова|"},     {Key::Left, Control, "два 😀 |слова"}, {Key::Left, Shift, "два 😀| [слова"},
-      {Key::Left, Shift, "два |😀 [слова"},  {Key::X, Control, "два |слова"},       {Key::Home, {}, "|два слова"},
-      {Key::Backspace, {}, "|два слова"},    {Key::V, Control, "😀 |два слова"},    {Key::Right, Both, "😀 [два |слова"},
-      {Key::Left, {}, "😀 |два слова"},      {Key::Delete, {}, "😀 |ва слова"},     {Key::Delete, Control, "😀 |слова"},
-      {Key::Backspace, {}, "😀|слова"},      {Key::Backspace, {}, "|слова"},        {Key::End, Shift, "[слова|"},
-      {Key::Right, {}, "слова|"},            {Key::A, Control, "[слова|"},          {Key::Backspace, {}, "|"},
+      {Key::Right, {}, "два 😀 слова|"},    {Key::Left, Control, "два 😀 |слова"}, {Key::Left, Shift, "два 😀| [слова"},
+      {Key::Left, Shift, "два |😀 [слова"}, {Key::X, Control, "два |слова"},       {Key::Home, {}, "|два слова"},
+      {Key::Backspace, {}, "|два слова"},   {Key::V, Control, "😀 |два слова"},    {Key::Right, Both, "😀 [два |слова"},
+      {Key::Left, {}, "😀 |два слова"},     {Key::Delete, {}, "😀 |ва слова"},     {Key::Delete, Control, "😀 |слова"},
+      {Key::Backspace, {}, "😀|слова"},     {Key::Backspace, {}, "|слова"},        {Key::End, Shift, "[слова|"},
+      {Key::Right, {}, "слова|"},           {Key::A, Control, "[слова|"},          {Key::Backspace, {}, "|"},
   };
   for (const auto& [key, modifiers, state] : steps) {
     ui.PressKey(key, modifiers);

@@ -19,7 +19,7 @@ constexpr std::string_view Sheet = R"(
 .block.states { width: 790px; max-width: 100%; flex-grow: 0; margin: 0 4px 24px 0; }
 .block.states > .title { margin: 0; }
 .block.samples { width: 392px; margin-top: 4px; }
-.wide .block.samples { width: 422px; padding: 0 0 0 29px; border-width: 0 0 0 1px; border-color: rgba(241, 235, 223, 0.1); }
+.wide .block.samples { width: 422px; margin-bottom: 40px; padding: 0 0 0 29px; border-width: 0 0 0 1px; border-color: rgba(241, 235, 223, 0.1); }
 .states-row { flex-direction: row; flex-wrap: wrap; }
 .states-name { width: 120px; }
 .states-cell { width: 134px; height: 61px; padding: 0 16px 0 0; justify-content: center; }
@@ -135,8 +135,9 @@ void AddStatesTable(const Ref<Element>& page) {
   AddStates(table, "Поле", [](const Ref<Element>& cell, int) { return AddHolding<TextField>(cell, "Мирта"); });
   AddStates(table, "Список",
             [](const Ref<Element>& cell, int) { return AddHolding<DropDown>(cell, 0, Texts{"Русский", "English"}); });
-  AddStates(table, "Флажок",
-            [](const Ref<Element>& cell, int state) { return AddHolding<Toggle>(cell, state != State::Hover, "Звук"); });
+  AddStates(table, "Флажок", [](const Ref<Element>& cell, int state) {
+    return AddHolding<Toggle>(cell, state != State::Hover, "Звук");
+  });
   AddStates(table, "Ползунок", [](const Ref<Element>& cell, int) { return AddHolding<Slider>(cell, 0.6f, 0, 1); });
   AddStates(table, "Вкладка", [](const Ref<Element>& cell, int state) {
     const bool open = state == State::Active;
@@ -173,8 +174,11 @@ void AddMeters(const Ref<Element>& block) {
 
 void AddItems(const Ref<Element>& block) {
   const Ref<Element> cells = Add(block, "row wrap cells");
-  const std::pair<const char*, Drawing> graded[] = {
-      {"b", drawings::Staff}, {"a", drawings::Ring}, {"c", drawings::Coat}, {"s", drawings::Pick}, {"r", drawings::Gem}};
+  const std::pair<const char*, Drawing> graded[] = {{"b", drawings::Staff},
+                                                    {"a", drawings::Ring},
+                                                    {"c", drawings::Coat},
+                                                    {"s", drawings::Pick},
+                                                    {"r", drawings::Gem}};
   for (const auto& [grade, drawing] : graded) AddItem(cells, Concat("item-grade-", grade), drawing);
   Add<Label>(AddItem(cells, "", drawings::Herb), "badge count", "37");
   Add<Label>(AddItem(cells, "", drawings::Flask), "badge count", "24");
@@ -217,7 +221,7 @@ void AddNotices(const Ref<Element>& block) {
 void AddTexts(const Ref<Element>& block) {
   const auto add = [&](std::string_view text) { return Add<Label>(block, "specimen", text); };
   for (const float size : {16.0f, 14.0f, 12.0f, 10.0f})
-    add(Concat(size, " Съешь этих булок · Quick brown fox"))->Set(style::FontSize, size);
+    add(Concat(size, " Съешь этих булок · Quick fox"))->Set(style::FontSize, size);
   add("<b>Жирный</b>, <i>курсив</i>, <u>ссылка</u>, <color=#8ed1a5>цвет</color> и <size=20>размер</size>")
       ->SetMarkup(true);
   add("Чужой текст: <b>как есть</b>");

@@ -65,8 +65,7 @@ void Ring(Painter& painter) {
 }
 
 void Coat(Painter& painter) {
-  Facet(painter, "#4f8c88",
-        {{17, 10}, {25, 14}, {33, 10}, {41, 20}, {35, 23}, {36, 41}, {14, 41}, {15, 23}, {9, 20}});
+  Facet(painter, "#4f8c88", {{17, 10}, {25, 14}, {33, 10}, {41, 20}, {35, 23}, {36, 41}, {14, 41}, {15, 23}, {9, 20}});
   Line(painter, "#d9cfb8", 4, {{25, 14}, {25, 41}});
   Line(painter, "#7a5636", 3.5f, {{14.5f, 28}, {35.5f, 28}});
 }
@@ -84,8 +83,8 @@ void Gem(Painter& painter) {
 
 void Herb(Painter& painter) {
   Line(painter, "#6f8a48", 1.5f, {{24, 42}, {24, 26}, {28, 15}});
-  for (const auto& [stem, tip] : {std::pair<Vec2, Vec2>{{24, 33}, {12, 25}}, {{24, 31}, {38, 26}},
-                                  {{25, 22}, {14, 12}}, {{27, 18}, {38, 9}}}) {
+  for (const auto& [stem, tip] :
+       {std::pair<Vec2, Vec2>{{24, 33}, {12, 25}}, {{24, 31}, {38, 26}}, {{25, 22}, {14, 12}}, {{27, 18}, {38, 9}}}) {
     const Vec2 middle = (stem + tip) / 2.0f, side = Vec2(tip.y - stem.y, stem.x - tip.x) * 0.35f;
     painter.MoveTo(stem);
     painter.CurveTo(middle + side, middle + side, tip);
