@@ -19,9 +19,9 @@ class Reconnector : public SessionTest {
     reconnector->Bind(Server::WorldId, Server::HeroId);
   }
 
-  // Gives its notice, once its first wait has begun.
+  // Gives its notice, once the first of its short waits has begun.
   std::string WaitForPause() {
-    WaitUntil([&] { return reconnector->Notice().value_or("").ends_with(" с…") && clock.Timers() == 1; });
+    WaitUntil([&] { return clock.NewestWait() > 0 && clock.NewestWait() < 0.2; });
     return *reconnector->Notice();
   }
 

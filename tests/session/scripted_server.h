@@ -16,6 +16,7 @@
 #include "session/game_session.h"
 #include "session/network_change_source.h"
 #include "support/await.h"
+#include "support/session/jumping_clock.h"
 
 namespace orvessa {
 
@@ -111,7 +112,7 @@ class SessionTest : public testing::Test {
   // What the session has sent in the world since the last call, in hexadecimal and without the filler.
   std::vector<std::string> Requests();
 
-  ManualClock clock;
+  support::JumpingClock clock;
   std::shared_ptr<ScriptedServer> server = std::make_shared<ScriptedServer>();
   std::shared_ptr<GameSession> session = std::make_shared<GameSession>(server, clock);
 
