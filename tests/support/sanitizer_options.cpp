@@ -17,3 +17,6 @@ extern "C" const char* __tsan_default_suppressions() {
 
 // Mesa's driver keeps a few tables for good. Unloaded, it would leave them behind as leaks of an unknown library.
 extern "C" int dlclose(void*) { return 0; }
+
+// Where there is no desktop bus, the window library's attempt to reach it leaves a block behind.
+extern "C" const char* __lsan_default_suppressions() { return "leak:libdbus-1.so\n"; }

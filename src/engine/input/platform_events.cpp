@@ -129,10 +129,14 @@ void PlatformEvents::Handle(const SDL_Event& event) {
     case SDL_CONTROLLERAXISMOTION:
     case SDL_CONTROLLERBUTTONDOWN:
     case SDL_CONTROLLERBUTTONUP: return HandleGamepad(event);
-    case SDL_TEXTINPUT: return Send({.kind = Kind::Text, .text = event.text.text});
+    case SDL_TEXTINPUT:
+      // In layouts without Latin letters a shortcut also comes as its letter: Control and V as "м".
+      if (!inShortcut) Send({.kind = Kind::Text, .text = event.text.text});
+      return;
     case SDL_TEXTEDITING: return Send({.kind = Kind::Composing, .text = event.edit.text});
     case SDL_KEYDOWN:
     case SDL_KEYUP:
+      inShortcut = (event.key.keysym.mod & KMOD_CTRL) && !(event.key.keysym.mod & (KMOD_ALT | KMOD_MODE));
       if (const Key key = KeyOf(event.key.keysym.scancode); key != Key::None) {
         const Kind kind = event.type == SDL_KEYDOWN ? Kind::KeyDown : Kind::KeyUp;
         const InputEvent stroke{.kind = kind, .key = key, .repeat = event.key.repeat != 0};

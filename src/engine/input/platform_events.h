@@ -38,6 +38,7 @@ class PlatformEvents {
   std::vector<std::optional<FingerId>> fingers;  // by our number
   Vec2 mouse{}, stick{};
   bool watchesGamepads = false;
+  bool inShortcut = false;  // Control was held at the last key; with Alt it types further signs
 };
 
 }  // namespace engine

@@ -84,8 +84,8 @@ TEST_F(Text, WhatOneFrameCannotHoldDrawsNothingAndComesBackLater) {
 
 TEST_F(Text, EverySignOfOurTextsHasAGlyph) {
   std::string texts = "● ○ ★ ✓ ▲ ◆ ◇ ▾ ▸ − → ← ≥ ≤ ↺ ↩ … ЁёЯя№«»—";
-  for (const ResourceName& file : ListResources("", true)) {
-    if (file.kind == "json" && file.path.starts_with("Localization/")) texts += *ReadTextResource(file.path);
+  for (const ResourceName& file : ListResources("Localization", true)) {
+    texts += *ReadTextResource(file.path, file.kind);
   }
   std::set<char32_t> signs;
   for (const char32_t sign : CodePoints(texts)) signs.insert(sign);
