@@ -1,0 +1,17 @@
+#pragma once
+
+#include "sandbox/packets/inventory_packets.h"
+#include "state/pets/pet_info.h"
+
+// The own companion.
+namespace orvessa::packets {
+
+Bytes PetInfo(const MainPetInfo& pet);
+Bytes PetStatus(const MainPetInfo& pet);
+Bytes PetShow(const MainPetInfo& pet);
+Bytes PetRemoved(const MainPetInfo& pet);
+Bytes PetItemList(const std::vector<InventoryItem>& items);
+Bytes PetInventoryUpdate(const std::vector<ChangedItem>& changes);
+Bytes SummonTime(std::int32_t maximum, std::int32_t remaining);
+
+}  // namespace orvessa::packets
