@@ -1,0 +1,81 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "content/local/game_storage_paths.h"
+#include "engine/math.h"
+#include "host/host_configuration.h"
+#include "host/host_state.h"
+#include "runtime/task.h"
+#include "world/world_tile.h"
+
+namespace engine {
+class Engine;
+}
+
+namespace orvessa {
+
+class AssetBlobDownloader;
+
+// The content host: it knows which models and maps there are and where their files lie, and it opens the world around
+// the player. It never talks to a game server. Main thread; its operations end with it.
+class AssetGallery final : public MainTasks {
+ public:
+  AssetGallery(Engine& engine, const FilePath& dataFolder);
+  ~AssetGallery();
+
+  HostConfiguration configuration;
+  GameStoragePaths paths;
+
+  // Once. Reads the catalogs and loads nothing. A failure stands in the status line and in the log.
+  void Start();
+  // Ends when the start-up has, well or not.
+  Task<> StartupEnded() const { return startup; }
+  void SetStreamingPaused(bool paused) { state.streamingPaused = paused; }
+  const HostState& State() const { return state; }
+
+  // ---- What sign-in and entry ask. Local content is nothing to wait for.
+  bool UsesGameDelivery() const { return configuration.Settings().game.has_value(); }
+  // Where the game's releases and the program's updates come from. None in local content mode.
+  const std::optional<ReleaseSource>& GameDelivery() const { return configuration.Settings().game; }
+  bool GameContentReady() const { return !UsesGameDelivery() || NetworkContentReady(); }
+  bool NetworkContentReady() const;
+  bool GameContentBusy() const { return state.gameUpdateBusy; }
+  bool GameContentCanRetry() const { return UsesGameDelivery() && !state.metadataReady && !state.gameUpdateBusy; }
+  const std::string& GameContentNotice() const { return state.gameContentNotice; }
+  const std::optional<GameUpdateProgress>& GameContentProgress() const { return state.gameContentProgress; }
+  int GameContentRevision() const { return state.gameContentRevision; }
+  // Does nothing unless GameContentCanRetry.
+  Task<> RetryGameContentStartup();
+
+  // ---- Models
+  bool HasNetworkModel(std::string_view job) const;
+  // The GLB file of a model job, checked against its hash.
+  Task<Bytes> ReadModel(std::string job, CancelToken token);
+
+  // ---- The world. The position is in the engine's space; either callback may be empty.
+  // WorldRegionUnavailableError when no map holds the position.
+  Task<> OpenNetworkWorld(Vec3 position, CancelToken token, std::function<void(const std::string&)> progress,
+                          std::function<void(float)> completed);
+  void CompleteNetworkWorldPreparation() { state.networkWorldPreparing = false; }
+  void CloseNetworkWorld() { state.networkWorld = state.networkWorldPreparing = false; }
+
+ private:
+  Task<> RunStartup();
+  Task<> OpenLocalContent();
+  Task<RoleContent> OpenRole(std::string role, const char* kind, ReleaseSource source);
+  Task<> AddPackagedModels();
+  std::string PackagedRoot(std::string_view directory) const;
+
+  HostState state;
+  CancelSource lifetime;
+  Task<> startup = Task<>::Done();
+  std::vector<std::shared_ptr<AssetBlobDownloader>> downloaders;
+};
+
+}  // namespace orvessa

@@ -1,0 +1,50 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "content/cache/ui_blob.h"
+#include "host/content_jobs.h"
+#include "runtime/task.h"
+
+namespace orvessa {
+
+// Reads manifest.json of a packaged folder. With a `pin` its bytes must have that hash.
+Task<Manifest> ReadManifest(std::string root, CancelToken token, std::int64_t largest = MaxBlobBytes,
+                            std::string pin = {});
+
+// Those of one kind that were converted, in the manifest's order.
+std::vector<Job> UsableJobs(const Manifest& manifest, const char* kind);
+
+// What a packaged folder of further models must keep to, and what is said when it does not.
+struct ModelFolderRules {
+  const char* idPrefix;
+  std::size_t mostJobs;
+  std::int64_t largestManifest;
+  const char *needsLocalContent, *invalidManifest, *invalidEntry;
+};
+
+inline constexpr ModelFolderRules AdditionalModelRules{"",
+                                                       64,
+                                                       MaxBlobBytes,
+                                                       "Packaged additional models require local preview",
+                                                       "Additional model manifest invalid",
+                                                       "Additional model entry incomplete/repeated"};
+inline constexpr ModelFolderRules CharacterModelRules{"character-",
+                                                      32,
+                                                      Mebibyte,
+                                                      "Packaged character models require local content",
+                                                      "Character model manifest invalid",
+                                                      "Character model entry incomplete/repeated"};
+inline constexpr ModelFolderRules ArmorModelRules{"armor-",
+                                                  8192,
+                                                  16 * Mebibyte,
+                                                  "Packaged armor models require local content",
+                                                  "Armor model manifest",
+                                                  "Armor model entry incomplete/repeated"};
+
+// All jobs of the manifest, whose files lie below `root`; or none of them and a DataError.
+void AppendModels(std::vector<Job>& models, Manifest manifest, const std::string& root, const ModelFolderRules& rules);
+
+}  // namespace orvessa
