@@ -18,7 +18,7 @@ bool IsOrcShaman(int classId) { return (classId >= 49 && classId <= 52) || class
 }  // namespace
 
 struct ActorTemplates::Template {
-  gltf::Import import{nullptr, nullptr, {}};
+  gltf::Import import{std::make_shared<gltf::FrameBudgetAgent>()};
   Owned<SceneObject> shelf;  // inactive, above the body; it goes before the import
 };
 
@@ -35,17 +35,13 @@ std::string_view ActorTemplates::ResolveCharacterModel(int race, int sex, int cl
     case Human:
       return IsHumanMystic(classId) ? body("character-mmagic", "character-fmagic")
                                     : body("character-mfighter", "character-ffighter");
-    case Elf:
-      return body("character-melf", "character-felf");
-    case DarkElf:
-      return body("character-mdarkelf", "character-fdarkelf");
+    case Elf: return body("character-melf", "character-felf");
+    case DarkElf: return body("character-mdarkelf", "character-fdarkelf");
     case Orc:
       return IsOrcShaman(classId) ? body("character-mshaman", "character-fshaman")
                                   : body("character-morc", "character-forc");
-    case Dwarf:
-      return body("character-mdwarf", "character-fdwarf");
-    default:
-      return {};
+    case Dwarf: return body("character-mdwarf", "character-fdwarf");
+    default: return {};
   }
 }
 
@@ -86,7 +82,7 @@ Task<Ref<SceneObject>> ActorTemplates::Import(std::string job) {
   const std::int64_t started = LoadProfiler::Timestamp();
   const SharedBytes file = Share(co_await host.ReadModel(job, {}));
   auto made = std::make_unique<Template>();
-  if (!co_await made->import.Load(file, job, {}, {})) throw DataError(made->import.Problem());
+  if (!co_await made->import.Load(file, job)) throw DataError(made->import.Problem());
   made->shelf = Owned<SceneObject>(&SceneObject::Create(job));
   made->shelf->SetActive(false);
   const Ref<SceneObject> body = co_await made->import.Instantiate(made->shelf);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <span>
 #include <string_view>
@@ -10,6 +11,8 @@
 #include "runtime/files.h"
 
 namespace orvessa {
+
+class HostConfiguration;
 
 struct AppOptions {
   static const std::string_view Usage;
@@ -22,6 +25,7 @@ struct AppOptions {
   std::optional<int> frames;
   FilePath screenshot, script, pick;  // empty: none
   Clock* clock = &Clock::System();
+  std::function<void(HostConfiguration&)> configureHost{};  // without it: the packaged sample content
 };
 
 }  // namespace orvessa

@@ -41,8 +41,8 @@ Application::Application(const AppOptions& wanted, const std::function<void(Devi
     : options(WithRealDataFolder(wanted)), startHooks(AddStartHooks(options)), engine(options.engine) {
   if (prepare) prepare(engine.device);
   engine.display.SetTitle("Orvessa");
-  client =
-      SceneObject::Create("Orvessa").Add<MobileGameClient>(engine, ClientOptions{options.dataFolder, options.clock});
+  client = SceneObject::Create("Orvessa").Add<MobileGameClient>(
+      engine, ClientOptions{options.dataFolder, options.clock, options.configureHost});
   if (!client->IsBuilt()) throw InvalidOperationError("The client could not start");
 }
 

@@ -24,6 +24,7 @@ ClientFeatures::ClientFeatures(Engine& engine, SceneObject& root, const ClientOp
                                DisconnectFunction disconnectClient)
     : engine(engine),
       disconnect(std::move(disconnectClient)),
+      host(engine, options.dataFolder),
       client(*options.clock),
       document(engine, ui),
       uiPass(engine, client, ui, document) {
@@ -35,6 +36,8 @@ ClientFeatures::ClientFeatures(Engine& engine, SceneObject& root, const ClientOp
   Connect();
   JoinPacketChain();
   JoinUiPass();
+  if (options.configureHost) options.configureHost(host.configuration);
+  host.Start();
 }
 
 // Features that need each other.

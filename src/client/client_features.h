@@ -2,6 +2,7 @@
 
 #include "actors/actor_state.h"
 #include "engine/engine.h"
+#include "host/asset_gallery.h"
 #include "runtime/files.h"
 #include "session/client_state.h"
 #include "session/drain/packet_chain.h"
@@ -14,6 +15,7 @@ namespace orvessa {
 struct ClientOptions {
   FilePath dataFolder;  // what the client keeps from run to run lies here
   Clock* clock = &Clock::System();
+  std::function<void(HostConfiguration&)> configureHost{};  // before the content host starts
 };
 
 // Everything that the controller owns, in the order in which it is built. It ends in the reverse order, so whatever a
@@ -24,6 +26,7 @@ struct ClientFeatures {
   Engine& engine;
   const DisconnectFunction disconnect;
 
+  AssetGallery host;
   ClientState client;
   ActorState actors;
   UiState ui;

@@ -108,7 +108,7 @@ void MobileGameClient::Disconnect(bool keepSession, bool keepWorld) {
   client.preparingWorld = false;
   client.worldLoadError.clear();
   client.worldLoadProgress = 0;
-  // unless the world is kept: the host closes it
+  if (!keepWorld) Step("close world", [&] { f.host.CloseNetworkWorld(); });
   if (!keepSession && client.session) Step("close session", [&] { std::exchange(client.session, nullptr)->Dispose(); });
   Step("reset stores", [&] { client.stores.Reset(); });
   // the lobby is reset
@@ -123,6 +123,7 @@ void MobileGameClient::OnPause(bool paused) {
   // reconnect
   if (paused) Step("save preferences", [] { Prefs().Flush(); });
   client.applicationPaused = paused;
+  f.host.SetStreamingPaused(paused);
   if (client.session) {
     Step("background mode", [&] { client.session->SetBackground(paused); });
     LogInfo("[GameConnection] pause=", paused, ' ', client.session->ConnectionDiagnostics());

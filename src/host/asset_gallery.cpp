@@ -139,9 +139,9 @@ Task<RoleContent> AssetGallery::OpenRole(std::string role, const char* kind, Rel
   downloaders.push_back(downloader);
   const auto store = std::make_shared<AssetReleaseStore>(folder + "ReleaseState", source.key);
   RoleContent content;
-  content.session = co_await ContentDeliverySession::Open(role, std::make_shared<ReleaseFetcher>(downloader), store,
-                                                          configuration.Settings().contentOfflineCache,
-                                                          lifetime.Token());
+  content.session =
+      co_await ContentDeliverySession::Open(role, std::make_shared<ReleaseFetcher>(downloader), store,
+                                            configuration.Settings().contentOfflineCache, lifetime.Token());
   for (const ContentDeliveryJob& job : content.session->Jobs())
     if (job.kind == kind) content.jobs.push_back({.id = job.id, .kind = kind, .status = Job::Converted});
   co_return content;
@@ -156,7 +156,8 @@ bool AssetGallery::HasNetworkModel(std::string_view job) const {
 }
 
 Task<Bytes> AssetGallery::ReadModel(std::string id, CancelToken token) {
-  const CancelToken wanted = CancelSource(token, lifetime.Token()).Token();
+  const CancelSource either(token, lifetime.Token());
+  const CancelToken wanted = either.Token();
   co_await startup.Until(wanted);  // from here on the list of jobs stands still
   const auto job = std::ranges::find(state.models.jobs, id, &Job::id);
   if (job == state.models.jobs.end()) throw InvalidOperationError(L::T("Модель ещё не включена в APK: ") + id);
@@ -181,7 +182,8 @@ Task<Bytes> AssetGallery::ReadModel(std::string id, CancelToken token) {
   co_return co_await LocalAssetReader::ReadVerified(root, geometry, wanted);
 }
 
-Task<> AssetGallery::OpenNetworkWorld(Vec3 position, CancelToken token, std::function<void(const std::string&)> progress,
+Task<> AssetGallery::OpenNetworkWorld(Vec3 position, CancelToken token,
+                                      std::function<void(const std::string&)> progress,
                                       std::function<void(float)> completed) {
   co_await startup.Until(token);
   if (!state.metadataReady) throw InvalidOperationError(L::T("Ресурсы ещё загружаются"));

@@ -14,7 +14,8 @@ constexpr WorldTile TileOfOrigin{20, 18};
 }  // namespace
 
 WorldTile WorldTile::At(double serverX, double serverY) {
-  if (!(std::abs(serverX) <= FarthestPosition && std::abs(serverY) <= FarthestPosition)) throw RangeError("serverX");
+  if (!(std::abs(serverX) <= FarthestPosition && std::abs(serverY) <= FarthestPosition))
+    throw RangeError("The position lies outside the world", "serverX");
   const auto tiles = [](double units) { return TruncateTo<int>(std::floor(units / Size)); };
   return {TileOfOrigin.x + tiles(serverX), TileOfOrigin.y + tiles(serverY)};
 }

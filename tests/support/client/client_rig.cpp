@@ -13,7 +13,8 @@ constexpr double PatienceSeconds = 60;
 ClientRig::ClientRig(const RigOptions& options)
     : app({.engine = {options.graphics, options.width, options.height},
            .dataFolder = options.dataFolder.empty() ? folder.Path() : options.dataFolder,
-           .clock = options.clock},
+           .clock = options.clock,
+           .configureHost = options.configureHost},
           options.prepare),
       engine(app.GetEngine()),
       features(app.Client().Features()),

@@ -19,6 +19,7 @@ struct RigOptions {
   Clock* clock = &Clock::System();
   std::function<void(Device&)> prepare;  // puts scripted services in
   FilePath dataFolder;                   // empty: one of its own
+  std::function<void(HostConfiguration&)> configureHost;
 };
 
 // The whole application, with a player in front of it who taps what he sees. Its first frame has run.
