@@ -2,6 +2,7 @@
 
 #if __has_feature(address_sanitizer)
 #include <dlfcn.h>
+#include <link.h>
 #include <sanitizer/allocator_interface.h>
 #include <sanitizer/asan_interface.h>
 #endif
@@ -21,10 +22,11 @@ void Note(const volatile void* block, std::size_t) {
   void* calls[2]{};
   int thread = 0;
   __asan_get_alloc_stack(const_cast<void*>(block), calls, 2, &thread);
-  Dl_info caller{};
-  if (!dladdr(calls[1], &caller)) return;
+  // Not dladdr: that also searches the symbols, which costs seconds while the driver compiles a shader.
+  dl_find_object caller{};
+  if (_dl_find_object(calls[1], &caller) != 0) return;
   for (const std::string_view driver : {"_dri.so", "libgallium", "libEGL", "libLLVM"})
-    foreign += std::string_view(caller.dli_fname).find(driver) != std::string_view::npos;
+    foreign += std::string_view(caller.dlfo_link_map->l_name).find(driver) != std::string_view::npos;
 }
 
 [[maybe_unused]] const int hooked = __sanitizer_install_malloc_and_free_hooks(Note, [](const volatile void*) {});
