@@ -55,6 +55,8 @@ class MainWorldLifecycle {
   WorldPosition TeleportPosition() const { return teleportPosition; }
   std::int32_t TeleportHeading() const { return teleportHeading; }
 
+  bool operator==(const MainWorldLifecycle&) const = default;
+
  private:
   void Die(WireReader& reader);
   void Revive(WireReader& reader);
