@@ -20,8 +20,9 @@ void ExpectSame(const E& got, const E& sent, Field... fields) {
 }
 
 void ExpectSameCreature(const E& got, const E& sent) {
-  ExpectSame(got, sent, &E::name, &E::title, &E::position, &E::hp, &E::maxHp, &E::mp, &E::maxMp, &E::physicalAttackSpeed,
-             &E::magicAttackSpeed, &E::moveMultiplier, &E::attackMultiplier, &E::isNpc, &E::templateId);
+  ExpectSame(got, sent, &E::name, &E::title, &E::position, &E::hp, &E::maxHp, &E::mp, &E::maxMp,
+             &E::physicalAttackSpeed, &E::magicAttackSpeed, &E::moveMultiplier, &E::attackMultiplier, &E::isNpc,
+             &E::templateId);
 }
 
 void ExpectSamePlayer(const E& got, const E& sent) {
@@ -85,7 +86,8 @@ TEST(ActorInfo, AnotherPlayerArrivesWithEveryValue) {
   ASSERT_TRUE(world.Apply(packet, 1));
   const E& got = *world.Find(Other);
   ExpectSamePlayer(got, sent);
-  ExpectSame(got, sent, &E::heading, &E::sitting, &E::weaponVariation1, &E::weaponVariation2, &E::mountNpcId, &E::agathionId);
+  ExpectSame(got, sent, &E::heading, &E::sitting, &E::weaponVariation1, &E::weaponVariation2, &E::mountNpcId,
+             &E::agathionId);
   EXPECT_TRUE(got.equipment->Same(sent.equipment.get()));
   EXPECT_EQ(got.equipment->Effective(14), 2014);
   EXPECT_EQ(got.equipment->Effective(13), 1013);
@@ -111,7 +113,8 @@ TEST(ActorInfo, AnNpcTakesItsSpeedsFromTheTableAndLeavesItsName) {
   WorldState world = PopulatedWorld();
   const E sent = Npc(Wolf), &got = *world.Find(Wolf);
   ExpectSameCreature(got, sent);
-  ExpectSame(got, sent, &E::heading, &E::attackable, &E::weaponEnchant, &E::npcPledgeId, &E::npcLargeCrestId, &E::npcNameHidden);
+  ExpectSame(got, sent, &E::heading, &E::attackable, &E::weaponEnchant, &E::npcPledgeId, &E::npcLargeCrestId,
+             &E::npcNameHidden);
   EXPECT_TRUE(got.npcEquipment->SameHands(sent.npcEquipment.get()));
   EXPECT_EQ(got.MovementSpeed(), 49 * 1.25);
 
@@ -207,7 +210,8 @@ TEST(ActorInfo, TheCharacterListKeepsARaceThatItCannotShowAsUnavailable) {
   ASSERT_EQ(slots.size(), 2);
   const auto fields = [](const CharacterSlot& s) {
     return std::tuple(s.slot, s.objectId, s.sex, s.race, s.classId, s.baseClassId, s.level, s.deleteSeconds, s.name,
-                      s.position, s.hp, s.mp, s.maxHp, s.maxMp, s.active, s.highlighted, *s.equipment, CharacterLook::Of(&s));
+                      s.position, s.hp, s.mp, s.maxHp, s.maxMp, s.active, s.highlighted, *s.equipment,
+                      CharacterLook::Of(&s));
   };
   EXPECT_EQ(fields(slots[0]), fields(Slot(1)));
   EXPECT_EQ(slots[1].slot, 1);
@@ -220,7 +224,8 @@ TEST(ActorInfo, TheCharacterListKeepsARaceThatItCannotShowAsUnavailable) {
 TEST(ActorInfo, StatusUpdatesSetTheirAttributes) {
   using enum StatusAttribute;
   WorldState world = PopulatedWorld();
-  const Bytes packet = StatusUpdate(Me, {{Hp, 6'000'000'000}, {StatusAttribute{13}, 1}, {Experience, 8}, {MagicAttackSpeed, 9}});
+  const Bytes packet =
+      StatusUpdate(Me, {{Hp, 6'000'000'000}, {StatusAttribute{13}, 1}, {Experience, 8}, {MagicAttackSpeed, 9}});
   EXPECT_EQ(packet.size(), 11 + 9 + 3 * 5);
   E expected = *world.Player();
   expected.hp = 6e9;
@@ -247,8 +252,11 @@ TEST(NpcSpeedTable, ARowForANameGoesBeforeTheTemplatesOwn) {
 TEST(NameplateColors, OutlawsAreRedAndAnEndingFlagBlinks) {
   E actor = Player(Other);
   actor.relationKnown = true;
-  for (const auto& [reputation, flag, now, color] : {std::tuple{-1, 1, 0.0, 0x0000FFu}, {0, 1, 0.5, 0xFF00FFu},
-                                                     {0, 2, 7.4, 0xFF00FFu}, {0, 2, 7.5, 0x112233u}, {0, 0, 0.0, 0x112233u}}) {
+  for (const auto& [reputation, flag, now, color] : {std::tuple{-1, 1, 0.0, 0x0000FFu},
+                                                     {0, 1, 0.5, 0xFF00FFu},
+                                                     {0, 2, 7.4, 0xFF00FFu},
+                                                     {0, 2, 7.5, 0x112233u},
+                                                     {0, 0, 0.0, 0x112233u}}) {
     actor.reputation = reputation, actor.pvpFlag = flag;
     EXPECT_EQ(MainNameplateColors::ActorName(actor, now), color);
   }
@@ -266,7 +274,8 @@ TEST(CharacterLook, NamesJobsOnlyForPartsThatTheBodyHas) {
   };
   EXPECT_EQ(jobs({6, 3, 2}, "felf"), "ha=look-felf-h6c3a hb=look-felf-h6c3b look-felf-f2");
   EXPECT_EQ(jobs({0, 1, 3}, "m"), "ha=look-m-h0c1a hb=look-m-h0c1b ");
-  for (const CharacterLook look : {CharacterLook{}, {5, 0, 0}, {1, 4, 0}, {1, -1, 0}}) EXPECT_EQ(jobs(look, "morc"), "");
+  for (const CharacterLook look : {CharacterLook{}, {5, 0, 0}, {1, 4, 0}, {1, -1, 0}})
+    EXPECT_EQ(jobs(look, "morc"), "");
   EXPECT_EQ(jobs({1, 1, 1}, "") + jobs({1, 1, 1}, "x"), "");
   EXPECT_EQ((CharacterLook{1, 2, 3}.ToString()), "h1c2f3");
 }

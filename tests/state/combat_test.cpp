@@ -22,7 +22,9 @@ class Combat : public testing::Test {
     if (!combat.Apply(packet)) world.Apply(packet, received);
     EXPECT_TRUE(presentation.Observe(world, &combat, packet, received + age, age)) << Hex(packet);
   }
-  static Bytes Strike(std::vector<AttackHit> hits, int attacker = Me) { return Attack({attacker, {}, {}, std::move(hits)}); }
+  static Bytes Strike(std::vector<AttackHit> hits, int attacker = Me) {
+    return Attack({attacker, {}, {}, std::move(hits)});
+  }
   std::vector<Due> Cues() {
     std::vector<Due> all;
     while (const auto cue = presentation.TryCue()) all.emplace_back(cue->kind, cue->targetId, cue->started);
@@ -54,24 +56,23 @@ TEST_F(Combat, EventsArriveWithEveryValue) {
 
 TEST_F(Combat, WrongEventsAreRefusedByName) {
   const Bytes strike = Strike({{Wolf, 1}}), use = SkillUse({Me, Me, 1, 1});
-  ExpectRefusals(
-      [&](ByteSpan packet) { combat.Apply(packet) || presentation.Observe(world, &combat, packet, 1, 0); },
-      {
-          {Longer(strike), "Modern attack hit count/length mismatch"},
-          {With(strike, 17, 16), "Invalid modern attack hit"},
-          {With(strike, 9, 1), "?Unsupported modern attack header"},
-          {With(use, 17, 0), "Invalid server skill use"},
-          {With<Byte>(use, 45, 1), "?Unsupported ground skill payload"},
-          {With(use, 69, 0), "?Unsupported skill action marker"},
-          {Longer(SkillLaunch({Me, 1, 1})), "Invalid skill launch length/header"},
-          {SkillLaunch({Me, 1, 1, {0}}), "Invalid skill launch target"},
-          {SkillCancel(0), "Invalid cancelled skill caster"},
-          {OwnTarget(0, 0), "Invalid target"},
-          {Gauge({Me, 0, 2, 1}), "Invalid Main520 combat gauge"},
-          {AttackStance(0, true), "Invalid attack stance actor"},
-          {Longer(AbnormalVisuals(Me, {1})), "Abnormal visual count/length mismatch"},
-          {With(AbnormalVisuals(Me, {}), 7, 1), "?Unsupported abnormal actor/transformation"},
-      });
+  ExpectRefusals([&](ByteSpan packet) { combat.Apply(packet) || presentation.Observe(world, &combat, packet, 1, 0); },
+                 {
+                     {Longer(strike), "Modern attack hit count/length mismatch"},
+                     {With(strike, 17, 16), "Invalid modern attack hit"},
+                     {With(strike, 9, 1), "?Unsupported modern attack header"},
+                     {With(use, 17, 0), "Invalid server skill use"},
+                     {With<Byte>(use, 45, 1), "?Unsupported ground skill payload"},
+                     {With(use, 69, 0), "?Unsupported skill action marker"},
+                     {Longer(SkillLaunch({Me, 1, 1})), "Invalid skill launch length/header"},
+                     {SkillLaunch({Me, 1, 1, {0}}), "Invalid skill launch target"},
+                     {SkillCancel(0), "Invalid cancelled skill caster"},
+                     {OwnTarget(0, 0), "Invalid target"},
+                     {Gauge({Me, 0, 2, 1}), "Invalid Main520 combat gauge"},
+                     {AttackStance(0, true), "Invalid attack stance actor"},
+                     {Longer(AbnormalVisuals(Me, {1})), "Abnormal visual count/length mismatch"},
+                     {With(AbnormalVisuals(Me, {}), 7, 1), "?Unsupported abnormal actor/transformation"},
+                 });
 }
 
 TEST_F(Combat, TheTargetFollowsTheServer) {
@@ -112,7 +113,8 @@ TEST_F(Combat, HitsLandWhereTheKindOfSwingPutsThem) {
   EXPECT_EQ(Visuals(Me).attackStarted, 20);
 
   WorldEntity actor;
-  for (const auto& [speed, npc, seconds] : {std::tuple{0, true, 0.65}, {250, true, 2.3}, {300, false, 1.666}, {9000, false, 0.1}}) {
+  for (const auto& [speed, npc, seconds] :
+       {std::tuple{0, true, 0.65}, {250, true, 2.3}, {300, false, 1.666}, {9000, false, 0.1}}) {
     actor.physicalAttackSpeed = speed, actor.isNpc = npc;
     EXPECT_DOUBLE_EQ(MainCombatPresentation::AttackSeconds(actor), seconds);
   }
@@ -224,7 +226,9 @@ TEST(ActorCombat, ACastTimesItsPoseShotAndImpact) {
 TEST(Effects, TheServersCountdownIsNoChange) {
   ManualClock clock;
   PlayerEffectsState state(clock);
-  const auto list = [](int seconds) { return PlayerEffects({{1204, 2, 1, 3, seconds}, {1068, 1, 0, 4, -1}, {1040, 1, 0, 5, 39940 + seconds}}); };
+  const auto list = [](int seconds) {
+    return PlayerEffects({{1204, 2, 1, 3, seconds}, {1068, 1, 0, 4, -1}, {1040, 1, 0, 5, 39940 + seconds}});
+  };
   const auto remaining = [&] {
     std::vector<int> all;
     for (const PlayerEffect& effect : *state.Effects()) all.push_back(effect.RemainingSeconds(state.Now()));
@@ -244,10 +248,11 @@ TEST(Effects, TheServersCountdownIsNoChange) {
   state.Apply(ShortBuff({}), 0);
   EXPECT_THAT(remaining(), ElementsAre(0, -1, 39892));
   EXPECT_EQ(state.Revision(), 4);
-  ExpectRefusals([&](ByteSpan p) { state.Apply(p, 0); }, {{With(list(60), -4, 30000), "Invalid extended effect duration"},
-                                                          {With<std::uint16_t>(list(60), 15, 0x8000), "Invalid effect duration"},
-                                                          {With(list(60), 3, 0), "Invalid effect skill"},
-                                                          {With<Byte>(list(60), 1, 4), "Invalid player effect count"}});
+  ExpectRefusals([&](ByteSpan p) { state.Apply(p, 0); },
+                 {{With(list(60), -4, 30000), "Invalid extended effect duration"},
+                  {With<std::uint16_t>(list(60), 15, 0x8000), "Invalid effect duration"},
+                  {With(list(60), 3, 0), "Invalid effect skill"},
+                  {With<Byte>(list(60), 1, 4), "Invalid player effect count"}});
 }
 
 TEST(Effects, ThePartyIsBounded) {

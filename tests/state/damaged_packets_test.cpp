@@ -1,5 +1,7 @@
-// Every decoder gets its own valid packets cut, lengthened and mutated. It may decline one, take it or throw a DataError;
-// unless it took the packet, its store must be exactly as before.
+// Every decoder gets its own valid packets cut, lengthened and mutated. It may decline one, take it or throw a
+// DataError; unless it took the packet, its store must be exactly as before.
+#include <pthread.h>
+
 #include <random>
 
 #include "samples.h"
@@ -116,8 +118,13 @@ Packets Players() {
   rider.ObserveMount(1, 12526);
   rider.ObserveCubics(IdList{3, 4}, 5);
   rider.CombatVisuals().SetAbnormalEffects(IdList{21, 22});
-  return {CharacterSelected(Player(Me), 700), UserInfo(Player(Me)), UserInfo(Player(Me), {1, 7, 15}), CharInfo(rider),
-          StoreSign({900, true, false, "Куплю"}), CharInfo(Player(900)), StoreSign({Other, false, true, "Кузня"}),
+  return {CharacterSelected(Player(Me), 700),
+          UserInfo(Player(Me)),
+          UserInfo(Player(Me), {1, 7, 15}),
+          CharInfo(rider),
+          StoreSign({900, true, false, "Куплю"}),
+          CharInfo(Player(900)),
+          StoreSign({Other, false, true, "Кузня"}),
           Begin(ServerOpcode::PackageSign).D(Me).S("Оптом").Bytes(),
           StatusUpdate(Me, {{StatusAttribute::Hp, 5}, {StatusAttribute::Level, 41}, {StatusAttribute::Experience, 9}})};
 }
@@ -126,52 +133,88 @@ Packets Creatures() {
   WorldEntity pet = Npc(302);
   pet.summonType = MainPetInfo::PetKind;
   const MainDoorPacket door{.objectId = Gate, .permanentId = 24, .hp = 5, .maxHp = 9, .closed = true};
-  return {NpcInfo(Npc(Wolf)), SummonInfo(Npc(301)), SummonInfo(pet), ServerObjectInfo(Npc(303)), StaticObject(door),
-          DoorStatus(door), DoorBinding(Gate, 25), Confirmation({1140}, 0, Gate)};
+  return {NpcInfo(Npc(Wolf)), SummonInfo(Npc(301)), SummonInfo(pet),       ServerObjectInfo(Npc(303)),
+          StaticObject(door), DoorStatus(door),     DoorBinding(Gate, 25), Confirmation({1140}, 0, Gate)};
 }
 
 Packets Movements() {
-  return {MoveToLocation(Wolf, There, Here), MoveToTarget(Wolf, Me, 40, Here, There), ValidateLocation(Me, Here, 1),
-          StopMove(Wolf, There, 2), StartRotation(Me, 3, 1, 4), StopRotation(Me, 5, 6), RotationEnd(Me, 7),
-          FlyToLocation(Other, There, Here, 1), Teleport(Me, There, 8)};
+  return {MoveToLocation(Wolf, There, Here),
+          MoveToTarget(Wolf, Me, 40, Here, There),
+          ValidateLocation(Me, Here, 1),
+          StopMove(Wolf, There, 2),
+          StartRotation(Me, 3, 1, 4),
+          StopRotation(Me, 5, 6),
+          RotationEnd(Me, 7),
+          FlyToLocation(Other, There, Here, 1),
+          Teleport(Me, There, 8)};
 }
 
 Packets Voyages() {
-  return {VehicleInfo(Ship, Here, 100), GetOnVehicle(Me, Ship, {1, 2, 3}), GetOnVehicle(Other, Ship, {}),
-          VehicleDeparture(Ship, 300, 10, There), MoveOnDeck(Me, Ship, {50, 60, 3}, {1, 2, 3}),
-          PositionOnDeck(Me, Ship, {5, 6, 3}, 9), StopOnDeck(Me, Ship, {7, 8, 3}, 10), VehiclePosition(Ship, Here, 11),
-          VehicleRunState(Ship, 0), GetOffVehicle(Other, Ship, There), DeleteObject(Ship)};
+  return {VehicleInfo(Ship, Here, 100),
+          GetOnVehicle(Me, Ship, {1, 2, 3}),
+          GetOnVehicle(Other, Ship, {}),
+          VehicleDeparture(Ship, 300, 10, There),
+          MoveOnDeck(Me, Ship, {50, 60, 3}, {1, 2, 3}),
+          PositionOnDeck(Me, Ship, {5, 6, 3}, 9),
+          StopOnDeck(Me, Ship, {7, 8, 3}, 10),
+          VehiclePosition(Ship, Here, 11),
+          VehicleRunState(Ship, 0),
+          GetOffVehicle(Other, Ship, There),
+          DeleteObject(Ship)};
 }
 
 Packets Events() {
-  return {SocialAction(Me, 3), SocialAction(Me, 2122), MoveType(Me, false), ChairSit(Me, 8), WaitType(Me, 1, Here),
-          Title(Me, "Герой"), Relation(Player(Other)), Ride(Other, 1, 12526, Here), Dice(Me, 4625, 6, Here),
-          Cubics(Me, {1, 2}, 3), InventoryWeight(Me, 5, 10)};
+  return {SocialAction(Me, 3),     SocialAction(Me, 2122), MoveType(Me, false),       ChairSit(Me, 8),
+          WaitType(Me, 1, Here),   Title(Me, "Герой"),     Relation(Player(Other)),   Ride(Other, 1, 12526, Here),
+          Dice(Me, 4625, 6, Here), Cubics(Me, {1, 2}, 3),  InventoryWeight(Me, 5, 10)};
 }
 
 MainSystemMessage EveryArgument() {
   using A = SystemMessageArgument;
-  return {35, {{.type = A::Text, .text = "Волк"}, {.type = A::Number, .number = -1}, {A::Npc, 5}, {A::Item, 57},
-               {A::Skill, 3, 2, 1}, {.type = A::Position, .position = Here}}};
+  return {35,
+          {{.type = A::Text, .text = "Волк"},
+           {.type = A::Number, .number = -1},
+           {A::Npc, 5},
+           {A::Item, 57},
+           {A::Skill, 3, 2, 1},
+           {.type = A::Position, .position = Here}}};
 }
 
 Packets Lives() {
-  return {ItemOnGround({700, 57, 0, 1, 5}), ItemOnGround({701, 57, Wolf, 1, 5}), PickUp(Me, 700, Here), Die({Wolf, 7, true}),
-          Revive(Wolf), Confirmation(EveryArgument(), 5000, Other), DeleteObject(Other)};
+  return {ItemOnGround({700, 57, 0, 1, 5}),
+          ItemOnGround({701, 57, Wolf, 1, 5}),
+          PickUp(Me, 700, Here),
+          Die({Wolf, 7, true}),
+          Revive(Wolf),
+          Confirmation(EveryArgument(), 5000, Other),
+          DeleteObject(Other)};
 }
 
 Packets Companions() {
-  return {PetInfo(Pet()), PetShow(Pet()), PetItemList({Item(1), Item(2)}),
-          PetInventoryUpdate({{ItemChange::Removed, Item(1)}, {ItemChange::Added, Item(3)}}), PetStatus(Pet()),
+  return {PetInfo(Pet()),
+          PetShow(Pet()),
+          PetItemList({Item(1), Item(2)}),
+          PetInventoryUpdate({{ItemChange::Removed, Item(1)}, {ItemChange::Added, Item(3)}}),
+          PetStatus(Pet()),
           StatusUpdate(Companion, {{StatusAttribute::Hp, 5}, {StatusAttribute::Level, 3}}),
-          PetInfo(Pet(401, MainPetInfo::SummonKind)), SummonTime(100, 50), PetRemoved(Pet(401, MainPetInfo::SummonKind))};
+          PetInfo(Pet(401, MainPetInfo::SummonKind)),
+          SummonTime(100, 50),
+          PetRemoved(Pet(401, MainPetInfo::SummonKind))};
 }
 
 Packets Fights() {
-  return {TargetSelected(Me, Wolf, Here), OwnTarget(Wolf, -2), AttackStance(Me, true),
-          Attack({Me, Here, There, {{Wolf, 10, 12, 3}, {Other, 0, 1}}}), SkillUse({Me, Wolf, 1177, 2, 4000}),
-          Gauge({Me, 0, 1000, 3000}), SkillLaunch({Me, 1177, 2, {Wolf, Me}}), SkillCancel(Me), SkillUse({Me, Me, 2039, 1}),
-          AbnormalVisuals(Wolf, {21, 4}), Begin(ServerOpcode::AbnormalVisuals).D(Me).D(0).H(1).H(5).Bytes(), ActionFailed(1),
+  return {TargetSelected(Me, Wolf, Here),
+          OwnTarget(Wolf, -2),
+          AttackStance(Me, true),
+          Attack({Me, Here, There, {{Wolf, 10, 12, 3}, {Other, 0, 1}}}),
+          SkillUse({Me, Wolf, 1177, 2, 4000}),
+          Gauge({Me, 0, 1000, 3000}),
+          SkillLaunch({Me, 1177, 2, {Wolf, Me}}),
+          SkillCancel(Me),
+          SkillUse({Me, Me, 2039, 1}),
+          AbnormalVisuals(Wolf, {21, 4}),
+          Begin(ServerOpcode::AbnormalVisuals).D(Me).D(0).H(1).H(5).Bytes(),
+          ActionFailed(1),
           TargetRemoved(Me, Here)};
 }
 
@@ -179,18 +222,33 @@ Packets Items() {
   InventoryItem augmented = Item(2), quest = Item(3);
   augmented.augmentation1 = 5;
   quest.type = InventoryItem::QuestItemType;
-  return {ItemListStart(2), ItemList({Item(1), augmented}), QuestItemList({quest}),
-          InventoryUpdate({{ItemChange::Removed, Item(1)}, {ItemChange::Added, Item(4)}}), Equipment(Me, {{7, 2, 57}}),
-          Currency(1000, 3), InventoryLimits(80, 100, 50, 60), AutoShot(1463, true, 1), ItemReuse({57, 1, 2, 3})};
+  return {ItemListStart(2),
+          ItemList({Item(1), augmented}),
+          QuestItemList({quest}),
+          InventoryUpdate({{ItemChange::Removed, Item(1)}, {ItemChange::Added, Item(4)}}),
+          Equipment(Me, {{7, 2, 57}}),
+          Currency(1000, 3),
+          InventoryLimits(80, 100, 50, 60),
+          AutoShot(1463, true, 1),
+          ItemReuse({57, 1, 2, 3})};
 }
 
 Packets Abilities() {
   const KnownShortcut skill{ShortcutKind::Skill, 1, 3, false, true, 2}, item{ShortcutKind::Item, 2, 1};
   const GameMacro first{1, 2, "Бой", "", "Б", {{1, 1, 3}, {2, 0, 0, 0, "/attack"}}}, second{2, 0, "Сесть"};
   const Packets macros = MacroSnapshot({first, second});
-  return {SkillList({{3, 2}, {4, 1, 0, 0, true}}, 3), SkillCooldowns({{3, 2, 10, 5}}), BasicActions({0, 2, 5}),
-          ShortcutList({skill, item, {ShortcutKind::Action, 3}}), ShortcutRegistered(skill), ShortcutRegistered(item),
-          ShortcutAutoUse(1, true), ShortcutDeleted(2), macros[0], macros[1], MacroSaved(first), MacroDeleted(2)};
+  return {SkillList({{3, 2}, {4, 1, 0, 0, true}}, 3),
+          SkillCooldowns({{3, 2, 10, 5}}),
+          BasicActions({0, 2, 5}),
+          ShortcutList({skill, item, {ShortcutKind::Action, 3}}),
+          ShortcutRegistered(skill),
+          ShortcutRegistered(item),
+          ShortcutAutoUse(1, true),
+          ShortcutDeleted(2),
+          macros[0],
+          macros[1],
+          MacroSaved(first),
+          MacroDeleted(2)};
 }
 
 Packets Pages() {
@@ -256,8 +314,9 @@ class Vandal {
 
  private:
   void Strike(Bytes& packet) {
-    static constexpr std::uint32_t Words[] = {0,          1,          2,          0xFFFFFFFF, 0x7FFFFFFF, 0x80000000, 0xFFFF,
-                                              0x7FC00000, 0x7F800000, 0x7FF80000, 0xD800,     1000000,    Me,         Companion};
+    static constexpr std::uint32_t Words[] = {0,          1,       2,          0xFFFFFFFF, 0x7FFFFFFF,
+                                              0x80000000, 0xFFFF,  0x7FC00000, 0x7F800000, 0x7FF80000,
+                                              0xD800,     1000000, Me,         Companion};
     const std::size_t at = Below(packet.size());
     const int blow = Below(16);
     if (blow == 0) {
@@ -280,6 +339,22 @@ class Vandal {
 
   std::mt19937 random{520};
 };
+
+// After every throw the address sanitizer sweeps a record that is as large as the thread's stack. With so many throws a
+// small stack saves most of the time.
+void OnSmallStack(std::function<void()> work) {
+  const auto run = [](void* step) -> void* {
+    EXPECT_NO_THROW((*static_cast<std::function<void()>*>(step))());
+    return nullptr;
+  };
+  pthread_attr_t attributes;
+  pthread_attr_init(&attributes);
+  pthread_attr_setstacksize(&attributes, 128 * 1024);
+  pthread_t thread;
+  ASSERT_EQ(pthread_create(&thread, &attributes, run, &work), 0);
+  pthread_join(thread, nullptr);
+  pthread_attr_destroy(&attributes);
+}
 
 class DamagedPackets : public testing::TestWithParam<std::size_t> {
  protected:
@@ -308,13 +383,15 @@ TEST_P(DamagedPackets, LeaveTheStoreAsItWasOrAreTaken) {
   const Packets valid = family.valid();
   Vandal vandal;
   for (int round = 0; round < Rounds && !HasFailure(); ++round) {
-    // Damage that was taken stays for the rest of the round, so that later packets meet odd states too.
-    const auto subject = family.make();
-    subject->Remember();
-    for (const Bytes& packet : valid) {
-      for (int blow = 0; blow < BlowsPerRound; ++blow) Offer(*subject, vandal.Damage(packet));
-      Offer(*subject, packet);
-    }
+    OnSmallStack([&] {
+      // Damage that was taken stays for the rest of the round, so that later packets meet odd states too.
+      const auto subject = family.make();
+      subject->Remember();
+      for (const Bytes& packet : valid) {
+        for (int blow = 0; blow < BlowsPerRound; ++blow) Offer(*subject, vandal.Damage(packet));
+        Offer(*subject, packet);
+      }
+    });
   }
 }
 

@@ -52,11 +52,12 @@ TEST_F(Inventory, AnItemRecordHasTwoLengthsAndACatalogueForm) {
   EXPECT_EQ(read(augmented, false), item);
   EXPECT_EQ(read(ItemRecords({Item(0, -1)}), true), Item(0, -1));
   EXPECT_THROW(read(ItemRecords({Item(0, -2)}), true), DataError);
-  ExpectRefusals([&](ByteSpan record) { read(record, false); }, {{With(plain, 2, 0), "Invalid inventory item"},
-                                                                 {With<std::int64_t>(plain, 11, -1), "Invalid inventory item"},
-                                                                 {With<Byte>(plain, 0, 2), "?Unsupported item bonus mask"},
-                                                                 {With<Byte>(plain, 37, 1), "?Unsupported packet component"},
-                                                                 {With<Byte>(plain, 42, 0), "?Unsupported item availability"}});
+  ExpectRefusals([&](ByteSpan record) { read(record, false); },
+                 {{With(plain, 2, 0), "Invalid inventory item"},
+                  {With<std::int64_t>(plain, 11, -1), "Invalid inventory item"},
+                  {With<Byte>(plain, 0, 2), "?Unsupported item bonus mask"},
+                  {With<Byte>(plain, 37, 1), "?Unsupported packet component"},
+                  {With<Byte>(plain, 42, 0), "?Unsupported item availability"}});
 }
 
 TEST_F(Inventory, TheTwoListsKeepEachOthersItems) {
@@ -77,7 +78,8 @@ TEST_F(Inventory, TheTwoListsKeepEachOthersItems) {
 TEST_F(Inventory, AnUpdatePublishesANewMapAndLeavesTheOldOne) {
   Take(ItemList({Item(1, 5), Item(2)}));
   const auto before = store.Items();
-  Take(InventoryUpdate({{ItemChange::Modified, Item(1, 4)}, {ItemChange::Added, Item(3)}, {ItemChange::Removed, Item(3)}}));
+  Take(InventoryUpdate(
+      {{ItemChange::Modified, Item(1, 4)}, {ItemChange::Added, Item(3)}, {ItemChange::Removed, Item(3)}}));
   EXPECT_EQ(store.FindItem(1)->count, 4);
   EXPECT_EQ((*before->Find(1))->count, 5);
   EXPECT_EQ(store.FindItem(2), before->Find(2)->get());
@@ -90,7 +92,8 @@ TEST_F(Inventory, AFullInventoryTakesAnExchangeButNoMore) {
   for (int id = 1; id <= 1456; ++id) items.push_back(Item(id));
   Take(ItemList(items));
   Take(InventoryUpdate({{ItemChange::Added, Item(2000)}, {ItemChange::Removed, Item(1)}}));
-  Refuses({{InventoryUpdate({{ItemChange::Modified, Item(2, 9)}, {ItemChange::Added, Item(2001)}}), "Inventory exceeds limit"},
+  Refuses({{InventoryUpdate({{ItemChange::Modified, Item(2, 9)}, {ItemChange::Added, Item(2001)}}),
+            "Inventory exceeds limit"},
            {QuestItemList({QuestItem(2001)}), "Inventory exceeds limit"}});
   EXPECT_EQ(store.FindItem(2)->count, 1);
 }
@@ -123,13 +126,15 @@ TEST_F(Inventory, RepeatedListsAreNotPublishedAgain) {
 }
 
 TEST_F(Inventory, ShotsLimitsAndCooldowns) {
-  for (const auto& [item, on, group] : {std::tuple{10, true, 2}, {11, true, 1}, {12, true, 2}, {13, true, 0}, {13, false, 0}, {0, true, 2}}) {
+  for (const auto& [item, on, group] :
+       {std::tuple{10, true, 2}, {11, true, 1}, {12, true, 2}, {13, true, 0}, {13, false, 0}, {0, true, 2}}) {
     Take(AutoShot(item, on, group));
   }
   EXPECT_THAT(store.AutomaticShotIds(), ElementsAre(11));
 
   const auto limits = [&] {
-    return std::tuple(store.InventoryLimit(), store.WarehouseLimit(), store.DwarvenRecipeLimit(), store.CommonRecipeLimit());
+    return std::tuple(store.InventoryLimit(), store.WarehouseLimit(), store.DwarvenRecipeLimit(),
+                      store.CommonRecipeLimit());
   };
   Take(InventoryLimits(80, 100, 9000, -5));
   EXPECT_EQ(limits(), std::tuple(80, 100, 8190, 0));
@@ -146,16 +151,17 @@ TEST_F(Inventory, ShotsLimitsAndCooldowns) {
 
 TEST_F(Inventory, AResetForgetsTheSessionButNotTheLimits) {
   const EquippedSlot sword{7, 1, 2, 3, 4, 5, 6};
-  for (const Bytes& packet : {ItemList({Item(1)}), SkillList({{3, 1}}), BasicActions({5, 0}), Equipment(Me, {sword}), Currency(9, 1),
-                              InventoryLimits(80, 0, 0, 0), MacroSaved(Macro(1)), ShortcutRegistered({Kind::Action}), ItemListStart(0)}) {
+  for (const Bytes& packet :
+       {ItemList({Item(1)}), SkillList({{3, 1}}), BasicActions({5, 0}), Equipment(Me, {sword}), Currency(9, 1),
+        InventoryLimits(80, 0, 0, 0), MacroSaved(Macro(1)), ShortcutRegistered({Kind::Action}), ItemListStart(0)}) {
     Take(packet);
   }
   EXPECT_TRUE(store.IsBasicActionAvailable(0) && !store.IsBasicActionAvailable(1));
   EXPECT_EQ(*store.Equipment()->Find(7), sword);
   const auto revision = store.Revision();
   store.Reset();
-  EXPECT_TRUE(store.Items()->empty() && store.Skills()->empty() && store.Equipment()->empty() && store.Macros()->empty() &&
-              store.Shortcuts()->empty());
+  EXPECT_TRUE(store.Items()->empty() && store.Skills()->empty() && store.Equipment()->empty() &&
+              store.Macros()->empty() && store.Shortcuts()->empty());
   EXPECT_FALSE(store.IsBasicActionAvailable(0) || store.SnapshotPending() || store.Ostra() || store.EquipmentOwner());
   EXPECT_EQ(std::tuple(store.Revision(), store.MacroEpoch(), store.InventoryLimit()), std::tuple(revision + 1, 1, 80));
 }
@@ -172,7 +178,8 @@ TEST_F(Inventory, MacrosArePublishedWithTheLastOfTheirPackets) {
   EXPECT_TRUE(Macro(1, {"a", "b"}).SameBody(store.Macros()->Find(1)->get()));
   EXPECT_FALSE(Macro(1, {"a", "c"}).SameBody(store.Macros()->Find(1)->get()));
   Take(MacroDeleted(2));
-  EXPECT_EQ(std::tuple(store.MacroRevision(), store.LastMacroModifiedId(), store.Macros()->size()), std::tuple(5, 2, 2));
+  EXPECT_EQ(std::tuple(store.MacroRevision(), store.LastMacroModifiedId(), store.Macros()->size()),
+            std::tuple(5, 2, 2));
   for (int id = 10; id < 56; ++id) Take(MacroSaved(Macro(id)));
   Refuses({{MacroSaved(Macro(99)), "Too many macros"}});
 }
@@ -215,15 +222,19 @@ TEST(Automation, MirrorsWhatTheServerHasConfirmed) {
                                                        {With<Byte>(packet, 7, 5), "Invalid autoplay settings"},
                                                        {With(packet, 14, 101), "Invalid autoplay settings"}});
   state.Reset();
-  EXPECT_EQ(std::tuple(state.Settings(), state.HasSettings(), state.Revision()), std::tuple(MainAutoPlaySettings(), false, 2));
+  EXPECT_EQ(std::tuple(state.Settings(), state.HasSettings(), state.Revision()),
+            std::tuple(MainAutoPlaySettings(), false, 2));
 }
 
 TEST(MacroEditing, RefusesWhatTheServerCannotStore) {
   MacroMap existing;
   for (int id = 1; id <= 48; ++id) existing.Set(id, std::make_shared<const GameMacro>(Macro(id)));
-  const auto verdict = [&](const GameMacro& macro) { return MessageOf([&] { MainMacroRequests::Validate(macro, &existing); }); };
+  const auto verdict = [&](const GameMacro& macro) {
+    return MessageOf([&] { MainMacroRequests::Validate(macro, &existing); });
+  };
   EXPECT_EQ(verdict(Macro(1, {std::string(248, 'x')})), "(nothing thrown)");
-  EXPECT_EQ(verdict(Macro(1, {std::string(249, 'x')})), "Макрос не помещается в 255 символов серверного хранилища; сократите строки");
+  EXPECT_EQ(verdict(Macro(1, {std::string(249, 'x')})),
+            "Макрос не помещается в 255 символов серверного хранилища; сократите строки");
   EXPECT_EQ(verdict(Macro(1, {std::string(256, 'x')})), "Текст всех строк: до 255 символов");
   EXPECT_EQ(verdict(Macro(1, {"a;b"})), "Сервер не сохраняет в строках макроса запятую, точку с запятой и NUL");
   EXPECT_EQ(verdict(Macro(0)), "Можно создать до 48 макросов");
@@ -244,7 +255,9 @@ class MacroPlan : public Inventory {
   std::vector<MacroStep> Compile(const GameMacro& macro) { return MainMacroPlan::Compile(macro, store, surroundings); }
 
   MacroSurroundings surroundings{
-      .skillName = [](int id) { return id == 3 ? "Удар силы" : id == 7 ? "" : "Двойник"; },
+      .skillName = [](int id) { return id == 3   ? "Удар силы"
+                                       : id == 7 ? ""
+                                                 : "Двойник"; },
       .targetByName = [](std::string_view name) { return name == "Серый волк" ? Wolf : 0; },
       .actionSupported = [](int id) { return id == 2; },
   };
@@ -291,9 +304,12 @@ TEST_F(MacroPlan, AWrongLineIsNamedByItsNumber) {
       {"!", "Сообщение:1–100"},
   };
   for (const auto& [line, text] : cases) {
-    EXPECT_THAT(MessageOf([&] { Compile(Macro(1, {"a", line})); }), testing::StartsWith(std::string("Строка 2: ") + text)) << line;
+    EXPECT_THAT(MessageOf([&] { Compile(Macro(1, {"a", line})); }),
+                testing::StartsWith(std::string("Строка 2: ") + text))
+        << line;
   }
-  EXPECT_THAT(MessageOf([&] { Compile({.commands = {{1, 3, 9}}}); }), testing::StartsWith("Действие пока не поддерживается"));
+  EXPECT_THAT(MessageOf([&] { Compile({.commands = {{1, 3, 9}}}); }),
+              testing::StartsWith("Действие пока не поддерживается"));
   EXPECT_EQ(MessageOf([&] { Compile({.commands = {{1, 4, 25, 12}}}); }), "Строка 1: Страница панели 0–25, ячейка 0–11");
   EXPECT_EQ(MessageOf([&] { Compile({}); }), "Макрос должен содержать от 1 до 20 строк");
 }

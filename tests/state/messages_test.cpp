@@ -40,7 +40,8 @@ TEST(ChatLines, TheHistoryKeepsTheNewest200) {
   MainChatState chat;
   for (int id = 1; id <= 200; ++id) chat.Apply(Chat({.objectId = id}));
   const auto message = chat.ApplySystem(SystemMessage({35}));
-  EXPECT_EQ(std::tuple(chat.Messages().size(), chat.Messages().front()->objectId, chat.Revision()), std::tuple(200, 2, 201));
+  EXPECT_EQ(std::tuple(chat.Messages().size(), chat.Messages().front()->objectId, chat.Revision()),
+            std::tuple(200, 2, 201));
   EXPECT_EQ(std::pair(chat.Messages().back()->channel, chat.Messages().back()->systemMessageId), std::pair(-2, 35));
   chat.Reset();
   EXPECT_EQ(message->id, 35);
@@ -56,8 +57,14 @@ TEST(ChatLines, CommandsAreRecognised) {
 TEST(SystemMessages, EveryKindOfArgumentHasItsWidth) {
   using A = SystemMessageArgument;
   const std::pair<A, std::size_t> cases[] = {
-      {{.type = 0, .text = "я"}, 4}, {{.type = 1, .number = -1}, 4},      {{2, 20001}, 4}, {{3, 57}, 4}, {{4, 1177, 65535, 2}, 8},
-      {{5, 65535}, 2},               {{.type = 6, .number = 1LL << 40}, 8}, {{.type = 7, .position = {1, 2, 3}}, 12},
+      {{.type = 0, .text = "я"}, 4},
+      {{.type = 1, .number = -1}, 4},
+      {{2, 20001}, 4},
+      {{3, 57}, 4},
+      {{4, 1177, 65535, 2}, 8},
+      {{5, 65535}, 2},
+      {{.type = 6, .number = 1LL << 40}, 8},
+      {{.type = 7, .position = {1, 2, 3}}, 12},
   };
   for (const auto& [argument, width] : cases) {
     const MainSystemMessage message{65535, std::vector(16, argument)};
@@ -107,10 +114,12 @@ TEST(Cinema, AFrameFollowsStrictRules) {
 }
 
 TEST(Cinema, PlaysFromOneHostOnly) {
-  const auto allowed = [](const char* url) { return MainCinemaFrame::AllowedUrl(Replace(url, "*", Deployment::Current().publicWebHost)); };
+  const auto allowed = [](const char* url) {
+    return MainCinemaFrame::AllowedUrl(Replace(url, "*", Deployment::Current().publicWebHost));
+  };
   for (const char* url : {"https://*/a.mp4", "https://*:443/a?b"}) EXPECT_TRUE(allowed(url)) << url;
-  for (const char* url : {"", "/a.mp4", "http://*/a", "https://*:444/a", "https://u@*/a", "https://*@evil.example/", "https://*/a#b",
-                          "https://*\\@evil.example/", "https://*.evil.example/a", "https://*/a b"}) {
+  for (const char* url : {"", "/a.mp4", "http://*/a", "https://*:444/a", "https://u@*/a", "https://*@evil.example/",
+                          "https://*/a#b", "https://*\\@evil.example/", "https://*.evil.example/a", "https://*/a b"}) {
     EXPECT_FALSE(allowed(url)) << url;
   }
 }
@@ -162,17 +171,20 @@ TEST(NpcPages, SloppyMarkupStillMakesATree) {
   const NpcHtmlNode node = ParseNpcHtml("<td A=1 a = \"&#57; x\" 9b=' 700 ' c=-1\u00a0d>").children.at(0);
   EXPECT_EQ(node.attributes.size(), 4);
   EXPECT_EQ(node.Attribute("A"), "9 x");
-  EXPECT_EQ(std::tuple(node.Number("b", 5, 600), node.Number("c", 5, 600), node.Number("e", 5, 600)), std::tuple(600, 5, 5));
+  EXPECT_EQ(std::tuple(node.Number("b", 5, 600), node.Number("c", 5, 600), node.Number("e", 5, 600)),
+            std::tuple(600, 5, 5));
 }
 
 TEST(NpcPages, ATreeBecomesRows) {
   const auto page = Page(
-      "<title>T</title> Добро\n <font>пожаловать</font><br><table><tr><td>a<td>b</table><a action='bypass x'>Да<br>же</a>"
+      "<title>T</title> Добро\n <font>пожаловать</font><br><table><tr><td>a<td>b</table><a action='bypass "
+      "x'>Да<br>же</a>"
       "<a>так</a><a action=y> </a><button value=Нет action=z><edit var=n value=1><edit var=1n>"
       "<combobox var=c value=v list=';a;;b'>");
   std::vector<std::string> rows;
   for (const DialogueRow& row : page->rows) rows.push_back(Concat(row.kind, " ", row.text, "|", row.action));
-  EXPECT_THAT(rows, testing::ElementsAre("0 Добро пожаловать|", "0 a b|", "1 Да же|bypass x", "0 так|", "1 Нет|z", "2 n|", "2 c|"));
+  EXPECT_THAT(rows, testing::ElementsAre("0 Добро пожаловать|", "0 a b|", "1 Да же|bypass x", "0 так|", "1 Нет|z",
+                                         "2 n|", "2 c|"));
   EXPECT_EQ(page->initialInputs, (DialogueInputs{{"c", "a"}, {"n", "1"}}));
   EXPECT_EQ(page->document.children.back().row, &page->rows.back());
   EXPECT_FALSE(Page(" <title>T</title>")->hasVisibleContent);
@@ -188,18 +200,20 @@ TEST(NpcPages, LimitsBoundAPage) {
   for (const std::string& html : {Times(39, "<b>") + "<br>", Times(1535, "<br>"), attributes(32), Times(512, "<p>a")}) {
     EXPECT_NO_THROW(Page(html));
   }
-  ExpectRefusals(NpcDialogue::Decode, {{NpcPage(0, Times(40, "<b>")), "NPC HTML nesting limit"},
-                                       {NpcPage(0, Times(1536, "<br>")), "NPC HTML node limit"},
-                                       {NpcPage(0, attributes(33)), "NPC HTML attribute limit"},
-                                       {NpcPage(0, Times(513, "<p>a")), "NPC dialogue row limit"},
-                                       {NpcPage(0, "<combobox var=c list=" + Times(65, "a;") + ">"), "NPC HTML choice limit"},
-                                       {NpcPage(0, "<edit var=c value='&#10;'>"), "Invalid NPC input default"},
-                                       {With<Byte>(NpcPage(0, ""), -1, 2), "Invalid NPC HTML header"},
-                                       {Revive(1), "NpcHtmlMessage or Main520 NpcQuestHtmlMessage required"}});
+  ExpectRefusals(NpcDialogue::Decode,
+                 {{NpcPage(0, Times(40, "<b>")), "NPC HTML nesting limit"},
+                  {NpcPage(0, Times(1536, "<br>")), "NPC HTML node limit"},
+                  {NpcPage(0, attributes(33)), "NPC HTML attribute limit"},
+                  {NpcPage(0, Times(513, "<p>a")), "NPC dialogue row limit"},
+                  {NpcPage(0, "<combobox var=c list=" + Times(65, "a;") + ">"), "NPC HTML choice limit"},
+                  {NpcPage(0, "<edit var=c value='&#10;'>"), "Invalid NPC input default"},
+                  {With<Byte>(NpcPage(0, ""), -1, 2), "Invalid NPC HTML header"},
+                  {Revive(1), "NpcHtmlMessage or Main520 NpcQuestHtmlMessage required"}});
 }
 
 TEST(NpcPages, AnActionBecomesItsRequest) {
-  const auto outcome = [](const std::string& action, const DialogueInputs& inputs = {{"n", ""}, {"m", "$n"}, {"x", "1"}}) {
+  const auto outcome = [](const std::string& action,
+                          const DialogueInputs& inputs = {{"n", ""}, {"m", "$n"}, {"x", "1"}}) {
     const auto page = Page("<a action='" + action + "'>go</a><edit var=n><edit var=m>");
     Bytes request;
     const std::string error = support::Thrown([&] { request = page->Request(page->rows[0], inputs); });

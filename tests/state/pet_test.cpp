@@ -35,7 +35,8 @@ TEST_F(Pets, TheCompanionIsAlsoAnActor) {
   Take(PetInfo(sent));
   EXPECT_EQ(*pet.Info(), sent);
   const WorldEntity& actor = *world.Find(Companion);
-  EXPECT_EQ(std::tuple(actor.name, actor.summonOwnerId, actor.destination, actor.hp), std::tuple("Клык", Me, sent.position, sent.hp));
+  EXPECT_EQ(std::tuple(actor.name, actor.summonOwnerId, actor.destination, actor.hp),
+            std::tuple("Клык", Me, sent.position, sent.hp));
 
   Take(SummonInfo(Npc(Companion)));
   EXPECT_EQ(actor.runSpeed, sent.runSpeed);  // not the table's
@@ -132,7 +133,9 @@ TEST_F(Pets, CommandsAreTheActionsOfTheirKind) {
   InventorySkillsState actions;
   actions.Apply(BasicActions({21, 22}));
   Take(PetInfo(summon));
-  const auto command = [&](PetCommand which) { return Outcome([&] { return R::Command(pet, Me, pet.Epoch(), actions, which, true); }); };
+  const auto command = [&](PetCommand which) {
+    return Outcome([&] { return R::Command(pet, Me, pet.Epoch(), actions, which, true); });
+  };
   EXPECT_EQ(command(PetCommand::Attack), "56160000000100000000");
   EXPECT_EQ(command(PetCommand::Follow), "56150000000000000000");
   EXPECT_EQ(command(PetCommand::Stop), "Pet action was not advertised by server");

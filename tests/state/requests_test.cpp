@@ -50,10 +50,13 @@ TEST(Requests, HaveTheirBytes) {
       {InventoryItemActions::Crystallize(Item(9), 1), "2f 09000000 0100000000000000"},
       {MainSupplyRequests::Shot(9, 3, true), "d0 0d00 09000000 01000000 03000000"},
       {MainSupplyRequests::HpPotion(9), "3d 01000000 15010000 00 09000000 0000 0000 01000000"},
-      {Auto::AutoPlay({16, true, false, 4, true, 70, 30, false, 2}), "d0 7701 1000 01 00 0400 01 46000000 1e000000 00 02"},
+      {Auto::AutoPlay({16, true, false, 4, true, 70, 30, false, 2}),
+       "d0 7701 1000 01 00 0400 01 46000000 1e000000 00 02"},
       {Auto::ShortcutAutoUse(-1, true), "d0 7101 ffff 01"},
-      {Auto::RegisterHuntShortcut(11, Kind::Skill, 9, 3, 2, true), "3d 02000000 13010000 01 09000000 0300 0200 01000000"},
-      {Auto::RegisterAutoUseShortcut(5, Kind::Action, 2, 0, 0, false), "3d 03000000 05000000 00 02000000 0000 0000 01000000"},
+      {Auto::RegisterHuntShortcut(11, Kind::Skill, 9, 3, 2, true),
+       "3d 02000000 13010000 01 09000000 0300 0200 01000000"},
+      {Auto::RegisterAutoUseShortcut(5, Kind::Action, 2, 0, 0, false),
+       "3d 03000000 05000000 00 02000000 0000 0000 01000000"},
       {Auto::DeleteHuntShortcut(0), "3f 08010000"},
       {MainMacroRequests::Make({0, 7, "a", "", "b", {{9, 4, 2, 3, "c"}}}),
        "cd 00000000 61000000 0000 62000000 07000000 01 01 04 02000000 03 63000000"},
@@ -109,7 +112,8 @@ TEST(Requests, APotionIsNeededAtItsThresholdAndBelow) {
     EXPECT_TRUE(MainSupplyRequests::NeedsPotion(percent, 100, percent)) << percent;
     EXPECT_FALSE(MainSupplyRequests::NeedsPotion(percent + 1, 100, percent)) << percent;
   }
-  for (const auto& [current, maximum] : {std::pair{100.0, 100.0}, {0, 0}, {-1, 100}, {std::nan(""), 100}, {1, HUGE_VAL}}) {
+  for (const auto& [current, maximum] :
+       {std::pair{100.0, 100.0}, {0, 0}, {-1, 100}, {std::nan(""), 100}, {1, HUGE_VAL}}) {
     EXPECT_FALSE(MainSupplyRequests::NeedsPotion(current, maximum, 100));
   }
 }

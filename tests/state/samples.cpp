@@ -43,14 +43,15 @@ WorldEntity Player(std::int32_t id) {
   e.ObserveNameColors(0x112233, 0x445566);
   CharacterStatsState& s = e.characterStats;
   int next = 0;
-  for (auto* stat : {&s.strength, &s.dexterity, &s.constitution, &s.intelligence, &s.wit, &s.mentality, &s.physicalDefense,
-                     &s.magicDefense, &s.evasion, &s.accuracy, &s.physicalCritical, &s.magicCritical, &s.pkKills, &s.pvpKills,
-                     &s.recommendations, &s.recommendationsLeft, &s.fame, &s.attackElement, &s.elementAttack}) {
+  for (auto* stat :
+       {&s.strength, &s.dexterity, &s.constitution, &s.intelligence, &s.wit, &s.mentality, &s.physicalDefense,
+        &s.magicDefense, &s.evasion, &s.accuracy, &s.physicalCritical, &s.magicCritical, &s.pkKills, &s.pvpKills,
+        &s.recommendations, &s.recommendationsLeft, &s.fame, &s.attackElement, &s.elementAttack}) {
     *stat = ++next;
   }
-  for (auto* stat : {&s.strengthBonus, &s.dexterityBonus, &s.constitutionBonus, &s.intelligenceBonus, &s.witBonus,
-                     &s.mentalityBonus, &s.fireDefense, &s.waterDefense, &s.windDefense, &s.earthDefense, &s.holyDefense,
-                     &s.darkDefense}) {
+  for (auto* stat :
+       {&s.strengthBonus, &s.dexterityBonus, &s.constitutionBonus, &s.intelligenceBonus, &s.witBonus, &s.mentalityBonus,
+        &s.fireDefense, &s.waterDefense, &s.windDefense, &s.earthDefense, &s.holyDefense, &s.darkDefense}) {
     *stat = -++next;
   }
   for (auto* stat : {&s.physicalAttack, &s.magicAttack, &s.experience, &s.skillPoints}) *stat = 5'000'000'000 + ++next;
@@ -71,13 +72,16 @@ WorldEntity Npc(std::int32_t id) {
 MainPetInfo Pet(std::int32_t id, std::int32_t kind) {
   MainPetInfo p{.summonType = kind, .objectId = id, .templateId = 12077, .position = {1, 2, 3}, .title = "Верный"};
   int next = 10;
-  for (auto* field : {&p.heading, &p.level, &p.currentFed, &p.maximumFed, &p.currentLoad, &p.maximumLoad, &p.physicalAttack,
-                      &p.physicalDefense, &p.magicAttack, &p.magicDefense, &p.accuracy, &p.evasion, &p.physicalCritical,
-                      &p.magicCritical, &p.moveSpeed, &p.physicalAttackSpeed, &p.magicAttackSpeed, &p.runSpeed, &p.walkSpeed,
-                      &p.soulShotsPerHit, &p.spiritShotsPerHit}) {
+  for (auto* field : {&p.heading,          &p.level,         &p.currentFed,     &p.maximumFed,
+                      &p.currentLoad,      &p.maximumLoad,   &p.physicalAttack, &p.physicalDefense,
+                      &p.magicAttack,      &p.magicDefense,  &p.accuracy,       &p.evasion,
+                      &p.physicalCritical, &p.magicCritical, &p.moveSpeed,      &p.physicalAttackSpeed,
+                      &p.magicAttackSpeed, &p.runSpeed,      &p.walkSpeed,      &p.soulShotsPerHit,
+                      &p.spiritShotsPerHit}) {
     *field = ++next;
   }
-  for (auto* field : {&p.sp, &p.experience, &p.levelExperience, &p.nextLevelExperience, &p.hp, &p.maxHp, &p.mp, &p.maxMp}) {
+  for (auto* field :
+       {&p.sp, &p.experience, &p.levelExperience, &p.nextLevelExperience, &p.hp, &p.maxHp, &p.mp, &p.maxMp}) {
     *field = ++next;
   }
   p.moveMultiplier = 1.1, p.attackMultiplier = 1.2;
@@ -90,7 +94,8 @@ InventoryItem Item(std::int32_t objectId, std::int64_t count) {
 }
 
 CharacterSlot Slot(std::int32_t objectId) {
-  return {0, objectId, 1, 4, 56, 53, 40, 600, 5, 3, 2, "Аэлин", {10, -20, 30}, 501, 303, 902, 704, true, true, Outfit()};
+  return {0,       objectId,      1,   4,   56,  53,  40,   600,  5,       3, 2,
+          "Аэлин", {10, -20, 30}, 501, 303, 902, 704, true, true, Outfit()};
 }
 
 MainCinemaFrame Broadcast() {
@@ -99,12 +104,20 @@ MainCinemaFrame Broadcast() {
 }
 
 WeatherTimeline Forecast() {
-  return {3, 9, 1'700'000'000'000, 0.25f, 0.5f, 5.0f, 2, {{{3'000'000'000, 30, 8, 1, 0.75f, 1439, 60}, {3'000'000'030, 5}}}};
+  return {3,
+          9,
+          1'700'000'000'000,
+          0.25f,
+          0.5f,
+          5.0f,
+          2,
+          {{{3'000'000'000, 30, 8, 1, 0.75f, 1439, 60}, {3'000'000'030, 5}}}};
 }
 
 WorldState PopulatedWorld(Clock& clock) {
   WorldState world(clock);
-  for (const Bytes& packet : {packets::UserInfo(Player(Me)), packets::CharInfo(Player(Other)), packets::NpcInfo(Npc(Wolf))}) {
+  for (const Bytes& packet :
+       {packets::UserInfo(Player(Me)), packets::CharInfo(Player(Other)), packets::NpcInfo(Npc(Wolf))}) {
     EXPECT_TRUE(world.Apply(packet, 0));
   }
   return world;
@@ -122,7 +135,8 @@ Bytes Shorter(Bytes packet, int by) {
 
 void ExpectRefusals(const std::function<void(ByteSpan)>& apply, const std::vector<Refusal>& cases) {
   for (const auto& [packet, message] : cases) {
-    const std::string expected = message[0] == '?' ? "UnsupportedPacketError: " + message.substr(1) : "DataError: " + message;
+    const std::string expected =
+        message[0] == '?' ? "UnsupportedPacketError: " + message.substr(1) : "DataError: " + message;
     EXPECT_EQ(support::Thrown([&] { apply(packet); }), expected) << Hex(packet).substr(0, 80);
   }
 }

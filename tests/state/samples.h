@@ -51,7 +51,8 @@ struct Refusal {
 };
 void ExpectRefusals(const std::function<void(ByteSpan)>& apply, const std::vector<Refusal>& cases);
 
-// The message of the K that `step` throws, and the parameter that its ArgumentError names; otherwise what else happened.
+// The message of the K that `step` throws, and the parameter that its ArgumentError names; otherwise what else
+// happened.
 template <class K = ArgumentError>
 std::string MessageOf(const std::function<void()>& step) {
   try {

@@ -23,7 +23,9 @@ class World : public testing::Test {
 };
 
 TEST_F(World, MovementsStartCorrectAndStopAnActor) {
-  const auto state = [&] { return std::tuple(wolf.position, wolf.destination, wolf.moving, wolf.heading, wolf.routeRevision); };
+  const auto state = [&] {
+    return std::tuple(wolf.position, wolf.destination, wolf.moving, wolf.heading, wolf.routeRevision);
+  };
   Take(MoveToLocation(Wolf, {100, 0, 0}, {1, 2, 3}));
   EXPECT_EQ(state(), std::tuple(P{1, 2, 3}, P{100, 0, 0}, true, 4000, 1));
   Take(ValidateLocation(Wolf, {50, 0, 0}, 7));
@@ -50,8 +52,12 @@ TEST_F(World, MovementsStartCorrectAndStopAnActor) {
 }
 
 TEST_F(World, AMovementPacketAllocatesNothing) {
-  const Bytes all[] = {MoveToLocation(Wolf, {9, 9, 9}, {}), MoveToTarget(Wolf, Me, 4, {}, {90, 0, 0}), StopMove(Me, {}, 1),
-                       ValidateLocation(Other, {}, 2), StopRotation(Me, 1, 2), StopMove(999, {}, 1)};
+  const Bytes all[] = {MoveToLocation(Wolf, {9, 9, 9}, {}),
+                       MoveToTarget(Wolf, Me, 4, {}, {90, 0, 0}),
+                       StopMove(Me, {}, 1),
+                       ValidateLocation(Other, {}, 2),
+                       StopRotation(Me, 1, 2),
+                       StopMove(999, {}, 1)};
   const support::Allocations allocations;
   int taken = 0;
   for (const Bytes& packet : all) taken += world.Apply(packet, 1) && world.TryLastMovement(packet);
@@ -71,27 +77,30 @@ TEST_F(World, TheLastMovementBelongsToOnePacketOnly) {
 TEST_F(World, OnlySomePacketsAddTheirActor) {
   for (const Bytes& packet :
        {StopMove(9, {}, 0), StartRotation(9, 0, 0, 0), RotationEnd(9, 0), SocialAction(9, 1), SocialAction(9, 2122),
-        WaitType(9, 0, {}), MoveType(9, true), Relation(Player(9)), Title(9, ""), ChairSit(9, 1), FlyToLocation(9, {}, {}, 0),
-        Ride(9, 0, 0, {}), Dice(9, 1, 1, {}), Cubics(9, {}, 0), GetOnVehicle(9, Ship, {}), VehiclePosition(Ship, {}, 0),
-        PickUp(9, 10, {}), StoreSign({9})}) {
+        WaitType(9, 0, {}), MoveType(9, true), Relation(Player(9)), Title(9, ""), ChairSit(9, 1),
+        FlyToLocation(9, {}, {}, 0), Ride(9, 0, 0, {}), Dice(9, 1, 1, {}), Cubics(9, {}, 0), GetOnVehicle(9, Ship, {}),
+        VehiclePosition(Ship, {}, 0), PickUp(9, 10, {}), StoreSign({9})}) {
     Take(packet);
   }
   EXPECT_EQ(world.Entities().size(), 3);
   EXPECT_TRUE(world.Vehicles().empty());
-  for (const Bytes& packet : {StatusUpdate(9, {}), Die({9}), Revive(9), Teleport(9, {}, 0), InventoryWeight(9, 1, 2), DoorBinding(9, 1)}) {
+  for (const Bytes& packet :
+       {StatusUpdate(9, {}), Die({9}), Revive(9), Teleport(9, {}, 0), InventoryWeight(9, 1, 2), DoorBinding(9, 1)}) {
     Take(packet);
     EXPECT_TRUE(world.Find(9)) << Hex(packet);
     Take(DeleteObject(9));
     EXPECT_FALSE(world.Find(9));
   }
-  for (const Bytes& packet : {Bytes{0x99}, Bytes{0xFE}, Bytes{0xFE, 0x01, 0x7F}, SkillCancel(Me)}) EXPECT_FALSE(world.Apply(packet, 1));
+  for (const Bytes& packet : {Bytes{0x99}, Bytes{0xFE}, Bytes{0xFE, 0x01, 0x7F}, SkillCancel(Me)})
+    EXPECT_FALSE(world.Apply(packet, 1));
 }
 
 TEST_F(World, AFullWorldRefusesNewActorsAndChangesNothing) {
   for (std::int32_t id = 1000; world.Entities().size() < 10000; ++id) world.Entity(id);
   const MainWorldLifecycle lifecycle = world.lifecycle;
   const MainPetState pet = world.pet;
-  for (const Bytes& packet : {NpcInfo(Npc(9)), StatusUpdate(9, {}), Die({9}), Teleport(9, {1, 1, 1}, 0), PetInfo(Pet())}) {
+  for (const Bytes& packet :
+       {NpcInfo(Npc(9)), StatusUpdate(9, {}), Die({9}), Teleport(9, {1, 1, 1}, 0), PetInfo(Pet())}) {
     Refuses({{packet, "World entity limit"}});
   }
   EXPECT_TRUE(world.lifecycle == lifecycle && world.pet == pet);
@@ -131,12 +140,14 @@ TEST_F(World, PosturesAndGesturesReplaceEachOther) {
   Take(ChairSit(Me, 77));
   EXPECT_TRUE(me.sitting && me.chairId == 77);
   Take(WaitType(Me, Posture::Stand, {1, 1, 1}), 5);
-  EXPECT_EQ(std::tuple(me.sitting, me.chairId, me.actionFromChair, me.postureAction, me.actionStarted, me.actionRevision),
-            std::tuple(false, 0, true, 1, 5, 2));
+  EXPECT_EQ(
+      std::tuple(me.sitting, me.chairId, me.actionFromChair, me.postureAction, me.actionStarted, me.actionRevision),
+      std::tuple(false, 0, true, 1, 5, 2));
   Take(SocialAction(Me, 3));
   Take(SocialAction(Me, 2122), 6);
   Take(Longer(SocialAction(Me, 2122)), 7);
-  EXPECT_EQ(std::tuple(me.socialActionId, me.postureAction, me.socialEchoes, me.levelUpStarted), std::tuple(3, -1, 2, 6));
+  EXPECT_EQ(std::tuple(me.socialActionId, me.postureAction, me.socialEchoes, me.levelUpStarted),
+            std::tuple(3, -1, 2, 6));
 
   me.dead = true;
   Take(WaitType(Me, Posture::FakeDeathEnds, {}));
@@ -158,7 +169,8 @@ TEST_F(World, MountsAndCubicsCountOnlyRealChanges) {
     Take(Ride(Other, 0, npc, {}));
     EXPECT_EQ(std::tuple(other.mountNpcId, other.mountType, other.mountRevision), std::tuple(npc, type, revision));
   }
-  for (const auto& [ids, agathion, revision] : {std::tuple{IdList{1, 2}, 0, 1}, {{1, 2}, 0, 1}, {{2, 1}, 0, 2}, {{2, 1}, 5, 3}}) {
+  for (const auto& [ids, agathion, revision] :
+       {std::tuple{IdList{1, 2}, 0, 1}, {{1, 2}, 0, 1}, {{2, 1}, 0, 2}, {{2, 1}, 5, 3}}) {
     Take(Cubics(Other, ids, agathion));
     EXPECT_EQ(other.cubicRevision, revision);
   }
@@ -182,11 +194,13 @@ TEST_F(World, DeathRevivalAndTeleportReachTheActor) {
   EXPECT_EQ(me.specialAction, ActorSpecialAction::Revive);
   Take(GetOnVehicle(Me, Ship, {}));
   Take(Teleport(Me, {4, 5, 6}, 77));
-  EXPECT_EQ(std::tuple(me.position, me.destination, me.heading, me.passenger.has_value()), std::tuple(P{4, 5, 6}, P{4, 5, 6}, 77, false));
+  EXPECT_EQ(std::tuple(me.position, me.destination, me.heading, me.passenger.has_value()),
+            std::tuple(P{4, 5, 6}, P{4, 5, 6}, 77, false));
 }
 
 TEST_F(World, ItemsLieOnTheGroundUntilTheyArePickedUp) {
-  const GroundItem lying{700, 57, 0, 3, 5'000'000'000, true, false, {1, 2, 3}}, dropped{701, 2, Wolf, 4, 1, false, true};
+  const GroundItem lying{700, 57, 0, 3, 5'000'000'000, true, false, {1, 2, 3}},
+      dropped{701, 2, Wolf, 4, 1, false, true};
   Take(ItemOnGround(lying));
   Take(ItemOnGround(dropped));
   EXPECT_EQ(world.lifecycle.Drops(), (OrderedMap<std::int32_t, GroundItem>{{700, lying}, {701, dropped}}));
@@ -206,7 +220,8 @@ TEST_F(World, DismissingAnOldQuestionKeepsTheNewOne) {
   world.lifecycle.DismissConfirmation(old);
   const auto open = world.lifecycle.Confirmation();
   ASSERT_TRUE(open);
-  EXPECT_EQ(std::tuple(open->message, open->milliseconds, open->requesterId, open->revision), std::tuple(message, 30000, Other, 2));
+  EXPECT_EQ(std::tuple(open->message, open->milliseconds, open->requesterId, open->revision),
+            std::tuple(message, 30000, Other, 2));
   world.lifecycle.DismissConfirmation(open);
   EXPECT_FALSE(world.lifecycle.Confirmation());
 }
@@ -290,7 +305,8 @@ TEST_F(World, ASunkenShipSetsDownOnlyThoseWhoAreStillOnIt) {
   for (int vehicle = 10000; vehicle < 15000; ++vehicle) Take(GetOnVehicle(Wolf, vehicle, {}));
   Take(GetOnVehicle(Other, Ship + 1, {3, 0, 0}));
   Take(DeleteObject(Ship));
-  EXPECT_EQ(std::tuple(me.passenger.has_value(), me.position, me.destination), std::tuple(false, P{1001, 0, 0}, P{1001, 0, 0}));
+  EXPECT_EQ(std::tuple(me.passenger.has_value(), me.position, me.destination),
+            std::tuple(false, P{1001, 0, 0}, P{1001, 0, 0}));
   EXPECT_EQ(std::pair(other.passenger.value().vehicleId, other.position), std::pair(Ship + 1, P{2003, 0, 0}));
 
   for (int id = 1000; id < 1255; ++id) Take(VehicleInfo(id, {}, 0));
@@ -329,13 +345,15 @@ TEST(Extensions, ARouteHasOneTo256Points) {
   ASSERT_TRUE(MoveRouteProtocol::TryRead(Route({1, 2, 3}, std::vector(256, P{4, 5, 6})), route));
   EXPECT_EQ(std::tuple(route.goal, route.count, route.points[255]), std::tuple(P{1, 2, 3}, 256, P{4, 5, 6}));
   EXPECT_FALSE(MoveRouteProtocol::TryRead(With<Byte>(Route({}, {}), 3, 2), route));
-  ExpectRefusals([&](ByteSpan p) { MoveRouteProtocol::TryRead(p, route); },
-                 {{Route({}, {}), "Bad move route point count"}, {Route({}, std::vector<P>(257)), "Bad move route point count"}});
+  ExpectRefusals(
+      [&](ByteSpan p) { MoveRouteProtocol::TryRead(p, route); },
+      {{Route({}, {}), "Bad move route point count"}, {Route({}, std::vector<P>(257)), "Bad move route point count"}});
 }
 
 TEST(Extensions, TheCompassCountsOnlyNewZones) {
   CompassZoneState compass;
-  for (const Bytes& packet : {CompassZone(11), CompassZone(11), Longer(CompassZone(14))}) EXPECT_TRUE(compass.Apply(packet));
+  for (const Bytes& packet : {CompassZone(11), CompassZone(11), Longer(CompassZone(14))})
+    EXPECT_TRUE(compass.Apply(packet));
   EXPECT_EQ(compass.Code(), 11);
   EXPECT_EQ(compass.Revision(), 1);
 }
