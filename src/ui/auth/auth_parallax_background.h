@@ -1,0 +1,55 @@
+#pragma once
+
+#include <array>
+#include <string>
+#include <vector>
+
+#include "engine/render/texture.h"
+#include "runtime/subscription.h"
+#include "ui/auth/parallax_air.h"
+#include "ui/auth/parallax_pictures.h"
+#include "ui/base.h"
+
+namespace orvessa {
+
+/// The harbour behind the sign-in and the lobby, seen from the deck of a ship. Its layers lie on one stage that covers
+/// the host; they sway slowly and lean towards the pointer, the near ones more than the far ones.
+class AuthParallaxBackground {
+ public:
+  static constexpr float Width = parallax::StageWidth, Height = parallax::StageHeight;
+
+  /// `input` is the element whose pointer steers. Throws when a picture is missing, and then leaves nothing behind.
+  AuthParallaxBackground(Ref<Element> host, Ref<Element> input);
+  AuthParallaxBackground(const AuthParallaxBackground&) = delete;
+  AuthParallaxBackground& operator=(const AuthParallaxBackground&) = delete;
+  ~AuthParallaxBackground() { Dispose(); }
+
+  /// Without `animate` the picture stands still and forgets the pointer.
+  void Tick(double frameSeconds, bool animate);
+  /// Takes the stage away and unloads its pictures. Afterwards nothing has any effect.
+  void Dispose();
+  /// Seconds of animation so far.
+  double Elapsed() const { return seconds; }
+
+ private:
+  void Build();
+  void Listen(Element& input);
+  Ref<Element> Picture(Element& parent, const parallax::Cutout& cutout, Vec2 size = {Width, Height});
+  void Fit();
+  void Aim(const PointerEvent& event);
+  void Paint();
+  void PaintBirds(Vec2 lean);
+
+  Ref<Element> host, stage, sky, mistBack, mistFront, ship, ropeLeft, ropeRight;
+  std::array<Ref<Element>, parallax::Birds.size()> birds;
+  Ref<ParallaxAir> air;
+  std::vector<Ref<Texture>> textures;
+  Owned<Texture> toneTexture;
+  std::vector<Subscription> handlers;
+
+  Vec2 target{0}, look{0};  // -1 to 1, y downwards; `look` follows `target`
+  double seconds = 0, pointerTime = 0;
+  bool pointerActive = false;
+};
+
+}  // namespace orvessa

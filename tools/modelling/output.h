@@ -1,0 +1,21 @@
+#pragma once
+
+#include <cstdint>
+#include <filesystem>
+#include <functional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace modelling {
+
+/// `rgba` holds four bytes a pixel, the top row first. Pictures that are opaque throughout lose their alpha.
+std::string EncodePng(int width, int height, const std::vector<uint8_t>& rgba);
+
+/// Makes the folders, too. Throws when the file could not be written whole.
+void SaveFile(const std::filesystem::path& path, std::string_view bytes);
+
+/// The whole of a maker's main(): hands `make` the one folder of the command line, and reports what it throws.
+int RunMaker(int argc, char** argv, const std::function<void(const std::filesystem::path&)>& make);
+
+}  // namespace modelling

@@ -1,0 +1,59 @@
+#pragma once
+
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "modelling/shape.h"
+
+namespace modelling {
+
+/// At rest no bone is turned: its axes are those of the model.
+struct Bone {
+  std::string name;
+  int parent;  // an earlier bone; -1 for the first
+  Vec3 joint;  // in the model's space
+};
+
+using Skeleton = std::vector<Bone>;
+
+/// How all bones stand at one moment. It begins at rest; the skeleton must outlive it.
+class Stance {
+ public:
+  explicit Stance(const Skeleton& skeleton);
+
+  /// Within its parent.
+  Pose& operator[](int bone) { return local[bone]; }
+  const Pose& operator[](int bone) const { return local[bone]; }
+  Pose InModel(int bone) const;
+
+  void Bend(int bone, Vec3 degrees) { local[bone].rotation = Turn(degrees); }
+  /// Both in the model's space, whatever the parents do.
+  void Aim(int bone, Quat rotation);
+  void Move(int bone, Vec3 position);
+  /// Bends the two bones above `end` so that it comes as near to `target` as it can, with the joint between them
+  /// towards `bendsTo`.
+  void Reach(int end, Vec3 target, Vec3 bendsTo);
+
+  /// `shape` as the bones move it.
+  Shape Applied(Shape shape) const;
+
+ private:
+  Pose ParentOf(int bone) const;
+  void Point(int bone, int child, Vec3 target);
+
+  const Skeleton* skeleton;
+  std::vector<Pose> local;
+};
+
+struct Clip {
+  std::string name;
+  float seconds;
+  /// At even steps; the first at 0, the last at `seconds`.
+  std::vector<Stance> frames;
+};
+
+/// `stanceAt` gets the share of the clip that has passed.
+Clip Record(std::string name, float seconds, float framesPerSecond, const std::function<Stance(float)>& stanceAt);
+
+}  // namespace modelling

@@ -1,0 +1,30 @@
+// What stands about in a harbour town. Everything stands on the origin, with its front towards +z.
+#pragma once
+
+#include <string>
+
+#include "modelling/carver.h"
+
+namespace modelling {
+
+constexpr uint32_t Iron = 0x34322f;
+constexpr Vec3 FlameColor{2.4f, 1.45f, 0.6f};
+/// Where the flame of a lamp post burns.
+constexpr Vec3 LampPostFlame{0.5f, 2.66f, 0};
+constexpr float SlabWidth = 1.15f;
+
+/// A burning six-sided lantern around the origin of the carver's place.
+void CarveLantern(Carver& carver, float radius);
+
+Shape LampPost();
+/// Its awning shows `AwningTexture`.
+Shape Stall();
+/// A PNG file of striped cloth.
+std::string AwningTexture();
+Shape Barrel();
+/// Slabs in shifted rows around the origin. Pieces with an even number of rows fit side by side.
+Shape Paving(int columns, int rows, uint32_t seed);
+/// 14 m long, the bow towards +x and the water line at 0, with furled sails.
+Shape Ship();
+
+}  // namespace modelling
