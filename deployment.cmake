@@ -36,6 +36,12 @@ set(PREVIOUS_RELEASE_KEY_ID "")
 # The only host from which the town's video screen plays.
 set(PUBLIC_WEB_HOST "www.orvessa.example")
 
+# What the links of the sign-in screen and of the menu open. Only https addresses are opened.
+set(CABINET_LINK "https://www.orvessa.example/cabinet")
+set(FORUM_LINK "https://forum.orvessa.example/")
+set(TELEGRAM_LINK "https://telegram.example/orvessa")
+set(TIKTOK_LINK "https://tiktok.example/orvessa")
+
 set(CONTENT_ORIGIN "https://content.orvessa.example/android/")
 # The only two origins that may be asked without TLS, and only for signed content. Empty: there is none.
 set(MIGRATION_ORIGIN "http://legacy.orvessa.example:8182/android/")

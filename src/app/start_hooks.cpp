@@ -9,6 +9,8 @@
 #include "protocol/deployment.h"
 #include "protocol/localization.h"
 #include "runtime/preferences.h"
+#include "ui/data/class_name_catalog.h"
+#include "ui/languages/localization_service.h"
 
 namespace orvessa {
 namespace {
@@ -21,6 +23,7 @@ struct Hook {
 
 constexpr Hook Hooks[] = {
     {StartPhase::Reset, "language", [](const AppOptions&, Device&) { L::Publish({}, nullptr); }},
+    {StartPhase::Reset, "class names", [](const AppOptions&, Device&) { ClassNameCatalog::Reset(); }},
     {StartPhase::Reset, "stall log",
      [](const AppOptions&, Device& device) { StallStageLog::Reset(device.facts.isDevelopmentBuild); }},
 
@@ -32,6 +35,12 @@ constexpr Hook Hooks[] = {
        Prefs().Open(options.dataFolder / "preferences.json");
        AddFileServices(device, options.dataFolder, options.pick);
      }},
+    {StartPhase::Prepare, "language",
+     [](const AppOptions& options, Device& device) {
+       LocalizationService::Reset(options.dataFolder, device.facts.language);
+       LocalizationService::Initialize();
+     }},
+    {StartPhase::Prepare, "class names", [](const AppOptions&, Device&) { ClassNameCatalog::Register(); }},
     {StartPhase::Prepare, "load profile",
      [](const AppOptions& options, Device& device) {
        const DeviceFacts& facts = device.facts;

@@ -45,6 +45,8 @@ struct Deployment {
 
   std::string publicWebHost;  // the only host from which the town's video screen plays
 
+  std::string cabinetLink, forumLink, telegramLink, tikTokLink;
+
   std::string contentOrigin;
   // The only origins without TLS. Empty when the deployment has none.
   std::string migrationOrigin;

@@ -2,20 +2,34 @@
 
 #include <thread>
 
+#include "engine/device/device.h"
 #include "engine/render/display.h"
 #include "support/engine/pictures.h"
+#include "ui/languages/localization_service.h"
 
 namespace orvessa {
 namespace {
+
 constexpr double PatienceSeconds = 60;
+
+FilePath DataFolder(const RigOptions& options, const support::TempFolder& own) {
+  return options.dataFolder.empty() ? own.Path() : options.dataFolder;
 }
+
+}  // namespace
 
 ClientRig::ClientRig(const RigOptions& options)
     : app({.engine = {options.graphics, options.width, options.height},
-           .dataFolder = options.dataFolder.empty() ? folder.Path() : options.dataFolder,
+           .dataFolder = DataFolder(options, folder),
            .clock = options.clock,
            .configureHost = options.configureHost},
-          options.prepare),
+          [&](Device& device) {
+            // The machine that runs the tests has no say in the language.
+            device.facts.language = options.deviceLanguage;
+            LocalizationService::Reset(DataFolder(options, folder), options.deviceLanguage);
+            LocalizationService::Initialize();
+            if (options.prepare) options.prepare(device);
+          }),
       engine(app.GetEngine()),
       features(app.Client().Features()),
       client(features.client),

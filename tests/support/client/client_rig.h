@@ -20,6 +20,7 @@ struct RigOptions {
   std::function<void(Device&)> prepare;  // puts scripted services in
   FilePath dataFolder;                   // empty: one of its own
   std::function<void(HostConfiguration&)> configureHost;
+  std::string deviceLanguage = "ru";
 };
 
 // The whole application, with a player in front of it who taps what he sees. Its first frame has run.

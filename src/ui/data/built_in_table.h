@@ -1,0 +1,49 @@
+#pragma once
+
+#include <cstddef>
+#include <optional>
+#include <span>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "measure/base.h"
+#include "runtime/json.h"
+#include "runtime/resources.h"
+
+// What the small tables of the game have in common, which come with the program as resources. Main thread.
+namespace orvessa {
+
+// None when there is no such resource; FormatError when its text is no such record.
+template <class Record>
+std::optional<Record> ReadTable(std::string_view path) {
+  const std::optional<std::string> text = ReadTextResource(path);
+  return text ? std::optional(FromJson<Record>(*text)) : std::nullopt;
+}
+
+// The rows of a table that is stored as one flat list. A last row that is not whole is none.
+template <std::size_t Stride, class T>
+std::vector<std::span<const T, Stride>> RowsOf(const std::vector<T>& cells) {
+  std::vector<std::span<const T, Stride>> rows;
+  for (std::size_t at = 0; at + Stride <= cells.size(); at += Stride) rows.emplace_back(&cells[at], Stride);
+  return rows;
+}
+
+// Is loaded at the first look, and only then: a failure reaches that caller, and the table stays empty.
+template <class Table>
+class LazyTable {
+ public:
+  explicit LazyTable(Table (*load)()) : load(load) {}
+
+  const Table& Get() {
+    if (!std::exchange(tried, true)) table = load();
+    return table;
+  }
+
+ private:
+  Table (*load)();
+  Table table{};
+  bool tried = false;
+};
+
+}  // namespace orvessa

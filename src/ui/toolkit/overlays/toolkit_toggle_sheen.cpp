@@ -1,0 +1,55 @@
+#include "ui/toolkit/overlays/toolkit_toggle_sheen.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace orvessa {
+namespace {
+
+constexpr double StepSeconds = 0.05, SweepSeconds = 1.8;
+constexpr float BandWidth = 0.32f, HaloWidth = 0.45f;  // of the element's width; of the band's
+
+// Fills what lies in `area` of a band that stands on its lower edge from `left` to `right` and leans to the right by
+// 45 degrees. Each side of the band, cut off, goes from the lower or left edge to the upper or right one.
+void FillBand(Painter& painter, const Rect& area, float left, float right, float alpha) {
+  const float width = area.width, height = area.height;
+  left = std::max(left, -height);
+  right = std::min(right, width);
+  if (left >= right) return;
+  const auto to = [&](float x, float rise) { painter.LineTo({area.x + x, area.MaxY() - rise}); };
+  const auto foot = [&](float at) { to(std::max(at, 0.0f), std::max(-at, 0.0f)); };
+  const auto head = [&](float at) { to(std::min(at + height, width), std::min(width - at, height)); };
+
+  painter.Begin();
+  foot(left);
+  if (left < 0 && right > 0) to(0, 0);
+  foot(right);
+  head(right);
+  if (left + height < width && right + height > width) to(width, height);
+  head(left);
+  painter.fill = {0.92f, 0.93f, 0.96f, alpha};
+  painter.Fill();
+}
+
+}  // namespace
+
+ToolkitToggleSheen::ToolkitToggleSheen(std::function<bool()> active)
+    : LoopingOverlay("toggle-sheen", {StepSeconds, SweepSeconds}, std::move(active)) {}
+
+void ToolkitToggleSheen::DrawPhase(Painter& painter, float phase) const {
+  const Rect area = ContentRect();
+  if (area.width <= 2 || area.height <= 2) return;
+  const float pulse = 0.5f + 0.5f * std::sin(glm::radians(360 * phase));
+  painter.Box(area, 0, {0.78f, 0.8f, 0.84f, 0.1f + 0.08f * pulse});
+  TraceFrame(painter, area, 0.75f);
+  painter.lineWidth = 1.5f;
+  painter.stroke = {0.86f, 0.88f, 0.92f, 0.45f + 0.3f * pulse};
+  painter.Stroke();
+
+  const float band = BandWidth * area.width, halo = HaloWidth * band;
+  const float left = (area.width + area.height + band) * phase - area.height;
+  FillBand(painter, area, left - halo, left + band + halo, 0.16f);
+  FillBand(painter, area, left, left + band, 0.3f);
+}
+
+}  // namespace orvessa
