@@ -13,7 +13,7 @@ namespace orvessa {
 
 namespace sandbox {
 class Doors;
-class Realm;
+struct Realm;
 }  // namespace sandbox
 
 enum class SandboxRoad { Direct, Tunnelled };

@@ -1,5 +1,7 @@
 #include "session/world_stores.h"
 
+#include "state/opcodes.h"
+
 namespace orvessa {
 namespace {
 constexpr int WeaponSlot = 7;
@@ -10,8 +12,11 @@ WorldStores::WorldStores(Clock& clock) : world(clock), playerEffects(clock), par
 void WorldStores::Join(PacketChain& chain) {
   using Packet = const WorldPacket&;
   chain.Set(PacketConsumer::Automation, [this](Packet packet) { return automation.Apply(packet.bytes); });
-  chain.Set(PacketConsumer::Windows,
-            [this](Packet packet) { return chat.Apply(packet.bytes) || chat.ApplySystem(packet.bytes); });
+  chain.Set(PacketConsumer::Windows, [this](Packet packet) {
+    const int key = PacketKey(packet.bytes);
+    return (key == ServerOpcode::Chat && chat.Apply(packet.bytes)) ||
+           (key == ServerOpcode::SystemMessage && chat.ApplySystem(packet.bytes));
+  });
   chain.Set(PacketConsumer::PlayerEffects, [this](Packet packet) {
     return playerEffects.Apply(packet.bytes, packet.age) || playerConditions.Apply(packet.bytes) ||
            partyEffects.Apply(packet.bytes, packet.age) || compassZone.Apply(packet.bytes);

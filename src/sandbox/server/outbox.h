@@ -1,0 +1,52 @@
+#pragma once
+
+#include <deque>
+#include <functional>
+#include <memory>
+#include <mutex>
+
+#include "protocol/packet_connection.h"
+
+namespace orvessa::sandbox {
+
+// The sending side of one client's connection. Its calls only queue, and nothing of anybody else runs inside them, so
+// they may be made under the realm's lock. Made with make_shared.
+class Outbox final : public WorkerTasks {
+ public:
+  using Job = std::function<Task<>(CancelToken)>;
+
+  explicit Outbox(std::shared_ptr<Stream> stream);
+
+  PacketConnection& Connection() const { return *connection; }
+  // Cancelled soon after Close.
+  CancelToken Lifetime() const { return lifetime.Token(); }
+
+  // All of these take effect in the order of the calls.
+  void Send(Bytes packet);
+  void SetCrypt(std::shared_ptr<IPacketCrypt> crypt);  // receive nothing until the next Flush has ended
+  void Add(Job job);
+  Task<> Flush();
+
+  // Holds everything back until Resume.
+  void Silence();
+  void Resume();
+  // What is still queued is lost.
+  void Close();
+
+ private:
+  // A client that is so far behind is gone.
+  static constexpr std::size_t MaximumJobs = 100'000;
+
+  void StartPump();
+  Task<> Pump();
+  Job TakeJob();
+
+  const std::shared_ptr<PacketConnection> connection;
+  CancelSource lifetime;
+
+  std::mutex gate;
+  std::deque<Job> jobs;
+  bool pumping = false, silent = false, closed = false;
+};
+
+}  // namespace orvessa::sandbox

@@ -1,0 +1,47 @@
+#pragma once
+
+#include <functional>
+#include <vector>
+
+#include "state/inventory/inventory_item.h"
+#include "state/lobby/character_slot.h"
+#include "state/world/world_entity.h"
+
+namespace orvessa::sandbox {
+
+// Somebody in the world, as the server knows them. Times are seconds on the servers' clock.
+struct Actor {
+  enum class Role { Player, Townsman, Guard, Beast };
+
+  std::int32_t Id() const { return body.objectId; }
+  // To its client, if it has one.
+  void Tell(const Bytes& packet) const {
+    if (tell) tell(packet);
+  }
+
+  Role role = Role::Player;
+  WorldEntity body;
+  WorldPosition home;
+  // While it moves, it has left `origin` at that time for the body's destination.
+  WorldPosition origin;
+  double leftAt = 0;
+  std::int32_t targetId = 0;  // whom it has selected
+  std::int32_t foeId = 0;     // whom it fights
+  double busyUntil = 0;       // its next blow, whim or rebirth
+
+  // Players only.
+  std::function<void(const Bytes&)> tell;
+  std::vector<InventoryItem> items;
+};
+
+// With the stats of its level and a traveller's things.
+Actor PlayerFrom(const CharacterSlot& character);
+// The same one for the same number: beasts, townsfolk and guards in turn, around the square.
+Actor Inhabitant(int number);
+
+// What others are told about it when they first see it.
+Bytes InfoPacket(const Actor& actor);
+// A player's items, equipment and money.
+std::vector<Bytes> InventoryPackets(const Actor& player);
+
+}  // namespace orvessa::sandbox
