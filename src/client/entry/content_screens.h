@@ -1,0 +1,41 @@
+#pragma once
+
+#include "client/entry/world_region_recovery.h"
+#include "host/world_host.h"
+#include "ui/toolkit/toolkit_ui.h"
+
+namespace orvessa {
+
+class AssetGallery;
+
+// What the sign-in screen and the lobby show when content is the reason that the player cannot go on. Each view keeps
+// itself current.
+class ContentScreens {
+ public:
+  ContentScreens(ClientState& client, ToolkitUI& toolkit, AssetGallery& host, const WorldHost& world,
+                 WorldRegionRecovery& recovery, const DisconnectFunction& disconnect)
+      : client(client), toolkit(toolkit), host(host), world(world), recovery(recovery), disconnect(disconnect) {}
+
+  // The whole panel of a player who is in a world that did not load, with its ways out.
+  bool WorldLoadFailed() const { return client.Stage() == SessionStage::InWorld && !client.worldLoadError.empty(); }
+  void BuildWorldLoadFailure(const Ref<Element>& parent);
+
+  // Whether the download stands in the place of the sign-in form. Cheap enough for a state key.
+  bool WorldPackDownloadDue() const;
+  void BuildWorldPackDownload(const Ref<Element>& parent);
+
+  // Shows itself while a failed start-up can be tried again.
+  void BuildGameContentBootstrap(const Ref<Element>& parent);
+  // Builds nothing unless a region was missing that a newer catalog may have.
+  void BuildWorldCatalogRecovery(const Ref<Element>& parent, bool ready);
+
+ private:
+  ClientState& client;
+  ToolkitUI& toolkit;
+  AssetGallery& host;
+  const WorldHost& world;
+  WorldRegionRecovery& recovery;
+  const DisconnectFunction& disconnect;
+};
+
+}  // namespace orvessa

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <exception>
+#include <functional>
+#include <optional>
+#include <string_view>
+
+#include "session/client_state.h"
+#include "ui/ui_state.h"
+#include "world/world_tile.h"
+
+namespace orvessa {
+
+// What is left of a world that could not be loaded, and the ways out of it.
+class WorldRegionRecovery {
+ public:
+  WorldRegionRecovery(ClientState& client, UiState& ui) : client(client), ui(ui) {}
+
+  // Set by whoever streams regions. A way out that nobody has set is not offered.
+  std::function<Task<>()> RetryWorldRegion;
+  std::function<Task<>(bool exitWorld)> RefreshMissingWorldRegion;
+
+  // For a failure that has escaped a preparation: nobody is left to clean up after it.
+  void RecoverFaultedWorldLoad(std::string_view kind, const std::exception& error);
+  // Remembers a region that the catalog lacks; any other error, and none, forgets it.
+  void ObserveWorldRegionFailure(const std::exception* error);
+  void ResetWorldRegionRecovery() { unavailableWorldRegion.reset(); }
+
+  const std::optional<WorldRegionUnavailableError>& UnavailableWorldRegion() const { return unavailableWorldRegion; }
+  // Whether the old world stays in view while the next region is prepared. Entering never keeps one.
+  bool WorldRegionReuseVisible() const { return false; }
+
+ private:
+  ClientState& client;
+  UiState& ui;
+  std::optional<WorldRegionUnavailableError> unavailableWorldRegion;
+};
+
+}  // namespace orvessa
