@@ -46,17 +46,22 @@ void AddShore(HarbourModel& harbour) {
     const float x = i * 4.0f - 120, z = j * 4.0f;
     return Vec3(x, LandHeight(x, z), z);
   });
+  // The water mirrors the land from below, so it needs an underside.
+  for (Facet facet : Shape(c.shape)) {
+    std::swap(facet.corners[1], facet.corners[2]);
+    c.shape.push_back(facet);
+  }
   c.variation = 0.16f;
   c.Paint(0x77736a);
   for (float x = -110; x < -8; x += 2) {
     for (const int course : {0, 1}) c.Box({x + course, 0.35f + 0.7f * course, -0.1f}, {0.97f, 0.335f, 0.5f});
   }
   for (int i = 0; i < 46; ++i) {
-    const float size = dice(0.6f, 1.9f);
-    c.Ball({dice(-9, 9), 0, dice(-1.5f, 2)}, Vec3(1.3f, 0.85f, 1) * size, 4, 6, 0.2f);
+    const float size = dice(0.5f, 1.5f);
+    c.Ball({dice(-9, 9), 0.3f * size, dice(-1.5f, 2)}, Vec3(1.3f, 0.85f, 1) * size, 4, 6, 0.2f);
   }
   Put(harbour.shape, c.shape);
-  for (const float x : {-14.0f, -33.0f, -51.0f}) {
+  for (const float x : {-14.0f, -34.0f, -55.0f}) {
     const Pose place = OnLand(x, 1, 90) * At({}, 0, 1.15f);
     Put(harbour.shape, LampPost(), place);
     harbour.lamps.push_back({place(LampPostFlame), {3.4f, 1.7f, 0.55f}, 11, 1.1f});
@@ -85,7 +90,14 @@ void AddVillage(HarbourModel& harbour) {
   for (int row = 0; row < 4; ++row) {
     for (float x = -17 - 4.5f * row; x > -92; x -= dice(9.5f, 11.5f) + row) {
       ++count;
-      const HousePlan plan{.width = dice(6.4f, 7.8f), .floors = count == 1 ? 1 : count % 5 == 3 ? 3 : 2, .wall = Walls[count % 3], .roof = Roofs[(count + row) % 4], .lit = row < 2 ? 0.36f : 0.28f, .seed = 30 + count};
+      const HousePlan plan{.width = dice(6.4f, 7.8f),
+                           .floors = count == 1       ? 1
+                                     : count % 5 == 3 ? 3
+                                                      : 2,
+                           .wall = Walls[count % 3],
+                           .roof = Roofs[(count + row) % 4],
+                           .lit = row < 2 ? 0.36f : 0.28f,
+                           .seed = 30 + count};
       const float yaw = (count % 4 == 0 ? 90 : 180) + dice(-4, 24);
       Put(harbour.shape, House(plan), OnLand(x, 8.5f + 13 * row + dice(-1, 1), yaw));
     }
@@ -98,19 +110,21 @@ void AddVillage(HarbourModel& harbour) {
   for (const Vec3& tree : {Vec3(-7, 5, 10), Vec3(-3.5f, 6, 7.5f), Vec3(-0.5f, 4, 5.5f), Vec3(-9, 11, 12)}) {
     Put(harbour.shape, Spruce(tree.z, ++count, 0x3f5850), OnLand(tree.x, tree.y));
   }
-  for (const Vec2& tree : {Vec2(-11.5f, 4), Vec2(-43, 15), Vec2(-62, 15), Vec2(-36, 29), Vec2(-54, 41), Vec2(-67, 28)}) {
+  for (const Vec2& tree :
+       {Vec2(-11.5f, 4), Vec2(-43, 15), Vec2(-62, 15), Vec2(-36, 29), Vec2(-54, 41), Vec2(-67, 28)}) {
     Put(harbour.shape, BroadTree(dice(7.5f, 10), ++count, 0x5c6b45), OnLand(tree.x, tree.y));
   }
 }
 
 void AddPier(HarbourModel& harbour) {
-  constexpr float Length = 50, HalfWidth = 1.3f;
-  const Pose pier = At({-4.2f, QuayHeight, 41}, -54);  // from its end towards the land
+  constexpr float Length = 66, HalfWidth = 1.3f;
+  const Pose pier = At({-2.3f, QuayHeight, 40.5f}, -52);  // from its end towards the land
   Carver c(5);
   c.place = pier;
   c.variation = 0.16f;
   c.Paint(0x7a6b5a);
-  for (float z = 0; z < Length; z += 0.4f) c.Box({0, -0.04f, z}, {HalfWidth + 0.05f * Noise({z * 3, 0}), 0.04f, 0.185f});
+  for (float z = 0; z < Length; z += 0.4f)
+    c.Box({0, -0.04f, z}, {HalfWidth + 0.05f * Noise({z * 3, 0}), 0.04f, 0.185f});
   c.Paint(0x4b4138);
   for (const float x : {-HalfWidth, HalfWidth}) {
     c.Box({x * 0.92f, -0.2f, Length / 2}, {0.08f, 0.12f, Length / 2});
@@ -121,12 +135,13 @@ void AddPier(HarbourModel& harbour) {
     }
   }
   Put(harbour.shape, c.shape);
-  for (const Vec3& spot : {Vec3(0.7f, 0, 8.4f), Vec3(0.6f, 0, 9.2f), Vec3(0.7f, 0, 19)}) Put(harbour.shape, Barrel(), pier * At(spot));
+  for (const Vec3& spot : {Vec3(0.7f, 0, 8.4f), Vec3(0.6f, 0, 9.2f), Vec3(0.7f, 0, 19)})
+    Put(harbour.shape, Barrel(), pier * At(spot));
 
   const Stance stance = Waiting(0.35f);
-  const Pose place = At(pier({0, 0, 1.5f}), 160, 1.2f);
+  const Pose place = At(pier({0, 0, 1.7f}), 165, 1.25f);
   Put(harbour.shape, stance.Applied(Figure()), place);
-  harbour.lamps.push_back({place(FlameOf(stance)), {9, 4.4f, 1.4f}, 9, 2.6f});
+  harbour.lamps.push_back({place(FlameOf(stance)), {8, 4, 1.3f}, 9, 2.6f});
 }
 
 /// A range along x with its crest at `z`. `peaks` are heights at even steps.
@@ -152,8 +167,8 @@ void AddDistance(HarbourModel& harbour) {
   AddRidge(c, 640, 170, 520, {0, 17, 24, 48, 56, 74}, 0x4e6260);
   AddRidge(c, 420, -300, 40, {80, 70, 74, 58, 50, 36, 17, 0}, 0x4e6260);
   Put(harbour.shape, c.shape);
-  Put(harbour.shape, Ship(), At({-22.5f, 0, 67}, -14, 0.66f));
-  Put(harbour.shape, Ship(), At({44, 0, 300}, 160, 1.1f));
+  Put(harbour.shape, Ship(), At({-21, 0, 66}, -10, 0.62f));
+  Put(harbour.shape, Ship(), At({38, 0, 290}, 160, 1.1f));
 }
 
 }  // namespace

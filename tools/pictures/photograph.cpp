@@ -50,7 +50,8 @@ std::vector<Projection> Project(const Shape& shape, const Camera& camera) {
     }
     p.area = Cross(p.points[1] - p.points[0], p.points[2] - p.points[0]);
     p.least = glm::max(glm::min(p.points[0], glm::min(p.points[1], p.points[2])), 0.0f);
-    p.most = glm::min(glm::max(p.points[0], glm::max(p.points[1], p.points[2])), Vec2(camera.width, camera.height) * float(Grain) - 1.0f);
+    p.most = glm::min(glm::max(p.points[0], glm::max(p.points[1], p.points[2])),
+                      Vec2(camera.width, camera.height) * float(Grain) - 1.0f);
     if (p.area > 0 && p.least.x <= p.most.x && p.least.y <= p.most.y) projections.push_back(p);
   }
   return projections;
@@ -59,7 +60,8 @@ std::vector<Projection> Project(const Shape& shape, const Camera& camera) {
 /// What is nearest at each sample of a few rows of pixels.
 class Band {
  public:
-  Band(int firstRow, int pixelsWide) : top(firstRow * Grain), width(pixelsWide * Grain), samples(size_t(width) * BandRows * Grain) {}
+  Band(int firstRow, int pixelsWide)
+      : top(firstRow * Grain), width(pixelsWide * Grain), samples(size_t(width) * BandRows * Grain) {}
 
   void Draw(const Projection& p) {
     for (int y = std::max(top, int(p.least.y)); y <= std::min(top + BandRows * Grain - 1, int(p.most.y)); ++y) {

@@ -14,13 +14,16 @@ struct Camera {
   Vec2 vanishingPoint;
   int width, height;
 
-  Vec3 Through(Vec2 pixel) const { return {(pixel.x - vanishingPoint.x) / focalLength, (vanishingPoint.y - pixel.y) / focalLength, 1}; }
+  Vec3 Through(Vec2 pixel) const {
+    return {(pixel.x - vanishingPoint.x) / focalLength, (vanishingPoint.y - pixel.y) / focalLength, 1};
+  }
   Vec2 PixelOf(Vec3 point) const {
     return vanishingPoint + Vec2(point.x - eye.x, eye.y - point.y) * (focalLength / (point.z - eye.z));
   }
   /// Shows only the area at `corner`, with `density` pixels for each one of this camera.
   Camera Cropped(Vec2 corner, Vec2 size, float density) const {
-    return {eye, focalLength * density, (vanishingPoint - corner) * density, int(std::lround(size.x * density)), int(std::lround(size.y * density))};
+    return {eye, focalLength * density, (vanishingPoint - corner) * density, int(std::lround(size.x * density)),
+            int(std::lround(size.y * density))};
   }
 };
 

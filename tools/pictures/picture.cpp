@@ -14,7 +14,8 @@ Vec3 ColorAround(const Picture& picture, int x, int y) {
   Vec4 sum = picture.At(x, y);
   if (sum.a > 0) return Vec3(sum) / sum.a;
   for (int row = std::max(y - 2, 0); row < std::min(y + 3, picture.height); ++row) {
-    for (int column = std::max(x - 2, 0); column < std::min(x + 3, picture.width); ++column) sum += picture.At(column, row);
+    for (int column = std::max(x - 2, 0); column < std::min(x + 3, picture.width); ++column)
+      sum += picture.At(column, row);
   }
   return sum.a > 0 ? Vec3(sum) / sum.a : Vec3();
 }
@@ -24,7 +25,8 @@ Vec3 ColorAround(const Picture& picture, int x, int y) {
 Vec4 Picture::Sample(Vec2 point) const {
   const Vec2 at = glm::clamp(point - 0.5f, Vec2(0), Vec2(width, height) - 1.001f), share = glm::fract(at);
   const int x = int(at.x), y = int(at.y);
-  return glm::mix(glm::mix(At(x, y), At(x + 1, y), share.x), glm::mix(At(x, y + 1), At(x + 1, y + 1), share.x), share.y);
+  return glm::mix(glm::mix(At(x, y), At(x + 1, y), share.x), glm::mix(At(x, y + 1), At(x + 1, y + 1), share.x),
+                  share.y);
 }
 
 std::string Picture::Png() const {
@@ -35,7 +37,8 @@ std::string Picture::Png() const {
     for (int x = 0; x < width; ++x) {
       const Vec3 color = ColorAround(*this, x, y);
       const Vec4 shown(ToShown(color.r), ToShown(color.g), ToShown(color.b), At(x, y).a);
-      for (int i = 0; i < 4; ++i) bytes[(size_t(y) * width + x) * 4 + i] = uint8_t(Saturate(shown[i]) * 255 + Dither[y % 2][x % 2]);
+      for (int i = 0; i < 4; ++i)
+        bytes[(size_t(y) * width + x) * 4 + i] = uint8_t(Saturate(shown[i]) * 255 + Dither[y % 2][x % 2]);
     }
   });
   return EncodePng(width, height, bytes);

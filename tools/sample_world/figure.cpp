@@ -69,8 +69,8 @@ void CarveArm(Carver& c, const Side& side, const Clothes& clothes) {
   c.bind = Chain({side.arm, side.forearm}, {elbow.y}, 0.04f);
   c.Paint(clothes.coat);
   c.Lathe({},
-          {ring(1.08f, 0.042f), ring(1.135f, 0.056f), ring(1.18f, 0.055f), ring(1.23f, 0.054f), ring(1.39f, 0.058f),
-           ring(1.45f, 0.03f)},
+          {ring(1.08f, 0.042f), ring(1.135f, 0.056f), ring(1.18f, 0.055f), ring(1.23f, 0.054f), ring(1.36f, 0.054f),
+           ring(1.44f, 0.03f)},
           7);
   c.Paint(Leather);
   c.Lathe({}, {ring(0.945f, 0), ring(0.945f, 0.035f), ring(1.1f, 0.052f), ring(1.1f, 0.04f)}, 7);
@@ -103,7 +103,7 @@ void CarveCoat(Carver& c, const Clothes& clothes) {
   // The skirt is slit in front, and each half goes with its leg.
   c.bind = [](Vec3 p) {
     return Binding{Hips, (p.x < 0 ? Left : Right).thigh,
-                   0.85f * Ease(1.0f, 0.66f, p.y) * Ease(0, 0.03f, std::abs(p.x))};
+                   0.8f * Ease(0.98f, 0.66f, p.y) * Ease(0, 0.015f, std::abs(p.x))};
   };
   const Ring skirt[] = {{0.6f, 0.232f, 0.168f},
                         {0.63f, 0.228f, 0.165f},
@@ -111,7 +111,8 @@ void CarveCoat(Carver& c, const Clothes& clothes) {
                         {0.9f, 0.19f, 0.137f},
                         {1.02f, 0.148f, 0.11f}};
   const auto onSkirt = [&](int i, int j) {
-    const float slit = 0.62f * (1.0f - skirt[j].y) + 0.02f, angle = Mix(slit, 2 * Pi - slit, float(i) / (Sides + 2));
+    const float slit = std::max(0.0f, 0.55f * (0.9f - skirt[j].y)),
+                angle = Mix(slit, 2 * Pi - slit, float(i) / (Sides + 2));
     const float pleat = 1 + (i % 2 ? -0.1f : 0.1f) * (1.02f - skirt[j].y);
     return skirt[j].PointAt(angle) * Vec3(pleat, 1, pleat) +
            Vec3(0, (1.02f - skirt[j].y) * 0.1f * -std::cos(2 * angle), 0);
@@ -189,24 +190,27 @@ void CarveHead(Carver& c) {
            {1.655f, 0.077f, 0.092f, 0.01f},
            {1.684f, 0.077f, 0.087f, 0.01f},
            {1.708f, 0.079f, 0.093f, 0.01f},
-           {1.76f, 0.068f, 0.08f, 0.005f}},
+           {1.765f, 0.058f, 0.074f, 0.005f}},
           10, 18);
   const Vec3 bridge(0, 1.698f, 0.097f), tip(0, 1.648f, 0.118f), leftWing(-0.015f, 1.641f, 0.096f),
       rightWing(0.015f, 1.641f, 0.096f);
   c.Triangle(bridge, leftWing, tip);
   c.Triangle(bridge, tip, rightWing);
   c.Triangle(leftWing, rightWing, tip);
-  c.Paint(0x9c6350);
-  c.Box({0, 1.614f, 0.096f}, {0.017f, 0.0022f, 0.002f});
+
   for (const float s : {-1.0f, 1.0f}) {
     c.BindTo(Eyes);
     c.Paint(0x2a211e);
     c.Beam({0.023f * s, 1.682f, 0.093f}, {0.047f * s, 1.683f, 0.08f}, 0.002f, 0.0048f);
     c.BindTo(Head);
     c.Paint(Hair);
-    c.Beam({0.016f * s, 1.7f, 0.099f}, {0.056f * s, 1.704f, 0.079f}, 0.003f, 0.0028f);
+    c.Beam({0.018f * s, 1.703f, 0.098f}, {0.04f * s, 1.706f, 0.089f}, 0.002f, 0.0024f);
+    c.Beam({0.04f * s, 1.706f, 0.089f}, {0.058f * s, 1.701f, 0.075f}, 0.002f, 0.002f);
+    c.Paint(0x9c6350);
+    c.Beam({0, 1.614f, 0.0955f}, {0.02f * s, 1.6165f, 0.095f}, 0.002f, 0.002f);
   }
   // Hair: parted over the right eye, and down along both cheeks.
+  c.Paint(Hair);
   c.variation = 0.12f;
   constexpr float Fringe[] = {1.58f, 1.6f, 1.665f, 1.712f, 1.728f, 1.742f, 1.765f, 1.72f, 1.66f, 1.6f, 1.58f};
   c.Sheet(
@@ -238,7 +242,8 @@ void CarveHood(Carver& c, const Clothes& clothes) {
   const auto point = [&](int i, int j) {
     const Arch& arch = Arches[j];
     const Vec3 at = Outline[std::abs(i - Half)];
-    return Vec3((i < Half ? -at.x : at.x) * arch.width, Mix(arch.bottom, arch.top, at.y), arch.z + at.z * arch.cut);
+    const float width = at.y == 0 && arch.cut == 0 ? 0 : arch.width;  // closed behind the neck
+    return Vec3((i < Half ? -at.x : at.x) * width, Mix(arch.bottom, arch.top, at.y), arch.z + at.z * arch.cut);
   };
   c.bind = Chain({Head, Chest}, {1.55f}, 0.06f);
   const Vec3 shade = Rgb(clothes.cloak) * 0.22f;
@@ -250,9 +255,9 @@ void CarveHood(Carver& c, const Clothes& clothes) {
 
 void CarveMantle(Carver& c, const Clothes& clothes) {
   constexpr int Sides = 16;
-  constexpr Ring Rings[] = {{1.315f, 0.305f, 0.178f, -0.008f},
-                            {1.33f, 0.302f, 0.176f, -0.008f},
-                            {1.43f, 0.268f, 0.155f, -0.004f},
+  constexpr Ring Rings[] = {{1.315f, 0.292f, 0.192f, -0.03f},
+                            {1.33f, 0.29f, 0.189f, -0.028f},
+                            {1.43f, 0.262f, 0.16f, -0.014f},
                             {1.485f, 0.2f, 0.125f},
                             {1.535f, 0.075f, 0.08f}};
   const auto point = [&](int i, int j) {
@@ -264,7 +269,7 @@ void CarveMantle(Carver& c, const Clothes& clothes) {
   };
   c.bind = [](Vec3 p) {
     return Binding{Chest, (p.x < 0 ? Left : Right).arm,
-                   0.7f * Ease(0.13f, 0.3f, std::abs(p.x)) * Ease(1.5f, 1.36f, p.y)};
+                   0.95f * Ease(0.1f, 0.26f, std::abs(p.x)) * Ease(1.52f, 1.42f, p.y)};
   };
   c.Paint(Brass, 0.8f);
   c.Sheet(Sides, 1, point, Rgb(clothes.cloak) * 0.3f);
@@ -282,8 +287,8 @@ void CarveCloak(Carver& c, const Clothes& clothes) {
   const auto point = [&](int i, int j) {
     const float down = j == 0 ? 1 : 0.975f * (Rows - j) / (Rows - 1), across = 2.0f * i / Folds - 1;
     const float fold = 1 + (i % 2 ? -0.085f : 0.085f) * down * (1 + 0.5f * std::sin(i * 2.1f));
-    const Ring ring{Mix(1.42f, 0.27f + 0.07f * Square(across), down), Mix(0.215f, 0.36f, down) * fold,
-                    Mix(0.135f, 0.22f, down) * fold, Mix(-0.012f, -0.09f, down)};
+    const Ring ring{Mix(1.42f, 0.27f + 0.07f * Square(across), down), Mix(0.205f, 0.35f, down) * fold,
+                    Mix(0.115f, 0.22f, down) * fold, Mix(-0.012f, -0.09f, down)};
     return ring.PointAt(Pi + across * 1.3f);
   };
   c.bind = Chain({Chest, CloakTop, CloakMiddle, CloakHem}, {1.36f, Joint(CloakMiddle).y, Joint(CloakHem).y}, 0.12f);
@@ -305,7 +310,7 @@ void CarveHandLantern(Carver& c) {
 
 /// The engine has no lamps, so the lantern's light lies in the colours, as it falls while the figure waits.
 void WarmByLantern(Shape& shape) {
-  constexpr Vec3 Warmth{2.3f, 1.15f, 0.3f};
+  constexpr Vec3 Warmth{2.0f, 1.0f, 0.3f};
   constexpr float Reach = 0.6f;
   const Stance stance = Waiting(0);
   const Shape posed = stance.Applied(shape);

@@ -79,7 +79,7 @@ Stance Waiting(float share) {
   const float breath = Wave(3 * share), sway = Wave(share);
   // Twice in the clip something catches the eye: first the lantern, which rises a little, then the far side.
   const float toLantern = During(0.26f, 0.42f, 0.09f, share), away = During(0.68f, 0.8f, 0.08f, share);
-  s[Hips].position += Vec3(0.02f + 0.012f * sway, -0.012f, 0);
+  s[Hips].position += Vec3(0.02f + 0.012f * sway, -0.006f, 0);
   s.Bend(Hips, {0, -5 + 1.5f * sway, 2.5f + sway});
   s.Bend(Spine, {-0.6f * breath, 0, -2.2f - sway});
   s.Bend(Chest, {-1.5f - 1.1f * breath, 2 - 5 * toLantern + 4 * away, -1.8f});
@@ -93,7 +93,7 @@ Stance Waiting(float share) {
   s.Bend(RightArm, {1 + breath, 0, 5 + 0.8f * breath});
   s.Bend(RightForearm, {-17 - 2 * sway, 0, -5});
   const Vec3 wrist =
-      Vec3(-0.4f + 0.01f * sway, 1.29f + 0.006f * breath, 0.25f) + Vec3(0.01f, 0.085f, 0.02f) * toLantern;
+      Vec3(-0.45f + 0.01f * sway, 1.29f + 0.006f * breath, 0.21f) + Vec3(0.01f, 0.085f, 0.02f) * toLantern;
   CarryLantern(s, wrist, {2.5f * Wave(5 * share), 14 * Wave(2 * share), 4 * Wave(6 * share + 0.2f)});
   BlowCloak(s, 3.5f + 1.5f * Wave(2 * share), 2.6f, 4 * share);
   return s;
@@ -103,7 +103,7 @@ Stance Walking(float share) {
   return Striding({.stride = 0.74f,
                    .grounded = 0.58f,
                    .lift = 0.05f,
-                   .crouch = 0.035f,
+                   .crouch = 0.026f,
                    .bounce = 0.02f,
                    .lean = 4,
                    .armSwing = 20,
@@ -170,9 +170,9 @@ Stance Dying(float share) {
   const Vec3 held = s.InModel(Chest).position + Vec3(-0.42f, -0.3f * kneeling, 0.25f - 0.1f * kneeling);
   CarryLantern(s, glm::mix(held, Vec3(-0.5f, 0.06f, 1.25f), lying), {20 * hit, 0, 0});
   s.Move(Lantern, glm::mix(s.InModel(Lantern).position, Vec3(-0.64f, 0.31f, 1.25f), lying));
-  s.Bend(CloakTop, {10 * hit + 6 * kneeling - 12 * lying, 0, 0});
-  s.Bend(CloakMiddle, {24 * (kneeling - lying) - 8 * lying, 0, 0});
-  s.Bend(CloakHem, {35 * (kneeling - lying) - 6 * lying, 0, 0});
+  s.Bend(CloakTop, {10 * hit - 14 * kneeling + 6 * lying, 0, 0});
+  s.Bend(CloakMiddle, {8 * (kneeling - lying) - 6 * lying, 0, 0});
+  s.Bend(CloakHem, {40 * (kneeling - lying) - 4 * lying, 0, 0});
   s[CloakTop].scale.z = 1 - 0.35f * lying;
   return s;
 }

@@ -33,10 +33,11 @@ class AuthParallaxBackground {
 
  private:
   void Build();
-  void Listen(Element& input);
-  Ref<Element> Picture(Element& parent, const parallax::Cutout& cutout, Vec2 size = {Width, Height});
+  void Listen(const Ref<Element>& input);
+  Ref<Element> Picture(const Ref<Element>& parent, const parallax::Cutout& cutout, Vec2 size = {Width, Height});
   void Fit();
   void Aim(const PointerEvent& event);
+  void ForgetPointer();
   void Paint();
   void PaintBirds(Vec2 lean);
 
