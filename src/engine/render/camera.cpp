@@ -81,6 +81,7 @@ Component* Camera::CloneTo(SceneObject& object, const CloneMap&) const {
   copy.order = order;
   copy.target = target;
   copy.clear = clear;
+  copy.surroundings = surroundings;
   copy.shadows = shadows;
   copy.picture = picture;
   return &copy;

@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cstdint>
+#include <memory>
 #include <optional>
 #include <span>
 
@@ -10,6 +11,8 @@
 #include "engine/scene/component.h"
 
 namespace engine {
+
+struct Surroundings;
 
 // Looks along its object's +z, and draws in every frame in which it runs. Pixels are those of its target, or of the
 // real screen whatever the render scale.
@@ -36,6 +39,8 @@ class Camera : public Component {
   int order = 0;              // those with a target come first, then by order
   Ref<RenderTexture> target;  // never set: the screen. Gone: it does not draw
   std::optional<Vec4> clear;  // nothing: the sky
+  // Light, fog and sky of its own, without shadows. Nothing: those of the drawing.
+  std::shared_ptr<const Surroundings> surroundings;
   bool shadows = true;
   bool picture = true;  // the picture settings apply, on the screen only
 

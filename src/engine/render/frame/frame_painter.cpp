@@ -29,6 +29,10 @@ void SetPictureSettings(Values& values, const PictureSettings& settings) {
   values.Set(MixerId, Mat4(settings.mixer));
 }
 
+const Surroundings& Around(const Camera& camera, const Drawing& drawing) {
+  return camera.surroundings ? *camera.surroundings : drawing.surroundings;
+}
+
 }  // namespace
 
 FramePainter::FramePainter(Gpu& gpu, const Drawing& drawing, const Display& display, FrameTimings& timings)
@@ -131,7 +135,7 @@ void FramePainter::PaintCamera(Camera& camera, RenderTexture& target, bool isFir
     RunPasses(PassPoint::BeforeCamera);
   }
   if (surface.camera && surface.target) {
-    const bool withShadows = camera.shadows && WantsShadows();
+    const bool withShadows = camera.shadows && !camera.surroundings && WantsShadows();
     {
       const auto measure = timings.Measure(FrameStep::Culling);
       if (withShadows)
@@ -153,10 +157,10 @@ void FramePainter::PaintCamera(Camera& camera, RenderTexture& target, bool isFir
 }
 
 ViewValues FramePainter::ViewOf(const Camera& camera) const {
-  ViewValues view = drawer.PlainView(surface.target->Width(), surface.target->Height());
+  ViewValues view = drawer.PlainView(surface.target->Width(), surface.target->Height(), camera.surroundings.get());
   view.viewProjection = camera.Projection() * camera.WorldToCamera();
   view.cameraAndTime = Vec4(camera.Owner().Position(), view.cameraAndTime.w);
-  if (const Surroundings::Fog& fog = drawing.surroundings.fog; fog.on) {
+  if (const Surroundings::Fog& fog = Around(camera, drawing).fog; fog.on) {
     view.screenAndFog.z = fog.start;
     view.screenAndFog.w = 1 / std::max(fog.end - fog.start, ShortestFog);
   }
@@ -189,7 +193,7 @@ void FramePainter::PaintShadows(const Camera& camera) {
 void FramePainter::PaintScene(const Camera& camera) {
   EnterSurface();
   PaintEntries(list.solid);
-  if (!camera.clear && drawing.surroundings.sky) PaintSky(camera);
+  if (!camera.clear && Around(camera, drawing).sky) PaintSky(camera);
   PaintEntries(list.blended);
 }
 
@@ -212,7 +216,7 @@ void FramePainter::PaintSky(const Camera& camera) {
   const Mat4 place = Place({camera.Owner().Position(), {}, Vec3(CubeSide)});
   glDepthRangef(1, 1);
   drawer.BeginSeries();
-  drawer.Draw({.mesh = &cube, .part = &cube.Parts()[0], .material = drawing.surroundings.sky.Get(), .place = &place},
+  drawer.Draw({.mesh = &cube, .part = &cube.Parts()[0], .material = Around(camera, drawing).sky.Get(), .place = &place},
               DrawPurpose::Sky);
   glDepthRangef(0, 1);
   drawer.SetView(scene);

@@ -28,8 +28,8 @@ MeshDrawer::~MeshDrawer() {
 
 MeshDrawer* MeshDrawer::Current() { return current; }
 
-ViewValues MeshDrawer::PlainView(int width, int height) const {
-  const Surroundings& around = drawing.surroundings;
+ViewValues MeshDrawer::PlainView(int width, int height, const Surroundings* own) const {
+  const Surroundings& around = own ? *own : drawing.surroundings;
   ViewValues plain;
   plain.cameraAndTime.w = static_cast<float>(time);
   plain.screenAndFog = Vec4(width, height, 0, 0);

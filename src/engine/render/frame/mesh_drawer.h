@@ -9,6 +9,8 @@ namespace engine {
 class Drawing;
 class Gpu;
 
+struct Surroundings;
+
 // One call of the GPU. It is good only until code of the client runs.
 struct DrawCall {
   const Mesh* mesh = nullptr;
@@ -33,7 +35,7 @@ class MeshDrawer {
   static MeshDrawer* Current();  // nothing without graphics
 
   // Light and time, for a view without camera, fog and shadows, in which places lead to clip space.
-  ViewValues PlainView(int width, int height) const;
+  ViewValues PlainView(int width, int height, const Surroundings* own = nullptr) const;
   const ViewValues& View() const { return view; }
   void SetView(const ViewValues& next);
 

@@ -1,0 +1,43 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <string>
+
+#include "engine/scene/scene_object.h"
+#include "import/base.h"
+#include "runtime/task.h"
+#include "state/world/character_look.h"
+#include "state/world/equipment_appearance.h"
+
+namespace orvessa {
+
+// Weapons, armour, hair and face on one body. It ends before the body does.
+class AvatarClothes {
+ public:
+  virtual ~AvatarClothes() = default;
+
+  virtual void ObserveLook(CharacterLook look) = 0;
+  virtual bool Loading() const = 0;
+  // A part has failed, and it is time to try again.
+  virtual bool RetryDue() const = 0;
+  // What could not be put on, for the player. Empty: nothing.
+  virtual std::string Error() const = 0;
+  // How the name of the clip begins in which one waits with this weapon. Empty: as without one.
+  virtual std::string IdlePrefix() const = 0;
+  virtual int WeaponCount() const = 0;
+  virtual int ArmorPartCount() const = 0;
+};
+
+struct DressingOrder {
+  Ref<SceneObject> body;
+  std::string profile;  // the body's job without its prefix
+  EquipmentAppearance appearance;
+  CharacterLook look;
+  std::function<Task<Ref<SceneObject>>(std::string job, CancelToken)> loadPart;
+};
+
+// Begins to dress a body. Where there is no such function, bodies stay as their models show them.
+using DressAvatar = std::function<std::unique_ptr<AvatarClothes>(DressingOrder)>;
+
+}  // namespace orvessa

@@ -1,0 +1,325 @@
+#include "actors/character_preview.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "actors/actor_templates.h"
+#include "engine/animation/clip_player.h"
+#include "engine/engine.h"
+#include "engine/render/display.h"
+#include "host/asset_gallery.h"
+#include "measure/load_profiler.h"
+#include "protocol/localization.h"
+#include "runtime/log.h"
+#include "runtime/numbers.h"
+#include "runtime/workers.h"
+
+namespace orvessa {
+namespace {
+
+const Vec3 PosePosition(0, -2000, 0);
+const Vec3 LoadingPosition(40, -2000, 0);  // outside the camera's view
+// Nobody stands squarely before a painter.
+constexpr float StanceDegrees = 20;
+constexpr int FramesBeforeRefit = 3;
+constexpr int RightHandSlot = 7, LeftHandSlot = 8, BothHandsSlot = 14;
+const EquipmentAppearance EmptyAppearance;
+
+Quat Facing(float rotation) { return TurnAbout({0, 1, 0}, rotation + StanceDegrees); }
+
+std::int64_t Ms(std::int64_t from, std::int64_t to) { return TruncateTo<std::int64_t>(LoadProfiler::Ms(from, to)); }
+
+std::string_view ProfileOf(std::string_view job) {
+  return job.starts_with(ActorTemplates::BodyPrefix) ? job.substr(ActorTemplates::BodyPrefix.size()) : "";
+}
+
+ClipState* FirstClip(const ClipPlayer& player, std::string_view prefix) {
+  if (prefix.empty()) return nullptr;
+  for (ClipState* state : player.States())
+    if (FindNoCase(state->name, prefix) == 0) return state;
+  return nullptr;
+}
+
+}  // namespace
+
+void CharacterPreview::Avatar::Drop() {
+  clothes.reset();
+  body.Reset();
+  gear.clear();
+}
+
+CharacterPreview::CharacterPreview(Engine& engine, Clock& clock, const AssetGallery* content)
+    : engine(engine), clock(clock), content(content) {
+  // The finger that holds it will not be seen to lift.
+  focusChanges = engine.focusChanged.Subscribe([this](bool focused) {
+    if (!focused) StopRotation();
+  });
+  pauseChanges = engine.pauseChanged.Subscribe([this](bool paused) {
+    if (paused) StopRotation();
+  });
+}
+
+CharacterPreview::~CharacterPreview() { StopTasks(); }
+
+bool CharacterPreview::ContentReady() const { return !content || content->GameContentReady(); }
+
+std::string CharacterPreview::Resolved(std::string_view job) const {
+  const std::string resolved = ResolveModel ? ResolveModel(job) : "";
+  return resolved.empty() ? std::string(job) : resolved;
+}
+
+Ref<RenderTexture> CharacterPreview::Texture() const {
+  return !model.empty() || outgoing.body ? studio->Picture() : nullptr;
+}
+
+void CharacterPreview::SyncCamera() {
+  if (studio) studio->SetDrawing(visible && !covered && Texture());
+}
+
+void CharacterPreview::SetCovered(bool value) {
+  if (std::exchange(covered, value) != value) SyncCamera();
+}
+
+void CharacterPreview::SetVisible(bool value) {
+  const bool wasVisible = std::exchange(visible, value);
+  if (visible) return SyncCamera();
+  if (!wasVisible && !request && !loading) return;
+  StopTasks();
+  StopRotation();
+  lookQueue.clear();
+  warmQueue.clear();
+  warmed.clear();
+  Forget();
+  if (studio) studio->Rest();
+}
+
+void CharacterPreview::Forget() {
+  ++revision;
+  outgoing.Drop();
+  actor.Drop();
+  request.reset();
+  model.clear();
+  message.clear();
+  loading = false;
+  SyncCamera();
+}
+
+// ---- Requests
+
+bool CharacterPreview::RetryDue() const {
+  if (loading) return false;
+  if (request->retryAt) return clock.Now() >= *request->retryAt;
+  const bool due = actor.clothes && actor.clothes->RetryDue();
+  if (due) LogInfo("OVPreviewTiming gear retry model=", request->resolved);
+  return due;
+}
+
+void CharacterPreview::Show(std::string_view job, const EquipmentAppearance* appearance, CharacterLook look) {
+  if (!ContentReady()) {
+    if (loading && !request) return;
+    Forget();
+    loading = true;
+    message = L::T("Подготовка игровых файлов…");
+    return;
+  }
+  if (!appearance) appearance = &EmptyAppearance;
+  const bool same = request && request->job == job && request->appearance == *appearance;
+  if (same && !RetryDue()) {
+    if (std::exchange(request->look, look) != look && actor.clothes) actor.clothes->ObserveLook(look);
+    return;
+  }
+
+  // What a failure said stays while it is tried again, so that the line does not blink.
+  if (!same) message = L::T("Загрузка персонажа…");
+  request = Request{std::string(job), Resolved(job), *appearance, look};
+  loading = true;
+  if (!std::exchange(model, {}).empty()) std::swap(outgoing, actor);
+  actor.Drop();
+  Load(++revision).Detach();
+}
+
+Task<> CharacterPreview::Load(int number) {
+  try {
+    if (request->job.empty()) throw InvalidOperationError(L::T("Модель этой расы ещё не подготовлена."));
+    const std::int64_t started = Nanoseconds();
+    const Ref<SceneObject> original = co_await LoadTemplate(request->resolved);
+    if (number != revision) co_return;
+    const std::int64_t templateReady = Nanoseconds();
+    MakeActor(*original);
+
+    const double deadline = clock.Now() + DressingSeconds;
+    while (actor.clothes && actor.clothes->Loading()) {
+      co_await NextFrame();
+      if (number != revision) co_return;
+      if (clock.Now() >= deadline) throw TimeoutError(L::T("Загрузка экипировки не завершилась"));
+    }
+    Pose();
+    Publish(started, templateReady);
+  } catch (const CancelledError&) {
+    if (number == revision) Fail(L::T("Не удалось загрузить модель персонажа"));
+  } catch (const std::exception& error) {
+    if (number == revision) Fail(error.what());
+  }
+}
+
+void CharacterPreview::MakeActor(const SceneObject& original) {
+  if (!studio) studio.emplace(engine);
+  actor.body = Owned<SceneObject>(&original.Clone());
+  actor.body->name = "LobbyPreview-" + request->resolved;
+  actor.body->SetPosition(LoadingPosition);
+  actor.body->SetRotation(Facing(rotation));
+  actor.body->SetLayer(PortraitStudio::Layer, true);
+  actor.body->SetActive(true);
+  if (!Dress) return;
+  const auto loadPart = [this, number = revision](std::string job, CancelToken token) {
+    return LoadPart(number, std::move(job), token);
+  };
+  actor.clothes =
+      Dress({actor.body, std::string(ProfileOf(request->job)), request->appearance, request->look, loadPart});
+}
+
+Task<Ref<SceneObject>> CharacterPreview::LoadPart(int number, std::string job, CancelToken token) {
+  token.ThrowIfCancelled();
+  if (number == revision && std::ranges::find(actor.gear, job) == actor.gear.end()) actor.gear.push_back(job);
+  const Ref<SceneObject> part = co_await LoadTemplate(job);
+  token.ThrowIfCancelled();
+  co_return part;
+}
+
+void CharacterPreview::Pose() {
+  actor.body->SetPosition(PosePosition);
+  actor.body->SetLayer(PortraitStudio::Layer, true);  // also what it has put on
+  if (ClipPlayer* player = actor.body->FindBelow<ClipPlayer>(Include::Everything)) {
+    player->playsOnStart = false;
+    ClipState* idle = actor.clothes ? FirstClip(*player, actor.clothes->IdlePrefix()) : nullptr;
+    if (!idle) idle = FirstClip(*player, "wait");
+    if (idle) {
+      idle->wrap = ClipWrap::Loop;
+      player->Play(idle->name);
+      player->Sample();
+    }
+  }
+  if (!studio->Frame(*actor.body.Get())) throw InvalidOperationError(L::T("Пустая модель персонажа."));
+}
+
+void CharacterPreview::Publish(std::int64_t started, std::int64_t templateReady) {
+  outgoing.Drop();
+  model = request->resolved;
+  loading = false;
+  const std::string errors = actor.clothes ? actor.clothes->Error() : "";
+  message = errors.empty() ? "" : L::T("Экипировка: ") + errors;
+  SyncCamera();
+
+  const std::int64_t now = Nanoseconds();
+  const std::string times = Concat("template=", Ms(started, templateReady), " equipment=", Ms(templateReady, now));
+  LoadProfiler::SpanSince("lobby", "preview " + model, started, -1, -1, times);
+  LogInfo("OVPreviewTiming model=", model, ' ', times, " total=", Ms(started, now));
+  LogInfo("OVPreviewGear model=", model, " r=", EquippedItem(RightHandSlot), " l=", EquippedItem(LeftHandSlot),
+          " lr=", EquippedItem(BothHandsSlot), " attached=", WeaponCount(), " armor=", ArmorPartCount(),
+          " error=", errors);
+
+  if (engine.display.Kind() != Graphics::None) FitVisiblePortrait(revision).Detach();
+  if (Posed) Posed(model, actor.gear);
+}
+
+void CharacterPreview::Fail(std::string reason) {
+  outgoing.Drop();
+  actor.Drop();
+  model.clear();
+  message = std::move(reason);
+  loading = false;
+  request->retryAt = clock.Now() + RetrySeconds;
+  SyncCamera();
+}
+
+Task<> CharacterPreview::FitVisiblePortrait(int number) {
+  const float posedRotation = rotation;
+  for (int frame = 0; frame < FramesBeforeRefit; ++frame) co_await NextFrame();
+  // A picture that is not drawn, or of a body that the player is turning, says nothing about the framing.
+  if (number != revision || !visible || covered || rotation != posedRotation) co_return;
+  const SharedBytes pixels = Share(co_await ReadPixelsLater(studio->Picture()));
+  const std::optional<Rect> area = co_await RunOnWorker([pixels] { return PortraitStudio::CoveredArea(*pixels); });
+  if (area && number == revision) studio->Refit(*area);
+}
+
+// ---- Turning
+
+void CharacterPreview::Rotate(float degrees) {
+  constexpr float FullTurn = 360;
+  if (!std::isfinite(degrees)) return;
+  rotation += degrees;
+  rotation = std::clamp(rotation - std::floor(rotation / FullTurn) * FullTurn, 0.0f, FullTurn);
+  for (const Avatar* avatar : {&actor, &outgoing})
+    if (avatar->body) avatar->body->SetLocalRotation(Facing(rotation));
+}
+
+void CharacterPreview::BeginRotation(const void* owner, float degreesPerSecond) {
+  rotationOwner = owner;
+  rotationSpeed = degreesPerSecond;
+  if (spinning.IsCompleted()) spinning = Spin();
+}
+
+void CharacterPreview::EndRotation(const void* owner) {
+  if (owner == rotationOwner) StopRotation();
+}
+
+Task<> CharacterPreview::Spin() {
+  while (rotationOwner) {
+    co_await NextFrame();
+    if (visible && rotationOwner) Rotate(float(rotationSpeed * engine.frame.delta));
+  }
+}
+
+// ---- Loading ahead
+
+void CharacterPreview::Queue(std::deque<std::string>& queue, std::string job) {
+  if (job.empty() || !LoadTemplate || !ContentReady() || !warmed.insert(job).second) return;
+  queue.push_back(std::move(job));
+  if (warming.IsCompleted()) warming = Warm();
+}
+
+void CharacterPreview::Prewarm(std::string_view job) {
+  if (!job.empty()) Queue(warmQueue, Resolved(job));
+}
+
+void CharacterPreview::PrewarmRemembered() {
+  if (!RememberedJobs) return;
+  for (const std::string& job : RememberedJobs())
+    if (!content || content->HasNetworkModel(job)) Prewarm(job);
+}
+
+void CharacterPreview::PrewarmLooks(std::string_view job, int sex, CharacterLook look) {
+  if (!content) return;
+  const std::string_view profile = ProfileOf(job);
+  CharacterLook::PartJobs parts;
+  CharacterLook{(look.hairStyle + 1) % CharacterLook::Styles(sex), look.hairColor}.HairJobs(profile, parts);
+  CharacterLook{look.hairStyle, (look.hairColor + 1) % CharacterLook::Colours}.HairJobs(profile, parts);
+  for (int face = 1; face < CharacterLook::Faces; ++face)
+    if (const auto faceJob = CharacterLook{.face = face}.FaceJob(profile)) parts.emplace_back("fa", *faceJob);
+  for (const auto& [key, part] : parts)
+    if (content->HasNetworkModel(part)) Queue(lookQueue, part);
+}
+
+Task<> CharacterPreview::Warm() {
+  while (true) {
+    do {
+      co_await NextFrame();
+    } while (loading);
+    std::deque<std::string>& queue = lookQueue.empty() ? warmQueue : lookQueue;
+    if (queue.empty()) co_return;
+    const std::string job = std::move(queue.front());
+    queue.pop_front();
+    if (request && job == request->resolved) continue;
+    try {
+      const std::int64_t started = Nanoseconds();
+      co_await LoadTemplate(job);
+      LogInfo("OVPreviewTiming prewarm=", job, " ms=", Ms(started, Nanoseconds()));
+    } catch (const CancelledError&) {
+      LogInfo("OVPreviewTiming prewarm skipped · ", job);
+    } catch (const std::exception& error) {
+      LogWarning("OVPreviewTiming prewarm failed · ", job, " · ", error.what());
+    }
+  }
+}
+
+}  // namespace orvessa

@@ -1,0 +1,119 @@
+#pragma once
+
+#include <deque>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <set>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "actors/avatar_clothes.h"
+#include "actors/portrait_studio.h"
+#include "runtime/clock.h"
+#include "runtime/event.h"
+
+namespace orvessa {
+
+class AssetGallery;
+
+// One character, alive, in a transparent texture: the lobby's portrait. Its body stands far below the world on a layer
+// of its own. While it is hidden it has no body, no picture in memory and no camera at work.
+class CharacterPreview final : public MainTasks {
+ public:
+  static constexpr double RetrySeconds = 3, DressingSeconds = 45;
+
+  // `content` may be null.
+  CharacterPreview(Engine& engine, Clock& clock, const AssetGallery* content);
+  ~CharacterPreview();
+
+  // All but the first may stay empty.
+  std::function<Task<Ref<SceneObject>>(std::string job)> LoadTemplate;
+  std::function<std::string(std::string_view job)> ResolveModel;
+  DressAvatar Dress;
+  std::function<void(const std::string& job, const std::vector<std::string>& gear)> Posed;
+  std::function<std::vector<std::string>()> RememberedJobs;
+
+  // Say in every frame what is wanted: the same again costs nothing. The last body stays in view until the next one
+  // is ready, and what has failed is tried again after a pause.
+  void Show(std::string_view job, const EquipmentAppearance* appearance, CharacterLook look);
+  // Hiding drops the body and all that is being loaded.
+  void SetVisible(bool value);
+  // Nothing is drawn while something covers the picture, but the body is kept.
+  void SetCovered(bool value);
+
+  void Rotate(float degrees);
+  float Rotation() const { return rotation; }
+  void BeginRotation(const void* owner, float degreesPerSecond);
+  void EndRotation(const void* owner);
+  void StopRotation() { rotationOwner = nullptr; }
+
+  // Loads ahead what is likely to be shown next, one job at a time and each job once.
+  void Prewarm(std::string_view job);
+  void PrewarmRemembered();
+  void PrewarmLooks(std::string_view job, int sex, CharacterLook look);
+
+  // None while there is nobody in it.
+  Ref<RenderTexture> Texture() const;
+  bool Loading() const { return loading; }
+  const std::string& Message() const { return message; }  // progress, a warning or the failure
+  const std::string& Model() const { return model; }      // the job that is posed; empty while none is
+  int WeaponCount() const { return actor.clothes ? actor.clothes->WeaponCount() : 0; }
+  int ArmorPartCount() const { return actor.clothes ? actor.clothes->ArmorPartCount() : 0; }
+  int EquippedItem(int slot) const { return request ? request->appearance.Effective(slot) : 0; }
+
+ private:
+  struct Request {
+    std::string job, resolved;
+    EquipmentAppearance appearance;
+    CharacterLook look;
+    std::optional<double> retryAt{};  // it has failed
+  };
+  struct Avatar {
+    void Drop();
+
+    Owned<SceneObject> body;
+    std::unique_ptr<AvatarClothes> clothes;
+    std::vector<std::string> gear;
+  };
+
+  bool ContentReady() const;
+  std::string Resolved(std::string_view job) const;
+  bool RetryDue() const;
+  void Forget();
+  Task<> Load(int number);
+  void MakeActor(const SceneObject& original);
+  Task<Ref<SceneObject>> LoadPart(int number, std::string job, CancelToken token);
+  void Pose();
+  void Publish(std::int64_t started, std::int64_t templateReady);
+  void Fail(std::string reason);
+  Task<> FitVisiblePortrait(int number);
+  void SyncCamera();
+  Task<> Spin();
+  void Queue(std::deque<std::string>& queue, std::string job);
+  Task<> Warm();
+
+  Engine& engine;
+  Clock& clock;
+  const AssetGallery* const content;
+  std::optional<PortraitStudio> studio;  // made for the first body
+  Avatar actor, outgoing;
+
+  std::optional<Request> request;
+  int revision = 0;  // a running request with another number is superseded
+  bool visible = false, covered = false, loading = false;
+  std::string message, model;
+
+  float rotation = 180, rotationSpeed = 0;
+  const void* rotationOwner = nullptr;
+  Task<> spinning = Task<>::Done();
+
+  std::deque<std::string> lookQueue, warmQueue;
+  std::set<std::string> warmed;
+  Task<> warming = Task<>::Done();
+
+  Subscription focusChanges, pauseChanges;
+};
+
+}  // namespace orvessa

@@ -1,0 +1,52 @@
+#pragma once
+
+#include "client/lobby/character_lobby_panel.h"
+#include "engine/gui/gui.h"
+
+namespace orvessa {
+
+// The same lobby in the immediate-mode GUI, for when it must do without elements. A row only selects here, and a
+// deletion is confirmed by typing the character's name.
+class LobbyFallback {
+ public:
+  LobbyFallback(Engine& engine, ClientState& client, CharacterLobbyPanel& panel, CharacterPreview& preview);
+
+  bool inUse = false;  // in place of LobbyScreen
+
+  // From OnGui, while the panel is showing. `scale` is pixels for a unit.
+  void Draw(float scale);
+  // Once a frame: one finger moves what was last drawn to scroll.
+  void TouchScroll(float scale);
+
+ private:
+  // The view for which the scroll offset holds.
+  struct Page {
+    bool operator==(const Page&) const = default;
+
+    std::int64_t revision = -1;
+    CharacterLobbyPanel::View view{};
+    Snapshot<CharacterSelectionPrompt> prompt;
+  };
+
+  void DrawLobby(const CharacterLobby& lobby, Rect frame);
+  void DrawDeletion(const CharacterSlot* chosen, Rect area);
+  void DrawCreation(Rect area);
+  void DrawList(const CharacterLobby& lobby, Rect area);
+  void DrawPortrait(Rect area);
+  void DrawActions(const CharacterLobby& lobby, Rect row);
+  void DrawSelectionPrompt(const Snapshot<CharacterSelectionPrompt>& prompt, Rect safe);
+  [[nodiscard]] gui::Gui::Scope Scrolling(Rect area, float contentHeight);
+  bool Button(Rect rect, std::string_view text, bool selected, bool enabled);
+
+  Engine& engine;
+  gui::Gui& gui;
+  ClientState& client;
+  CharacterLobbyPanel& panel;
+  CharacterPreview& preview;
+
+  Page page;
+  Vec2 scroll{0, 0};
+  Rect scrollPixels{};  // from the top left
+};
+
+}  // namespace orvessa

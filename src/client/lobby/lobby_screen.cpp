@@ -1,0 +1,274 @@
+#include "client/lobby/lobby_screen.h"
+
+#include <algorithm>
+
+#include "client/lobby/lobby_texts.h"
+#include "protocol/localization.h"
+#include "state/lobby/character_lobby_requests.h"
+#include "state/lobby/character_selection_prompt.h"
+#include "ui/toolkit/toolkit_decoration.h"
+#include "ui/toolkit/toolkit_keyboard_submit.h"
+#include "ui/toolkit/toolkit_spinner.h"
+
+namespace orvessa {
+namespace {
+
+using Choice = CreationChoices::Choice;
+using View = CharacterLobbyPanel::View;
+
+constexpr double EveryFrame = 0.001, PreviewNoticeSeconds = 0.3, CountdownSeconds = 1;
+
+constexpr const char* ChoiceNames[] = {"lobby-race",       "lobby-class",      "lobby-sex",
+                                       "lobby-hair-style", "lobby-hair-color", "lobby-face"};
+
+Ref<Element> HeaderOf(const ToolkitWindow& window) { return window.shell->Find(".modal-header"); }
+
+// The cross stays the last thing in a header.
+void MoveBeforeCross(const Ref<Element>& element) { element->MoveTo(element->Parent()->Count() - 2); }
+
+void DeleteCountdown(const Ref<Element>& parent, const Snapshot<CharacterLobby>& lobby,
+                     const CharacterSlot& character) {
+  const Ref<Label> label = ToolkitUI::Text(parent, "", "lobby-delete-left");
+  label->SetName(Concat("lobby-delete-left-", character.objectId));
+  auto refresh = [label, lobby, &character, shown = std::int64_t(-1)]() mutable {
+    const std::int64_t left = lobby::ShownSeconds(lobby->DeleteSecondsLeft(character));
+    if (std::exchange(shown, left) != left) label->SetText(lobby::DeleteText(left));
+  };
+  refresh();
+  label->Every(CountdownSeconds, refresh);
+}
+
+}  // namespace
+
+void LobbyScreen::Build(Parent layer) {
+  if (const auto prompt = client.session->SelectionPrompt()) return BuildPrompt(layer, prompt);
+  const Lobby lobby = client.session->Lobby();
+  switch (panel.OpenView()) {
+    case View::Delete: return BuildDeletion(layer, lobby);
+    case View::Create: return BuildCreation(layer, lobby);
+    case View::List: return BuildList(layer, lobby);
+  }
+}
+
+// ---- What the views share
+
+ToolkitWindow LobbyScreen::Window(Parent layer, std::string_view title, std::string_view classes) {
+  const ToolkitWindow window = toolkit.Window(layer, title, [this] { panel.Back(); });
+  window.shell->AddClass("lobby-window");
+  window.shell->AddClass(classes);
+  window.shell->Find(".modal-close")->SetName("lobby-close");
+  if (!panel.ContentReady()) ContentLoadingIndicator(HeaderOf(window));
+  return window;
+}
+
+// A window that is not seen as one: the character stands in the harbour.
+ToolkitWindow LobbyScreen::Stage(Parent layer, std::string_view title) {
+  const ToolkitWindow window = Window(layer, title, "lobby-stage");
+  window.shell->Parent()->AddClass("lobby-frame");
+  window.body->AddClass("row");
+  return window;
+}
+
+void LobbyScreen::ContentLoadingIndicator(Parent header) {
+  const Ref<ui::Button> button = header->Add<ui::Button>("");
+  button->SetName("lobby-content-loading");
+  button->AddClass("lobby-content-loading");
+  button->tooltip = L::T("Загрузка ресурсов");
+  button->Add<ToolkitSpinner>()->AddClass("header-spinner");
+  if (const int percent = lobby::ContentPercent(panel.ContentProgress()); percent >= 0)
+    ToolkitUI::Ignored(ToolkitUI::Text(button, Concat(percent, '%')));
+  button->On<Click>(
+      [this, button] { toolkit.ShowTooltip(button->tooltip, lobby::ContentDetails(panel.ContentProgress()), button); });
+  ToolkitDecoration::Control(button, false);
+  MoveBeforeCross(button);
+}
+
+std::string LobbyScreen::StatusText() const {
+  const std::string text = panel.Notice().empty() ? std::string(Trim(client.message)) : panel.Notice();
+  const bool saysTheObvious = text == L::T("Выбери персонажа") || text == L::T("Выберите персонажа");
+  return saysTheObvious ? "" : text;
+}
+
+void LobbyScreen::Status(Parent parent, std::string_view classes) const {
+  if (const std::string text = StatusText(); !text.empty()) ToolkitUI::Text(parent, text, classes);
+}
+
+Ref<Element> LobbyScreen::Portrait(Parent body) {
+  const Ref<Element> portrait = ToolkitUI::Box(body, "portrait lobby-portrait");
+  const Ref<Element> display = ToolkitUI::Box(portrait, "lobby-portrait-display");
+  gestures.BindPortraitDrag(display);
+
+  const Ref<ui::Image> image = ToolkitUI::Ignored(display->Add<ui::Image>(Sprite{preview.Texture()}));
+  image->SetName("lobby-portrait-image");
+  image->AddClass("lobby-portrait-image");
+  image->Every(EveryFrame, [this, image] { image->SetSprite({preview.Texture()}); });
+
+  const Ref<Label> notice = ToolkitUI::Ignored(ToolkitUI::Text(display, "", "dim lobby-preview-notice"));
+  const auto refresh = [this, notice] {
+    if (notice->Text() != preview.Message()) notice->SetText(preview.Message());
+    notice->Show(!preview.Message().empty());
+  };
+  refresh();
+  // Most bodies are there before the words could be read.
+  if (preview.Loading() && preview.Texture()) notice->Show(false);
+  notice->Every(PreviewNoticeSeconds, refresh, PreviewNoticeSeconds);
+  return portrait;
+}
+
+// ---- The list
+
+void LobbyScreen::BuildList(Parent layer, const Lobby& lobby) {
+  const std::vector<CharacterSlot>& characters = *lobby->Slots();
+  const ToolkitWindow window =
+      Stage(layer, Concat(L::T("Персонажи · "), characters.size(), " / ", lobby->MaximumSlots()));
+  window.footer->Remove();
+  HeaderActions(HeaderOf(window), lobby);
+
+  const Ref<Element> list = ToolkitUI::Scroll(window.body, "lobby-character-list");
+  if (characters.empty()) ToolkitUI::Text(list, L::T("Создай первого персонажа"), "dim lobby-empty");
+  for (const CharacterSlot& character : characters) CharacterRow(list, lobby, character);
+  Status(list, "dim lobby-notice");
+  if (BuildNetworkCard) BuildNetworkCard(list, StatusText());
+  if (BuildContentRecovery) BuildContentRecovery(list, panel.Ready());
+  ActionZone(Portrait(window.body), lobby);
+}
+
+void LobbyScreen::HeaderActions(Parent header, const Lobby& lobby) {
+  const Ref<Element> create = toolkit.Request(
+      header, L::T("Новый персонаж"), [this] { return panel.BeginCreate(); }, "lobby-create",
+      panel.Ready() && lobby->HasRoom());
+  create->SetName("lobby-create");
+  create->ToggleClass("primary", lobby->Slots()->empty());  // then it is the next step
+  create->MoveTo(1);
+
+  const CharacterSlot* chosen = panel.Chosen(*lobby);
+  if (!chosen || chosen->deleteSeconds > 0) return;
+  const Ref<Element> remove = toolkit.Button(
+      header, L::T("Удалить"), [this] { panel.BeginDelete(); }, "lobby-delete-top",
+      panel.Ready() && chosen->CanEnter());
+  remove->SetName("lobby-delete");
+  remove->MoveTo(1);
+}
+
+void LobbyScreen::CharacterRow(Parent list, const Lobby& lobby, const CharacterSlot& character) {
+  const Ref<Element> row = ToolkitUI::Box(list, "row lobby-character-row");
+  row->SetName(Concat("lobby-row-", character.objectId));
+  const Ref<ui::Button> button = row->Add<ui::Button>(Concat(character.name, " Lv: ", character.level));
+  button->SetName(Concat("lobby-character-", character.objectId));
+  button->tooltip = button->Text();
+  button->AddClass("lobby-character-name");
+  button->ToggleClass("selected", &character == panel.Chosen(*lobby));
+  button->ToggleClass("deleting", character.deleteSeconds > 0);
+  button->SetEnabled(panel.Ready() && panel.ContentReady());
+  ToolkitDecoration::Control(button, false);
+  gestures.BindRow(button, panel.RowOf(*lobby, character));
+  if (character.deleteSeconds <= 0 && !character.CanEnter())
+    ToolkitUI::Text(list, L::T("Персонаж недоступен"), "dim lobby-row-state");
+}
+
+void LobbyScreen::ActionZone(Parent portrait, const Lobby& lobby) {
+  const Ref<Element> zone = ToolkitUI::Box(portrait, "lobby-action-zone");
+  const CharacterSlot* chosen = panel.Chosen(*lobby);
+  if (!chosen) return;
+  if (chosen->deleteSeconds > 0) {
+    DeleteCountdown(zone, lobby, *chosen);
+    toolkit
+        .Request(
+            zone, L::T("Отменить удаление"), [this] { return panel.Restore(); }, "primary lobby-enter", panel.Ready())
+        ->SetName("lobby-restore");
+    return;
+  }
+  if (!chosen->active) ToolkitUI::Text(zone, L::T("Персонаж недоступен"), "dim lobby-delete-left");
+  const auto enter = [this, row = panel.RowOf(*lobby, *chosen)] { return panel.EnterRow(row); };
+  const bool possible = panel.Ready() && panel.ContentReady() && chosen->CanEnter();
+  toolkit.Request(zone, L::T("Войти"), enter, "primary lobby-enter", possible)
+      ->SetName(Concat("lobby-enter-", chosen->objectId));
+}
+
+// ---- A new character
+
+void LobbyScreen::BuildCreation(Parent layer, const Lobby& lobby) {
+  const ToolkitWindow window = Stage(layer, L::T("Новый персонаж"));
+  const Ref<Element> form = ToolkitUI::Scroll(window.body, "lobby-character-list lobby-form");
+  NameField(form);
+  const Ref<Element> grid = ToolkitUI::Box(form, "lobby-choices");
+  for (const Choice choice : CreationChoices::All) {
+    const std::string caption = panel.choices.Caption(choice) + (choice <= Choice::Sex ? " ›" : "");
+    toolkit.Button(grid, caption, [this, choice] { panel.NextChoice(choice); })->SetName(ChoiceNames[int(choice)]);
+  }
+  Portrait(window.body);
+
+  Status(window.footer, panel.Notice().empty() ? "dim grow lobby-notice" : "dim grow lobby-notice lobby-refusal");
+  const bool possible = panel.Ready() && !lobby->Templates()->empty() && !lobby->CreationLocked();
+  toolkit.Request(
+             window.footer, L::T("Создать"), [this] { return panel.Create(); }, "primary", possible)
+      ->SetName("lobby-create-confirm");
+}
+
+void LobbyScreen::NameField(Parent form) {
+  panel.name = lobby::NoSpaces(panel.name);
+  const Ref<TextField> field = ToolkitUI::Field(
+      form, L::T("Имя персонажа"), panel.name,
+      [this, form](const std::string& typed) {
+        panel.name = lobby::NoSpaces(typed);
+        if (panel.name == typed) return;
+        const Ref<TextField> edited = form->Find<TextField>();
+        const int caret = int(lobby::NoSpaces(std::string_view(typed).substr(0, edited->Caret())).size());
+        edited->SetSilently(panel.name);
+        edited->Select(caret, caret);
+      },
+      false, CharacterLobbyRequests::MaxNameLength);
+  field->SetName("lobby-name");
+  ToolkitKeyboardSubmit::Bind(field, [] {});
+}
+
+// ---- The two questions
+
+void LobbyScreen::BuildDeletion(Parent layer, const Lobby& lobby) {
+  const ToolkitWindow window = Window(layer, L::T("Удаление персонажа"), "lobby-question");
+  const CharacterSlot* chosen = panel.Chosen(*lobby);
+  const std::string name = chosen ? chosen->name : "";
+  ToolkitUI::Text(window.body, Concat(L::T("Вы действительно хотите удалить персонажа «"), name, L::T("»?")),
+                  "lobby-delete-question");
+  ToolkitUI::Text(
+      window.body,
+      L::T("Если сервер назначит срок удаления, его можно будет отменить из списка персонажей до истечения времени."),
+      "dim lobby-delete-hint");
+
+  Status(window.footer, "dim grow lobby-notice");
+  toolkit.Button(
+             window.footer, L::T("Отмена"), [this] { panel.Back(); }, "lobby-delete-cancel")
+      ->SetName("lobby-delete-cancel");
+  const auto confirm = [this, name] {
+    panel.confirmationName = name;
+    return panel.Delete();
+  };
+  toolkit.Request(window.footer, L::T("Удалить"), confirm, "danger lobby-delete-confirm", panel.Ready() && chosen)
+      ->SetName("lobby-delete-confirm");
+}
+
+void LobbyScreen::BuildPrompt(Parent layer, const Snapshot<CharacterSelectionPrompt>& prompt) {
+  const auto close = [this, prompt] { panel.ClosePrompt(prompt); };
+  const ToolkitWindow window = toolkit.Window(layer, L::T("Вход на персонажа"), close);
+  window.shell->AddClass("lobby-question lobby-prompt");
+  const Ref<Element> page = ToolkitUI::Scroll(window.body);
+  for (const DialogueRow& row : prompt->Dialogue().rows)
+    if (row.kind == DialogueRowKind::Text) ToolkitUI::Text(page, row.text);
+
+  const bool confirmable = prompt->RemainingSeconds() > 0;
+  std::string status = panel.Notice();
+  if (status.empty() && prompt->Confirm())
+    status = confirmable ? L::T("Подтверди отключение текущего сеанса") : L::T("Подтверждение устарело");
+  ToolkitUI::Text(window.footer, status, "dim grow");
+  if (!prompt->Confirm()) return toolkit.Button(window.footer, L::T("Понятно"), close)->SetName("lobby-prompt-dismiss");
+
+  const auto answer = [&](const DialogueRow* row, std::string_view classes, bool possible) {
+    return toolkit.Request(
+        window.footer, row->text, [this, prompt, row] { return panel.AnswerSelection(prompt, row); }, classes,
+        possible && !client.busy && !panel.PromptBusy());
+  };
+  answer(prompt->Cancel(), "", true)->SetName("lobby-prompt-cancel");
+  answer(prompt->Confirm(), "primary", confirmable)->SetName("lobby-prompt-confirm");
+}
+
+}  // namespace orvessa

@@ -1,0 +1,54 @@
+#pragma once
+
+#include <functional>
+#include <string>
+
+#include "client/lobby/character_lobby_panel.h"
+#include "client/lobby/lobby_gestures.h"
+#include "ui/toolkit/toolkit_ui.h"
+
+namespace orvessa {
+
+// The lobby as the player sees it. It keeps nothing between two builds; portrait and countdown follow by timers.
+class LobbyScreen {
+ public:
+  using Parent = ToolkitUI::Parent;
+
+  LobbyScreen(Engine& engine, ClientState& client, ToolkitUI& toolkit, CharacterLobbyPanel& panel,
+              CharacterPreview& preview)
+      : client(client), toolkit(toolkit), panel(panel), preview(preview), gestures(engine, panel, preview) {}
+
+  // What others add below the list: help for a message that a bad network explains, and for missing content.
+  std::function<void(Parent list, const std::string& message)> BuildNetworkCard;
+  std::function<void(Parent list, bool ready)> BuildContentRecovery;
+
+  // While the panel is showing.
+  void Build(Parent layer);
+
+ private:
+  using Lobby = Snapshot<CharacterLobby>;
+
+  void BuildPrompt(Parent layer, const Snapshot<CharacterSelectionPrompt>& prompt);
+  void BuildDeletion(Parent layer, const Lobby& lobby);
+  void BuildCreation(Parent layer, const Lobby& lobby);
+  void BuildList(Parent layer, const Lobby& lobby);
+
+  ToolkitWindow Window(Parent layer, std::string_view title, std::string_view classes);
+  ToolkitWindow Stage(Parent layer, std::string_view title);
+  void HeaderActions(Parent header, const Lobby& lobby);
+  void ContentLoadingIndicator(Parent header);
+  void NameField(Parent form);
+  void CharacterRow(Parent list, const Lobby& lobby, const CharacterSlot& character);
+  Ref<Element> Portrait(Parent body);
+  void ActionZone(Parent portrait, const Lobby& lobby);
+  std::string StatusText() const;
+  void Status(Parent parent, std::string_view classes) const;
+
+  ClientState& client;
+  ToolkitUI& toolkit;
+  CharacterLobbyPanel& panel;
+  CharacterPreview& preview;
+  LobbyGestures gestures;
+};
+
+}  // namespace orvessa

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "content/game_update_progress.h"
+
+namespace orvessa::lobby {
+
+// Its two largest units: "6 д 23 ч".
+std::string Duration(std::int64_t seconds);
+// Without what Duration leaves out: the text changes only when this does.
+std::int64_t ShownSeconds(std::int64_t seconds);
+std::string DeleteText(std::int64_t secondsLeft);
+
+// -1 while it is not known.
+int ContentPercent(const std::optional<GameUpdateProgress>& progress);
+std::string ContentDetails(const std::optional<GameUpdateProgress>& progress);
+
+std::string NoSpaces(std::string_view text);
+
+}  // namespace orvessa::lobby
