@@ -2,15 +2,19 @@
 
 #include <functional>
 #include <map>
+#include <memory>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "engine/scene/object.h"
-#include "runtime/task.h"
+#include "runtime/wait.h"
 
 namespace engine {
 
+namespace gltf {
+class DeferAgent;
+}
 class Material;
 struct PictureOptions;
 class SceneObject;
@@ -29,7 +33,7 @@ class Resources final : public MainTasks {
   Shader* ShaderAt(std::string_view path);
   Material* MaterialAt(std::string_view path);
   std::vector<Material*> MaterialsIn(std::string_view folder);
-  /// A .glb file, as an inactive template.
+  /// A .glb file, as an inactive template. DataError for a file that cannot be used.
   Task<Ref<SceneObject>> Model(std::string path);
 
   /// The next request loads it again. Does nothing to objects that did not come from here.
@@ -48,8 +52,11 @@ class Resources final : public MainTasks {
  private:
   const Owned<Object>* Kept(std::string_view key) const;
   Object* Remember(std::string_view key, Owned<Object> resource);
+  Task<Ref<SceneObject>> LoadModel(std::string path, std::string key);
 
   std::map<std::string, Owned<Object>, std::less<>> loaded;
+  KeyedTasks<std::string, Ref<SceneObject>> loadingModels;
+  std::shared_ptr<gltf::DeferAgent> modelAgent;  // one budget for all of them
 };
 
 }  // namespace engine

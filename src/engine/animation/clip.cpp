@@ -28,6 +28,13 @@ void Clip::SetCurve(const std::string& path, ClipProperty property, std::vector<
   if (!pendingFill) length.reset();
 }
 
+void Clip::SetTrack(ClipTrack track) {
+  CheckMainThread("Changing a clip");
+  const auto [found, isNew] = trackOfPath.try_emplace(track.Path(), tracks.size());
+  (isNew ? tracks.emplace_back(std::string()) : tracks[found->second]) = std::move(track);
+  if (!pendingFill) length.reset();
+}
+
 void Clip::FillLater(std::function<void(Clip&)> fill, std::optional<float> knownLength) {
   pendingFill = std::move(fill);
   length = knownLength;

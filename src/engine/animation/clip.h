@@ -27,6 +27,8 @@ class Clip final : public Object {
 
   /// Replaces an earlier curve; no keys remove it. ArgumentError unless times and values are finite and times in order.
   void SetCurve(const std::string& path, ClipProperty property, std::vector<ClipKey> keys);
+  /// Replaces all curves of the track's path. For large clips: a track can be put together on any thread.
+  void SetTrack(ClipTrack track);
   /// `fill` is called once, when the curves are first needed. Until then the clip has the given length, or else that
   /// of the curves which are set already; with neither, asking for the length fills it.
   void FillLater(std::function<void(Clip&)> fill, std::optional<float> length = {});

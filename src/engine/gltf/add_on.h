@@ -37,15 +37,16 @@ struct ImageRequest {
   SharedBytes bytes;  // as they stand in the file or in the data URI; empty for any other address
   bool linear = false, levels = true;
   CancelToken token;
-  Sampling sampling{};  // what the file asks for
 };
 
+/// The import gives the texture the sampling that the file asks for.
 struct LoadedImage {
   Ref<Texture> texture;  // stays the add-on's, and so may serve several imports. None: materials go without it
   bool topRowFirst = false;
 };
 
-/// Serves one import, which stops its coroutines and then destroys it. Everything is called on the main thread.
+/// Serves one import, which stops its coroutines and then destroys it. Everything is called on the main thread,
+/// and no hook may destroy the import.
 class AddOn : public MainTasks {
  public:
   virtual ~AddOn() { StopTasks(); }

@@ -21,7 +21,7 @@ struct Document {
     float rotation = 0;  // degrees, from u towards v
   };
   struct Image {
-    std::string name, uri, mimeType;  // of a data URI, `uri` keeps the beginning up to the comma
+    std::string name, uri, mimeType;
     int bufferView = None;            // None: it has an address
   };
   struct Material {

@@ -13,7 +13,6 @@
 namespace engine::gltf {
 
 struct Model;
-struct Steps;
 
 struct Settings {
   bool animations = true, textureLevels = true;
@@ -42,7 +41,7 @@ class Import final : public MainTasks {
 
   /// InvalidOperationError before the file is read, after a failure and after Slim.
   const Document& Source() const;
-  /// Drops the document. Instances live on, and more can be made.
+  /// Drops the document, once Load has ended. Instances live on, and more can be made.
   void Slim();
 
   /// As in the document; after them the standard one, if a primitive needs it.
@@ -56,9 +55,7 @@ class Import final : public MainTasks {
   SceneObject* Node(SceneObject& instance, int sourceNode) const;
 
  private:
-  Task<> Build(SharedBytes file, std::string label, Settings settings, CancelToken token);
-  template <class F>
-  void CallAddOns(F hook);
+  friend class Loader;
 
   std::shared_ptr<DeferAgent> agent;
   std::shared_ptr<MaterialMaker> maker;

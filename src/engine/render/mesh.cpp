@@ -38,6 +38,11 @@ void Point(int location, int count, Number number, std::size_t stride, std::size
 }
 
 template <class T>
+ByteSpan BytesOf(const std::vector<T>& list) {
+  return {reinterpret_cast<const Byte*>(list.data()), list.size() * sizeof(T)};
+}
+
+template <class T>
 void Release(std::vector<T>& list) {
   std::vector<T>().swap(list);
 }
@@ -66,6 +71,12 @@ Owned<Mesh> Mesh::Create(PreparedMesh prepared, bool keepData, Use use) {
 
 void Mesh::Take(PreparedMesh prepared, bool keepData) {
   Free();
+  Describe(prepared);
+  if (Gpu::Current()) Allocate(prepared, true);
+  data = keepData ? std::make_unique<MeshData>(std::move(prepared.data)) : nullptr;
+}
+
+void Mesh::Describe(PreparedMesh& prepared) {
   vertexCount = prepared.data.vertexCount;
   indexCount = prepared.data.indices.size();
   fields = prepared.data.fields;
@@ -73,37 +84,41 @@ void Mesh::Take(PreparedMesh prepared, bool keepData) {
   bounds = prepared.data.bounds;
   bindPoses = prepared.data.bindPoses;
   reach = std::move(prepared.reach);
-  if (Gpu::Current()) UploadAll(prepared);
-  data = keepData ? std::make_unique<MeshData>(std::move(prepared.data)) : nullptr;
 }
 
-void Mesh::UploadAll(const PreparedMesh& prepared) {
+ByteSpan Mesh::Contents(const PreparedMesh& prepared, int buffer) {
+  if (buffer < StreamCount) return prepared.data.streams[buffer];
+  if (buffer == SkinBuffer) return BytesOf(prepared.skin);
+  return prepared.shortIndices.empty() ? BytesOf(prepared.data.indices) : BytesOf(prepared.shortIndices);
+}
+
+void Mesh::Allocate(const PreparedMesh& prepared, bool filled) {
   glGenVertexArrays(1, &vertexArray);
   Gpu::Current()->BindVertices(vertexArray);
-  const auto upload = [&](int buffer, const auto& values) {
+  const auto upload = [&](int buffer) {
     const GLenum kind = buffer == IndexBuffer ? GL_ELEMENT_ARRAY_BUFFER : GL_ARRAY_BUFFER;
-    const std::size_t size = std::span(values).size_bytes();
+    const ByteSpan contents = Contents(prepared, buffer);
     glGenBuffers(1, &buffers[buffer]);
     glBindBuffer(kind, buffers[buffer]);
-    glBufferData(kind, size, values.data(), use == Use::Dynamic ? GL_DYNAMIC_DRAW : GL_STATIC_DRAW);
-    gpuBytes += size;
+    glBufferData(kind, contents.size(), filled ? contents.data() : nullptr, use == Use::Dynamic ? GL_DYNAMIC_DRAW : GL_STATIC_DRAW);
+    gpuBytes += contents.size();
   };
   for (int stream = 0; stream < StreamCount; ++stream) {
     const std::size_t stride = StrideOf(fields, stream);
     if (stride == 0) continue;
-    upload(stream, prepared.data.streams[stream]);
+    upload(stream);
     for (const VertexField& field : fields)
       if (field.stream == stream)
         Point(static_cast<int>(field.what), field.count, field.number, stride, OffsetOf(fields, field));
   }
   if (!prepared.skin.empty()) {
     using Skin = PreparedMesh::VertexSkin;
-    upload(SkinBuffer, prepared.skin);
+    upload(SkinBuffer);
     Point(BonesLocation, PreparedMesh::WeightsPerVertex, Number::F32, sizeof(Skin), offsetof(Skin, bones));
     Point(WeightsLocation, PreparedMesh::WeightsPerVertex, Number::F32, sizeof(Skin), offsetof(Skin, weights));
   }
   hasShortIndices = !prepared.shortIndices.empty();
-  hasShortIndices ? upload(IndexBuffer, prepared.shortIndices) : upload(IndexBuffer, prepared.data.indices);
+  upload(IndexBuffer);
   Stage::Current().holdings.meshBytes += gpuBytes;
 }
 
@@ -156,6 +171,38 @@ void Mesh::Dispose() {
   Release(bindPoses);
   Release(reach);
   --Stage::Current().holdings.meshes;
+}
+
+MeshUpload::MeshUpload(PreparedMesh preparedMesh)
+    : prepared(std::move(preparedMesh)), mesh(new Mesh(Mesh::Use::Static)) {
+  mesh->name = prepared.data.name;
+  mesh->Describe(prepared);
+  if (Gpu::Current()) mesh->Allocate(prepared, false);
+  bytesLeft = mesh->gpuBytes;
+}
+
+void MeshUpload::Continue(std::size_t mostBytes) {
+  RequireMainThread("Uploading a mesh");
+  for (std::size_t wanted = std::min(mostBytes, bytesLeft); wanted > 0;) {
+    const ByteSpan rest = mesh->buffers[buffer] ? Mesh::Contents(prepared, buffer).subspan(offset) : ByteSpan();
+    if (rest.empty()) {
+      ++buffer;
+      offset = 0;
+      continue;
+    }
+    const std::size_t size = std::min(wanted, rest.size());
+    glBindBuffer(GL_COPY_WRITE_BUFFER, mesh->buffers[buffer]);
+    glBufferSubData(GL_COPY_WRITE_BUFFER, offset, size, rest.data());
+    offset += size;
+    wanted -= size;
+    bytesLeft -= size;
+  }
+}
+
+Owned<Mesh> MeshUpload::Finish(bool keepData) {
+  Continue(bytesLeft);
+  if (keepData) mesh->data = std::make_unique<MeshData>(std::move(prepared.data));
+  return std::move(mesh);
 }
 
 }  // namespace engine

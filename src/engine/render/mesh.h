@@ -59,9 +59,12 @@ class Mesh : public Object {
 
  private:
   friend class Gpu;
+  friend class MeshUpload;
   explicit Mesh(Use use);
   void Take(PreparedMesh prepared, bool keepData);
-  void UploadAll(const PreparedMesh& prepared);
+  void Describe(PreparedMesh& prepared);
+  void Allocate(const PreparedMesh& prepared, bool filled);
+  static ByteSpan Contents(const PreparedMesh& prepared, int buffer);
   void Free();
   void RequireDynamic() const;
 
@@ -78,6 +81,21 @@ class Mesh : public Object {
   unsigned vertexArray = 0;
   bool hasShortIndices = false;
   std::size_t gpuBytes = 0;
+};
+
+// Brings a static mesh to the GPU in pieces, for one that is too large for a single frame.
+class MeshUpload {
+ public:
+  explicit MeshUpload(PreparedMesh prepared);
+  std::size_t BytesLeft() const { return bytesLeft; }
+  void Continue(std::size_t mostBytes);
+  Owned<Mesh> Finish(bool keepData);  // uploads what is left
+
+ private:
+  PreparedMesh prepared;
+  Owned<Mesh> mesh;
+  int buffer = 0;
+  std::size_t offset = 0, bytesLeft = 0;
 };
 
 }  // namespace engine

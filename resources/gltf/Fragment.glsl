@@ -1,0 +1,33 @@
+// The fragment stage of all imported surfaces. Each shader adds its Shade.
+in vec4 firstUvs, laterUvs, tint;
+in vec3 position, normal;
+out vec4 color;
+
+vec3 Shade(vec3 base);
+
+vec2 UvOf(float set) { return set < 0.5 ? firstUvs.xy : set < 1.5 ? firstUvs.zw : set < 2.5 ? laterUvs.xy : laterUvs.zw; }
+
+vec2 Placed(vec2 uv, vec4 scaleAndOffset, float turn) {
+#ifdef _TEXTURE_TRANSFORM
+  float c = cos(radians(turn)), s = sin(radians(turn));
+  return mat2(c, s, -s, c) * (uv * scaleAndOffset.xy) + scaleAndOffset.zw;
+#else
+  return uv;
+#endif
+}
+
+#define SAMPLE(name) texture(name, Placed(UvOf(name##_Set), name##_ST, name##_Rotation))
+
+void main() {
+  vec4 base = SAMPLE(baseColorTexture) * tint;
+#ifdef PASS_Main
+  color = vec4(Fogged(Shade(base.rgb), position), 1.0);
+#ifdef _SURFACE_TYPE_TRANSPARENT
+  color.a = base.a;
+#endif
+#endif
+  // Last, because the textures above need their neighbouring pixels to choose a level.
+#ifdef _ALPHATEST_ON
+  if (base.a < alphaCutoff) discard;
+#endif
+}

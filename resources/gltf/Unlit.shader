@@ -1,0 +1,21 @@
+# Imported surfaces that no light changes.
+shader gltf/Unlit
+tag RenderType Opaque
+keywords _ALPHATEST_ON _SURFACE_TYPE_TRANSPARENT _TEXTURE_TRANSFORM
+property baseColorTexture texture white
+property baseColorTexture_ST vec4
+property baseColorTexture_Rotation float
+property baseColorTexture_Set float
+property baseColorFactor vec4 1 1 1 1
+property alphaCutoff float 0.5
+property _SrcBlend float 1
+property _DstBlend float 0
+property _ZWrite float 1
+property _Cull float 2
+pass Main blend _SrcBlend _DstBlend write _ZWrite cull _Cull
+pass ShadowCaster cull _Cull
+--- vertex
+include gltf/Vertex
+--- fragment
+include gltf/Fragment
+vec3 Shade(vec3 base) { return base; }

@@ -1,0 +1,28 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "engine/base.h"
+
+namespace engine::gltf {
+
+/// The file cannot be used. A kind of its own, because a DataError of an add-on has to pass through.
+class UnusableFileError : public Error {
+ public:
+  using Error::Error;
+};
+
+/// Runs work of the importer's own: what it finds wrong counts against the file.
+template <class F>
+auto OrRefuse(F&& work, std::string_view where = {}) {
+  try {
+    return work();
+  } catch (const DataError& error) {
+    throw UnusableFileError(std::string(where) + error.Message());
+  } catch (const NotSupportedError& error) {
+    throw UnusableFileError(std::string(where) + error.Message());
+  }
+}
+
+}  // namespace engine::gltf

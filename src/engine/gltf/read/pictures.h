@@ -1,0 +1,15 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/render/bitmap.h"
+
+// All of this blocks, and is for any thread.
+namespace engine::gltf {
+
+/// PNG or JPEG, whatever the file calls it. Errors as of DecodePng.
+Bitmap DecodePicture(ByteSpan file, int largestSide);
+/// Adds the smaller levels of the last picture. Unless it is `linear` the mean is taken of the light, not of the numbers.
+void AddLevels(std::vector<Bitmap>& levels, bool linear);
+
+}  // namespace engine::gltf

@@ -1,0 +1,41 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "engine/gltf/read/source_file.h"
+
+namespace engine::gltf {
+
+/// The nodes of an instance. Numbers of nodes are those of the document.
+struct Tree {
+  struct Node {
+    std::string name;  // no sibling has the same; empty: it is not in the scene
+    int parent = None;
+    int shape = None;  // in `shapes`
+    Pose rest;
+  };
+  /// Bind poses belong to the engine's mesh, so a mesh of the file becomes one for each skin that it is used with.
+  struct Shape {
+    int mesh, skin;
+    std::vector<int> materials;
+  };
+
+  Tree() = default;
+  /// DataError for an index that names nothing, a ring of nodes, or a tree that is too deep.
+  Tree(const Document& document, const Layout& layout, Allowance& allowance);
+
+  bool Shows(int node) const { return node >= 0 && node < std::ssize(nodes) && !nodes[node].name.empty(); }
+  /// From the root of an instance to a node that it shows.
+  std::string PathOf(int node) const;
+
+  std::vector<Node> nodes;
+  std::vector<int> order;  // of those in the scene: parents first, siblings in their order
+  std::vector<Shape> shapes;
+  std::vector<Layout::Skin> skins;
+};
+
+/// Adds " 2", " 3" … to those that are repeated.
+void MakeDistinct(std::span<std::string* const> names);
+
+}  // namespace engine::gltf
