@@ -16,10 +16,12 @@ vec2 Placed(vec2 uv, vec4 scaleAndOffset, float turn) {
 #endif
 }
 
-#define SAMPLE(name) texture(name, Placed(UvOf(name##_Set), name##_ST, name##_Rotation))
+vec4 Sample(sampler2D map, float set, vec4 scaleAndOffset, float turn) {
+  return texture(map, Placed(UvOf(set), scaleAndOffset, turn));
+}
 
 void main() {
-  vec4 base = SAMPLE(baseColorTexture) * tint;
+  vec4 base = Sample(baseColorTexture, baseColorTexture_Set, baseColorTexture_ST, baseColorTexture_Rotation) * tint;
 #ifdef PASS_Main
   color = vec4(Fogged(Shade(base.rgb), position), 1.0);
 #ifdef _SURFACE_TYPE_TRANSPARENT

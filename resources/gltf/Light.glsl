@@ -24,7 +24,8 @@ vec3 ShadingNormal() {
     alongU = tangent.xyz;
     alongV = cross(up, alongU) * tangent.w;
   }
-  vec3 bent = (SAMPLE(normalTexture).xyz * 2.0 - 1.0) * vec3(normalScale, normalScale, 1.0);
+  vec4 map = Sample(normalTexture, normalTexture_Set, normalTexture_ST, normalTexture_Rotation);
+  vec3 bent = (map.xyz * 2.0 - 1.0) * vec3(normalScale, normalScale, 1.0);
   vec3 result = UnitOrZero(mat3(UnitOrZero(alongU), UnitOrZero(alongV), up) * bent);
   return gl_FrontFacing ? result : -result;
 }
@@ -48,10 +49,11 @@ vec3 Mirrored(float roughness, vec3 facing, vec3 sun) {
 vec3 Lit(Surface surface, vec3 facing, vec3 sun) {
   vec3 ambient = Ambient(facing), glow = emissiveFactor.rgb;
 #ifdef _OCCLUSION_MAP
-  ambient *= mix(1.0, SAMPLE(occlusionTexture).r, occlusionStrength);
+  float open = Sample(occlusionTexture, occlusionTexture_Set, occlusionTexture_ST, occlusionTexture_Rotation).r;
+  ambient *= mix(1.0, open, occlusionStrength);
 #endif
 #ifdef _EMISSIVE_MAP
-  glow *= SAMPLE(emissiveTexture).rgb;
+  glow *= Sample(emissiveTexture, emissiveTexture_Set, emissiveTexture_ST, emissiveTexture_Rotation).rgb;
 #endif
   // The rougher it is, the more of what it mirrors is scattered like the rest.
   float gloss = 1.0 - clamp(surface.roughness * surface.roughness, 0.0, 1.0);

@@ -2,7 +2,7 @@
 Surface MetalSurface(vec3 base) {
   float metal = metallicFactor, roughness = roughnessFactor;
 #ifdef _SURFACE_MAP
-  vec4 map = SAMPLE(metallicRoughnessTexture);
+  vec4 map = Sample(metallicRoughnessTexture, metallicRoughnessTexture_Set, metallicRoughnessTexture_ST, metallicRoughnessTexture_Rotation);
   metal *= map.b;
   roughness *= map.g;
 #endif

@@ -42,7 +42,7 @@ include gltf/Light
 vec3 Shade(vec3 base) {
   vec4 specular = specularFactor;
 #ifdef _SURFACE_MAP
-  specular *= SAMPLE(specularGlossinessTexture);
+  specular *= Sample(specularGlossinessTexture, specularGlossinessTexture_Set, specularGlossinessTexture_ST, specularGlossinessTexture_Rotation);
 #endif
   vec3 diffuse = base * (1.0 - max(specular.r, max(specular.g, specular.b)));
   return Lit(Surface(diffuse, specular.rgb, 1.0 - specular.a), ShadingNormal(), SunReaching());

@@ -22,7 +22,7 @@ struct Document {
   };
   struct Image {
     std::string name, uri, mimeType;
-    int bufferView = None;            // None: it has an address
+    int bufferView = None;  // None: it has an address
   };
   struct Material {
     enum AlphaMode : int { Opaque, CutOut, Blended };

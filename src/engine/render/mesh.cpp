@@ -100,7 +100,8 @@ void Mesh::Allocate(const PreparedMesh& prepared, bool filled) {
     const ByteSpan contents = Contents(prepared, buffer);
     glGenBuffers(1, &buffers[buffer]);
     glBindBuffer(kind, buffers[buffer]);
-    glBufferData(kind, contents.size(), filled ? contents.data() : nullptr, use == Use::Dynamic ? GL_DYNAMIC_DRAW : GL_STATIC_DRAW);
+    glBufferData(kind, contents.size(), filled ? contents.data() : nullptr,
+                 use == Use::Dynamic ? GL_DYNAMIC_DRAW : GL_STATIC_DRAW);
     gpuBytes += contents.size();
   };
   for (int stream = 0; stream < StreamCount; ++stream) {

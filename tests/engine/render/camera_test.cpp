@@ -1,4 +1,4 @@
-#include "drawing_fixture.h"
+#include "support/engine/drawing_fixture.h"
 
 namespace engine {
 namespace {

@@ -5,8 +5,8 @@
 
 #include <cstdlib>
 
-#include "drawing_fixture.h"
 #include "runtime/clock.h"
+#include "support/engine/drawing_fixture.h"
 #include "support/temp_folder.h"
 
 namespace engine {

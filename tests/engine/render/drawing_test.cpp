@@ -1,5 +1,5 @@
-#include "drawing_fixture.h"
 #include "engine/draw/draw_list.h"
+#include "support/engine/drawing_fixture.h"
 #include "support/engine/own_allocations.h"
 
 namespace engine {

@@ -1,5 +1,5 @@
-#include "drawing_fixture.h"
 #include "engine/render/detail_group.h"
+#include "support/engine/drawing_fixture.h"
 
 namespace engine {
 namespace {

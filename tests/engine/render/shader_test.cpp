@@ -1,6 +1,6 @@
-#include "drawing_fixture.h"
 #include "engine/render/shader_source.h"
 #include "runtime/resources.h"
+#include "support/engine/drawing_fixture.h"
 
 namespace engine {
 namespace {

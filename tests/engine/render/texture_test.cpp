@@ -1,7 +1,7 @@
-#include "drawing_fixture.h"
 #include "engine/device/device.h"
 #include "runtime/numbers.h"
 #include "runtime/resources.h"
+#include "support/engine/drawing_fixture.h"
 #include "support/temp_folder.h"
 
 namespace engine {

@@ -28,9 +28,12 @@ Curve UnpackCurve(const Layout& layout, const Layout::Channel& channel, std::str
   if (values.Count() != times.Count() * (channel.between == Between::Cubic ? 3 : 1))
     throw DataError(Concat("accessors[", channel.values, "] has not one value for each time of its curve"));
   allowance.Spend(path.size() + times.Count() * 3 * sizeof(Vec4));  // what the clip will take
-  Curve curve{channel.node,    std::move(path),
-              channel.target,  channel.between,
-              times.Floats(1, "times", allowance), values.Floats(ComponentsOf(channel.target), "a curve", allowance)};
+  Curve curve{channel.node,
+              std::move(path),
+              channel.target,
+              channel.between,
+              times.Floats(1, "times", allowance),
+              values.Floats(ComponentsOf(channel.target), "a curve", allowance)};
   if (curve.times.front() < 0 || !std::ranges::is_sorted(curve.times))
     throw DataError(Concat("accessors[", channel.times, "] has times that are negative or out of order"));
   Mirror(curve);

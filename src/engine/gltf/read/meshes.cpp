@@ -145,7 +145,8 @@ class MeshJoiner {
     for (const auto& [joints, weights] : vertices.jointsAndWeights)
       sets.emplace_back(PerVertex(joints, count).Integers(WeightsPerSet, "joints", allowance),
                         PerVertex(weights, count).Floats(WeightsPerSet, "weights", allowance));
-    allowance.Spend(chosen.size() * (sets.size() * WeightsPerSet * sizeof(BoneWeight) + sizeof(PreparedMesh::VertexSkin)));
+    allowance.Spend(chosen.size() *
+                    (sets.size() * WeightsPerSet * sizeof(BoneWeight) + sizeof(PreparedMesh::VertexSkin)));
     for (const std::size_t vertex : chosen) {
       const std::size_t first = data.weights.size();
       for (const auto& [joints, weights] : sets) {

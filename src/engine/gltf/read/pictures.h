@@ -9,7 +9,8 @@ namespace engine::gltf {
 
 /// PNG or JPEG, whatever the file calls it. Errors as of DecodePng.
 Bitmap DecodePicture(ByteSpan file, int largestSide);
-/// Adds the smaller levels of the last picture. Unless it is `linear` the mean is taken of the light, not of the numbers.
+/// Adds the smaller levels of the last picture. Unless it is `linear` the mean is taken of the light, not of the
+/// numbers.
 void AddLevels(std::vector<Bitmap>& levels, bool linear);
 
 }  // namespace engine::gltf

@@ -24,6 +24,8 @@ inline Mat4 MatrixOf(const float* numbers) {
 }
 
 /// From x, y, z and w of any length; no turn when all are 0.
-inline Quat TurnOf(Vec4 numbers) { return Quat(glm::normalize(glm::dquat(numbers.w, numbers.x, numbers.y, numbers.z))); }
+inline Quat TurnOf(Vec4 numbers) {
+  return Quat(glm::normalize(glm::dquat(numbers.w, numbers.x, numbers.y, numbers.z)));
+}
 
 }  // namespace engine::gltf

@@ -16,7 +16,8 @@ Wrap ReadWrap(const JsonObject& sampler, std::string_view member) {
 
 Sampling ReadSampling(const JsonObject& sampler) {
   const std::uint64_t far = sampler.Size("minFilter", 0);
-  const Filter smooth = far == NearestBetweenLevels || far == LinearBetweenLevels ? Filter::Trilinear : Filter::Bilinear;
+  const Filter smooth =
+      far == NearestBetweenLevels || far == LinearBetweenLevels ? Filter::Trilinear : Filter::Bilinear;
   return {sampler.Size("magFilter", 0) == Nearest ? Filter::Point : smooth, ReadWrap(sampler, "wrapS"),
           ReadWrap(sampler, "wrapT")};
 }

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "engine/base.h"
+#include "runtime/bytes.h"
+
+namespace engine::gltf {
+
+/// A file whose text a test may change before it is packed.
+struct GlbFile {
+  /// In the space of files: a flag from (1, 0) to (4, 2) that faces +z, red and green above blue and white. Its left
+  /// edge follows the bone "hip" at (1, 0, 0), its right edge that bone's child "tip" at (4, 0, 0). In the clip "wave"
+  /// the tip rises 2 m in a second; in "turn" the hip turns by 120 degrees about z in two.
+  static GlbFile Flag();
+
+  /// The test fails when `from` is not there.
+  GlbFile With(std::string_view from, std::string_view to) const;
+  SharedBytes Pack() const;
+
+  std::string json;
+  Bytes binary{};
+};
+
+/// The flag's texture, as a PNG file.
+Bytes FlagPicture();
+std::string DataUri(ByteSpan bytes);
+
+}  // namespace engine::gltf

@@ -1,0 +1,146 @@
+#include <gmock/gmock.h>
+
+#include <random>
+
+#include "engine/gltf/names.h"
+#include "import_fixture.h"
+#include "runtime/text_numbers.h"
+
+namespace engine::gltf {
+namespace {
+
+using testing::HasSubstr;
+
+class RefusalTest : public ImportFixture {
+ protected:
+  RefusalTest() { MaterialMaker().FindShader(names::MetallicRoughnessShader); }  // it stays, and is no leak
+
+  /// Side by side, for each needs a few frames.
+  std::vector<std::string> ProblemsOf(const std::vector<Bytes>& files) {
+    const int before = LiveObjectCount();
+    std::vector<Import> imports(files.size());
+    std::vector<Task<bool>> loads;
+    for (std::size_t i = 0; i < files.size(); ++i) loads.push_back(imports[i].Load(Share(files[i]), "tried"));
+    std::vector<std::string> problems;
+    for (std::size_t i = 0; i < files.size(); ++i) {
+      const bool loaded = Await(loads[i]);
+      EXPECT_EQ(loaded, imports[i].Problem().empty());
+      problems.push_back(imports[i].Problem());
+      if (loaded) Use(imports[i]);
+    }
+    imports.clear();
+    EXPECT_EQ(LiveObjectCount(), before);
+    return problems;
+  }
+
+  // Whatever loads must be fit to be posed and skinned.
+  void Use(Import& loaded) {
+    const Owned<SceneObject> model(Await(loaded.Instantiate()));
+    for (const Ref<Clip>& clip : loaded.Clips()) ClipPlayer::Sample(*clip, 0.4f, *model);
+    MeshData baked;
+    if (auto* skinned = model->FindBelow<SkinnedRenderer>(Include::Everything))
+      skinned->Bake(baked, SkinnedRenderer::Baked::InMetres);
+  }
+};
+
+TEST_F(RefusalTest, AFileCutOffAtAnyLengthIsRefusedEvenWhenItsHeadersAgree) {
+  const Bytes whole = *flag.Pack();
+  const std::size_t binaryStart = 28 + ReadLittle<std::uint32_t>(whole, 12);
+  std::vector<Bytes> files;
+  for (std::size_t length = 0; length < binaryStart + flag.binary.size(); ++length) {
+    Bytes cut(whole.begin(), whole.begin() + length);
+    files.push_back(cut);
+    if (length < 20) continue;
+    WriteLittle<std::uint32_t>(cut, 8, length);
+    files.push_back(cut);
+    if (length >= binaryStart) WriteLittle<std::uint32_t>(cut, binaryStart - 8, length - binaryStart);
+    if (length < binaryStart - 8) WriteLittle<std::uint32_t>(cut, 12, length - 20);
+    files.push_back(cut);
+  }
+  EXPECT_THAT(ProblemsOf(files), testing::Each(testing::Ne("")));
+}
+
+TEST_F(RefusalTest, EachLieHasItsMessage) {
+  const struct {
+    const char *from, *to, *problem;
+  } cases[] = {
+      {R"("version":"2.0")", R"("version":"1.0")", "not of version 2.0"},
+      {R"("scene":0)", R"("extensionsRequired":["EXT_other"])", "unknown extension EXT_other"},
+      {R"("scene":0)", R"("scene":1)", "scene: index 1 points outside a list of 1"},
+      {R"("indices":6)", R"("targets":[{"POSITION":0}])", "Morph targets"},
+      {R"("buffers":[{)", R"("buffers":[{"uri":"/etc/passwd",)", "buffers[0] lies outside the file"},
+      {R"("buffers":[{"byteLength":)", R"("buffers":[{"byteLength":1)", "buffers[0] says that it has"},
+      {R"("bufferView":3,)", R"("uri":"../flag.png",)", "images[0]: The picture lies outside the file"},
+      {R"("bufferView":3,)", R"("uri":"data:image/png;base64,???",)", "images[0]: "},
+      {R"("bufferView":3,)", R"("bufferView":2,)", "images[0]: A picture is neither PNG nor JPEG"},
+      {R"("byteOffset":208)", R"("byteOffset":4294967290)", "bufferViews[1] ends after its buffer"},
+      {R"("byteOffset":208)", R"("byteOffset":-4)", "bufferViews[1].byteOffset: -4 is no count"},
+      {R"("byteStride":52)", R"("byteStride":8)", "accessors[0] has elements that are longer"},
+      {R"("byteOffset":48)", R"("byteOffset":49)", "accessors[5] ends after its buffer view"},
+      {R"("count":6)", R"("count":2147483654)", "accessors[6] ends after its buffer view"},  // 12 bytes, in 32 bits
+      {R"("count":6)", R"("count":5)", "meshes[0] ends within a triangle"},
+      {R"("count":4)", R"("count":3)", "meshes[0] has an index that names no vertex"},
+      {R"("count":4,"type":"VEC2")", R"("count":3,"type":"VEC2")", "meshes[0] has attributes of different lengths"},
+      {R"("count":2,"type":"MAT4")", R"("count":1,"type":"MAT4")", "fewer bind poses than joints"},
+      {R"({"bufferView":1,"componentType":5123,"count":6)", R"({"componentType":5123,"count":3000000000)", "far more"},
+      {R"({"bufferView":0,"byteOffset":0,)", R"({"sparse":{"count":1,"values":{"bufferView":2},
+          "indices":{"bufferView":0,"byteOffset":46,"componentType":5121}},)",
+       "replaces an element that it does not"},
+      {R"("POSITION":0)", R"("POSITION":3)", "accessors[3], for vertices, has the wrong type"},
+      {R"("POSITION":0)", R"("POSITION":13)", "meshes[0].primitives[0].attributes.POSITION: index 13"},
+      {R"("indices":6)", R"("indices":8)", "has the wrong component type"},
+      {R"("joints":[0,1])", R"("joints":[0])", "a weight that names no joint"},
+      {R"("joints":[0,1])", R"("joints":[0,3])", "skins[0].joints: index 3"},
+      {R"("name":"tip")", R"("children":[0])", "stands below itself"},
+      {R"("name":"flag")", R"("children":[1])", "nodes[1] has two parents"},
+      {R"("name":"tip")", R"("name":7)", "nodes[1].name: "},
+      {R"("translation":[3,0,0])", R"("translation":[3,0])", "3 numbers are expected"},
+      {R"("translation":[3,0,0])", R"("translation":[3,0,1e60])", "nodes[1]"},
+      {R"("output":9)", R"("output":12)", "has not one value for each time"},
+      {R"("byteOffset":128)", R"("byteOffset":136)", "out of order"},
+  };
+  EXPECT_EQ(ProblemOf(flag.Pack()), "");
+  for (const auto& [from, to, problem] : cases) EXPECT_THAT(ProblemOf(flag.With(from, to).Pack()), HasSubstr(problem));
+  EXPECT_THAT(ProblemOf(nullptr), HasSubstr("too short"));
+}
+
+TEST_F(RefusalTest, ATreeTooDeepForTheStackIsRefused) {
+  GlbFile file{R"({"asset":{"version":"2.0"},"nodes":[)"};
+  for (int node = 1; node < 20000; ++node) file.json += Concat(R"({"children":[)", node, "]},");
+  file.json += "{}]}";
+  EXPECT_THAT(ProblemOf(file.Pack()), HasSubstr("too deep"));
+}
+
+// The sanitizers are the judges of these two.
+TEST_F(RefusalTest, AnyNumberOfTheTextMayBeReplaced) {
+  std::vector<Bytes> files;
+  constexpr const char* Digits = "0123456789";
+  for (std::size_t at = 0, end = 0; (at = flag.json.find_first_of(Digits, end)) != flag.json.npos;) {
+    end = flag.json.find_first_not_of(Digits, at);
+    for (const char* other :
+         {"0", "1", "2", "3", "7", "13", "-1", "5125", "2147483648", "4294967295", "3e38", "null", "[]"}) {
+      GlbFile changed = flag;
+      changed.json.replace(at, end - at, other);
+      files.push_back(*changed.Pack());
+    }
+  }
+  const std::vector<std::string> problems = ProblemsOf(files);
+  EXPECT_THAT(problems, testing::AllOf(testing::Contains(""), testing::Contains(testing::Ne(""))));
+  log.Clear();  // the scene warns of poses that overflow
+}
+
+TEST_F(RefusalTest, AnyBytesOfTheFileMayBeChanged) {
+  const Bytes whole = *flag.Pack();
+  std::mt19937 random(1);
+  std::vector<Bytes> files(3000, whole);
+  for (Bytes& file : files) {
+    const std::size_t range = random() % 2 ? flag.binary.size() : whole.size();
+    for (int changes = 1 + random() % 4; changes > 0; --changes)
+      file[whole.size() - 1 - random() % range] = random() % 3 ? random() : 0xff;
+  }
+  EXPECT_THAT(ProblemsOf(files), testing::AllOf(testing::Contains(""), testing::Contains(HasSubstr("not finite"))));
+  log.Clear();
+}
+
+}  // namespace
+}  // namespace engine::gltf
