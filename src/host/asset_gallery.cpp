@@ -80,7 +80,7 @@ Task<> AssetGallery::RunStartup() {
   } catch (const CancelledError&) {
     // The host is ending.
   } catch (const std::exception& error) {
-    state.status = Concat("Не удалось открыть ресурс: ", error.what());
+    state.status = Concat(L::T("Не удалось открыть ресурс: "), error.what());
     if (UsesGameDelivery()) {
       state.gameContentNotice = state.status;
       ++state.gameContentRevision;

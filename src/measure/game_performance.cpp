@@ -195,7 +195,9 @@ bool GamePerformance::OnMainThread() {
   return false;
 }
 
-std::string GamePerformance::Status() { return owner ? owner->RecordingStatus() : "Профилирование не запущено"; }
+std::string GamePerformance::Status() {
+  return owner ? owner->RecordingStatus() : "Профилирование не запущено";  // untranslated: for developers
+}
 std::string GamePerformance::OutputDirectory() { return owner ? owner->DirectoryPath() : ""; }
 
 void GamePerformance::Start(std::string_view scenario) {

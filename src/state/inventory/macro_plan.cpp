@@ -112,7 +112,7 @@ class Compiler {
     if (word == "/attack") return Attack(argument);
     if (word == "/useshortcut") return UseShortcut(argument);
     if (word == "/useskill") return UseSkill(argument);
-    if (word == "/assist") Refuse("/assist недоступен в текущем сетевом контракте");
+    if (word == "/assist") Refuse(L::T("/assist недоступен в текущем сетевом контракте"));
     Refuse(L::T("Неподдерживаемая команда: ") + word);
   }
 

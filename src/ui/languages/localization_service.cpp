@@ -22,7 +22,8 @@ void Fields(auto& json, InterfaceLanguage& language) {
 namespace {
 
 constexpr std::string_view ChoiceKey = "mobile.ui.language", ManifestName = "languages";
-constexpr const char *Russian = "ru", *RussianName = "Русский", *English = "en";
+constexpr const char *Russian = "ru", *English = "en";
+constexpr const char* RussianName = "Русский";  // untranslated
 constexpr std::size_t LargestOverride = 64 << 20;
 
 struct ManifestRecord {

@@ -16,12 +16,19 @@ constexpr float HoldSlack = 10, LayerMargin = 4, AnchorGap = 7;
 constexpr int LongestStatKey = 32, LongestStatValue = 24;
 constexpr Color MissingPieceTint{0.62f, 0.62f, 0.62f, 0.55f};
 
+// The long names are those in the texts of the catalogue.
 constexpr std::pair<std::string_view, const char*> StatAbbreviations[] = {
-    {"Физическая атака", L::N("Физ. атк.")},     {"Магическая атака", L::N("Маг. атк.")},
-    {"Физическая защита", L::N("Физ. защ.")},    {"Магическая защита", L::N("Маг. защ.")},
-    {"Скорость атаки", L::N("Скор. атк.")},      {"Крит. удар", L::N("Крит.")},
-    {"Расход зарядов души", L::N("Заряд души")}, {"Расход зарядов духа", L::N("Заряд духа")},
-    {"Дальность атаки", L::N("Дальность")},      {"Уклонение", L::N("Уклон.")}};
+    {"Физическая атака", L::N("Физ. атк.")},      // untranslated
+    {"Магическая атака", L::N("Маг. атк.")},      // untranslated
+    {"Физическая защита", L::N("Физ. защ.")},     // untranslated
+    {"Магическая защита", L::N("Маг. защ.")},     // untranslated
+    {"Скорость атаки", L::N("Скор. атк.")},       // untranslated
+    {"Крит. удар", L::N("Крит.")},                // untranslated
+    {"Расход зарядов души", L::N("Заряд души")},  // untranslated
+    {"Расход зарядов духа", L::N("Заряд духа")},  // untranslated
+    {"Дальность атаки", L::N("Дальность")},       // untranslated
+    {"Уклонение", L::N("Уклон.")},                // untranslated
+};
 
 // One press on an element that has a tip.
 struct Hold {

@@ -1,0 +1,80 @@
+// Paints the rounded boxes of the immediate-mode skin, in the colours of the style sheets.
+#include <string>
+#include <vector>
+
+#include "modelling/base.h"
+#include "modelling/output.h"
+
+namespace modelling {
+namespace {
+
+// As the screen shows them, with straight alpha.
+constexpr Vec4 Shown(uint32_t rgb, float alpha) {
+  return {(rgb >> 16 & 255) / 255.0f, (rgb >> 8 & 255) / 255.0f, (rgb & 255) / 255.0f, alpha};
+}
+constexpr Vec4 Linen(float alpha) { return Shown(0xf1ebdf, alpha); }
+constexpr Vec4 Light(float alpha) { return Shown(0xfff4e2, alpha); }
+constexpr Vec4 Lamp = Shown(0xf2b867, 1), Well = Shown(0, 0.3f), NoEdge{0};
+
+struct Shape {
+  int side;
+  float radius;
+};
+constexpr Shape Surface{48, 12}, Control{24, 6}, Round{128, 64};
+
+struct Box {
+  std::string name;
+  Shape shape;
+  Vec4 ground, edge = NoEdge;
+  float edgeWidth = 1;
+};
+
+std::vector<Box> Boxes() {
+  std::vector<Box> boxes{{"panel", Surface, Shown(0x0f181c, 0.9f)},
+                         {"window", Surface, Shown(0x0f181c, 0.96f)},
+                         {"inset", Control, Well, Linen(0.16f)},
+                         {"inset-hover", Control, Well, Linen(0.34f)},
+                         {"inset-selected", Control, Well, Linen(1)},
+                         {"slot", Control, Well, Linen(0.12f)},
+                         {"slot-hover", Control, Light(0.09f), Linen(0.12f)},
+                         {"slot-pressed", Control, Light(0.04f), Linen(0.12f)},
+                         {"slot-equipped", Control, Well, Linen(0.6f)},
+                         {"slot-selected", Control, Well, Lamp, 2}};
+  for (const Box& button : {Box{"button", Control, Light(0.09f)}, Box{"round", Round, Light(0.09f), NoEdge, 3}}) {
+    boxes.push_back(button);
+    boxes.push_back({button.name + "-hover", button.shape, Light(0.15f)});
+    boxes.push_back({button.name + "-pressed", button.shape, Light(0.05f)});
+    boxes.push_back({button.name + "-selected", button.shape, button.ground, Lamp, button.edgeWidth});
+  }
+  return boxes;
+}
+
+// In pixels from the edge; below 0 outside.
+float DepthInside(const Shape& shape, Vec2 point) {
+  const float half = shape.side / 2.0f;
+  const Vec2 corner = glm::abs(point - half) - (half - shape.radius);
+  return shape.radius - glm::length(glm::max(corner, 0.0f)) - std::min(std::max(corner.x, corner.y), 0.0f);
+}
+
+std::string Paint(const Box& box) {
+  std::vector<uint8_t> pixels;
+  for (int y = 0; y < box.shape.side; ++y) {
+    for (int x = 0; x < box.shape.side; ++x) {
+      const float depth = DepthInside(box.shape, Vec2(x, y) + 0.5f);
+      const float edge = box.edge.a * Saturate(box.edgeWidth + 0.5f - depth), alpha = Mix(box.ground.a, 1, edge);
+      const Vec4 color(glm::mix(Vec3(box.ground), Vec3(box.edge), edge / alpha), alpha * Saturate(depth + 0.5f));
+      for (int channel = 0; channel < 4; ++channel) pixels.push_back(uint8_t(std::lround(color[channel] * 255)));
+    }
+  }
+  return EncodePng(box.shape.side, box.shape.side, pixels);
+}
+
+}  // namespace
+}  // namespace modelling
+
+int main(int argc, char** argv) {
+  using namespace modelling;
+  return RunMaker(argc, argv, [](const std::filesystem::path& folder) {
+    for (const Box& box : Boxes()) SaveFile(folder / (box.name + ".png"), Paint(box));
+  });
+}
