@@ -44,6 +44,9 @@ Application::Application(const AppOptions& wanted, const std::function<void(Devi
   client = SceneObject::Create("Orvessa").Add<MobileGameClient>(
       engine, ClientOptions{options.dataFolder, options.clock, options.configureHost});
   if (!client->IsBuilt()) throw InvalidOperationError("The client could not start");
+  if (options.sandbox) Client().Features().sandbox.Enter();
+  // Now, so that the first frame finds the accounts read; a sign-in would have had to wait for that.
+  Client().Features().accounts.EnsureAccountVault();
 }
 
 Application::~Application() {

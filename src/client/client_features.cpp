@@ -27,6 +27,13 @@ ClientFeatures::ClientFeatures(Engine& engine, SceneObject& root, const ClientOp
       host(engine, options.dataFolder),
       client(*options.clock),
       document(engine, ui),
+      accounts(engine.device, client, ui),
+      reconnect(engine.device, client, ui, document.toolkit, disconnect),
+      signIn(client, ui, disconnect, accounts, reconnect),
+      sandbox(client, signIn),
+      authViewport(engine, ui, document),
+      signInScreen(client, document.toolkit, signIn, accounts, authViewport),
+      loginChrome(engine, client, document, host, signIn, signInScreen),
       uiPass(engine, client, ui, document) {
   client.message = L::T("Вход на сервер");
   client.transport.phone = engine.device.facts.isPhone;
@@ -41,7 +48,11 @@ ClientFeatures::ClientFeatures(Engine& engine, SceneObject& root, const ClientOp
 }
 
 // Features that need each other.
-void ClientFeatures::Connect() {}
+void ClientFeatures::Connect() { ConnectSignIn(); }
+
+void ClientFeatures::ConnectSignIn() {
+  signIn.trySandboxSignIn = [this] { return sandbox.TrySandboxSignIn(); };
+}
 
 void ClientFeatures::JoinPacketChain() {
   WorldStores& stores = client.stores;
@@ -54,10 +65,20 @@ void ClientFeatures::JoinPacketChain() {
 }
 
 void ClientFeatures::JoinUiPass() {
-  uiPass.updaters = {};
+  uiPass.updaters = {
+      {"sign-in notice", [this] { loginChrome.UpdateAuthNotice(); }},
+      {"sign-in background", [this] { loginChrome.UpdateBackground(); }},
+      {"sign-in keyboard", [this] { authViewport.UpdateAuthViewport(); }},
+  };
   uiPass.afterLayout = {};
   // The first that is wanted is shown.
-  uiPass.screens = {};
+  uiPass.screens = {
+      {"reconnect", [this] { return reconnect.ReconnectVisible(); },
+       [this](const Ref<Element>&) { reconnect.BuildReconnectOverlay(document.modal); }},
+      {"sign-in", [this] { return signInScreen.IsWanted(); },
+       [this](const Ref<Element>& layer) { signInScreen.BuildToolkitLogin(layer); }},
+  };
+  uiPass.AddKey("signInView", [this] { return int(signInScreen.CurrentView()); });
   uiPass.modals = {};
 }
 

@@ -1,6 +1,12 @@
 #pragma once
 
 #include "actors/actor_state.h"
+#include "client/sandbox_entry.h"
+#include "client/sign_in/auth_viewport.h"
+#include "client/sign_in/login_chrome.h"
+#include "client/sign_in/reconnect.h"
+#include "client/sign_in/sign_in.h"
+#include "client/sign_in/sign_in_screen.h"
 #include "engine/engine.h"
 #include "host/asset_gallery.h"
 #include "runtime/files.h"
@@ -32,12 +38,21 @@ struct ClientFeatures {
   UiState ui;
   InterfaceDocument document;
 
+  SavedAccounts accounts;
+  Reconnect reconnect;
+  SignIn signIn;
+  SandboxEntry sandbox;
+  AuthViewport authViewport;
+  SignInScreen signInScreen;
+  LoginChrome loginChrome;
+
   // The two tables through which features are called. They come last, so they go first.
   PacketChain packets;
   UiPass uiPass;
 
  private:
   void Connect();
+  void ConnectSignIn();
   void JoinPacketChain();
   void JoinUiPass();
 };

@@ -48,8 +48,10 @@ void MobileGameClient::OnUpdate() {
 }
 
 void MobileGameClient::AnswerStage() {
-  [[maybe_unused]] ClientFeatures& f = *features;
-  // reconnect, saved route or automatic world choice, lobby
+  ClientFeatures& f = *features;
+  Step("reconnect", [&] { f.reconnect.ObserveReconnect(); });
+  Step("saved route or only world", [&] { f.signIn.AnswerStage(); });
+  // lobby
 }
 
 void MobileGameClient::UpdateWorld() {
@@ -66,7 +68,7 @@ void MobileGameClient::ObserveEvent(GameSession& session, const SessionEvent& ev
   if (event.characters) TakeCharacters(event.characters);
   if (event.characters && event.stage == SessionStage::Characters && f.client.stores.world.Player())
     Disconnect(true, false);  // back from the world
-  // saved accounts observe the event
+  f.signIn.ObserveSavedAccountEvent(event);
   if (event.stage == SessionStage::Disconnected || event.stage == SessionStage::Failed)
     ObserveEnd(session, event.stage);
 }
@@ -89,7 +91,8 @@ void MobileGameClient::TakeCharacters(Snapshot<std::vector<CharacterSlot>> chara
 void MobileGameClient::ObserveEnd(GameSession& session, SessionStage stage) {
   ClientFeatures& f = *features;
   f.ui.toolkitDirty = true;
-  // return here when a reconnection begins; else wipe its memory after a failure
+  if (f.reconnect.TryBeginReconnect()) return;
+  if (stage == SessionStage::Failed) f.reconnect.WipeReconnect();
   Disconnect(true, false);
   f.client.busy = false;
 }
@@ -101,7 +104,11 @@ void MobileGameClient::PrepareWorld(ByteSpan confirmation) {
 void MobileGameClient::Disconnect(bool keepSession, bool keepWorld) {
   ClientFeatures& f = *features;
   ClientState& client = f.client;
-  // resets of the exit report and the region recovery; unless the session is kept: saved-account attempt, reconnect
+  // resets of the exit report and the region recovery
+  if (!keepSession) {
+    Step("cancel sign-in", [&] { f.signIn.CancelSavedAccountAttempt(); });
+    Step("wipe reconnect", [&] { f.reconnect.WipeReconnect(); });
+  }
   Step("cancel world entry", [&] {
     if (const auto entry = std::exchange(client.worldEntry, std::nullopt)) entry->Cancel();
   });
@@ -120,7 +127,7 @@ void MobileGameClient::Disconnect(bool keepSession, bool keepWorld) {
 void MobileGameClient::OnPause(bool paused) {
   ClientFeatures& f = *features;
   ClientState& client = f.client;
-  // reconnect
+  Step("reconnect", [&] { f.reconnect.ReconnectPause(paused); });
   if (paused) Step("save preferences", [] { Prefs().Flush(); });
   client.applicationPaused = paused;
   f.host.SetStreamingPaused(paused);

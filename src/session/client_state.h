@@ -35,6 +35,7 @@ struct ClientState {
   std::string message;          // the one status or error line, translated
   bool busy = false;            // a sign-in, world choice, reconnection or entry runs: no other may start
   bool reconnecting = false;
+  int selectedAccountWorld = 0;  // the id of the game world that was chosen; 0: none yet
 
   // ---- The lobby
   Snapshot<std::vector<GameServerEntry>> servers = std::make_shared<const std::vector<GameServerEntry>>();

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 namespace orvessa {
 
 // What the screens and the interface pass share. Main thread.
@@ -7,6 +9,7 @@ struct UiState {
   float uiScale = 1;      // of the display: pixels for a unit
   float scaleFactor = 1;  // the player's own, on top of that
   float surfaceOpacity = 0.6f;
+  std::optional<float> keyboardLift;  // pixels; while the sign-in form is typed into, it says where the safe area ends
 
   // Anybody sets this to have the layers built anew in this frame's pass.
   bool toolkitDirty = true;

@@ -88,7 +88,7 @@ void UiPass::LayOutSafeArea() {
   document.safe->Set(style::Left, safe.x * SideInsetShare / scale)
       .Set(style::Right, (float(facts.width) - safe.x - safe.width) * SideInsetShare / scale)
       .Set(style::Top, (float(facts.height) - safe.y - safe.height) / scale)
-      .Set(style::Bottom, bottom / scale);
+      .Set(style::Bottom, ui.keyboardLift.value_or(bottom) / scale);
   document.root->ToggleClass("compact", safe.height / scale < CompactBelowHeight);
   document.root->ToggleClass("narrow", safe.width / scale < NarrowBelowWidth);
 }

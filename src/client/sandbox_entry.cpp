@@ -1,0 +1,35 @@
+#include "client/sandbox_entry.h"
+
+#include "client/sign_in/sign_in.h"
+#include "sandbox/sandbox_servers.h"
+
+namespace orvessa {
+
+SandboxEntry::SandboxEntry(ClientState& client, SignIn& signIn) : client(client), signIn(signIn) {}
+
+SandboxEntry::~SandboxEntry() = default;
+
+bool SandboxEntry::TrySandboxSignIn() {
+  const std::string_view login = Trim(client.login);
+  if (!login.empty() && EqualsNoCase(login, Deployment::Current().sandboxAccessWord))
+    Enter();
+  else if (servers && EqualsNoCase(login, servers->Login()))
+    SignInWith(Secret::Take(client.password));
+  else
+    return false;
+  return true;
+}
+
+void SandboxEntry::Enter() {
+  client.login = Deployment::Current().sandboxAccessWord;
+  Wipe(client.password);
+  if (!servers) servers = std::make_unique<SandboxServers>(SandboxOptions{.clock = &client.clock});
+  SignInWith(Secret(servers->Password()));
+}
+
+void SandboxEntry::SignInWith(Secret password) {
+  signIn.SignInAsGuest({servers->Transport(), servers->Host(), servers->Port()}, servers->Login(), std::move(password))
+      .Detach();
+}
+
+}  // namespace orvessa

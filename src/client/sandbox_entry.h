@@ -1,0 +1,37 @@
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "runtime/crypto.h"
+#include "session/client_state.h"
+
+namespace orvessa {
+
+class SandboxServers;
+class SignIn;
+
+// The door to the servers inside the app. They start when they are first asked for and stay until the app ends, so
+// characters made there are still there after a sign-out. The typed host is left alone, and no account is saved.
+class SandboxEntry {
+ public:
+  SandboxEntry(ClientState& client, SignIn& signIn);
+  ~SandboxEntry();
+
+  // Takes a typed sign-in whose login is the access word; and, while the servers run, one with the login of their
+  // account, whose typed password they then judge.
+  bool TrySandboxSignIn();
+  // As if the player had typed the access word.
+  void Enter();
+  // None before they have started.
+  SandboxServers* Servers() const { return servers.get(); }
+
+ private:
+  void SignInWith(Secret password);
+
+  ClientState& client;
+  SignIn& signIn;
+  std::unique_ptr<SandboxServers> servers;
+};
+
+}  // namespace orvessa

@@ -1,0 +1,54 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "engine/engine.h"
+#include "session/client_state.h"
+#include "ui/shell/interface_document.h"
+
+namespace orvessa {
+
+class AssetGallery;
+class AuthParallaxBackground;
+class SignIn;
+class SignInScreen;
+class ToolkitNotice;
+
+// What stands around the screens before the world and outlives their rebuilds: the landscape, the name with the
+// version, and the notice that carries the client's message.
+class LoginChrome {
+ public:
+  LoginChrome(Engine& engine, ClientState& client, InterfaceDocument& document, AssetGallery& host, SignIn& signIn,
+              SignInScreen& screen);
+  ~LoginChrome();
+
+  // Both in every frame.
+  void UpdateAuthNotice();
+  void UpdateBackground();
+
+  // Whether a message is worth a notice. What the screen shows anyway is not.
+  bool AuthNoticeText(std::string_view text) const;
+  const ToolkitNotice& Notice() const;
+
+ private:
+  bool TakesNotices() const;
+  void AnnounceContentFailure();
+
+  Engine& engine;
+  ClientState& client;
+  InterfaceDocument& document;
+  AssetGallery& host;
+  SignIn& signIn;
+  SignInScreen& screen;
+
+  std::unique_ptr<AuthParallaxBackground> parallax;
+  const Ref<ToolkitNotice> notice;
+  std::string messageSeen;
+  std::int64_t refusalsSeen = 0;
+  bool busySeen = false, contentFailureShown = false;
+};
+
+}  // namespace orvessa

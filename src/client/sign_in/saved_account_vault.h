@@ -1,0 +1,42 @@
+#pragma once
+
+#include <memory>
+#include <mutex>
+#include <string>
+#include <vector>
+
+#include "client/sign_in/saved_account.h"
+#include "engine/device/account_vault.h"
+#include "import/base.h"
+#include "runtime/semaphore.h"
+
+namespace orvessa {
+
+// The device's vault, whose calls block, as tasks. They reach it one at a time, on a worker, and in the order in which
+// they were made. Whatever fails in there becomes one InvalidOperationError with a text for the player: the device's
+// own words might quote a password. Made with make_shared.
+class SavedAccountVault final : public WorkerTasks {
+ public:
+  explicit SavedAccountVault(std::shared_ptr<AccountVault> device) : device(std::move(device)) {}
+
+  Task<SavedAccountSnapshot> Read();
+  // Empty unless the account belongs to that endpoint.
+  Task<Secret> Password(std::string id, std::string endpoint);
+  // Gives the account's id.
+  Task<std::string> SaveVerified(std::string endpoint, std::string user, Secret secret);
+  Task<> Characters(std::string id, int world, std::vector<SavedCharacter> characters);
+  Task<> Delete(std::string id);
+  Task<> Reset();
+  // Waits for the call that is in the vault. All later ones fail.
+  void Dispose();
+
+ private:
+  template <class T, class F>
+  Task<T> Run(F call);
+
+  Semaphore turns{1};
+  std::mutex gate;
+  std::shared_ptr<AccountVault> device;
+};
+
+}  // namespace orvessa

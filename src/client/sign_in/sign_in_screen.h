@@ -1,0 +1,57 @@
+#pragma once
+
+#include <functional>
+#include <optional>
+
+#include "client/sign_in/auth_tab.h"
+#include "engine/ui/controls/text_field.h"
+#include "session/client_state.h"
+#include "ui/base.h"
+
+namespace orvessa {
+
+class AuthViewport;
+class SavedAccounts;
+class SignIn;
+class ToolkitUI;
+
+// What the player sees outside the world and the lobby: one window, which holds one view at a time. It is built anew
+// at every rebuild, so all that was typed lives in the client's state.
+class SignInScreen {
+ public:
+  enum class View { WorldFailure, WorldPackDownload, SavedRoute, Entering, Worlds, Update, Form };
+  using Parent = const Ref<Element>&;
+
+  SignInScreen(ClientState& client, ToolkitUI& toolkit, SignIn& signIn, SavedAccounts& accounts, AuthViewport& viewport)
+      : client(client), toolkit(toolkit), signIn(signIn), accounts(accounts), viewport(viewport) {}
+
+  // ---- The views of other features. Each fills the window's scroll view; any may be empty.
+  std::function<void(Parent form)> buildWorldFailure, buildWorldPackDownload, buildUpdate;
+  std::function<void(Parent form, Parent layer)> buildEnteringProgress;
+  std::function<bool()> worldPackDownloadRuns, updateOffered;  // asked in every frame
+  // Below the form, and below every view in which the player can act.
+  std::function<void(Parent form)> buildGameContentBootstrap;
+  std::function<void(Parent form, bool enabled)> buildWorldCatalogRecovery;
+
+  bool IsWanted() const;
+  View CurrentView() const;
+  void BuildToolkitLogin(Parent layer);
+
+ private:
+  void BuildWorlds(Parent form);
+  void BuildTabs(Parent layer, Parent window, Parent form);
+  void BuildCredentials(Parent form);
+  void BuildPasswordEye(const Ref<TextField>& password);
+  void BuildLoginSettings(Parent form);
+
+  ClientState& client;
+  ToolkitUI& toolkit;
+  SignIn& signIn;
+  SavedAccounts& accounts;
+  AuthViewport& viewport;
+
+  std::optional<AuthTab> authTab;  // none until the stored one is read
+  bool passwordVisible = false;
+};
+
+}  // namespace orvessa
