@@ -1,4 +1,4 @@
-// Paints the rounded boxes of the immediate-mode skin, in the colours of the style sheets.
+// Paints the pictures of the immediate-mode skin, in the colours of the style sheets.
 #include <string>
 #include <vector>
 
@@ -56,17 +56,35 @@ float DepthInside(const Shape& shape, Vec2 point) {
   return shape.radius - glm::length(glm::max(corner, 0.0f)) - std::min(std::max(corner.x, corner.y), 0.0f);
 }
 
-std::string Paint(const Box& box) {
+template <class F>
+std::string Paint(int side, F colorAt) {
   std::vector<uint8_t> pixels;
-  for (int y = 0; y < box.shape.side; ++y) {
-    for (int x = 0; x < box.shape.side; ++x) {
-      const float depth = DepthInside(box.shape, Vec2(x, y) + 0.5f);
-      const float edge = box.edge.a * Saturate(box.edgeWidth + 0.5f - depth), alpha = Mix(box.ground.a, 1, edge);
-      const Vec4 color(glm::mix(Vec3(box.ground), Vec3(box.edge), edge / alpha), alpha * Saturate(depth + 0.5f));
+  for (int y = 0; y < side; ++y) {
+    for (int x = 0; x < side; ++x) {
+      const Vec4 color = colorAt(Vec2(x, y) + 0.5f);
       for (int channel = 0; channel < 4; ++channel) pixels.push_back(uint8_t(std::lround(color[channel] * 255)));
     }
   }
-  return EncodePng(box.shape.side, box.shape.side, pixels);
+  return EncodePng(side, side, pixels);
+}
+
+std::string PaintBox(const Box& box) {
+  return Paint(box.shape.side, [&](Vec2 point) {
+    const float depth = DepthInside(box.shape, point);
+    const float edge = box.edge.a * Saturate(box.edgeWidth + 0.5f - depth), alpha = Mix(box.ground.a, 1, edge);
+    return Vec4(glm::mix(Vec3(box.ground), Vec3(box.edge), edge / alpha), alpha * Saturate(depth + 0.5f));
+  });
+}
+
+// The mark of the program: an O with the lamp in it.
+std::string PaintCrest() {
+  constexpr int Side = 64;
+  constexpr float Ring = 29, HalfLine = 2, Dot = 6;
+  return Paint(Side, [](Vec2 point) {
+    const float out = glm::length(point - Side / 2.0f);
+    if (out < Ring / 2) return Vec4(Vec3(Lamp), Saturate(Dot + 0.5f - out));
+    return Linen(Saturate(HalfLine + 0.5f - std::abs(out - Ring)));
+  });
 }
 
 }  // namespace
@@ -75,6 +93,7 @@ std::string Paint(const Box& box) {
 int main(int argc, char** argv) {
   using namespace modelling;
   return RunMaker(argc, argv, [](const std::filesystem::path& folder) {
-    for (const Box& box : Boxes()) SaveFile(folder / (box.name + ".png"), Paint(box));
+    for (const Box& box : Boxes()) SaveFile(folder / (box.name + ".png"), PaintBox(box));
+    SaveFile(folder / "crest.png", PaintCrest());
   });
 }

@@ -5,8 +5,6 @@
 namespace orvessa {
 namespace {
 
-constexpr Color Linen{0.945f, 0.922f, 0.875f, 1};
-
 void Eye(FigurePen& pen, bool crossedOut) {
   pen.From({.1f, .5f}).Curve({.3f, .14f}, {.7f, .14f}, {.9f, .5f}).Curve({.7f, .86f}, {.3f, .86f}, {.1f, .5f});
   pen.Close().Stroke().Ring({.5f, .5f}, .14f);

@@ -6,6 +6,9 @@
 
 namespace orvessa {
 
+// The colour of texts and signs.
+inline constexpr Color Linen{0.945f, 0.922f, 0.875f, 1};
+
 constexpr Color WithAlpha(Color color, float alpha) { return {color.r, color.g, color.b, alpha}; }
 
 // Draws a figure into the largest square in the middle of a rectangle. Points and radii are shares of the square's

@@ -22,7 +22,7 @@ using Theme = MobileUITheme;
 using GuiStyle = gui::Style;
 
 constexpr float DisabledAlpha = 0.42f;
-constexpr Color Hairline = WithAlpha(Theme::Linen, 0.1f), ControlEdge = WithAlpha(Theme::Linen, 0.16f);
+constexpr Color Hairline = WithAlpha(Linen, 0.1f), ControlEdge = WithAlpha(Linen, 0.16f);
 constexpr Color MeterWell{0, 0, 0, 0.5f};
 constexpr float ButtonFontSize = 13, SmallestButtonFont = 10;
 constexpr int LongestShrunkWord = 12;
@@ -43,13 +43,13 @@ GuiStyle TextStyle(float fontSize, const Color& color, bool wrap, TextAlign alig
 }
 
 Theme::TextStyles MakeTextStyles() {
-  Theme::TextStyles styles{.label = TextStyle(15, Theme::Linen, true),
+  Theme::TextStyles styles{.label = TextStyle(15, Linen, true),
                            .small = TextStyle(11, Theme::Muted, true),
                            .section = TextStyle(11, Theme::Muted, false),
-                           .title = TextStyle(18, Theme::Linen, false),
-                           .button = TextStyle(ButtonFontSize, Theme::Linen, true, TextAlign::MiddleCenter),
-                           .badge = TextStyle(9, Theme::Linen, false, TextAlign::MiddleRight),
-                           .meter = TextStyle(12, Theme::Linen, false)};
+                           .title = TextStyle(18, Linen, false),
+                           .button = TextStyle(ButtonFontSize, Linen, true, TextAlign::MiddleCenter),
+                           .badge = TextStyle(9, Linen, false, TextAlign::MiddleRight),
+                           .meter = TextStyle(12, Linen, false)};
   styles.title.bold = true;
   return styles;
 }
@@ -242,7 +242,7 @@ void MobileUITheme::Meter(std::string_view label, const Rect& rect, double value
   style.fontSize = std::clamp(std::floor(height - 3), 9.0f, 13.0f);
   ShadowLabel({x + 5, y, 25, height}, label, style);
   style.align = TextAlign::MiddleCenter;
-  ShadowLabel({x + 27, y, width - 31, height}, Format(Culture::Current(), "{0:0} / {1:0}", value, maximum), style);
+  ShadowLabel({x + 27, y, width - 31, height}, Format(Culture::Current(), "{0:N0} / {1:N0}", value, maximum), style);
 }
 
 bool MobileUITheme::Button(const Rect& rect, std::string_view text, bool selected) {

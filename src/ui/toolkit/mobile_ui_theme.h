@@ -11,7 +11,7 @@ namespace orvessa {
 // units. Its pictures lie in resources/MobileSkin, and a missing one never fails a draw.
 class MobileUITheme {
  public:
-  static constexpr Color Linen{0.945f, 0.922f, 0.875f, 1}, Muted{0.663f, 0.702f, 0.675f, 1};
+  static constexpr Color Muted{0.663f, 0.702f, 0.675f, 1};
   static constexpr Color Panel{0.059f, 0.094f, 0.11f, 0.92f};
   static constexpr float Opacity = 0.97f;
 

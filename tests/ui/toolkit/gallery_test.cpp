@@ -78,6 +78,9 @@ TEST_F(Gallery, Glyphs) {
   for (const std::string_view kind : kinds) specimen(kind)->Insert(0, Make<ToolkitGlyph>(kind))->SetName(kind);
   for (const char* kind : {"eye", "eye-off", "rotate-left", "rotate-right", "delete", "account", "chevron", "sliders"})
     specimen(kind)->Insert(0, Make<AuthLobbyGlyph>(kind))->Set(style::Margin, 12);
+  // The heavy ones are made for small places, where their line weighs as much as that of the others.
+  player.AddSheet(
+      "#trash, #weight, #search, #gauge, #page-back, #page-next { width: 28px; height: 28px; margin: 8px; }");
   Keep("glyphs");
   EXPECT_THAT(PixelOf(player.Get("#stop"), {.5f, .5f}), IsAbout({241, 235, 223}));
   EXPECT_THAT(PixelOf(player.Get("#stop"), {.2f, .5f}), IsAbout(Ground));

@@ -11,7 +11,7 @@ namespace {
 
 constexpr float Steps = 720;
 constexpr double GlowSeconds = 1.1, GlowStepSeconds = 0.033;
-constexpr Color Shade{0, 0, 0, 0.62f}, Hand{1, 0.93f, 0.74f, 0.55f}, Glow{1, 0.9f, 0.58f, 1};
+constexpr Color Shade{0, 0, 0, 0.62f}, Glow = Linen, Hand = WithAlpha(Linen, 0.55f);
 
 struct GlowRing {
   float inset, width, alpha;
