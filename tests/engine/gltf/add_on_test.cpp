@@ -10,10 +10,7 @@ namespace {
 
 using testing::ElementsAre;
 
-class AddOnTest : public ImportFixture {
- protected:
-  AddOnTest() { MaterialMaker().FindShader(names::MetallicRoughnessShader); }  // it stays, and is no leak
-};
+using AddOnTest = ImportFixture;
 
 class NotingSink final : public AnimationSink {
  public:

@@ -1,7 +1,6 @@
 // Files that other people's exporters wrote, from the package assimp-testmodels.
 #include <gmock/gmock.h>
 
-#include "engine/gltf/names.h"
 #include "engine/gltf/read/pictures.h"
 #include "import_fixture.h"
 #include "runtime/files.h"
@@ -31,7 +30,6 @@ SharedBytes Sample(const FilePath& name) {
 class ForeignFilesTest : public ImportFixture {
  protected:
   ForeignFilesTest() : ImportFixture({Graphics::Offscreen, 480, 480}) {
-    MaterialMaker().FindShader(names::MetallicRoughnessShader);  // it stays, and is no leak
     camera.clear = Vec4(0.1, 0.12, 0.2, 1);
     drawing.surroundings.ambient = {0.55, 0.55, 0.6};
     drawing.surroundings.sun = {.color = {1, 1, 0.9}, .intensity = 0.8, .rotation = LookAlong({0.3, -0.4, -1})};

@@ -5,8 +5,9 @@
 
 #include "engine/animation/clip_player.h"
 #include "engine/gltf/import.h"
-#include "glb_file.h"
+#include "engine/gltf/names.h"
 #include "support/engine/drawing_fixture.h"
+#include "support/engine/glb_file.h"
 #include "support/engine/near.h"
 
 namespace engine::gltf {
@@ -16,6 +17,7 @@ class ImportFixture : public DrawingFixture {
  protected:
   explicit ImportFixture(const EngineOptions& options = {.graphics = Graphics::None, .width = 320, .height = 180})
       : DrawingFixture(options) {
+    MaterialMaker().FindShader(names::MetallicRoughnessShader);  // it stays loaded, and must not count as a leak
     camera.Owner().SetLocal({{0, 0, 10}, Turn({0, 180, 0})});
     camera.clear = Vec4(0, 0, 0, 1);
     drawing.surroundings.sun.on = false;

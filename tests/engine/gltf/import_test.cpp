@@ -1,6 +1,5 @@
 #include <gmock/gmock.h>
 
-#include "engine/gltf/names.h"
 #include "import_fixture.h"
 #include "runtime/resources.h"
 #include "support/temp_folder.h"

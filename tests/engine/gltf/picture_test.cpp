@@ -1,4 +1,3 @@
-#include "engine/gltf/names.h"
 #include "import_fixture.h"
 #include "runtime/text_numbers.h"
 
@@ -96,10 +95,9 @@ TEST_F(ImportPictureTest, OnlyADoubleSidedSurfaceHasABackAndThatIsLitFromBehind)
 
 TEST_F(ImportPictureTest, ANormalMapBendsTheLightTheSameWayWithAndWithoutTangents) {
   // The texel leans to the right and upwards. The flag's tangent, too, leans away from the viewer.
-  const std::string leaning = DataUri(EncodePng({1, 1, {204, 204, 195, 255}}));
   const GlbFile bent = flag.With(R"("baseColorTexture":{"index":0},)", "")
                            .With(R"("name":"dyed")", R"("normalTexture":{"index":0})")
-                           .With(R"("bufferView":3)", R"("uri":")" + leaning + '"');
+                           .WithPicture({1, 1, {204, 204, 195, 255}});
   for (const GlbFile& file : {bent, bent.With(R"("TANGENT":2,)", "").With(R"("NORMAL":1,)", "")}) {
     const auto brightness = [&](Vec3 along) { return SunOnly(along), CornersOf(file)[0].r; };
     EXPECT_GT(brightness({0, -1, -1}), brightness({0, 1, -1}) + 80);
@@ -123,27 +121,14 @@ TEST_F(ImportPictureTest, ALargePictureArrivesWholeAndItsLevelsKeepItsLight) {
   for (int y = 0; y < stripes.height; ++y)
     for (int x = 0; x < stripes.width; ++x)
       stripes.pixels.insert(stripes.pixels.end(), {Byte(x % 2 * 255), Byte(y * 255 / stripes.height), 100, 255});
-  const GlbFile file = flag.With(R"("bufferView":3)", R"("uri":")" + DataUri(EncodePng(stripes)) + '"');
+  const GlbFile file = flag.WithPicture(stripes);
   EXPECT_THAT(CornersOf(file)[0], IsAbout({188, 188, 100}, 6));
   EXPECT_EQ(CountDifferences(BitmapOf(*import->Textures()[0]), stripes), 0);
 }
 
 TEST_F(ImportPictureTest, ALargeMeshArrivesWhole) {
   // So many vertices that it is uploaded in pieces and needs long indices; only the last triangles can be seen.
-  constexpr std::size_t Unseen = 70002, Stride = 52;
-  GlbFile file = flag;
-  file.binary.resize((file.binary.size() + 3) / 4 * 4);
-  const std::size_t start = file.binary.size();
-  file.binary.resize(start + Unseen * Stride);
-  for (const int corner : {0, 1, 2, 0, 2, 3})
-    file.binary.insert(file.binary.end(), &flag.binary[corner * Stride], &flag.binary[(corner + 1) * Stride]);
-  for (int attribute = 0; attribute < 6; ++attribute)
-    file = file.With(R"("count":4)", Concat(R"("count":)", Unseen + 6));
-  file =
-      file.With(R"("indices":6,)", "")
-          .With(Concat(R"([{"byteLength":)", flag.binary.size()), Concat(R"([{"byteLength":)", file.binary.size()))
-          .With(R"("byteLength":208)", Concat(R"("byteOffset":)", start, R"(,"byteLength":)", (Unseen + 6) * Stride));
-  EXPECT_THAT(CornersOf(file), Are({Red, Green, Blue, White}));
+  EXPECT_THAT(CornersOf(GlbFile::LargeFlag(70002)), Are({Red, Green, Blue, White}));
 }
 
 }  // namespace

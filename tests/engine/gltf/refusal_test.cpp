@@ -2,7 +2,6 @@
 
 #include <random>
 
-#include "engine/gltf/names.h"
 #include "import_fixture.h"
 #include "runtime/text_numbers.h"
 
@@ -13,8 +12,6 @@ using testing::HasSubstr;
 
 class RefusalTest : public ImportFixture {
  protected:
-  RefusalTest() { MaterialMaker().FindShader(names::MetallicRoughnessShader); }  // it stays, and is no leak
-
   /// Side by side, for each needs a few frames.
   std::vector<std::string> ProblemsOf(const std::vector<Bytes>& files) {
     const int before = LiveObjectCount();

@@ -23,7 +23,7 @@ class Pacer final : public MainTasks {
   /// CancelledError as soon as the token says so.
   Task<> Before(double expectedSeconds);
   Task<> BeforeUpload(std::size_t bytes) { return Before(StepSeconds * double(bytes) / StepBytes); }
-  /// Memory on the GPU comes in one piece, and a driver may clear it.
+  /// The one step that cannot be cut: memory on the GPU comes in one piece, and a software renderer clears it first.
   Task<> BeforeAllocation(std::size_t bytes) { return BeforeUpload(std::min(bytes, 8 * StepBytes)); }
   /// work(0) to work(count - 1), as many in each step as fit.
   Task<> Repeat(std::size_t count, double secondsEach, std::function<void(std::size_t)> work);

@@ -3,7 +3,7 @@
 #include <string>
 #include <string_view>
 
-#include "engine/base.h"
+#include "engine/render/bitmap.h"
 #include "runtime/bytes.h"
 
 namespace engine::gltf {
@@ -14,9 +14,12 @@ struct GlbFile {
   /// edge follows the bone "hip" at (1, 0, 0), its right edge that bone's child "tip" at (4, 0, 0). In the clip "wave"
   /// the tip rises 2 m in a second; in "turn" the hip turns by 120 degrees about z in two.
   static GlbFile Flag();
+  /// The same without indices, behind so many vertices (a multiple of 3) of triangles without an area.
+  static GlbFile LargeFlag(std::size_t unseenVertices);
 
   /// The test fails when `from` is not there.
   GlbFile With(std::string_view from, std::string_view to) const;
+  GlbFile WithPicture(const Bitmap& picture) const;
   SharedBytes Pack() const;
 
   std::string json;

@@ -1,9 +1,9 @@
-#include "glb_file.h"
+#include "support/engine/glb_file.h"
 
 #include <gtest/gtest.h>
 
-#include "engine/render/bitmap.h"
 #include "runtime/base64.h"
+#include "runtime/text_numbers.h"
 
 namespace engine::gltf {
 namespace {
@@ -74,6 +74,24 @@ GlbFile GlbFile::Flag() {
   return GlbFile{std::string(FlagJson), binary}
       .With("PICTURE", std::to_string(picture.size()))
       .With("ALL", std::to_string(binary.size()));
+}
+
+GlbFile GlbFile::LargeFlag(std::size_t unseenVertices) {
+  constexpr std::size_t Stride = 52, Attributes = 6;
+  const GlbFile flag = Flag();
+  const std::size_t start = (flag.binary.size() + 3) / 4 * 4, count = unseenVertices + 6;
+  GlbFile file = flag.With(R"("indices":6,)", "")
+                     .With(Concat(R"([{"byteLength":)", flag.binary.size()), Concat(R"([{"byteLength":)", start + count * Stride))
+                     .With(R"("byteLength":208)", Concat(R"("byteOffset":)", start, R"(,"byteLength":)", count * Stride));
+  for (std::size_t i = 0; i < Attributes; ++i) file = file.With(R"("count":4,)", Concat(R"("count":)", count, ","));
+  file.binary.resize(start + unseenVertices * Stride);
+  for (const int corner : {0, 1, 2, 0, 2, 3})
+    file.binary.insert(file.binary.end(), &flag.binary[corner * Stride], &flag.binary[(corner + 1) * Stride]);
+  return file;
+}
+
+GlbFile GlbFile::WithPicture(const Bitmap& picture) const {
+  return With(R"("bufferView":3)", R"("uri":")" + DataUri(EncodePng(picture)) + '"');
 }
 
 GlbFile GlbFile::With(std::string_view from, std::string_view to) const {

@@ -1,0 +1,140 @@
+// What an import costs the workers and the main thread, and what a crowd of imported characters costs in each frame.
+#include <benchmark/benchmark.h>
+
+#include <algorithm>
+#include <ctime>
+#include <map>
+#include <thread>
+
+#include "engine/animation/clip_player.h"
+#include "engine/engine.h"
+#include "engine/gltf/import.h"
+#include "engine/render/drawing.h"
+#include "engine/render/renderer.h"
+#include "engine/resources.h"
+#include "runtime/resources.h"
+#include "support/await.h"
+#include "support/engine/glb_file.h"
+
+namespace engine {
+namespace {
+
+constexpr const char* Character = "SampleWorld/character";
+
+// Time on a processor, so that other programs on the machine do not count.
+double UsedMs(clockid_t clock) {
+  timespec time;
+  clock_gettime(clock, &time);
+  return double(time.tv_sec) * 1e3 + double(time.tv_nsec) / 1e6;
+}
+
+// Frames that do nothing but the posted work: a stretch is all that one frame does for the import.
+class ImportWatch {
+ public:
+  template <class F>
+  void Stretch(F work) {
+    const double began = UsedMs(CLOCK_THREAD_CPUTIME_ID);
+    work();
+    const double used = UsedMs(CLOCK_THREAD_CPUTIME_ID) - began;
+    mainMs += used;
+    longestMs = std::max(longestMs, used);
+  }
+  double WorkerMs() const { return OthersMs() - othersAtFirst; }
+
+  double mainMs = 0, longestMs = 0;
+
+ private:
+  static double OthersMs() { return UsedMs(CLOCK_PROCESS_CPUTIME_ID) - UsedMs(CLOCK_THREAD_CPUTIME_ID); }
+  double othersAtFirst = OthersMs();
+};
+
+Task<Ref<SceneObject>> LoadAndPlace(gltf::Import* import, SharedBytes file) {
+  if (!co_await import->Load(std::move(file), "model")) throw DataError(import->Problem());
+  co_return co_await import->Instantiate();
+}
+
+void MeasureImport(benchmark::State& state, const SharedBytes& file) {
+  Engine engine({.graphics = Graphics::Offscreen});
+  const auto agent = std::make_shared<gltf::FrameBudgetAgent>();
+  double workerMs = 0, mainMs = 0;
+  std::vector<double> longest;
+  for (auto _ : state) {
+    gltf::Import import(agent);
+    ImportWatch watch;
+    Task<Ref<SceneObject>> work;
+    watch.Stretch([&] { work = LoadAndPlace(&import, file); });
+    while (!work.IsCompleted()) {
+      std::this_thread::sleep_for(std::chrono::microseconds(500));
+      watch.Stretch([] { support::RunFrames(); });
+    }
+    workerMs += watch.WorkerMs();
+    mainMs += watch.mainMs;
+    longest.push_back(watch.longestMs);
+    state.PauseTiming();
+    Destroy(work.Wait());
+    engine.Step();
+    state.ResumeTiming();
+  }
+  state.counters["worker ms"] = {workerMs, benchmark::Counter::kAvgIterations};
+  state.counters["main thread ms"] = {mainMs, benchmark::Counter::kAvgIterations};
+  std::ranges::sort(longest);
+  state.counters["longest stretch ms, median"] = longest[longest.size() / 2];
+  state.counters["longest stretch ms, worst"] = longest.back();
+}
+
+void ImportTheSampleCharacter(benchmark::State& state) {
+  MeasureImport(state, Share(ReadResource(Character, "glb").value()));
+}
+BENCHMARK(ImportTheSampleCharacter)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+void ImportALargeMesh(benchmark::State& state) { MeasureImport(state, gltf::GlbFile::LargeFlag(state.range()).Pack()); }
+BENCHMARK(ImportALargeMesh)
+    ->ArgName("vertices")
+    ->Arg(60'000)
+    ->Arg(300'000)
+    ->Unit(benchmark::kMillisecond)
+    ->UseRealTime();
+
+void ImportALargePicture(benchmark::State& state) {
+  const int side = static_cast<int>(state.range());
+  Bitmap picture{side, side, Bytes(std::size_t{4} * side * side)};
+  for (std::size_t i = 0; i < picture.pixels.size(); ++i) picture.pixels[i] = Byte(i * i >> 14);
+  MeasureImport(state, gltf::GlbFile::Flag().WithPicture(picture).Pack());
+}
+BENCHMARK(ImportALargePicture)->ArgName("side")->Arg(1024)->Arg(2048)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+// A software renderer moves vertices on the main thread, within "Drawing", and fills pixels within "Showing". The
+// other steps are what remains for the processor beside a GPU.
+void ImportedCrowdOfAHundred(benchmark::State& state) {
+  Engine engine({.graphics = Graphics::Offscreen});
+  SceneObject& eye = SceneObject::Create("camera");
+  eye.SetLocal({{0, 14, -20}, Turn({35, 0, 0})});
+  eye.Add<Camera>();
+  const Ref<SceneObject> model = support::Await(engine.resources.Model(Character));
+  constexpr std::array Clips{"wait", "walk", "run", "attack"};
+  for (int i = 0; i < 100; ++i) {
+    SceneObject& body = model->Clone();
+    body.SetPosition({i % 10 * 2 - 9, 0, i / 10 * 2 - 9});
+    body.SetActive(true);
+    auto& player = *body.Find<ClipPlayer>();
+    player.first = Clips[i % Clips.size()];
+    player.State(player.first)->time = float(i) / 100;
+  }
+  for (int i = 0; i < 3; ++i) engine.Step(0.02);
+  std::map<std::string, double> sums;
+  for (auto _ : state) {
+    engine.Step(0.02);
+    for (const Counter& counter : engine.drawing.statistics.Counters()) {
+      const std::string name(counter.name);
+      if (name == "Skinned" || name == "Triangles") sums[name] += counter.value;
+      if (counter.unit != "ms") continue;
+      if (name != "Drawing" && name != "Showing") sums["before drawing ms"] += counter.value;
+      if (counter.value >= 0.01) sums[name + " ms"] += counter.value;
+    }
+  }
+  for (const auto& [name, sum] : sums) state.counters[name] = {sum, benchmark::Counter::kAvgIterations};
+}
+BENCHMARK(ImportedCrowdOfAHundred)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(20);
+
+}  // namespace
+}  // namespace engine
