@@ -1,0 +1,236 @@
+#include <gmock/gmock.h>
+
+#include "lobby_rig.h"
+#include "state/lobby/character_selection_prompt.h"
+#include "support/allocations.h"
+
+namespace orvessa {
+namespace {
+
+using View = CharacterLobbyPanel::View;
+
+// Counts the entries that the lobby asks for, instead of entering.
+class EntryTest : public testing::Test, public LobbyRig {
+ protected:
+  EntryTest() {
+    panel.EnterCharacterRow = [this](auto, auto, int, int slot) {
+      entered.push_back(slot);
+      return outcome;
+    };
+  }
+
+  std::vector<int> entered;
+  Task<> outcome = Task<>::Done();
+};
+
+TEST(Lobby, ThePortraitFollowsTheChoiceAndGoesWithTheLobby) {
+  LobbyRig rig;
+  const CharacterPreview& preview = rig.features.preview;
+  EXPECT_TRUE(rig.Sees("Персонажи · 5 / 7") && rig.Sees("Мирта Lv: 76"));
+  EXPECT_FALSE(rig.Sees("Выбери персонажа"));
+  rig.Until([&] { return preview.Model() == "character-fmagic"; });
+
+  rig.player.Tap(rig.RowOf(1));
+  EXPECT_TRUE(rig.player.Get(rig.RowOf(1))->HasClass("selected"));
+  rig.Until([&] { return preview.Model() == "character-mdwarf"; });
+  rig.player.Frame();
+  EXPECT_TRUE(rig.player.Get<ui::Image>("#lobby-portrait-image")->HasPicture());
+
+  const Rect area = rig.player.Get("#lobby-portrait-drag")->PanelRect();
+  rig.player.Press(area.Center());
+  rig.features.ui.toolkitDirty = true;  // the drag goes on over a rebuild
+  rig.player.Frame();
+  rig.player.Move(area.Center() + Vec2(area.width / 4, 0));
+  rig.player.Release();
+  EXPECT_NEAR(preview.Rotation(), 135, 0.1);
+
+  rig.player.Tap("#lobby-close");
+  EXPECT_FALSE(rig.client.session || preview.Texture());
+  EXPECT_EQ(rig.client.message, "Выход из выбора персонажей");
+}
+
+TEST_F(EntryTest, OnlyTwoQuickTapsOfOneKindOnOneRowEnter) {
+  const std::string row = RowOf(1);
+  const auto held = [&](double seconds) {
+    player.Press(row);
+    player.Wait(seconds);
+    player.Release();
+  };
+  const auto dragged = [&] {
+    player.Press(row);
+    player.Move(player.Get(row)->PanelRect().Center() + Vec2(11, 0));
+    player.Release();
+  };
+  const auto key = [&] {
+    player.Get(row)->Focus();
+    player.PressKey(Key::Enter);
+  };
+  const struct {
+    const char* second;
+    std::function<void()> act;
+    bool enters;
+  } cases[] = {
+      {"a quick tap", [&] { held(0.3); }, true},
+      {"a late tap", [&] { held(0.4); }, false},
+      {"a drag", dragged, false},
+      {"a key", key, false},
+      {"another row", [&] { player.Tap(RowOf(2)); }, false},
+  };
+  for (const auto& [second, act, enters] : cases) {
+    entered.clear();
+    player.Wait(1);
+    player.Tap(row);
+    act();
+    EXPECT_EQ(entered, enters ? std::vector{1} : std::vector<int>{}) << second;
+  }
+
+  held(0.7);
+  EXPECT_EQ(client.selected, 2) << "a long press is no tap";
+  key();
+  key();
+  EXPECT_EQ(entered, std::vector{1});
+  player.Tap(RowOf(4));
+  player.Tap(RowOf(4));
+  EXPECT_EQ(entered.size(), 1u) << "who is being deleted does not enter";
+}
+
+TEST_F(EntryTest, WhileOneEntersNothingElseStartsAndAFailureIsShown) {
+  TaskSource<> answer;
+  outcome = answer.Task();
+  player.Tap(".lobby-enter");
+  EXPECT_FALSE(Enabled(".lobby-enter") || Enabled("#lobby-create") || Enabled("#lobby-delete") || Enabled(RowOf(1)));
+  answer.SetError(std::make_exception_ptr(IoError("Нет места")));
+  Play("see Нет места");
+  EXPECT_TRUE(Enabled(".lobby-enter"));
+
+  answer = {};
+  outcome = answer.Task();
+  player.Tap(".lobby-enter");
+  player.Tap("#lobby-close");
+  SignIn();
+  answer.SetError(std::make_exception_ptr(IoError("Слишком поздно")));
+  player.Wait(0.1);
+  EXPECT_EQ(panel.Notice(), "");
+}
+
+TEST_F(EntryTest, ARowOfAnOlderListLeadsNowhere) {
+  const Snapshot<CharacterLobby> before = client.session->Lobby();
+  const CharacterLobbyPanel::Row row = panel.RowOf(*before, before->Slots()->at(1));
+  const Task<> refreshing = client.session->RefreshCharacters();
+  Until([&] { return refreshing.IsCompleted(); });
+  panel.EnterRow(row).Detach();
+  EXPECT_THAT(entered, testing::IsEmpty());
+}
+
+TEST(Lobby, ACharacterIsCreatedAsChosenOnceItsNameIsAccepted) {
+  LobbyRig rig;
+  rig.Play("tap #lobby-create\n tap #lobby-create-confirm\n see от 1 до 16");
+  rig.Play("tap #lobby-name\n text Мир та\n tap #lobby-create-confirm\n see Это имя уже занято.");
+  EXPECT_EQ(rig.panel.name, "Мирта");
+  rig.Play("tap #lobby-name\n key End\n text н\n tap #lobby-race\n tap #lobby-class\n tap #lobby-sex\n tap #lobby-face");
+  rig.Until([&] { return rig.features.preview.Model() == "character-felf"; });
+  rig.Play("tap #lobby-create-confirm\n see Персонажи · 6 / 7\n frames 3");
+
+  const CharacterSlot made = rig.servers.Characters().back();
+  EXPECT_EQ(std::tuple(made.name, made.race, made.classId, made.sex, made.face), std::tuple("Миртан", 1, 25, 1, 1));
+  EXPECT_EQ(rig.player.Text(".lobby-character-name.selected"), "Миртан Lv: 1");
+
+  rig.Play("tap #lobby-create\n tap #lobby-name\n text Эйра\n tap #lobby-create-confirm\n see занято\n tap #lobby-close");
+  rig.Play("see Персонажи");
+  EXPECT_FALSE(rig.Sees("занято")) << "the form's words leave with it";
+}
+
+TEST(Lobby, ADeletionIsConfirmedCountsDownAndCanBeTakenBack) {
+  LobbyRig rig;
+  rig.Play("tap #lobby-delete\n see удалить персонажа «Мирта»?\n tap #lobby-delete-cancel\n see Персонажи");
+  EXPECT_EQ(rig.servers.Reached(SandboxStep::Delete), 0);
+
+  rig.servers.Fail(SandboxStep::Delete, SandboxFault::Refuse(2));
+  rig.Play("tap #lobby-delete\n tap #lobby-delete-confirm\n see Персонажи\n see Сначала выйди из клана.");
+
+  rig.Play("tap #lobby-delete\n tap #lobby-delete-confirm\n see Будет удалён через");
+  EXPECT_GT(rig.servers.Characters()[0].deleteSeconds, 0);
+  EXPECT_FALSE(rig.Sees("#lobby-delete") || rig.Sees("Войти"));
+  rig.Play("tap #lobby-restore\n see Войти");
+  EXPECT_EQ(rig.servers.Characters()[0].deleteSeconds, 0);
+}
+
+TEST(Lobby, OffersOnlyWhatIsPossible) {
+  {
+    LobbyRig rig(AccountWith({}));
+    EXPECT_TRUE(rig.Sees("Создай первого персонажа") && rig.Enabled("#lobby-create"));
+    EXPECT_FALSE(rig.Sees(".lobby-enter") || rig.Sees("#lobby-delete"));
+  }
+  {
+    CharacterSlot banned = SandboxCharacter("Изгой", 12);
+    banned.active = false;
+    SandboxOptions full = AccountWith({banned});
+    full.maximumSlots = 1;
+    LobbyRig rig(full);
+    EXPECT_TRUE(rig.Sees("Персонаж недоступен"));
+    EXPECT_FALSE(rig.Enabled(".lobby-enter") || rig.Enabled("#lobby-delete") || rig.Enabled("#lobby-create"));
+  }
+  LobbyRig rig({}, {.configureHost = [](HostConfiguration& host) {
+                 host.ConfigureGameDelivery(*Uri::Parse("https://127.0.0.1:1/"),
+                                            EquipmentReleaseKeyRotation::Deployed().current, 31);
+               }});
+  EXPECT_FALSE(rig.Enabled(".lobby-enter") || rig.Enabled(rig.RowOf(0)));
+  rig.Play("see Подготовка игровых файлов…\n tap #lobby-content-loading\n see Подготовка ресурсов игры…");
+}
+
+TEST(Lobby, TheServersQuestionIsAnsweredOnceAndExpires) {
+  ManualClock clock;
+  LobbyRig rig({}, {.clock = &clock});
+  const auto ask = [&](SandboxFault fault) {
+    rig.Until([&] { return rig.panel.Showing() && rig.panel.Ready() && !rig.Sees(".lobby-prompt"); });
+    rig.servers.Fail(SandboxStep::Select, std::move(fault));
+    rig.Play("tap .lobby-enter\n see Вход на персонажа");
+    rig.Until([&] { return rig.panel.Ready(); });
+  };
+  ask(SandboxFault::EntryNotice("Мир закрыт до утра"));
+  rig.Play("see Мир закрыт до утра\n tap #lobby-prompt-dismiss\n see Выбери другого персонажа");
+
+  ask(SandboxFault::StillInGame());
+  rig.Play("see Подтверди отключение текущего сеанса");
+  clock.Advance(31);
+  rig.Play("see Подтверждение устарело");
+  EXPECT_FALSE(rig.Enabled("#lobby-prompt-confirm"));
+  const auto prompt = rig.client.session->SelectionPrompt();
+  rig.panel.AnswerSelection(prompt, prompt->Cancel()).Detach();
+  rig.panel.AnswerSelection(prompt, prompt->Cancel()).Detach();
+  EXPECT_EQ(rig.panel.Notice(), "");
+
+  ask(SandboxFault::StillInGame());
+  rig.Play("tap #lobby-prompt-confirm");
+  rig.Until([&] { return rig.log.Count("OVWorldEntry") > 0; });
+}
+
+TEST(Lobby, AStillLobbyAllocatesNothing) {
+  LobbyRig rig;
+  rig.player.Tap(rig.RowOf(4));
+  rig.Until([&] { return rig.features.actors.templates.size() == 5; });
+  rig.player.Wait(10);
+  const support::Allocations allocations;
+  rig.player.Wait(3);
+  EXPECT_EQ(allocations.Count(), 0);
+}
+
+// Its frame is the screen less 10 on each side; at this size the buttons are at y = 684 and the list begins at y = 66.
+TEST_F(EntryTest, TheImmediateFormSelectsEntersAndWantsTheNameForADeletion) {
+  features.lobbyFallback.inUse = features.ui.toolkitDirty = true;
+  player.Wait(0.1);
+  EXPECT_FALSE(Sees(".lobby-window"));
+  Play("tap 100 150\n frames 2\n tap 100 150\n frames 2");
+  EXPECT_TRUE(client.selected == 1 && entered.empty());
+  Play("tap 200 684\n frames 2");
+  EXPECT_EQ(entered, std::vector{1});
+
+  Play("tap 1000 684\n frames 2\n tap 200 130\n frames 2\n text Торви\n frames 2\n tap 600 684\n frames 2");
+  EXPECT_TRUE(panel.OpenView() == View::Delete && !client.session->LobbyBusy());
+  Play("tap 600 130\n frames 2\n text н\n frames 2\n tap 600 684");
+  Until([&] { return panel.OpenView() == View::List; });
+  EXPECT_EQ(servers.Reached(SandboxStep::Delete), 1);
+}
+
+}  // namespace
+}  // namespace orvessa

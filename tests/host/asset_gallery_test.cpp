@@ -1,0 +1,197 @@
+#include "host/asset_gallery.h"
+
+#include <gmock/gmock.h>
+
+#include "content/trust/sha256_digest.h"
+#include "runtime/json.h"
+#include "runtime/text.h"
+#include "support/await.h"
+#include "support/engine/engine_fixture.h"
+#include "support/log_lines.h"
+#include "support/temp_folder.h"
+
+namespace orvessa {
+namespace {
+
+using support::Thrown;
+using testing::HasSubstr;
+
+const std::string Glb = "not quite a model", SomeHash(64, 'a');
+const AssetReleaseKey Key = EquipmentReleaseKeyRotation::Deployed().current;
+
+std::string HashOf(std::string_view text) { return FastSha256::Hash(AsBytes(text)).Hex(); }
+Uri Address(std::string_view text) { return *Uri::Parse(text); }
+
+Job ModelJob(std::string id) {
+  return {std::move(id), Job::Models, Job::Converted, {{"body.glb", HashOf(Glb), std::ssize(Glb)}}};
+}
+
+std::vector<Job> NumberedJobs(std::string_view prefix, int count) {
+  std::vector<Job> jobs;
+  for (int i = 0; i < count; ++i) jobs.push_back(ModelJob(Concat(prefix, i)));
+  return jobs;
+}
+
+class HostTest : public EngineFixture {
+ protected:
+  HostTest() {
+    Package("SampleContent", {ModelJob("character-melf"), ModelJob("character-mfighter"), {"raw", Job::Models, "failed"}});
+    Package("CollisionContent", {});
+    Renew();
+  }
+
+  // Gives the hash of the manifest.
+  std::string Package(const std::string& directory, std::vector<Job> jobs, int version = 1) {
+    const std::string manifest = ToJson(Manifest{version, std::move(jobs)});
+    folder.Write(directory + "/manifest.json", manifest);
+    folder.Write(directory + "/body.glb", Glb);
+    return HashOf(manifest);
+  }
+  HostConfiguration& Renew() {
+    host.emplace(engine, folder.Path());
+    host->configuration.ConfigurePackagedRoot(folder.Path());
+    return host->configuration;
+  }
+  // Empty, or why it failed.
+  std::string Start() {
+    host->Start();
+    Await(host->StartupEnded());
+    return host->State().metadataReady ? "" : Replace(host->State().status, "Не удалось открыть ресурс: ", "");
+  }
+  std::string Read(std::string job) { return std::string(AsText(Await(host->ReadModel(std::move(job), {})))); }
+
+  support::LogLines log;
+  support::TempFolder folder;
+  std::optional<AssetGallery> host;
+};
+
+TEST_F(HostTest, KnowsTheConvertedJobsAndHandsOutOnlyFilesThatMatchTheirHash) {
+  host->Start();
+  EXPECT_TRUE(host->GameContentReady());
+  EXPECT_EQ(Read("character-melf"), Glb) << "a reader waits for the catalogs";
+  EXPECT_FALSE(host->HasNetworkModel("raw"));
+  EXPECT_EQ(host->State().selectedModel, 1);
+  EXPECT_THAT(Thrown([&] { Read("raw"); }), HasSubstr("Модель ещё не включена в APK: raw"));
+
+  folder.Write("SampleContent/body.glb", "not quite a MODEL");
+  EXPECT_THAT(Thrown([&] { Read("character-melf"); }), HasSubstr("DataError"));
+}
+
+TEST_F(HostTest, AManifestCannotLeadOutOfItsFolder) {
+  Job escaping = ModelJob("escaping");
+  escaping.outputs[0].path = "../CollisionContent/body.glb";
+  const std::string manifest = ToJson(Manifest{1, {escaping, ModelJob("moved")}});
+  folder.Write("SampleContent/manifest.json",
+               Replace(manifest, R"("id":"moved")", Concat(R"("id":"moved","localRoot":)", JsonQuote("/nowhere"))));
+  ASSERT_EQ(Start(), "");
+  EXPECT_THAT(Thrown([&] { Read("escaping"); }), HasSubstr("DataError"));
+  EXPECT_EQ(Read("moved"), Glb);
+}
+
+TEST_F(HostTest, FurtherFoldersMustKeepToTheirRules) {
+  Job unconverted = ModelJob("character-a"), empty = ModelJob("character-a");
+  unconverted.status = "failed";
+  empty.outputs.clear();
+  const std::string badEntry = "Character model entry incomplete/repeated", bad = "Character model manifest invalid";
+  const struct {
+    std::vector<Job> jobs;
+    int version;
+    std::string failure;
+  } cases[] = {
+      {NumberedJobs("character-", 32), 1, ""},
+      {NumberedJobs("character-", 33), 1, bad},
+      {{}, 1, bad},
+      {NumberedJobs("character-", 1), 2, bad},
+      {NumberedJobs("armor-", 1), 1, badEntry},
+      {{ModelJob("character-melf")}, 1, badEntry},
+      {{ModelJob("character-a"), ModelJob("character-a")}, 1, badEntry},
+      {{unconverted}, 1, badEntry},
+      {{empty}, 1, badEntry},
+  };
+  for (const auto& [jobs, version, failure] : cases) {
+    Renew().ConfigureCharacterModels("CharacterModels", Package("CharacterModels", jobs, version));
+    EXPECT_EQ(Start(), failure) << jobs.size();
+  }
+
+  Renew().ConfigureCharacterModels("CharacterModels", SomeHash);
+  EXPECT_EQ(Start(), "UI blob SHA-256 differs");
+
+  Package("AdditionalModels", {ModelJob("barrel")});
+  Renew().ConfigureAdditionalModels("AdditionalModels");
+  host->configuration.ConfigureArmorModels("ArmorModels", Package("ArmorModels", {ModelJob("armor-1")}));
+  DeleteFile(folder / "SampleContent/body.glb");
+  ASSERT_EQ(Start(), "");
+  EXPECT_EQ(Read("barrel") + Read("armor-1"), Glb + Glb);
+}
+
+TEST_F(HostTest, AStartThatCannotSucceedSaysWhy) {
+  Renew().ConfigureWorldNPCs("WorldNPC", SomeHash);
+  EXPECT_THAT(Start(), HasSubstr("world NPC content is not supported"));
+
+  Renew().ConfigureGameDelivery(Address("https://content.invalid/game/"), Key, 31);
+  EXPECT_NE(Start(), "");
+  EXPECT_FALSE(host->GameContentReady());
+  EXPECT_TRUE(host->GameContentCanRetry());
+  EXPECT_EQ(host->GameContentNotice(), host->State().status);
+
+  Package("SampleContent", {});
+  Renew();
+  EXPECT_EQ(Start(), "Проверенные модели отсутствуют");
+  EXPECT_EQ(Thrown([&] { Await(host->OpenNetworkWorld({}, {}, {}, {})); }),
+            "InvalidOperationError: Ресурсы ещё загружаются");
+  EXPECT_EQ(log.Count("The start-up failed"), 3);
+}
+
+TEST_F(HostTest, EndsSilentlyInTheMiddleOfItsStart) {
+  host->Start();
+  const Task<Bytes> reading = host->ReadModel("character-melf", {});
+  host.reset();
+  EXPECT_THROW(Await(reading), CancelledError);
+  EXPECT_THAT(log.All(LogLevel::Warning), testing::IsEmpty());
+}
+
+TEST_F(HostTest, WithoutMapsTheWorldNamesTheMissingTile) {
+  host->Start();
+  const std::pair<Vec3, const char*> cases[] = {
+      {{0, 0, 0}, "20_18"}, {{0.01f, 5, -0.01f}, "19_17"}, {{-327.6f, 0, 0}, "20_18"}, {{-327.7f, 0, 1480}, "21_22"}};
+  for (const auto& [position, tile] : cases) {
+    std::string said;
+    const Task<> opening = host->OpenNetworkWorld(position, {}, [&](const std::string& text) { said = text; }, {});
+    EXPECT_EQ(Thrown([&] { Await(opening); }),
+              Concat("WorldRegionUnavailableError: Область ", tile,
+                     " отсутствует в текущем каталоге карт. Проверьте обновление ресурсов."));
+    EXPECT_EQ(said, "Выбор карты по позиции персонажа…");
+  }
+  EXPECT_THROW(Await(host->OpenNetworkWorld({NAN, 0, 0}, {}, {}, {})), RangeError);
+}
+
+TEST_F(HostTest, ARefusedConfigurationChangesNothing) {
+  HostConfiguration& configuration = host->configuration;
+  const HostSettings& settings = configuration.Settings();
+  const Uri good = Address("https://content.invalid/a/");
+  for (const char* origin : {"https://content.invalid/a", "https://content.invalid/a/?b", "https://content.invalid/a/#b",
+                             "https://me@content.invalid/a/", "http://content.invalid/a/"}) {
+    EXPECT_EQ(Thrown([&] { configuration.ConfigureUIDelivery(Address(origin), Key); }),
+              "ArgumentError: Invalid UI HTTPS origin");
+    EXPECT_EQ(Thrown([&] { configuration.ConfigureContentDelivery(good, Address(origin), Key, true); }),
+              "ArgumentError: Invalid 3D HTTPS origin");
+  }
+  EXPECT_ANY_THROW(configuration.ConfigureContentDelivery(good, good, {"id", "AQAB", "AQAB"}, true));
+  EXPECT_ANY_THROW(configuration.ConfigureGameDelivery(good, Key, 30));
+  EXPECT_THROW(configuration.ConfigureASTCProfile(good, Key, "", true), ArgumentError);
+  EXPECT_THROW(configuration.ConfigureArmorModels("ArmorModels", ToUpper(SomeHash)), ArgumentError);
+  EXPECT_THROW(configuration.ConfigureArmorModels("../ArmorModels", SomeHash), ArgumentError);
+  EXPECT_FALSE(settings.ui || settings.models || settings.game || settings.astcProfile || settings.contentOfflineCache);
+  ASSERT_EQ(Start(), "");
+
+  EXPECT_EQ(Thrown([&] { configuration.ConfigureContentASTC(true); }),
+            "InvalidOperationError: Configure ASTC content before gallery startup");
+  EXPECT_THROW(configuration.ConfigureNativeNPC(SomeHash), ArgumentError);
+
+  Renew().ConfigureArmorModels("ArmorModels", SomeHash);
+  host->configuration.ConfigureModelCatalog("ArmorBankCatalog", "ArmorBank", SomeHash);
+  EXPECT_EQ(host->configuration.Settings().armorModels.directory, "");
+}
+
+}  // namespace
+}  // namespace orvessa
