@@ -48,10 +48,19 @@ ClientFeatures::ClientFeatures(Engine& engine, SceneObject& root, const ClientOp
 }
 
 // Features that need each other.
-void ClientFeatures::Connect() { ConnectSignIn(); }
+void ClientFeatures::Connect() {
+  ConnectSignIn();
+  ConnectLobby();
+}
 
 void ClientFeatures::ConnectSignIn() {
   signIn.trySandboxSignIn = [this] { return sandbox.TrySandboxSignIn(); };
+}
+
+void ClientFeatures::ConnectLobby() {
+  preview.LoadTemplate = [this](std::string job) { return templates.LoadTemplate(std::move(job)); };
+  preview.ResolveModel = [this](std::string_view job) { return templates.ResolveModel(job); };
+  lobby.routing = [this] { return signIn.SavedCharacterRouting(); };
 }
 
 void ClientFeatures::JoinPacketChain() {
@@ -75,10 +84,15 @@ void ClientFeatures::JoinUiPass() {
   uiPass.screens = {
       {"reconnect", [this] { return reconnect.ReconnectVisible(); },
        [this](const Ref<Element>&) { reconnect.BuildReconnectOverlay(document.modal); }},
+      {"lobby", [this] { return lobby.Showing(); },
+       [this](const Ref<Element>& layer) {
+         if (!lobbyFallback.inUse) lobbyScreen.Build(layer);
+       }},
       {"sign-in", [this] { return signInScreen.IsWanted(); },
        [this](const Ref<Element>& layer) { signInScreen.BuildToolkitLogin(layer); }},
   };
   uiPass.AddKey("signInView", [this] { return int(signInScreen.CurrentView()); });
+  uiPass.AddKey("lobbyKey", [this] { return lobby.ToolkitKey(); });
   uiPass.modals = {};
 }
 

@@ -1,6 +1,9 @@
 #pragma once
 
 #include "actors/actor_state.h"
+#include "actors/actor_templates.h"
+#include "client/lobby/lobby_fallback.h"
+#include "client/lobby/lobby_screen.h"
 #include "client/sandbox_entry.h"
 #include "client/sign_in/auth_viewport.h"
 #include "client/sign_in/login_chrome.h"
@@ -35,6 +38,7 @@ struct ClientFeatures {
   AssetGallery host;
   ClientState client;
   ActorState actors;
+  ActorTemplates templates{actors, host};
   UiState ui;
   InterfaceDocument document;
 
@@ -46,6 +50,11 @@ struct ClientFeatures {
   SignInScreen signInScreen;
   LoginChrome loginChrome;
 
+  CharacterPreview preview{engine, client.clock, &host};
+  CharacterLobbyPanel lobby{engine, client, host, preview, disconnect};
+  LobbyScreen lobbyScreen{engine, client, document.toolkit, lobby, preview};
+  LobbyFallback lobbyFallback{engine, client, lobby, preview};
+
   // The two tables through which features are called. They come last, so they go first.
   PacketChain packets;
   UiPass uiPass;
@@ -53,6 +62,7 @@ struct ClientFeatures {
  private:
   void Connect();
   void ConnectSignIn();
+  void ConnectLobby();
   void JoinPacketChain();
   void JoinUiPass();
 };

@@ -51,7 +51,7 @@ void MobileGameClient::AnswerStage() {
   ClientFeatures& f = *features;
   Step("reconnect", [&] { f.reconnect.ObserveReconnect(); });
   Step("saved route or only world", [&] { f.signIn.AnswerStage(); });
-  // lobby
+  Step("lobby", [&] { f.lobby.Observe(); });
 }
 
 void MobileGameClient::UpdateWorld() {
@@ -61,6 +61,11 @@ void MobileGameClient::UpdateWorld() {
 }
 
 void MobileGameClient::OnInterface() { features->uiPass.Run(); }
+
+void MobileGameClient::OnGui() {
+  ClientFeatures& f = *features;
+  if (f.lobbyFallback.inUse && f.lobby.Showing()) f.lobbyFallback.Draw(f.ui.uiScale * f.ui.scaleFactor);
+}
 
 void MobileGameClient::ObserveEvent(GameSession& session, const SessionEvent& event) {
   ClientFeatures& f = *features;
@@ -118,7 +123,7 @@ void MobileGameClient::Disconnect(bool keepSession, bool keepWorld) {
   if (!keepWorld) Step("close world", [&] { f.host.CloseNetworkWorld(); });
   if (!keepSession && client.session) Step("close session", [&] { std::exchange(client.session, nullptr)->Dispose(); });
   Step("reset stores", [&] { client.stores.Reset(); });
-  // the lobby is reset
+  Step("reset lobby", [&] { f.lobby.Reset(); });
   Step("remove bodies", [&] { f.actors.visible.Clear(); });
   f.actors.visibleJobs.Clear();
   f.actors.positions.Clear();

@@ -24,6 +24,7 @@ class MobileGameClient final : public Component {
   void OnCreate() override;
   void OnUpdate() override;
   void OnInterface() override;
+  void OnGui() override;
   void OnPause(bool paused) override;
   void OnDestroy() override;
 

@@ -5,8 +5,8 @@
 #include "engine/animation/clip_player.h"
 #include "engine/resources.h"
 #include "host/asset_gallery.h"
-#include "support/await.h"
 #include "runtime/text.h"
+#include "support/await.h"
 #include "support/engine/engine_fixture.h"
 #include "support/log_lines.h"
 #include "support/temp_folder.h"
@@ -33,9 +33,9 @@ class TemplatesTest : public EngineFixture {
 
 TEST_F(TemplatesTest, EveryCharacterHasABodyInTheSampleContent) {
   const std::tuple<int, int, std::string_view> cases[] = {
-      {0, 9, "fighter"}, {0, 10, "magic"},  {0, 18, "magic"},   {0, 93, "fighter"}, {0, 94, "magic"}, {0, 98, "magic"},
-      {0, 99, "fighter"}, {1, 18, "elf"},   {2, 31, "darkelf"}, {3, 48, "orc"},     {3, 49, "shaman"},
-      {3, 52, "shaman"}, {3, 116, "shaman"}, {3, 117, "orc"},   {4, 53, "dwarf"}};
+      {0, 9, "fighter"}, {0, 10, "magic"},   {0, 18, "magic"},   {0, 93, "fighter"}, {0, 94, "magic"},
+      {0, 98, "magic"},  {0, 99, "fighter"}, {1, 18, "elf"},     {2, 31, "darkelf"}, {3, 48, "orc"},
+      {3, 49, "shaman"}, {3, 52, "shaman"},  {3, 116, "shaman"}, {3, 117, "orc"},    {4, 53, "dwarf"}};
   Await(host.StartupEnded());
   for (const auto& [race, classId, kind] : cases) {
     for (const int sex : {0, 1}) {

@@ -35,7 +35,8 @@ std::vector<Job> NumberedJobs(std::string_view prefix, int count) {
 class HostTest : public EngineFixture {
  protected:
   HostTest() {
-    Package("SampleContent", {ModelJob("character-melf"), ModelJob("character-mfighter"), {"raw", Job::Models, "failed"}});
+    Package("SampleContent",
+            {ModelJob("character-melf"), ModelJob("character-mfighter"), {"raw", Job::Models, "failed"}});
     Package("CollisionContent", {});
     Renew();
   }
@@ -169,8 +170,9 @@ TEST_F(HostTest, ARefusedConfigurationChangesNothing) {
   HostConfiguration& configuration = host->configuration;
   const HostSettings& settings = configuration.Settings();
   const Uri good = Address("https://content.invalid/a/");
-  for (const char* origin : {"https://content.invalid/a", "https://content.invalid/a/?b", "https://content.invalid/a/#b",
-                             "https://me@content.invalid/a/", "http://content.invalid/a/"}) {
+  for (const char* origin :
+       {"https://content.invalid/a", "https://content.invalid/a/?b", "https://content.invalid/a/#b",
+        "https://me@content.invalid/a/", "http://content.invalid/a/"}) {
     EXPECT_EQ(Thrown([&] { configuration.ConfigureUIDelivery(Address(origin), Key); }),
               "ArgumentError: Invalid UI HTTPS origin");
     EXPECT_EQ(Thrown([&] { configuration.ConfigureContentDelivery(good, Address(origin), Key, true); }),

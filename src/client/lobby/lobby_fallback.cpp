@@ -45,6 +45,7 @@ void LobbyFallback::Draw(float scale) {
   const Snapshot<CharacterLobby> lobby = client.session->Lobby();
   const Page shown{lobby->Revision(), panel.OpenView(), client.session->SelectionPrompt()};
   if (std::exchange(page, shown) != shown) scroll = {0, 0};
+  TouchScroll(scale);
 
   Theme::ApplyFormSkin();
   gui.scale = scale;
@@ -56,6 +57,7 @@ void LobbyFallback::Draw(float scale) {
   DrawLobby(*lobby, {safe.x + Inset, safe.y + Inset, safe.width - 2 * Inset, safe.height - 2 * Inset});
 }
 
+// One finger moves what was last drawn to scroll.
 void LobbyFallback::TouchScroll(float scale) {
   const std::span<const Touch> touches = engine.input.Touches();
   if (touches.size() != 1 || touches[0].phase != TouchPhase::Moved) return;

@@ -15,8 +15,6 @@ class LobbyFallback {
 
   // From OnGui, while the panel is showing. `scale` is pixels for a unit.
   void Draw(float scale);
-  // Once a frame: one finger moves what was last drawn to scroll.
-  void TouchScroll(float scale);
 
  private:
   // The view for which the scroll offset holds.
@@ -28,6 +26,7 @@ class LobbyFallback {
     Snapshot<CharacterSelectionPrompt> prompt;
   };
 
+  void TouchScroll(float scale);
   void DrawLobby(const CharacterLobby& lobby, Rect frame);
   void DrawDeletion(const CharacterSlot* chosen, Rect area);
   void DrawCreation(Rect area);

@@ -2,6 +2,8 @@
 
 #include "client/lobby/creation_choices.h"
 #include "client/lobby/lobby_texts.h"
+#include "measure/base.h"
+#include "runtime/text.h"
 
 namespace orvessa {
 namespace {
@@ -9,9 +11,9 @@ namespace {
 using Choice = CreationChoices::Choice;
 
 TEST(LobbyTexts, ADeletionCountsDownInItsTwoLargestUnits) {
-  const std::pair<std::int64_t, const char*> cases[] = {{59, "59 с"},         {60, "1 мин 0 с"},      {3599, "59 мин 59 с"},
-                                                        {3600, "1 ч 0 мин"}, {86399, "23 ч 59 мин"}, {86400, "1 д 0 ч"},
-                                                        {190799, "2 д 4 ч"}};
+  const std::pair<std::int64_t, const char*> cases[] = {
+      {59, "59 с"},           {60, "1 мин 0 с"},  {3599, "59 мин 59 с"}, {3600, "1 ч 0 мин"},
+      {86399, "23 ч 59 мин"}, {86400, "1 д 0 ч"}, {190799, "2 д 4 ч"}};
   for (const auto& [seconds, text] : cases)
     EXPECT_EQ(lobby::DeleteText(lobby::ShownSeconds(seconds)), Concat("Будет удалён через ", text));
   EXPECT_EQ(lobby::DeleteText(0), "Удаляется…");

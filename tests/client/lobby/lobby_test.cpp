@@ -127,7 +127,8 @@ TEST(Lobby, ACharacterIsCreatedAsChosenOnceItsNameIsAccepted) {
   rig.Play("tap #lobby-create\n tap #lobby-create-confirm\n see от 1 до 16");
   rig.Play("tap #lobby-name\n text Мир та\n tap #lobby-create-confirm\n see Это имя уже занято.");
   EXPECT_EQ(rig.panel.name, "Мирта");
-  rig.Play("tap #lobby-name\n key End\n text н\n tap #lobby-race\n tap #lobby-class\n tap #lobby-sex\n tap #lobby-face");
+  rig.Play(
+      "tap #lobby-name\n key End\n text н\n tap #lobby-race\n tap #lobby-class\n tap #lobby-sex\n tap #lobby-face");
   rig.Until([&] { return rig.features.preview.Model() == "character-felf"; });
   rig.Play("tap #lobby-create-confirm\n see Персонажи · 6 / 7\n frames 3");
 
@@ -135,7 +136,8 @@ TEST(Lobby, ACharacterIsCreatedAsChosenOnceItsNameIsAccepted) {
   EXPECT_EQ(std::tuple(made.name, made.race, made.classId, made.sex, made.face), std::tuple("Миртан", 1, 25, 1, 1));
   EXPECT_EQ(rig.player.Text(".lobby-character-name.selected"), "Миртан Lv: 1");
 
-  rig.Play("tap #lobby-create\n tap #lobby-name\n text Эйра\n tap #lobby-create-confirm\n see занято\n tap #lobby-close");
+  rig.Play(
+      "tap #lobby-create\n tap #lobby-name\n text Эйра\n tap #lobby-create-confirm\n see занято\n tap #lobby-close");
   rig.Play("see Персонажи");
   EXPECT_FALSE(rig.Sees("занято")) << "the form's words leave with it";
 }
@@ -181,6 +183,7 @@ TEST(Lobby, OffersOnlyWhatIsPossible) {
 TEST(Lobby, TheServersQuestionIsAnsweredOnceAndExpires) {
   ManualClock clock;
   LobbyRig rig({}, {.clock = &clock});
+  rig.panel.EnterCharacterRow = [](auto session, auto, int, int slot) { return session->SelectCharacter(slot); };
   const auto ask = [&](SandboxFault fault) {
     rig.Until([&] { return rig.panel.Showing() && rig.panel.Ready() && !rig.Sees(".lobby-prompt"); });
     rig.servers.Fail(SandboxStep::Select, std::move(fault));
@@ -202,7 +205,7 @@ TEST(Lobby, TheServersQuestionIsAnsweredOnceAndExpires) {
 
   ask(SandboxFault::StillInGame());
   rig.Play("tap #lobby-prompt-confirm");
-  rig.Until([&] { return rig.log.Count("OVWorldEntry") > 0; });
+  rig.Until([&] { return rig.client.Stage() != SessionStage::Characters; });
 }
 
 TEST(Lobby, AStillLobbyAllocatesNothing) {
