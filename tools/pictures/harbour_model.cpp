@@ -5,6 +5,7 @@
 #include "sample_world/figure.h"
 #include "sample_world/figure_motion.h"
 #include "sample_world/houses.h"
+#include "sample_world/land.h"
 #include "sample_world/props.h"
 #include "sample_world/trees.h"
 
@@ -23,18 +24,6 @@ float LandHeight(float x, float z) {
 }
 
 Pose OnLand(float x, float z, float yaw = 0) { return Village * At({x, LandHeight(x, z), z}, yaw); }
-
-/// Ground of triangles over a grid.
-void CarveGround(Carver& c, int columns, int rows, const std::function<Vec3(int, int)>& point) {
-  for (int j = 0; j < rows; ++j) {
-    for (int i = 0; i < columns; ++i) {
-      const std::array<Vec3, 4> p{point(i, j), point(i, j + 1), point(i + 1, j + 1), point(i + 1, j)};
-      const int first = (i + j) % 2;
-      c.Triangle(p[first], p[first + 1], p[first + 2]);
-      c.Triangle(p[first], p[first + 2], p[(first + 3) % 4]);
-    }
-  }
-}
 
 void AddShore(HarbourModel& harbour) {
   Carver c(2);
@@ -144,29 +133,32 @@ void AddPier(HarbourModel& harbour) {
   harbour.lamps.push_back({place(FlameOf(stance)), {8, 4, 1.3f}, 9, 2.6f});
 }
 
-/// A range along x with its crest at `z`. `peaks` are heights at even steps.
-void AddRidge(Carver& c, float z, float left, float right, const std::vector<float>& peaks, uint32_t color) {
-  constexpr int StepsPerPeak = 4, Rows = 6;
-  const int columns = (int(peaks.size()) - 1) * StepsPerPeak;
-  const float step = (right - left) / columns;
-  c.Paint(color);
-  CarveGround(c, columns, Rows, [&](int i, int j) {
-    Dice dice(uint32_t(i * 131 + j * 17 + z));
-    const size_t peak = std::min<size_t>(i / StepsPerPeak, peaks.size() - 2);
-    const float crest = Mix(peaks[peak], peaks[peak + 1], float(i) / StepsPerPeak - peak), up = float(j) / Rows;
-    return Vec3(left + (i + dice(-0.35f, 0.35f)) * step, crest * std::pow(up, 1.25f) * dice(0.94f, 1.05f),
-                z - (1 - up) * z * 0.2f + dice(-0.5f, 0.5f) * step);
-  });
+/// What reaches under the water would hide the land from the camera that takes the reflections.
+Shape AboveWater(const Shape& shape) {
+  Shape above;
+  std::vector<Corner> outline;
+  for (const Facet& facet : shape) {
+    outline.clear();
+    for (int i = 0; i < 3; ++i) {
+      const Corner &from = facet.corners[i], &to = facet.corners[(i + 1) % 3];
+      if (from.position.y >= 0) outline.push_back(from);
+      if ((from.position.y >= 0) == (to.position.y >= 0)) continue;
+      const float share = from.position.y / (from.position.y - to.position.y);
+      outline.push_back({glm::mix(from.position, to.position, share), from.color});
+    }
+    for (size_t i = 2; i < outline.size(); ++i) {
+      above.push_back({{outline[0], outline[i - 1], outline[i]}, facet.normal, facet.surface});
+    }
+  }
+  return above;
 }
 
 void AddDistance(HarbourModel& harbour) {
-  Carver c(6);
-  c.variation = 0.07f;
-  AddRidge(c, 1900, -500, 1500, {150, 230, 190, 120, 62, 40, 85, 150, 128, 205, 250, 190}, 0x5d7076);
-  AddRidge(c, 900, -700, 170, {120, 150, 135, 170, 150, 212, 160, 118, 104, 46, 0}, 0x5d7076);
-  AddRidge(c, 640, 170, 520, {0, 17, 24, 48, 56, 74}, 0x4e6260);
-  AddRidge(c, 420, -300, 40, {80, 70, 74, 58, 50, 36, 17, 0}, 0x4e6260);
-  Put(harbour.shape, c.shape);
+  
+  Put(harbour.shape, Ridge(1900, -500, 1500, {150, 230, 190, 120, 62, 40, 85, 150, 128, 205, 250, 190}, 0x5d7076));
+  Put(harbour.shape, Ridge(900, -700, 170, {120, 150, 135, 170, 150, 212, 160, 118, 104, 46, 0}, 0x5d7076));
+  Put(harbour.shape, Ridge(640, 170, 520, {0, 17, 24, 48, 56, 74}, 0x4e6260));
+  Put(harbour.shape, Ridge(420, -300, 40, {80, 70, 74, 58, 50, 36, 17, 0}, 0x4e6260));
   Put(harbour.shape, Ship(), At({-21, 0, 66}, -10, 0.62f));
   Put(harbour.shape, Ship(), At({38, 0, 290}, 160, 1.1f));
 }
@@ -179,6 +171,7 @@ HarbourModel ModelHarbour() {
   AddVillage(harbour);
   AddPier(harbour);
   AddDistance(harbour);
+  harbour.shape = AboveWater(harbour.shape);
   return harbour;
 }
 

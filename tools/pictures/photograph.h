@@ -34,8 +34,7 @@ struct Spot {
 };
 
 /// Draws `shape` with smooth edges; facets that reach behind the camera are left out. `light` gives the colour of a
-/// spot, or alpha 0 to show what `behind` has at that pixel; without `behind` the picture is clear there. Both are
-/// called on several threads.
+/// spot, `behind` that of a pixel without a facet, which is clear otherwise. Both are called on several threads.
 Picture Photograph(const Shape& shape, const Camera& camera, const std::function<Vec4(const Spot&)>& light,
                    const std::function<Vec4(Vec2)>& behind = {});
 
