@@ -78,7 +78,6 @@ Vec3 Fogged(Vec3 color, Vec3 position) {
 }
 
 Vec4 Lit(const Spot& spot, const std::vector<Lamp>& lamps) {
-  
   if (spot.surface == Surface::Glowing) return {Fogged(spot.color, spot.position), 1};
   Vec3 light = DuskLight(spot.normal);
   for (const Lamp& lamp : lamps) {

@@ -154,7 +154,6 @@ Shape AboveWater(const Shape& shape) {
 }
 
 void AddDistance(HarbourModel& harbour) {
-  
   Put(harbour.shape, Ridge(1900, -500, 1500, {150, 230, 190, 120, 62, 40, 85, 150, 128, 205, 250, 190}, 0x5d7076));
   Put(harbour.shape, Ridge(900, -700, 170, {120, 150, 135, 170, 150, 212, 160, 118, 104, 46, 0}, 0x5d7076));
   Put(harbour.shape, Ridge(640, 170, 520, {0, 17, 24, 48, 56, 74}, 0x4e6260));

@@ -49,7 +49,7 @@ void CarveLeg(Carver& c, const Side& side) {
   c.Paint(Leather, 0.55f);
   c.Lathe(axis, {{0.14f, 0.047f, 0.055f, -0.008f}, {0.162f, 0.049f, 0.057f, -0.008f}}, 8);
   c.BindTo(side.foot);
-  c.Lathe(axis, {{0, 0, 0, 0.05f}, {0, 0.056f, 0.135f, 0.052f}, {0.02f, 0.057f, 0.137f, 0.052f}}, 10);
+  c.Lathe(axis, {{0, 0, 0, 0.05f}, {0, 0.056f, 0.135f, 0.052f}, {0.02f, 0.056f, 0.135f, 0.052f}}, 10);
   c.Paint(Leather);
   c.Lathe(axis,
           {{0.02f, 0.056f, 0.135f, 0.052f},

@@ -170,10 +170,10 @@ Stance Dying(float share) {
   const Vec3 held = s.InModel(Chest).position + Vec3(-0.42f, -0.3f * kneeling, 0.25f - 0.1f * kneeling);
   CarryLantern(s, glm::mix(held, Vec3(-0.5f, 0.06f, 1.25f), lying), {20 * hit, 0, 0});
   s.Move(Lantern, glm::mix(s.InModel(Lantern).position, Vec3(-0.64f, 0.31f, 1.25f), lying));
-  s.Bend(CloakTop, {10 * hit - 14 * kneeling + 6 * lying, 0, 0});
+  s.Bend(CloakTop, {10 * hit - 14 * kneeling + 5 * lying, 0, 0});
   s.Bend(CloakMiddle, {8 * (kneeling - lying) - 6 * lying, 0, 0});
   s.Bend(CloakHem, {40 * (kneeling - lying) - 4 * lying, 0, 0});
-  s[CloakTop].scale.z = 1 - 0.35f * lying;
+
   return s;
 }
 

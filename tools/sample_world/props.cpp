@@ -11,7 +11,7 @@ void CarveAwning(Carver& c) {
   c.surface = Surface::Textured;
   c.color = Vec3(1);
   c.variation = 0;
-  c.map = [](Vec3 p) { return Vec2((p.x / HalfWidth + 1) * Stripes / 4, p.z - p.y); };
+  c.map = [](Vec3 p) { return Vec2((p.x / HalfWidth + 1) * Stripes / 4, (p.z - p.y) / 6); };
   // From the tips of the valance up to the back; the cloth sags between its poles.
   constexpr Vec2 Section[] = {{1.06f, 2.08f}, {1.05f, 2.22f}, {0.1f, 2.44f}, {-0.95f, 2.82f}};
   c.Sheet(
