@@ -73,7 +73,8 @@ Owned<Texture> CreateTone() {
     }
   }
   return Texture::Create(
-      {.name = "Auth parallax vignette", .format = TextureFormat::Rgba8, .width = Size, .height = Size}, pixels);
+      {.name = "Auth parallax vignette", .format = TextureFormat::Rgba8, .width = Size, .height = Size, .linear = true},
+      pixels);
 }
 
 }  // namespace
@@ -124,8 +125,9 @@ void AuthParallaxBackground::Build() {
 
 Ref<Element> AuthParallaxBackground::Picture(const Ref<Element>& parent, const parallax::Cutout& cutout, Vec2 size) {
   // Without smaller levels: the pictures are shown near their own size, and making the levels would delay the start.
-  const Ref<Texture> texture =
-      Engine::Current().resources.Picture(std::string(parallax::Folder) + cutout.name, {.levels = false});
+  // As plain data they go to the screen without a way through linear light, which is much cheaper to draw.
+  const Ref<Texture> texture = Engine::Current().resources.Picture(std::string(parallax::Folder) + cutout.name,
+                                                                   {.linear = true, .levels = false});
   if (!texture) throw InvalidOperationError(std::string("Missing authentication parallax layer: ") + cutout.name);
   textures.push_back(texture);
   const Ref<Element> layer = Layer(parent, cutout.name, size);

@@ -175,6 +175,8 @@ TEST_F(DrawingTest, ListsBlendInScreenColoursAndAreClipped) {
   AddBox(list, {10, 0, 10, 10}, {1, 1, 1}, doomed);
   AddBox(list, {20, 0, 10, 10}, {1, 0.5f, 1}, picture);
   AddBox(list, {30, 0, 20, 20}, {0, 1, 0}, {}, {35, 2, 5, 5});
+  AddBox(list, {50, 0, 10, 10}, {1, 1, 1},
+         Hold(Texture::Create({.width = 1, .height = 1, .linear = true}, Bytes{200, 100, 20, 255})));
   Destroy(doomed);
   const Subscription pass = OnScreen(list);
   Shoot();
@@ -182,6 +184,7 @@ TEST_F(DrawingTest, ListsBlendInScreenColoursAndAreClipped) {
               ElementsAre(IsAbout({128, 128, 128}, 1), Black, IsAbout({200, 50, 20}, 1), Blue));
   EXPECT_THAT((std::array{PixelAt(shot, 35, 2), PixelAt(shot, 39, 6), PixelAt(shot, 34, 2), PixelAt(shot, 39, 7)}),
               ElementsAre(Green, Green, Black, Black));
+  EXPECT_THAT(PixelAt(shot, 55, 5), IsAbout({200, 100, 20}, 1)) << "data is shown as it is stored";
 }
 
 TEST_F(DrawingTest, AKnownSceneHasKnownCounters) {

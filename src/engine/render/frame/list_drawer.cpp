@@ -1,5 +1,7 @@
 #include "engine/render/frame/list_drawer.h"
 
+#include <algorithm>
+
 #include "engine/draw/draw_list.h"
 #include "engine/draw/fonts.h"
 #include "engine/engine.h"
@@ -12,6 +14,16 @@ namespace engine {
 namespace {
 
 const PropertyId AtlasId("_Atlas"), PictureId("_Picture");
+
+// Both spare the shader work that is felt where a picture covers the screen.
+bool HasGlyphs(const DrawList& list, const DrawCommand& command) {
+  return std::ranges::any_of(list.Indices().subspan(command.firstIndex, command.indexCount),
+                             [&](std::uint32_t index) { return list.Vertices()[index].source == GlyphSource; });
+}
+
+bool IsShownAsStored(const Texture& picture) {
+  return picture.Options().linear && picture.Options().format == TextureFormat::Rgba8;
+}
 
 }  // namespace
 
@@ -51,7 +63,9 @@ void ListDrawer::Draw(const DrawList& list, int height) {
 
   const Mat4 unused(1);
   for (const DrawCommand& command : list.Commands()) {
+    material.Switch("GLYPHS", HasGlyphs(list, command));
     material.Switch("PICTURE", command.picture.WasSet());
+    material.Switch("AS_STORED", command.picture && IsShownAsStored(*command.picture));
     material.values.Set(PictureId, command.picture ? *command.picture : stage.Standard(StandardTexture::Transparent));
     drawer.BeginSeries();
     if (!drawer.Prepare({.material = &material, .place = &unused}, DrawPurpose::Seen)) continue;

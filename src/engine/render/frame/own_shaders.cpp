@@ -38,7 +38,7 @@ void main() {
 )";
 
 constexpr std::string_view DrawList = R"(shader Engine/DrawList
-keywords PICTURE LINEAR
+keywords GLYPHS PICTURE AS_STORED LINEAR
 property _Atlas texture black
 property _Picture texture
 pass Main blend 5 10 test 0 write 0 cull 0
@@ -59,10 +59,15 @@ flat in float source;
 out vec4 color;
 void main() {
   color = tint;
+  #ifdef GLYPHS
   float coverage = textureLod(_Atlas, uv, 0.0).r;
   if (source == 1.0) color.a *= coverage;
+#endif
 #ifdef PICTURE
-  vec4 picture = ToScreen(texture(_Picture, uv));
+  vec4 picture = texture(_Picture, uv);
+#ifndef AS_STORED
+  picture = ToScreen(picture);
+#endif
   if (source == 2.0) color *= picture;
 #endif
 #ifdef LINEAR
