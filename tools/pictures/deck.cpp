@@ -55,7 +55,7 @@ Picture PaintDeck() {
     c.Beam(OnEdge(x, 0.09f), OnEdge(x + 0.602f, 0.09f), 0.11f, 0.014f);
   }
   c.Paint(0x5e4a3a);
-  for (const float x : {2.85f, 3.15f}) {
+  for (const float x : {-3.05f, -2.75f}) {
     c.Lathe(OnEdge(x, 0) - Vec3(0, 0, 0.22f), {{0, 0.07f}, {0.2f, 0.055f}, {0.22f, 0.08f}, {0.27f, 0.08f}, {0.29f, 0}},
             8);
   }

@@ -293,7 +293,7 @@ void CarveCloak(Carver& c, const Clothes& clothes) {
   };
   c.bind = Chain({Chest, CloakTop, CloakMiddle, CloakHem}, {1.36f, Joint(CloakMiddle).y, Joint(CloakHem).y}, 0.12f);
   c.Paint(Brass, 0.8f);
-  c.Sheet(Folds, 1, point, Rgb(clothes.lining) * 0.7f);
+  c.Sheet(Folds, 1, point, c.color * 0.6f);
   c.Paint(clothes.cloak);
   c.Sheet(Folds, Rows - 1, [&](int i, int j) { return point(i, j + 1); }, Rgb(clothes.lining) * 0.7f);
 }
@@ -336,7 +336,7 @@ Skeleton MakeSkeleton() {
                     {"cloak-top", Chest, {0, 1.4f, -0.1f}},
                     {"cloak-middle", CloakTop, {0, 1.0f, -0.16f}},
                     {"cloak-hem", CloakMiddle, {0, 0.62f, -0.2f}},
-                    {"sword", Hips, {-0.19f, 1.04f, 0.1f}}};
+                    {"sword", Hips, {-0.19f, 1.05f, 0.075f}}};
   for (const Side& side : {Left, Right}) {
     const std::string name = side.sign < 0 ? "left-" : "right-";
     const float s = side.sign;

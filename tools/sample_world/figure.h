@@ -30,7 +30,7 @@ constexpr Side Right{
 /// From the wrist to the middle of the fist.
 constexpr Vec3 Grip{0, -0.06f, 0.005f};
 /// From the hilt along the sheathed blade.
-inline const Vec3 BladeDirection = glm::normalize(Vec3(-0.1f, -0.88f, -0.2f));
+inline const Vec3 BladeDirection = glm::normalize(Vec3(-0.22f, -0.88f, -0.12f));
 
 struct Clothes {
   uint32_t cloak = 0x2f5558, lining = 0x6e3b2e, coat = 0x9a8a6c;
