@@ -110,7 +110,7 @@ void LobbyFallback::DrawDeletion(const CharacterSlot* chosen, Rect area) {
   const auto scrolling = Scrolling(area, 88);
   const float width = area.width - RowRoom;
   const std::string name = chosen ? chosen->name : "";
-  Theme::Text({0, 0, width, 36}, Concat(L::T("Введи имя «"), name, L::T("», чтобы подтвердить удаление.")), true);
+  Theme::Text({0, 0, width, 36}, L::F("Введи имя «{0}», чтобы подтвердить удаление.", name), true);
   gui.Field({0, 40, width, ControlHeight}, panel.confirmationName, LongestConfirmation, gui.skin.field);
 }
 

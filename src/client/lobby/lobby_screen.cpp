@@ -228,8 +228,7 @@ void LobbyScreen::BuildDeletion(Parent layer, const Lobby& lobby) {
   const ToolkitWindow window = Window(layer, L::T("Удаление персонажа"), "lobby-question");
   const CharacterSlot* chosen = panel.Chosen(*lobby);
   const std::string name = chosen ? chosen->name : "";
-  ToolkitUI::Text(window.body, Concat(L::T("Вы действительно хотите удалить персонажа «"), name, L::T("»?")),
-                  "lobby-delete-question");
+  ToolkitUI::Text(window.body, L::F("Вы действительно хотите удалить персонажа «{0}»?", name), "lobby-delete-question");
   ToolkitUI::Text(
       window.body,
       L::T("Если сервер назначит срок удаления, его можно будет отменить из списка персонажей до истечения времени."),

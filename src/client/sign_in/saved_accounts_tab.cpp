@@ -91,7 +91,7 @@ struct TabBuilder {
   }
 
   void BuildQuestion(Parent row, const SavedAccount& account) const {
-    ToolkitUI::Text(row, Concat(L::T("Удалить «"), account.login, "»?"), "grow");
+    ToolkitUI::Text(row, L::F("Удалить «{0}»?", account.login), "grow");
     const auto remove = [&accounts = accounts, id = account.id] { return accounts.DeleteSavedAccount(id); };
     toolkit.Request(row, L::T("Удалить"), remove, "danger", enabled)->SetName("auth-memory-delete-confirm");
     const auto keep = [&accounts = accounts] { accounts.memoryDeleteId.reset(); };
