@@ -1,0 +1,32 @@
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <string>
+#include <string_view>
+
+#include "content/cache/ui_blob.h"
+#include "runtime/files.h"
+
+namespace orvessa {
+
+// Where the bytes of a blob are. Pieces of source files stay on the disk until they are written.
+struct BlobSource {
+  UIBlob blob;
+  FilePath file;  // empty: `made` holds them
+  std::int64_t offset = 0;
+  Bytes made;
+
+  Bytes Read() const;
+};
+using BlobSources = std::map<std::string, BlobSource>;  // by hash
+
+// The source folder of one release kind, cut and hashed. Equal files give equal content.
+struct ReleaseContent {
+  std::string version, manifest;
+  BlobSources blobs;
+
+  static ReleaseContent Of(std::string_view kind, const FilePath& folder);
+};
+
+}  // namespace orvessa

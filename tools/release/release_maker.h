@@ -1,0 +1,58 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "content/archives/download_archive_catalog.h"
+#include "content/trust/game_release_json.h"
+#include "release/release_content.h"
+#include "release/release_signer.h"
+
+namespace orvessa {
+
+struct ReleaseOptions {
+  enum class Shape {
+    Ordinary,  // roles and blobs are fetched singly
+    Indexed,   // the same, with archives and a separately signed list of them beside it
+    Channel,   // one plain release that carries its roles, and all blobs come in archives
+  };
+
+  Shape shape = Shape::Ordinary;
+  std::optional<std::uint64_t> sequence;      // none: the next one
+  std::int64_t archiveBytes = 32 * Mebibyte;  // unpacked; a single larger blob gets an archive of its own
+  int rendererAbi = 3;
+};
+
+// Writes releases into the tree that a content server offers. Whatever a release names is there before the release is.
+// The layout of a source folder stands in README.md.
+class ReleaseMaker {
+ public:
+  ReleaseMaker(FilePath tree, ReleaseSigner signer) : tree(std::move(tree)), signer(std::move(signer)) {}
+
+  // A game release of the roles that `source` has folders for.
+  GameSnapshotIdentity PublishGame(const FilePath& source, const ReleaseOptions& options = {}) const;
+  // A release of its own, at the root of the tree. Gives its sequence.
+  std::uint64_t PublishStandalone(const std::string& kind, const FilePath& folder,
+                                  std::optional<std::uint64_t> sequence = {}) const;
+
+ private:
+  struct Role {
+    GameReleaseRole reference;
+    Bytes envelope;
+  };
+
+  std::optional<SignedAssetEnvelope> Published(std::string_view kind) const;
+  std::uint64_t SequenceFor(std::string_view kind, std::optional<std::uint64_t> wanted) const;
+  std::optional<Role> Unchanged(const std::string& name, const ReleaseContent& content) const;
+  Role PublishRole(const std::string& name, const ReleaseContent& content, std::uint64_t sequence) const;
+  std::vector<DownloadArchive> PackArchives(const BlobSources& blobs, const ReleaseOptions& options) const;
+  void PutBlobs(const std::string& folder, const BlobSources& blobs) const;
+  void Put(const std::string& relative, ByteSpan content) const;
+
+  FilePath tree;
+  ReleaseSigner signer;
+};
+
+}  // namespace orvessa
