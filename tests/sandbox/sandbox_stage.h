@@ -52,9 +52,6 @@ struct SandboxStage {
     LiveUntil([&] { return task.IsCompleted(); });
     task.Wait();
   }
-  void Live(double seconds) {
-    LiveUntil([&, end = clock.Now() + seconds] { return clock.Now() >= end; });
-  }
 
   // A session's workers read its clock for a moment after its end, so the clocks stay.
   static support::JumpingClock& NewClock() {

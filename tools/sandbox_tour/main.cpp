@@ -1,8 +1,10 @@
 // Plays the whole road against the sandbox's servers in real time and without a screen; the log tells the story.
 //   sandbox_tour [--tunnelled]
+#include <chrono>
 #include <cstdio>
 #include <cstdlib>
 #include <string_view>
+#include <thread>
 
 #include "runtime/log.h"
 #include "runtime/main_thread.h"
@@ -14,10 +16,15 @@ namespace {
 
 void Play(SandboxRoad road) {
   constexpr double PatienceSeconds = 300;
+  constexpr std::chrono::milliseconds FrameTime{20};
   SandboxServers servers;
   SandboxPlayer player(servers.Transport(road), servers.Host(), servers.Port(road));
   Task<> tour = TakeSandboxTour(&player, &servers, "Странник");
-  MainThread::RunUntil(tour, PatienceSeconds);
+  const auto restAndCheck = [&] {
+    std::this_thread::sleep_for(FrameTime);
+    return tour.IsCompleted();
+  };
+  MainThread::RunUntil(restAndCheck, PatienceSeconds);
   tour.Wait();
 }
 

@@ -140,6 +140,7 @@ Task<std::int32_t> SandboxPlayer::AttackBeast() {
 
 Task<bool> SandboxPlayer::ReturnToLobby() {
   const Task<bool> answer = session->ReturnToCharacters();
+  answer.Ignore();  // a failure ends the session too, and that may be noticed first
   co_await Until([&] { return answer.IsCompleted(); });
   co_await Settle(Task<>::Done());
   co_return co_await answer;
@@ -186,6 +187,7 @@ void SandboxPlayer::Observe(const SessionEvent& event) {
     }
   }
   if (event.stage != SessionStage::Failed) return;
+  lastFailure = status;
   if (reconnector->ShouldRecover(session.get())) return Reconnect().Detach();
   reconnector->Wipe();
   stopped = true;

@@ -47,6 +47,8 @@ class SandboxPlayer final : public MainTasks {
   GameSession& Session() const { return *session; }
   bool InWorld() const { return inWorld && session->Stage() == SessionStage::InWorld; }
   const std::string& Status() const { return status; }
+  // The status line at the last failure of a session, whether or not it came back.
+  const std::string& LastFailure() const { return lastFailure; }
   const std::vector<GameServerEntry>& Worlds() const { return worlds; }
   const CharacterSlot* FindCharacter(std::string_view name) const;
   const WorldStores& Stores() const { return stores; }
@@ -73,7 +75,7 @@ class SandboxPlayer final : public MainTasks {
   const std::shared_ptr<SessionReconnector> reconnector;
   std::shared_ptr<GameSession> session;
 
-  std::string status;
+  std::string status, lastFailure;
   std::vector<GameServerEntry> worlds;
   std::vector<CharacterSlot> characters;
   int worldId = 0;
