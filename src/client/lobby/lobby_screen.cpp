@@ -17,6 +17,8 @@ using Choice = CreationChoices::Choice;
 using View = CharacterLobbyPanel::View;
 
 constexpr double EveryFrame = 0.001, PreviewNoticeSeconds = 0.3, CountdownSeconds = 1;
+// A status that has stood for so long is an answer, not a word of progress.
+constexpr double SettledSeconds = 0.2;
 
 constexpr const char* ChoiceNames[] = {"lobby-race",       "lobby-class",      "lobby-sex",
                                        "lobby-hair-style", "lobby-hair-color", "lobby-face"};
@@ -36,6 +38,24 @@ void DeleteCountdown(const Ref<Element>& parent, const Snapshot<CharacterLobby>&
   };
   refresh();
   label->Every(CountdownSeconds, refresh);
+}
+
+// A soft patch under the feet, thrown a little to the left like the portrait's light: without it the figure floats.
+void PaintGroundShadow(Painter& painter, Rect picture) {
+  constexpr int Layers = 14;
+  constexpr float Flatness = 0.17f, Kappa = 4.0f / 3;
+  const float feet = (0.5f + PortraitStudio::FilledShare / 2) * picture.height;
+  const Vec2 middle(picture.width / 2 - 0.04f * picture.height, feet - 0.014f * picture.height);
+  painter.fill = {0.02f, 0.03f, 0.04f, 0.05f};
+  for (int layer = 0; layer < Layers; ++layer) {
+    const Vec2 along(picture.height * glm::mix(0.07f, 0.19f, float(layer) / Layers), 0);
+    const Vec2 across(0, along.x * Flatness * Kappa);
+    painter.Begin();
+    painter.MoveTo(middle - along);
+    painter.CurveTo(middle - along - across, middle + along - across, middle + along);
+    painter.CurveTo(middle + along + across, middle - along + across, middle - along);
+    painter.Fill();
+  }
 }
 
 }  // namespace
@@ -98,10 +118,17 @@ Ref<Element> LobbyScreen::Portrait(Parent body) {
   const Ref<Element> display = ToolkitUI::Box(portrait, "lobby-portrait-display");
   gestures.BindPortraitDrag(display);
 
-  const Ref<ui::Image> image = ToolkitUI::Ignored(display->Add<ui::Image>(Sprite{preview.Texture()}));
+  const Ref<Element> shadow = ToolkitUI::Ignored(ToolkitUI::Box(display, "lobby-portrait-shadow"));
+  shadow->SetPainter([shadow](Painter& painter) { PaintGroundShadow(painter, shadow->ContentRect()); });
+  const Ref<ui::Image> image = ToolkitUI::Ignored(display->Add<ui::Image>());
   image->SetName("lobby-portrait-image");
   image->AddClass("lobby-portrait-image");
-  image->Every(EveryFrame, [this, image] { image->SetSprite({preview.Texture()}); });
+  const auto follow = [this, image, shadow] {
+    image->SetSprite({preview.Texture()});
+    shadow->Show(image->HasPicture());
+  };
+  follow();
+  image->Every(EveryFrame, follow);
 
   const Ref<Label> notice = ToolkitUI::Ignored(ToolkitUI::Text(display, "", "dim lobby-preview-notice"));
   const auto refresh = [this, notice] {
@@ -124,13 +151,29 @@ void LobbyScreen::BuildList(Parent layer, const Lobby& lobby) {
   window.footer->Remove();
   HeaderActions(HeaderOf(window), lobby);
 
-  const Ref<Element> list = ToolkitUI::Scroll(window.body, "lobby-character-list");
+  const Ref<ScrollView> list = ToolkitUI::Scroll(window.body, "lobby-character-list");
   if (characters.empty()) ToolkitUI::Text(list, L::T("Создай первого персонажа"), "dim lobby-empty");
   for (const CharacterSlot& character : characters) CharacterRow(list, lobby, character);
   Status(list, "dim lobby-notice");
   if (BuildNetworkCard) BuildNetworkCard(list, StatusText());
   if (BuildContentRecovery) BuildContentRecovery(list, panel.Ready());
+  RevealNews(list);
   ActionZone(Portrait(window.body), lobby);
+}
+
+// On a low screen a new character, and what the server has answered, lie below the edge of the list. Each is brought
+// into view once, so that the player may scroll away again.
+void LobbyScreen::RevealNews(const Ref<ScrollView>& list) {
+  const Ref<Element> chosen = list->Find(".selected");
+  list->Next([this, list, chosen] {
+    if (chosen && std::exchange(revealedRow, chosen->Name()) != chosen->Name()) list->Reveal(chosen);
+  });
+  const Ref<Label> status = list->Find<Label>(".lobby-notice");
+  if (!status) return revealedStatus.clear();
+  if (!panel.Ready()) return;
+  list->After(SettledSeconds, [this, list, status] {
+    if (std::exchange(revealedStatus, status->Text()) != status->Text()) list->Reveal(status);
+  });
 }
 
 void LobbyScreen::HeaderActions(Parent header, const Lobby& lobby) {

@@ -9,7 +9,7 @@
 
 namespace orvessa {
 
-// The lobby as the player sees it. It keeps nothing between two builds; portrait and countdown follow by timers.
+// The lobby as the player sees it. Between two builds, portrait and countdown follow by timers.
 class LobbyScreen {
  public:
   using Parent = ToolkitUI::Parent;
@@ -37,6 +37,7 @@ class LobbyScreen {
   ToolkitWindow Stage(Parent layer, std::string_view title);
   void HeaderActions(Parent header, const Lobby& lobby);
   void ContentLoadingIndicator(Parent header);
+  void RevealNews(const Ref<ScrollView>& list);
   void NameField(Parent form);
   void CharacterRow(Parent list, const Lobby& lobby, const CharacterSlot& character);
   Ref<Element> Portrait(Parent body);
@@ -49,6 +50,7 @@ class LobbyScreen {
   CharacterLobbyPanel& panel;
   CharacterPreview& preview;
   LobbyGestures gestures;
+  std::string revealedRow, revealedStatus;
 };
 
 }  // namespace orvessa

@@ -111,6 +111,7 @@ TEST_F(EntryTest, WhileOneEntersNothingElseStartsAndAFailureIsShown) {
   answer.SetError(std::make_exception_ptr(IoError("Слишком поздно")));
   player.Wait(0.1);
   EXPECT_EQ(panel.Notice(), "");
+  outcome.Ignore();
 }
 
 TEST_F(EntryTest, ARowOfAnOlderListLeadsNowhere) {
@@ -155,6 +156,21 @@ TEST(Lobby, ADeletionIsConfirmedCountsDownAndCanBeTakenBack) {
   EXPECT_FALSE(rig.Sees("#lobby-delete") || rig.Sees("Войти"));
   rig.Play("tap #lobby-restore\n see Войти");
   EXPECT_EQ(rig.servers.Characters()[0].deleteSeconds, 0);
+}
+
+TEST(Lobby, OnALowScreenTheListMovesToWhatIsNew) {
+  LobbyRig rig({}, {.width = 800, .height = 360});
+  const auto untilInView = [&](const char* selector) {
+    rig.Until([&] {
+      const Ref<Element> wanted = rig.player.Root()->Find(selector);
+      return wanted && rig.player.GetPanel()->Pick(wanted->PanelRect().Center()) == wanted;
+    });
+  };
+  rig.servers.Fail(SandboxStep::Delete, SandboxFault::Refuse(3));
+  rig.Play("tap #lobby-delete\n tap #lobby-delete-confirm\n see Главу клана");
+  untilInView(".lobby-notice");
+  rig.Play("tap #lobby-create\n tap #lobby-name\n text Нова\n tap #lobby-create-confirm\n see Нова Lv");
+  untilInView(".lobby-character-name.selected");
 }
 
 TEST(Lobby, OffersOnlyWhatIsPossible) {
