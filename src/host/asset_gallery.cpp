@@ -135,7 +135,8 @@ Task<> AssetGallery::AddPackagedModels() {
 
 Task<RoleContent> AssetGallery::OpenRole(std::string role, const char* kind, ReleaseSource source) {
   const std::string folder = paths.PersistentRoot() / (ToUpper(role.substr(0, 1)) + role.substr(1));
-  const auto downloader = std::make_shared<AssetBlobDownloader>(source.origin, folder + "AssetCache");
+  const auto downloader = std::make_shared<AssetBlobDownloader>(
+      source.origin, folder + "AssetCache", DownloaderOptions{.network = configuration.Settings().network});
   downloaders.push_back(downloader);
   const auto store = std::make_shared<AssetReleaseStore>(folder + "ReleaseState", source.key);
   RoleContent content;

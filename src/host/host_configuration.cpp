@@ -44,6 +44,11 @@ void HostConfiguration::ConfigurePackagedRoot(std::string root) {
   settings.packagedRoot = std::move(root);
 }
 
+void HostConfiguration::ConfigureNetwork(std::shared_ptr<HttpTransport> network) {
+  RequireNotStarted("the network");
+  settings.network = std::move(network);
+}
+
 void HostConfiguration::ConfigureGameDelivery(const Uri& origin, const AssetReleaseKey& pinnedKey, int apkVersionCode) {
   constexpr const char* Refusal = "Configure an HTTPS game content directory before gallery startup";
   RequireArgument(!started, Refusal);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -7,6 +8,10 @@
 #include "content/trust/asset_manifest_verifier.h"
 #include "import/base.h"
 #include "runtime/uri.h"
+
+namespace runtime {
+class HttpTransport;
+}
 
 namespace engine {
 class Font;
@@ -30,7 +35,8 @@ struct HostSettings {
   std::string contentDirectory = "SampleContent", collisionDirectory = "CollisionContent";
   std::string modelJobId = "character-mfighter", regionJobId = "dunmar-22-22";
 
-  std::optional<ReleaseSource> game;  // none: local content mode
+  std::shared_ptr<HttpTransport> network;  // none: the system's own
+  std::optional<ReleaseSource> game;       // none: local content mode
   int gameApplicationVersionCode = 31;
   std::optional<ReleaseSource> models, world, collision;
   bool contentOfflineCache = false;
@@ -55,6 +61,7 @@ class HostConfiguration {
   explicit HostConfiguration(std::string packagedRoot) { settings.packagedRoot = std::move(packagedRoot); }
 
   void ConfigurePackagedRoot(std::string root);
+  void ConfigureNetwork(std::shared_ptr<HttpTransport> network);
   void ConfigureGameDelivery(const Uri& origin, const AssetReleaseKey& pinnedKey, int apkVersionCode);
   void ConfigureMaterialDelivery(const Uri& origin, const AssetReleaseKey& pinnedKey);
   void ConfigureUIDelivery(const Uri& origin, const AssetReleaseKey& pinnedKey);

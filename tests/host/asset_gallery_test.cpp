@@ -6,6 +6,7 @@
 #include "runtime/json.h"
 #include "runtime/text.h"
 #include "support/await.h"
+#include "support/content/content_site.h"
 #include "support/engine/engine_fixture.h"
 #include "support/log_lines.h"
 #include "support/temp_folder.h"
@@ -123,6 +124,28 @@ TEST_F(HostTest, FurtherFoldersMustKeepToTheirRules) {
   DeleteFile(folder / "SampleContent/body.glb");
   ASSERT_EQ(Start(), "");
   EXPECT_EQ(Read("barrel") + Read("armor-1"), Glb + Glb);
+}
+
+TEST_F(HostTest, DeliveredModelsReplaceThePackagedOnesAndOpenAgainOffline) {
+  support::ContentSite site;
+  site.WriteSource("models/models/character-forc/body.glb", AsBytes("a delivered body"));
+  site.maker.PublishStandalone("models", site.source / "models");
+  const auto deliver = [&](bool offline) {
+    Renew().ConfigureNetwork(MakeHttpTransport(site.server.ClientOptions()));
+    host->configuration.ConfigureContentDelivery(site.server.Origin(), {}, site.signer.PublicKey(), offline);
+  };
+  for (const bool offline : {false, true}) {
+    site.server.ForgetRequests();
+    deliver(offline);
+    ASSERT_EQ(Start(), "");
+    EXPECT_FALSE(host->HasNetworkModel("character-melf"));
+    EXPECT_EQ(Read("character-forc"), "a delivered body");
+    EXPECT_EQ(site.server.Count() == 0, offline);
+  }
+
+  deliver(true);
+  host->configuration.ConfigureAdditionalModels("AdditionalModels");
+  EXPECT_EQ(Start(), "Packaged additional models require local preview");
 }
 
 TEST_F(HostTest, AStartThatCannotSucceedSaysWhy) {

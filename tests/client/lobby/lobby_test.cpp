@@ -1,8 +1,10 @@
 #include <gmock/gmock.h>
 
 #include "lobby_rig.h"
+#include "measure/load_profiler.h"
 #include "state/lobby/character_selection_prompt.h"
 #include "support/allocations.h"
+#include "support/engine/pictures.h"
 
 namespace orvessa {
 namespace {
@@ -225,13 +227,28 @@ TEST(Lobby, TheServersQuestionIsAnsweredOnceAndExpires) {
 }
 
 TEST(Lobby, AStillLobbyAllocatesNothing) {
-  LobbyRig rig;
+  // Neither the countdown nor a frame that a busy machine holds up may count.
+  ManualClock clock;
+  LobbyRig rig({}, {.clock = &clock});
+  LoadProfiler::Stop("test");
   rig.player.Tap(rig.RowOf(4));
-  rig.Until([&] { return rig.features.actors.templates.size() == 5; });
+  rig.Until([&] { return rig.features.actors.templates.size() >= 5; });
   rig.player.Wait(10);
   const support::Allocations allocations;
   rig.player.Wait(3);
   EXPECT_EQ(allocations.Count(), 0);
+}
+
+TEST(Lobby, TheCharacterStandsInTheHarbour) {
+  LobbyRig rig({}, {.graphics = Graphics::Offscreen, .width = 800, .height = 360});
+  rig.UntilPosed();
+  rig.player.Frame();
+  rig.Picture("lobby");
+  const Vec2 coat = rig.player.Get("#lobby-portrait-image")->PanelRect().Center() - Vec2(10, 0);
+  const Pixel withBody = PixelAt(ScreenBitmap(), int(coat.x), int(coat.y));
+  rig.player.Get("#lobby-portrait-image")->Show(false);
+  rig.player.Frame();
+  EXPECT_THAT(PixelAt(ScreenBitmap(), int(coat.x), int(coat.y)), testing::Not(IsAbout(withBody)));
 }
 
 // Its frame is the screen less 10 on each side; at this size the buttons are at y = 684 and the list begins at y = 66.
