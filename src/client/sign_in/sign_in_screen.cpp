@@ -85,6 +85,7 @@ void SignInScreen::BuildToolkitLogin(Parent layer) {
 void SignInScreen::BuildWorlds(Parent form) {
   if (signIn.HasOnlyWorld() || signIn.AwaitsWorldList())
     return BuildWaiting(form, L::T("Подключение к игровому миру…"));
+  if (!client.servers->empty()) ToolkitUI::Text(form, L::T("Игровые миры"), "title auth-worlds-title");
   for (const GameServerEntry& server : *client.servers) {
     const std::string label = Concat(L::T("Мир "), server.id, " · ", server.players, L::T(" игроков · "),
                                      server.characterCount, L::T(" персонажей"));
@@ -106,6 +107,7 @@ void SignInScreen::BuildTabs(Parent layer, Parent window, Parent form) {
   tabs->SetName("auth-tabs");
   tabs->MoveTo(0);
   window->AddClass("auth-tabbed");
+  ToolkitUI::Ignored(ToolkitUI::Box(layer, "auth-above-tabs"))->MoveTo(0);
   if (client.busy) window->Add<ToolkitSpinner>()->AddClass("auth-busy");
   SocialLinks::BuildLoginColumn(layer)->MoveTo(0);  // on a small screen the window lies over the links
 
@@ -150,7 +152,8 @@ void SignInScreen::BuildPasswordEye(const Ref<TextField>& password) {
   eye->AddClass("auth-icon password-eye");
   eye->SetFocusable(false, false);
   const Ref<AuthLobbyGlyph> glyph = eye->Add<AuthLobbyGlyph>("eye");
-  const auto show = [this, eye, glyph] {
+  const auto show = [this, password, eye, glyph] {
+    password->ToggleClass("masked", !passwordVisible);
     glyph->SetKind(passwordVisible ? "eye-off" : "eye");
     eye->tooltip = passwordVisible ? L::T("Скрыть пароль") : L::T("Показать пароль");
   };

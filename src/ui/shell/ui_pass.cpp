@@ -20,7 +20,7 @@ constexpr int FrameRateOutsideWorld = 30, FrameRateOfDisplay = -1;
 constexpr float LowestScale = 0.5f, HighestScale = 8;
 // A notch takes less room than the system reserves for it.
 constexpr float SideInsetShare = 0.5f;
-constexpr float CompactBelowHeight = 330, NarrowBelowWidth = 620;
+constexpr float CompactBelowHeight = 330, LowBelowHeight = 480, NarrowBelowWidth = 620;
 constexpr double FaultWindowSeconds = 30, LongestWaitForHands = 1;
 constexpr int LoggedFaults = 3;
 
@@ -90,6 +90,7 @@ void UiPass::LayOutSafeArea() {
       .Set(style::Top, (float(facts.height) - safe.y - safe.height) / scale)
       .Set(style::Bottom, ui.keyboardLift.value_or(bottom) / scale);
   document.root->ToggleClass("compact", safe.height / scale < CompactBelowHeight);
+  document.root->ToggleClass("low", safe.height / scale < LowBelowHeight);
   document.root->ToggleClass("narrow", safe.width / scale < NarrowBelowWidth);
 }
 

@@ -4,6 +4,7 @@
 
 #include "engine/device/device.h"
 #include "engine/engine.h"
+#include "runtime/crypto.h"
 #include "runtime/log.h"
 
 namespace engine::ui {
@@ -16,6 +17,17 @@ void Call(F call) {
     call();
   } catch (const std::exception& error) {
     LogException("[SoftKeyboard] ", error);
+  }
+}
+
+// False: it is tried again when the keyboard next opens.
+bool InstallEdits(SoftKeyboard& keyboard) {
+  try {
+    if (!keyboard.InstallEdits()) LogWarning("[SoftKeyboard] It cannot report edits");
+    return true;
+  } catch (const std::exception& error) {
+    LogWarning("SoftKeyEdits: ", error.what());
+    return false;
   }
 }
 
@@ -39,8 +51,7 @@ void KeyboardLink::Offer(Owner who, KeyboardKind newKind, bool multiline, const 
     kind = newKind;
     severalLines = multiline;
     seen = {text, caret};
-    if (std::exchange(prepared, keyboard) != keyboard && !keyboard->InstallEdits())
-      LogWarning("[SoftKeyboard] It cannot report edits");
+    if (prepared != keyboard && InstallEdits(*keyboard)) prepared = keyboard;
     keyboard->Open(kind, multiline, text, int(caret));
   });
 }
@@ -74,6 +85,7 @@ SoftKeyboard* KeyboardLink::KeyboardOf(Owner who) const {
 
 void KeyboardLink::EndFrame() {
   if (std::exchange(offered, false) || !opened) return;
+  Wipe(seen.text);
   seen = {};
   Call([&] { std::exchange(opened, {})->Close(); });
 }

@@ -8,6 +8,7 @@
 #include "engine/ui/controls/keyboard_link.h"
 #include "engine/ui/controls/text_edit.h"
 #include "engine/ui/controls/text_style.h"
+#include "runtime/crypto.h"
 #include "runtime/text.h"
 
 namespace engine::ui {
@@ -68,6 +69,8 @@ TextField::TextField(TextFieldOptions initial) {
     Commit(edit);
   });
 }
+
+TextField::~TextField() { Wipe(StoredValue()); }
 
 void TextField::ListenToPointers() {
   On<PointerDown>([this](PointerDown& event) {

@@ -26,6 +26,8 @@ struct TextFieldOptions {
 class TextField : public ValueElement<std::string> {
  public:
   explicit TextField(TextFieldOptions options = {});
+  // Wipes the text: it may be a password, also one that is shown.
+  ~TextField() override;
 
   // At any time; keeps text and caret.
   void Configure(TextFieldOptions newOptions);

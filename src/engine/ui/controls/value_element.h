@@ -33,6 +33,9 @@ class ValueElement : public Element {
  protected:
   explicit ValueElement(T initial = {}) : value(std::move(initial)) {}
 
+  // For a control that has to wipe it at its end.
+  T& StoredValue() { return value; }
+
   // The nearest value that the control can hold.
   virtual T Accepted(T wanted) const { return wanted; }
   virtual void ShowValue(const T& before) = 0;
