@@ -38,6 +38,7 @@ class ActorTemplates final : public MainTasks {
   // An inactive object. Callers share one load, and the token ends only this caller's wait. A failure is an
   // InvalidOperationError whose message is for the player; the next call tries again.
   Task<Ref<SceneObject>> LoadTemplate(std::string job, CancelToken token = {});
+  int LoadsRunning() const { return int(loading.size()); }
 
  private:
   struct Template;

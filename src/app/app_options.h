@@ -13,6 +13,7 @@
 namespace orvessa {
 
 class HostConfiguration;
+class WorldHost;
 
 struct AppOptions {
   static const std::string_view Usage;
@@ -26,6 +27,7 @@ struct AppOptions {
   FilePath screenshot, script, pick;  // empty: none
   Clock* clock = &Clock::System();
   std::function<void(HostConfiguration&)> configureHost{};  // without it: the packaged sample content
+  WorldHost* world = nullptr;                               // without it: that of the content host
 };
 
 }  // namespace orvessa

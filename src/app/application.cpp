@@ -42,7 +42,7 @@ Application::Application(const AppOptions& wanted, const std::function<void(Devi
   if (prepare) prepare(engine.device);
   engine.display.SetTitle("Orvessa");
   client = SceneObject::Create("Orvessa").Add<MobileGameClient>(
-      engine, ClientOptions{options.dataFolder, options.clock, options.configureHost});
+      engine, ClientOptions{options.dataFolder, options.clock, options.configureHost, options.world});
   if (!client->IsBuilt()) throw InvalidOperationError("The client could not start");
   if (options.sandbox) Client().Features().sandbox.Enter();
   // Now, so that the first frame finds the accounts read; a sign-in would have had to wait for that.

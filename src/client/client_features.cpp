@@ -25,6 +25,7 @@ ClientFeatures::ClientFeatures(Engine& engine, SceneObject& root, const ClientOp
     : engine(engine),
       disconnect(std::move(disconnectClient)),
       host(engine, options.dataFolder),
+      world(options.world ? *options.world : host),
       client(*options.clock),
       document(engine, ui),
       accounts(engine.device, client, ui),
@@ -51,6 +52,7 @@ ClientFeatures::ClientFeatures(Engine& engine, SceneObject& root, const ClientOp
 void ClientFeatures::Connect() {
   ConnectSignIn();
   ConnectLobby();
+  ConnectEntry();
 }
 
 void ClientFeatures::ConnectSignIn() {
@@ -63,9 +65,34 @@ void ClientFeatures::ConnectLobby() {
   lobby.routing = [this] { return signIn.SavedCharacterRouting(); };
 }
 
+void ClientFeatures::ConnectEntry() {
+  lobby.EnterCharacterRow = signIn.enterLobbyCharacter = std::bind_front(&WorldEntry::EnterLobbyCharacter, &entry);
+  reconnect.prepareWorld = std::bind_front(&WorldEntry::PrepareWorld, &entry);
+  entry.bindReconnect = std::bind_front(&Reconnect::BindReconnect, &reconnect);
+  entry.characterSelected = [this] { exit.report.Begin(); };
+  exit.leaveSandbox = [this] {
+    if (!sandbox.IsVisited()) return false;
+    disconnect(false, false);
+    client.message = L::T("Вход на сервер");
+    client.busy = false;
+    return true;
+  };
+
+  signInScreen.buildEnteringProgress = std::bind_front(&LoadingScreen::BuildEnteringProgress, &loadingScreen);
+  signInScreen.buildWorldFailure = std::bind_front(&ContentScreens::BuildWorldLoadFailure, &contentScreens);
+  signInScreen.worldPackDownloadRuns = [this] { return world.Activity().worldPackDownload.has_value(); };
+  signInScreen.buildWorldPackDownload = std::bind_front(&ContentScreens::BuildWorldPackDownload, &contentScreens);
+  signInScreen.buildGameContentBootstrap = std::bind_front(&ContentScreens::BuildGameContentBootstrap, &contentScreens);
+  signInScreen.buildWorldCatalogRecovery = lobbyScreen.BuildContentRecovery =
+      std::bind_front(&ContentScreens::BuildWorldCatalogRecovery, &contentScreens);
+  lobbyScreen.BuildNetworkCard = BuildNetworkCard;
+}
+
 void ClientFeatures::JoinPacketChain() {
   WorldStores& stores = client.stores;
   stores.Join(packets);
+  packets.Set(PacketObserver::ExitReport,
+              [this](const WorldPacket& packet) { exit.report.ObserveExitReport(packet.bytes); });
   packets.Set(PacketObserver::CombatPresentation, [this, &stores](const WorldPacket& packet) {
     if (!client.session) return;
     const CombatState* combat = stores.combat ? &*stores.combat : nullptr;
@@ -75,6 +102,7 @@ void ClientFeatures::JoinPacketChain() {
 
 void ClientFeatures::JoinUiPass() {
   uiPass.updaters = {
+      {"back key", [this] { closeGamePrompt.UpdateCloseGameBackButton(); }},
       {"sign-in notice", [this] { loginChrome.UpdateAuthNotice(); }},
       {"sign-in background", [this] { loginChrome.UpdateBackground(); }},
       {"sign-in keyboard", [this] { authViewport.UpdateAuthViewport(); }},
@@ -93,7 +121,11 @@ void ClientFeatures::JoinUiPass() {
   };
   uiPass.AddKey("signInView", [this] { return int(signInScreen.CurrentView()); });
   uiPass.AddKey("lobbyKey", [this] { return lobby.ToolkitKey(); });
-  uiPass.modals = {};
+  uiPass.modals = {
+      {"exit", [this] { return exit.ExitWindowWanted(); }, std::bind_front(&GameExit::BuildExitWindow, &exit)},
+      {"close game", [this] { return ui.closeGamePrompt; },
+       std::bind_front(&CloseGamePrompt::BuildCloseGamePrompt, &closeGamePrompt)},
+  };
 }
 
 }  // namespace orvessa

@@ -2,6 +2,14 @@
 
 #include "actors/actor_state.h"
 #include "actors/actor_templates.h"
+#include "client/entry/content_screens.h"
+#include "client/entry/load_clocks.h"
+#include "client/entry/loading_screen.h"
+#include "client/entry/lobby_warm_up.h"
+#include "client/entry/network_card.h"
+#include "client/entry/report_context.h"
+#include "client/entry/world_entry.h"
+#include "client/exit/close_game_prompt.h"
 #include "client/lobby/lobby_fallback.h"
 #include "client/lobby/lobby_screen.h"
 #include "client/sandbox_entry.h"
@@ -25,6 +33,7 @@ struct ClientOptions {
   FilePath dataFolder;  // what the client keeps from run to run lies here
   Clock* clock = &Clock::System();
   std::function<void(HostConfiguration&)> configureHost{};  // before the content host starts
+  WorldHost* world = nullptr;  // in the place of the content host's own; it outlives the client
 };
 
 // Everything that the controller owns, in the order in which it is built. It ends in the reverse order, so whatever a
@@ -36,6 +45,7 @@ struct ClientFeatures {
   const DisconnectFunction disconnect;
 
   AssetGallery host;
+  WorldHost& world;
   ClientState client;
   ActorState actors;
   ActorTemplates templates{actors, host};
@@ -55,6 +65,18 @@ struct ClientFeatures {
   LobbyScreen lobbyScreen{engine, client, document.toolkit, lobby, preview};
   LobbyFallback lobbyFallback{engine, client, lobby, preview};
 
+  LoadReporter load{client};
+  LoadClocks clocks{client, world};
+  LobbyWarmUp lobbyWarmUp{engine.device.facts, client, host, preview, lobby};
+  WorldRegionRecovery regionRecovery{client, ui};
+  WorldEntry entry{client, ui, actors, {host, world, templates, load, clocks, regionRecovery}};
+  LoadingScreen loadingScreen{engine, client, world, load};
+  ContentScreens contentScreens{client, document.toolkit, host, world, regionRecovery, disconnect};
+  NetworkStatePublisher networkState{engine.device.network};
+  ReportContext reportContext{engine, client, actors};
+  GameExit exit{engine, client, ui, document};
+  CloseGamePrompt closeGamePrompt{engine, client, ui, document, exit};
+
   // The two tables through which features are called. They come last, so they go first.
   PacketChain packets;
   UiPass uiPass;
@@ -63,6 +85,7 @@ struct ClientFeatures {
   void Connect();
   void ConnectSignIn();
   void ConnectLobby();
+  void ConnectEntry();
   void JoinPacketChain();
   void JoinUiPass();
 };

@@ -39,12 +39,27 @@ void MobileGameClient::OnUpdate() {
   ClientFeatures& f = *features;
   const auto scope = GamePerformance::Measure("Client.Update");
   LoadProfiler::ProbeFrame();
+  if (f.client.applicationQuitting) return;
+  ObserveLoading();
   if (f.client.applicationPaused) return;
 
   const auto stall = StallStageLog::Begin("client.Update", "sync_elapsed");
   if (f.client.session) Step("event drain", [&] { drain->Drain(f.client.session); });
   if (f.client.session) AnswerStage();
   if (f.client.InWorld()) UpdateWorld();
+}
+
+void MobileGameClient::ObserveLoading() {
+  ClientFeatures& f = *features;
+  Step("world clock", [&] { f.clocks.ObserveWorldClock(f.templates.LoadsRunning()); });
+  Step("lobby warm-up", [&] { f.lobbyWarmUp.ObserveLobbyWarm(); });
+  Step("lobby clock", [&] {
+    f.clocks.ObserveLobbyClock({.contentReady = f.host.GameContentReady(),
+                                .creating = f.lobby.OpenView() == CharacterLobbyPanel::View::Create,
+                                .loading = f.preview.Loading(),
+                                .model = f.preview.Model()});
+  });
+  Step("network state", [&] { f.networkState.Publish(f.client); });
 }
 
 void MobileGameClient::AnswerStage() {
@@ -60,7 +75,9 @@ void MobileGameClient::UpdateWorld() {
   if (stores.combat) Step("combat", [&] { stores.combat->Observe(stores.world); });
 }
 
-void MobileGameClient::OnInterface() { features->uiPass.Run(); }
+void MobileGameClient::OnInterface() {
+  if (!features->client.applicationQuitting) features->uiPass.Run();
+}
 
 void MobileGameClient::OnGui() {
   ClientFeatures& f = *features;
@@ -86,7 +103,7 @@ void MobileGameClient::TakeCharacters(Snapshot<std::vector<CharacterSlot>> chara
   client.characters = std::move(characters);
   const std::vector<CharacterSlot>& list = *client.characters;
   LoadProfiler::Mark("lobby.characters", Concat(list.size()));
-  // without a player: the lobby clock begins
+  if (!client.stores.world.Player()) features->clocks.BeginLobbyClock("lobby", Concat("chars=", list.size()));
 
   auto chosen = std::ranges::find(list, chosenId, &CharacterSlot::objectId);
   if (chosen == list.end()) chosen = std::ranges::find_if(list, &CharacterSlot::highlighted);
@@ -103,13 +120,17 @@ void MobileGameClient::ObserveEnd(GameSession& session, SessionStage stage) {
 }
 
 void MobileGameClient::PrepareWorld(ByteSpan confirmation) {
-  // world entry
+  Task<> preparation = features->entry.PrepareWorld(Bytes(confirmation.begin(), confirmation.end()));
+  // What fails before the first wait is a fault of this packet.
+  if (preparation.IsCompleted()) return preparation.Wait();
+  preparation.Detach();
 }
 
 void MobileGameClient::Disconnect(bool keepSession, bool keepWorld) {
   ClientFeatures& f = *features;
   ClientState& client = f.client;
-  // resets of the exit report and the region recovery
+  Step("reset exit report", [&] { f.exit.ResetExitReport(); });
+  Step("reset region recovery", [&] { f.regionRecovery.ResetWorldRegionRecovery(); });
   if (!keepSession) {
     Step("cancel sign-in", [&] { f.signIn.CancelSavedAccountAttempt(); });
     Step("wipe reconnect", [&] { f.reconnect.WipeReconnect(); });
@@ -120,7 +141,7 @@ void MobileGameClient::Disconnect(bool keepSession, bool keepWorld) {
   client.preparingWorld = false;
   client.worldLoadError.clear();
   client.worldLoadProgress = 0;
-  if (!keepWorld) Step("close world", [&] { f.host.CloseNetworkWorld(); });
+  if (!keepWorld) Step("close world", [&] { f.world.CloseNetworkWorld(); });
   if (!keepSession && client.session) Step("close session", [&] { std::exchange(client.session, nullptr)->Dispose(); });
   Step("reset stores", [&] { client.stores.Reset(); });
   Step("reset lobby", [&] { f.lobby.Reset(); });

@@ -29,6 +29,7 @@ class MobileGameClient final : public Component {
   void OnDestroy() override;
 
  private:
+  void ObserveLoading();
   void AnswerStage();
   void UpdateWorld();
   void ObserveEvent(GameSession& session, const SessionEvent& event);

@@ -28,8 +28,10 @@ void SandboxEntry::Enter() {
 }
 
 void SandboxEntry::SignInWith(Secret password) {
+  const std::shared_ptr<GameSession> before = client.session;
   signIn.SignInAsGuest({servers->Transport(), servers->Host(), servers->Port()}, servers->Login(), std::move(password))
       .Detach();
+  if (client.session != before) visit = client.session;
 }
 
 }  // namespace orvessa

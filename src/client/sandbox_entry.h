@@ -23,6 +23,8 @@ class SandboxEntry {
   bool TrySandboxSignIn();
   // As if the player had typed the access word.
   void Enter();
+  // Whether the client's session is one that came in through this door.
+  bool IsVisited() const { return client.session && client.session == visit.lock(); }
   // None before they have started.
   SandboxServers* Servers() const { return servers.get(); }
 
@@ -32,6 +34,7 @@ class SandboxEntry {
   ClientState& client;
   SignIn& signIn;
   std::unique_ptr<SandboxServers> servers;
+  std::weak_ptr<GameSession> visit;
 };
 
 }  // namespace orvessa

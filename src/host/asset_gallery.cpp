@@ -10,11 +10,10 @@
 #include "host/packaged_manifests.h"
 #include "protocol/localization.h"
 #include "runtime/log.h"
+#include "world/engine_position.h"
 
 namespace orvessa {
 namespace {
-
-constexpr double ServerUnitsInMetre = 100;
 
 std::string FolderOf(const std::string& address) {
   const std::optional<Uri> uri = Uri::Parse(address);
@@ -183,9 +182,12 @@ Task<Bytes> AssetGallery::ReadModel(std::string id, CancelToken token) {
   co_return co_await LocalAssetReader::ReadVerified(root, geometry, wanted);
 }
 
-Task<> AssetGallery::OpenNetworkWorld(Vec3 position, CancelToken token,
-                                      std::function<void(const std::string&)> progress,
-                                      std::function<void(float)> completed) {
+Task<> AssetGallery::EnsureNetworkFiles(Vec3, std::string, CancelToken, GameProgressSink) {
+  return Task<>::Failed(
+      std::make_exception_ptr(NotSupportedError("Game content delivery is not supported by this build")));
+}
+
+Task<> AssetGallery::OpenNetworkWorld(Vec3 position, CancelToken token, PhaseSink progress, FractionSink completed) {
   co_await startup.Until(token);
   if (!state.metadataReady) throw InvalidOperationError(L::T("Ресурсы ещё загружаются"));
   token.ThrowIfCancelled();

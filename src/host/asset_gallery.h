@@ -11,6 +11,7 @@
 #include "engine/math.h"
 #include "host/host_configuration.h"
 #include "host/host_state.h"
+#include "host/world_host.h"
 #include "runtime/task.h"
 #include "world/world_tile.h"
 
@@ -24,7 +25,7 @@ class AssetBlobDownloader;
 
 // The content host: it knows which models and maps there are and where their files lie, and it opens the world around
 // the player. It never talks to a game server. Main thread; its operations end with it.
-class AssetGallery final : public MainTasks {
+class AssetGallery final : public WorldHost, public MainTasks {
  public:
   AssetGallery(Engine& engine, const FilePath& dataFolder);
   ~AssetGallery();
@@ -40,7 +41,7 @@ class AssetGallery final : public MainTasks {
   const HostState& State() const { return state; }
 
   // ---- What sign-in and entry ask. Local content is nothing to wait for.
-  bool UsesGameDelivery() const { return configuration.Settings().game.has_value(); }
+  bool UsesGameDelivery() const override { return configuration.Settings().game.has_value(); }
   // Where the game's releases and the program's updates come from. None in local content mode.
   const std::optional<ReleaseSource>& GameDelivery() const { return configuration.Settings().game; }
   bool GameContentReady() const { return !UsesGameDelivery() || NetworkContentReady(); }
@@ -58,12 +59,13 @@ class AssetGallery final : public MainTasks {
   // The GLB file of a model job, checked against its hash.
   Task<Bytes> ReadModel(std::string job, CancelToken token);
 
-  // ---- The world. The position is in the engine's space; either callback may be empty.
-  // WorldRegionUnavailableError when no map holds the position.
-  Task<> OpenNetworkWorld(Vec3 position, CancelToken token, std::function<void(const std::string&)> progress,
-                          std::function<void(float)> completed);
-  void CompleteNetworkWorldPreparation() { state.networkWorldPreparing = false; }
-  void CloseNetworkWorld() { state.networkWorld = state.networkWorldPreparing = false; }
+  // ---- The world
+  Task<> EnsureNetworkFiles(Vec3 position, std::string model, CancelToken token, GameProgressSink progress) override;
+  Task<> OpenNetworkWorld(Vec3 position, CancelToken token, PhaseSink progress, FractionSink completed) override;
+  void CompleteNetworkWorldPreparation() override { state.networkWorldPreparing = false; }
+  void CloseNetworkWorld() override { state.networkWorld = state.networkWorldPreparing = false; }
+  const WorldBacklog& Backlog() const override { return state.backlog; }
+  const HostActivity& Activity() const override { return state.activity; }
 
  private:
   Task<> RunStartup();

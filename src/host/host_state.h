@@ -7,6 +7,7 @@
 
 #include "content/game_update_progress.h"
 #include "host/content_jobs.h"
+#include "host/world_host.h"
 
 namespace orvessa {
 
@@ -34,6 +35,8 @@ struct HostState {
 
   bool networkWorld = false, networkWorldPreparing = false;
   bool streamingPaused = false;
+  WorldBacklog backlog;
+  HostActivity activity;
 };
 
 }  // namespace orvessa

@@ -24,7 +24,7 @@ struct ClientState {
   explicit ClientState(Clock& clock = Clock::System()) : clock(clock), stores(clock) { transport.clock = &clock; }
 
   Clock& clock;  // of sessions, stores and everything that waits
-  bool applicationPaused = false;
+  bool applicationPaused = false, applicationQuitting = false;
 
   // ---- The sign-in
   std::shared_ptr<GameSession> session;

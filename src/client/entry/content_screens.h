@@ -17,11 +17,9 @@ class ContentScreens {
       : client(client), toolkit(toolkit), host(host), world(world), recovery(recovery), disconnect(disconnect) {}
 
   // The whole panel of a player who is in a world that did not load, with its ways out.
-  bool WorldLoadFailed() const { return client.Stage() == SessionStage::InWorld && !client.worldLoadError.empty(); }
   void BuildWorldLoadFailure(const Ref<Element>& parent);
 
-  // Whether the download stands in the place of the sign-in form. Cheap enough for a state key.
-  bool WorldPackDownloadDue() const;
+  // Stands in the place of the sign-in form while the maps are fetched.
   void BuildWorldPackDownload(const Ref<Element>& parent);
 
   // Shows itself while a failed start-up can be tried again.

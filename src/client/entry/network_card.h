@@ -1,8 +1,9 @@
 #pragma once
 
+#include <memory>
 #include <string_view>
 
-#include "engine/device/device.h"
+#include "engine/device/network_watch.h"
 #include "session/client_state.h"
 #include "ui/base.h"
 
@@ -11,7 +12,16 @@ namespace orvessa {
 // Adds the diagnosis of the last failed transfer, if that explains the error which the player is shown.
 void BuildNetworkCard(const Ref<Element>& parent, std::string_view error);
 
-// Once a frame: what the diagnosis knows of the game connection and of the device's network.
-void PublishNetworkState(const ClientState& client, const Device& device);
+// While it lives, the diagnosis knows the device's network and the state of the game connection.
+class NetworkStatePublisher {
+ public:
+  // Without a watch the network counts as a local one.
+  explicit NetworkStatePublisher(std::shared_ptr<NetworkWatch> network);
+  NetworkStatePublisher(const NetworkStatePublisher&) = delete;
+  ~NetworkStatePublisher();
+
+  // Once a frame.
+  void Publish(const ClientState& client) const;
+};
 
 }  // namespace orvessa

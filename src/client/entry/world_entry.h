@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 
 #include "client/entry/entry_files.h"
@@ -50,7 +51,7 @@ class WorldEntry final : public MainTasks {
   struct Choice;
   struct Preparation;
 
-  const CharacterSlot* CurrentSlot(const Choice& choice, const CharacterLobby& lobby) const;
+  std::optional<CharacterSlot> CurrentSlot(const Choice& choice) const;
   Task<> SelectLobbyCharacter(Choice choice);
   std::string BodyOrFail(const WorldEntity& character) const;
 
@@ -58,7 +59,7 @@ class WorldEntry final : public MainTasks {
   Task<> AwaitGameContent(Preparation* run);
   Task<> BuildWorld(Preparation* run, Bytes packet);
   Task<> ConfirmEntry(Preparation* run);
-  bool InCharge(const CancelSource& entry) const;
+  bool IsCurrent(const Preparation& run) const;
   void RequireCurrent(const Preparation& run) const;
   void ReportPhase(Preparation& run, std::string phase);
   void ReportStage(const Preparation& run, LoadingStage stage, float local);

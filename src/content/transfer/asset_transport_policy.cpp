@@ -1,14 +1,17 @@
 #include "content/transfer/asset_transport_policy.h"
 
 #include <atomic>
+#include <limits>
 
 #include "runtime/clock.h"
+#include "runtime/reset.h"
 
 namespace orvessa {
 namespace {
 
 std::atomic<double>& LastActivity() {
-  static std::atomic<double> last = Clock::System().Now();
+  constexpr double Never = -std::numeric_limits<double>::infinity();
+  static std::atomic<double> last = (AddRuntimeReset([] { LastActivity() = Never; }), Never);
   return last;
 }
 

@@ -18,7 +18,7 @@ struct AssetTransportPolicy {
 // When content last arrived, anywhere in the process: it tells a stalled download from a slow one.
 struct AssetTransferActivity {
   static void Touch();
-  static double SecondsSinceLast();
+  static double SecondsSinceLast();  // infinite before the first
 };
 
 }  // namespace orvessa

@@ -49,9 +49,9 @@ struct State {
   std::shared_ptr<Failure> last;  // its check shares it, and so keeps its own when a newer one comes
   Clock* clock = &Clock::System();
   CancelSource lifetime;
+  std::function<Reachability()> network;
   std::atomic<int> failures = 0, successes = 0, gamePing = -1;
   std::atomic<bool> gameAlive = false;
-  std::atomic<Reachability> network = Reachability::LocalNetwork;
 
   std::optional<Failure> Last() {
     const std::lock_guard lock(gate);
@@ -156,7 +156,9 @@ void StartProbeOf(std::unique_lock<std::mutex> lock) {
   State& state = Shared();
   const std::shared_ptr<Failure> failure = state.last;
   if (!failure || failure->probe) return;
-  const Probe probe{state.network, state.gamePing, state.gameAlive};
+  Reachability network = Reachability::LocalNetwork;
+  if (state.network) LogFailure("[NetFailure] the network is not known", [&] { network = state.network(); });
+  const Probe probe{network, state.gamePing, state.gameAlive};
   failure->probe = probe;
   Clock* clock = state.clock;
   const CancelToken lifetime = state.lifetime.Token();
@@ -171,7 +173,10 @@ void NetworkFailureReport::PublishGame(int ping, bool alive) {
   Shared().gameAlive = alive;
 }
 
-void NetworkFailureReport::PublishNetwork(Reachability network) { Shared().network = network; }
+void NetworkFailureReport::WatchNetwork(std::function<Reachability()> network) {
+  const std::lock_guard lock(Shared().gate);
+  Shared().network = std::move(network);
+}
 
 void NetworkFailureReport::Success() { ++Shared().successes; }
 
@@ -248,7 +253,7 @@ void NetworkFailureReport::Reset(Clock& clock) {
   state.failures = state.successes = 0;
   lock.unlock();
   PublishGame(-1, false);
-  PublishNetwork(Reachability::LocalNetwork);
+  WatchNetwork({});
   ended.Cancel();
 }
 

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <exception>
+#include <functional>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -28,8 +29,11 @@ class NetworkFailureReport {
 
   // Every frame, by whoever owns the game connection: its round trip in milliseconds or -1, and whether it is sound.
   static void PublishGame(int ping, bool alive);
-  // What the device says of its network, whenever that changes. At first a local one.
-  static void PublishNetwork(Reachability network);
+  // How to ask the device for its network: it is asked when a check starts, on any thread. Empty: a local one.
+  static void WatchNetwork(std::function<Reachability()> network);
+  static void PublishNetwork(Reachability network) {
+    WatchNetwork([network] { return network; });
+  }
 
   static void Success();
   static void Record(FailedTransfer transfer, const std::exception& error);

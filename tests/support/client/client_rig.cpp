@@ -22,7 +22,8 @@ ClientRig::ClientRig(const RigOptions& options)
     : app({.engine = {options.graphics, options.width, options.height},
            .dataFolder = DataFolder(options, folder),
            .clock = options.clock,
-           .configureHost = options.configureHost},
+           .configureHost = options.configureHost,
+           .world = options.world},
           [&](Device& device) {
             // The machine that runs the tests has no say in the language.
             device.facts.language = options.deviceLanguage;

@@ -20,6 +20,7 @@ struct RigOptions {
   std::function<void(Device&)> prepare;  // puts scripted services in
   FilePath dataFolder;                   // empty: one of its own
   std::function<void(HostConfiguration&)> configureHost;
+  WorldHost* world = nullptr;  // an OpenWorld, for a player who is to get into one
   std::string deviceLanguage = "ru";
 };
 

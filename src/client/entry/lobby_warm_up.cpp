@@ -1,0 +1,76 @@
+#include "client/entry/lobby_warm_up.h"
+
+#include <algorithm>
+
+#include "actors/actor_templates.h"
+#include "actors/template_rules.h"
+#include "client/lobby/character_lobby_panel.h"
+#include "host/asset_gallery.h"
+#include "measure/perf_flags.h"
+#include "runtime/log.h"
+#include "runtime/preferences.h"
+#include "runtime/text.h"
+
+namespace orvessa {
+namespace {
+
+constexpr ByMemory WarmJobs{12, 18, 30};
+
+void AddOnce(std::vector<std::string>& list, std::string_view entry, std::size_t most) {
+  if (!entry.empty() && list.size() < most && std::ranges::find(list, entry) == list.end()) list.emplace_back(entry);
+}
+
+}  // namespace
+
+LobbyWarmUp::LobbyWarmUp(const DeviceFacts& facts, const ClientState& client, const AssetGallery& host,
+                         CharacterPreview& preview, const CharacterLobbyPanel& lobby)
+    : facts(facts), client(client), host(host), preview(preview), lobby(lobby) {
+  preview.Posed = std::bind_front(&LobbyWarmUp::RememberLobbyBody, this);
+  preview.RememberedJobs = std::bind_front(&LobbyWarmUp::LobbyWarmJobs, this);
+}
+
+LobbyWarmUp::~LobbyWarmUp() {
+  preview.Posed = nullptr;
+  preview.RememberedJobs = nullptr;
+}
+
+void LobbyWarmUp::ObserveLobbyWarm() {
+  // Local content counts as ready from the start, but its catalog is read a little later.
+  if (lobbyWarmStarted || !PerfFlags::lobbyWarm || !host.GameContentReady() || !host.State().metadataReady) return;
+  lobbyWarmStarted = true;
+  if (client.stores.world.Player() || client.Stage() == SessionStage::InWorld) return;
+
+  int count = 0;
+  for (const std::string& job : LobbyWarmJobs()) {
+    if (!host.HasNetworkModel(job)) continue;
+    preview.Prewarm(job);
+    ++count;
+  }
+  const bool creation = facts.memoryMb > ByMemory::SmallMegabytes;
+  if (creation) preview.Prewarm(ActorTemplates::ResolveCharacterModel(0, 0, 0));  // whom the creation form shows first
+  LogInfo("OVLoadTiming lobby warm jobs=", count, " creation=", creation);
+}
+
+std::vector<std::string> LobbyWarmUp::LobbyWarmJobs() const {
+  std::string lines = Prefs().GetText(LobbyWarmAllKey);
+  if (lines.empty()) lines = Prefs().GetText(LobbyWarmKey);
+  std::vector<std::string> jobs;
+  for (const std::string_view line : Split(lines, '\n'))
+    for (const std::string_view job : Split(line, '|')) AddOnce(jobs, job, WarmJobs.For(facts.memoryMb));
+  return jobs;
+}
+
+void LobbyWarmUp::RememberLobbyBody(const std::string& body, const std::vector<std::string>& gear) const {
+  if (lobby.OpenView() == CharacterLobbyPanel::View::Create || client.stores.world.Player()) return;
+  std::vector<std::string> jobs{body};
+  for (const std::string& job : gear)
+    if (!job.empty() && jobs.size() < JobsInLine) jobs.push_back(job);
+
+  std::vector<std::string> lines{Join(jobs, "|")};
+  const std::string earlier = Prefs().GetText(LobbyWarmAllKey);
+  for (const std::string_view line : Split(earlier, '\n')) AddOnce(lines, line, LobbyWarmEntries);
+  Prefs().Set(LobbyWarmKey, lines.front());
+  Prefs().Set(LobbyWarmAllKey, Join(lines, "\n"));
+}
+
+}  // namespace orvessa

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "engine/device/device_facts.h"
+#include "session/client_state.h"
+
+namespace orvessa {
+
+class AssetGallery;
+class CharacterLobbyPanel;
+class CharacterPreview;
+
+// Remembers which bodies the lobby has shown, and in the next run loads them while the player is still signing in.
+class LobbyWarmUp {
+ public:
+  static constexpr std::string_view LobbyWarmKey = "lobby.warm", LobbyWarmAllKey = "lobby.warm.all";
+  static constexpr std::size_t LobbyWarmEntries = 7, JobsInLine = 16;
+
+  // Installs itself in the preview for as long as it lives.
+  LobbyWarmUp(const engine::DeviceFacts& facts, const ClientState& client, const AssetGallery& host,
+              CharacterPreview& preview, const CharacterLobbyPanel& lobby);
+  LobbyWarmUp(const LobbyWarmUp&) = delete;
+  ~LobbyWarmUp();
+
+  // Once a frame. It acts once in a run.
+  void ObserveLobbyWarm();
+  // The newest first, and as many as the device has memory for.
+  std::vector<std::string> LobbyWarmJobs() const;
+  void RememberLobbyBody(const std::string& body, const std::vector<std::string>& gear) const;
+
+ private:
+  const engine::DeviceFacts& facts;
+  const ClientState& client;
+  const AssetGallery& host;
+  CharacterPreview& preview;
+  const CharacterLobbyPanel& lobby;
+  bool lobbyWarmStarted = false;
+};
+
+}  // namespace orvessa

@@ -1,0 +1,44 @@
+#include "client/entry/report_context.h"
+
+#include <utility>
+
+#include "engine/device/device.h"
+#include "engine/device/power.h"
+#include "measure/crash_reports.h"
+#include "runtime/numbers.h"
+#include "runtime/text.h"
+
+namespace orvessa {
+namespace {
+
+constexpr int LongestStatus = 200;
+constexpr const char* BatteryStatusNames[] = {"Unknown", "Charging", "Discharging", "NotCharging", "Full"};
+
+}  // namespace
+
+std::string ReportContext::CrashReportContext() {
+  const GameSession* session = client.session.get();
+  const std::string_view stage = session ? StageName(session->Stage()) : "none";
+  if (stage != reportedStage) CrashReports::Event(Concat("stage ", std::exchange(reportedStage, stage), " → ", stage));
+
+  std::string text;
+  const auto line = [&text](const auto&... pieces) { text += Concat(pieces..., '\n'); };
+  line("stage: ", stage);
+  line("ping_ms: ", session ? session->RoundTripMilliseconds() : -1,
+       session && session->ConnectionUnstable() ? " (unstable)" : "");
+  line("fps: ", engine.frame.delta > 0 ? TruncateTo<int>(RoundEven(1 / engine.frame.delta)) : -1);
+  const WorldState& world = client.stores.world;
+  if (const WorldEntity* player = world.Player()) {
+    line("character: ", player->name);
+    line("position: ", player->position.x, ' ', player->position.y, ' ', player->position.z);
+  }
+  line("entities: ", world.Entities().size(), ", visible: ", actors.visible.size());
+  line("preparing_world: ", client.preparingWorld);
+  if (!client.worldLoadError.empty()) line("world_error: ", client.worldLoadError);
+  if (!client.message.empty()) line("status: ", Cut16(client.message, LongestStatus));
+  const BatteryFigures battery = engine.device.power ? engine.device.power->Battery() : BatteryFigures();
+  line("battery: ", RoundTo<int>(battery.level * 100), "% ", BatteryStatusNames[int(battery.status)]);
+  return text;
+}
+
+}  // namespace orvessa

@@ -1,0 +1,28 @@
+#include "client/entry/world_region_recovery.h"
+
+#include <utility>
+
+#include "protocol/localization.h"
+#include "runtime/log.h"
+
+namespace orvessa {
+
+void WorldRegionRecovery::RecoverFaultedWorldLoad(std::string_view kind, const std::exception& error) {
+  LogWarning(kind, " faulted · ", ErrorName(error), " · ", error.what(), '\n', DescribeError(error));
+  if (!client.preparingWorld) return;
+  const std::optional<CancelSource> entry = std::exchange(client.worldEntry, std::nullopt);
+  client.preparingWorld = client.busy = false;
+  ui.toolkitDirty = true;
+  if (client.Stage() == SessionStage::InWorld)
+    client.message = client.worldLoadError = L::T("Загрузка локации прервалась: ") + error.what();
+  if (entry) LogFailure("OVWorldEntry cancelling a faulted load", [&] { entry->Cancel(); });
+}
+
+void WorldRegionRecovery::ObserveWorldRegionFailure(const std::exception* error) {
+  unavailableWorldRegion.reset();
+  if (error && IsExactly<WorldRegionUnavailableError>(*error))
+    unavailableWorldRegion.emplace(static_cast<const WorldRegionUnavailableError&>(*error));
+  ui.toolkitDirty = true;
+}
+
+}  // namespace orvessa

@@ -1,0 +1,60 @@
+#include "client/exit/close_game_prompt.h"
+
+#include "engine/device/device.h"
+#include "engine/device/soft_keyboard.h"
+#include "engine/input/input.h"
+#include "protocol/localization.h"
+
+namespace orvessa {
+
+CloseGamePrompt::CloseGamePrompt(Engine& engine, const ClientState& client, UiState& ui, InterfaceDocument& document,
+                                 GameExit& exit)
+    : engine(engine), client(client), ui(ui), document(document), exit(exit) {
+  // A key that goes down into the tree and does not come up again was taken there.
+  const auto note = [this](bool taken) {
+    return [this, taken](KeyDown& event) {
+      if (event.key == Key::Escape) backTakenFrame = taken ? this->engine.frame.number : -1;
+    };
+  };
+  backEnters = document.panel->Root()->Listen<KeyDown>(note(true), Phase::TrickleDown);
+  backReturns = document.panel->Root()->Listen<KeyDown>(note(false));
+}
+
+bool CloseGamePrompt::BackPressed() const {
+  if (!engine.input.Pressed(Key::Escape) || backTakenFrame == engine.frame.number) return false;
+  const auto& keyboard = engine.device.keyboard;
+  return !keyboard || keyboard->State() != KeyboardState::Open;
+}
+
+void CloseGamePrompt::UpdateCloseGameBackButton() {
+  if (client.applicationPaused) return;
+  if (client.Stage() == SessionStage::InWorld) return SetOpen(false);
+  if (BackPressed()) ui.closeGamePrompt ? DismissCloseGamePrompt() : ShowCloseGamePrompt();
+}
+
+void CloseGamePrompt::SetOpen(bool open) { ui.toolkitDirty |= std::exchange(ui.closeGamePrompt, open) != open; }
+
+void CloseGamePrompt::ShowCloseGamePrompt() {
+  closeGamePromptFrame = engine.frame.number;
+  document.toolkit.HideTooltip();
+  SetOpen(true);
+}
+
+void CloseGamePrompt::DismissCloseGamePrompt() {
+  if (engine.frame.number != closeGamePromptFrame) SetOpen(false);
+}
+
+void CloseGamePrompt::BuildCloseGamePrompt(const Ref<Element>& layer) {
+  ToolkitUI& toolkit = document.toolkit;
+  const auto dismiss = [this] { DismissCloseGamePrompt(); };
+  const ToolkitWindow window = toolkit.Window(layer, L::T("Выход из игры"), dismiss);
+  window.shell->SetName("close-game-confirmation");
+  window.shell->AddClass("close-game-confirmation small-dialog");
+  ToolkitUI::Text(window.body, L::T("Закрыть игру?"), "close-game-question");
+  toolkit.Button(window.footer, L::T("Отмена"), dismiss)->SetName("close-game-cancel");
+  toolkit.Button(
+             window.footer, L::T("Выйти"), [this] { exit.QuitGameApplication(); }, "primary")
+      ->SetName("close-game-confirm");
+}
+
+}  // namespace orvessa
