@@ -127,7 +127,7 @@ TEST_F(Languages, EverySignOfTheLanguageFilesHasAGlyph) {
   engine::Fonts fonts;
   std::vector<ResourceName> files = ListResources("Localization");
   ASSERT_GE(files.size(), 2u);
-  files.push_back({"Mobile/Classes/catalog", "json"});
+  for (const char* bilingual : {"Mobile/Classes/catalog", "LoadingTips/tips"}) files.push_back({bilingual, "json"});
   for (const ResourceName& file : files) {
     const std::string text = ReadTextResource(file.path).value();
     EXPECT_NO_THROW(JsonDocument(text).Root()) << file.path;
