@@ -269,7 +269,8 @@ Task<> CharacterLobbyPanel::Restore() {
 // ---- The server's question
 
 Task<> CharacterLobbyPanel::AnswerSelection(Snapshot<CharacterSelectionPrompt> prompt, const DialogueRow* row) {
-  if (std::exchange(promptBusy, true)) co_return;
+  if (promptBusy || !client.session || client.session->SelectionPrompt() != prompt) co_return;
+  promptBusy = true;
   const AtExit done([this] { promptBusy = false; });
   notice.clear();
   co_await Attempt([&] { return client.session->AnswerCharacterSelection(prompt, row); });
