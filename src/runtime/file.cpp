@@ -99,6 +99,9 @@ void File::Flush() {
   if (Uninterrupted([&] { return ::fsync(descriptor); }) != 0) ThrowFileError("flush", path);
 }
 
+// Only a hint: what goes wrong shows in Flush.
+void File::StartFlush() { ::sync_file_range(descriptor, 0, 0, SYNC_FILE_RANGE_WRITE); }
+
 FileInfo File::Info() const {
   struct stat status;
   if (::fstat(descriptor, &status) != 0) ThrowFileError("examine", path);

@@ -34,6 +34,8 @@ class File {
   void SetSize(std::int64_t size);
   // Returns when the content is on the device.
   void Flush();
+  // Lets the device begin with what is written so far, without waiting: a later Flush has less to do.
+  void StartFlush();
   // Of what was opened, whatever the path names by now.
   FileInfo Info() const;
   const FilePath& Path() const { return path; }

@@ -7,7 +7,7 @@ namespace orvessa {
 namespace {
 
 // Small enough to be hashed while it is still in the processor's cache.
-constexpr std::size_t HashStepBytes = 256 * Kibibyte;
+constexpr std::size_t HashStepBytes = 128 * Kibibyte;
 
 template <class... Kinds>
 bool IsOneOf(const Error& error) {

@@ -15,7 +15,9 @@ IncomingFile::IncomingFile(const FilePath& temporary, Start start) : file(tempor
 void IncomingFile::Append(ByteSpan bytes) {
   if (streamed) streamed->Append(bytes);
   file.Write(bytes);
-  size += std::ssize(bytes);
+  const std::int64_t before = std::exchange(size, size + std::ssize(bytes));
+  // The device then works while the rest is still coming.
+  if (size / Mebibyte != before / Mebibyte) file.StartFlush();
 }
 
 bool IncomingFile::HasHash(std::string_view hash, const CancelToken& token) {

@@ -238,7 +238,7 @@ Task<Bytes> VerifiedBlobReader::Read(FilePath path, UIBlob reference, CancelToke
 
 Bytes VerifiedBlobReader::ReadBlocking(const FilePath& path, const UIBlob& reference, const CancelToken& token) {
   constexpr const char* changed = "Cached asset size changed";
-  constexpr std::size_t step = 64 * Kibibyte;
+  constexpr std::size_t step = 128 * Kibibyte;
   ValidateBlob(reference);
   const ProfileSpan span("read", reference.sha256, reference.bytes);
   File file(path, File::Mode::Read);

@@ -15,6 +15,8 @@ namespace {
 
 // The transport ends a slow request first, so that it is tried again; the fetch's own deadline is the last resort.
 constexpr double AttemptDeadlineGrace = 30;
+// Storing a tag costs about as much as storing such a blob, so it is done only when its transfer breaks off.
+constexpr std::int64_t SmallBlobBytes = 256 * Kibibyte;
 constexpr const char* AbsentOffline = "Verified asset is absent from the offline cache";
 
 Uri CheckedOrigin(Uri origin) {
@@ -244,11 +246,17 @@ Task<> AssetBlobDownloader::Receive(const Job* job, HttpResponse response, std::
   {
     auto receiving = AssetLoadDiagnostics::Measure(AssetLoadStage::HttpBodyDisk, job->token);
     Demand(file.Size() == start, "Partial asset changed during transfer");
-    job->WriteETag(response.headers.Find("ETag").value_or(""));
+    const auto keepTag = [&] { job->WriteETag(response.headers.Find("ETag").value_or("")); };
+    const bool small = job->blob.Bytes() <= SmallBlobBytes;
+    if (!small) keepTag();
+    AtExit interrupted([&] {
+      if (small) IgnoringDiskFaults(keepTag);
+    });
     const auto arrived = [&](std::int64_t bytes) { receiving.ReceivedBytes(bytes); };
     co_await ReceiveBody(response.body, &file, job->blob.Bytes(), "Asset response exceeds manifest size", arrived,
                          job->token);
     if (file.Size() != job->blob.Bytes()) throw IoError("Asset transfer interrupted before expected size");
+    interrupted.Dismiss();
     receiving.Complete();
   }
   Demand(
