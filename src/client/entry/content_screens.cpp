@@ -27,7 +27,6 @@ void ContentScreens::BuildWorldLoadFailure(const Ref<Element>& parent) {
   const Ref<Element> panel = ToolkitUI::Box(parent, "world-load-failure");
   ToolkitUI::Text(panel, L::T("Не удалось загрузить локацию"), "section");
   ToolkitUI::Text(panel, client.worldLoadError, "auth-status");
-  BuildNetworkCard(panel, client.worldLoadError);
 
   const Ref<Element> actions = ToolkitUI::Box(panel, "row auth-actions");
   if (recovery.RetryWorldRegion) {
@@ -41,6 +40,7 @@ void ContentScreens::BuildWorldLoadFailure(const Ref<Element>& parent) {
   };
   toolkit.Button(actions, L::T("Выход"), leave)->SetName("world-load-leave");
   BuildWorldCatalogRecovery(panel, !client.busy);
+  BuildNetworkCard(panel, client.worldLoadError);  // last: it is as high as a phone's screen
 }
 
 void ContentScreens::BuildWorldPackDownload(const Ref<Element>& parent) {

@@ -32,7 +32,12 @@ void CloseGamePrompt::UpdateCloseGameBackButton() {
   if (BackPressed()) ui.closeGamePrompt ? DismissCloseGamePrompt() : ShowCloseGamePrompt();
 }
 
-void CloseGamePrompt::SetOpen(bool open) { ui.toolkitDirty |= std::exchange(ui.closeGamePrompt, open) != open; }
+void CloseGamePrompt::SetOpen(bool open) {
+  if (std::exchange(ui.closeGamePrompt, open) == open) return;
+  document.root->ToggleClass("asking-to-close",
+                             open);  // the notice lies above all layers, and would cover the question
+  ui.toolkitDirty = true;
+}
 
 void CloseGamePrompt::ShowCloseGamePrompt() {
   closeGamePromptFrame = engine.frame.number;

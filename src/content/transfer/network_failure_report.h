@@ -31,9 +31,6 @@ class NetworkFailureReport {
   static void PublishGame(int ping, bool alive);
   // How to ask the device for its network: it is asked when a check starts, on any thread. Empty: a local one.
   static void WatchNetwork(std::function<Reachability()> network);
-  static void PublishNetwork(Reachability network) {
-    WatchNetwork([network] { return network; });
-  }
 
   static void Success();
   static void Record(FailedTransfer transfer, const std::exception& error);

@@ -80,7 +80,6 @@ TEST(ExitWindow, ReportsTheVisitAndLeadsBackToTheLobby) {
   rig.Enter();
   rig.OpenExitWindow();
   EXPECT_EQ(rig.player.Text("#exit-report-ostra"), "0");
-  EXPECT_EQ(rig.player.Text("#exit-report-time"), "0 ч. 0 мин.");
   rig.servers.Send(packets::Currency(rig.client.stores.inventorySkills.Ostra() + 12500, 1));
   rig.Until([&] { return rig.player.Text("#exit-report-ostra") == "12\u00a0500"; });
   rig.Play("tap #exit-report-reset");
@@ -96,6 +95,18 @@ TEST(ExitWindow, ReportsTheVisitAndLeadsBackToTheLobby) {
   rig.Enter();
   EXPECT_FALSE(rig.Sees("#exit-game-window"));
   EXPECT_EQ(rig.features.exit.report.Ostra(), 0);
+}
+
+TEST(ExitWindow, NamesDaysOnlyWhenThereAreSome) {
+  ManualClock clock;
+  ClientRig rig({.clock = &clock});
+  rig.features.exit.report.Begin();
+  for (const auto& [seconds, text] : {std::pair(86'399, "23 ч. 59 мин."), {3'901, "1 д. 1 ч. 5 мин."}}) {
+    clock.Advance(seconds);
+    rig.features.document.modal->Clear();
+    rig.features.exit.BuildExitWindow(rig.features.document.modal);
+    EXPECT_EQ(rig.player.Text("#exit-report-time"), text);
+  }
 }
 
 TEST(ExitWindow, WaitsForTheServerWhichMayRefuse) {

@@ -76,7 +76,7 @@ TEST(EntryScreens, FitEveryScreenOnTheWayOut) {
   NetworkFailureReport::Record({*Uri::Parse("https://127.0.0.1:1/"), MakeHttpTransport({}), "blobs/3f/3fa9"},
                                IoError("Connection reset"));
   rig.client.worldLoadError = "Asset transfer failed";
-  Look(rig, "network", {".auth-window"});
+  Look(rig, "network", {".auth-window", "#world-load-retry"});
 }
 
 }  // namespace

@@ -294,7 +294,7 @@ TEST_F(FailureReportTest, TheVerdictFollowsTheCheck) {
   for (std::size_t done = 0; const auto& [fault, gameAlive, network, text] : cases) {
     NetworkFailureReport::Reset(clock);
     NetworkFailureReport::PublishGame(-1, gameAlive);
-    NetworkFailureReport::PublishNetwork(network);
+    NetworkFailureReport::WatchNetwork([kind = network] { return kind; });
     server.Behave();
     server.Misbehave("game", fault);
     Fail("/android/a");
