@@ -67,7 +67,8 @@ bool LoginRejectedError::Fatal() const { return banned || (loginServer && IsAmon
 
 bool RecoverableFailure(const std::exception_ptr& error) {
   if (IsAnyOf<LoginRejectedError, DataError, GuardRejectedError, BackgroundLimitError>(error)) return false;
-  return IsAnyOf<IoError, TimeoutError, DisposedError, CancelledError>(error) || SocketErrorIn(error);
+  // A CryptoError is a TLS record that was damaged on its way.
+  return IsAnyOf<IoError, CryptoError, TimeoutError, DisposedError, CancelledError>(error) || SocketErrorIn(error);
 }
 
 std::string ConnectionFailureMessage(const std::exception_ptr& error) {

@@ -23,7 +23,11 @@ bool Retryable(const std::exception_ptr& error) {
 std::string Describe(const std::exception_ptr& error) {
   if (ErrorAs<CancelledError>(error)) return L::T("Переподключение отменено");
   const auto* timeout = ErrorAs<TimeoutError>(error);
-  return timeout && timeout->Cause() ? Concat(MessageOf(error), ": ", MessageOf(timeout->Cause())) : MessageOf(error);
+  const std::exception_ptr cause = timeout ? timeout->Cause() : nullptr;
+  if (!cause) return MessageOf(error);
+  // A handshake that runs out of time ends as a cancellation, whose own message tells the player nothing.
+  const bool ranOutOfTime = ErrorAs<CancelledError>(cause);
+  return Concat(MessageOf(error), ": ", ranOutOfTime ? ConnectionFailureMessage(cause) : MessageOf(cause));
 }
 
 // Checks that the last step has led to a stage, and takes the events that it left: the last one is its result.

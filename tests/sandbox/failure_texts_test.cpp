@@ -60,8 +60,6 @@ class FailureTexts : public TestWithParam<SandboxRoad> {
       stage.clock.Advance(seconds);
       WaitUntil([&] { return !stage.player.LastFailure().empty(); });
       EXPECT_THAT(stage.player.LastFailure(), text);
-      // That cut may come a moment before the session counts as in the world, or a moment after.
-      if (step == Step::Enter && fault.kind == Fault::Kind::Cut) continue;
       IsInWorld(step) && fault.kind != Fault::Kind::Refuse ? ExpectBack(stage.player)
                                                            : ExpectStopped(stage.player, text);
     }

@@ -107,6 +107,18 @@ TEST_F(Reconnector, StopsBeforeAPauseThatWouldOverrunItsBudget) {
   EXPECT_EQ(reconnector->Attempts(), 15);
 }
 
+TEST_F(Reconnector, SaysInThePlayersWordsThatTheServerStayedSilent) {
+  const Task<ReconnectResult> run = reconnector->Reconnect();
+  for (const double pause : {0.5, 1.0, 2.0, 4.0, 0.0}) {
+    server->Greet();
+    server->Receive();
+    clock.Advance(20);
+    if (pause > 0) SitOutPause(pause);
+  }
+  ExpectFailure(run,
+                "Не удалось восстановить соединение за 90 секунд: Превышено время подключения. Попробуй войти снова.");
+}
+
 TEST_F(Reconnector, BreaksOffASlowAttemptAndCutsAPauseShortForANewNetwork) {
   const Task<ReconnectResult> run = reconnector->Reconnect();
   server->Play(3);

@@ -93,16 +93,11 @@ Task<> CharacterSelection::EnterWorld() {
     throw InvalidOperationError(failure.error ? failure.text : "Confirmed character selection required");
   }
   try {
-    // Both take their turn before the stage lets other requests out. If the first fails, so does the second.
-    const auto game = core->GameConnection();
-    game->Send(SessionRequests::EnterWorld(), core->Lifetime()).Ignore();
-    const Task<> hello = game->Send(SessionRequests::Hello(), core->Lifetime());
-    hello.Ignore();
     confirmed = false;
     core->queue.PublishBacklog(std::exchange(backlog, {}).events);
-    core->Set(SessionStage::InWorld, L::T("В игровом мире"));
+    const Task<> announced = core->Enter(L::T("В игровом мире"));
     lock.unlock();
-    co_await hello;
+    co_await announced;
     monitor->StartConnectionMonitor();
   } catch (...) {
     if (lock) lock.unlock();

@@ -2,6 +2,7 @@
 
 #include "runtime/log.h"
 #include "runtime/text_numbers.h"
+#include "session/conversation/session_requests.h"
 #include "session/session_errors.h"
 
 namespace orvessa {
@@ -17,6 +18,21 @@ void SessionCore::Set(SessionStage next, std::string message) {
   if (ended) throw CancelledError(Lifetime());
   stage = next;
   queue.Publish({.stage = next, .message = std::move(message)});
+}
+
+Task<> SessionCore::Enter(std::string message) {
+  std::lock_guard lock(entryGate);
+  // The stage comes first, so that a connection that breaks over these requests is lost in the world, and is mended.
+  Set(SessionStage::InWorld, std::move(message));
+  const auto connection = GameConnection();
+  // If the first fails, so does the second.
+  connection->Send(SessionRequests::EnterWorld(), Lifetime()).Ignore();
+  return connection->Send(SessionRequests::Hello(), Lifetime());
+}
+
+bool SessionCore::HasEntered() const {
+  std::lock_guard lock(entryGate);
+  return stage == SessionStage::InWorld;
 }
 
 void SessionCore::PublishLobbyNotice(std::string message) {
@@ -56,7 +72,7 @@ Task<bool> SessionCore::Ask(Bytes request, Task<bool> reply, double seconds, std
 }
 
 Task<bool> SessionCore::SendWorld(Bytes request) {
-  if (Stage() != SessionStage::InWorld) co_return false;
+  if (!HasEntered()) co_return false;
   const CancelToken intent = MacroRequestIntent().Get();
   try {
     co_await GameConnection()->Send(std::move(request), Lifetime(), intent);

@@ -15,7 +15,7 @@
 namespace orvessa {
 
 // What the conversations of one session share: its stage, its connections, its queue, and the way it ends.
-// Locks nest in one order: the selection's, the lobby's, this one, the queue's.
+// Locks nest in one order: the selection's, the lobby's, the entry's, this one, the queue's.
 class SessionCore final : public WorkerTasks {
  public:
   struct Failure {
@@ -37,6 +37,8 @@ class SessionCore final : public WorkerTasks {
 
   // Changes the stage and says so. CancelledError once the session has ended.
   void Set(SessionStage next, std::string message);
+  // The same for InWorld, which it also tells the server. The task completes when that is written.
+  Task<> Enter(std::string message);
   void PublishLobbyNotice(std::string message);
 
   // From here on the end of the session closes it. Closes it at once and throws when that has come already.
@@ -64,9 +66,11 @@ class SessionCore final : public WorkerTasks {
   ConnectionHealth health;
 
  private:
+  bool HasEntered() const;
   Failure Describe(std::exception_ptr error) const;
   void End(std::unique_lock<std::mutex> lock, SessionEvent last);
 
+  mutable std::mutex entryGate;  // lets no request get ahead of those that enter the world
   mutable std::mutex gate;
   std::atomic<SessionStage> stage = SessionStage::Disconnected;
   std::atomic<bool> ended = false;
