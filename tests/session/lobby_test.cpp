@@ -145,6 +145,19 @@ TEST_F(Lobby, PacketsBetweenChoiceAndEntryAreHeldBackAndPrecedeTheStage) {
   EXPECT_THAT(TakeEvents(), ElementsAre("InWorld: 4a01", "InWorld: 4a02", "InWorld: В игровом мире", "InWorld: 4a03"));
 }
 
+TEST_F(Lobby, NoRequestOfAnotherThreadGetsAheadOfTheEntry) {
+  ReachEntering();
+  std::atomic<bool> trying = false;
+  const Task<> eager = RunOnWorker([&] {
+    for (trying = true; session->Stage() == SessionStage::Entering;) continue;
+    session->SendWorld({0x99}).Detach();
+  });
+  WaitUntil([&] { return trying.load(); });
+  ReachWorld();
+  Await(eager);
+  EXPECT_THAT(Requests(), ElementsAre("99"));
+}
+
 TEST_F(Lobby, AWrongAnswerToTheChoiceEndsTheSession) {
   const std::pair<std::vector<Bytes>, const char*> cases[] = {
       {{{0x0B}, {0x0B}}, "Repeated character selection confirmation"},

@@ -5,9 +5,12 @@
 #include <random>
 
 #include "samples.h"
+#include "sandbox/packets/handshake_packets.h"
 #include "state/combat/combat_presentation.h"
 #include "state/combat/combat_state.h"
 #include "state/inventory/inventory_skills_state.h"
+#include "state/lobby/character_lobby.h"
+#include "state/lobby/character_selection_prompt.h"
 #include "state/messages/npc_dialogue.h"
 #include "state/packet_checks.h"
 #include "state/world/compass_zone.h"
@@ -259,6 +262,22 @@ Packets Pages() {
           Begin(ServerOpcode::PremiumPage).D(1).S("<p>p").D(2).D(0).Bytes()};
 }
 
+struct ComparableLobby : CharacterLobby {
+  auto Fields() const {
+    return std::tuple(Slots(), Templates(), MaximumSlots(), CreationLocked(), LastOpcode(), Error(), Revision());
+  }
+  bool operator==(const ComparableLobby& other) const { return Fields() == other.Fields(); }
+};
+
+Packets LobbyAnswers() {
+  return {CharacterList(std::vector{Slot(1), Slot(2)}),
+          Templates(std::vector<CharacterTemplate>{{.race = 0, .classId = 10}, {.race = 1, .classId = 18}}),
+          CreationAccepted(),
+          CreationRefused(2),
+          DeletionAccepted(),
+          DeletionRefused(3)};
+}
+
 const EffectList Buffs{{1204, 2, 0, 3, 60}, {1068, 1, 0, 4, -1}, {1040, 1, 0, 5, 40000}};
 
 std::function<Packets()> Just(Packets all) {
@@ -295,11 +314,11 @@ const std::vector<Family>& Families() {
       {"Sounds", OfDecoder(MainPlaySound::Decode), Just({PlaySound({1, "town_theme"})})},
       {"Cinema", OfDecoder(MainCinemaFrame::TryRead), [] { return Packets{CinemaFrame(Broadcast())}; }},
       {"Pages", OfDecoder(NpcDialogue::Decode), Pages},
-      {"CharacterLists", OfDecoder([](ByteSpan packet) {
-         WireReader reader = BodyOf(packet);
-         WorldState::Characters(reader);
-       }),
-       Just({CharacterList(std::vector{Slot(1), Slot(2)})})},
+      {"Lobby", Of<ComparableLobby>(), LobbyAnswers},
+      {"Prompts", OfDecoder([](ByteSpan packet) { CharacterSelectionPrompt::Decode(packet, 501); }),
+       Just({NpcPage(0,
+                     "<a action='bypass -h char_login confirm 7 501'>Войти</a>"
+                     "<a action='bypass -h char_login cancel 7'>Отмена</a>")})},
   };
   return all;
 }
