@@ -129,6 +129,8 @@ Task<> Reconnect::RunReconnect(std::shared_ptr<GameSession> failed) {
     client.message = L::T("Соединение восстановлено");
     BindReconnect(result.session);
   } else {
+    // Its last event, which would have said this, is never taken.
+    if (client.Stage() == SessionStage::Failed) client.message = result.session->LastFailure();
     GiveUp(result.session);
   }
 }

@@ -169,6 +169,7 @@ Task<> SignIn::SelectAccountWorld(GameServerEntry server) {
 
 void SignIn::ObserveSavedAccountEvent(const SessionEvent& event) {
   if (event.stage == SessionStage::Disconnected || event.stage == SessionStage::Failed) {
+    refusals += event.stage == SessionStage::Failed;
     pending.reset();
     return savedRoute.ClearTarget();
   }

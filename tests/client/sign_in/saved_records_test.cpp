@@ -5,6 +5,7 @@
 #include "client/sign_in/saved_account_route.h"
 #include "client/sign_in/saved_account_vault.h"
 #include "client/sign_in/saved_character_classes.h"
+#include "protocol/localization.h"
 #include "runtime/preferences.h"
 #include "session/game_session.h"
 #include "support/await.h"
@@ -95,6 +96,7 @@ TEST(SavedAccountVault, CallsKeepTheirOrderBehindASlowOne) {
 }
 
 TEST(SavedAccountVault, FailsInItsOwnWords) {
+  L::Publish({}, nullptr);
   const auto device = std::make_shared<TalkingVault>();
   const auto vault = std::make_shared<SavedAccountVault>(device);
   for (const char* snapshot : {"", "null", R"({"status":"ready"})"}) {
