@@ -76,8 +76,8 @@ bool Application::Run() {
   engine.Run();
 
   if (!options.screenshot.empty()) engine.savePicture(RealPath(options.screenshot));
-  if (script && script->Failure()) LogError("[Script] ", *script->Failure());
-  return !script || !script->Failure();
+  if (script && !script->IsFinished()) LogError("[Script] The program ended before the script did");
+  return !script || (script->IsFinished() && !script->Failure());
 }
 
 }  // namespace orvessa

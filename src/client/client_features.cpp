@@ -2,23 +2,10 @@
 
 #include "engine/device/device.h"
 #include "protocol/localization.h"
-#include "runtime/numbers.h"
 #include "state/combat/combat_presentation.h"
+#include "ui/shell/display_scale.h"
 
 namespace orvessa {
-namespace {
-
-// A monitor stands further away than a phone is held, so a unit has fewer dots there.
-constexpr float PhoneDotsPerInch = 160, MonitorDotsPerInch = 96, UnitsHighWithoutDpi = 480, LowestScale = 0.5f;
-
-float DisplayScale(const DeviceFacts& facts) {
-  if (facts.dpi <= 0) return std::max(LowestScale, float(facts.height) / UnitsHighWithoutDpi);
-  if (facts.isPhone) return facts.dpi / PhoneDotsPerInch;
-  // In quarters, so that a monitor of 93 or 101 dots draws hairlines and text on whole pixels.
-  return std::max(1.0f, RoundEven(facts.dpi / MonitorDotsPerInch * 4) / 4);
-}
-
-}  // namespace
 
 ClientFeatures::ClientFeatures(Engine& engine, SceneObject& root, const ClientOptions& options,
                                DisconnectFunction disconnectClient)

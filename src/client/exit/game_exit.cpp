@@ -128,9 +128,8 @@ void GameExit::ResetExitReport() {
 void GameExit::QuitGameApplication() {
   ui.closeGamePrompt = false;
   client.applicationQuitting = true;
-  document.root->Show(false);
   if (client.session) LogFailure("[Client] closing the session failed", [this] { client.session->Dispose(); });
-  engine.Quit();
+  engine.Quit();  // this frame is the last: the screen stays as it is, so the window closes without a flash
 }
 
 }  // namespace orvessa

@@ -60,6 +60,9 @@ bool Display::Open(Graphics graphics) {
     SDL_GL_SetSwapInterval(1);
     ReadMonitor();
     FollowWindow();
+  } else {
+    constexpr float ordinaryMonitorDpi = 96;  // so that the same pictures come out as in a window
+    facts.dpi = ordinaryMonitorDpi;
   }
   return true;
 }

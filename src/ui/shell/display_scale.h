@@ -1,0 +1,11 @@
+#pragma once
+
+#include "engine/device/device_facts.h"
+#include "import/base.h"
+
+namespace orvessa {
+
+// How many pixels a unit of the interface has on this display.
+float DisplayScale(const DeviceFacts& facts);
+
+}  // namespace orvessa
