@@ -20,7 +20,7 @@ constexpr int FrameRateOutsideWorld = 30, FrameRateOfDisplay = -1;
 constexpr float LowestScale = 0.5f, HighestScale = 8;
 // A notch takes less room than the system reserves for it.
 constexpr float SideInsetShare = 0.5f;
-constexpr float CompactBelowHeight = 330, LowBelowHeight = 480, NarrowBelowWidth = 620;
+constexpr float CompactBelowHeight = 330, LowBelowHeight = 460, SnugBelowWidth = 780, NarrowBelowWidth = 620;
 constexpr double FaultWindowSeconds = 30, LongestWaitForHands = 1;
 constexpr int LoggedFaults = 3;
 
@@ -91,6 +91,7 @@ void UiPass::LayOutSafeArea() {
       .Set(style::Bottom, ui.keyboardLift.value_or(bottom) / scale);
   document.root->ToggleClass("compact", safe.height / scale < CompactBelowHeight);
   document.root->ToggleClass("low", safe.height / scale < LowBelowHeight);
+  document.root->ToggleClass("snug", safe.width / scale < SnugBelowWidth && safe.width / scale >= NarrowBelowWidth);
   document.root->ToggleClass("narrow", safe.width / scale < NarrowBelowWidth);
 }
 

@@ -10,7 +10,8 @@ struct Size {
   int width, height;
   float scale;
 };
-constexpr Size Sizes[] = {{800, 360, 1}, {1280, 720, 1}, {2400, 1080, 2.75f}, {1024, 768, 1}, {720, 1280, 2}};
+constexpr Size Sizes[] = {{800, 360, 1},     {1280, 720, 1}, {2400, 1080, 2.75f},
+                          {1024, 768, 1.6f}, {720, 1280, 2}, {640, 360, 1}};
 
 // Every state, at every size and in both languages. With ORVESSA_PICTURES set, each is drawn and kept.
 struct SignInLook : testing::Test {
