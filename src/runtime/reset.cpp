@@ -41,8 +41,8 @@ void ResetRuntime(double patience) {
     MainThread::RunUntil([&] { return alive() <= 0 && WorkersAreIdle(); }, patience);
   } catch (const TimeoutError&) {
     problem = Concat(alive(), " coroutines are still alive", WorkersAreIdle() ? "" : ", and a worker is still busy");
-    lostBefore += alive();
   }
+  lostBefore = detail::PromiseBase::Alive();  // also downwards: one that ended late must not hide a later leak
   for (const auto reset : TheResets().Now()) reset();
   MainThread::Reset();
   ResetWorkerCount();
