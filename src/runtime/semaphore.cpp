@@ -10,7 +10,7 @@ void Permit::Release() {
 
 Task<Permit> Permits::Acquire(const CancelToken& token) {
   if (token.IsCancelled()) return Task<Permit>::Failed(std::make_exception_ptr(CancelledError(token)));
-  std::unique_lock lock(gate);
+  std::unique_lock lock(*gate);
   if (free > 0) {
     --free;
     lock.unlock();
@@ -26,20 +26,20 @@ Task<Permit> Permits::Acquire(const CancelToken& token) {
 }
 
 std::optional<Permit> Permits::TryAcquire() {
-  std::lock_guard lock(gate);
+  std::lock_guard lock(*gate);
   if (free <= 0) return std::nullopt;
   --free;
   return Permit(shared_from_this());
 }
 
 int Permits::Free() {
-  std::lock_guard lock(gate);
+  std::lock_guard lock(*gate);
   return free;
 }
 
 void Permits::TakeBack() {
   for (;;) {
-    std::unique_lock lock(gate);
+    std::unique_lock lock(*gate);
     if (waiting.empty()) {
       ++free;
       return;

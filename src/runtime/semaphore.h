@@ -36,14 +36,14 @@ class Permit {
 
 class detail::Permits : public std::enable_shared_from_this<Permits> {
  public:
-  explicit Permits(int count) : free(count) {}
+  Permits(int count, std::shared_ptr<std::mutex> gate) : gate(std::move(gate)), free(count) {}
   Task<Permit> Acquire(const CancelToken& token);
   std::optional<Permit> TryAcquire();
   int Free();
   void TakeBack();
 
  private:
-  std::mutex gate;
+  const std::shared_ptr<std::mutex> gate;
   int free;
   std::list<std::weak_ptr<StateOf<Permit>>> waiting;
 };
@@ -52,7 +52,7 @@ class detail::Permits : public std::enable_shared_from_this<Permits> {
 // permits.
 class Semaphore {
  public:
-  explicit Semaphore(int count) : permits(std::make_shared<detail::Permits>(count)) {}
+  explicit Semaphore(int count) : permits(std::make_shared<detail::Permits>(count, std::make_shared<std::mutex>())) {}
   Semaphore(const Semaphore&) = delete;
 
   Task<Permit> Acquire(CancelToken token = {}) { return permits->Acquire(token); }
@@ -86,15 +86,17 @@ class KeyedLocks {
     }
   };
 
-  // A lock lives through its permit, which goes from holder to waiter.
+  // A lock lives through its permit, which goes from holder to waiter. All locks share the table's gate: only so does
+  // the holder of a fresh one see what was written under the one that has just gone.
   std::shared_ptr<detail::Permits> LockOf(const K& key) {
     std::lock_guard lock(table->gate);
     std::weak_ptr<detail::Permits>& known = table->locks[key];
     if (auto alive = known.lock()) return alive;
-    std::shared_ptr<detail::Permits> fresh(new detail::Permits(1), [home = std::weak_ptr(table), key](auto* unused) {
-      delete unused;
-      if (auto alive = home.lock()) alive->Forget(key);
-    });
+    std::shared_ptr<detail::Permits> fresh(new detail::Permits(1, {table, &table->gate}),
+                                           [home = std::weak_ptr(table), key](auto* unused) {
+                                             delete unused;
+                                             if (auto alive = home.lock()) alive->Forget(key);
+                                           });
     known = fresh;
     return fresh;
   }

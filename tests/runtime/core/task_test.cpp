@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "runtime/bytes.h"
+#include "runtime/numbers.h"
 #include "runtime/reset.h"
 #include "runtime/semaphore.h"
 #include "runtime/wait.h"
@@ -236,12 +237,15 @@ TEST(Task, CompletionWaitAndCancelMayRace) {
   Await(WhenAll(all));
 }
 
-TEST(Task, ResettingTheRuntimeNoticesOneThatIsStillAlive) {
-  std::string notes;
-  const TaskSource<> gate(Continuations::Inline);
-  Note(gate.Task(), &notes, 'a').Detach();
-  EXPECT_THROW(ResetRuntime(0.01), InvalidOperationError);
-  gate.SetResult();
+TEST(Task, ResettingTheRuntimeNoticesEachOneThatIsStillAlive) {
+  for (int round = 0; round < 2; ++round) {
+    std::string notes;
+    const TaskSource<> gate(Continuations::Inline);
+    Note(gate.Task(), &notes, 'a').Detach();
+    EXPECT_THROW(ResetRuntime(0.01), InvalidOperationError);
+    gate.SetResult();
+    ResetRuntime();
+  }
 }
 
 TEST(WhenAll, WaitsForAllAndPrefersAFailureToACancellation) {
@@ -331,6 +335,52 @@ TEST(KeyedTasks, JoinWhatRunsAndForgetItWhateverItsOutcome) {
   EXPECT_EQ(again.Wait(), 5);
   EXPECT_THROW(tasks.Run(2, []() -> Task<int> { throw DataError("at once"); }).Wait(), DataError);
   EXPECT_EQ(tasks.size(), 0u);
+}
+
+// Workers and main-thread objects share keys, while timers cancel them and the objects go in the middle of any wait.
+TEST(Task, OwnersTimersAndKeysMayRace) {
+  struct Store : WorkerTasks {
+    KeyedLocks<int> locks;
+    KeyedTasks<int, std::string> loads;
+    std::array<int, 3> holders{};  // each under the lock of its key
+    Task<std::string> Load(int key) {
+      const Permit permit = co_await locks.Acquire(key);
+      EXPECT_EQ(++holders[key], 1);
+      co_await Delay(RandomUnit() / 5000);
+      --holders[key];
+      co_return std::string(100, char('a' + key));
+    }
+    Task<> Use(int key, CancelToken parent) {
+      co_await ToWorker();
+      const CancelSource deadline(parent);
+      deadline.CancelAfter(RandomUnit() / 1000);
+      const auto load = loads.Run(key, [&] { return Load(key); }).Until(deadline.Token());
+      co_await WhenAny(std::vector{load, load});
+      EXPECT_EQ(co_await load, std::string(100, char('a' + key)));
+    }
+  };
+  struct Window : MainTasks {
+    CancelSource closing;
+    ~Window() {
+      StopTasks();
+      closing.Cancel();
+    }
+    Task<> Show(std::shared_ptr<Store> store, int key) {
+      co_await WhenAll(std::vector{store->Use(key, closing.Token()), store->Use(key, closing.Token())});
+      const Permit permit = co_await store->locks.Acquire(key, closing.Token());
+      EXPECT_EQ(store->holders[key], 0);
+      co_await NextFrame();
+      EXPECT_EQ(Where(), 'm');
+    }
+  };
+  const auto store = std::make_shared<Store>();
+  std::array<std::optional<Window>, 8> windows;
+  for (int round = 0; round < 500; ++round) {
+    windows[RandomBelow(windows.size())].emplace().Show(store, round % 3).Detach();
+    MainThread::RunUntil([frame = MainThread::Frame()] { return MainThread::Frame() > frame; });
+  }
+  for (auto& window : windows) window.reset();
+  MainThread::RunUntil([&] { return store.use_count() == 1 && store->locks.size() + store->loads.size() == 0; });
 }
 
 }  // namespace
