@@ -76,16 +76,15 @@ class JsonRecordReader {
 
   template <class T>
   void ReadPlain(const JsonValue& value, std::vector<T>& field) {
-    const std::span<const JsonValue> items = value.Items(itemRoom);
     field.clear();
-    field.reserve(items.size());
-    for (const JsonValue& item : items) {
+    field.reserve(value.ItemCount());
+    value.ForEachItem([&](const JsonValue& item) {
       if constexpr (std::is_same_v<T, bool>) {
         field.push_back(!item.IsNull() && item.Bool());
       } else {
-        Inner().Read(item, field.emplace_back());
+        Read(item, field.emplace_back());
       }
-    }
+    });
   }
 
   template <class T>
@@ -107,9 +106,8 @@ class JsonRecordReader {
     return *inner;
   }
 
-  // Each depth has a reader, whose memory serves one list or record after the other.
+  // Each depth has a reader, whose memory serves one record after the other.
   std::unique_ptr<JsonRecordReader> inner;
-  std::vector<JsonValue> itemRoom;
   std::vector<JsonEntry> memberRoom;
   std::span<const JsonEntry> members;
 };

@@ -25,13 +25,9 @@ const char* NameOf(JsonKind kind) {
   return names[static_cast<int>(kind)];
 }
 
-template <class T>
-T* Reserve(std::vector<T>& room, const auto& container) {
+std::size_t SizeOf(const auto& container) {
   constexpr std::size_t countedUpTo = 0xFFFFFF;  // the parser says this of all larger ones too
-  const std::size_t size =
-      container.size() < countedUpTo ? container.size() : std::distance(container.begin(), container.end());
-  if (room.size() < size) room.resize(size);
-  return room.data();
+  return container.size() < countedUpTo ? container.size() : std::distance(container.begin(), container.end());
 }
 
 }  // namespace
@@ -57,9 +53,12 @@ struct JsonValueAccess {
         value.integer = element.get_bool().value_unsafe();
         break;
       case dom::element_type::ARRAY:
+        value.kind = JsonKind::List;
+        value.place = std::bit_cast<decltype(value.place)>(element.get_array().value_unsafe());
+        break;
       case dom::element_type::OBJECT:
-        value.kind = element.is_array() ? JsonKind::List : JsonKind::Object;
-        value.place = std::bit_cast<decltype(value.place)>(element);
+        value.kind = JsonKind::Object;
+        value.place = std::bit_cast<decltype(value.place)>(element.get_object().value_unsafe());
         break;
       case dom::element_type::NULL_VALUE: value.kind = JsonKind::Null; break;
     }
@@ -84,16 +83,20 @@ float JsonValue::Float() const {
   return static_cast<float>(value);
 }
 
-std::span<const JsonValue> JsonValue::Items(std::vector<JsonValue>& room) const {
-  const dom::array list = std::bit_cast<dom::element>(Expect(JsonKind::List).place).get_array().value_unsafe();
-  JsonValue* next = Reserve(room, list);
-  for (const dom::element item : list) JsonValueAccess::Fill(*next++, item);
-  return {room.data(), next};
+std::size_t JsonValue::ItemCount() const { return SizeOf(std::bit_cast<dom::array>(Expect(JsonKind::List).place)); }
+
+void JsonValue::VisitItems(void (*visit)(void*, const JsonValue&), void* function) const {
+  JsonValue item;
+  for (const dom::element element : std::bit_cast<dom::array>(Expect(JsonKind::List).place)) {
+    JsonValueAccess::Fill(item, element);
+    visit(function, item);
+  }
 }
 
 std::span<const JsonEntry> JsonValue::Members(std::vector<JsonEntry>& room) const {
-  const dom::object object = std::bit_cast<dom::element>(Expect(JsonKind::Object).place).get_object().value_unsafe();
-  JsonEntry* next = Reserve(room, object);
+  const auto object = std::bit_cast<dom::object>(Expect(JsonKind::Object).place);
+  if (const std::size_t size = SizeOf(object); room.size() < size) room.resize(size);
+  JsonEntry* next = room.data();
   for (const dom::key_value_pair member : object) {
     next->name = member.key;
     JsonValueAccess::Fill(next++->value, member.value);
@@ -103,7 +106,8 @@ std::span<const JsonEntry> JsonValue::Members(std::vector<JsonEntry>& room) cons
 
 std::vector<JsonValue> JsonValue::Items() const {
   std::vector<JsonValue> items;
-  Items(items);
+  items.reserve(ItemCount());
+  ForEachItem([&](const JsonValue& item) { items.push_back(item); });
   return items;
 }
 
@@ -114,7 +118,7 @@ std::vector<JsonEntry> JsonValue::Members() const {
 }
 
 std::optional<JsonValue> JsonValue::Find(std::string_view name) const {
-  const dom::object object = std::bit_cast<dom::element>(Expect(JsonKind::Object).place).get_object().value_unsafe();
+  const auto object = std::bit_cast<dom::object>(Expect(JsonKind::Object).place);
   std::optional<JsonValue> found;
   for (const dom::key_value_pair member : object) {
     if (member.key == name) JsonValueAccess::Fill(found.emplace(), member.value);

@@ -33,9 +33,14 @@ class JsonValue {
   // The items of a list or the members of an object, in their order, repeated names too.
   std::vector<JsonValue> Items() const;
   std::vector<JsonEntry> Members() const;
-  // The same into memory that is used again: from its beginning, growing it when needed. They give the filled part.
-  std::span<const JsonValue> Items(std::vector<JsonValue>& room) const;
+  // The members into memory that is used again: from its beginning, growing it when needed. Gives the filled part.
   std::span<const JsonEntry> Members(std::vector<JsonEntry>& room) const;
+  // The items without a copy of them: a long list is walked only once.
+  std::size_t ItemCount() const;
+  template <class F>
+  void ForEachItem(F visit) const {
+    VisitItems([](void* function, const JsonValue& item) { (*static_cast<F*>(function))(item); }, &visit);
+  }
   // The last member of that name.
   std::optional<JsonValue> Find(std::string_view name) const;
 
@@ -47,6 +52,7 @@ class JsonValue {
     return *this;
   }
   [[noreturn]] void Refuse(JsonKind wanted) const;
+  void VisitItems(void (*visit)(void* function, const JsonValue& item), void* function) const;
 
   JsonKind kind = JsonKind::Null;
   union {
