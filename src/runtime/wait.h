@@ -37,6 +37,11 @@ Task<detail::AllOf<T>> WhenAll(std::vector<Task<T>> tasks) {
   struct All : detail::StateOf<detail::AllOf<T>> {
     std::vector<Task<T>> tasks;
     std::atomic<std::size_t> open = 0;
+    // Dropped before its end: what was said of the whole holds for its parts.
+    ~All() {
+      if (this->observed)
+        for (const Task<T>& task : tasks) task.Ignore();
+    }
   };
   auto all = std::make_shared<All>();
   all->tasks = std::move(tasks);

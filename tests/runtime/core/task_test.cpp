@@ -261,6 +261,17 @@ TEST(WhenAll, WaitsForAllAndPrefersAFailureToACancellation) {
   EXPECT_THAT(Await(WhenAll(std::vector{RunOnWorker([] { return 1; }), Task<int>::Done(2)})), ElementsAre(1, 2));
 }
 
+TEST(WhenAll, IgnoringItIgnoresItsParts) {
+  const support::LogLines log;
+  for (const bool ignored : {true, false}) {
+    const TaskSource<> part;
+    const Task<> all = WhenAll(std::vector{part.Task(), Task<>::Failed(Failure(ignored ? "ignored" : "detached"))});
+    ignored ? all.Ignore() : all.Detach();
+  }
+  EXPECT_EQ(log.Count("ignored"), 0);
+  EXPECT_EQ(log.Count("DataError: detached"), 1);
+}
+
 TEST(ForEach, StartsNothingAfterAFailureAndWaitsForWhatRuns) {
   std::vector<TaskSource<>> steps;
   const Task<> all = ForEach(10, 2, [&](int) { return steps.emplace_back().Task(); });
