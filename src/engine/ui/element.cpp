@@ -28,6 +28,7 @@ Element::~Element() {
 void Element::Dispose() {
   const Ref<Panel> rooted = parent ? nullptr : panel;
   Unlink();
+  Announce();
   DestroyChildren();
   Destroy(rooted);
 }
@@ -100,7 +101,7 @@ void Element::LinkChild(int at, Element& child) {
   child.Mark(NeedsReach, NeedsReach);
   Remeasure();
   for (const Ref<Element>& listener : listeners) {
-    if (listener && listener->panel) Dispatch::ToElement<Attached>(listener);
+    if (listener) listener->Announce();
   }
 }
 
@@ -119,8 +120,14 @@ void Element::Unlink() {
     SpreadDisabled();
   }
   for (const Ref<Element>& listener : listeners) {
-    if (listener && !listener->panel) Dispatch::ToElement<Detached>(listener);
+    if (listener) listener->Announce();
   }
+}
+
+// Attached and Detached take turns, also when a handler moves or destroys an element that has yet to hear one of them.
+void Element::Announce() {
+  if (std::exchange(announced, panel != nullptr) == (panel != nullptr)) return;
+  announced ? Dispatch::ToElement<Attached>(this) : Dispatch::ToElement<Detached>(this);
 }
 
 void Element::EnterPanel(Panel& entered, std::vector<Ref<Element>>& listeners) {
@@ -132,7 +139,11 @@ void Element::EnterPanel(Panel& entered, std::vector<Ref<Element>>& listeners) {
     for (const auto& sheet : extras->sheets) entered.styler->Learn(sheet);
     for (const auto& timer : extras->timers) TimerQueue::Start(timer);
   }
-  if (Handles(TypeOfEvent<Attached>)) listeners.emplace_back(this);
+  if (Handles(TypeOfEvent<Attached>)) {
+    listeners.emplace_back(this);
+  } else {
+    announced = true;
+  }
   for (Element* child : children) child->EnterPanel(entered, listeners);
 }
 
@@ -142,7 +153,11 @@ void Element::LeavePanel(std::vector<Ref<Element>>& listeners) {
     for (const auto& timer : extras->timers) TimerQueue::Hold(*timer);
   }
   panel = nullptr;
-  if (Handles(TypeOfEvent<Detached>)) listeners.emplace_back(this);
+  if (Handles(TypeOfEvent<Detached>)) {
+    listeners.emplace_back(this);
+  } else {
+    announced = false;
+  }
   for (Element* child : children) child->LeavePanel(listeners);
 }
 

@@ -336,6 +336,7 @@ class Element : public Object {
   void Renumber(int from);
   void EnterPanel(Panel& entered, std::vector<Ref<Element>>& listeners);
   void LeavePanel(std::vector<Ref<Element>>& listeners);
+  void Announce();
   void SpreadDisabled();
   void SetState(std::uint8_t which, bool on);
   bool IsDisplayed() const;
@@ -372,6 +373,7 @@ class Element : public Object {
   std::uint16_t dirt = Unstyled;
   std::uint8_t states = 0, pretended = 0;
   bool enabled = true, pickable = true, focusable = false, tabStop = false;
+  bool announced = false;  // the last that it heard, or did not care for, was Attached
   bool changesInherited = false;   // it hands down other values than its shared style does
   Rect reach{NAN, NAN, NAN, NAN};  // around it and all that it shows below it, in its parent
   const Style* shown;              // that of `shared`, or `own`

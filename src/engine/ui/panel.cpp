@@ -109,6 +109,7 @@ void Panel::Round() {
   // What those handlers have set counts for this layout already.
   styler->Update(owner.Now(), restyled);
   layout->Update();
+  if (IsDying()) return;
   Composer::UpdateReach(*root);
   changes = 0;
   layout->Report([this](const Ref<Element>& element) { Blame(element); });

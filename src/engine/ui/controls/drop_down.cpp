@@ -1,6 +1,7 @@
 #include "engine/ui/controls/drop_down.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "engine/ui/controls/button.h"
 #include "engine/ui/controls/label.h"
@@ -87,7 +88,7 @@ void DropDown::Open() {
     row->On<Click>([this, choice] {
       Close();
       Focus();
-      SetValue(choice);
+      if (!IsDying()) SetValue(choice);
     });
   }
   view->Reveal(list->Child(Value()));
@@ -101,6 +102,7 @@ void DropDown::Open() {
 
 void DropDown::PlaceList() {
   const Rect field = PanelRect();
+  if (!IsOpen() || !GetPanel() || std::isnan(field.x)) return;
   const Vec2 screen = GetPanel()->Root()->LayoutRect().Size(), size = list->LayoutRect().Size();
   const bool measured = std::isfinite(size.y);
   const float whole = measured ? size.y + RefAs<ScrollView>(list)->Content()->LayoutRect().height -

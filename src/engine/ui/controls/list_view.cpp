@@ -84,10 +84,16 @@ void ListView::Fit() {
 bool ListView::MakeRow() {
   Owned<Element> made;
   if (!IsDying()) Guard([&] { made = rows.make(); });
-  if (!made || IsDying()) return false;
+  if (!made) return false;
+  // Listed first: whatever destroys the list from here on, the row gets its `destroy`.
+  live.push_back({made});
+  if (IsDying()) {
+    Drop(live.back());
+    return false;
+  }
   made->Set(style::Position, Position::Absolute).Set(style::Left, 0).Set(style::Right, 0).Set(style::Top, 0);
   made->Set(style::Height, rowHeight);
-  live.push_back({scroller->Insert(scroller->Count(), std::move(made))});
+  scroller->Insert(scroller->Count(), std::move(made));
   return true;
 }
 

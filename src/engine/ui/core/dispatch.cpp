@@ -30,7 +30,8 @@ Dispatch::Progress Dispatch::Run(std::span<const Ref<Element>> road, EventType t
   std::vector<Call> calls;
   const auto list = [&](int depth, Phase phase, Progress progress) {
     const Element* element = road[depth].Get();
-    if (!element || progress > options.limit || !(element->IsEnabledInTree() || options.disabledToo)) return;
+    if (!element || progress > options.limit || depth >= options.hearers) return;
+    if (!element->IsEnabledInTree() && !options.disabledToo) return;
     for (const auto& handler : element->handlers) {
       if (handler->type == type && handler->phase == phase) calls.push_back({road[depth], handler, progress});
     }

@@ -23,6 +23,7 @@ class Dispatch {
   struct Options {
     Progress limit = WholeRoad;
     bool disabledToo = false;
+    int hearers = INT_MAX;  // only so many elements of the road, from the root
   };
 
   template <class E>
@@ -34,7 +35,7 @@ class Dispatch {
   // The last of the road is the target.
   static Progress Along(const Road& road, EventType type, ElementEvent& event, const Options& options);
   template <class E>
-  static Progress Along(const Road& road, E& event, const Options& options = {WholeRoad, false}) {
+  static Progress Along(const Road& road, E& event, const Options& options = {WholeRoad, false, INT_MAX}) {
     return Along(road, TypeOfEvent<E>, event, options);
   }
 

@@ -12,6 +12,10 @@ constexpr int PrimaryButton = 0;
 bool IsPointer(int pointer) { return pointer >= 0 && pointer < PointerCount; }
 bool IsOn(const Road& road, const Ref<Element>& element) { return std::ranges::find(road, element) != road.end(); }
 
+int EnabledOn(const Road& road) {
+  return static_cast<int>(std::ranges::count_if(road, [](const auto& step) { return step->IsEnabledInTree(); }));
+}
+
 bool LeadsTo(const Road& road, Ref<Element> element) {
   for (auto step = road.rbegin(); step != road.rend(); ++step, element = element->Parent()) {
     if (!element || *step != element) return false;
@@ -75,7 +79,7 @@ void Pointers::Down(int pointer, int button) {
   Pointer& state = pointers[pointer];
   if (state.press && state.press->button != button) {
     auto event = EventOf<PointerDown>(pointer, state.press->panel, button);
-    if (!state.press->vacancy) Dispatch::Along(Road(state.press->road), event);
+    if (!state.press->vacancy) Dispatch::Along(Road(state.press->road), event, {.hearers = state.press->hearers});
     return;
   }
   Cancel(pointer);
@@ -90,7 +94,7 @@ void Pointers::Down(int pointer, int button) {
   press.panel = hit->panel;
   press.road = road;
   press.pressed = hit;
-  press.wasEnabled = hit->IsEnabledInTree();
+  press.hearers = EnabledOn(road);
   for (const Ref<Element>& element : road) {
     if (button == PrimaryButton && element->IsEnabledInTree() && element->Handles(TypeOfEvent<Click>)) {
       press.clickArea = element;
@@ -98,12 +102,15 @@ void Pointers::Down(int pointer, int button) {
   }
 
   auto event = EventOf<PointerDown>(pointer, press.panel, button);
+  const int hearers = press.hearers;
+  state.beginning = true;
   panels.focus->MoveToPressed(hit);
-  if (!state.press) return;
-  const Dispatch::Progress reached = Dispatch::Along(road, event);
-  if (!state.press) return;
-  state.press->reached = reached;
-  state.press->beginning = false;
+  if (state.press) {
+    const Dispatch::Progress reached = Dispatch::Along(road, event, {.hearers = hearers});
+    if (state.press) state.press->reached = reached;
+  }
+  state.beginning = false;
+  for (Farewell& farewell : std::exchange(state.farewells, {})) SayFarewell(std::move(farewell));
 }
 
 void Pointers::Move(int pointer) {
@@ -114,7 +121,7 @@ void Pointers::Move(int pointer) {
   const Ref<Element> target = state.press ? Holder(pointer) : state.muted ? nullptr : hit;
   if (!target) return;
   auto event = EventOf<PointerMove>(pointer, target->GetPanel(), state.press ? state.press->button : PrimaryButton);
-  Dispatch::Along(RoadTo(target), event);
+  Dispatch::Along(RoadTo(target), event, {.hearers = state.press ? state.press->hearers : INT_MAX});
 }
 
 void Pointers::Up(int pointer, int button) {
@@ -122,17 +129,19 @@ void Pointers::Up(int pointer, int button) {
   if (!state.press) return;
   auto up = EventOf<PointerUp>(pointer, state.press->panel, button);
   if (state.press->button != button) {
-    if (!state.press->vacancy) Dispatch::Along(Road(state.press->road), up);
+    if (!state.press->vacancy) Dispatch::Along(Road(state.press->road), up, {.hearers = state.press->hearers});
     return;
   }
   if (state.press->vacancy) return Cancel(pointer);
 
   const Press press = *std::exchange(state.press, std::nullopt);
   const bool clicks = IsInside(press.clickArea, state.pixels);
-  const Road clickRoad = RoadTo(press.pressed && press.pressed->panel ? press.pressed : press.road.back());
+  const Road clickRoad = RoadTo(clicks && press.clickArea->Contains(press.pressed) ? press.pressed : press.clickArea);
   auto click = EventOf<Click>(pointer, press.panel, button);
-  Dispatch::Along(press.road, up);
-  if (clicks) Dispatch::Along(clickRoad, click, {press.reached, false});
+  // What handles clicks below the click area was disabled when it was pressed.
+  const auto clickHearers = static_cast<int>(RoadTo(press.clickArea).size());
+  Dispatch::Along(press.road, up, {.hearers = press.hearers});
+  if (clicks) Dispatch::Along(clickRoad, click, {.limit = press.reached, .hearers = clickHearers});
 }
 
 void Pointers::Scroll(const InputEvent& input) {
@@ -149,10 +158,31 @@ void Pointers::Cancel(int pointer) {
   const Press press = *std::exchange(state.press, std::nullopt);
   state.muted = true;
   UpdateActive();
-  auto event = EventOf<PointerCancel>(pointer, press.panel, press.button);
-  // Who heard the press begin has to hear it end, also if being disabled is what ends it.
-  Dispatch::Along(press.road, event, {Dispatch::WholeRoad, press.wasEnabled});
+  SayFarewell({press.road, press.hearers, EventOf<PointerCancel>(pointer, press.panel, press.button)});
   if (pointer != MousePointer) SetOver(pointer, {});
+}
+
+// Who hears a press begin has to hear it end: after its beginning, and also if being disabled is what ends it.
+void Pointers::SayFarewell(Farewell farewell) {
+  Pointer& state = pointers[farewell.event.pointer];
+  if (state.beginning) return state.farewells.push_back(std::move(farewell));
+  Dispatch::Along(farewell.road, farewell.event, {.disabledToo = true, .hearers = farewell.hearers});
+}
+
+// Whoever was on the old road and is not on the new one hears that the press is over.
+void Pointers::Reroute(int pointer, Element& holder) {
+  Press& press = *pointers[pointer].press;
+  Farewell farewell{std::exchange(press.road, RoadTo(holder)), press.hearers,
+                    EventOf<PointerCancel>(pointer, press.panel, press.button)};
+  press.hearers = EnabledOn(press.road);
+  press.panel = holder.panel;
+  press.vacancy.reset();
+  const auto hearing = std::span(press.road).first(press.hearers);
+  for (Ref<Element>& old : farewell.road) {
+    if (std::ranges::count(hearing, old) > 0) old = {};
+  }
+  UpdateActive();
+  SayFarewell(std::move(farewell));
 }
 
 Ref<Element> Pointers::Holder(int pointer) const {
@@ -164,18 +194,10 @@ Ref<Element> Pointers::Holder(int pointer) const {
 void Pointers::Capture(Element& element, int pointer) {
   if (!IsPointer(pointer) || !pointers[pointer].press || Holder(pointer).Get() == &element) return;
   Press& press = *pointers[pointer].press;
-  Road left = std::exchange(press.road, RoadTo(element));
-  std::erase_if(left, [&](const Ref<Element>& old) { return IsOn(press.road, old); });
-  auto event = EventOf<PointerCancel>(pointer, press.panel, press.button);
-
   // Taking a press over in its course, as a drag does, is no way to click what lies around.
-  const bool stillClicks = press.clickArea.Get() == &element || (press.beginning && IsOn(press.road, press.clickArea));
-  if (!stillClicks) press.clickArea = {};
-  press.panel = element.panel;
-  press.wasEnabled = element.IsEnabledInTree();
-  press.vacancy.reset();
-  UpdateActive();
-  Dispatch::Along(left, event);
+  const bool insideArea = press.clickArea && press.clickArea->Contains(element);
+  if (press.clickArea.Get() != &element && !(pointers[pointer].beginning && insideArea)) press.clickArea = {};
+  Reroute(pointer, element);
 }
 
 void Pointers::Release(const Panel& panel, int pointer) {
@@ -200,7 +222,7 @@ void Pointers::UpdateActive() {
   nextActive.clear();
   for (const Pointer& state : pointers) {
     if (!state.press || state.press->vacancy || state.press->button != PrimaryButton) continue;
-    for (const Ref<Element>& element : state.press->road) {
+    for (const Ref<Element>& element : std::span(state.press->road).first(state.press->hearers)) {
       if (IsInside(element, state.pixels) && element->IsEnabledInTree()) nextActive.push_back(element);
     }
   }
@@ -234,15 +256,18 @@ void Pointers::CancelUnfit(bool visibilityIsKnown) {
   for (int pointer = 0; pointer < PointerCount; ++pointer) {
     const Ref<Element> holder = Holder(pointer);
     if (!holder) continue;
-    const bool disabled = pointers[pointer].press->wasEnabled && !holder->IsEnabledInTree();
+    const Press& press = *pointers[pointer].press;
+    const bool disabled = EnabledOn(press.road) < press.hearers;
     const bool hidden = visibilityIsKnown && (!holder->IsVisible() || holder->shown->visibility == Visibility::Hidden);
     if (disabled || hidden) Cancel(pointer);
   }
 }
 
 // A finger is mostly on the caption or icon of a button, so it is the name of the click area that counts for a click.
-bool Pointers::FindSuccessor(Press& press) const {
-  if (!press.panel) return false;
+bool Pointers::FindSuccessor(int pointer) {
+  Press& press = *pointers[pointer].press;
+  // A press on something disabled does not come to life with a rebuild.
+  if (!press.panel || press.hearers < std::ssize(press.road)) return false;
   const NameIndex& names = *press.panel->names;
   const Ref<Element> area = press.vacancy->clickArea ? names.Successor(*press.vacancy->clickArea) : press.clickArea;
   Ref<Element> holder = names.Successor(press.vacancy->holder);
@@ -251,15 +276,14 @@ bool Pointers::FindSuccessor(Press& press) const {
 
   press.clickArea = area && area->Contains(holder) ? area : nullptr;
   press.pressed = holder;
-  press.road = RoadTo(holder);
-  press.vacancy.reset();
+  Reroute(pointer, *holder);
   return true;
 }
 
 void Pointers::HandOver(bool lastCall) {
   for (int pointer = 0; pointer < PointerCount; ++pointer) {
     std::optional<Press>& press = pointers[pointer].press;
-    if (press && press->vacancy && !FindSuccessor(*press) && lastCall) Cancel(pointer);
+    if (press && press->vacancy && !FindSuccessor(pointer) && lastCall) Cancel(pointer);
   }
 }
 

@@ -42,12 +42,18 @@ class Pointers {
     Ref<Element> pressed;    // the target of the click
     Ref<Element> clickArea;  // none: it will not click
     Dispatch::Progress reached = Dispatch::WholeRoad;
-    bool beginning = true;  // its PointerDown is under way
-    bool wasEnabled = true;
+    int hearers = 0;  // so many of the road were enabled when it came to them; the others never hear of it
     std::optional<Vacancy> vacancy;
+  };
+  struct Farewell {
+    Road road;
+    int hearers;
+    PointerCancel event;
   };
   struct Pointer {
     std::optional<Press> press;
+    bool beginning = false;  // its PointerDown is under way
+    std::vector<Farewell> farewells;  // what has to wait for the end of that
     bool known = false;  // it has a position
     bool muted = false;  // its press was ended before it was lifted
     Vec2 pixels{0, 0};
@@ -63,9 +69,11 @@ class Pointers {
   void Up(int pointer, int button);
   void Scroll(const InputEvent& input);
   void Cancel(int pointer);
+  void Reroute(int pointer, Element& holder);
+  void SayFarewell(Farewell farewell);
   void SetOver(int pointer, const Ref<Element>& hit);
   void UpdateActive();
-  bool FindSuccessor(Press& press) const;
+  bool FindSuccessor(int pointer);
 
   Panels& panels;
   std::array<Pointer, PointerCount> pointers;
