@@ -19,6 +19,7 @@ void TimeFrames(benchmark::State& state, PanelTester& ui, const char* budget, F 
   }
   const PanelTester::Numbers& counts = ui.Counts();
   state.counters["rounds"] = counts.rounds;
+  state.counters["measured"] = counts.measured;
   state.counters["painted"] = counts.painted;
   state.counters["vertices"] = counts.vertices;
   state.counters["draws"] = counts.drawCalls;

@@ -72,13 +72,6 @@ Font::Font(std::uint32_t id, std::span<const std::string> facePaths, std::span<c
 
 Font::~Font() = default;
 
-const Font::Shape& Font::ShapeOf(char32_t sign, bool bold) const {
-  Weight& weight = weights[bold];
-  Shape& shape = sign < CommonSigns ? weight.common[sign] : weight.rare[sign];
-  if (shape.face < 0) shape = LookUp(weight, sign);
-  return shape;
-}
-
 Font::Shape Font::LookUp(const Weight& weight, char32_t sign) const {
   const auto has =
       std::ranges::find_if(weight.faces, [&](int face) { return FT_Get_Char_Index((*faces)[face], sign); });

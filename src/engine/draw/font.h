@@ -33,7 +33,12 @@ class Font {
   float Ascent() const { return ascent; }
   float LineHeight() const { return lineHeight; }
 
-  const Shape& ShapeOf(char32_t sign, bool bold) const;
+  const Shape& ShapeOf(char32_t sign, bool bold) const {
+    Weight& weight = weights[bold];
+    Shape& shape = sign < CommonSigns ? weight.common[sign] : weight.rare[sign];
+    if (shape.face < 0) shape = LookUp(weight, sign);
+    return shape;
+  }
   // Empty for a blank, and for a glyph that its face cannot draw.
   Bitmap Draw(const Shape& shape, int pixelSize, float outline) const;
 

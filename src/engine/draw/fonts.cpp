@@ -132,6 +132,17 @@ int Fonts::Advance(const Font& font, char32_t sign, int pixelSize, bool bold) {
   return IsShown(sign) ? ToPixels(font.ShapeOf(sign, bold).advance, pixelSize) : 0;
 }
 
+std::optional<int> Fonts::LineWidth(const Font& font, std::string_view text, int pixelSize, bool bold) const {
+  int width = 0;
+  for (std::size_t at = 0; at < text.size();) {
+    const Sign sign = SignAt(text, at);
+    if (!IsShown(sign.code)) return std::nullopt;
+    width += ToPixels(font.ShapeOf(sign.code, bold).advance, pixelSize);
+    at += sign.length;
+  }
+  return width;
+}
+
 bool Fonts::Has(const Font& font, char32_t sign, bool bold) const { return font.ShapeOf(sign, bold).index != 0; }
 
 LineMetrics Fonts::Line(const Font& font, int pixelSize) const {

@@ -61,6 +61,8 @@ class Fonts {
   std::optional<Glyph> Find(const Font& font, char32_t sign, int pixelSize, bool bold = false, float outline = 0);
   // The advance that Find would give, or 0. It draws nothing into the atlas.
   int Advance(const Font& font, char32_t sign, int pixelSize, bool bold = false);
+  // The sum of the advances. None for a text with a sign that shows nothing, such as a line feed or a tab.
+  std::optional<int> LineWidth(const Font& font, std::string_view text, int pixelSize, bool bold = false) const;
   // False where the "missing" box would be shown.
   bool Has(const Font& font, char32_t sign, bool bold = false) const;
   LineMetrics Line(const Font& font, int pixelSize) const;

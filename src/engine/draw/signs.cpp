@@ -12,7 +12,7 @@ bool Continues(char byte) { return (static_cast<unsigned char>(byte) & 0xC0) == 
 
 }  // namespace
 
-Sign SignAt(std::string_view text, std::size_t at) {
+Sign RareSignAt(std::string_view text, std::size_t at) {
   std::size_t next = at;
   const char32_t code = NextCodePoint(text, next);
   return {IsSurrogate(code) ? ReplacementSign : code, next - at};

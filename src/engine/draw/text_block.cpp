@@ -31,6 +31,20 @@ TextBlock& TextBlock::Scratch() {
   return block;
 }
 
+Vec2 TextBlock::Measure(Fonts& source, std::string_view text, const TextFormat& format, float maxWidth) {
+  const Font& font = format.font ? *format.font : *source.Default();
+  const int pixelSize = PixelSizeOf(format.size, format.pixelsPerUnit);
+  if (const auto width = format.markup ? std::nullopt : source.LineWidth(font, text, pixelSize, format.bold)) {
+    const int height = source.Line(font, pixelSize).height;
+    if (!format.wrap || float(*width) <= (maxWidth + FitSlack) * format.pixelsPerUnit)
+      return Vec2(*width, height) / format.pixelsPerUnit;
+  }
+  TextFormat whole = format;
+  whole.ellipsis = false;
+  Scratch().LayOut(source, text, whole, {maxWidth, INFINITY});
+  return Scratch().Size();
+}
+
 void TextBlock::LayOut(Fonts& source, std::string_view text, const TextFormat& newFormat, Vec2 room) {
   fonts = &source;
   format = newFormat;

@@ -42,6 +42,9 @@ class TextBlock {
   // One for the thread, for those who lay out, ask and forget.
   static TextBlock& Scratch();
 
+  // The Size that LayOut would give without an ellipsis. Quick for a plain text of one line, as most are.
+  static Vec2 Measure(Fonts& fonts, std::string_view text, const TextFormat& format, float maxWidth);
+
   // The fonts and the format's font must live as long as the block is asked.
   void LayOut(Fonts& fonts, std::string_view text, const TextFormat& format, Vec2 room = {INFINITY, INFINITY});
   // An empty text has one empty line.

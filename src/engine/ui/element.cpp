@@ -227,13 +227,24 @@ Vec2 Element::MeasureContent(Vec2 available) {
 
 bool Element::HasChildInFlow() const { return std::ranges::any_of(children, &Element::IsInFlow); }
 
-// A pass over a large tree mostly waits for memory. This lets it wait for all parts of a row at once.
-void Element::PrefetchChildren() const {
-  constexpr std::size_t MostChildren = 8, CacheLine = 64;
-  if (children.size() > MostChildren) return;
-  for (const Element* child : children) {
-    for (std::size_t at = 0; at < sizeof(Element); at += CacheLine)
-      __builtin_prefetch(reinterpret_cast<const char*>(child) + at);
+// A pass over a long list mostly waits for memory. So while it works on one child the next ones are fetched: the nearer
+// one is, the deeper into it, along pointers that have arrived by then.
+void Element::PrefetchBeyond(std::size_t child) const {
+  constexpr std::size_t Ahead = 5;
+  if (children.size() <= FewChildren || child + Ahead >= children.size()) return;
+  for (std::size_t hops = 0; hops < Ahead; ++hops) children[child + Ahead - hops]->Prefetch(hops);
+}
+
+// One hop leads from an element to its list of children, the next from that to the children.
+void Element::Prefetch(std::size_t hops) const {
+  constexpr std::size_t CacheLine = 64, WithSubclass = sizeof(Element) + CacheLine;
+  if (hops == 0) {
+    for (std::size_t at = 0; at < WithSubclass; at += CacheLine)
+      __builtin_prefetch(reinterpret_cast<const char*>(this) + at);
+  } else if (hops == 1) {
+    __builtin_prefetch(children.data());
+  } else if (children.size() <= FewChildren) {
+    for (const Element* child : children) child->Prefetch(hops - 2);
   }
 }
 
@@ -257,6 +268,8 @@ void Element::MarkMoved() {
 }
 
 std::shared_ptr<Handler> Element::AddHandler(EventType type, Phase phase, HandlerFunction function) {
+  hearsStyles |= type == TypeOfEvent<StylesResolved>;
+  hearsGeometry |= type == TypeOfEvent<GeometryChanged>;
   return handlers.emplace_back(std::make_shared<Handler>(Handler{type, phase, std::move(function)}));
 }
 

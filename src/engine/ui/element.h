@@ -285,6 +285,7 @@ class Element : public Object {
   friend class TimerQueue;
 
   static constexpr int AtEnd = INT32_MAX;
+  static constexpr std::size_t FewChildren = 16;
   using TypeTest = bool (*)(const Element&);
   using HandlerFunction = std::function<void(ElementEvent&)>;
 
@@ -342,7 +343,8 @@ class Element : public Object {
   bool IsDisplayed() const;
   bool IsInFlow() const { return shown->display != Display::None && shown->position != Position::Absolute; }
   bool HasChildInFlow() const;
-  void PrefetchChildren() const;
+  void PrefetchBeyond(std::size_t child) const;
+  void Prefetch(std::size_t hops) const;
   void MarkIfMentioned(std::string_view word);
   ElementExtras& Extras();
 
@@ -373,6 +375,7 @@ class Element : public Object {
   std::uint16_t dirt = Unstyled;
   std::uint8_t states = 0, pretended = 0;
   bool enabled = true, pickable = true, focusable = false, tabStop = false;
+  bool hearsStyles = false, hearsGeometry = false;  // it has had a handler for these: the passes need not look
   bool announced = false;  // the last that it heard, or did not care for, was Attached
   bool changesInherited = false;   // it hands down other values than its shared style does
   Rect reach{NAN, NAN, NAN, NAN};  // around it and all that it shows below it, in its parent

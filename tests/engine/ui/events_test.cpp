@@ -176,6 +176,22 @@ TEST_F(Events, ADisabledElementIsStillTheTargetButOnlyItsAncestorsHear) {
   EXPECT_EQ(heard, "row, for cell");
 }
 
+TEST_F(Events, APressOnSomethingDisabledDoesNotComeToLife) {
+  Note<Click>({row, cell}, " clicked");
+  Note<PointerUp>({cell}, " up");
+  cell->SetEnabled(false);
+  ui.Press(cell);
+  cell->SetEnabled(true);
+  ui.Release();
+  EXPECT_EQ(Heard(), "row clicked ");
+
+  cell->SetEnabled(false);
+  ui.Press(cell);
+  RebuildCell("cell", " clicked");
+  ui.Release();
+  EXPECT_EQ(Heard(), "");
+}
+
 TEST_F(Events, TwoFingersClickTwoButtons) {
   const auto other = Box(window, "other");
   Note<Click>({cell, other}, "");

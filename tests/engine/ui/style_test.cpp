@@ -10,6 +10,8 @@
 #include "runtime/resources.h"
 #include "runtime/text_numbers.h"
 #include "support/engine/panel_tester.h"
+#include "support/log_lines.h"
+#include "support/temp_folder.h"
 
 namespace engine::ui {
 namespace {
@@ -159,6 +161,30 @@ TEST_F(Styles, OnlyWhatRulesMentionRestyles) {
   EXPECT_EQ(price->CustomNumber("--glow"), std::nullopt);
 }
 
+TEST_F(Styles, ElementsThatWereAlikeGoTheirOwnWaysWhenAnAncestorChanges) {
+  ui.AddSheet(".dense .row { height: 10px; } .dense .wide .row { height: 20px; } .dense .row.big { height: 30px; }");
+  const auto list = ui.Root()->Add(), other = ui.Root()->Add();
+  std::vector<Ref<Element>> rows{list->Add(), list->Add(), list->Add(), list->Add(), other->Add()};
+  for (const auto& row : rows) row->AddClass("row");
+  rows[2]->AddClass("late");
+  rows[3]->Set(style::Height, 5);
+  const auto heights = [&] {
+    ui.Frame();
+    std::vector<float> found;
+    for (const auto& row : rows) found.push_back(row->LayoutRect().height);
+    return found;
+  };
+  EXPECT_EQ(heights(), (std::vector<float>{0, 0, 0, 5, 0}));
+
+  ui.Root()->AddClass("dense");
+  rows[1]->AddClass("big");
+  rows[3]->Unset(style::Height);
+  other->AddClass("wide");
+  EXPECT_EQ(heights(), (std::vector<float>{10, 30, 10, 10, 20}));
+  ui.AddSheet(".dense .late { height: 40px; }");
+  EXPECT_EQ(heights(), (std::vector<float>{10, 30, 40, 10, 20}));
+}
+
 TEST_F(Styles, ATransitionTurnedRoundStartsWhereItIs) {
   ui.AddSheet(".a { opacity: 0; width: 0; transition: opacity 1s, width 1s } .a.on { opacity: 1; width: 50% }");
   price->On<StylesResolved>([this] { price->Set(style::Left, 5); });
@@ -257,6 +283,23 @@ TEST(Templates, BrokenTextNamesItsLine) {
     EXPECT_TRUE(problem.starts_with("file, line 2: ")) << text.substr(0, 40) << " gives " << problem;
   }
   EXPECT_EQ(ProblemWith<Template>(Repeated("<box>", 32) + Repeated("</box>", 32)), "none");
+}
+
+TEST(Sheets, ABrokenFileIsLoggedOnceAndAMissingOneNever) {
+  PanelTester ui;
+  Panels& panels = ui.GetEngine().panels;
+  const support::TempFolder folder;
+  folder.Write("Shop.css", ".row { height: 54px; }\n.row { colour: red; }");
+  folder.Write("Shop.xml", "<box>\n\n<table/></box>");
+  folder.Write("Garbled.css", "/* \xFF */");
+  SetResourceFolder(folder.Path());
+  const support::LogLines log;
+  for (int turn = 0; turn < 2; ++turn) {
+    for (const char* path : {"Shop", "Garbled", "Missing"}) EXPECT_FALSE(panels.LoadSheet(path)) << path;
+    EXPECT_FALSE(panels.LoadTemplate("Shop"));
+  }
+  for (const char* part : {"Shop.css, line 2", "Shop.xml, line 3", "Garbled"}) EXPECT_EQ(log.Count(part), 1) << part;
+  EXPECT_EQ(log.All().size(), 3u);
 }
 
 TEST(Sheets, AllSheetsAndTreesAmongTheResourcesLoad) {

@@ -1,7 +1,5 @@
 #include "support/engine/panel_picture.h"
 
-#include <gtest/gtest.h>
-
 #include <limits>
 
 #include "engine/engine.h"
@@ -20,7 +18,7 @@ Bitmap PictureOf(const Ref<Panel>& panel, std::string_view name) {
         pass.Draw(panel->Picture());
       });
   engine.Step(0);
-  return KeepPicture(name.empty() ? testing::UnitTest::GetInstance()->current_test_info()->name() : name);
+  return KeepPicture(name);
 }
 
 }  // namespace engine::ui

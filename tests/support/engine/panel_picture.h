@@ -8,7 +8,7 @@
 namespace engine::ui {
 
 // Runs a frame in which no time passes, and gives what this panel alone shows, on black. The picture is kept under
-// this name, or under that of the running test.
-Bitmap PictureOf(const Ref<Panel>& panel, std::string_view name = {});
+// this name, which says what it shows.
+Bitmap PictureOf(const Ref<Panel>& panel, std::string_view name);
 
 }  // namespace engine::ui

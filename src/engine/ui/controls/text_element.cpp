@@ -19,10 +19,10 @@ void TextElement::SetMarkup(bool on) {
 }
 
 Vec2 TextElement::Measure(std::string_view other, float maxWidth) const {
-  return other.empty() ? Vec2(0) : LaidOut(other, {maxWidth, INFINITY}, false).Size();
+  return other.empty() ? Vec2(0) : TextBlock::Measure(Engine::Current().fonts, other, Format(), maxWidth);
 }
 
-std::string TextElement::ShownText() const { return LaidOut(text, ContentRect().Size(), true).Shown(); }
+std::string TextElement::ShownText() const { return LaidOut().Shown(); }
 
 Vec2 TextElement::MeasureContent(Vec2 available) {
   if (text.empty()) return Element::MeasureContent(available);
@@ -33,18 +33,21 @@ Vec2 TextElement::MeasureContent(Vec2 available) {
 
 void TextElement::PaintContent(PaintContext& context) {
   if (text.empty()) return;
-  // Lines break in the room that layout gave: on the pixel grid it may be a little narrower than what was measured.
-  TextBlock& block = LaidOut(text, ContentRect().Size(), true);
+  TextBlock& block = LaidOut();
   block.Place(context.content);
   block.Paint(context.painter, InkOf(ResolvedStyle()));
 }
 
-TextBlock& TextElement::LaidOut(std::string_view shownText, Vec2 room, bool mayShorten) const {
+TextFormat TextElement::Format() const {
   TextFormat format = FormatOf(ResolvedStyle(), PanelScale());
   format.markup = markup;
-  format.ellipsis &= mayShorten;
+  return format;
+}
+
+// Lines break in the room that layout gave: on the pixel grid it may be a little narrower than what was measured.
+TextBlock& TextElement::LaidOut() const {
   TextBlock& block = TextBlock::Scratch();
-  block.LayOut(Engine::Current().fonts, shownText, format, room);
+  block.LayOut(Engine::Current().fonts, text, Format(), ContentRect().Size());
   return block;
 }
 

@@ -9,7 +9,8 @@
 
 namespace engine {
 class TextBlock;
-}
+struct TextFormat;
+}  // namespace engine
 
 namespace engine::ui {
 
@@ -36,7 +37,8 @@ class TextElement : public Element {
   void PaintContent(PaintContext& context) override;
 
  private:
-  TextBlock& LaidOut(std::string_view shown, Vec2 room, bool mayShorten) const;
+  TextFormat Format() const;
+  TextBlock& LaidOut() const;
 
   std::string text;
   bool markup = false;

@@ -70,13 +70,13 @@ class Layout::Box {
   }
 
   void Arrange() {
-    element.layout.padding = padding;
     SizeAlongMain(true);
     PositionLines();
     std::size_t next = 0;
     // By index: a function that measures may change the tree.
     for (std::size_t i = 0; i < element.children.size(); ++i) {
       Element& child = *element.children[i];
+      if (child.dirt & Element::ArrangeDirt) element.PrefetchBeyond(i);
       if (next < items.size() && items[next].element == &child) {
         PlaceInFlow(items[next++]);
       } else if (child.shown->display == Display::None) {
@@ -319,12 +319,13 @@ void Layout::Update() {
 
 // Brings the remembered answers up to date, from the changes upwards. True if the parent has to think again.
 bool Layout::Revalidate(Element& element) {
-  element.PrefetchChildren();
   bool stale = element.dirt & Element::NeedsMeasure;
   const bool below = element.dirt & Element::MeasureBelow;
   element.dirt = (element.dirt & ~Element::MeasureDirt) | (below ? Element::ArrangeBelow : 0);
   for (std::size_t i = 0; below && i < element.children.size(); ++i) {
-    if (element.children[i]->dirt & Element::MeasureDirt) stale |= Revalidate(*element.children[i]);
+    if (!(element.children[i]->dirt & Element::MeasureDirt)) continue;
+    element.PrefetchBeyond(i);
+    stale |= Revalidate(*element.children[i]);
   }
   if (!stale) return false;
   element.dirt |= Element::NeedsArrange;
@@ -381,10 +382,10 @@ void Layout::Place(Element& element, const Rect& rect, const Question& decided) 
   SetRect(element, rect);
   if (arrange) {
     ++counts.arranged;
-    element.PrefetchChildren();
     state.arranged = decided;
     element.MarkPaint(Element::Dirt{});
-    Box(*this, element, decided).Arrange();
+    state.padding = PaddingOf(*element.shown, decided.paddingBase);
+    if (!element.children.empty()) Box(*this, element, decided).Arrange();
   } else if (below) {
     ArrangeBelow(element);
   }
@@ -423,7 +424,7 @@ void Layout::SetRect(Element& element, const Rect& rect) {
   state.rect = rect;
   element.MarkMoved();
   if (IsNear(state.reported, rect)) return;
-  if (element.Handles(TypeOfEvent<GeometryChanged>)) {
+  if (element.hearsGeometry) {
     moved.emplace_back(element);
   } else {
     state.reported = rect;

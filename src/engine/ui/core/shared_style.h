@@ -28,6 +28,16 @@ struct SharedStyle {
   std::vector<CustomProperty> customs;
   std::span<const TransitionRule> transitions;
   std::unordered_multimap<Word, std::shared_ptr<SharedStyle>> below;
+
+  // What became of the last element that had this style when its parent got another one, and what differed for it.
+  // A class on the root sends thousands of rows the same way.
+  struct Sequel {
+    std::uint64_t pass = 0;  // it holds for this pass of the styler only
+    const SharedStyle* above = nullptr;
+    const std::shared_ptr<SharedStyle>* style = nullptr;
+    PropertySet differences = 0;
+  };
+  Sequel sequel;
 };
 
 }  // namespace engine::ui

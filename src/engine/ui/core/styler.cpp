@@ -36,6 +36,7 @@ void Styler::StartAnew() {
   base = std::make_shared<SharedStyle>();
   base->values.font = font;
   styleCount = 0;
+  startedAnew = true;
   root.Mark(Element::NeedsMatch, Element::StylesBelow);
 }
 
@@ -100,6 +101,19 @@ const std::shared_ptr<SharedStyle>& Styler::LookUp(const Element& element) {
   return above.MakeBelow(traits, sheets);
 }
 
+// For an element that has not changed itself, and so is still like all others of its style.
+const SharedStyle::Sequel& Styler::SequelOf(const Element& element) {
+  SharedStyle::Sequel& sequel = element.shared->sequel;
+  const SharedStyle* above = element.parent->shared.get();
+  if (sequel.pass == pass && sequel.above == above) {
+    ++counts.restyled;
+  } else {
+    const std::shared_ptr<SharedStyle>& found = LookUp(element);
+    sequel = {pass, above, &found, Differences(element.shared->values, found->values)};
+  }
+  return sequel;
+}
+
 void Styler::StepTransitions() {
   std::erase_if(animated, [](const Ref<Element>& element) {
     return !element || !element->panel || element->extras->transitions.empty();
@@ -114,31 +128,36 @@ void Styler::Update(double time, std::vector<Ref<Element>>& listeners) {
   if (!HasWork()) return;
   if (styleCount > MaxSharedStyles) StartAnew();
   now = time;
+  pass = std::exchange(startedAnew, false) ? 0 : ++passes;
   resolved = &listeners;
   Visit(root, 0, false);
 }
 
 void Styler::Visit(Element& element, std::uint16_t forced, bool hidden) {
-  element.PrefetchChildren();
-  const std::uint16_t dirt = element.dirt | forced;
+  const std::uint16_t own = element.dirt, dirt = own | forced;
   element.dirt &= ~(Element::StyleDirt | Element::Unstyled);
-  const std::uint16_t down = dirt & (Element::NeedsMatch | Element::NeedsValues) ? Restyle(element, dirt, hidden) : 0;
+  const std::uint16_t down = dirt & (Element::NeedsMatch | Element::NeedsValues) ? Restyle(element, own, forced, hidden) : 0;
   if (!down && !(dirt & Element::StylesBelow)) return;
   hidden |= element.shown->display == Display::None;
-  for (Element* child : element.children) {
-    if (down || child->dirt & Element::StyleDirt) Visit(*child, down, hidden);
+  for (std::size_t i = 0; i < element.children.size(); ++i) {
+    if (!down && !(element.children[i]->dirt & Element::StyleDirt)) continue;
+    element.PrefetchBeyond(i);
+    Visit(*element.children[i], down, hidden);
   }
 }
 
 // Gives what its children have to do because of it.
-std::uint16_t Styler::Restyle(Element& element, std::uint16_t dirt, bool hidden) {
-  const bool first = dirt & Element::Unstyled;
+std::uint16_t Styler::Restyle(Element& element, std::uint16_t own, std::uint16_t forced, bool hidden) {
+  const bool first = own & Element::Unstyled;
   if (first) element.firstSettle = settle;
 
   std::uint16_t down = 0;
   std::shared_ptr<SharedStyle> before;  // holds what is shown until it has been compared
-  if (dirt & Element::NeedsMatch) {
-    if (const auto& found = LookUp(element); found != element.shared) {
+  std::optional<PropertySet> foreseen;
+  if ((own | forced) & Element::NeedsMatch) {
+    const SharedStyle::Sequel* sequel = pass != 0 && !(own & Element::NeedsMatch) ? &SequelOf(element) : nullptr;
+    if (sequel && !element.own) foreseen = sequel->differences;
+    if (const auto& found = sequel ? *sequel->style : LookUp(element); found != element.shared) {
       before = std::exchange(element.shared, found);
       down |= Element::NeedsMatch;
     }
@@ -146,17 +165,18 @@ std::uint16_t Styler::Restyle(Element& element, std::uint16_t dirt, bool hidden)
 
   PropertySet stepped = 0;
   const bool mayRun = !hidden && element.firstSettle != settle && element.IsDisplayed();
-  const PropertySet changed = Resolve(element, mayRun, stepped);
+  const PropertySet changed = Resolve(element, mayRun, foreseen, stepped);
   if (changed & InheritedProperties) down |= Element::NeedsValues;
   Invalidate(element, changed);
 
   const bool isNews = first || (changed & ~stepped) || (before && before->customs != element.shared->customs);
-  if (isNews && element.Handles(TypeOfEvent<StylesResolved>)) resolved->emplace_back(element);
+  if (isNews && element.hearsStyles) resolved->emplace_back(element);
   return down;
 }
 
 // Lays what is inherited, inline and running over the shared style. Gives what is shown otherwise than before.
-PropertySet Styler::Resolve(Element& element, bool mayRun, PropertySet& stepped) {
+// `foreseen` is the answer if nothing is laid over it.
+PropertySet Styler::Resolve(Element& element, bool mayRun, std::optional<PropertySet> foreseen, PropertySet& stepped) {
   const SharedStyle& shared = *element.shared;
   if (!mayRun && element.extras) element.extras->transitions.clear();
   const auto isRunning = [&] { return element.extras && !element.extras->transitions.empty(); };
@@ -182,7 +202,7 @@ PropertySet Styler::Resolve(Element& element, bool mayRun, PropertySet& stepped)
       return changed;
     }
   }
-  changed = Differences(*element.shown, shared.values);
+  changed = foreseen ? *foreseen : Differences(*element.shown, shared.values);
   element.shown = &shared.values;
   element.own.reset();
   element.changesInherited = false;

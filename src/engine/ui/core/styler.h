@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <unordered_set>
 #include <vector>
 
@@ -35,9 +36,10 @@ class Styler {
   void ReadTraits(const Element& element);
   std::uint8_t StatesAskedOfTraits() const;
   const std::shared_ptr<SharedStyle>& LookUp(const Element& element);
+  const SharedStyle::Sequel& SequelOf(const Element& element);
   void Visit(Element& element, std::uint16_t forced, bool hidden);
-  std::uint16_t Restyle(Element& element, std::uint16_t dirt, bool hidden);
-  PropertySet Resolve(Element& element, bool mayRun, PropertySet& stepped);
+  std::uint16_t Restyle(Element& element, std::uint16_t own, std::uint16_t forced, bool hidden);
+  PropertySet Resolve(Element& element, bool mayRun, std::optional<PropertySet> foreseen, PropertySet& stepped);
   void StartTransitions(Element& element, const Style& wanted);
   PropertySet ShowTransitions(Element& element, Style& wanted) const;
   static void Invalidate(Element& element, PropertySet changed);
@@ -47,6 +49,8 @@ class Styler {
   SharedFont font;
   std::shared_ptr<SharedStyle> base;
   int styleCount = 0;
+  std::uint64_t passes = 0;
+  bool startedAnew = false;
   std::vector<std::weak_ptr<const StyleSheet>> known;
   std::unordered_set<Word> mentioned;
   std::vector<Traits> stepsWithStates;
@@ -55,6 +59,7 @@ class Styler {
 
   // Of the update that is running.
   double now = 0;
+  std::uint64_t pass = 0;  // 0: sheets have come since the last one, so elements that were alike may differ now
   std::vector<Ref<Element>>* resolved = nullptr;
   Traits traits;
 };

@@ -67,7 +67,7 @@ TEST(Gallery, ThePrimaryButtonHasTheColoursOfItsStates) {
   PanelTester ui({800, 400}, Graphics::Offscreen);
   ui.GetPanel()->SetScale(0.9f);
   const std::vector<Ref<Button>> buttons = BuildGallery(*ui.Root())->FindAll<Button>(".primary");
-  const Bitmap picture = PictureOf(ui.GetPanel());
+  const Bitmap picture = PictureOf(ui.GetPanel(), "gallery-buttons-in-their-states");
   const auto at = [&](int state, float x) {
     const Rect rect = buttons[state]->PanelRect();
     return PixelAt(picture, int(std::floor(rect.x * 0.9f + 0.5f) + x), int(rect.Center().y * 0.9f));
@@ -88,13 +88,13 @@ class Pictures : public testing::Test {
 TEST_F(Pictures, TextIsUprightAndTheSameAnywhereAlsoAfterTheAtlasWasRebuilt) {
   const Ref<Label> label = ui.Root()->Add<Label>("T");
   label->Set(style::FontSize, 60);
-  const Bitmap first = PictureOf(ui.GetPanel());
+  const Bitmap first = PictureOf(ui.GetPanel(), "letter-t");
   EXPECT_THAT(PixelAt(first, 5, 23), IsAbout({255, 255, 255}));
   EXPECT_THAT(PixelAt(first, 16, 60), IsAbout({255, 255, 255}));
   EXPECT_THAT(PixelAt(first, 5, 60), IsAbout({0, 0, 0}));
 
   label->Set(style::Translate, {0.3f, -0.4f});
-  EXPECT_EQ(CountDifferences(first, PictureOf(ui.GetPanel())), 0);
+  EXPECT_EQ(CountDifferences(first, PictureOf(ui.GetPanel(), "letter-t-moved-by-less-than-a-pixel")), 0);
 
   Fonts& fonts = ui.GetEngine().fonts;
   const std::uint32_t revision = fonts.Revision();
@@ -102,7 +102,7 @@ TEST_F(Pictures, TextIsUprightAndTheSameAnywhereAlsoAfterTheAtlasWasRebuilt) {
     fonts.Find(*fonts.Default(), U'Ж', size);
     if (size % 4 == 0) ui.Frame();
   }
-  EXPECT_EQ(CountDifferences(first, PictureOf(ui.GetPanel())), 0);
+  EXPECT_EQ(CountDifferences(first, PictureOf(ui.GetPanel(), "letter-t-from-a-rebuilt-atlas")), 0);
 }
 
 TEST_F(Pictures, AnImageIsUprightCutAndTintedAndItsEndBreaksNothing) {
@@ -112,13 +112,13 @@ TEST_F(Pictures, AnImageIsUprightCutAndTintedAndItsEndBreaksNothing) {
   const Ref<Image> image = ui.Root()->Add<Image>(Sprite{texture}, Image::Fit::Stretch);
   image->Set(style::Width, 100).Set(style::Height, 100).Set(style::BorderRadius, Percent(50));
   image->SetTint({0.5f, 1, 1});
-  Bitmap picture = PictureOf(ui.GetPanel());
+  Bitmap picture = PictureOf(ui.GetPanel(), "round-image-red-above-blue-on-green");
   EXPECT_THAT(PixelAt(picture, 50, 20), IsAbout({100, 0, 0}));
   EXPECT_THAT(PixelAt(picture, 50, 80), IsAbout({0, 0, 255}));
   EXPECT_THAT(PixelAt(picture, 10, 10), IsAbout({0, 255, 0}));
 
   texture.Reset();
-  picture = PictureOf(ui.GetPanel());
+  picture = PictureOf(ui.GetPanel(), "green-where-the-image-was");
   EXPECT_THAT(PixelAt(picture, 50, 20), IsAbout({0, 255, 0}));
 }
 
