@@ -376,10 +376,10 @@ class Element : public Object {
   std::uint8_t states = 0, pretended = 0;
   bool enabled = true, pickable = true, focusable = false, tabStop = false;
   bool hearsStyles = false, hearsGeometry = false;  // it has had a handler for these: the passes need not look
-  bool announced = false;  // the last that it heard, or did not care for, was Attached
-  bool changesInherited = false;   // it hands down other values than its shared style does
-  Rect reach{NAN, NAN, NAN, NAN};  // around it and all that it shows below it, in its parent
-  const Style* shown;              // that of `shared`, or `own`
+  bool announced = false;                           // the last that it heard, or did not care for, was Attached
+  bool changesInherited = false;                    // it hands down other values than its shared style does
+  Rect reach{NAN, NAN, NAN, NAN};                   // around it and all that it shows below it, in its parent
+  const Style* shown;                               // that of `shared`, or `own`
   LayoutState layout;
   Rect ownReach{NAN, NAN, NAN, NAN};  // `reach` before the transform, in its own units
 

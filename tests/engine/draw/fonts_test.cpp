@@ -113,7 +113,8 @@ TEST_F(Text, WrapsAtOneUnitBelowItsMeasuredWidth) {
 
 TEST_F(Text, MeasuringAgreesWithLayingOut) {
   for (const char* text : {"Купить за остры ", " a\tb", "два\nряда", "<b>★</b>🙂", "\xD0 \xC0\x80\xD0"}) {
-    for (const TextFormat& format : {TextFormat{.pixelsPerUnit = 1.3f}, {.bold = true, .wrap = false}, {.markup = true}}) {
+    for (const TextFormat& format :
+         {TextFormat{.pixelsPerUnit = 1.3f}, {.bold = true, .wrap = false}, {.markup = true}}) {
       const float whole = Block(text, format).Size().x;
       for (const float room : {INFINITY, whole, whole - 1, 0.0f})
         EXPECT_EQ(TextBlock::Measure(fonts, text, format, room), Block(text, format, {room, 0}).Size()) << text << room;

@@ -255,12 +255,14 @@ class Monkey {
   // ---- The player
 
   void Inject() {
-    static constexpr std::array Keys{Key::Tab,       Key::Tab, Key::Enter, Key::Escape, Key::Left, Key::Up, Key::End,
+    static constexpr std::array Keys{Key::Tab,       Key::Tab, Key::Enter, Key::Escape, Key::Left, Key::Up,    Key::End,
                                      Key::Backspace, Key::A,   Key::X,     Key::V,      Key::Down, Key::Delete};
     InputEvent event{.pointer = Below(3)};
     Vec2& position = positions[event.pointer];
     switch (Below(10)) {
-      case 0: event = {.kind = Kind::KeyDown, .key = Keys[Below(Keys.size())], .shift = OneIn(3), .control = OneIn(2)}; break;
+      case 0:
+        event = {.kind = Kind::KeyDown, .key = Keys[Below(Keys.size())], .shift = OneIn(3), .control = OneIn(2)};
+        break;
       case 1: event = {.kind = OneIn(4) ? Kind::Composing : Kind::Text, .text = AnyText()}; break;
       case 2: event = {.kind = Kind::Wheel, .position = positions[MousePointer], .wheel = {0, Below(5) - 2}}; break;
       case 3:
@@ -288,7 +290,8 @@ class Monkey {
 
   void CheckFrame() const {
     for (const Ref<TextField>& field : ui.Root()->FindAll<TextField>()) {
-      for (const std::size_t place : {field->Caret(), field->Anchor()}) EXPECT_EQ(StartOfSign(field->Value(), place), place);
+      for (const std::size_t place : {field->Caret(), field->Anchor()})
+        EXPECT_EQ(StartOfSign(field->Value(), place), place);
     }
     EXPECT_TRUE(std::ranges::all_of(ui.GetPanel()->Picture().Vertices(), [](const DrawVertex& vertex) {
       return std::isfinite(vertex.position.x + vertex.position.y);

@@ -3,11 +3,14 @@
 #include <algorithm>
 
 #include "engine/render/texture.h"
+#include "engine/ui/core/properties.h"
+#include "runtime/errors.h"
 
 namespace engine::ui {
 
 void Image::SetSprite(Sprite newSprite) {
   if (sprite == newSprite) return;
+  if (!IsFinite(newSprite)) throw ArgumentError("The section of a picture must be finite");
   sprite = newSprite;
   Remeasure();
   Repaint();
@@ -18,6 +21,7 @@ void Image::SetFit(Fit newFit) {
 }
 
 void Image::SetTint(Color newTint) {
+  if (!IsFinite(newTint)) throw ArgumentError("A tint must be finite");
   if (std::exchange(tint, newTint) != newTint) Repaint();
 }
 

@@ -52,10 +52,10 @@ class Pointers {
   };
   struct Pointer {
     std::optional<Press> press;
-    bool beginning = false;  // its PointerDown is under way
+    bool beginning = false;           // its PointerDown is under way
     std::vector<Farewell> farewells;  // what has to wait for the end of that
-    bool known = false;  // it has a position
-    bool muted = false;  // its press was ended before it was lifted
+    bool known = false;               // it has a position
+    bool muted = false;               // its press was ended before it was lifted
     Vec2 pixels{0, 0};
     Road over;
   };

@@ -136,7 +136,8 @@ void Styler::Update(double time, std::vector<Ref<Element>>& listeners) {
 void Styler::Visit(Element& element, std::uint16_t forced, bool hidden) {
   const std::uint16_t own = element.dirt, dirt = own | forced;
   element.dirt &= ~(Element::StyleDirt | Element::Unstyled);
-  const std::uint16_t down = dirt & (Element::NeedsMatch | Element::NeedsValues) ? Restyle(element, own, forced, hidden) : 0;
+  const std::uint16_t down =
+      dirt & (Element::NeedsMatch | Element::NeedsValues) ? Restyle(element, own, forced, hidden) : 0;
   if (!down && !(dirt & Element::StylesBelow)) return;
   hidden |= element.shown->display == Display::None;
   for (std::size_t i = 0; i < element.children.size(); ++i) {
