@@ -2,6 +2,8 @@
 # protocol/deployment.h. These are the development settings; for other ones, copy the file and configure with
 # -DORVESSA_DEPLOYMENT=/path/to/the/copy.
 
+# The identifier of the app on a phone. An update must carry the same.
+set(PACKAGE_NAME "local.orvessa.client")
 set(VERSION_NAME "${PROJECT_VERSION}")
 # Releases name the lowest code that may load them; the media banks need 46.
 set(VERSION_CODE 46)

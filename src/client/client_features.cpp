@@ -40,6 +40,7 @@ void ClientFeatures::Connect() {
   ConnectSignIn();
   ConnectLobby();
   ConnectEntry();
+  ConnectUpdate();
 }
 
 void ClientFeatures::ConnectSignIn() {
@@ -75,6 +76,12 @@ void ClientFeatures::ConnectEntry() {
   lobbyScreen.BuildNetworkCard = BuildNetworkCard;
 }
 
+void ClientFeatures::ConnectUpdate() {
+  signIn.updateBlocks = signInScreen.updateOffered = [this] { return update.ApkUpdateBlocking(); };
+  signInScreen.buildUpdate = std::bind_front(&AppUpdateScreen::BuildApkUpdateScreen, &updateScreen);
+  updateScreen.buildSettings = std::bind_front(&SignInScreen::BuildLoginSettings, &signInScreen);
+}
+
 void ClientFeatures::JoinPacketChain() {
   WorldStores& stores = client.stores;
   stores.Join(packets);
@@ -89,6 +96,7 @@ void ClientFeatures::JoinPacketChain() {
 
 void ClientFeatures::JoinUiPass() {
   uiPass.updaters = {
+      {"update check", [this] { update.RequestApkUpdate(); }},
       {"back key", [this] { closeGamePrompt.UpdateCloseGameBackButton(); }},
       {"sign-in notice", [this] { loginChrome.UpdateAuthNotice(); }},
       {"sign-in background", [this] { loginChrome.UpdateBackground(); }},

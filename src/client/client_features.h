@@ -12,12 +12,15 @@
 #include "client/exit/close_game_prompt.h"
 #include "client/lobby/lobby_fallback.h"
 #include "client/lobby/lobby_screen.h"
+#include "client/notices/background_notice.h"
 #include "client/sandbox_entry.h"
 #include "client/sign_in/auth_viewport.h"
 #include "client/sign_in/login_chrome.h"
 #include "client/sign_in/reconnect.h"
 #include "client/sign_in/sign_in.h"
 #include "client/sign_in/sign_in_screen.h"
+#include "client/update/app_update.h"
+#include "client/update/app_update_screen.h"
 #include "engine/engine.h"
 #include "host/asset_gallery.h"
 #include "runtime/files.h"
@@ -77,6 +80,10 @@ struct ClientFeatures {
   GameExit exit{engine, client, ui, document};
   CloseGamePrompt closeGamePrompt{engine, client, ui, document, exit};
 
+  AppUpdate update{engine.device, client.clock, ui, host};
+  AppUpdateScreen updateScreen{document.toolkit, update};
+  BackgroundNotice backgroundNotice{engine.device, client};
+
   // The two tables through which features are called. They come last, so they go first.
   PacketChain packets;
   UiPass uiPass;
@@ -86,6 +93,7 @@ struct ClientFeatures {
   void ConnectSignIn();
   void ConnectLobby();
   void ConnectEntry();
+  void ConnectUpdate();
   void JoinPacketChain();
   void JoinUiPass();
 };

@@ -41,6 +41,7 @@ void MobileGameClient::OnUpdate() {
   LoadProfiler::ProbeFrame();
   if (f.client.applicationQuitting) return;
   ObserveLoading();
+  f.backgroundNotice.RequestNotificationPermissionOnce();
   if (f.client.applicationPaused) return;
 
   const auto stall = StallStageLog::Begin("client.Update", "sync_elapsed");
@@ -161,7 +162,7 @@ void MobileGameClient::OnPause(bool paused) {
     Step("background mode", [&] { client.session->SetBackground(paused); });
     LogInfo("[GameConnection] pause=", paused, ' ', client.session->ConnectionDiagnostics());
   }
-  // background notice
+  f.backgroundNotice.UpdateBackgroundNotice(paused);
 }
 
 void MobileGameClient::OnDestroy() {

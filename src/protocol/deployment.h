@@ -28,6 +28,7 @@ struct DeployedReleaseKey {
 struct Deployment {
   static const Deployment& Current();
 
+  std::string packageName;
   std::string versionName;
   int versionCode = 0;
 

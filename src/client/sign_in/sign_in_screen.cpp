@@ -69,7 +69,7 @@ void SignInScreen::BuildToolkitLogin(Parent layer) {
     case View::SavedRoute: BuildWaiting(form, L::T("Вход на сохранённого персонажа…")); break;
     case View::Entering: BuildIfSet(buildEnteringProgress, form, layer); break;
     case View::Worlds: BuildWorlds(form); break;
-    case View::Update: BuildIfSet(buildUpdate, form); break;
+    case View::Update: BuildIfSet(buildUpdate, window, form); break;
     case View::Form:
       BuildTabs(layer, window, form);
       BuildIfSet(buildGameContentBootstrap, form);

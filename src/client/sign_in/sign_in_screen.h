@@ -26,7 +26,8 @@ class SignInScreen {
       : client(client), toolkit(toolkit), signIn(signIn), accounts(accounts), viewport(viewport) {}
 
   // ---- The views of other features. Each fills the window's scroll view; any may be empty.
-  std::function<void(Parent form)> buildWorldFailure, buildWorldPackDownload, buildUpdate;
+  std::function<void(Parent form)> buildWorldFailure, buildWorldPackDownload;
+  std::function<void(Parent window, Parent form)> buildUpdate;
   std::function<void(Parent form, Parent layer)> buildEnteringProgress;
   std::function<bool()> worldPackDownloadRuns, updateOffered;  // asked in every frame
   // Below the form, and below every view in which the player can act.
@@ -36,13 +37,13 @@ class SignInScreen {
   bool IsWanted() const;
   View CurrentView() const;
   void BuildToolkitLogin(Parent layer);
+  void BuildLoginSettings(Parent form);
 
  private:
   void BuildWorlds(Parent form);
   void BuildTabs(Parent layer, Parent window, Parent form);
   void BuildCredentials(Parent form);
   void BuildPasswordEye(const Ref<TextField>& password);
-  void BuildLoginSettings(Parent form);
 
   ClientState& client;
   ToolkitUI& toolkit;

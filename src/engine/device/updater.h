@@ -21,6 +21,7 @@ class Updater {
   /// Three lines on a package file: its package name, its version code, its signers.
   virtual std::string Archive(const std::string& path) = 0;
 
+  /// It is Done only when the file has exactly that size and hash.
   virtual void Download(const std::string& url, const std::string& path, std::int64_t bytes,
                         const std::string& sha256) = 0;
   virtual void CancelDownload() = 0;

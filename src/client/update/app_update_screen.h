@@ -1,0 +1,38 @@
+#pragma once
+
+#include <functional>
+#include <string_view>
+
+#include "ui/toolkit/toolkit_ui.h"
+
+namespace orvessa {
+
+class AppUpdate;
+
+// Stands in the place of the sign-in form while an update is offered.
+class AppUpdateScreen {
+ public:
+  using Parent = const Ref<Element>&;
+
+  AppUpdateScreen(ToolkitUI& toolkit, AppUpdate& update) : toolkit(toolkit), update(update) {}
+
+  // Fills the second tab: a player who cannot read the offer can still change the language.
+  std::function<void(Parent form)> buildSettings;
+
+  void BuildApkUpdateScreen(Parent window, Parent form);
+
+ private:
+  enum class Tab { Update, Settings };
+
+  void BuildApkUpdate(Parent parent);
+  void BuildStage(Parent body, Parent actions);
+  void BuildProgress(Parent body);
+  void BuildApkPermissionStep(Parent body, Parent actions);
+  void BuildStartButton(Parent actions, std::string_view text, std::string_view classes);
+
+  ToolkitUI& toolkit;
+  AppUpdate& update;
+  Tab tab = Tab::Update;
+};
+
+}  // namespace orvessa
