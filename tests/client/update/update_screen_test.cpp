@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <cstdlib>
+
 #include "update_rig.h"
 
 namespace orvessa {
@@ -11,6 +13,9 @@ struct Display {
   const char* language;
 };
 
+void PrintTo(const Display& display, std::ostream* out) { *out << display.width << '-' << display.language; }
+
+// With ORVESSA_PICTURES set, each stage is drawn and kept.
 class UpdateScreenTest : public testing::TestWithParam<Display>, public UpdateRig {
  protected:
   // The player need not scroll to find a button.
@@ -24,14 +29,15 @@ class UpdateScreenTest : public testing::TestWithParam<Display>, public UpdateRi
       const Vec2 corner(place.x + place.width - 2, place.y + place.height - 2);
       EXPECT_TRUE(button->Contains(panel->Pick(corner))) << state << ": " << button->Name();
     }
-    if (Draws) rig->Picture(Concat("update-", GetParam().width, '-', GetParam().language, '-', state));
+    if (draws) rig->Picture(Concat("update-", GetParam().width, '-', GetParam().language, '-', state));
   }
-  const bool Draws = getenv("DRAW");
+
+  const bool draws = std::getenv("ORVESSA_PICTURES");
 };
 
 TEST_P(UpdateScreenTest, EveryStageKeepsItsButtonsInReach) {
   const Display& display = GetParam();
-  Start({.graphics = Draws ? Graphics::Offscreen : Graphics::None,
+  Start({.graphics = draws ? Graphics::Offscreen : Graphics::None,
          .width = display.width,
          .height = display.height,
          .scale = display.scale,
@@ -60,7 +66,7 @@ TEST_P(UpdateScreenTest, EveryStageKeepsItsButtonsInReach) {
 INSTANTIATE_TEST_SUITE_P(Displays, UpdateScreenTest,
                          testing::Values(Display{800, 360, 1, "ru"}, Display{800, 360, 1, "en"},
                                          Display{1280, 720, 1, "ru"}, Display{2400, 1080, 2.75f, "ru"},
-                                         Display{1024, 768, 1, "en"}));
+                                         Display{1024, 768, 1, "en"}, Display{720, 1280, 2, "ru"}));
 
 }  // namespace
 }  // namespace orvessa
