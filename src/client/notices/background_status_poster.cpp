@@ -51,7 +51,8 @@ BackgroundStatusPoster::Notification BackgroundStatusPoster::Compose(const Backg
     return notification;
   }
 
-  notification.details += '\n' + L::F("Связь закроется через {0} мин, если не вернуться в игру", MinutesLeft(secondsAway));
+  notification.details +=
+      '\n' + L::F("Связь закроется через {0} мин, если не вернуться в игру", MinutesLeft(secondsAway));
   notification.state = status.dead ? State::Dead : State::Alive;
   notification.line = status.dead ? L::T("Погиб — нужно воскрешение") : AliveLine(status);
   if (status.maxHp > 0) {

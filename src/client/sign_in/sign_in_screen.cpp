@@ -1,6 +1,7 @@
 #include "client/sign_in/sign_in_screen.h"
 
 #include "client/sign_in/auth_viewport.h"
+#include "client/sign_in/hang_from_tabs.h"
 #include "client/sign_in/saved_accounts_tab.h"
 #include "client/sign_in/sign_in.h"
 #include "protocol/localization.h"
@@ -104,10 +105,7 @@ void SignInScreen::BuildTabs(Parent layer, Parent window, Parent form) {
   };
   const Ref<TabBar> tabs =
       toolkit.Tabs(window, {L::T("Вход"), L::T("Аккаунты"), L::T("Настройки")}, int(*authTab), changed, "auth-tabs");
-  tabs->SetName("auth-tabs");
-  tabs->MoveTo(0);
-  window->AddClass("auth-tabbed");
-  ToolkitUI::Ignored(ToolkitUI::Box(layer, "auth-above-tabs"))->MoveTo(0);
+  HangFromTabs(window, tabs);
   if (client.busy) window->Add<ToolkitSpinner>()->AddClass("auth-busy");
   SocialLinks::BuildLoginColumn(layer)->MoveTo(0);  // on a small screen the window lies over the links
 

@@ -1,5 +1,6 @@
 #include "client/update/app_update_screen.h"
 
+#include "client/sign_in/hang_from_tabs.h"
 #include "client/update/app_update.h"
 #include "protocol/deployment.h"
 #include "protocol/localization.h"
@@ -25,9 +26,8 @@ void Waiting(Parent body, std::string_view text) {
 void AppUpdateScreen::BuildApkUpdateScreen(Parent window, Parent form) {
   const Ref<TabBar> tabs = toolkit.Tabs(
       window, {L::T("Обновление"), L::T("Настройки")}, int(tab), [this](int index) { tab = Tab(index); }, "auth-tabs");
-  tabs->SetName("auth-tabs");
-  tabs->MoveTo(0);
-  window->AddClass("auth-tabbed");
+  HangFromTabs(window, tabs);
+  window->AddClass("apk-window");
   tab == Tab::Settings ? buildSettings(form) : BuildApkUpdate(form);
 }
 
@@ -98,6 +98,7 @@ void AppUpdateScreen::BuildProgress(Parent body) {
 void AppUpdateScreen::BuildApkPermissionStep(Parent body, Parent actions) {
   const Ref<Element> box = ToolkitUI::Box(body, "apk-permission");
   box->SetName("apk-permission");
+  body->AddClass("with-permission");
   Status(box, L::T("Android один раз попросит разрешить установку:"));
   ToolkitUI::Text(box, L::T("1. Нажмите «Разрешить установку»."), "dim");
   ToolkitUI::Text(box, L::T("2. Включите переключатель «Разрешить установку из этого источника»."), "dim");

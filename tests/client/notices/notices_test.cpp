@@ -88,7 +88,8 @@ TEST(BackgroundStatusPoster, WordsTheCharactersState) {
   } cases[] = {
       {[](Status&) {}, false, "Мирта · ур. 76|Жив · HP 12%|125|0"},
       {[](Status& s) { s.autoFarmKnown = true; }, false, "Мирта · ур. 76|Жив · автоохота выключена · HP 12%|125|0"},
-      {[](Status& s) { s.autoFarmKnown = s.autoFarm = true; }, false, "Мирта · ур. 76|Жив · на автоохоте · HP 12%|125|0"},
+      {[](Status& s) { s.autoFarmKnown = s.autoFarm = true; }, false,
+       "Мирта · ур. 76|Жив · на автоохоте · HP 12%|125|0"},
       {[](Status& s) { s.level = 0, s.hp = 150; }, false, "Мирта|Жив · HP 100%|1000|0"},
       {[](Status& s) { s = {}; }, false, "Персонаж|Жив|-1|0"},
       {[](Status& s) { s.dead = true; }, false, "Мирта · ур. 76|Погиб — нужно воскрешение|0|1"},

@@ -39,7 +39,7 @@ TEST_F(AppUpdateTest, AnOfferBlocksTheSignInAndIsLedToItsInstallation) {
   const int rebuilds = rig->features.uiPass.RebuildCount();
   updater->received = 50 << 20;
   Pass(5);
-  EXPECT_TRUE(rig->Sees("Скачивание 50,0 МБ / 200,0 МБ · 25% · осталось 15 сек"));
+  EXPECT_TRUE(rig->Sees("Скачивание 50,0 МБ / 200,0 МБ · 25% · осталось\u00a015\u00a0сек"));
   const Ref<Element> fill = FindOnScreen(rig->player.GetPanel(), ".loading-fill");
   EXPECT_NEAR(fill->LayoutRect().width, fill->Parent()->LayoutRect().width / 4, 1);
   EXPECT_EQ(rig->features.uiPass.RebuildCount(), rebuilds);
@@ -161,7 +161,7 @@ TEST_F(AppUpdateTest, OneAttemptRunsAtATimeAndEndsWithACancelOrWithTheClient) {
   EXPECT_EQ(Calls("Install "), 1);
 
   InstallerSays(InstallPhase::Confirm);
-  rig->Play("tap Повторить установку\n see #apk-cancel");
+  rig->Play("see Повторить установку\n tap #apk-start\n see #apk-cancel");
   InstallerSays(InstallPhase::Aborted);  // the system's window of the attempt before
   EXPECT_TRUE(rig->Sees("#apk-cancel"));
   rig.reset();

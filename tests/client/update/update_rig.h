@@ -61,7 +61,7 @@ struct UpdateRig {
   void Pass(double seconds = 0.5) {
     clock.Advance(seconds);
     rig->player.Frame();
-    rig->player.Wait(0.3);
+    for (int frame = 0; frame < 2; ++frame) rig->player.Frame(0.3);
   }
 
   // From the offer to the moment at which the downloaded file has been looked at.

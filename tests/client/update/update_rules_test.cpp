@@ -10,34 +10,33 @@ TEST(ApkUpdateRules, RefuseAManifestThatBreaksAnyRule) {
   using M = ApkUpdateManifest;
   const std::string invalid = "Invalid APK update manifest";
   const auto letters = [](int count) { return Replace(std::string(count, 'x'), "x", "я"); };
-  support::ExpectRefusals<M>(
-      GoodManifest(), [](const M& m) { ApkUpdateRules::Validate(m, GoodManifest().package); },
-      {
-          {[](M& m) { m.schemaVersion = 2; }, invalid},
-          {[](M& m) { m.package += ".other"; }, invalid},
-          {[](M& m) { m.versionCode = m.minVersionCode = 0; }, invalid},
-          {[](M& m) { m.versionCode = 2147483647; }, ""},
-          {[](M& m) { m.versionCode = 2147483648; }, invalid},
-          {[](M& m) { m.minVersionCode = 7; }, invalid},
-          {[](M& m) { m.minVersionCode = -1; }, invalid},
-          {[](M& m) { m.versionName = ""; }, invalid},
-          {[&](M& m) { m.versionName = letters(32); }, ""},
-          {[&](M& m) { m.versionName = letters(33); }, invalid},
-          {[](M& m) { m.bytes = 0; }, invalid},
-          {[](M& m) { m.bytes = 2147483648; }, ""},
-          {[](M& m) { m.bytes = 2147483649; }, invalid},
-          {[](M& m) { m.file = "a.apk"; }, ""},
-          {[](M& m) { m.file = "..apk"; }, invalid},
-          {[](M& m) { m.file = "a.APK"; }, invalid},
-          {[](M& m) { m.file = "a/../b.apk"; }, invalid},
-          {[](M& m) { m.file = "http:b.apk"; }, invalid},
-          {[](M& m) { m.file = std::string(92, 'a') + ".apk"; }, ""},
-          {[](M& m) { m.file = std::string(93, 'a') + ".apk"; }, invalid},
-          {[](M& m) { m.sha256[0] = 'A'; }, invalid},
-          {[](M& m) { m.signerSha256.pop_back(); }, invalid},
-          {[&](M& m) { m.notes = letters(2000); }, ""},
-          {[&](M& m) { m.notes = letters(2001); }, invalid},
-      });
+  support::ExpectRefusals<M>(GoodManifest(), [](const M& m) { ApkUpdateRules::Validate(m, GoodManifest().package); },
+                             {
+                                 {[](M& m) { m.schemaVersion = 2; }, invalid},
+                                 {[](M& m) { m.package += ".other"; }, invalid},
+                                 {[](M& m) { m.versionCode = m.minVersionCode = 0; }, invalid},
+                                 {[](M& m) { m.versionCode = 2147483647; }, ""},
+                                 {[](M& m) { m.versionCode = 2147483648; }, invalid},
+                                 {[](M& m) { m.minVersionCode = 7; }, invalid},
+                                 {[](M& m) { m.minVersionCode = -1; }, invalid},
+                                 {[](M& m) { m.versionName = ""; }, invalid},
+                                 {[&](M& m) { m.versionName = letters(32); }, ""},
+                                 {[&](M& m) { m.versionName = letters(33); }, invalid},
+                                 {[](M& m) { m.bytes = 0; }, invalid},
+                                 {[](M& m) { m.bytes = 2147483648; }, ""},
+                                 {[](M& m) { m.bytes = 2147483649; }, invalid},
+                                 {[](M& m) { m.file = "a.apk"; }, ""},
+                                 {[](M& m) { m.file = "..apk"; }, invalid},
+                                 {[](M& m) { m.file = "a.APK"; }, invalid},
+                                 {[](M& m) { m.file = "a/../b.apk"; }, invalid},
+                                 {[](M& m) { m.file = "http:b.apk"; }, invalid},
+                                 {[](M& m) { m.file = std::string(92, 'a') + ".apk"; }, ""},
+                                 {[](M& m) { m.file = std::string(93, 'a') + ".apk"; }, invalid},
+                                 {[](M& m) { m.sha256[0] = 'A'; }, invalid},
+                                 {[](M& m) { m.signerSha256.pop_back(); }, invalid},
+                                 {[&](M& m) { m.notes = letters(2000); }, ""},
+                                 {[&](M& m) { m.notes = letters(2001); }, invalid},
+                             });
   M nameless = GoodManifest();
   nameless.package = "";
   EXPECT_THROW(ApkUpdateRules::Validate(nameless, ""), DataError);
@@ -101,7 +100,7 @@ TEST(ApkDownloadProgress, TellsSizesAndTheTimeLeftAtASmoothedSpeed) {
   progress.SampleApkSpeed(4000, 12);  // 3000 a second count as 1700
   EXPECT_EQ(progress.ApkTimeLeft(), "осталось 34 сек");
   progress.SampleApkSpeed(70000, 12.5);
-  EXPECT_EQ(progress.Line(), "Скачивание 68,4 КБ / 58,8 КБ · 100% · осталось 1 сек");
+  EXPECT_EQ(progress.Line(), "Скачивание 68,4 КБ / 58,8 КБ · 100% · осталось\u00a01\u00a0сек");
 }
 
 }  // namespace

@@ -42,6 +42,7 @@ TEST_P(UpdateScreenTest, EveryStageKeepsItsButtonsInReach) {
          .height = display.height,
          .scale = display.scale,
          .deviceLanguage = display.language});
+  rig->features.document.root->Find("#auth-notice")->Set(style::Opacity, 0);  // it speaks of the missing content
   Look("1-available");
   rig->Play("tap #apk-start");
   updater->received = 120 << 20;
