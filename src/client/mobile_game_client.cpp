@@ -61,6 +61,7 @@ void MobileGameClient::ObserveLoading() {
                                 .model = f.preview.Model()});
   });
   Step("network state", [&] { f.networkState.Publish(f.client); });
+  Step("report context", [&] { f.reportContext.ObserveStage(); });
 }
 
 void MobileGameClient::AnswerStage() {

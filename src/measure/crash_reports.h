@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+#include <string>
 #include <string_view>
 
 #include "measure/base.h"
@@ -12,13 +14,19 @@ namespace orvessa {
 class CrashReports {
  public:
   struct Problem {
-    std::string_view kind, title, details;
+    std::string_view kind, title, details, context;
   };
 
   // Kinds are "disconnect", "packet-fault", "packet-handler", "ui", "window", "model-load", "world-load".
+  // The log leaves out one that it has had within five minutes: a step may fail in every frame.
   static void Report(std::string_view kind, std::string_view title, std::string_view details = {});
   // Something that happened and may explain a later problem.
   static void Event(std::string_view text);
+
+  // Main thread, both. The provider says what state the game is in, for as long as the result lives. It is asked for
+  // each new problem of the main thread; the others get its last answer, which RefreshContext renews.
+  [[nodiscard]] static Subscription Install(std::function<std::string()> contextProvider);
+  static void RefreshContext();
 
   static runtime::Event<const Problem&>& Reported();
   static runtime::Event<std::string_view>& Happened();

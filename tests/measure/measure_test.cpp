@@ -1,6 +1,9 @@
 #include <gmock/gmock.h>
 
+#include <thread>
+
 #include "measure/asset_load_diagnostics.h"
+#include "measure/crash_reports.h"
 #include "measure/game_performance.h"
 #include "measure/load_profiler.h"
 #include "measure/perf_flags.h"
@@ -225,6 +228,26 @@ TEST_F(LoadProfile, IsDisabledWhenItsFolderCannotBeMade) {
   LoadProfiler::Install(folder.Path(), {}, clock);
   EXPECT_FALSE(LoadProfiler::Active());
   EXPECT_EQ(log.Count("OVLoadProfile disabled · "), 1);
+}
+
+TEST(CrashReports, CarryTheGamesStateFromAnyThreadAndRepeatsStayOutOfTheLog) {
+  const support::LogLines log;
+  std::vector<std::string> contexts;
+  const Subscription listening = CrashReports::Reported().Subscribe(
+      [&](const CrashReports::Problem& problem) { contexts.emplace_back(problem.context); });
+  Subscription installed = CrashReports::Install([asked = 0]() mutable {
+    if (++asked > 1) throw DataError("no state");
+    return "in the lobby";
+  });
+  CrashReports::Report("ui", "first");
+  CrashReports::Report("ui", "first");
+  std::thread([] { CrashReports::Report("net-failure", "first"); }).join();
+  CrashReports::Report("ui", "second");
+  installed.Reset();
+  CrashReports::Report("ui", "third");
+  EXPECT_THAT(contexts, ElementsAre("in the lobby", "in the lobby", "in the lobby", "context failed: DataError", ""));
+  EXPECT_EQ(log.Count("[Problem] ui: first\nin the lobby"), 1);
+  EXPECT_EQ(log.Count("[Problem]"), 4);
 }
 
 }  // namespace

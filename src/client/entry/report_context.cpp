@@ -16,9 +16,18 @@ constexpr const char* BatteryStatusNames[] = {"Unknown", "Charging", "Dischargin
 
 }  // namespace
 
+ReportContext::ReportContext(const Engine& engine, const ClientState& client, const ActorState& actors)
+    : engine(engine), client(client), actors(actors), installed(CrashReports::Install([this] { return CrashReportContext(); })) {}
+
+std::string_view ReportContext::StageText() const { return client.session ? StageName(client.Stage()) : "none"; }
+
+void ReportContext::ObserveStage() {
+  if (StageText() != reportedStage) CrashReports::RefreshContext();
+}
+
 std::string ReportContext::CrashReportContext() {
   const GameSession* session = client.session.get();
-  const std::string_view stage = session ? StageName(session->Stage()) : "none";
+  const std::string_view stage = StageText();
   if (stage != reportedStage) CrashReports::Event(Concat("stage ", std::exchange(reportedStage, stage), " → ", stage));
 
   std::string text;

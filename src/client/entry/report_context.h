@@ -8,20 +8,26 @@
 
 namespace orvessa {
 
-// What a problem report says about the state of the client. Main thread.
+// What a problem report says about the state of the client, for as long as this lives. Main thread.
 class ReportContext {
  public:
-  ReportContext(const Engine& engine, const ClientState& client, const ActorState& actors)
-      : engine(engine), client(client), actors(actors) {}
+  ReportContext(const Engine& engine, const ClientState& client, const ActorState& actors);
+  ReportContext(const ReportContext&) = delete;
+
+  // Once a frame. A new stage renews what is kept for the reports of other threads.
+  void ObserveStage();
 
   // Lines of "name: value". A stage that has changed since the last call also becomes an event of the reports.
   std::string CrashReportContext();
 
  private:
+  std::string_view StageText() const;
+
   const Engine& engine;
   const ClientState& client;
   const ActorState& actors;
   std::string_view reportedStage;
+  Subscription installed;
 };
 
 }  // namespace orvessa

@@ -3,6 +3,7 @@
 #include "client/entry/world_entry_watch.h"
 #include "content/transfer/asset_transport_policy.h"
 #include "entry_rig.h"
+#include "measure/crash_reports.h"
 #include "runtime/reset.h"
 #include "sandbox/packets/character_packets.h"
 #include "session/session_reconnector.h"
@@ -230,7 +231,11 @@ TEST(ReportContext, SaysWhereThePlayerIsAndCutsTheStatus) {
   EntryRig rig;
   rig.Enter();
   rig.client.message = std::string(300, 'x');
-  const std::string context = rig.features.reportContext.CrashReportContext();
+  EXPECT_EQ(rig.log.Count(" → InWorld"), 1);
+  std::string context;
+  const Subscription listening =
+      CrashReports::Reported().Subscribe([&](const CrashReports::Problem& problem) { context = problem.context; });
+  CrashReports::Report("ui", "something");
   EXPECT_THAT(context, testing::StartsWith("stage: InWorld\nping_ms: "));
   EXPECT_THAT(context, HasSubstr("character: " + rig.client.stores.world.Player()->name + "\nposition: "));
   EXPECT_THAT(context, HasSubstr("preparing_world: False\nstatus: " + std::string(200, 'x') + "\nbattery: "));
