@@ -32,6 +32,7 @@ ClientFeatures::ClientFeatures(Engine& engine, SceneObject& root, const ClientOp
   JoinPacketChain();
   JoinUiPass();
   if (options.configureHost) options.configureHost(host.configuration);
+  document.panel->SetFont(engine.gui.skin.font = host.configuration.Settings().interfaceFont);
   host.Start();
 }
 
@@ -55,6 +56,7 @@ void ClientFeatures::ConnectLobby() {
 
 void ClientFeatures::ConnectEntry() {
   lobby.EnterCharacterRow = signIn.enterLobbyCharacter = std::bind_front(&WorldEntry::EnterLobbyCharacter, &entry);
+  lobbyFallback.enter = std::bind_front(&WorldEntry::ChooseCharacter, &entry);
   reconnect.prepareWorld = std::bind_front(&WorldEntry::PrepareWorld, &entry);
   entry.bindReconnect = std::bind_front(&Reconnect::BindReconnect, &reconnect);
   entry.characterSelected = [this] { exit.report.Begin(); };
@@ -110,7 +112,8 @@ void ClientFeatures::JoinUiPass() {
       {"lobby", [this] { return lobby.Showing(); },
        [this](const Ref<Element>& layer) {
          if (!lobbyFallback.inUse) lobbyScreen.Build(layer);
-       }},
+       },
+       [this] { lobbyFallback.inUse = true; }},
       {"sign-in", [this] { return signInScreen.IsWanted(); },
        [this](const Ref<Element>& layer) { signInScreen.BuildToolkitLogin(layer); }},
   };

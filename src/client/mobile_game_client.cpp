@@ -83,7 +83,9 @@ void MobileGameClient::OnInterface() {
 
 void MobileGameClient::OnGui() {
   ClientFeatures& f = *features;
-  if (f.lobbyFallback.inUse && f.lobby.Showing()) f.lobbyFallback.Draw(f.ui.uiScale * f.ui.scaleFactor);
+  // The GUI lies above all panels: it would cover a question.
+  if (f.lobbyFallback.inUse && f.lobby.Showing() && f.document.modal->Count() == 0)
+    f.lobbyFallback.Draw(f.document.panel->Scale());
 }
 
 void MobileGameClient::ObserveEvent(GameSession& session, const SessionEvent& event) {
@@ -147,6 +149,7 @@ void MobileGameClient::Disconnect(bool keepSession, bool keepWorld) {
   if (!keepSession && client.session) Step("close session", [&] { std::exchange(client.session, nullptr)->Dispose(); });
   Step("reset stores", [&] { client.stores.Reset(); });
   Step("reset lobby", [&] { f.lobby.Reset(); });
+  f.lobbyFallback.inUse = false;  // the next visit tries the usual lobby again
   Step("remove bodies", [&] { f.actors.visible.Clear(); });
   f.actors.visibleJobs.Clear();
   f.actors.positions.Clear();

@@ -47,7 +47,7 @@ struct HostSettings {
   bool astcProfileYFlip = false;
   bool contentUsesASTC = false, contentASTCYFlip = false;
 
-  Font* interfaceFont = nullptr;
+  std::shared_ptr<const Font> interfaceFont;  // none: the program's own
 
   std::string additionalModelDirectory, modelBankDirectory;
   PackagedFolder characterModels, armorModels, modelCatalog, armorBindings, animationBank, worldNPCs;
@@ -71,7 +71,8 @@ class HostConfiguration {
                                 const std::optional<Uri>& collisionOrigin = {});
   void ConfigureASTCProfile(const Uri& origin, const AssetReleaseKey& pinnedKey, std::string jobID, bool yFlip);
   void ConfigureContentASTC(bool yFlip);
-  void ConfigureFont(Font* font) { settings.interfaceFont = font; }  // at any time
+  // Accepted at any time; the interface takes the one that is there when the client is built.
+  void ConfigureFont(std::shared_ptr<const Font> font) { settings.interfaceFont = std::move(font); }
 
   // Each folder has one fixed name; a hash is 64 lower-case hexadecimal digits.
   void ConfigureLegacyNPC(std::string_view hash);

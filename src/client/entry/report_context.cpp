@@ -17,7 +17,10 @@ constexpr const char* BatteryStatusNames[] = {"Unknown", "Charging", "Dischargin
 }  // namespace
 
 ReportContext::ReportContext(const Engine& engine, const ClientState& client, const ActorState& actors)
-    : engine(engine), client(client), actors(actors), installed(CrashReports::Install([this] { return CrashReportContext(); })) {}
+    : engine(engine),
+      client(client),
+      actors(actors),
+      installed(CrashReports::Install([this] { return CrashReportContext(); })) {}
 
 std::string_view ReportContext::StageText() const { return client.session ? StageName(client.Stage()) : "none"; }
 

@@ -1,6 +1,7 @@
 #include "client/lobby/lobby_fallback.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "client/lobby/lobby_gestures.h"
 #include "engine/device/device.h"
@@ -60,10 +61,17 @@ void LobbyFallback::Draw(float scale) {
 // One finger moves what was last drawn to scroll.
 void LobbyFallback::TouchScroll(float scale) {
   const std::span<const Touch> touches = engine.input.Touches();
+  if (touches.empty() || touches[0].phase == TouchPhase::Began) dragged = 0;
   if (touches.size() != 1 || touches[0].phase != TouchPhase::Moved) return;
   const Touch& touch = touches[0];
-  if (scrollPixels.Contains({touch.position.x, float(engine.device.facts.height) - touch.position.y}))
-    scroll.y = std::max(0.0f, scroll.y + touch.moved.y / scale);
+  if (!scrollPixels.Contains({touch.position.x, float(engine.device.facts.height) - touch.position.y})) return;
+  scroll.y = std::max(0.0f, scroll.y + touch.moved.y / scale);
+  dragged += std::abs(touch.moved.y) / scale;
+}
+
+// It moves with a finger that scrolls, and so is still under it at the end.
+bool LobbyFallback::ScrolledButton(Rect rect, std::string_view text, bool selected) const {
+  return Theme::Button(rect, text, selected) && dragged <= LobbyGestures::TapSlack;
 }
 
 gui::Gui::Scope LobbyFallback::Scrolling(Rect area, float contentHeight) {
@@ -121,7 +129,7 @@ void LobbyFallback::DrawCreation(Rect area) {
   gui.Field({0, 26, width, ControlHeight}, panel.name, CharacterLobbyRequests::MaxNameLength, gui.skin.field);
   float top = 82;
   for (const CreationChoices::Choice choice : CreationChoices::All) {
-    if (Theme::Button({0, top, width, ControlHeight}, panel.choices.Caption(choice) + "  ›")) panel.NextChoice(choice);
+    if (ScrolledButton({0, top, width, ControlHeight}, panel.choices.Caption(choice) + "  ›")) panel.NextChoice(choice);
     top += ChoicePitch;
   }
 }
@@ -133,7 +141,7 @@ void LobbyFallback::DrawList(const CharacterLobby& lobby, Rect area) {
   if (characters.empty()) Theme::Text({0, 0, width, ControlHeight}, L::T("Создай первого персонажа."), true);
   float top = 0;
   for (const CharacterSlot& character : characters) {
-    if (Theme::Button({0, top, width, RowHeight}, RowText(character), &character == panel.Chosen(lobby)))
+    if (ScrolledButton({0, top, width, RowHeight}, RowText(character), &character == panel.Chosen(lobby)))
       panel.Select(lobby, character);
     top += RowPitch;
   }
@@ -165,8 +173,7 @@ void LobbyFallback::DrawActions(const CharacterLobby& lobby, Rect row) {
   constexpr float Gap = 6;
   const float width = (row.width - 2 * Gap) / 3;
   const auto third = [&](float index) { return Rect{row.x + index * (width + Gap), row.y, width, row.height}; };
-  if (Button(third(0), L::T("Войти"), true, ready && chosen && chosen->CanEnter()))
-    panel.EnterRow(panel.RowOf(lobby, *chosen)).Detach();
+  if (Button(third(0), L::T("Войти"), true, ready && chosen && chosen->CanEnter())) enter().Detach();
   if (Button(third(1), L::T("Новый"), false, ready && lobby.HasRoom())) panel.BeginCreate().Detach();
   const bool scheduled = chosen && chosen->deleteSeconds > 0;
   const bool changeable = ready && chosen && chosen->active && chosen->deleteSeconds >= 0;

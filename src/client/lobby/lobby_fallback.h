@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "client/lobby/character_lobby_panel.h"
 #include "engine/gui/gui.h"
 
@@ -11,7 +13,8 @@ class LobbyFallback {
  public:
   LobbyFallback(Engine& engine, ClientState& client, CharacterLobbyPanel& panel, CharacterPreview& preview);
 
-  bool inUse = false;  // in place of LobbyScreen
+  bool inUse = false;             // in place of LobbyScreen, which could not be built
+  std::function<Task<>()> enter;  // with the selected character
 
   // From OnGui, while the panel is showing. `scale` is pixels for a unit.
   void Draw(float scale);
@@ -36,6 +39,7 @@ class LobbyFallback {
   void DrawSelectionPrompt(const Snapshot<CharacterSelectionPrompt>& prompt, Rect safe);
   [[nodiscard]] gui::Gui::Scope Scrolling(Rect area, float contentHeight);
   bool Button(Rect rect, std::string_view text, bool selected, bool enabled);
+  bool ScrolledButton(Rect rect, std::string_view text, bool selected = false) const;
 
   Engine& engine;
   gui::Gui& gui;
@@ -46,6 +50,7 @@ class LobbyFallback {
   Page page;
   Vec2 scroll{0, 0};
   Rect scrollPixels{};  // from the top left
+  float dragged = 0;    // how far the present touch has scrolled
 };
 
 }  // namespace orvessa

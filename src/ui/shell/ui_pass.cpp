@@ -143,8 +143,9 @@ void UiPass::Rebuild() {
 void UiPass::BuildScreen() {
   const auto screen = std::ranges::find_if(screens, [](const View& view) { return view.wanted(); });
   if (screen == screens.end() || Guarded(screen->name, true, [&] { screen->build(document.screen); })) return;
-  // Never an empty screen. Any button asks for a rebuild, so trying again needs nothing more.
   document.screen->Clear();
+  if (const bool triedAgain = ui.toolkitDirty; !triedAgain && screen->giveUp) return screen->giveUp();
+  // Never an empty screen. Any button asks for a rebuild, so trying again needs nothing more.
   const Ref<Element> card = ToolkitUI::Box(document.screen, "window screen-fault");
   ToolkitDecoration::Surface(card, "ornate");
   document.toolkit.Notice(card, L::T("Не удалось показать экран"), L::T("Данные аккаунта и персонажей в порядке."),

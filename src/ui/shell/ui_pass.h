@@ -18,14 +18,16 @@ namespace orvessa {
 class GameSession;
 
 // Brings the interface up to date, once a frame and after all updates. It lays out the safe area, and builds the screen
-// and modal layers anew when the state key has changed or somebody has asked for it. Features join its lists; all
-// that it calls is guarded, so one that fails takes no neighbour with it. A still frame allocates nothing.
+// and modal layers anew when the state key has changed or somebody has asked for it. Features join its lists; steps
+// and builders are guarded, so one that fails takes no neighbour with it. A still frame allocates nothing.
 class UiPass {
  public:
   struct View {
     std::string_view name;  // for the log
     std::function<bool()> wanted;
     std::function<void(const Ref<Element>& layer)> build;
+    // For a screen that has another form: told when no further try follows, and the fault notice then stays away.
+    std::function<void()> giveUp{};
   };
   struct Step {
     std::string_view name;

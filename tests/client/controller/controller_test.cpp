@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "engine/draw/fonts.h"
 #include "sandbox/packets/inventory_packets.h"
 #include "support/client/client_rig.h"
 #include "support/client/open_world.h"
@@ -14,6 +15,14 @@ TEST(DisplayScale, FollowsTheKindOfDisplay) {
       {true, 420, 1080, 2.625f}, {false, 93, 720, 1},   {false, 192, 720, 2}, {false, 96, 1080, 1.5f}};
   for (const auto& [phone, dpi, height, scale] : table)
     EXPECT_FLOAT_EQ(DisplayScale({.isPhone = phone, .height = height, .dpi = dpi}), scale) << dpi << " " << height;
+}
+
+TEST(InterfaceFont, IsTheOneThatTheApplicationNames) {
+  std::shared_ptr<const Font> font;
+  ClientRig rig({.configureHost = [&](HostConfiguration& host) {
+    host.ConfigureFont(font = Engine::Current().fonts.Load(std::array{std::string("Fonts/NotoSans-Bold")}, {}));
+  }});
+  EXPECT_EQ(rig.features.document.version->Resolved(style::Font), font);
 }
 
 class Controller : public testing::Test {

@@ -175,6 +175,15 @@ TEST(Lobby, OnALowScreenTheListMovesToWhatIsNew) {
   untilInView(".lobby-character-name.selected");
 }
 
+TEST(Lobby, AFingerOnARowScrollsTheListAndChoosesNobody) {
+  LobbyRig rig({}, {.width = 800, .height = 360});
+  const Vec2 from = rig.player.Get(rig.RowOf(2))->PanelRect().Center();
+  rig.player.Drag(from, from - Vec2(0, 60));
+  EXPECT_LT(rig.player.Get(rig.RowOf(2))->PanelRect().Center().y, from.y);
+  EXPECT_EQ(rig.client.selected, 0);
+  EXPECT_FALSE(rig.Sees(".held"));
+}
+
 TEST(Lobby, OffersOnlyWhatIsPossible) {
   {
     LobbyRig rig(AccountWith({}));
@@ -249,23 +258,6 @@ TEST(Lobby, TheCharacterStandsInTheHarbour) {
   rig.player.Get("#lobby-portrait-image")->Show(false);
   rig.player.Frame();
   EXPECT_THAT(PixelAt(ScreenBitmap(), int(coat.x), int(coat.y)), testing::Not(IsAbout(withBody)));
-}
-
-// Its frame is the screen less 10 on each side; at this size the buttons are at y = 684 and the list begins at y = 66.
-TEST_F(EntryTest, TheImmediateFormSelectsEntersAndWantsTheNameForADeletion) {
-  features.lobbyFallback.inUse = features.ui.toolkitDirty = true;
-  player.Wait(0.1);
-  EXPECT_FALSE(Sees(".lobby-window"));
-  Play("tap 100 150\n frames 2\n tap 100 150\n frames 2");
-  EXPECT_TRUE(client.selected == 1 && entered.empty());
-  Play("tap 200 684\n frames 2");
-  EXPECT_EQ(entered, std::vector{1});
-
-  Play("tap 1000 684\n frames 2\n tap 200 130\n frames 2\n text Торви\n frames 2\n tap 600 684\n frames 2");
-  EXPECT_TRUE(panel.OpenView() == View::Delete && !client.session->LobbyBusy());
-  Play("tap 600 130\n frames 2\n text н\n frames 2\n tap 600 684");
-  Until([&] { return panel.OpenView() == View::List; });
-  EXPECT_EQ(servers.Reached(SandboxStep::Delete), 1);
 }
 
 }  // namespace
