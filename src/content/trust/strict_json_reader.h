@@ -2,9 +2,9 @@
 
 #include <cstdint>
 #include <functional>
+#include <set>
 #include <string>
 #include <string_view>
-#include <unordered_set>
 #include <vector>
 
 #include "content/demand.h"
@@ -27,8 +27,9 @@ class FieldNames {
   bool HasKey(const std::string& key) const;
 
   Comparison comparison;
-  std::vector<std::string> few;  // most objects are small, and a hash set for each would cost more than reading them
-  std::unordered_set<std::string> many;
+  std::vector<std::string> few;  // most objects are small, and a set for each would cost more than reading them
+  // No hash set: a payload is read before its signature is, and names made to collide would hold a worker for minutes.
+  std::set<std::string> many;
 };
 
 // What a kind of document calls each fault of its tokens.
