@@ -109,7 +109,9 @@ Task<GameSnapshot> GameContentCoordinator::CheckForUpdate(CancelToken caller, Ga
   span.reset();
 
   const GameSnapshot previous = candidate ? candidate : active;
-  if (previous && previous->Authenticated().FileSHA256() == game.FileSHA256()) {
+  // Not by the bytes of the envelope, which anybody on the way can write anew. Saved over those of the release in use,
+  // they would void its receipt.
+  if (previous && previous->Identity() == GameSnapshotIdentity(game.Release())) {
     ConfigureChannel(previous);
     ReportTo(progress, {GameUpdateStage::MetadataReady, L::T("Версия ресурсов не изменилась.")});
     co_return previous;

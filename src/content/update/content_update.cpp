@@ -22,6 +22,15 @@ bool IsBeingRepublished(const std::exception_ptr& error, const GameReleaseSnapsh
          PlainGameRelease::Parts(release.Authenticated().Release().ManifestBytes());
 }
 
+// An activation voids the old receipt. Should the new one then not fit, neither release could start.
+void RequireRoomForReceipt(const AssetBlobDownloader& downloader, const GameStartupDownload& files) {
+  constexpr std::int64_t longestLine = 2 * (64 + 1), smallFiles = Mebibyte;
+  const std::int64_t needed = (files.FileCount() + std::ssize(files.Resources())) * longestLine + smallFiles;
+  if (downloader.Options().availableSpace(downloader.CacheRoot()) < needed) {
+    throw IoError("Not enough free space to complete the installation");
+  }
+}
+
 }  // namespace
 
 ContentUpdate::ContentUpdate(std::shared_ptr<GameContentCoordinator> owner, StartupLister lister)
@@ -51,6 +60,7 @@ Task<ContentUpdate::Result> ContentUpdate::Run(Options options, CancelToken call
   const GameSnapshot active = co_await coordinator->UsableActive(token);
   Mark(options, "active");
   if (!active || active->Identity() != result.release->Identity()) {
+    if (result.prepared) RequireRoomForReceipt(downloader, *result.prepared);
     const auto stillWanted = [&](GameSnapshot, CancelToken activation, GameProgressSink) {
       if (options.mayApply && !options.mayApply()) throw CancelledError(activation);
       return Task<>::Done();
@@ -66,7 +76,8 @@ Task<ContentUpdate::Result> ContentUpdate::Run(Options options, CancelToken call
     downloader.Installation().CommitStartup(InstalledReleaseOf(*result.release, ReceiptLocale), files->Blobs(),
                                             files->Resources());
   }
-  downloader.SaveVerificationIndex();
+  // The ledger only saves time: an installed release starts on a full disk too.
+  LogFailure("OVVerify ledger not saved", [&] { downloader.SaveVerificationIndex(); });
   Mark(options, "commit");
   token.ThrowIfCancelled();
   co_return result;

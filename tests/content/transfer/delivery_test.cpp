@@ -74,6 +74,11 @@ TEST_F(DeliveryTest, AFailedAssemblyLeavesNothing) {
   client.downloader->VerifiedFiles().Remember(folder.Write(cache / chunk.path, "SQLost"), chunk.sha256);
   EXPECT_EQ(refusal("SQL"), "Cached chunk size/hash changed during assembly");
   EXPECT_TRUE(FilesIn(cache / "databases").empty());
+  for (const char* name : {"file.assembling", "file"}) {
+    std::filesystem::create_symlink(folder / "outside", cache / "databases" / name);
+    EXPECT_EQ(refusal("SQL"), CacheLinks.fileError) << name;
+    DeleteFile(cache / "databases" / name);
+  }
   EXPECT_EQ(Refusal([&] { ChunkedFileAssembler(cache / "../beside", client.downloader); }),
             "Assembly root must be inside the private blob cache");
 }

@@ -6,6 +6,7 @@
 
 #include "measure/perf_flags.h"
 #include "runtime/main_thread.h"
+#include "support/full_disk.h"
 #include "support/log_lines.h"
 #include "update_fixture.h"
 
@@ -245,6 +246,51 @@ TEST_F(ContentUpdateTest, AnyDamagedStateFileIsMadeGoodFromTheServer) {
     const GameSnapshot release = client.Update().release;
     EXPECT_EQ(Await(client.coordinator->Active({}))->Identity(), published);
     EXPECT_TRUE(Await(client.coordinator->IsStartupReady(release, "ru", {})));
+  }
+}
+
+TEST_F(ContentUpdateTest, AnInstalledReleaseStartsThoughItsLedgerCannotBeSaved) {
+  Publish();
+  NewClient().Update();
+  ASSERT_TRUE(DeleteFile(cache / "verified-files-v1.txt"));
+  const ContentClient client = NewClient();
+  const AssetBlobIdentity icons(BlobOf(ReadFile(source / "ui/icons.bin", Mebibyte)));
+  ASSERT_TRUE(Await(client.downloader->IsCached(icons, {})));
+  std::string failure;
+  {
+    const FullDisk disk;
+    failure = Thrown([&] { client.Update(); });
+  }
+  EXPECT_EQ(failure, "");
+}
+
+TEST_F(ContentUpdateTest, NothingIsWrittenThroughALinkAnywhereInTheStorage) {
+  PerfFlags::Set("dircache", 0);  // the storage is replaced behind this process's back
+  PerfFlags::Set("ensurememo", 0);
+  const auto updateAndAssemble = [&] {
+    const ContentClient client = NewClient();
+    Assembled(client, client.Update().release, "models");
+  };
+  Publish();
+  updateAndAssemble();
+  const FilePath before = folder / "before", outside = folder / "outside";
+  MoveFile(storage, before, Existing::Keep);
+  WriteRequiredRoles(1);
+  Publish();
+
+  for (const FileInfo& entry : ListFolder(before, true)) {
+    const std::string path = entry.path.lexically_relative(before);
+    if (path.find("/blobs/") != path.npos) continue;  // the new release needs none of them
+    SCOPED_TRACE(path);
+    std::filesystem::copy(before, storage, std::filesystem::copy_options::recursive);
+    MakeFolders(outside);
+    MoveFile(storage / path, outside / "moved", Existing::Keep);
+    std::filesystem::create_symlink(outside / "moved", storage / path);
+    const auto untouched = HashesIn(outside);
+    EXPECT_THAT(Thrown(updateAndAssemble), testing::AnyOf("", testing::MatchesRegex("DataError: .* links?")));
+    EXPECT_EQ(HashesIn(outside), untouched);
+    DeleteTree(storage);
+    DeleteTree(outside);
   }
 }
 

@@ -115,6 +115,14 @@ TEST_F(HostileServerTest, AWithheldNewerRelease) {
   EXPECT_EQ(FailureWith(GameFile, faults::Instead(goodFile)), Rejected);
 }
 
+TEST_F(HostileServerTest, TheReleaseInUseWrittenAnotherWay) {
+  Bytes padded = goodFile;
+  padded.push_back(' ');
+  server.Misbehave(GameFile, faults::Instead(padded));
+  // Only a check, as while the game runs: no new receipt follows it.
+  EXPECT_EQ(Await(NewClient().coordinator->CheckForUpdate({}))->Identity(), good->Identity());
+}
+
 TEST_F(HostileServerTest, AMixtureOfTwoReleases) {
   const Bytes& oldModels = good->Role("models").Authenticated().EnvelopeBytes();
   ASSERT_EQ(std::ssize(oldModels) + 1, NewRole("models").envelopeBytes);  // its sequence has one digit less
@@ -276,8 +284,10 @@ TEST_F(HostileServerTest, AnArchiveWithABomb) {
       if (ReadLittle<std::uint32_t>(zip, at) == bombBytes) WriteLittle(zip, at, static_cast<std::uint32_t>(body.bytes));
     }
   };
+  // Stopped at the declared size, not by its hash once all of it is on the disk.
   EXPECT_THAT(FailureWithArchive(plant, understate),
-              testing::AllOf(StartsWith("DataError"), testing::Not(HasSubstr("Unexpected"))));
+              testing::AnyOf("DataError: Packed data is larger than allowed",
+                             "DataError: The archive entry " + body.path + " has a wrong check sum"));
   EXPECT_FALSE(InfoOf(cache / body.path));
   EXPECT_FALSE(InfoOf(cache / (body.path + ".unpacking")));
 }
@@ -323,6 +333,13 @@ TEST_F(HostileServerTest, AFullDisk) {
   EXPECT_EQ(Thrown([&] { ContentClient(server.Origin(), storage, nearlyFull).Update(); }),
             "IoError: Недостаточно свободного места для архивов и распаковки");
   EXPECT_EQ(server.Count(".zip"), 0);
+}
+
+TEST_F(HostileServerTest, ADiskThatTheLastFileFills) {
+  DownloaderOptions full = Downloads();
+  full.availableSpace = [](const FilePath&) { return 0; };
+  EXPECT_EQ(Thrown([&] { ContentClient(server.Origin(), storage, full).Update(); }),
+            "IoError: Not enough free space to complete the installation");
 }
 
 }  // namespace
