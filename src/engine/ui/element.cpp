@@ -78,6 +78,7 @@ std::string Element::Path() const {
 
 void Element::CheckAdoption(const Element* child) const {
   if (!child) throw ArgumentError("There is no element to insert");
+  if (child->IsDying()) throw ArgumentError("The element is being destroyed");
   if (child->parent || child->panel) throw ArgumentError("The element is in a tree already");
   if (child->Contains(const_cast<Element*>(this))) throw ArgumentError("An element cannot be inserted below itself");
 }

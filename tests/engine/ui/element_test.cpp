@@ -76,6 +76,13 @@ TEST_F(Elements, ReparentingDetachesAndAttachesTheSubtreeAndMovingDoesNot) {
   EXPECT_THROW(below->Insert(0, left->Remove()), ArgumentError);
 }
 
+TEST_F(Elements, WhatIsBeingDestroyedCannotComeBack) {
+  const auto window = ui.Root()->Add();
+  window->Add()->On<Detached>([&] { EXPECT_THROW(ui.Root()->Insert(0, Owned<Element>(window)), ArgumentError); });
+  Destroy(window);
+  EXPECT_EQ(ui.Root()->Count(), 0);
+}
+
 TEST_F(Elements, LookUpsSeeInnerBoxesAndKeepDocumentOrder) {
   const auto frame = ui.Root()->Add<Framed>();
   for (int i = 0; i < 10; ++i) frame->Add();
@@ -248,10 +255,14 @@ TEST_F(Elements, PickingFollowsTurnsClipsAndEdges) {
   Box(open, "under", {50, 0, 50, 50});
   Box(open, "over", {75, 0, 50, 50});
   Box(open, "unseen", {0, 0, 200, 50})->Set(style::Visibility, Visibility::Hidden);
+  const auto mirror = Box(ui.Root(), "mirror", {0, 200, 100, 50});
+  mirror->Set(style::Scale, {-1, 1});
+  Box(mirror, "mirrored", {0, 0, 20, 50});
   ui.Frame();
   const std::tuple<float, float, std::string_view> points[] = {
-      {50, 5, "turned"},   {5, 50, "nothing"}, {294, 20, "cut"},    {297, 20, "clip"},    {310, 20, "nothing"},
-      {405, 5, "nothing"}, {450, 0, "under"},  {475, 49.9, "over"}, {475, 50, "nothing"}, {525, 10, "nothing"}};
+      {90, 220, "mirrored"}, {10, 220, "mirror"}, {50, 5, "turned"},    {5, 50, "nothing"},
+      {294, 20, "cut"},      {297, 20, "clip"},   {310, 20, "nothing"}, {405, 5, "nothing"},
+      {450, 0, "under"},     {475, 49.9, "over"}, {475, 50, "nothing"}, {525, 10, "nothing"}};
   for (const auto& [x, y, name] : points) EXPECT_EQ(NameAt(x, y), name) << x << ", " << y;
 }
 

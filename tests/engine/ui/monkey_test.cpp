@@ -199,7 +199,7 @@ class Monkey {
   }
 
   void Meddle(const Ref<Element>& victim) {
-    if (!victim) return;
+    if (!victim || victim->IsDying()) return;
     const Ref<Element> parent = victim->Parent();
     switch (Below(18)) {
       case 0: return Destroy(victim);
@@ -208,7 +208,7 @@ class Monkey {
       case 3: return Rebuild(victim);
       case 4: pooled = victim->Remove(); return;
       case 5:
-        if (Owned<Element> again = std::move(pooled); again && parent && !again->Contains(parent))
+        if (Owned<Element> again = std::move(pooled); again && !again->IsDying() && parent && !again->Contains(parent))
           parent->Insert(Below(4), std::move(again));
         return;
       case 6:
