@@ -94,6 +94,8 @@ void StoredVault::Save(const Book& book) {
 std::string StoredVault::Snapshot() {
   try {
     return ToJson(Listing{"ready", Open().accounts});
+  } catch (const KeyLostError&) {
+    return ToJson(Listing{"key_missing"});
   } catch (const DataError&) {
     return ToJson(Listing{"damaged"});
   }

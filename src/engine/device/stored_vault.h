@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/device/account_vault.h"
+#include "runtime/errors.h"
 
 namespace engine {
 
@@ -14,7 +15,11 @@ class StoredVault : public AccountVault {
   void Delete(const std::string& id) override;
 
  protected:
-  /// Empty when nothing was stored yet. DataError when it is damaged.
+  struct KeyLostError : DataError {
+    using DataError::DataError;
+  };
+
+  /// Empty when nothing was stored yet. KeyLostError, or another DataError when it is damaged.
   virtual Secret Load() = 0;
   virtual void Store(const Secret& text) = 0;
 

@@ -129,6 +129,12 @@ TEST_F(OnLinux, TheVaultIsPrivateEncryptedAndNoticesDamage) {
   EXPECT_THROW(vault.SaveVerified("server", "bob", Secret("x")), DataError);
   vault.Reset();
   EXPECT_EQ(vault.Password(vault.SaveVerified("server", "bob", Secret("x")), "server").View(), "x");
+
+  DeleteFile(root / "vault/key");
+  EXPECT_THAT(vault.Snapshot(), HasSubstr("key_missing"));
+  vault.Reset();
+  root.Write("vault/key", "short");
+  EXPECT_THAT(vault.Snapshot(), HasSubstr("damaged"));
 }
 
 TEST_F(OnLinux, TheNetworkIsTheDefaultRoute) {

@@ -50,7 +50,7 @@ void FileVault::Reset() {
 }
 
 Secret FileVault::ReadKey() const {
-  if (!InfoOf(folder / KeyFile)) throw DataError("The key of the vault is missing");
+  if (!InfoOf(folder / KeyFile)) throw KeyLostError("The key of the vault is missing");
   Bytes key = ReadFile(folder / KeyFile, KeyBytes);
   if (key.size() != KeyBytes) throw DataError("The key of the vault is damaged");
   return TakeSecret(key);
@@ -58,7 +58,11 @@ Secret FileVault::ReadKey() const {
 
 // The file is the nonce, the tag, and then the encrypted text.
 Secret FileVault::Load() {
-  if (!InfoOf(folder / AccountsFile)) return {};
+  if (!InfoOf(folder / AccountsFile)) {
+    // With a damaged key nothing could ever be saved, and only a vault that admits its damage is reset.
+    if (InfoOf(folder / KeyFile)) ReadKey();
+    return {};
+  }
   Bytes file = ReadFile(folder / AccountsFile, LargestFile);
   if (file.size() <= NonceBytes + TagBytes) throw DataError("The vault is cut off");
   const ByteSpan encrypted = ByteSpan(file).subspan(NonceBytes + TagBytes);
