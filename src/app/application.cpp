@@ -1,10 +1,14 @@
 #include "app/application.h"
 
+#include <algorithm>
+
 #include "app/start_hooks.h"
+#include "engine/device/device.h"
 #include "engine/render/display.h"
 #include "measure/load_profiler.h"
 #include "runtime/preferences.h"
 #include "runtime/text.h"
+#include "ui/shell/display_scale.h"
 
 namespace orvessa {
 namespace {
@@ -67,10 +71,18 @@ std::unique_ptr<InputScript> Application::Play(std::string_view text) {
   return script;
 }
 
+// Unlike a phone's screen, a window changes its size, and may move to another monitor.
+void Application::FollowWindowSize() {
+  const DeviceFacts& facts = engine.device.facts;
+  if (facts.isPhone || options.engine.graphics != Graphics::Window) return;
+  Client().Features().ui.uiScale = DisplayScale({.height = std::min(facts.width, facts.height), .dpi = facts.dpi});
+}
+
 bool Application::Run() {
   const std::unique_ptr<InputScript> script =
       options.script.empty() ? nullptr : Play(SkipMark(DecodeUtf8(ReadFile(options.script, LargestScript))));
   const Subscription ending = engine.frameEnded.Subscribe([&] {
+    FollowWindowSize();
     if ((script && script->IsFinished()) || (options.frames && engine.frame.number >= *options.frames)) engine.Quit();
   });
   engine.Run();

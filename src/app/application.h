@@ -28,6 +28,8 @@ class Application {
   MobileGameClient& Client() { return *client.operator->(); }
 
  private:
+  void FollowWindowSize();
+
   const AppOptions options;
   const Subscription startHooks;
   Engine engine;
