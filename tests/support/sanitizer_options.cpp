@@ -8,13 +8,14 @@ extern "C" const char* __tsan_default_options() { return "halt_on_error=1:second
 
 // The standard library counts the owners of an exception in code that the thread sanitizer does not see. So it takes
 // the last owner's release for a race with whoever looked at the exception before. Nor does it see the
-// atomics by which OpenAL talks to a thread of its own; OpenAL never calls back, so this hides nothing of ours.
+// atomics by which OpenAL and Mesa's software driver talk to threads of their own; neither calls back.
 extern "C" const char* __tsan_default_suppressions() {
   return "race:std::__exception_ptr::exception_ptr::_M_release\n"
          "race:std::__exception_ptr::__dest_thunk\n"
          "race:runtime::Error::~Error\n"
          "race:__cxa_end_catch\n"
-         "race:libopenal.so\n";
+         "race:libopenal.so\n"
+         "race:swrast_dri.so\n";
 }
 
 // Mesa's driver keeps a few tables for good. Unloaded, it would leave them behind as leaks of an unknown library.
