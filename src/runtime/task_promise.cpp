@@ -74,6 +74,8 @@ void PromiseBase::BelongTo(const WorkerTasks& owner, std::coroutine_handle<>) no
 
 bool PromiseBase::WaitFor(std::shared_ptr<TaskState> task, std::coroutine_handle<> self) {
   Waiter waiter{self, frame || (!workerOwner && MainThread::IsCurrent()), ExchangeFlow(callerFlow), frame};
+  // It has asked, even if it is stopped before the answer: closing a window or the game makes no failure a lost one.
+  if (frame) task->observed = true;
   if (frame && !frame->owner) {  // its object stopped its tasks while it ran
     Stop(self, state);
     return true;

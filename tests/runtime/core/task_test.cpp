@@ -186,6 +186,20 @@ TEST(MainTasks, StoppingEndsCoroutinesNewestFirstAndAllowsNewOnes) {
   EXPECT_EQ(notes, "gbamc");
 }
 
+TEST(MainTasks, AFailureThatAStoppedCoroutineWaitedForIsNotLost) {
+  const support::LogLines log;
+  std::string notes;
+  Window window(&notes);
+  {
+    const TaskSource<> answer;
+    window.Hold(answer.Task(), 'a').Detach();
+    window.StopTasks();
+    answer.SetError(std::make_exception_ptr(TimeoutError("too late")));
+  }
+  RunFrames();
+  EXPECT_EQ(log.Count("too late"), 0);
+}
+
 TEST(MainTasks, ACoroutineThatDestroysItsObjectEndsAtItsNextWait) {
   std::string notes;
   auto window = std::make_unique<Window>(&notes);
