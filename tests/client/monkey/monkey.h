@@ -1,0 +1,80 @@
+#pragma once
+
+#include <random>
+#include <string>
+#include <string_view>
+
+#include "support/client/open_world.h"
+#include "support/client/signing_in.h"
+#include "support/engine/scripted_services.h"
+
+namespace orvessa {
+
+// A player without a plan, on a device and in front of servers that go wrong at random. The seed chooses the device,
+// the host and the moves; how the threads meet is left to chance.
+class Monkey {
+ public:
+  static constexpr char Password[] = "Lamp+9-at-dusk";
+
+  // The clock outlives the sessions' workers, which read it for a moment after their end.
+  Monkey(unsigned seed, ManualClock& clock);
+
+  // Ends early when he has closed the game.
+  void Play(int moves);
+  // Leaves the application anywhere, and often in the middle of waiting for the servers.
+  void PlayUntilInterrupted();
+  // All trouble ends, and he does what a player would do to see his characters. TimeoutError where that leads nowhere.
+  void FindWayBack();
+
+  bool HasQuit() const { return quit; }
+  // His moves, each with where the client stood.
+  const std::string& Trail() const { return trail; }
+
+ private:
+  int Below(int limit) { return int(random() % unsigned(limit)); }
+  bool OneIn(int cases) { return Below(cases) == 0; }
+  template <class T>
+  T Any(std::initializer_list<T> choices) {
+    return choices.begin()[Below(int(choices.size()))];
+  }
+  SandboxOptions ChooseServers();
+  RigOptions ChooseDevice();
+  void Note(std::string_view move);
+  void Frames(int count, double secondsEach = PanelTester::FrameSeconds);
+  void Touch(Vec2 place, int finger = 0);
+  bool TapIfThere(std::string_view selector);
+  void Fill(std::string_view field, std::string text);
+  Vec2 AnyPlace();
+
+  void GoOn();
+  void TapAnything();
+  void UseSeveralFingers();
+  void PressAnyKey();
+  void TypeAnything();
+  void Wait();
+  void Pause();
+  void TurnScreen();
+  void ChangeLanguage();
+  void UpsetServers();
+  void UpsetDevice();
+  void UpsetWorld();
+
+  void OpenExitWindow();
+  void EndTrouble();
+  void StepTowardsLobby();
+
+  std::mt19937 random;
+  ManualClock& clock;
+  std::string trail;
+  bool quit = false;
+
+  ScriptedVault* vault = nullptr;
+  ScriptedKeyboard* keyboard = nullptr;
+  ScriptedNetwork* network = nullptr;
+  SandboxServers servers;
+  OpenWorld world;
+  ClientRig rig;
+  const Subscription quitting;
+};
+
+}  // namespace orvessa
