@@ -80,9 +80,10 @@ GlbFile GlbFile::LargeFlag(std::size_t unseenVertices) {
   constexpr std::size_t Stride = 52, Attributes = 6;
   const GlbFile flag = Flag();
   const std::size_t start = (flag.binary.size() + 3) / 4 * 4, count = unseenVertices + 6;
-  GlbFile file = flag.With(R"("indices":6,)", "")
-                     .With(Concat(R"([{"byteLength":)", flag.binary.size()), Concat(R"([{"byteLength":)", start + count * Stride))
-                     .With(R"("byteLength":208)", Concat(R"("byteOffset":)", start, R"(,"byteLength":)", count * Stride));
+  GlbFile file =
+      flag.With(R"("indices":6,)", "")
+          .With(Concat(R"([{"byteLength":)", flag.binary.size()), Concat(R"([{"byteLength":)", start + count * Stride))
+          .With(R"("byteLength":208)", Concat(R"("byteOffset":)", start, R"(,"byteLength":)", count * Stride));
   for (std::size_t i = 0; i < Attributes; ++i) file = file.With(R"("count":4,)", Concat(R"("count":)", count, ","));
   file.binary.resize(start + unseenVertices * Stride);
   for (const int corner : {0, 1, 2, 0, 2, 3})
