@@ -5,6 +5,7 @@
 
 #include "content/profile_span.h"
 #include "content/split.h"
+#include "runtime/buffers.h"
 #include "runtime/text_numbers.h"
 
 namespace orvessa {
@@ -238,24 +239,28 @@ Task<Bytes> VerifiedBlobReader::Read(FilePath path, UIBlob reference, CancelToke
 
 Bytes VerifiedBlobReader::ReadBlocking(const FilePath& path, const UIBlob& reference, const CancelToken& token) {
   constexpr const char* changed = "Cached asset size changed";
-  constexpr std::size_t step = 128 * Kibibyte;
+  constexpr std::size_t pieceBytes = 256 * Kibibyte, sliceBytes = Kibibyte;
   ValidateBlob(reference);
   const ProfileSpan span("read", reference.sha256, reference.bytes);
   File file(path, File::Mode::Read);
   Demand(file.Size() == reference.bytes, changed);
 
-  // Piece by piece, so that each is cleared, filled and hashed while it is in the processor's cache.
+  // A piece is read into a buffer that stays in the processor's cache. From there it is copied and hashed in small
+  // slices, so that the slow stores into fresh memory are done while the processor computes the hash.
   const auto size = static_cast<std::size_t>(reference.bytes);
+  const PooledBuffer buffer = RentBuffer(std::min(pieceBytes, size));
   Bytes bytes;
   bytes.reserve(size);
   FastSha256 hash;
   while (bytes.size() < size) {
     token.ThrowIfCancelled();
-    const std::size_t count = std::min(step, size - bytes.size());
-    bytes.resize(bytes.size() + count);
-    const std::span<Byte> piece = std::span(bytes).last(count);
-    if (file.Read(piece) < count) throw EndOfStreamError("Cached asset truncated");
-    hash.Append(piece);
+    const std::span<Byte> piece = buffer.Span().first(std::min(buffer.size(), size - bytes.size()));
+    if (file.Read(piece) < piece.size()) throw EndOfStreamError("Cached asset truncated");
+    for (std::size_t at = 0; at < piece.size(); at += sliceBytes) {
+      const ByteSpan slice = piece.subspan(at, std::min(sliceBytes, piece.size() - at));
+      bytes.insert(bytes.end(), slice.begin(), slice.end());
+      hash.Append(slice);
+    }
   }
   Demand(hash.Finish().Matches(reference.sha256), BlobHashDiffers);
   token.ThrowIfCancelled();
