@@ -9,13 +9,16 @@ namespace runtime::detail {
 namespace {
 
 constexpr std::size_t smallPiece = 4096;
+// So much is delivered at once, or a fast transfer would have to pause for a reader who is asleep.
+constexpr std::size_t worthWaking = 128 * 1024;
 
 }  // namespace
 
 class HttpTransfer::Body final : public Reader, public WorkerTasks {
  public:
   explicit Body(std::shared_ptr<HttpTransfer> transfer) : transfer(std::move(transfer)) {}
-  ~Body() override { Close(); }
+  // No read is left to hear a reason, and making an error is not cheap.
+  ~Body() override { transfer->Abandon(nullptr); }
 
   Task<std::size_t> Read(std::span<Byte> into, CancelToken token) override {
     const CancelRegistration registration = transfer->AbandonOn(token);
@@ -51,17 +54,10 @@ void HttpTransfer::Abandon(std::exception_ptr reason) {
   if (running) wake();
 }
 
-void HttpTransfer::Answer(HttpResponse response) {
-  std::unique_lock lock(mutex);
-  std::optional<TaskSource<HttpResponse>> source = std::exchange(answer, std::nullopt);
-  lock.unlock();  // a body that nobody wants closes itself, and that takes the lock
-  if (!source) return;
-  response.body = std::make_shared<Body>(shared_from_this());
-  source->SetResult(std::move(response));
-}
+void HttpTransfer::Answer(HttpResponse response) { undelivered = std::move(response); }
 
 bool HttpTransfer::Offer(ByteSpan bytes) {
-  const std::lock_guard lock(mutex);
+  std::unique_lock lock(mutex);
   if (ended || bytes.empty()) return true;
   full = buffered + bytes.size() > mostAhead;
   if (full) return false;
@@ -69,11 +65,30 @@ bool HttpTransfer::Offer(ByteSpan bytes) {
   if (pieces.empty() || pieces.back().size() >= smallPiece) pieces.emplace_back();
   pieces.back().insert(pieces.back().end(), bytes.begin(), bytes.end());
   buffered += bytes.size();
-  if (auto read = std::exchange(waiting, std::nullopt)) read->count.SetResult(TakeBuffered(read->into));
+  if (buffered < worthWaking) return true;
+  lock.unlock();
+  Deliver();
   return true;
 }
 
+void HttpTransfer::Deliver() {
+  std::unique_lock lock(mutex);
+  if (waiting && buffered > 0) {
+    const WaitingRead read = *std::exchange(waiting, std::nullopt);
+    const std::size_t count = TakeBuffered(read.into);
+    lock.unlock();
+    read.count.SetResult(count);
+  } else if (answer && undelivered) {
+    const TaskSource<HttpResponse> source = *std::exchange(answer, std::nullopt);
+    lock.unlock();  // a body that nobody wants closes itself, and that takes the lock
+    HttpResponse response = *std::exchange(undelivered, std::nullopt);
+    response.body = std::make_shared<Body>(shared_from_this());
+    source.SetResult(std::move(response));
+  }
+}
+
 void HttpTransfer::End(std::exception_ptr error) {
+  Deliver();
   std::unique_lock lock(mutex);
   if (std::exchange(ended, true)) return;
   failure = std::move(error);

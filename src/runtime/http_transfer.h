@@ -22,10 +22,12 @@ class HttpTransfer : public std::enable_shared_from_this<HttpTransfer> {
   // From any thread: the answer, a waiting read and all later ones fail with this, whatever has arrived.
   void Abandon(std::exception_ptr reason);
 
-  // The rest is for the moving thread. The response gets its body here.
+  // The rest is for the moving thread. What it hands in may stay unseen until Deliver or End.
   void Answer(HttpResponse response);
   // False when the reader is too far behind: nothing was taken.
   bool Offer(ByteSpan bytes);
+  // Wakes the caller, once for all that has come: waking a thread costs more than receiving a piece.
+  void Deliver();
   // With an error or without; what has arrived is read first.
   void End(std::exception_ptr error);
   bool IsAbandoned() const { return abandoned; }
@@ -47,6 +49,7 @@ class HttpTransfer : public std::enable_shared_from_this<HttpTransfer> {
   const std::size_t mostAhead;
   const std::function<void()> wake;
   std::atomic<bool> abandoned = false;
+  std::optional<HttpResponse> undelivered;  // the moving thread's own
   std::mutex mutex;
   std::optional<TaskSource<HttpResponse>> answer;
   std::optional<WaitingRead> waiting;

@@ -317,6 +317,7 @@ class Mover {
     for (auto job = jobs.begin(); job != jobs.end();) {
       if (now >= job->deadline) job->transfer->Abandon(Failure(TimeoutError("The time for it ran out")));
       job->ResumeIfRead();
+      job->transfer->Deliver();
       if (job->transfer->IsAbandoned()) {
         Remove(job++);
         wait = 0;  // another may be waiting for its connection
