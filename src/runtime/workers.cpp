@@ -10,13 +10,14 @@
 #include <thread>
 
 #include "runtime/clock.h"
+#include "runtime/device_threads.h"
 #include "runtime/flow.h"
 #include "runtime/log.h"
 
 namespace runtime {
 namespace {
 
-constexpr int MostThreads = 64;
+constexpr int MostThreads = 64, DeviceThreads = 16;
 constexpr double LongestWait = 0.02;
 constexpr std::chrono::seconds SpareThreadLife{10};
 
@@ -25,6 +26,8 @@ int FirstCount() { return std::clamp(int(std::thread::hardware_concurrency()), 4
 // Its threads are detached and it is never destroyed: no worker holds up the end of the program.
 class Pool {
  public:
+  Pool(const char* name, int count) : name(name), count(count) {}
+
   void Post(Action action) {
     {
       std::lock_guard lock(gate);
@@ -76,7 +79,7 @@ class Pool {
   }
 
   void Work() {
-    pthread_setname_np(pthread_self(), "worker");
+    pthread_setname_np(pthread_self(), name);
     std::unique_lock lock(gate);
     while (WaitForJob(lock)) {
       Job job = std::move(jobs.front());
@@ -106,15 +109,21 @@ class Pool {
     LogFailure("[Workers] A job failed", job.action);
   }
 
+  const char* const name;
   std::mutex gate;
   std::condition_variable filled;
   std::deque<Job> jobs;
   Subscription watch;
-  int count = FirstCount(), threads = 0, busy = 0;
+  int count, threads = 0, busy = 0;
 };
 
 Pool& ThePool() {
-  static auto& pool = *new Pool;
+  static auto& pool = *new Pool("worker", FirstCount());
+  return pool;
+}
+
+Pool& DevicePool() {
+  static auto& pool = *new Pool("device", DeviceThreads);
   return pool;
 }
 
@@ -124,6 +133,19 @@ int WorkerCount() { return ThePool().Count(); }
 void SetWorkerCount(int count) { ThePool().SetCount(count); }
 void ResetWorkerCount() { SetWorkerCount(FirstCount()); }
 void PostToWorker(Action job) { ThePool().Post(std::move(job)); }
-bool WorkersAreIdle() { return ThePool().IsIdle(); }
+bool WorkersAreIdle() { return DevicePool().IsIdle() && ThePool().IsIdle(); }
+
+Task<> RunOnDeviceThread(Action wait) {
+  const TaskSource<> done;
+  DevicePool().Post([done, wait = std::move(wait)]() mutable {
+    try {
+      wait();
+      done.SetResult();
+    } catch (...) {
+      done.SetError(std::current_exception());
+    }
+  });
+  return done.Task();
+}
 
 }  // namespace runtime
