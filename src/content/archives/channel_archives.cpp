@@ -5,6 +5,7 @@
 
 #include "content/cache/incoming_file.h"
 #include "content/game_update_progress.h"
+#include "content/parallel_steps.h"
 #include "content/transfer/asset_headers.h"
 #include "content/transfer/asset_transport_policy.h"
 #include "content/trust/release_names.h"
@@ -47,6 +48,46 @@ std::vector<const UIBlob*> MembersOf(std::span<const ZipEntry> entries, const Do
 }
 
 }  // namespace
+
+// The members of one archive are unpacked in turn, and wait for the device together.
+struct ChannelArchives::Extraction {
+  Extraction(const ArchiveInstall& install, const FilePath& local)
+      : install(install), zip(local), members(MembersOf(zip.Entries(), install.Archive())) {
+    for (int entry = 0; entry < std::ssize(members); ++entry) {
+      if (install.needed->contains(members[entry]->path)) wanted.push_back(entry);
+    }
+  }
+
+  int Count() const { return static_cast<int>(wanted.size()); }
+
+  // With a permit of `reading`.
+  void Unpack(int entry, IncomingFile& file, const CancelToken& token) {
+    const UIBlob& member = *members[entry];
+    Unpacker content = zip.Open(entry);
+    const PooledBuffer buffer = RentBuffer(64 * Kibibyte);
+    while (const std::size_t count = content.Read(buffer)) {
+      token.ThrowIfCancelled();
+      Demand(std::cmp_less_equal(count, member.bytes - file.Size()), "Archive member exceeds size");
+      file.Append(buffer.Span().first(count));
+    }
+    Demand(file.Size() == member.bytes && file.HasHash(member.sha256, token), "Archive member SHA-256 differs");
+  }
+
+  void CountDone() {
+    AssetTransferActivity::Touch();
+    const std::lock_guard lock(reporting);
+    if (pace.Due(++done == Count()) && install.extractionProgress) install.extractionProgress(done, Count());
+  }
+
+  const ArchiveInstall& install;
+  ZipReader zip;
+  const std::vector<const UIBlob*> members;  // of each entry
+  std::vector<int> wanted;                   // entries
+  Semaphore reading{1};
+  std::mutex reporting;  // of what follows
+  ReportPace pace;
+  int done = 0;
+};
 
 ChannelArchives::ChannelArchives(std::shared_ptr<AssetBlobDownloader> owner)
     : downloader(std::move(owner)), retained(downloader->CacheRoot(), downloader->Options().availableSpace) {}
@@ -145,6 +186,7 @@ Task<> ChannelArchives::FetchArchive(const ArchiveInstall* install, FilePath loc
     throw;
   }
   if (file.Size() != archive.bytes) throw IoError("Archive transfer interrupted");
+  co_await file.FlushAside();
   report();
   if (!file.HasHash(archive.sha256, token)) {
     DeleteFile(partial);
@@ -155,44 +197,36 @@ Task<> ChannelArchives::FetchArchive(const ArchiveInstall* install, FilePath loc
 }
 
 Task<> ChannelArchives::ExtractArchive(const ArchiveInstall* install, FilePath local, CancelToken token) {
-  ZipReader zip(local);
-  const std::vector<const UIBlob*> members = MembersOf(zip.Entries(), install->Archive());
-  const auto isNeeded = [&](const UIBlob* member) { return install->needed->contains(member->path); };
-  const int wanted = static_cast<int>(std::ranges::count_if(members, isNeeded));
-  ReportPace pace;
-  for (int entry = 0, done = 0; entry < std::ssize(members); ++entry) {
-    if (!isNeeded(members[entry])) continue;
-    const Permit lease = co_await downloader->BlobLeases().Acquire(members[entry]->path, token);
-    ExtractMember(zip, entry, *members[entry], token);
-    AssetTransferActivity::Touch();
-    if (pace.Due(++done == wanted) && install->extractionProgress) install->extractionProgress(done, wanted);
-  }
+  Extraction from(*install, local);
+  co_await RunParallelSteps(from.Count(), FilesUnderWay, std::bind_front(&ChannelArchives::ExtractMember, this, &from),
+                            token);
   downloader->SaveVerificationIndex();
 }
 
-void ChannelArchives::ExtractMember(ZipReader& zip, int entry, const UIBlob& member, const CancelToken& token) {
+Task<> ChannelArchives::ExtractMember(Extraction* from, int number, CancelToken token) {
+  const int entry = from->wanted[number];
+  const UIBlob& member = *from->members[entry];
+  const Permit lease = co_await downloader->BlobLeases().Acquire(member.path, token);
   const FilePath target = downloader->CacheRoot() / member.path;
   CacheLinks.MakeFolder(target.parent_path());
-  CacheLinks.CheckFile(target);
-  if (downloader->VerifiedFiles().Matches(target, member.sha256, member.bytes, token)) return;
+  if (CacheLinks.CheckFile(target) && downloader->VerifiedFiles().Matches(target, member.sha256, member.bytes, token)) {
+    co_return from->CountDone();
+  }
 
   // The lease makes the name ours. It is always the same one, so what a killed process left is used up by the next.
   const FilePath temporary = WithSuffix(target, ".unpacking");
   CacheLinks.CheckFile(temporary);
   IncomingFile file(temporary, IncomingFile::Fresh);
   AtExit discard([&] { IgnoringDiskFaults([&] { DeleteFile(temporary); }); });
-  Unpacker content = zip.Open(entry);
-  const PooledBuffer buffer = RentBuffer(64 * Kibibyte);
-  while (const std::size_t count = content.Read(buffer)) {
-    token.ThrowIfCancelled();
-    Demand(std::cmp_less_equal(count, member.bytes - file.Size()), "Archive member exceeds size");
-    file.Append(buffer.Span().first(count));
+  {
+    const Permit turn = co_await from->reading.Acquire(token);
+    from->Unpack(entry, file, token);
   }
-  Demand(file.Size() == member.bytes && file.HasHash(member.sha256, token), "Archive member SHA-256 differs");
-  file.Flush();
+  co_await file.FlushAside();
   token.ThrowIfCancelled();
   file.Publish(target, member.sha256, downloader->VerifiedFiles());
   discard.Dismiss();
+  from->CountDone();
 }
 
 }  // namespace orvessa

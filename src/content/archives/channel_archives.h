@@ -10,10 +10,6 @@
 #include "content/transfer/asset_blob_downloader.h"
 #include "runtime/collections.h"
 
-namespace runtime {
-class ZipReader;
-}
-
 namespace orvessa {
 
 // Both say that the channel is being published anew: checking for a release again may help.
@@ -48,11 +44,13 @@ class ChannelArchives final : public WorkerTasks {
   RetainedArchives& Retained() { return retained; }
 
  private:
+  struct Extraction;
+
   std::int64_t MissingBytes(const ArchiveInstall& install, const CancelToken& token);
   std::int64_t BytesToTransfer(const DownloadArchive& archive, const FilePath& local, const CancelToken& token);
   Task<> FetchArchive(const ArchiveInstall* install, FilePath local, std::int64_t extractionBytes, CancelToken token);
   Task<> ExtractArchive(const ArchiveInstall* install, FilePath local, CancelToken token);
-  void ExtractMember(ZipReader& zip, int entry, const UIBlob& member, const CancelToken& token);
+  Task<> ExtractMember(Extraction* from, int number, CancelToken token);
 
   const std::shared_ptr<AssetBlobDownloader> downloader;
   RetainedArchives retained;

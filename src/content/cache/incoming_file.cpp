@@ -1,5 +1,7 @@
 #include "content/cache/incoming_file.h"
 
+#include "runtime/device_threads.h"
+
 namespace orvessa {
 
 IncomingFile::IncomingFile(const FilePath& temporary, Start start) : file(temporary, File::Mode::Write) {
@@ -18,6 +20,10 @@ void IncomingFile::Append(ByteSpan bytes) {
   const std::int64_t before = std::exchange(size, size + std::ssize(bytes));
   // The device then works while the rest is still coming.
   if (size / Mebibyte != before / Mebibyte) file.StartFlush();
+}
+
+Task<> IncomingFile::FlushAside() {
+  return RunOnDeviceThread([this] { Flush(); });
 }
 
 bool IncomingFile::HasHash(std::string_view hash, const CancelToken& token) {

@@ -7,7 +7,12 @@
 
 namespace orvessa {
 
-// Content on its way into the cache, under a temporary name and locked against other writers. Everything blocks.
+// How many files one run may have between its first step and their publishing. A device flushes many at once in little
+// more time than one.
+inline constexpr int FilesUnderWay = 64;
+
+// Content on its way into the cache, under a temporary name and locked against other writers. All but FlushAside
+// blocks.
 class IncomingFile {
  public:
   // From the beginning, whatever the file held; or behind what it holds.
@@ -17,6 +22,8 @@ class IncomingFile {
   std::int64_t Size() const { return size; }
   void Append(ByteSpan bytes);
   void Flush() { file.Flush(); }
+  // Flushes without keeping a worker. The file must live, and be left alone, until the task ends.
+  Task<> FlushAside();
   // Of the whole file, once nothing more comes. Only a resumed file is read again for it.
   bool HasHash(std::string_view hash, const CancelToken& token);
   // Gives the verified file its final name, and enters it in the ledger.

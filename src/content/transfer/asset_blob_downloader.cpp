@@ -6,6 +6,7 @@
 #include "content/measured_stage.h"
 #include "content/transfer/asset_headers.h"
 #include "content/transfer/asset_transport_policy.h"
+#include "content/transfer/gathered_body.h"
 #include "content/trust/release_names.h"
 #include "measure/load_profiler.h"
 #include "runtime/buffers.h"
@@ -15,7 +16,8 @@ namespace {
 
 // The transport ends a slow request first, so that it is tried again; the fetch's own deadline is the last resort.
 constexpr double AttemptDeadlineGrace = 30;
-// Storing a tag costs about as much as storing such a blob, so it is done only when its transfer breaks off.
+// Such a blob is received into memory. Storing a tag costs about as much as storing the blob, so that is done only when
+// its transfer breaks off.
 constexpr std::int64_t SmallBlobBytes = 256 * Kibibyte;
 constexpr const char* AbsentOffline = "Verified asset is absent from the offline cache";
 
@@ -48,9 +50,17 @@ struct AssetBlobDownloader::Job {
   std::string scope;
   CancelSource deadline;
   FilePath target;
+  Semaphore* turns;
+  Permit turn, slot;  // the caller's, through all attempts; the downloader's, for one
   FilePath partial = WithSuffix(target, ".part");
   FilePath validator = WithSuffix(target, ".etag");
   CancelToken token = deadline.Token();
+
+  // The network goes on with the next blob while this one is brought onto the device.
+  void LeaveNetwork() {
+    slot.Release();
+    turn.Release();
+  }
 
   void Reset() const {
     DeleteFile(partial);
@@ -100,7 +110,7 @@ AssetBlobDownloader::AssetBlobDownloader(Uri trustedOrigin, const FilePath& priv
       installation(root) {}
 
 Task<FilePath> AssetBlobDownloader::Fetch(AssetBlobIdentity blob, CancelToken token, bool allowDownload,
-                                          std::string scope) {
+                                          std::string scope, Semaphore* turns) {
   ValidateScopePrefix(scope);
   co_await ToWorker();
   const FilePath target = root / blob.Path();
@@ -117,7 +127,7 @@ Task<FilePath> AssetBlobDownloader::Fetch(AssetBlobIdentity blob, CancelToken to
   const Permit lease =
       co_await MeasuredWait(AssetLoadStage::BlobGateWait, blobLeases.Acquire(blob.Path(), token), token);
   ThrowIfDisposed();
-  const Job job{std::move(blob), std::move(scope), CancelSource(token), target};
+  Job job{std::move(blob), std::move(scope), CancelSource(token), target, turns};
   job.deadline.CancelAfter(options.transferTimeout);
   try {
     if (FindOnDisk(job)) co_return target;
@@ -211,9 +221,11 @@ bool AssetBlobDownloader::FindOnDisk(const Job& job) {
   return true;
 }
 
-Task<> AssetBlobDownloader::Attempt(const Job* job, int attempt) {
+Task<> AssetBlobDownloader::Attempt(Job* job, int attempt) {
   job->deadline.CancelAfter(std::numeric_limits<double>::infinity());
-  const Permit slot = co_await MeasuredWait(AssetLoadStage::TransferWait, transfers.Acquire(job->token), job->token);
+  if (job->turns && !job->turn) job->turn = co_await job->turns->Acquire(job->token);
+  job->slot = co_await MeasuredWait(AssetLoadStage::TransferWait, transfers.Acquire(job->token), job->token);
+  const AtExit ended([job] { job->slot.Release(); });
   job->deadline.CancelAfter(options.transferTimeout + AttemptDeadlineGrace);
 
   std::int64_t offset = SizeOf(job->partial);
@@ -241,29 +253,37 @@ Task<> AssetBlobDownloader::Attempt(const Job* job, int attempt) {
   LoadProfiler::SpanSince("download", job->blob.Path(), began, expected, attempt);
 }
 
-Task<> AssetBlobDownloader::Receive(const Job* job, HttpResponse response, std::int64_t start) {
-  IncomingFile file(job->partial, start == 0 ? IncomingFile::Fresh : IncomingFile::Resumed);
+Task<> AssetBlobDownloader::Receive(Job* job, HttpResponse response, std::int64_t start) {
+  std::optional<IncomingFile> file;
   {
     auto receiving = AssetLoadDiagnostics::Measure(AssetLoadStage::HttpBodyDisk, job->token);
-    Demand(file.Size() == start, "Partial asset changed during transfer");
-    const auto keepTag = [&] { job->WriteETag(response.headers.Find("ETag").value_or("")); };
     const bool small = job->blob.Bytes() <= SmallBlobBytes;
+    if (small) {
+      const auto gathered = std::make_shared<GatheredBody>(std::move(response.body), job->blob.Bytes() - start);
+      if (co_await gathered->Gather(job->token)) job->LeaveNetwork();
+      response.body = gathered;
+    }
+    file.emplace(job->partial, start == 0 ? IncomingFile::Fresh : IncomingFile::Resumed);
+    Demand(file->Size() == start, "Partial asset changed during transfer");
+    const auto keepTag = [&] { job->WriteETag(response.headers.Find("ETag").value_or("")); };
     if (!small) keepTag();
     AtExit interrupted([&] {
       if (small) IgnoringDiskFaults(keepTag);
     });
     const auto arrived = [&](std::int64_t bytes) { receiving.ReceivedBytes(bytes); };
-    co_await ReceiveBody(response.body, &file, job->blob.Bytes(), "Asset response exceeds manifest size", arrived,
+    co_await ReceiveBody(response.body, &*file, job->blob.Bytes(), "Asset response exceeds manifest size", arrived,
                          job->token);
-    if (file.Size() != job->blob.Bytes()) throw IoError("Asset transfer interrupted before expected size");
+    if (file->Size() != job->blob.Bytes()) throw IoError("Asset transfer interrupted before expected size");
     interrupted.Dismiss();
+    job->LeaveNetwork();
+    co_await file->FlushAside();
     receiving.Complete();
   }
-  Demand(
-      MeasuredCheck(AssetLoadStage::BlobVerify, job->token, [&] { return file.HasHash(job->blob.Hash(), job->token); }),
-      "Asset SHA-256 differs from manifest");
+  Demand(MeasuredCheck(AssetLoadStage::BlobVerify, job->token,
+                       [&] { return file->HasHash(job->blob.Hash(), job->token); }),
+         "Asset SHA-256 differs from manifest");
   job->token.ThrowIfCancelled();
-  Publish(*job, file);
+  Publish(*job, *file);
 }
 
 void AssetBlobDownloader::Publish(const Job& job, IncomingFile& file) {
@@ -281,7 +301,6 @@ Task<> ReceiveBody(std::shared_ptr<Reader> body, IncomingFile* file, std::int64_
     AssetTransferActivity::Touch();
     arrived(static_cast<std::int64_t>(count));
   }
-  file->Flush();
 }
 
 }  // namespace orvessa

@@ -31,7 +31,10 @@ class AssetBlobDownloader final : public WorkerTasks {
   AssetBlobDownloader(Uri trustedOrigin, const FilePath& privateCacheRoot, DownloaderOptions options = {});
 
   // The verified file. `scope` is the folder of the blob's release below the origin, or empty.
-  Task<FilePath> Fetch(AssetBlobIdentity blob, CancelToken token, bool allowDownload = true, std::string scope = {});
+  // With `turns` the caller limits its own transfers: one is held from the first request until the blob has arrived,
+  // but not while it is flushed and published.
+  Task<FilePath> Fetch(AssetBlobIdentity blob, CancelToken token, bool allowDownload = true, std::string scope = {},
+                       Semaphore* turns = nullptr);
   Task<bool> IsCached(AssetBlobIdentity blob, CancelToken token);
   // Hashes what it reads, whatever the ledger says. A damaged file is deleted and downloaded once more.
   Task<Bytes> ReadVerifiedBlob(UIBlob reference, CancelToken token, bool allowDownload = true, std::string scope = {});
@@ -67,8 +70,8 @@ class AssetBlobDownloader final : public WorkerTasks {
   bool Holds(const AssetBlobIdentity& blob, const CancelToken& token);
   std::function<Task<>(CancelToken)> ArchiveOf(const AssetBlobIdentity& blob);
   bool FindOnDisk(const Job& job);
-  Task<> Attempt(const Job* job, int attempt);
-  Task<> Receive(const Job* job, HttpResponse response, std::int64_t start);
+  Task<> Attempt(Job* job, int attempt);
+  Task<> Receive(Job* job, HttpResponse response, std::int64_t start);
   void Publish(const Job& job, IncomingFile& file);
 
   const Uri origin;
@@ -84,7 +87,7 @@ class AssetBlobDownloader final : public WorkerTasks {
   std::atomic<bool> disposed = false;
 };
 
-// Appends a body to a file, which must not grow beyond `size` (DataError `excess`), and flushes it to the device.
+// Appends a body to a file, which must not grow beyond `size` (DataError `excess`).
 // `arrived` hears the length of each piece.
 Task<> ReceiveBody(std::shared_ptr<Reader> body, IncomingFile* file, std::int64_t size, const char* excess,
                    std::function<void(std::int64_t)> arrived, CancelToken token);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "content/cache/incoming_file.h"
 #include "content/parallel_steps.h"
 #include "content/trust/release_names.h"
 #include "protocol/localization.h"
@@ -12,7 +13,7 @@ namespace orvessa {
 namespace {
 
 constexpr int MaxResourceKeyLength = 8192;
-constexpr int ParallelArchives = 2, ParallelFiles = 4;
+constexpr int ParallelArchives = 2, ParallelTransfers = 4;
 // Fewer missing blobs than this are fetched singly.
 constexpr std::size_t BlobsWorthArchives = 64;
 
@@ -35,7 +36,7 @@ class GameStartupDownload::Run final : public WorkerTasks {
     if (sources.requireArchives && !missing.empty())
       throw IoError("Channel archives did not provide all required files");
     if (!sources.archivesOnly) {
-      co_await RunParallelSteps(Count(missing), ParallelFiles, std::bind_front(&Run::Fetch, this), token);
+      co_await RunParallelSteps(Count(missing), FilesUnderWay, std::bind_front(&Run::Fetch, this), token);
     }
     token.ThrowIfCancelled();
     Report(true);
@@ -118,7 +119,7 @@ class GameStartupDownload::Run final : public WorkerTasks {
 
   Task<> Fetch(int number, CancelToken token) {
     const int index = missing[number];
-    co_await sources.downloader->Fetch(set.blobs[index], token, true, set.scopes[index]);
+    co_await sources.downloader->Fetch(set.blobs[index], token, true, set.scopes[index], &transfers);
     const std::lock_guard lock(reporting);
     CountPresent(set.blobs[index]);
     Report(false);
@@ -141,6 +142,7 @@ class GameStartupDownload::Run final : public WorkerTasks {
   const GameProgressSink progress;
   std::vector<int> missing, selected;  // indexes of blobs, and of archives
   Snapshot<std::unordered_set<std::string>> needed;
+  Semaphore transfers{ParallelTransfers};
   std::mutex reporting;  // of what follows, while several blobs are fetched at once
   ReportPace pace;
   std::int64_t readyBytes = 0;

@@ -170,6 +170,22 @@ TEST_F(DownloaderTest, SixTransfersRunAtOnceAndTheWaitingOnesCanLeave) {
   EXPECT_THROW(Await(downloader->Fetch(AssetBlobIdentity(blob), {})), DisposedError);
 }
 
+TEST_F(DownloaderTest, AStartupSetHasFourTransfersAndKeepsThemThroughRetries) {
+  server.Misbehave("blobs", faults::Cut());
+  const auto set = std::make_shared<GameStartupDownload>();
+  for (int i = 0; i < 20; ++i) set->Add(OfferBlob(Noise(100'000, i)), "");
+  DownloaderOptions patient = Downloads();
+  patient.backoff = [](int attempt) { return attempt < 3 ? 0.0 : 1000.0; };
+  const CancelSource player;
+  const Task<> run =
+      set->Ensure({std::make_shared<AssetBlobDownloader>(server.Origin(), cache, patient)}, player.Token());
+  MainThread::RunUntil([&] { return server.Count("blobs") >= 4 * 3; }, 60);
+  Await(Delay(0.1));
+  EXPECT_EQ(server.Count("blobs"), 4 * 3);
+  player.Cancel();
+  EXPECT_THROW(Await(run), CancelledError);
+}
+
 TEST_F(DownloaderTest, OnlyPlainRequestsBelowTheOriginLeave) {
   using Request = HttpRequest;
   const std::string escaped = "Asset request escaped configured HTTPS origin",

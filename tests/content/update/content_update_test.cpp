@@ -4,6 +4,7 @@
 #include <csignal>
 #include <future>
 
+#include "content/cache/incoming_file.h"
 #include "measure/perf_flags.h"
 #include "runtime/main_thread.h"
 #include "support/full_disk.h"
@@ -97,10 +98,11 @@ TEST_F(ContentUpdateTest, TwoThousandFilesArriveThroughCancelsAndKillsWithoutCom
 
   ExpectComplete(published);
   EXPECT_EQ(server.Requests(chunk.path).back().headers.Find("Range"), Concat("bytes=", arrived, "-"));
-  // Each of the three interruptions can take four transfers with it; the cut one may have been asked for once more.
+  // Each of the three interruptions can take the blobs under way with it; the cut one may have been asked for once
+  // more.
   const int blobs = static_cast<int>(FilesIn(cache / "blobs").size());
   EXPECT_GT(blobs, 2000);
-  EXPECT_LE(server.Count("/blobs/"), blobs + 3 * 5);
+  EXPECT_LE(server.Count("/blobs/"), blobs + 3 * (FilesUnderWay + 1));
   ExpectNothingLeftToDo();
 }
 
