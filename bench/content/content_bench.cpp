@@ -6,9 +6,12 @@
 #include <algorithm>
 #include <cstdlib>
 #include <functional>
+#include <vector>
 
+#include "content/archives/archive_index.h"
 #include "runtime/clock.h"
-#include "runtime/tls_identity.h"
+#include "runtime/main_thread.h"
+#include "server_process.h"
 #include "support/await.h"
 #include "support/content/content_site.h"
 
@@ -28,17 +31,22 @@ void Compare(
     benchmark::State& state, std::int64_t bytes, const Step& ours, const std::string& name, const Step& theirs,
     const Step& before = [] {}) {
   double ourBest = 1e9, theirBest = 1e9;
+  std::vector<double> ratios;
   for (auto _ : state) {
     before();
-    theirBest = std::min(theirBest, SecondsOf(theirs));
+    const double theirSeconds = SecondsOf(theirs);
+    theirBest = std::min(theirBest, theirSeconds);
     before();
     const double seconds = SecondsOf(ours);
     ourBest = std::min(ourBest, seconds);
+    ratios.push_back(theirSeconds / seconds);
     state.SetIterationTime(seconds);
   }
   state.counters["MB/s"] = bytes / 1e6 / ourBest;
   state.counters[name + " MB/s"] = bytes / 1e6 / theirBest;
   state.counters["ratio"] = theirBest / ourBest;
+  std::ranges::sort(ratios);
+  state.counters["median ratio"] = ratios[ratios.size() / 2];
 }
 
 // A chunk of the usual size, in memory and in a file that the system has cached.
@@ -80,46 +88,74 @@ void ReadVerifiedBlob(benchmark::State& state) {
 }
 BENCHMARK(ReadVerifiedBlob)->UseManualTime()->Iterations(100)->Unit(benchmark::kMillisecond);
 
-// Both fetch four files at a time from the same server into an empty folder. curl neither hashes nor flushes them;
-// with `durable` the time to get its files onto the device is counted too.
-void Download(benchmark::State& state) {
-  const std::int64_t count = state.range(0), size = state.range(1) * Kibibyte;
-  const bool durable = state.range(2);
-  const ContentSite site;
-  const auto set = std::make_shared<GameStartupDownload>();
-  std::string list;
-  for (int i = 0; i < count; ++i) {
-    const UIBlob blob = site.OfferBlob(Noise(size, i));
-    set->Add(blob, "");
-    list +=
-        Concat("url = \"", site.server.Origin().Text(), blob.path, "\"\noutput = \"", site.cache / blob.path, "\"\n");
+// Leaves no cache and nothing to write. The files are emptied and put aside, for after a deletion some file systems are
+// slow to create files for a while, and the next round would pay for the last.
+void ClearAway(const ContentSite& site) {
+  if (InfoOf(site.cache)) {
+    for (const std::string& file : FilesIn(site.cache)) File(site.cache / file, File::Mode::Write).SetSize(0);
+    MoveFile(site.cache, site.folder / NewId(), Existing::Keep);
   }
-  const TlsIdentity root{.certificate = site.server.ClientOptions().extraRoots.at(0)};
+  ::sync();
+}
+
+// curl fetches blobs four at a time into the empty cache. It neither hashes nor flushes them; with `durable` the time
+// to get its files onto the device is counted too.
+Step CurlOf(const std::vector<AssetBlobIdentity>& blobs, const ContentSite& site, const ServerProcess& server,
+            bool durable) {
+  std::string list;
+  for (const AssetBlobIdentity& blob : blobs) {
+    list +=
+        Concat("url = \"", server.Origin().Text(), blob.Path(), "\"\noutput = \"", site.cache / blob.Path(), "\"\n");
+  }
   std::string curl = Concat(
       "curl --silent --no-progress-meter --fail --noproxy '*' --parallel --parallel-immediate --parallel-max 4 "
       "--create-dirs --cacert ",
-      site.folder.Write("root.pem", root.CertificatePem()), " --config ", site.folder.Write("list", list));
+      server.Root(), " --config ", site.folder.Write("list", list));
   if (durable) curl += Concat(" && sync --file-system ", site.cache);
+  return [curl] { Demand(std::system(curl.c_str()) == 0, "curl failed"); };
+}
+
+// The same files from the same server, with four transfers at a time. With `archives` we take them out of a channel's
+// archives instead, while curl still fetches them singly.
+void Download(benchmark::State& state) {
+  const std::int64_t count = state.range(0), size = state.range(1) * Kibibyte;
+  const bool durable = state.range(2), archives = state.range(3);
+  const ContentSite site;
+  const ServerProcess server(site.tree);
+  const auto set = std::make_shared<GameStartupDownload>();
+  for (int i = 0; i < count; ++i) {
+    const Bytes content = Noise(size, i);
+    set->Add(site.OfferBlob(content), "");
+    if (archives) site.WriteSource(Concat("models/models/job", i / 100, "/", i), content);
+  }
+  Snapshot<DownloadArchiveCatalog> catalog;
+  if (archives) {
+    site.WriteRequiredRoles();
+    const GameSnapshotIdentity release = site.Publish({.shape = ReleaseOptions::Shape::Indexed});
+    catalog = Await(DownloadCatalog(site.NewClient().downloader, release, site.signer.PublicKey(), {}));
+  }
 
   const auto ours = [&] {
-    Await(set->Ensure({std::make_shared<AssetBlobDownloader>(site.server.Origin(), site.cache, site.Downloads())}, {}),
+    const auto downloader =
+        std::make_shared<AssetBlobDownloader>(server.Origin(), site.cache, ImpatientDownloads(server.ClientOptions()));
+    Await(set->Ensure({.downloader = downloader,
+                       .installer = std::make_shared<ChannelArchives>(downloader),
+                       .archives = catalog,
+                       .requireArchives = archives},
+                      {}),
           600);
   };
-  const auto emptyFolder = [&] {
-    DeleteTree(site.cache);
-    ::sync();
-  };
-  Compare(
-      state, count * size, ours, "curl", [&] { Demand(std::system(curl.c_str()) == 0, "curl failed"); }, emptyFolder);
+  Compare(state, count * size, ours, "curl", CurlOf(set->Blobs(), site, server, durable), [&] { ClearAway(site); });
 }
 BENCHMARK(Download)
-    ->ArgNames({"files", "KiB", "durable"})
-    ->Args({48, 8192, 0})
-    ->Args({48, 8192, 1})
-    ->Args({2000, 64, 0})
-    ->Args({2000, 64, 1})
+    ->ArgNames({"files", "KiB", "durable", "archives"})
+    ->Args({48, 8192, 0, 0})
+    ->Args({48, 8192, 1, 0})
+    ->Args({2000, 64, 0, 0})
+    ->Args({2000, 64, 1, 0})
+    ->Args({2000, 64, 0, 1})
     ->UseManualTime()
-    ->Iterations(5)
+    ->Iterations(7)
     ->Unit(benchmark::kMillisecond);
 
 // From nothing in memory to a first verified file, with a release of 2,000 files installed. The ledger is filled up
@@ -157,3 +193,14 @@ BENCHMARK(StartWithLedger)
 
 }  // namespace
 }  // namespace orvessa
+
+int main(int count, char** arguments) {
+  runtime::MainThread::Attach();
+  if (count == 3 && arguments[1] == support::ServerProcess::Option) {
+    support::ServerProcess::Serve(arguments[2]);
+    return 0;
+  }
+  benchmark::Initialize(&count, arguments);
+  if (benchmark::ReportUnrecognizedArguments(count, arguments)) return 1;
+  benchmark::RunSpecifiedBenchmarks();
+}
