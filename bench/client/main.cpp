@@ -47,6 +47,7 @@ void Run() {
   AwaitLobby(rig);
   rig.Play("wait 3");
   Report("lobby, still (limit: no allocation)", rig);
+  Report("lobby, another character every tenth frame", rig, [&](int frame) { rig.client.selected = frame / 10 % 4; });
   Report("lobby, another character every third frame", rig, [&](int frame) { rig.client.selected = frame / 3 % 4; });
 }
 

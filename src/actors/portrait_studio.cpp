@@ -34,19 +34,7 @@ Surroundings EveningLight() {
 // The box of a skinned renderer holds every pose of its bones, and so is too wide for framing.
 Bounds ShapeOf(const Renderer& renderer) {
   const auto* skinned = dynamic_cast<const SkinnedRenderer*>(&renderer);
-  if (!skinned || !skinned->mesh || !skinned->mesh->Data()) return renderer.WorldBounds();
-  MeshData posed;
-  skinned->Bake(posed, SkinnedRenderer::Baked::InOwnSpace);
-  std::vector<Vec3> points;
-  posed.Read(Attribute::Position, points);
-  const Mat4& toWorld = renderer.Owner().LocalToWorld();
-  std::optional<Bounds> shape;
-  for (const Vec3& point : points) {
-    const Vec3 placed(toWorld * Vec4(point, 1));
-    if (!shape) shape = Bounds{placed, Vec3(0)};
-    shape->Add(placed);
-  }
-  return shape.value_or(renderer.WorldBounds());
+  return skinned ? skinned->PosedBounds() : renderer.WorldBounds();
 }
 
 }  // namespace

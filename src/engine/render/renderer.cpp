@@ -92,6 +92,29 @@ Bounds SkinnedRenderer::WorldBounds() const {
   return all.Box();
 }
 
+Bounds SkinnedRenderer::PosedBounds() const {
+  const MeshData* data = mesh ? mesh->Data() : nullptr;
+  if (!data || data->boneCounts.empty()) return WorldBounds();
+  std::vector<Mat4> boneMatrices(data->bindPoses.size());
+  for (std::size_t bone = 0; bone < boneMatrices.size(); ++bone) boneMatrices[bone] = BoneMatrix(*mesh, bone);
+  std::vector<Vec3> points;
+  data->Read(Attribute::Position, points);
+
+  Vec3 low(INFINITY), high(-INFINITY);
+  const std::span<const BoneWeight> weights = data->weights;
+  const int most = WeightCount();
+  for (std::size_t vertex = 0, first = 0; vertex < points.size(); first += data->boneCounts[vertex++]) {
+    const Vec4 point(points[vertex], 1);
+    Vec4 blended(0);  // w sums the weights
+    for (const BoneWeight& weight : weights.subspan(first, std::min<int>(data->boneCounts[vertex], most)))
+      blended += boneMatrices[weight.bone] * point * weight.weight;
+    const Vec3 placed(blended.w > 0 ? blended / blended.w : Owner().LocalToWorld() * point);
+    low = glm::min(low, placed);
+    high = glm::max(high, placed);
+  }
+  return {(low + high) / 2.0f, (high - low) / 2.0f};
+}
+
 void SkinnedRenderer::Bake(MeshData& result, Baked space) const {
   const MeshData* data = mesh ? mesh->Data() : nullptr;
   if (!data) throw InvalidOperationError("A mesh without data cannot be baked");

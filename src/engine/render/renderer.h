@@ -73,6 +73,9 @@ class SkinnedRenderer : public Renderer {
   Component* CloneTo(SceneObject& target, const CloneMap& map) const override;
   // The pose of this moment, also while inactive. InvalidOperationError for a mesh without data.
   void Bake(MeshData& result, Baked space) const;
+  // In the world, around the vertices in the pose of this moment: tighter and dearer than WorldBounds, much cheaper
+  // than Bake. Without the mesh's data it is WorldBounds.
+  Bounds PosedBounds() const;
 
   Ref<Mesh> mesh;
   std::vector<Ref<SceneObject>> bones;  // any objects; one that is gone counts as the renderer's own

@@ -106,6 +106,11 @@ TEST_F(RendererTest, ABakedPoseLiesOnTheDrawnOne) {
     bounds.Grow(0.001f);
     EXPECT_TRUE(
         std::ranges::all_of(points, [&](Vec3 point) { return bounds.Contains(MovePoint(Place(pose), point)); }));
+
+    Bounds tight{MovePoint(Place(pose), points[0]), Vec3(0)};
+    for (const Vec3& point : points) tight.Add(MovePoint(Place(pose), point));
+    EXPECT_LT(glm::distance(body.PosedBounds().Min(), tight.Min()), 0.001f);
+    EXPECT_LT(glm::distance(body.PosedBounds().Max(), tight.Max()), 0.001f);
   }
   body.mesh->DropData();
   MeshData none;
