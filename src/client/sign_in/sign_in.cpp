@@ -150,6 +150,12 @@ void SignIn::AnswerStage() {
     SelectAccountWorld(client.servers->front()).Detach();
 }
 
+void SignIn::LeaveWorldList() {
+  disconnect(false, false);
+  client.message = L::T("Вход на сервер");
+  client.busy = false;
+}
+
 Task<> SignIn::SelectAccountWorld(GameServerEntry server) {
   const std::shared_ptr<GameSession> owner = client.session;
   if (client.busy || !owner) co_return;

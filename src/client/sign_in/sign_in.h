@@ -41,6 +41,8 @@ class SignIn final : public MainTasks {
   // Past the typed host, which stays as it is. The account is never saved.
   Task<> SignInAsGuest(Destination destination, std::string user, Secret password);
   Task<> SelectAccountWorld(GameServerEntry server);
+  // Back to the form.
+  void LeaveWorldList();
   void CancelSavedAccountAttempt();
 
   // ---- For the controller: each event of the client's session, and each frame in which there is one

@@ -86,7 +86,7 @@ void SignInScreen::BuildToolkitLogin(Parent layer) {
 void SignInScreen::BuildWorlds(Parent form) {
   if (signIn.HasOnlyWorld() || signIn.AwaitsWorldList())
     return BuildWaiting(form, L::T("Подключение к игровому миру…"));
-  if (!client.servers->empty()) ToolkitUI::Text(form, L::T("Игровые миры"), "title auth-worlds-title");
+  ToolkitUI::Text(form, L::T("Игровые миры"), "title auth-worlds-title");
   for (const GameServerEntry& server : *client.servers) {
     const std::string label = Concat(L::T("Мир "), server.id, " · ", server.players, L::T(" игроков · "),
                                      server.characterCount, L::T(" персонажей"));
@@ -94,6 +94,9 @@ void SignInScreen::BuildWorlds(Parent form) {
     const Ref<Element> row = toolkit.Request(form, label, choose, "primary auth-world", server.up && !client.busy);
     row->SetName(Concat("auth-world-", server.id));
   }
+  // The only way on when no world is up.
+  const auto leave = [this] { signIn.LeaveWorldList(); };
+  toolkit.Button(form, L::T("Выход"), leave, "auth-worlds-leave", !client.busy)->SetName("auth-worlds-leave");
 }
 
 void SignInScreen::BuildTabs(Parent layer, Parent window, Parent form) {

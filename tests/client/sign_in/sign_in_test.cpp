@@ -67,7 +67,8 @@ TEST(SignIn, ThePlayerChoosesAmongTheWorldsThatAreUp) {
   EXPECT_FALSE(stage.rig.player.Get("#auth-world-1")->IsEnabled());
   EXPECT_EQ(stage.client.Stage(), SessionStage::Servers);
 
-  stage.SignOut();
+  stage.rig.Play("tap #auth-worlds-leave\nsee #auth-login");
+  EXPECT_EQ(stage.client.session, nullptr);
   stage.servers.SetWorlds({{.id = 1}, {.id = 4, .players = 77}});
   stage.Submit();
   stage.rig.Play("see Мир 4 · 77 игроков · \nsee Выбери игровой мир\ntap #auth-world-4");
