@@ -7,8 +7,7 @@
 
 namespace orvessa {
 
-ClientFeatures::ClientFeatures(Engine& engine, SceneObject& root, const ClientOptions& options,
-                               DisconnectFunction disconnectClient)
+ClientFeatures::ClientFeatures(Engine& engine, const ClientOptions& options, DisconnectFunction disconnectClient)
     : engine(engine),
       disconnect(std::move(disconnectClient)),
       host(engine, options.dataFolder),
@@ -62,9 +61,7 @@ void ClientFeatures::ConnectEntry() {
   entry.characterSelected = [this] { exit.report.Begin(); };
   exit.leaveSandbox = [this] {
     if (!sandbox.IsVisited()) return false;
-    disconnect(false, false);
-    client.message = L::T("Вход на сервер");
-    client.busy = false;
+    signIn.SignOut();
     return true;
   };
 
@@ -104,7 +101,6 @@ void ClientFeatures::JoinUiPass() {
       {"sign-in background", [this] { loginChrome.UpdateBackground(); }},
       {"sign-in keyboard", [this] { authViewport.UpdateAuthViewport(); }},
   };
-  uiPass.afterLayout = {};
   // The first that is wanted is shown.
   uiPass.screens = {
       {"reconnect", [this] { return reconnect.ReconnectVisible(); },

@@ -42,7 +42,7 @@ struct ClientOptions {
 // Everything that the controller owns, in the order in which it is built. It ends in the reverse order, so whatever a
 // feature has installed in an earlier one is taken back first.
 struct ClientFeatures {
-  ClientFeatures(Engine& engine, SceneObject& root, const ClientOptions& options, DisconnectFunction disconnect);
+  ClientFeatures(Engine& engine, const ClientOptions& options, DisconnectFunction disconnect);
 
   Engine& engine;
   const DisconnectFunction disconnect;

@@ -24,7 +24,7 @@ void Step(std::string_view name, F step) {
 
 void MobileGameClient::OnCreate() {
   ClientFeatures& f = features.emplace(
-      engine, Owner(), options, [this](bool keepSession, bool keepWorld) { Disconnect(keepSession, keepWorld); });
+      engine, options, [this](bool keepSession, bool keepWorld) { Disconnect(keepSession, keepWorld); });
   drain.emplace(
       f.packets,
       EventDrain::Listener{

@@ -150,7 +150,7 @@ void SignIn::AnswerStage() {
     SelectAccountWorld(client.servers->front()).Detach();
 }
 
-void SignIn::LeaveWorldList() {
+void SignIn::SignOut() {
   disconnect(false, false);
   client.message = L::T("Вход на сервер");
   client.busy = false;

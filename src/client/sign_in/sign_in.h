@@ -42,7 +42,7 @@ class SignIn final : public MainTasks {
   Task<> SignInAsGuest(Destination destination, std::string user, Secret password);
   Task<> SelectAccountWorld(GameServerEntry server);
   // Back to the form.
-  void LeaveWorldList();
+  void SignOut();
   void CancelSavedAccountAttempt();
 
   // ---- For the controller: each event of the client's session, and each frame in which there is one

@@ -95,7 +95,7 @@ void SignInScreen::BuildWorlds(Parent form) {
     row->SetName(Concat("auth-world-", server.id));
   }
   // The only way on when no world is up.
-  const auto leave = [this] { signIn.LeaveWorldList(); };
+  const auto leave = [this] { signIn.SignOut(); };
   toolkit.Button(form, L::T("Выход"), leave, "auth-worlds-leave", !client.busy)->SetName("auth-worlds-leave");
 }
 

@@ -56,15 +56,10 @@ void UiPass::Run() {
   const auto scope = GamePerformance::Measure("UI.LateFrame");
   document.pointerGate.Sweep(engine.input, document.panel);
   ChooseFrameRate();
-  RunSteps(updaters);
+  for (const Step& step : updaters) Guarded(step.name, false, step.run);
   LayOutSafeArea();
-  RunSteps(afterLayout);
   ToolkitDecoration::SetSurfaceOpacity(document.root, ui.surfaceOpacity, false);
   if (AdmitRebuild(StateChanged())) Rebuild();
-}
-
-void UiPass::RunSteps(const std::vector<Step>& steps) {
-  for (const Step& step : steps) Guarded(step.name, false, step.run);
 }
 
 void UiPass::ChooseFrameRate() {

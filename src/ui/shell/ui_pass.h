@@ -36,8 +36,8 @@ class UiPass {
 
   UiPass(Engine& engine, ClientState& client, UiState& ui, InterfaceDocument& document);
 
-  // In every frame, in this order. The scale and the safe area are laid out between the two lists.
-  std::vector<Step> updaters, afterLayout;
+  // In every frame, in this order, before the scale and the safe area are laid out.
+  std::vector<Step> updaters;
   // The first screen that is wanted is built, and every modal that is.
   std::vector<View> screens, modals;
   // One more part of the state key: a rebuild follows when its number changes.
@@ -49,7 +49,6 @@ class UiPass {
   const std::string& LastReason() const { return reason; }
 
  private:
-  void RunSteps(const std::vector<Step>& steps);
   void ChooseFrameRate();
   void LayOutSafeArea();
   bool StateChanged();
