@@ -42,10 +42,11 @@ function(orvessa_archive name)
   endif()
 endfunction()
 
-# orvessa_folder(FOLDER [ON folders ...] [LIBRARIES ...]): the library orvessa_FOLDER of everything in src/FOLDER that no
-# earlier call has taken. The folder's extra.cmake, if it has one, runs first and may add generated files to `sources`.
+# orvessa_folder(FOLDER [ON folders ...] [LIBRARIES ...] [PROFILE ...])
+# The library orvessa_FOLDER of everything in src/FOLDER that no earlier call has taken.
+# The folder's extra.cmake, if it has one, runs first and may add generated files to `sources`.
 function(orvessa_folder folder)
-  cmake_parse_arguments(PARSE_ARGV 1 arg "" "" "ON;LIBRARIES")
+  cmake_parse_arguments(PARSE_ARGV 1 arg "" PROFILE "ON;LIBRARIES")
   file(GLOB_RECURSE sources CONFIGURE_DEPENDS src/${folder}/*.cpp)
   get_property(taken GLOBAL PROPERTY ORVESSA_TAKEN)
   list(REMOVE_ITEM sources ${CMAKE_SOURCE_DIR}/src/app/main.cpp ${taken})
@@ -57,13 +58,14 @@ function(orvessa_folder folder)
   list(TRANSFORM arg_ON REPLACE "/" "_")
   list(TRANSFORM arg_ON PREPEND orvessa_)
   string(REPLACE "/" "_" name ${folder})
-  orvessa_archive(orvessa_${name} SOURCES ${sources} ON ${arg_ON} LIBRARIES ${arg_LIBRARIES})
+  orvessa_archive(orvessa_${name} SOURCES ${sources} ON ${arg_ON} LIBRARIES ${arg_LIBRARIES} PROFILE ${arg_PROFILE})
 endfunction()
 
 # What programs load by path lies in RESOURCES, beside their own folder. The target `resources` copies resources/ there;
 # whoever generates more makes it depend on that: add_dependencies(resources my_target).
 set(RESOURCES ${CMAKE_BINARY_DIR}/resources)
 file(GLOB_RECURSE written_resources CONFIGURE_DEPENDS RELATIVE ${CMAKE_SOURCE_DIR}/resources resources/*)
+list(FILTER written_resources EXCLUDE REGEX "^Localization/en/")
 foreach(path IN LISTS WRITTEN_RESOURCES_BEFORE)
   if(NOT path IN_LIST written_resources)
     file(REMOVE ${RESOURCES}/${path})
@@ -79,6 +81,14 @@ foreach(path IN LISTS written_resources)
     COMMENT "Copying ${path}")
   list(APPEND copies ${RESOURCES}/${path})
 endforeach()
+# Each feature has its own file of English texts; the client reads one pack.
+file(GLOB english CONFIGURE_DEPENDS resources/Localization/en/*.json)
+add_custom_command(
+  OUTPUT ${RESOURCES}/Localization/en.json
+  COMMAND ${CMAKE_SOURCE_DIR}/scripts/join-language en ${english} > ${RESOURCES}/Localization/en.json
+  DEPENDS ${english} ${CMAKE_SOURCE_DIR}/scripts/join-language
+  COMMENT "Joining the English texts")
+list(APPEND copies ${RESOURCES}/Localization/en.json)
 add_custom_target(written_resources DEPENDS ${copies})
 add_custom_target(resources)
 add_dependencies(resources written_resources)

@@ -6,8 +6,8 @@
 #include "engine/math.h"
 #include "engine/scene/object.h"
 #include "engine/scene/scene_object.h"
-#include "import/base.h"
 #include "runtime/collections.h"
+#include "settings/base.h"
 
 namespace orvessa {
 

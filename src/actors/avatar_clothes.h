@@ -5,8 +5,8 @@
 #include <string>
 
 #include "engine/scene/scene_object.h"
-#include "import/base.h"
 #include "runtime/task.h"
+#include "settings/base.h"
 #include "state/world/character_look.h"
 #include "state/world/equipment_appearance.h"
 

@@ -5,7 +5,7 @@
 #include "engine/math.h"
 #include "engine/render/camera.h"
 #include "engine/scene/scene_object.h"
-#include "import/base.h"
+#include "settings/base.h"
 
 namespace engine {
 class Engine;

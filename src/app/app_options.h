@@ -6,9 +6,9 @@
 #include <string_view>
 
 #include "engine/engine.h"
-#include "import/base.h"
 #include "runtime/clock.h"
 #include "runtime/files.h"
+#include "settings/base.h"
 
 namespace orvessa {
 

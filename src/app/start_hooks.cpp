@@ -1,5 +1,7 @@
 #include "app/start_hooks.h"
 
+#include "data/languages/localization_service.h"
+#include "data/tables/class_name_catalog.h"
 #include "engine/device/device.h"
 #include "engine/device/this_device.h"
 #include "engine/start_hooks.h"
@@ -9,8 +11,6 @@
 #include "protocol/deployment.h"
 #include "protocol/localization.h"
 #include "runtime/preferences.h"
-#include "ui/data/class_name_catalog.h"
-#include "ui/languages/localization_service.h"
 
 namespace orvessa {
 namespace {

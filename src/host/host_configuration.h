@@ -6,8 +6,8 @@
 #include <string_view>
 
 #include "content/trust/asset_manifest_verifier.h"
-#include "import/base.h"
 #include "runtime/uri.h"
+#include "settings/base.h"
 
 namespace runtime {
 class HttpTransport;

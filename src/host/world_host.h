@@ -7,8 +7,8 @@
 
 #include "content/game_update_progress.h"
 #include "engine/math.h"
-#include "import/base.h"
 #include "runtime/task.h"
+#include "settings/base.h"
 
 namespace orvessa {
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/ui/element.h"
-#include "import/base.h"
+#include "settings/base.h"
 
 // Screens say Element, Label and style::Width without their namespace.
 namespace orvessa {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/math.h"
-#include "import/base.h"
+#include "settings/base.h"
 #include "state/world/world_position.h"
 
 namespace orvessa {

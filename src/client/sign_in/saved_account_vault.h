@@ -7,8 +7,8 @@
 
 #include "client/sign_in/saved_account.h"
 #include "engine/device/account_vault.h"
-#include "import/base.h"
 #include "runtime/semaphore.h"
+#include "settings/base.h"
 
 namespace orvessa {
 

@@ -1,9 +1,9 @@
 #include "client/sign_in/saved_accounts_tab.h"
 
 #include "client/sign_in/sign_in.h"
+#include "data/tables/class_name_catalog.h"
 #include "protocol/localization.h"
 #include "ui/auth/auth_lobby_glyph.h"
-#include "ui/data/class_name_catalog.h"
 #include "ui/toolkit/toolkit_ui.h"
 
 namespace orvessa {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/device/device_facts.h"
-#include "import/base.h"
+#include "settings/base.h"
 
 namespace orvessa {
 

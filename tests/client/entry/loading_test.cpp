@@ -3,11 +3,11 @@
 #include "actors/template_rules.h"
 #include "client/notices/size_text.h"
 #include "content/transfer/network_failure_report.h"
+#include "data/languages/localization_service.h"
 #include "entry_rig.h"
 #include "runtime/preferences.h"
 #include "runtime/resources.h"
 #include "support/engine/scripted_services.h"
-#include "ui/languages/localization_service.h"
 
 namespace orvessa {
 namespace {

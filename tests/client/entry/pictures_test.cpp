@@ -3,9 +3,9 @@
 #include <cstdlib>
 
 #include "content/transfer/network_failure_report.h"
+#include "data/languages/localization_service.h"
 #include "entry_rig.h"
 #include "sandbox/packets/inventory_packets.h"
-#include "ui/languages/localization_service.h"
 
 namespace orvessa {
 namespace {

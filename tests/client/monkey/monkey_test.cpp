@@ -6,9 +6,9 @@
 #include <deque>
 #include <thread>
 
+#include "data/languages/localization_service.h"
 #include "engine/ui/controls/drop_down.h"
 #include "runtime/text_numbers.h"
-#include "ui/languages/localization_service.h"
 
 namespace orvessa {
 

@@ -1,7 +1,7 @@
 #include <cstdlib>
 
+#include "data/languages/localization_service.h"
 #include "sign_in_stage.h"
-#include "ui/languages/localization_service.h"
 
 namespace orvessa {
 namespace {

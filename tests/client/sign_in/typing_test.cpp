@@ -1,9 +1,9 @@
 #include <cmath>
 
+#include "data/languages/localization_service.h"
 #include "sign_in_stage.h"
 #include "support/allocations.h"
 #include "support/session/jumping_clock.h"
-#include "ui/languages/localization_service.h"
 
 namespace orvessa {
 namespace {

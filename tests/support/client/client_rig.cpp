@@ -2,10 +2,10 @@
 
 #include <thread>
 
+#include "data/languages/localization_service.h"
 #include "engine/device/device.h"
 #include "engine/render/display.h"
 #include "support/engine/pictures.h"
-#include "ui/languages/localization_service.h"
 
 namespace orvessa {
 namespace {

@@ -1,4 +1,4 @@
-#include "ui/languages/localization_service.h"
+#include "data/languages/localization_service.h"
 
 #include <algorithm>
 #include <memory>

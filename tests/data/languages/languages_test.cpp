@@ -1,14 +1,14 @@
 #include <gmock/gmock.h>
 
+#include "data/languages/localization_service.h"
+#include "data/tables/built_in_table.h"
+#include "data/tables/class_name_catalog.h"
 #include "engine/draw/fonts.h"
 #include "protocol/localization.h"
 #include "runtime/preferences.h"
 #include "state/lobby/character_lobby.h"
 #include "support/log_lines.h"
 #include "support/temp_folder.h"
-#include "ui/data/built_in_table.h"
-#include "ui/data/class_name_catalog.h"
-#include "ui/languages/localization_service.h"
 
 namespace orvessa {
 namespace {

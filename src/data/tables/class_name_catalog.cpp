@@ -1,11 +1,11 @@
-#include "ui/data/class_name_catalog.h"
+#include "data/tables/class_name_catalog.h"
 
 #include <unordered_map>
 
+#include "data/languages/localization_service.h"
+#include "data/tables/built_in_table.h"
 #include "protocol/localization.h"
 #include "state/lobby/character_lobby.h"
-#include "ui/data/built_in_table.h"
-#include "ui/languages/localization_service.h"
 
 namespace orvessa {
 namespace {
