@@ -1,0 +1,34 @@
+#include "sample_game/messages.h"
+
+namespace orvessa::sample {
+namespace {
+
+constexpr std::string_view Gain = "8ed1a5", Find = "f2b867", Refusal = "f59a86";
+
+constexpr SystemMessage Messages[] = {
+    {1140, {"Открыть дверь?", "Open the door?"}},
+    {1141, {"Закрыть дверь?", "Close the door?"}},
+    {1510, {"$c1 предлагает воскресить персонажа. Вы согласны?", "$c1 offers to revive you. Do you agree?"}},
+
+    {message::Welcome, {"Добро пожаловать в Дунмар.", "Welcome to Dunmar."}},
+    {message::Earned, {"Получено опыта: $s1.", "Experience earned: $s1."}, Gain},
+    {message::Obtained, {"Получено: $s1.", "Obtained: $s1."}, Find},
+    {message::ObtainedSeveral, {"Получено: $s1 × $s2.", "Obtained: $s1 × $s2."}, Find},
+    {message::Dealt, {"$c1 получает $s2 урона.", "$c1 takes $s2 damage."}},
+    {message::Suffered, {"$c1 наносит тебе $s2 урона.", "$c1 deals you $s2 damage."}, Refusal},
+    {message::Used, {"Использовано: $s1.", "Used: $s1."}},
+    {message::NotEnoughMoney, {"Не хватает остр.", "Not enough ostra."}, Refusal},
+    {message::NotEnoughMp, {"Не хватает MP.", "Not enough MP."}, Refusal},
+    {message::NotReady, {"$s1: ещё не готово.", "$s1 is not ready yet."}, Refusal},
+    {message::TooFar, {"Цель слишком далеко.", "The target is too far away."}, Refusal},
+    {message::NoTarget, {"Сначала выбери цель.", "Choose a target first."}, Refusal},
+    {message::Equipped, {"Надето: $s1.", "Equipped: $s1."}},
+    {message::Unequipped, {"Снято: $s1.", "Taken off: $s1."}},
+    {message::LevelGained, {"Новый уровень: $s1.", "New level: $s1."}, Gain},
+};
+
+}  // namespace
+
+std::span<const SystemMessage> SystemMessages() { return Messages; }
+
+}  // namespace orvessa::sample

@@ -1,0 +1,41 @@
+#pragma once
+
+#include <span>
+#include <string_view>
+
+#include "sample_game/text.h"
+
+namespace orvessa::sample {
+
+// The ids from 9001 on are the sample game's own; the client knows the others by number.
+namespace message {
+enum : int {
+  Welcome = 9001,
+  Earned,
+  Obtained,
+  ObtainedSeveral,
+  Dealt,
+  Suffered,
+  Used,
+  NotEnoughMoney,
+  NotEnoughMp,
+  NotReady,
+  TooFar,
+  NoTarget,
+  Equipped,
+  Unequipped,
+  LevelGained,
+};
+}  // namespace message
+
+// What the server says by an id. $s1, $s2 and so on stand for its arguments, %% for a percent sign.
+struct SystemMessage {
+  int id = 0;
+  Text text;
+  std::string_view color{};  // RRGGBB; empty for the usual one
+};
+
+// Every id that the sandbox sends stands here. The tables "MobileWindows/labels-*" are made from it.
+std::span<const SystemMessage> SystemMessages();
+
+}  // namespace orvessa::sample
