@@ -1,22 +1,47 @@
 #pragma once
 
+#include <array>
+#include <optional>
 #include <string>
+#include <string_view>
 
-#include "measure/base.h"
+#include "engine/math.h"
 #include "runtime/errors.h"
+#include "settings/base.h"
 
 namespace orvessa {
 
 // One square of the server's plane. Each map covers exactly one.
 struct WorldTile {
-  static constexpr int Size = 32768;  // in the server's units
+  static constexpr int Size = 32768;                // in the server's units
+  static constexpr int OriginX = 20, OriginY = 18;  // the tile that begins at the server's (0, 0)
 
   // RangeError for a position that is not finite or lies far beyond any world.
   static WorldTile At(double serverX, double serverY);
-  bool operator==(const WorldTile&) const = default;
+  // For a position in the engine's space; nothing in the place of that error.
+  static std::optional<WorldTile> Under(Vec3 position);
+  // Of a job that is called "world-X-Y".
+  static std::optional<WorldTile> OfJob(std::string_view job);
+
+  double MinServerX() const { return double(x - OriginX) * Size; }
+  double MinServerY() const { return double(y - OriginY) * Size; }
+  // How far a position in the engine's space lies outside, along the server's x and y and in its units.
+  glm::dvec2 Gap(Vec3 position) const;
+  // The larger of the two.
+  double WidestGap(Vec3 position) const;
+  // The straight distance, in metres and squared.
+  double RangeSquared(Vec3 position) const;
+  // Row by row.
+  std::array<WorldTile, 8> Neighbours() const;
+  bool Touches(WorldTile other) const { return std::abs(x - other.x) <= 1 && std::abs(y - other.y) <= 1; }
+
+  auto operator<=>(const WorldTile&) const = default;
 
   int x = 0, y = 0;
 };
+
+// The server's x and y of a position in the engine's space.
+glm::dvec2 ServerXY(Vec3 position);
 
 // No map of the content covers this tile. The message is for the player.
 class WorldRegionUnavailableError : public InvalidOperationError {

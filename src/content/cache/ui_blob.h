@@ -54,5 +54,10 @@ struct ProfileMipFile {
   std::string path, sha256;
   std::int64_t bytes = 0;
 };
+void Fields(auto& json, ProfileMipFile& file) {
+  json("path", file.path);
+  json("sha256", file.sha256);
+  json("bytes", file.bytes);
+}
 
 }  // namespace orvessa

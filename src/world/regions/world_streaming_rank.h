@@ -1,0 +1,39 @@
+#pragma once
+
+#include <compare>
+#include <span>
+
+#include "world/regions/region_stream_chunk.h"
+
+namespace orvessa {
+
+// How urgent a chunk is for a viewer. All selections share these rules, so that they agree on what comes first.
+struct WorldStreamingRank {
+  static constexpr double Immediate = 40;       // metres: what lies nearer is needed at once
+  static constexpr double HeldPreference = 32;  // metres by which a resident chunk counts as nearer
+  static constexpr double HiddenScale = 4;      // on the squared distance: out of view is twice as far
+  static constexpr double FrustumMargin = 16, RingWidth = 16;
+
+  // Orders by ring, then by the angle to the view, then by distance.
+  struct Key {
+    int ring = 0, viewRank = 0;
+    double order = 0;
+    auto operator<=>(const Key&) const = default;
+  };
+
+  // Another storey counts as much farther than the same distance on the viewer's own.
+  static double DistanceSquared(const RegionStreamChunk& chunk, Vec3 viewer);
+  static bool Visible(const RegionStreamChunk& chunk, const RegionView& view);
+  static double OrderSquared(double rankedSquared, bool visible) { return rankedSquared * (visible ? 1 : HiddenScale); }
+  static double HeldSquared(double distance);
+  static int Ring(double orderSquared);
+  // 0 to 4 sectors apart; 0 when either is unknown.
+  static int ViewRank(int sector, int view);
+  static Key KeyOf(double orderSquared, int sector, int view) {
+    return {Ring(orderSquared), ViewRank(sector, view), orderSquared};
+  }
+  // The radius of the circle that holds `keep` of them: infinite when all fit. It reorders the distances.
+  static double FitDistance(std::span<double> distances, int keep);
+};
+
+}  // namespace orvessa
