@@ -3,26 +3,47 @@
 #include <map>
 #include <string>
 
-#include "engine/math.h"
-#include "engine/scene/object.h"
-#include "engine/scene/scene_object.h"
+#include "actors/animation/actor_lod_policy.h"
+#include "actors/motion/local_movement_facing.h"
+#include "actors/player_control.h"
+#include "actors/presence/world_actor_window.h"
+#include "actors/shown_actor.h"
 #include "runtime/collections.h"
-#include "settings/base.h"
+#include "runtime/event.h"
 
 namespace orvessa {
 
-// What the features that show actors share. Main thread.
+// What the features that show actors share, and others read. Main thread.
 struct ActorState {
-  Owned<SceneObject> avatars;     // the parent of all bodies
-  Ref<SceneObject> cameraAnchor;  // what the camera follows
+  static constexpr float CameraAnchorHeight = 0.15f;  // above the own character's feet
 
-  // Inactive bodies to clone, by model job. They belong to whoever loaded them.
+  ActorState() = default;
+  ActorState(const ActorState&) = delete;
+
+  // Null for one that is not shown.
+  ShownActor* Find(int id) { return visible.Find(id); }
+  const ShownActor* Find(int id) const { return visible.Find(id); }
+  SceneObject* Avatar(int id) const {
+    const ShownActor* shown = Find(id);
+    return shown ? shown->avatar.Get() : nullptr;
+  }
+
+  Owned<SceneObject> avatars{&SceneObject::Create("ServerEntities")};  // the parent of all bodies
+  Ref<SceneObject> cameraAnchor = SceneObject::Create("PlayerCameraAnchor", avatars.Get());
+
+  // Inactive bodies to clone, by model job. ActorTemplates fills and trims it.
   std::map<std::string, Ref<SceneObject>, std::less<>> templates;
 
-  // By object id, for the actors that have a body now.
-  OrderedMap<int, Owned<SceneObject>> visible;
-  OrderedMap<int, std::string> visibleJobs;
-  OrderedMap<int, Vec3> positions;
+  WorldActorWindow window;              // who is to be shown, the most important first
+  OrderedMap<int, ShownActor> visible;  // by object id. ActorSpawner alone adds and removes
+  ActorLodPolicy lod;
+
+  LocalMovementFacing localFacing;
+  PlayerControl unsteered;
+  PlayerControl* control = &unsteered;  // never null
+
+  // With the object id, after it has left `visible`: for whoever keeps something for an actor.
+  Event<int> ActorRemoved;
 };
 
 }  // namespace orvessa

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "actors/actor_templates.h"
+#include "actors/templates/actor_templates.h"
 #include "engine/animation/clip_player.h"
 #include "engine/engine.h"
 #include "engine/render/display.h"

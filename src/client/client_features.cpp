@@ -24,8 +24,6 @@ ClientFeatures::ClientFeatures(Engine& engine, const ClientOptions& options, Dis
       uiPass(engine, client, ui, document) {
   client.message = L::T("Вход на сервер");
   client.transport.phone = engine.device.facts.isPhone;
-  actors.avatars = Owned<SceneObject>(&SceneObject::Create("ServerEntities"));
-  actors.cameraAnchor = SceneObject::Create("PlayerCameraAnchor", actors.avatars.Get());
   ui.uiScale = DisplayScale(engine.device.facts);
   Connect();
   JoinPacketChain();

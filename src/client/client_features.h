@@ -1,7 +1,7 @@
 #pragma once
 
 #include "actors/actor_state.h"
-#include "actors/actor_templates.h"
+#include "actors/templates/actor_templates.h"
 #include "client/entry/content_screens.h"
 #include "client/entry/load_clocks.h"
 #include "client/entry/loading_screen.h"

@@ -151,8 +151,6 @@ void MobileGameClient::Disconnect(bool keepSession, bool keepWorld) {
   Step("reset lobby", [&] { f.lobby.Reset(); });
   f.lobbyFallback.inUse = false;  // the next visit tries the usual lobby again
   Step("remove bodies", [&] { f.actors.visible.Clear(); });
-  f.actors.visibleJobs.Clear();
-  f.actors.positions.Clear();
 }
 
 void MobileGameClient::OnPause(bool paused) {

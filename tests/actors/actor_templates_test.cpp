@@ -1,4 +1,4 @@
-#include "actors/actor_templates.h"
+#include "actors/templates/actor_templates.h"
 
 #include <gmock/gmock.h>
 

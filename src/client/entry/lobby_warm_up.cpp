@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "actors/actor_templates.h"
-#include "actors/template_rules.h"
+#include "actors/templates/actor_templates.h"
+#include "actors/templates/template_rules.h"
 #include "client/lobby/character_lobby_panel.h"
 #include "host/asset_gallery.h"
 #include "measure/perf_flags.h"

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "actors/actor_templates.h"
+#include "actors/templates/actor_templates.h"
 #include "client/entry/load_clocks.h"
 #include "client/entry/world_entry_watch.h"
 #include "client/entry/world_preparation.h"
@@ -17,7 +17,6 @@ namespace orvessa {
 namespace {
 
 constexpr double ContentPollSeconds = 0.1;
-constexpr float CameraAnchorHeight = 0.15f;
 
 }  // namespace
 
@@ -180,7 +179,7 @@ Task<> WorldEntry::BuildWorld(Preparation* run, Bytes packet) {
   RequireCurrent(*run);
   ReportStage(*run, LoadingStage::Character, 1);
 
-  actors.cameraAnchor->SetPosition(position + Vec3(0, CameraAnchorHeight, 0));
+  actors.cameraAnchor->SetPosition(position + Vec3(0, ActorState::CameraAnchorHeight, 0));
   stores.combat.emplace(stores.world.PlayerId());
   ReportStage(*run, LoadingStage::Bodies, 1);
 }

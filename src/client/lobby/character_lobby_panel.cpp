@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "actors/actor_templates.h"
+#include "actors/templates/actor_templates.h"
 #include "client/lobby/lobby_texts.h"
 #include "engine/device/device.h"
 #include "engine/engine.h"

@@ -48,6 +48,7 @@ ClipState& ClipPlayer::Add(Clip& clip, std::string name) {
 }
 
 void ClipPlayer::Remove(std::string_view name) {
+  ++revision;
   std::erase_if(states, [&](const Owned<ClipState>& state) { return !state || state->name == name; });
 }
 

@@ -45,6 +45,8 @@ class ClipPlayer final : public Component {
   ClipState* State(std::string_view name) const;
   /// In the order of adding.
   std::vector<ClipState*> States() const;
+  /// Changes whenever a clip is added or removed.
+  std::uint32_t Revision() const { return revision; }
 
   /// Enables the state from the time it holds and stops the others, at once or evenly. False: no such clip.
   bool Play(std::string_view name, float fadeSeconds = 0);
@@ -80,6 +82,7 @@ class ClipPlayer final : public Component {
   bool IsSeen();
 
   std::vector<Owned<ClipState>> states;
+  std::uint32_t revision = 0;
   std::vector<Node> nodes;
   std::unordered_map<std::string, std::uint32_t> nodeOfPath;
   Ref<Renderer> seenLast;

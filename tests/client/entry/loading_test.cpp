@@ -1,12 +1,13 @@
 #include <gtest/gtest.h>
 
-#include "actors/template_rules.h"
+#include "actors/templates/template_rules.h"
 #include "client/notices/size_text.h"
 #include "content/transfer/network_failure_report.h"
 #include "data/languages/localization_service.h"
 #include "entry_rig.h"
 #include "runtime/preferences.h"
 #include "runtime/resources.h"
+#include "support/engine/engine_fixture.h"
 #include "support/engine/scripted_services.h"
 
 namespace orvessa {
@@ -264,7 +265,9 @@ TEST(LobbyWarmUp, TheBodyOfTheLastRunIsLoadedBeforeTheSignIn) {
   EXPECT_EQ(warmUp.LobbyWarmJobs().size(), 12u);
 }
 
-TEST(TemplateRules, ABareBodyStandsInUntilThePlayersOwnCanBePublished) {
+using TemplateRules = EngineFixture;
+
+TEST_F(TemplateRules, ABareBodyStandsInUntilThePlayersOwnCanBePublished) {
   ActorState actors;
   EXPECT_FALSE(TryPlaceholderJob(actors, "bare", "own"));
   actors.templates["bare"];

@@ -1,4 +1,4 @@
-#include "actors/actor_templates.h"
+#include "actors/templates/actor_templates.h"
 
 #include "engine/gltf/import.h"
 #include "host/asset_gallery.h"

@@ -1,4 +1,4 @@
-#include "actors/template_rules.h"
+#include "actors/templates/template_rules.h"
 
 namespace orvessa {
 namespace {

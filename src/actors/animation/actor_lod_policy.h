@@ -1,0 +1,54 @@
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+#include <limits>
+
+#include "measure/base.h"
+
+namespace orvessa {
+
+enum class VisualLod {
+  Full,     // posed in every frame
+  Reduced,  // posed a few times a second
+  Far,
+};
+
+// How much care an actor gets, by its rank among the chosen. While frames take too long, fewer get all of it.
+class ActorLodPolicy {
+ public:
+  static constexpr int MinimumDetailedActors = 8, MinimumDressedActors = 16, MaximumDressedActors = 32;
+  static constexpr int PreparedOutfitMargin = 16;  // so many more have their clothes fetched
+
+  // The player's choice.
+  void SetDetailedActorsLimit(int limit) { detailedActorsLimit = std::clamp(limit, 1, 256); }
+  int EffectiveDetailedActors() const { return std::min(detailedActorsLimit, pressureLimit); }
+  // For each frame that was timed, with its length. Nonsense is ignored.
+  void ObserveMainThread(double smoothedMs, double budgetMs, double seconds);
+  void ResetPressure();
+  bool AtPressureFloor() const;
+
+  int DressedActors() const;
+  bool Dresses(int rank, bool important) const { return important || (rank >= 0 && rank < DressedActors()); }
+  VisualLod Select(int rank, double distance, bool important, VisualLod previous) const;
+  // Seconds between two poses; 0: every frame.
+  double Interval(VisualLod lod, int rank) const;
+
+ private:
+  static constexpr int Unlimited = std::numeric_limits<int>::max();
+
+  int detailedActorsLimit = 32, pressureLimit = Unlimited;
+  double overSeconds = 0, calmSeconds = 0;
+};
+
+// Says once in each interval that a pose is due, at a moment that differs from actor to actor.
+class ActorSampleClock {
+ public:
+  bool Due(double now, double step, int objectId, bool force);
+  void Reset() { *this = {}; }
+
+ private:
+  double bucket = 0, previous = -1, interval = -1;
+};
+
+}  // namespace orvessa

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+namespace orvessa {
+
+// All that the choice of an actor's clip depended on. While it stays the same, nothing is chosen again.
+struct AppliedClip {
+  struct Circumstances {
+    bool paired = false, shield = false;
+    int castPhase = -1, bankVersion = 0;
+    std::int64_t actionRevision = -1, animationRevision = 0;
+
+    bool operator==(const Circumstances&) const = default;
+  };
+
+  std::string requested, npcFamily;
+  Circumstances circumstances;
+};
+
+}  // namespace orvessa
