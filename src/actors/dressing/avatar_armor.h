@@ -1,0 +1,124 @@
+#pragma once
+
+#include <functional>
+#include <map>
+#include <memory>
+#include <optional>
+#include <set>
+#include <string>
+#include <vector>
+
+#include "actors/dressing/avatar_appearance.h"
+#include "actors/prefetch/appearance_retry.h"
+#include "engine/render/renderer.h"
+#include "state/world/character_look.h"
+#include "state/world/equipment_appearance.h"
+
+namespace orvessa {
+
+struct ArmorBinding;
+struct ArmorBindingPart;
+class ArmorFitting;
+class AvatarSkinMerge;
+
+// Nothing for an item without a model for this body.
+using ArmorLookup =
+    std::function<Task<std::optional<ArmorBinding>>(std::string profile, int slot, int item, CancelToken)>;
+
+// A player's armor, hair and face. An outfit is put together unseen and then shown in one step. Parts are named by
+// letters: "u", "l", "g" and "b" replace trunk, legs, hands and feet; "c" and "k" are cloaks; "t", "a" and "e" sit on
+// the head; "ha" and "hb" are the halves of the hair, and "fa" replaces the face, "f".
+class AvatarArmor final : public Component {
+ public:
+  static constexpr int HeadSlot = 6, ChestSlot = 10, LegSlot = 11;
+
+  explicit AvatarArmor(Clock& clock = Clock::System());
+  ~AvatarArmor() override;
+
+  // Without a lookup it takes the built-in catalog; DataError when that is broken. The avatar gets its AvatarSkinMerge
+  // here, unless `mergeSkins` was switched off.
+  void Initialize(SceneObject& model, std::string sourceProfile, LoadPartTemplate loader,
+                  ArmorLookup appearanceLookup = {});
+  // Says which looks the content has. Without it every body keeps its own hair and face.
+  void ConfigureLooks(std::function<bool(std::string_view job)> published) { lookPublished = std::move(published); }
+  // The same again does nothing, unless a retry is due. The body is bare until the new outfit is ready.
+  void Observe(const EquipmentAppearance& equipment);
+  // The old outfit stays until the new one is ready.
+  void ObserveLook(CharacterLook value);
+  // Ends its work and leaves the body as it found it.
+  void Retire();
+
+  // The feet may have another shape than when the body was last stood on them.
+  bool FeetChanged() const { return feetChanged; }
+  void FeetRecalibrated() { feetChanged = false; }
+  // These may be switched off because they are merged.
+  std::vector<SkinnedRenderer*> VisibleFeet() const;
+
+  int ActivePartCount() const { return int(activeParts.size()); }
+  // Nothing when no such part is worn.
+  SceneObject* ActivePart(std::string_view letter) const;
+  bool AppearanceKnown() const { return current.has_value(); }
+  bool Loading() const { return loading; }
+  bool RetryDue() const { return phase == AvatarAppearancePhase::Failed && retry.Due(clock.Now()); }
+  AvatarAppearancePhase Phase() const { return phase; }
+  AvatarAppearancePhase FailurePhase() const { return failurePhase; }
+  const std::string& Error() const { return error; }
+  int ExpectedItems() const { return expectedItems; }
+  int VisualOverrides() const { return visualOverrides; }
+  int MissingBindings() const { return missingBindings; }
+
+  bool mergeSkins = true;
+
+  void OnDestroy() override { Retire(); }
+
+ private:
+  using Letters = std::set<std::string, std::less<>>;
+  using Parts = std::map<std::string, Ref<SceneObject>, std::less<>>;
+  struct BodySkin {
+    std::string letter;
+    Ref<SkinnedRenderer> renderer;
+    bool enabled;
+  };
+  struct LookGroup;
+
+  void Abandon();
+  void Undress();
+  void BeginOutfit();
+  Task<> Replace(CancelToken token);
+  Task<std::vector<ArmorBinding>> FindBindings(CancelToken token);
+  void NoteMissing(int slot, int item);
+  Task<> StageArmor(std::vector<ArmorBinding> bindings, CancelToken token);
+  void Fit(SceneObject& instance, const ArmorBindingPart& part, const SceneObject& original);
+  std::vector<LookGroup> WantedLooks() const;
+  Task<> StageLook(CancelToken token);
+  SceneObject& Stage(const std::string& letter, Ref<SceneObject> original);
+  void Publish();
+  void Fail(const std::exception& failure);
+  void Release(Parts& parts);
+  SkinnedRenderer& SourceSkin(std::string_view letter, std::string_view wantedBy) const;
+  ArmorFitting& Fitting();
+
+  Clock& clock;
+  Ref<SceneObject> rig;
+  std::string profile;
+  LoadPartTemplate load;
+  ArmorLookup lookup;
+  std::function<bool(std::string_view job)> lookPublished;
+  std::vector<BodySkin> baseline;
+  std::unique_ptr<ArmorFitting> fitting;
+  Ref<Component> merge;
+
+  std::optional<EquipmentAppearance> current;
+  CharacterLook look;
+  Parts activeParts, staged;
+  Letters hide;  // the parts of the body that the staged outfit covers
+
+  CancelSource pending;
+  AppearanceRetry retry;
+  bool loading = false, feetChanged = false;
+  int expectedItems = 0, visualOverrides = 0, missingBindings = 0;
+  AvatarAppearancePhase phase{}, failurePhase{};
+  std::string error;
+};
+
+}  // namespace orvessa

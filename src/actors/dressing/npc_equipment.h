@@ -1,0 +1,60 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+
+#include "actors/dressing/avatar_appearance.h"
+#include "actors/dressing/held_weapons.h"
+#include "state/world/equipment_appearance.h"
+
+namespace orvessa {
+
+class NpcHands;
+struct WorldNPCBinding;
+
+// What an NPC holds in its hands. An item that cannot be shown is reported once, and never keeps the other from it.
+class NpcEquipment final : public Component, public IWeaponModels {
+ public:
+  explicit NpcEquipment(Clock& clock = Clock::System());
+  ~NpcEquipment() override;
+
+  // `binding` may be null. `contentOwner` says whether the content that the rest came from is still the current one.
+  void Initialize(SceneObject& model, LoadPartTemplate loader, WeaponLookup bindings, const WorldNPCBinding* binding,
+                  std::function<bool()> contentOwner);
+  // The same hands again do nothing, unless a retry is pending.
+  void Observe(const NpcEquipmentAppearance& appearance);
+  // Empties its hands and ends what is loading.
+  void Release();
+
+  bool RetryPending() const { return nextRetry && !loading && clock.Now() >= *nextRetry; }
+  bool Loading() const { return loading; }
+  const std::string& Error() const { return error; }
+  int AttachedCount() const { return attached.Count(); }
+  int Generation() const override { return generation; }
+  SceneObject* WeaponModel(bool left) const override { return attached.Model(left); }
+
+  void OnDisable() override { Release(); }
+  void OnDestroy() override { Release(); }
+
+ private:
+  Task<> Equip(NpcEquipmentAppearance appearance, CancelToken token);
+  void Fail(const std::exception& failure);
+
+  Clock& clock;
+  Ref<SceneObject> rig;
+  LoadPartTemplate load;
+  std::unique_ptr<NpcHands> hands;
+  std::function<bool()> ownerCurrent;
+
+  std::optional<NpcEquipmentAppearance> current;
+  HeldWeapons attached;
+  CancelSource pending;
+  std::optional<double> nextRetry;
+  int generation = 0, retryCount = 0;
+  bool loading = false;
+  std::string error, lastReported;
+};
+
+}  // namespace orvessa

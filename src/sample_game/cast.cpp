@@ -1,0 +1,103 @@
+#include "sample_game/cast.h"
+
+#include <algorithm>
+
+namespace orvessa::sample {
+namespace {
+
+using enum Race;
+using enum Sex;
+using namespace npcs;
+
+constexpr Body AllBodies[] = {
+    {"mfighter", "MFighter", Human, Male, false, 0, 46, 9},
+    {"ffighter", "FFighter", Human, Female, false, 0, 44, 8},
+    {"mmagic", "MMagic", Human, Male, true, 10, 45, 8},
+    {"fmagic", "FMagic", Human, Female, true, 10, 43, 7},
+    {"melf", "MElf", Elf, Male, false, 18, 48, 8},
+    {"felf", "FElf", Elf, Female, false, 18, 46, 7},
+    {"mdarkelf", "MDarkElf", DarkElf, Male, false, 31, 48, 8},
+    {"fdarkelf", "FDarkElf", DarkElf, Female, false, 31, 46, 7},
+    {"morc", "MOrc", Orc, Male, false, 44, 52, 11},
+    {"forc", "FOrc", Orc, Female, false, 44, 49, 9},
+    {"mshaman", "MShaman", Orc, Male, true, 49, 50, 10},
+    {"fshaman", "FShaman", Orc, Female, true, 49, 47, 8},
+    {"mdwarf", "MDwarf", Dwarf, Male, false, 53, 36, 10},
+    {"fdwarf", "FDwarf", Dwarf, Female, false, 53, 34, 8},
+};
+
+constexpr NpcTemplate Townsman(int id, Text name, Text title, float height, unsigned trades) {
+  return {id, NpcKind::Townsman, name, title, 40, 3200, height, 8, 110, 34, trades};
+}
+
+constexpr NpcTemplate SaddledBoarAs(int id) {
+  return {id, NpcKind::Mount, {"Ездовой кабан", "Saddled Boar"}, {}, 30, 1800, 36, 14, 170, 45, 0, SaddledBoar};
+}
+
+constexpr NpcTemplate AllNpcs[] = {
+    SaddledBoarAs(SaddledBoar),
+    SaddledBoarAs(SaddledBoar2),
+    SaddledBoarAs(SaddledBoar3),
+    {GreatGull, NpcKind::FlyingMount, {"Большая чайка", "Great Gull"}, {}, 50, 4000, 40, 20, 168, 79},
+    {Wolf, NpcKind::Beast, {"Серый волк", "Grey Wolf"}, {}, 4, 120, 25, 10, 130, 32},
+    {Crab, NpcKind::Beast, {"Береговой краб", "Shore Crab"}, {}, 2, 70, 13, 11, 45, 16},
+    {Boar, NpcKind::Beast, {"Дикий кабан", "Wild Boar"}, {}, 7, 220, 25, 11, 115, 28},
+    {Gull, NpcKind::Beast, {"Чайка", "Gull"}, {}, 1, 30, 13, 6, 90, 14},
+    {WhiteWolf,
+     NpcKind::RaidBoss,
+     {"Белый волк", "White Wolf"},
+     {"Хозяин острова", "Master of the Isle"},
+     30,
+     24000,
+     62,
+     25,
+     190,
+     60,
+     0,
+     0,
+     2.5f},
+    {Cub, NpcKind::Pet, {"Волчонок", "Wolf Cub"}, {}, 5, 140, 15, 6, 130, 24},
+    {TameGull, NpcKind::Agathion, {"Ручная чайка", "Tame Gull"}, {}, 1, 30, 6, 4, 120, 40, 0, 0, 0.55f},
+    {Guard, NpcKind::Guard, {"Стражник", "Guard"}, {"Дозор Данмара", "Dunmar Watch"}, 60, 6000, 47, 9, 120, 36},
+    Townsman(Ivona, {"Ивона", "Ivona"}, {"Торговка", "Trader"}, 44, Shop | TryOn),
+    Townsman(Gordey, {"Гордей", "Gordey"}, {"Кладовщик", "Warehouse Keeper"}, 36, Warehouse | Freight),
+    Townsman(Tilda, {"Тильда", "Tilda"}, {"Меняла", "Barterer"}, 34, Multisell),
+    Townsman(Bram, {"Брам", "Bram"}, {"Кузнец", "Smith"}, 52, Augmentation | Recipes),
+    Townsman(Soyka, {"Сойка", "Soyka"}, {"Мастер узоров", "Symbol Maker"}, 46, Henna),
+    Townsman(Olm, {"Ольм", "Olm"}, {"Наставник", "Mentor"}, 45, SkillLearning | SkillEnchant | ClassTree),
+    Townsman(Vesta, {"Веста", "Vesta"}, {"Хранительница путей", "Keeper of the Ways"}, 46, Teleports),
+    Townsman(Radan, {"Радан", "Radan"}, {"Герольд", "Herald"}, 46, ClanAffairs | Alliance | Residences),
+    Townsman(Ulyana, {"Ульяна", "Ulyana"}, {"Управляющая", "Steward"}, 43, Manor),
+    Townsman(Kort, {"Корт", "Kort"}, {"Паромщик", "Ferryman"}, 46, Quests | Ferry),
+    Townsman(Yarek, {"Ярек", "Yarek"}, {"Распорядитель арены", "Master of the Arena"}, 48, Olympiad | Observation),
+    Townsman(Mila, {"Мила", "Mila"}, {"Звероводка", "Animal Keeper"}, 44, Pets | Mounts | FishingGear),
+};
+
+constexpr OtherPlayer AllOtherPlayers[] = {
+    {{"Торвин", "Torvin"}, Human, Male, false, 62, 1, 1, 1, Outfit::Guard, 1, "Pole"},
+    {{"Эйра", "Eira"}, Elf, Female, false, 41, 2, 0, 0, Outfit::Traveller, 2, "Bow"},
+    {{"Бруно", "Bruno"}, Dwarf, Male, false, 27, 0, 0, 0, Outfit::Guard, 0, "2HS"},
+    {{"Лада", "Lada"}, Human, Female, true, 35, 3, 2, 2, Outfit::Scholar, 0, "1HS"},
+};
+
+}  // namespace
+
+std::span<const Body> Bodies() { return AllBodies; }
+
+const Body& BodyOf(Race race, Sex sex, bool mystic) {
+  const bool hasTwo = race == Human || race == Orc;
+  return *std::ranges::find_if(AllBodies, [&](const Body& body) {
+    return body.race == race && body.sex == sex && body.mystic == (mystic && hasTwo);
+  });
+}
+
+std::span<const NpcTemplate> NpcTemplates() { return AllNpcs; }
+
+const NpcTemplate* FindNpc(int id) {
+  const auto found = std::ranges::find(AllNpcs, id, &NpcTemplate::id);
+  return found == std::end(AllNpcs) ? nullptr : &*found;
+}
+
+std::span<const OtherPlayer> OtherPlayers() { return AllOtherPlayers; }
+
+}  // namespace orvessa::sample

@@ -1,0 +1,113 @@
+#pragma once
+
+#include <span>
+#include <string>
+#include <string_view>
+
+#include "sample_game/text.h"
+
+// Who lives in the sample game. Sizes are server units, speeds units per second.
+namespace orvessa::sample {
+
+// As the packets number them.
+enum class Race { Human, Elf, DarkElf, Orc, Dwarf };
+enum class Sex { Male, Female };
+
+// One of the bodies that players have.
+struct Body {
+  std::string Job() const { return "character-" + std::string(profile); }
+
+  std::string_view profile;  // "mfighter": in the ids of its jobs
+  std::string_view name;     // "MFighter": at the end of its clips' names
+  Race race;
+  Sex sex;
+  bool mystic;  // humans and orcs have a second body for those who cast
+  int classId;  // the first class of somebody with this body
+  float height, radius;
+};
+
+// In the order of the skill animation catalog.
+std::span<const Body> Bodies();
+// Races with one body for each sex give it to fighters and mystics alike.
+const Body& BodyOf(Race race, Sex sex, bool mystic = false);
+
+// At these speeds a player's clips run at their own pace.
+constexpr int PlayerRunSpeed = 120, PlayerWalkSpeed = 38;
+
+namespace npcs {
+constexpr int Wolf = 60001, Crab = 60002, Boar = 60003, Gull = 60004;
+constexpr int WhiteWolf = 60005, Cub = 60006, TameGull = 60007, Guard = 60011;
+constexpr int Ivona = 61001, Gordey = 61002, Tilda = 61003, Bram = 61004, Soyka = 61005, Olm = 61006, Vesta = 61007,
+              Radan = 61008, Ulyana = 61009, Kort = 61010, Yarek = 61011, Mila = 61012;
+// The client knows these ids as mounts.
+constexpr int SaddledBoar = 12526, SaddledBoar2 = 12527, SaddledBoar3 = 12528, GreatGull = 12621;
+}  // namespace npcs
+
+enum class NpcKind { Beast, RaidBoss, Pet, Agathion, Mount, FlyingMount, Guard, Townsman };
+
+// What one can ask of a townsman. Bits.
+enum Trade : unsigned {
+  Shop = 1 << 0,
+  TryOn = 1 << 1,
+  Warehouse = 1 << 2,
+  Freight = 1 << 3,
+  Multisell = 1 << 4,
+  Augmentation = 1 << 5,
+  Recipes = 1 << 6,
+  Henna = 1 << 7,
+  SkillLearning = 1 << 8,
+  SkillEnchant = 1 << 9,
+  ClassTree = 1 << 10,
+  Teleports = 1 << 11,
+  ClanAffairs = 1 << 12,
+  Alliance = 1 << 13,
+  Residences = 1 << 14,
+  Manor = 1 << 15,
+  Quests = 1 << 16,
+  Ferry = 1 << 17,
+  Olympiad = 1 << 18,
+  Observation = 1 << 19,
+  Pets = 1 << 20,
+  Mounts = 1 << 21,
+  FishingGear = 1 << 22,
+};
+
+struct NpcTemplate {
+  // Templates that look alike share the model of one of them.
+  std::string Job() const { return "npc-" + std::to_string(modelOf ? modelOf : id); }
+  bool Offers(Trade trade) const { return (trades & trade) != 0; }
+
+  int id;
+  NpcKind kind;
+  Text name, title;
+  int level, maxHp;
+  float height, radius;  // as it is drawn: from the ground to the top, and from the middle to the side
+  int runSpeed, walkSpeed;
+  unsigned trades = 0;
+  int modelOf = 0;
+  float drawScale = 1;
+};
+
+// By id.
+std::span<const NpcTemplate> NpcTemplates();
+// Null for an id that the game does not have.
+const NpcTemplate* FindNpc(int id);
+
+enum class Outfit { Traveller, Guard, Scholar };
+
+// Somebody whom the sandbox plays as if a person did.
+struct OtherPlayer {
+  Text name;
+  Race race;
+  Sex sex;
+  bool mystic;
+  int level;
+  int hairStyle, hairColor, face;
+  Outfit outfit;
+  int cloak;                      // which of the three
+  std::string_view weaponFamily;  // as the weapon bindings name them
+};
+
+std::span<const OtherPlayer> OtherPlayers();
+
+}  // namespace orvessa::sample
