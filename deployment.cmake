@@ -44,6 +44,9 @@ set(FORUM_LINK "https://forum.orvessa.example/")
 set(TELEGRAM_LINK "https://telegram.example/orvessa")
 set(TIKTOK_LINK "https://tiktok.example/orvessa")
 
+# ON: the build makes the sample game, and a server inside the app delivers it in place of CONTENT_ORIGIN. It needs the
+# development root and release keys.
+set(SAMPLE_CONTENT ON)
 set(CONTENT_ORIGIN "https://content.orvessa.example/android/")
 # The only two origins that may be asked without TLS, and only for signed content. Empty: there is none.
 set(MIGRATION_ORIGIN "http://legacy.orvessa.example:8182/android/")

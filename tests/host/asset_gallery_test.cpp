@@ -129,7 +129,7 @@ TEST_F(HostTest, FurtherFoldersMustKeepToTheirRules) {
 TEST_F(HostTest, DeliveredModelsReplaceThePackagedOnesAndOpenAgainOffline) {
   support::ContentSite site;
   site.WriteSource("models/models/character-forc/body.glb", AsBytes("a delivered body"));
-  site.maker.PublishStandalone("models", site.source / "models");
+  site.maker.PublishStandalone("models", {site.source / "models"});
   const auto deliver = [&](bool offline) {
     Renew().ConfigureNetwork(MakeHttpTransport(site.server.ClientOptions()));
     host->configuration.ConfigureContentDelivery(site.server.Origin(), {}, site.signer.PublicKey(), offline);

@@ -2,43 +2,24 @@
 
 #include <algorithm>
 #include <bit>
-#include <charconv>
 #include <map>
-#include <span>
+#include <optional>
 #include <stdexcept>
+#include <unordered_map>
+
+#include "modelling/output.h"
+#include "modelling/palette.h"
 
 namespace modelling {
 namespace {
 
 static_assert(std::endian::native == std::endian::little, "Numbers are copied into the file as they lie in memory");
 
-constexpr int UnsignedByte = 5121, UnsignedInt = 5125, Float = 5126;
+constexpr int UnsignedByte = 5121, UnsignedShort = 5123, UnsignedInt = 5125, Float = 5126;
 constexpr int VertexBuffer = 34962, IndexBuffer = 34963;
 
-using Texts = std::vector<std::string>;
-
-std::string Number(auto value) {
-  char text[32];
-  return {text, std::to_chars(text, std::end(text), value).ptr};
-}
-
-std::string Joined(const Texts& items) {
-  std::string text;
-  for (const std::string& item : items) text += (text.empty() ? "" : ",") + item;
-  return text;
-}
-
-std::string Quoted(const std::string& word) { return '"' + word + '"'; }
-std::string List(const Texts& items) { return '[' + Joined(items) + ']'; }
-std::string Object(const Texts& members) { return '{' + Joined(members) + '}'; }
-std::string Member(const std::string& name, const std::string& value) { return Quoted(name) + ':' + value; }
-std::string Member(const std::string& name, size_t value) { return Member(name, Number(value)); }
-
-std::string Numbers(std::span<const float> values) {
-  Texts items;
-  for (const float value : values) items.push_back(Number(value));
-  return List(items);
-}
+using Items = std::vector<Json>;
+using Members = Json::Members;
 
 template <class T>
 std::string_view BytesOf(const std::vector<T>& values) {
@@ -49,33 +30,58 @@ void Append(std::vector<float>& values, std::initializer_list<float> more) { val
 void PadToWords(std::string& bytes, char filler) { bytes.resize((bytes.size() + 3) / 4 * 4, filler); }
 void AppendWord(std::string& bytes, size_t word) { bytes += BytesOf(std::vector{uint32_t(word)}); }
 
-size_t Push(Texts& list, std::string item) {
+size_t Push(Items& list, Json item) {
   list.push_back(std::move(item));
   return list.size() - 1;
 }
 
+Json WithExtras(Members members, const Json& extras) {
+  if (!extras.IsNull()) members.emplace_back("extras", extras);
+  return Json::Object(members);
+}
+
 /// The vertices of one primitive, in glTF's space. Corners that agree in everything become one.
 struct Vertices {
+  using Key = std::array<float, 14>;
+  struct KeyHash {
+    size_t operator()(const Key& key) const {
+      return std::hash<std::string_view>()({reinterpret_cast<const char*>(key.data()), sizeof key});
+    }
+  };
+
   std::vector<float> positions, normals, colors, uvs, weights;
   std::vector<uint8_t> joints;
   std::vector<uint32_t> indices;
-  std::map<std::array<float, 14>, uint32_t> known;
+  std::unordered_map<Key, uint32_t, KeyHash> known;
 
-  void Add(const Facet& facet, const Corner& corner) {
-    const Vec3 p = corner.position, n = facet.normal;
-    const Vec3 c = facet.surface == Surface::Glowing ? Tamed(corner.color) : glm::min(corner.color, 1.0f);
-    auto [bone, other, share] = corner.binding;
+  Vertices(const ScenePrimitive& primitive, float scale) {
+    const Finish::Color source = primitive.finish.color;
+    for (const Facet& facet : primitive.shape) {
+      const auto shown = [&](Vec3 c) { return facet.surface == Surface::Glowing ? Tamed(c) : glm::min(c, 1.0f); };
+      std::optional<Vec2> cell;
+      if (source == Finish::Color::Palette)
+        cell = PaletteUv(shown((facet.corners[0].color + facet.corners[1].color + facet.corners[2].color) / 3.0f));
+      for (const int i : {0, 2, 1}) {
+        const Corner& corner = facet.corners[i];
+        Add(corner.position * scale, facet.normal, source == Finish::Color::Vertices ? shown(corner.color) : Vec3(1),
+            cell.value_or(corner.uv), corner.binding);
+      }
+    }
+  }
+
+  void Add(Vec3 p, Vec3 n, Vec3 c, Vec2 uv, Binding binding) {
+    auto [bone, other, share] = binding;
     if (share > 0.5f) std::swap(bone, other), share = 1 - share;
     if (share == 0 || other == bone) other = 0, share = 0;  // a joint without weight has to be joint 0
-    const auto [entry, isNew] = known.try_emplace(
-        {p.x, p.y, p.z, n.x, n.y, n.z, c.r, c.g, c.b, corner.uv.x, corner.uv.y, float(bone), float(other), share},
-        uint32_t(known.size()));
+    Key key{p.x, p.y, p.z, n.x, n.y, n.z, c.r, c.g, c.b, uv.x, uv.y, float(bone), float(other), share};
+    for (float& number : key) number += 0.0f;  // -0 becomes 0, which has other bytes
+    const auto [entry, isNew] = known.try_emplace(key, uint32_t(known.size()));
     indices.push_back(entry->second);
     if (!isNew) return;
     Append(positions, {-p.x, p.y, p.z});
     Append(normals, {-n.x, n.y, n.z});
     Append(colors, {c.r, c.g, c.b});
-    Append(uvs, {corner.uv.x, 1 - corner.uv.y});
+    Append(uvs, {uv.x, 1 - uv.y});
     Append(weights, {1 - share, share, 0, 0});
     joints.insert(joints.end(), {uint8_t(bone), uint8_t(other), 0, 0});
   }
@@ -84,25 +90,38 @@ struct Vertices {
 /// One of the three things that a clip can do to a bone.
 struct Channel {
   const char* path;
-  std::vector<float> (*valueOf)(const Pose&);
+  std::vector<float> (*valueOf)(const Pose&, float scale);
 };
 
-std::vector<float> TranslationOf(const Pose& p) { return {-p.position.x, p.position.y, p.position.z}; }
-std::vector<float> RotationOf(const Pose& p) { return {p.rotation.x, -p.rotation.y, -p.rotation.z, p.rotation.w}; }
-std::vector<float> ScaleOf(const Pose& p) { return {p.scale.x, p.scale.y, p.scale.z}; }
+std::vector<float> TranslationOf(const Pose& p, float scale) {
+  return {0 - p.position.x * scale, p.position.y * scale, p.position.z * scale};
+}
+std::vector<float> RotationOf(const Pose& p, float) {
+  return {p.rotation.x, -p.rotation.y, -p.rotation.z, p.rotation.w};
+}
+std::vector<float> ScaleOf(const Pose& p, float) { return {p.scale.x, p.scale.y, p.scale.z}; }
 constexpr Channel Channels[] = {{"translation", TranslationOf}, {"rotation", RotationOf}, {"scale", ScaleOf}};
 
 bool Leaves(const Clip& clip, int bone, const Channel& channel, const Stance& stance) {
-  return std::ranges::any_of(
-      clip.frames, [&](const Stance& frame) { return channel.valueOf(frame[bone]) != channel.valueOf(stance[bone]); });
+  const std::vector<float> value = channel.valueOf(stance[bone], 1);
+  return std::ranges::any_of(clip.frames, [&](const Stance& at) { return channel.valueOf(at[bone], 1) != value; });
+}
+
+/// Built-in models all embed the palette, which takes a while to encode.
+const std::string& PngOf(const std::shared_ptr<const Raster>& picture) {
+  thread_local std::map<std::shared_ptr<const Raster>, std::string> files;
+  std::string& file = files[picture];
+  if (file.empty()) file = EncodePng(picture->width, picture->height, picture->rgba);
+  return file;
 }
 
 class Writer {
  public:
-  explicit Writer(const Model& model) : model(model), rest(model.skeleton) {}
+  Writer(const Scene& scene, const ImageNamer& nameImage)
+      : scene(scene), nameImage(nameImage), bones(int(scene.skeleton.size())), rest(scene.skeleton) {}
 
   std::string File() {
-    std::string json = Document();
+    std::string json = Document().Text();
     PadToWords(json, ' ');
     constexpr size_t HeaderSize = 12, ChunkHeaderSize = 8, Version = 2;
     std::string file = "glTF";
@@ -115,50 +134,49 @@ class Writer {
   }
 
  private:
-  std::string Document() {
-    Texts members{Member("asset", R"({"version":"2.0","generator":"Orvessa"})"), Member("scene", size_t(0))};
-    const auto addList = [&](const char* name, const Texts& items) {
-      if (!items.empty()) members.push_back(Member(name, List(items)));
+  Json Document() {
+    Members members{{"asset", Json::Object({{"version", "2.0"}, {"generator", "Orvessa"}})}, {"scene", 0}};
+    const auto addList = [&](const char* name, const Items& items) {
+      if (!items.empty()) members.emplace_back(name, Json::List(items));
     };
-    addList("meshes", {Mesh()});
+    std::vector<bool> skinned(scene.meshes.size());
+    for (const SceneNode& node : scene.nodes) {
+      if (node.skinned) skinned.at(node.mesh) = true;
+    }
+    Items meshes, roots;
+    for (const SceneMesh& mesh : scene.meshes) meshes.push_back(Mesh(mesh, skinned[meshes.size()]));
+    addList("meshes", meshes);
     addList("materials", materials);
-    addList("extensionsUsed", extensions);
-    addList("nodes", Nodes());
-    // The bones are the first nodes, the mesh is the last.
-    Texts roots{Number(model.skeleton.size())};
-    if (!model.skeleton.empty()) {
-      roots.push_back("0");
-      addList("skins", {Skin()});
-    }
-    addList("scenes", {Object({Member("name", Quoted(model.name)), Member("nodes", List(roots))})});
-    Texts animations;
-    for (const Clip& clip : model.clips) animations.push_back(Animation(clip));
-    addList("animations", animations);
-    if (!model.texture.empty()) {
-      addList("images", {Object({Member("bufferView", View(model.texture)), Member("mimeType", Quoted("image/png"))})});
-      addList("textures", {R"({"source":0})"});
-    }
+    if (hasUnlit) addList("extensionsUsed", {"KHR_materials_unlit"});
+    addList("nodes", Nodes(roots));
+    if (std::ranges::count(skinned, true) > 0) addList("skins", {Skin()});
+    addList("scenes", {Json::Object({{"name", scene.name}, {"nodes", Json::List(roots)}})});
+    addList("animations", Animations());
+    addList("images", images);
+    addList("textures", textures);
     addList("accessors", accessors);
     addList("bufferViews", views);
-    addList("buffers", {Object({Member("byteLength", binary.size())})});
-    return Object(members);
+    addList("buffers", {Json::Object({{"byteLength", binary.size()}})});
+    return Json::Object(members);
   }
 
   size_t View(std::string_view bytes, int target = 0) {
-    Texts members{Member("buffer", size_t(0)), Member("byteOffset", binary.size()), Member("byteLength", bytes.size())};
-    if (target) members.push_back(Member("target", target));
+    Members members{{"buffer", 0}, {"byteOffset", binary.size()}, {"byteLength", bytes.size()}};
+    if (target) members.emplace_back("target", target);
     binary += bytes;
     PadToWords(binary, '\0');
-    return Push(views, Object(members));
+    return Push(views, Json::Object(members));
   }
 
   template <class T>
-  size_t Accessor(const std::vector<T>& values, size_t width, int target = 0, Texts members = {}) {
-    const int component = std::is_same_v<T, float> ? Float : sizeof(T) == 1 ? UnsignedByte : UnsignedInt;
-    const std::string type = width == 1 ? "SCALAR" : width == 16 ? "MAT4" : "VEC" + Number(width);
-    members.insert(members.end(), {Member("bufferView", View(BytesOf(values), target)), Member("type", Quoted(type)),
-                                   Member("componentType", component), Member("count", values.size() / width)});
-    return Push(accessors, Object(members));
+  size_t Accessor(const std::vector<T>& values, size_t width, int target = 0, Members members = {}) {
+    const int whole = sizeof(T) == 1 ? UnsignedByte : sizeof(T) == 2 ? UnsignedShort : UnsignedInt;
+    const std::string type = width == 1 ? "SCALAR" : width == 16 ? "MAT4" : "VEC" + std::to_string(width);
+    members.insert(members.end(), {{"bufferView", View(BytesOf(values), target)},
+                                   {"type", type},
+                                   {"componentType", std::is_same_v<T, float> ? Float : whole},
+                                   {"count", values.size() / width}});
+    return Push(accessors, Json::Object(members));
   }
 
   /// Positions and times have to state their range.
@@ -168,78 +186,109 @@ class Writer {
       least[i % width] = std::min(least[i % width], values[i]);
       most[i % width] = std::max(most[i % width], values[i]);
     }
-    return Accessor(values, width, target, {Member("min", Numbers(least)), Member("max", Numbers(most))});
+    return Accessor(values, width, target, {{"min", Json::List(least)}, {"max", Json::List(most)}});
   }
 
-  std::string Mesh() {
-    Texts primitives;
-    for (const Surface surface : {Surface::Matt, Surface::Glowing, Surface::Textured}) {
-      Vertices vertices;
-      for (const Facet& facet : model.shape) {
-        if (facet.surface != surface) continue;
-        for (const int corner : {0, 2, 1}) vertices.Add(facet, facet.corners[corner]);
+  Json Mesh(const SceneMesh& mesh, bool skinned) {
+    const auto isEmpty = [](const ScenePrimitive& primitive) { return primitive.shape.empty(); };
+    if (mesh.primitives.empty() || std::ranges::any_of(mesh.primitives, isEmpty))
+      throw std::invalid_argument(mesh.name + " has no facets");
+    Items primitives;
+    for (const ScenePrimitive& primitive : mesh.primitives) primitives.push_back(Primitive(primitive, skinned));
+    return WithExtras({{"name", mesh.name}, {"primitives", Json::List(primitives)}}, mesh.extras);
+  }
+
+  Json Primitive(const ScenePrimitive& primitive, bool skinned) {
+    const Vertices vertices(primitive, scene.scale);
+    const bool colored = primitive.finish.color == Finish::Color::Vertices;
+    Members attributes{{"POSITION", RangedAccessor(vertices.positions, 3, VertexBuffer)},
+                       {"NORMAL", Accessor(vertices.normals, 3, VertexBuffer)}};
+    if (colored) attributes.emplace_back("COLOR_0", Accessor(vertices.colors, 3, VertexBuffer));
+    if (!colored || primitive.finish.picture)
+      attributes.emplace_back("TEXCOORD_0", Accessor(vertices.uvs, 2, VertexBuffer));
+    if (skinned) {
+      attributes.emplace_back("JOINTS_0", Accessor(vertices.joints, 4, VertexBuffer));
+      attributes.emplace_back("WEIGHTS_0", Accessor(vertices.weights, 4, VertexBuffer));
+    }
+    const size_t indices =
+        vertices.known.size() < std::numeric_limits<uint16_t>::max()
+            ? Accessor(std::vector<uint16_t>(vertices.indices.begin(), vertices.indices.end()), 1, IndexBuffer)
+            : Accessor(vertices.indices, 1, IndexBuffer);
+    return Json::Object(
+        {{"attributes", Json::Object(attributes)}, {"material", Material(primitive.finish)}, {"indices", indices}});
+  }
+
+  size_t Material(const Finish& finish) {
+    Members physical{{"metallicFactor", 0}, {"roughnessFactor", 1}};
+    if (const Vec4 t = finish.tint; t != Vec4(1))
+      physical.emplace_back("baseColorFactor", Json::List({t.r, t.g, t.b, t.a}));
+    if (const auto& picture = finish.color == Finish::Color::Palette ? Palette() : finish.picture) {
+      physical.emplace_back("baseColorTexture", Json::Object({{"index", Texture(picture)}}));
+    } else if (finish.color == Finish::Color::Picture) {
+      throw std::invalid_argument(scene.name + " has textured facets, but no texture");
+    }
+    Members members{{"name", finish.name}, {"pbrMetallicRoughness", Json::Object(physical)}};
+    if (finish.alpha != Finish::Alpha::Opaque)
+      members.emplace_back("alphaMode", finish.alpha == Finish::Alpha::CutOut ? "MASK" : "BLEND");
+    if (finish.doubleSided) members.emplace_back("doubleSided", true);
+    if (finish.unlit) members.emplace_back("extensions", Json::Raw(R"({"KHR_materials_unlit":{}})"));
+    hasUnlit |= finish.unlit;
+    const Json material = WithExtras(members, finish.extras);
+    const auto same = std::ranges::find(materials, material.Text(), &Json::Text);
+    return same != materials.end() ? same - materials.begin() : Push(materials, material);
+  }
+
+  size_t Texture(const std::shared_ptr<const Raster>& picture) {
+    const size_t index = std::ranges::find(pictures, picture) - pictures.begin();
+    if (index < pictures.size()) return index;
+    pictures.push_back(picture);
+    images.push_back(nameImage ? Json::Object({{"uri", nameImage(picture)}, {"mimeType", "image/png"}})
+                               : Json::Object({{"bufferView", View(PngOf(picture))}, {"mimeType", "image/png"}}));
+    return Push(textures, Json::Object({{"source", index}}));
+  }
+
+  /// The bones are the first nodes.
+  Items Nodes(Items& roots) const {
+    std::vector<Items> children(bones + scene.nodes.size());
+    for (int i = 0; i < std::ssize(scene.nodes); ++i) {
+      const SceneNode& node = scene.nodes[i];
+      const int parent = node.parent != SceneNode::None ? bones + node.parent : node.bone;
+      (parent == SceneNode::None ? roots : children.at(parent)).push_back(bones + i);
+    }
+    for (int i = 0; i < bones; ++i) {
+      const int parent = scene.skeleton[i].parent;
+      (parent < 0 ? roots : children[parent]).push_back(i);
+    }
+    Items nodes;
+    const auto add = [&](Members members, const Pose& pose, const Json& extras) {
+      for (const Channel& channel : Channels) {
+        const std::vector<float> value = channel.valueOf(pose, scene.scale);
+        if (value != channel.valueOf({}, 1)) members.emplace_back(channel.path, Json::List(value));
       }
-      if (!vertices.indices.empty()) primitives.push_back(Primitive(vertices, surface));
+      if (!children[nodes.size()].empty()) members.emplace_back("children", Json::List(children[nodes.size()]));
+      nodes.push_back(WithExtras(members, extras));
+    };
+    for (int i = 0; i < bones; ++i) add({{"name", scene.skeleton[i].name}}, rest[i], {});
+    for (const SceneNode& node : scene.nodes) {
+      Members members{{"name", node.name}};
+      if (node.mesh != SceneNode::None) members.emplace_back("mesh", node.mesh);
+      if (node.skinned) members.emplace_back("skin", 0);
+      add(members, node.pose, node.extras);
     }
-    return Object({Member("name", Quoted(model.name)), Member("primitives", List(primitives))});
-  }
-
-  std::string Primitive(const Vertices& vertices, Surface surface) {
-    Texts attributes{Member("POSITION", RangedAccessor(vertices.positions, 3, VertexBuffer)),
-                     Member("NORMAL", Accessor(vertices.normals, 3, VertexBuffer)),
-                     Member("COLOR_0", Accessor(vertices.colors, 3, VertexBuffer))};
-    if (!model.texture.empty()) attributes.push_back(Member("TEXCOORD_0", Accessor(vertices.uvs, 2, VertexBuffer)));
-    if (!model.skeleton.empty()) {
-      attributes.push_back(Member("JOINTS_0", Accessor(vertices.joints, 4, VertexBuffer)));
-      attributes.push_back(Member("WEIGHTS_0", Accessor(vertices.weights, 4, VertexBuffer)));
-    }
-    return Object({Member("attributes", Object(attributes)), Member("material", Material(surface)),
-                   Member("indices", Accessor(vertices.indices, 1, IndexBuffer))});
-  }
-
-  size_t Material(Surface surface) {
-    Texts members, physical{R"("metallicFactor":0,"roughnessFactor":1)"};
-    std::string name = "matt";
-    if (surface == Surface::Glowing) {
-      name = "glowing";
-      extensions.push_back(Quoted("KHR_materials_unlit"));
-      members.push_back(Member("extensions", R"({"KHR_materials_unlit":{}})"));
-    } else if (surface == Surface::Textured) {
-      if (model.texture.empty()) throw std::invalid_argument(model.name + " has textured facets, but no texture");
-      name = "textured";
-      physical.push_back(Member("baseColorTexture", R"({"index":0})"));
-    }
-    members.insert(members.end(), {Member("name", Quoted(name)), Member("pbrMetallicRoughness", Object(physical))});
-    return Push(materials, Object(members));
-  }
-
-  Texts Nodes() const {
-    const Skeleton& bones = model.skeleton;
-    Texts nodes;
-    for (int i = 0; i < std::ssize(bones); ++i) {
-      Texts members{Member("name", Quoted(bones[i].name)), Member("translation", Numbers(TranslationOf(rest[i])))};
-      Texts children;
-      for (int child = i + 1; child < std::ssize(bones); ++child) {
-        if (bones[child].parent == i) children.push_back(Number(child));
-      }
-      if (!children.empty()) members.push_back(Member("children", List(children)));
-      nodes.push_back(Object(members));
-    }
-    Texts body{Member("name", Quoted(model.name)), Member("mesh", size_t(0))};
-    if (!bones.empty()) body.push_back(Member("skin", size_t(0)));
-    nodes.push_back(Object(body));
     return nodes;
   }
 
-  std::string Skin() {
-    Texts joints;
+  Json Skin() {
+    Items joints;
     std::vector<float> inverses;
-    for (const Bone& bone : model.skeleton) {
-      joints.push_back(Number(joints.size()));
-      Append(inverses, {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, bone.joint.x, -bone.joint.y, -bone.joint.z, 1});
+    for (const Bone& bone : scene.skeleton) {
+      const Vec3 joint = bone.joint * scene.scale;
+      joints.push_back(joints.size());
+      Append(inverses, {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, joint.x, -joint.y, -joint.z, 1});
     }
-    return Object({Member("joints", List(joints)), Member("skeleton", size_t(0)),
-                   Member("inverseBindMatrices", Accessor(inverses, 16))});
+    Members members{{"joints", Json::List(joints)}, {"inverseBindMatrices", Accessor(inverses, 16)}};
+    if (std::ranges::count(scene.skeleton, -1, &Bone::parent) == 1) members.emplace_back("skeleton", 0);
+    return Json::Object(members);
   }
 
   size_t Times(float seconds, size_t count) {
@@ -248,43 +297,71 @@ class Writer {
     return RangedAccessor(times, 1);
   }
 
-  std::string Animation(const Clip& clip) {
-    const size_t everyFrame = Times(clip.seconds, clip.frames.size()), bothEnds = Times(clip.seconds, 2);
-    Texts samplers, channels;
-    for (int bone = 0; bone < std::ssize(model.skeleton); ++bone) {
+  Items Animations() {
+    // What any clip moves, every clip sets: else it would stay where the last one left it. A file without meshes is
+    // played beside the clips of another, so it sets all turns and places.
+    std::vector<std::pair<int, const Channel*>> moved;
+    for (int bone = 0; bone < bones; ++bone) {
       for (const Channel& channel : Channels) {
-        // What any clip moves, every clip sets: else it would stay where the last one left it.
-        if (std::ranges::none_of(model.clips, [&](const Clip& any) { return Leaves(any, bone, channel, rest); }))
-          continue;
-        const bool moves = Leaves(clip, bone, channel, clip.frames[0]);
-        std::vector<float> values;
-        const size_t keys = moves ? clip.frames.size() : 2;
-        for (size_t i = 0; i < keys; ++i) {
-          std::ranges::copy(channel.valueOf(clip.frames[i][bone]), std::back_inserter(values));
-        }
-        const size_t sampler = Push(samplers, Object({Member("input", moves ? everyFrame : bothEnds),
-                                                      Member("output", Accessor(values, values.size() / keys))}));
-        const std::string target = Object({Member("node", bone), Member("path", Quoted(channel.path))});
-        channels.push_back(Object({Member("sampler", sampler), Member("target", target)}));
+        if ((scene.meshes.empty() && channel.valueOf != ScaleOf) ||
+            std::ranges::any_of(scene.clips, [&](const Clip& any) { return Leaves(any, bone, channel, rest); }))
+          moved.emplace_back(bone, &channel);
       }
     }
-    return Object(
-        {Member("name", Quoted(clip.name)), Member("samplers", List(samplers)), Member("channels", List(channels))});
+    Items animations;
+    for (const Clip& clip : scene.clips) {
+      const size_t everyFrame = Times(clip.seconds, clip.frames.size()), bothEnds = Times(clip.seconds, 2);
+      Items samplers, channels;
+      for (const auto& [bone, channel] : moved) {
+        const bool moves = Leaves(clip, bone, *channel, clip.frames[0]);
+        std::vector<float> values;
+        const size_t keys = moves ? clip.frames.size() : 2;
+        for (size_t i = 0; i < keys; ++i)
+          std::ranges::copy(channel->valueOf(clip.frames[i][bone], scene.scale), std::back_inserter(values));
+        const size_t sampler = Push(samplers, Json::Object({{"input", moves ? everyFrame : bothEnds},
+                                                            {"output", Accessor(values, values.size() / keys)}}));
+        const Json target = Json::Object({{"node", bone}, {"path", channel->path}});
+        channels.push_back(Json::Object({{"sampler", sampler}, {"target", target}}));
+      }
+      animations.push_back(
+          Json::Object({{"name", clip.name}, {"samplers", Json::List(samplers)}, {"channels", Json::List(channels)}}));
+    }
+    return animations;
   }
 
-  const Model& model;
+  const Scene& scene;
+  const ImageNamer& nameImage;
+  const int bones;
   const Stance rest;
   std::string binary;
-  Texts views, accessors, materials, extensions;
+  Items views, accessors, materials, images, textures;
+  std::vector<std::shared_ptr<const Raster>> pictures;
+  bool hasUnlit = false;
 };
 
 }  // namespace
 
-std::string WriteGlb(const Model& model) {
+std::string WriteGlb(const Scene& scene, const ImageNamer& nameImage) {
   constexpr size_t MostBones = 256;  // joints are written as bytes
-  if (model.shape.empty()) throw std::invalid_argument(model.name + " has no facets");
-  if (model.skeleton.size() > MostBones) throw std::invalid_argument(model.name + " has too many bones");
-  return Writer(model).File();
+  if (scene.meshes.empty() && scene.clips.empty()) throw std::invalid_argument(scene.name + " has no facets or clips");
+  if (scene.skeleton.size() > MostBones) throw std::invalid_argument(scene.name + " has too many bones");
+  return Writer(scene, nameImage).File();
+}
+
+std::string WriteGlb(const Model& model) {
+  constexpr auto Vertices = Finish::Color::Vertices;
+  // In the order of Surface.
+  SceneMesh mesh{model.name,
+                 {{.finish = {"matt", Vertices}},
+                  {.finish = {.name = "glowing", .color = Vertices, .unlit = true}},
+                  {.finish = {"textured", model.texture ? Vertices : Finish::Color::Picture, model.texture}}}};
+  for (const Facet& facet : model.shape) mesh.primitives[size_t(facet.surface)].shape.push_back(facet);
+  std::erase_if(mesh.primitives, [](const ScenePrimitive& primitive) { return primitive.shape.empty(); });
+  return WriteGlb(Scene{.name = model.name,
+                        .skeleton = model.skeleton,
+                        .clips = model.clips,
+                        .meshes = {mesh},
+                        .nodes = {{.name = model.name, .mesh = 0, .skinned = !model.skeleton.empty()}}});
 }
 
 }  // namespace modelling

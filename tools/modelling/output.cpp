@@ -1,5 +1,6 @@
 #include "modelling/output.h"
 
+#include <openssl/sha.h>
 #include <png.h>
 
 #include <fstream>
@@ -27,6 +28,15 @@ std::string EncodePng(int width, int height, const std::vector<uint8_t>& rgba) {
   }
   file.resize(size);
   return file;
+}
+
+std::string Sha256(std::string_view bytes) {
+  unsigned char digest[SHA256_DIGEST_LENGTH];
+  SHA256(reinterpret_cast<const unsigned char*>(bytes.data()), bytes.size(), digest);
+  constexpr char Digits[] = "0123456789abcdef";
+  std::string text;
+  for (const unsigned char byte : digest) text += {Digits[byte >> 4], Digits[byte & 15]};
+  return text;
 }
 
 void SaveFile(const std::filesystem::path& path, std::string_view bytes) {

@@ -12,6 +12,9 @@ namespace modelling {
 /// `rgba` holds four bytes a pixel, the top row first. Pictures that are opaque throughout lose their alpha.
 std::string EncodePng(int width, int height, const std::vector<uint8_t>& rgba);
 
+/// In 64 lower-case hexadecimal digits.
+std::string Sha256(std::string_view bytes);
+
 /// Makes the folders, too. Throws when the file could not be written whole.
 void SaveFile(const std::filesystem::path& path, std::string_view bytes);
 

@@ -11,7 +11,7 @@ namespace modelling {
 /// At rest no bone is turned: its axes are those of the model.
 struct Bone {
   std::string name;
-  int parent;  // an earlier bone; -1 for the first
+  int parent;  // an earlier bone; -1 for a root
   Vec3 joint;  // in the model's space
 };
 

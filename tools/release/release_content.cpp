@@ -92,25 +92,56 @@ UIBlob OnlyBlobOf(const CatalogDeliveryFile& file) {
   return file.chunks[0].blob;
 }
 
-ReleaseContent JobContent(std::string_view role, const FilePath& folder) {
-  Cutter cutter;
-  ContentDeliveryManifest manifest{.schemaVersion = 1, .role = std::string(role), .chunkBytes = ContentChunkBytes};
-  std::map<std::pair<std::string, std::string>, ContentJobDescriptor> jobs;  // by kind and id
+using Jobs = std::map<std::pair<std::string, std::string>, ContentJobDescriptor>;  // by kind and id
+
+struct JobList {
+  std::vector<ContentSourceJob> jobs;
+};
+void Fields(auto& json, JobList& list) { json("jobs", list.jobs); }
+
+// Files lie at the paths that clients know them by, and manifest.json says which jobs have them.
+void AddListedJobs(const FilePath& folder, Cutter& cutter, Jobs& jobs) {
+  std::map<std::string, CatalogDeliveryFile> files;
+  const Bytes list = ReadFile(folder / ManifestName, ContentDeliveryIndex::MaxFileBytes);
+  for (const ContentSourceJob& source : FromJson<JobList>(AsText(list)).jobs) {
+    const auto [job, isNew] = jobs.try_emplace({source.kind, source.id});
+    Demand(isNew, "A job is listed twice: " + source.id);
+    for (const ContentSourceOutput& output : source.outputs) {
+      Demand(ContentDeliveryIndex::SafePath(output.path), "A job's file leaves the folder: " + output.path);
+      const auto [file, isFirst] = files.try_emplace(output.path);
+      if (isFirst) file->second = cutter.CutFile(output.path, folder / output.path);
+      Demand(file->second.sha256 == output.sha256, "A file differs from its manifest: " + output.path);
+      job->second.files.push_back(file->second);
+    }
+  }
+}
+
+// Without a manifest each folder JOB-KIND/JOB-ID is a job.
+void AddFolderJobs(const FilePath& folder, Cutter& cutter, Jobs& jobs) {
   for (const std::string& path : FilesBelow(folder)) {
     const auto names = Split(path, '/');
     Demand(names.size() >= 3, Concat("Not in a folder JOB-KIND/JOB-ID: ", folder / path));
-    const CatalogDeliveryFile file = cutter.CutFile(path.substr(names[0].size() + 1), folder / path);
-    ContentJobDescriptor& job = jobs[{std::string(names[0]), std::string(names[1])}];
-    job.sourceJob.outputs.push_back({file.path, file.sha256, file.bytes});
-    job.files.push_back(file);
-    manifest.fileBytes += file.bytes;
+    jobs[{std::string(names[0]), std::string(names[1])}].files.push_back(
+        cutter.CutFile(path.substr(names[0].size() + 1), folder / path));
   }
+}
+
+ReleaseContent JobContent(std::string_view role, const std::vector<FilePath>& folders) {
+  Cutter cutter;
+  ContentDeliveryManifest manifest{.schemaVersion = 1, .role = std::string(role), .chunkBytes = ContentChunkBytes};
+  Jobs jobs;
+  for (const FilePath& folder : folders)
+    (InfoOf(folder / ManifestName) ? AddListedJobs : AddFolderJobs)(folder, cutter, jobs);
 
   std::vector<ContentSourceJob> sources;
   for (auto& [key, job] : jobs) {
     const auto& [kind, id] = key;
     job.schemaVersion = 1;
-    job.sourceJob = {id, kind, "converted", std::move(job.sourceJob.outputs)};
+    job.sourceJob = {id, kind, "converted"};
+    for (const CatalogDeliveryFile& file : job.files) {
+      job.sourceJob.outputs.push_back({file.path, file.sha256, file.bytes});
+      manifest.fileBytes += file.bytes;
+    }
     job.blobs = BlobsOf(job.files);
     manifest.jobs.push_back({id, kind, OnlyBlobOf(cutter.CutText("descriptor.json", ToJson(job)))});
     sources.push_back(job.sourceJob);
@@ -121,7 +152,7 @@ ReleaseContent JobContent(std::string_view role, const FilePath& folder) {
   manifest.blobCount = static_cast<int>(cutter.blobs.size());
   manifest.bytes = cutter.BlobBytes();
   const ContentDeliveryIndex acceptable(manifest, role);
-  return {manifest.version, ToJson(manifest), std::move(cutter.blobs)};
+  return {ToJson(manifest), std::move(cutter.blobs)};
 }
 
 // The kinds whose formats their readers define: the documents come with the files, and name those by their paths.
@@ -134,10 +165,14 @@ class ListedContent {
     std::string manifest =
         Concat(R"({"schema_version":)", schema,
                R"(,"version":"@version","complete":true,"files":"@files","blobs":"@blobs","bytes":"@bytes"})");
+    const bool isBank = kind == AudioMediaBank.role || kind == TextureMediaBank.role;
+    std::map<std::string, FilePath> packages;
     std::vector<CatalogDeliveryFile> all;
     for (const std::string& path : FilesBelow(folder)) {
       if (path == ManifestName) {
         manifest = Resolved(path);
+      } else if (isBank && path.starts_with("packages/")) {
+        packages[path] = folder / path;
       } else {
         all.push_back(FileAt(path));
       }
@@ -148,7 +183,7 @@ class ListedContent {
     manifest = Replace(manifest, R"("@blobs")", ToJson(BlobsOf(all)));
     manifest = Replace(manifest, R"("@files")", listing);
     GameReleaseJson::ValidateDocument(AsBytes(manifest));
-    return {version, std::move(manifest), std::move(cutter.blobs)};
+    return {std::move(manifest), std::move(cutter.blobs), std::move(packages)};
   }
 
  private:
@@ -195,8 +230,10 @@ Bytes BlobSource::Read() const {
   return bytes;
 }
 
-ReleaseContent ReleaseContent::Of(std::string_view kind, const FilePath& folder) {
-  return ContentDeliveryIndex::IsContentRole(kind) ? JobContent(kind, folder) : ListedContent(folder).Make(kind);
+ReleaseContent ReleaseContent::Of(std::string_view kind, const std::vector<FilePath>& folders) {
+  if (ContentDeliveryIndex::IsContentRole(kind)) return JobContent(kind, folders);
+  Demand(folders.size() == 1, Concat("One folder holds the source of ", kind));
+  return ListedContent(folders[0]).Make(kind);
 }
 
 }  // namespace orvessa

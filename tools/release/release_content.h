@@ -4,6 +4,7 @@
 #include <map>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "content/cache/ui_blob.h"
 #include "runtime/files.h"
@@ -21,12 +22,14 @@ struct BlobSource {
 };
 using BlobSources = std::map<std::string, BlobSource>;  // by hash
 
-// The source folder of one release kind, cut and hashed. Equal files give equal content.
+// The source of one release kind, cut and hashed. Equal files give equal content.
 struct ReleaseContent {
-  std::string version, manifest;
+  std::string manifest;
   BlobSources blobs;
+  std::map<std::string, FilePath> packages;  // the documents "packages/…" of a bank, which are fetched by that path
 
-  static ReleaseContent Of(std::string_view kind, const FilePath& folder);
+  // The jobs of a role may come from several folders.
+  static ReleaseContent Of(std::string_view kind, const std::vector<FilePath>& folders);
 };
 
 }  // namespace orvessa

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "content/cache/cache_files.h"
+#include "content/delivery/content_delivery_records.h"
 #include "content/release/game_release_snapshot.h"
 #include "content/release/media_bank.h"
 #include "content/release/plain_game_release.h"
@@ -56,14 +57,20 @@ std::string ChannelArchiveJson(const DownloadArchive& archive) {
 }  // namespace
 
 GameSnapshotIdentity ReleaseMaker::PublishGame(const FilePath& source, const ReleaseOptions& options) const {
-  const std::uint64_t sequence = SequenceFor(GameKind, options.sequence);
+  SourceFolders roles;
+  for (const FileInfo& folder : ListFolder(source)) {
+    if (const std::string name = folder.path.filename().string(); IsChildRole(name)) roles[name] = {folder.path};
+  }
+  return PublishGame(roles, options);
+}
+
+GameSnapshotIdentity ReleaseMaker::PublishGame(const SourceFolders& roles, const ReleaseOptions& options) const {
+  const std::uint64_t sequence = SequenceFor(GameKind, options);
   std::vector<GameReleaseRole> references;
   std::vector<std::string> envelopes;
   BlobSources packed;
-  for (const FileInfo& folder : ListFolder(source)) {
-    const std::string name = folder.path.filename().string();
-    if (!IsChildRole(name)) continue;
-    ReleaseContent content = ReleaseContent::Of(name, folder.path);
+  for (const auto& [name, folders] : roles) {
+    ReleaseContent content = ReleaseContent::Of(name, folders);
     const std::optional<Role> unchanged = Unchanged(name, content);
     const Role role = unchanged ? *unchanged : PublishRole(name, content, sequence);
     references.push_back(role.reference);
@@ -80,6 +87,8 @@ GameSnapshotIdentity ReleaseMaker::PublishGame(const FilePath& source, const Rel
                       Join(archives, ","), "]}");
   }
   const GameSnapshotIdentity identity(FastSha256::Hash(AsBytes(manifest)).Hex(), sequence);
+  if (const auto last = PublishedAs(GameKind, manifest); last && options.onlyIfChanged)
+    return {identity.ManifestSHA256(), *last};
   if (options.shape == ReleaseOptions::Shape::Indexed) {
     const DownloadArchiveManifest index{1, identity.ManifestSHA256(), static_cast<std::int64_t>(sequence),
                                         PackArchives(packed, options)};
@@ -90,14 +99,27 @@ GameSnapshotIdentity ReleaseMaker::PublishGame(const FilePath& source, const Rel
   return identity;
 }
 
-std::uint64_t ReleaseMaker::PublishStandalone(const std::string& kind, const FilePath& folder,
-                                              std::optional<std::uint64_t> wanted) const {
+std::uint64_t ReleaseMaker::PublishStandalone(const std::string& kind, const std::vector<FilePath>& folders,
+                                              const ReleaseOptions& options) const {
   Demand(IsStoredReleaseKind(kind) && kind != GameKind, "No kind of a release of its own: " + kind);
-  const std::uint64_t sequence = SequenceFor(kind, wanted);
-  const ReleaseContent content = ReleaseContent::Of(kind, folder);
+  const std::uint64_t sequence = SequenceFor(kind, options);
+  const ReleaseContent content = ReleaseContent::Of(kind, folders);
+  if (const auto last = PublishedAs(kind, content.manifest); last && options.onlyIfChanged) return *last;
   PutBlobs("", content.blobs);
   Put(ReleaseFileName(kind), signer.LegacyEnvelope(kind, sequence, content.manifest));
   return sequence;
+}
+
+void ReleaseMaker::DeleteOldScopes() const {
+  for (const GameReleaseRole& role : PublishedRoles()) {
+    // A scope is ROLE/VERSION/SEQUENCE/ below a common folder.
+    const FilePath scope = (tree / role.originPath).parent_path();
+    for (const FilePath& kept : {scope, scope.parent_path()}) {
+      for (const FileInfo& other : ListFolder(kept.parent_path())) {
+        if (other.path != kept) std::filesystem::remove_all(other.path);
+      }
+    }
+  }
 }
 
 std::optional<SignedAssetEnvelope> ReleaseMaker::Published(std::string_view kind) const {
@@ -106,21 +128,33 @@ std::optional<SignedAssetEnvelope> ReleaseMaker::Published(std::string_view kind
   return AssetEnvelopeJson::Decode(ReadFile(path, AssetEnvelopeJson::MaxEnvelopeBytes));
 }
 
-std::uint64_t ReleaseMaker::SequenceFor(std::string_view kind, std::optional<std::uint64_t> wanted) const {
+std::optional<std::uint64_t> ReleaseMaker::PublishedAs(std::string_view kind, std::string_view manifest) const {
+  const auto last = Published(kind);
+  if (!last || last->keyId != signer.PublicKey().keyId || AsText(FromBase64(last->manifestBase64)) != manifest)
+    return std::nullopt;
+  return last->sequence;
+}
+
+std::vector<GameReleaseRole> ReleaseMaker::PublishedRoles() const {
+  const auto game = Published(GameKind);
+  if (!game || game->keyId != signer.PublicKey().keyId) return {};
+  const Bytes manifest = FromBase64(game->manifestBase64);
+  return GameReleaseJson::Decode(PlainGameRelease::GameBytes(manifest)).roles;
+}
+
+std::uint64_t ReleaseMaker::SequenceFor(std::string_view kind, const ReleaseOptions& options) const {
   const auto last = Published(kind);
   const std::uint64_t lowest =
       std::max(last ? last->sequence + 1 : 1, EquipmentReleaseKeyRotation::FirstOfCurrentKey(kind));
-  Demand(wanted.value_or(lowest) >= lowest, Concat("Clients would refuse a sequence below ", lowest, " for ", kind));
-  return wanted.value_or(lowest);
+  const std::uint64_t sequence = options.sequence.value_or(std::max(lowest, options.leastSequence));
+  Demand(sequence >= lowest, Concat("Clients would refuse a sequence below ", lowest, " for ", kind));
+  return sequence;
 }
 
 // Only the role of the latest game release may stay: that of an earlier one is below the clients' floor.
 std::optional<ReleaseMaker::Role> ReleaseMaker::Unchanged(const std::string& name,
                                                           const ReleaseContent& content) const {
-  const auto game = Published(GameKind);
-  if (!game || game->keyId != signer.PublicKey().keyId) return std::nullopt;
-  const Bytes manifest = FromBase64(game->manifestBase64);
-  const std::vector<GameReleaseRole> roles = GameReleaseJson::Decode(PlainGameRelease::GameBytes(manifest)).roles;
+  const std::vector<GameReleaseRole> roles = PublishedRoles();
   const auto role = std::ranges::find(roles, name, &GameReleaseRole::role);
   if (role == roles.end() || !FastSha256::Hash(AsBytes(content.manifest)).Matches(role->manifestSha256))
     return std::nullopt;
@@ -130,15 +164,17 @@ std::optional<ReleaseMaker::Role> ReleaseMaker::Unchanged(const std::string& nam
 ReleaseMaker::Role ReleaseMaker::PublishRole(const std::string& name, const ReleaseContent& content,
                                              std::uint64_t sequence) const {
   const ByteSpan manifest = AsBytes(content.manifest);
-  Demand(GameReleaseJson::RoleVersion(manifest) == content.version,
-         R"(The manifest needs "version": "@version": )" + name);
-  const std::string scope = ScopePrefix(name, content.version, sequence);
+  const std::string version = GameReleaseJson::RoleVersion(manifest), scope = ScopePrefix(name, version, sequence);
   const MediaBank* bank = BankOf(name);
   PutBlobs(bank ? std::string(bank->originFolder) : scope, content.blobs);
-  if (bank) Put(Concat(bank->originFolder, content.version, ".json"), manifest);
+  if (bank) {
+    for (const auto& [path, file] : content.packages)
+      Put(Concat(bank->originFolder, path), ReadFile(file, ContentChunkBytes));
+    Put(Concat(bank->originFolder, version, ".json"), manifest);
+  }
   Bytes envelope = signer.LegacyEnvelope(name, sequence, content.manifest);
   Put(scope + ReleaseFileName(name), envelope);
-  return {{name, content.version, scope, FastSha256::Hash(manifest).Hex(), FastSha256::Hash(envelope).Hex(), sequence,
+  return {{name, version, scope, FastSha256::Hash(manifest).Hex(), FastSha256::Hash(envelope).Hex(), sequence,
            std::ssize(envelope)},
           std::move(envelope)};
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <optional>
 #include <string>
 #include <vector>
@@ -23,7 +24,11 @@ struct ReleaseOptions {
   std::optional<std::uint64_t> sequence;      // none: the next one
   std::int64_t archiveBytes = 32 * Mebibyte;  // unpacked; a single larger blob gets an archive of its own
   int rendererAbi = 3;
+  std::uint64_t leastSequence = 1;
+  bool onlyIfChanged = false;  // else the same content is published once more, under a new sequence
 };
+
+using SourceFolders = std::map<std::string, std::vector<FilePath>>;  // by kind
 
 // Writes releases into the tree that a content server offers. Whatever a release names is there before the release is.
 // The layout of a source folder stands in README.md.
@@ -33,9 +38,12 @@ class ReleaseMaker {
 
   // A game release of the roles that `source` has folders for.
   GameSnapshotIdentity PublishGame(const FilePath& source, const ReleaseOptions& options = {}) const;
+  GameSnapshotIdentity PublishGame(const SourceFolders& roles, const ReleaseOptions& options = {}) const;
   // A release of its own, at the root of the tree. Gives its sequence.
-  std::uint64_t PublishStandalone(const std::string& kind, const FilePath& folder,
-                                  std::optional<std::uint64_t> sequence = {}) const;
+  std::uint64_t PublishStandalone(const std::string& kind, const std::vector<FilePath>& folders,
+                                  const ReleaseOptions& options = {}) const;
+  // Deletes the roles that only earlier game releases name. Clients that still run on one of those lose its files.
+  void DeleteOldScopes() const;
 
  private:
   struct Role {
@@ -44,7 +52,10 @@ class ReleaseMaker {
   };
 
   std::optional<SignedAssetEnvelope> Published(std::string_view kind) const;
-  std::uint64_t SequenceFor(std::string_view kind, std::optional<std::uint64_t> wanted) const;
+  // The sequence of the last release of the kind, if that has this manifest and our signature.
+  std::optional<std::uint64_t> PublishedAs(std::string_view kind, std::string_view manifest) const;
+  std::vector<GameReleaseRole> PublishedRoles() const;
+  std::uint64_t SequenceFor(std::string_view kind, const ReleaseOptions& options) const;
   std::optional<Role> Unchanged(const std::string& name, const ReleaseContent& content) const;
   Role PublishRole(const std::string& name, const ReleaseContent& content, std::uint64_t sequence) const;
   std::vector<DownloadArchive> PackArchives(const BlobSources& blobs, const ReleaseOptions& options) const;

@@ -1,6 +1,4 @@
 // make_sample_world FOLDER: writes the models to FOLDER/resources and the sample content to FOLDER/packaged.
-#include <openssl/sha.h>
-
 #include "modelling/glb_writer.h"
 #include "modelling/output.h"
 #include "sample_world/figure.h"
@@ -11,15 +9,6 @@
 
 namespace modelling {
 namespace {
-
-std::string Sha256(const std::string& bytes) {
-  unsigned char digest[SHA256_DIGEST_LENGTH];
-  SHA256(reinterpret_cast<const unsigned char*>(bytes.data()), bytes.size(), digest);
-  constexpr char Digits[] = "0123456789abcdef";
-  std::string text;
-  for (const unsigned char byte : digest) text += {Digits[byte >> 4], Digits[byte & 15]};
-  return text;
-}
 
 std::string Manifest(const std::string& jobs) { return R"({"schema_version": 1, "jobs": [)" + jobs + "]}\n"; }
 

@@ -1,6 +1,5 @@
 #include "sample_world/props.h"
 
-#include "modelling/output.h"
 
 namespace modelling {
 namespace {
@@ -141,7 +140,7 @@ Shape Stall() {
   return c.shape;
 }
 
-std::string AwningTexture() {
+std::shared_ptr<const Raster> AwningTexture() {
   constexpr int Size = 64;
   Dice dice(8);
   std::vector<uint8_t> pixels;
@@ -153,7 +152,7 @@ std::string AwningTexture() {
       pixels.push_back(255);
     }
   }
-  return EncodePng(Size, Size, pixels);
+  return std::make_shared<const Raster>(Size, Size, pixels);
 }
 
 Shape Barrel() {

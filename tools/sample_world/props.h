@@ -1,8 +1,9 @@
 // What stands about in a harbour town. Everything stands on the origin, with its front towards +z.
 #pragma once
 
-#include <string>
+#include <memory>
 
+#include "modelling/raster.h"
 #include "modelling/carver.h"
 
 namespace modelling {
@@ -19,8 +20,8 @@ void CarveLantern(Carver& carver, float radius);
 Shape LampPost();
 /// Its awning shows `AwningTexture`.
 Shape Stall();
-/// A PNG file of striped cloth.
-std::string AwningTexture();
+/// Striped cloth.
+std::shared_ptr<const Raster> AwningTexture();
 Shape Barrel();
 /// Slabs in shifted rows around the origin. Pieces with an even number of rows fit side by side.
 Shape Paving(int columns, int rows, uint32_t seed);

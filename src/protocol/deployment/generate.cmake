@@ -46,6 +46,10 @@ require_setting(SIGNING_DOMAIN " -~" 27)
 byte_list(LOGIN_STATIC_KEY_BYTES ${LOGIN_STATIC_KEY})
 byte_list(GAME_KEY_SUFFIX_BYTES ${GAME_KEY_SUFFIX})
 
+if(SAMPLE_CONTENT AND (ROOT_CERTIFICATE OR CURRENT_RELEASE_KEY OR PREVIOUS_RELEASE_KEY))
+  message(FATAL_ERROR "${SETTINGS}: SAMPLE_CONTENT must be OFF beside an own root certificate or release key")
+endif()
+
 if(NOT ROOT_CERTIFICATE)
   make_certificate(root -addext basicConstraints=critical,CA:TRUE -addext keyUsage=critical,keyCertSign)
   make_certificate(server -CA root.pem -CAkey root.key -addext extendedKeyUsage=serverAuth

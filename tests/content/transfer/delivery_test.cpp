@@ -168,7 +168,7 @@ TEST_F(DeliveryTest, ARoleOfItsOwnOpensAgainWithoutTheServer) {
                      ->EnsureFile("town", "town/ground.bin", {}));
   };
   EXPECT_EQ(Refusal([&] { ground(true); }), "No authenticated content release has been accepted");
-  maker.PublishStandalone("world", source / "world");
+  maker.PublishStandalone("world", {source / "world"});
   const FilePath file = ground(false);
   EXPECT_EQ(folder.ReadText(file), folder.ReadText("source/world/maps/town/ground.bin"));
   server.ForgetRequests();
@@ -275,7 +275,7 @@ TEST_F(DeliveryTest, TheMakerFillsInGivenDocumentsAndRefusesWhatNoClientCouldUse
               AsBytes(R"({"schema_version":1,"version":"@version","source_manifest_sha256":"@version",
     "texture_encoding":"ASTC-6x6-sRGB","coordinate_origin":"top-left",
     "atlases":[{"id":"a","descriptor":"@blob:atlas.json"}],"blobs":"@blobs","bytes":"@bytes"})"));
-  EXPECT_EQ(maker.PublishStandalone("hud", source / "hud"), 1u);
+  EXPECT_EQ(maker.PublishStandalone("hud", {source / "hud"}), 1u);
   const auto store = std::make_shared<AssetReleaseStore>(storage / "state", signer.PublicKey());
   const auto release = Await(std::make_shared<ReleaseFetcher>(client.downloader)->UpdateRelease("hud", store, {}));
   const auto manifest = FromSignedJson<UIDeliveryManifest>(release.ManifestBytes());
@@ -284,9 +284,9 @@ TEST_F(DeliveryTest, TheMakerFillsInGivenDocumentsAndRefusesWhatNoClientCouldUse
       FromSignedJson<UIAtlasDescriptor>(Await(client.downloader->ReadVerifiedBlob(manifest.atlases[0].descriptor, {})));
   EXPECT_EQ(Await(client.downloader->ReadVerifiedBlob(atlas.pages.at(0).astcMips.at(0).blob, {})), Noise(32, 1));
 
-  EXPECT_THROW(maker.PublishStandalone("hud", source / "hud", 1), DataError);
+  EXPECT_THROW(maker.PublishStandalone("hud", {source / "hud"}, {.sequence = 1}), DataError);
   WriteSource("hud/atlas.json", AsBytes(R"("@blob:atlas.json")"));
-  EXPECT_THROW(maker.PublishStandalone("hud", source / "hud"), DataError);
+  EXPECT_THROW(maker.PublishStandalone("hud", {source / "hud"}), DataError);
   DeleteTree(source / "catalog");
   EXPECT_THROW(Publish(), DataError);
   EXPECT_FALSE(InfoOf(tree / "game.release.json"));

@@ -1,0 +1,64 @@
+# The sample game: makers write the sources of its releases, and `sample_release` publishes them in SAMPLE_TREE, which
+# the content server in the app offers. A deployment without SAMPLE_CONTENT makes none of it.
+set(SAMPLE_SOURCES ${CMAKE_BINARY_DIR}/sample_game)
+set(SAMPLE_TREE ${CMAKE_BINARY_DIR}/content)
+
+function(orvessa_read_sample_switch)
+  include(${ORVESSA_DEPLOYMENT})
+  set(SAMPLE_CONTENT ${SAMPLE_CONTENT} PARENT_SCOPE)
+endfunction()
+orvessa_read_sample_switch()
+set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${ORVESSA_DEPLOYMENT})
+
+# The target `name` runs `program FOLDER` after the commands that follow, and leaves SAMPLE_SOURCES/name.made. A program
+# that was linked again but came out the same does not run again.
+function(orvessa_run_maker name program folder)
+  set(stem ${SAMPLE_SOURCES}/${name})
+  add_custom_command(
+    OUTPUT ${stem}.maker
+    COMMAND ${CMAKE_COMMAND} -E copy_if_different $<TARGET_FILE:${program}> ${stem}.maker
+    DEPENDS ${program}
+    COMMENT "Looking at ${program}")
+  add_custom_command(
+    OUTPUT ${stem}.made ${ARGN}
+    COMMAND ${stem}.maker ${folder}
+    COMMAND ${CMAKE_COMMAND} -E touch ${stem}.made
+    DEPENDS ${stem}.maker
+    COMMENT "Making ${name}")
+  add_custom_target(${name} DEPENDS ${stem}.made)
+endfunction()
+
+# orvessa_sample_part(KIND PART PROGRAM): the target sample_KIND_PART has PROGRAM fill an empty folder named PART with
+# source files of the role or release KIND (see tools/release/README.md). All parts of a kind are published as one.
+function(orvessa_sample_part kind part program)
+  set(folder ${SAMPLE_SOURCES}/${kind}/${part})
+  orvessa_run_maker(sample_${kind}_${part} ${program} ${folder} COMMAND ${CMAKE_COMMAND} -E rm -rf ${folder})
+  set_property(GLOBAL APPEND PROPERTY SAMPLE_PART_TARGETS sample_${kind}_${part})
+  set_property(GLOBAL APPEND PROPERTY SAMPLE_PART_FOLDERS ${folder})
+endfunction()
+
+# orvessa_made_resources(NAME PROGRAM): the target NAME has PROGRAM write built-in resources below the folder it is given.
+function(orvessa_made_resources name program)
+  orvessa_run_maker(${name} ${program} ${RESOURCES})
+  add_dependencies(resources ${name})
+endfunction()
+
+# After all parts are known.
+function(orvessa_publish_sample_game)
+  get_property(parts GLOBAL PROPERTY SAMPLE_PART_TARGETS)
+  get_property(folders GLOBAL PROPERTY SAMPLE_PART_FOLDERS)
+  if(NOT SAMPLE_CONTENT OR NOT parts)
+    add_custom_target(sample_release)
+    return()
+  endif()
+  list(TRANSFORM parts REPLACE "(.+)" "${SAMPLE_SOURCES}/\\1.made" OUTPUT_VARIABLE stamps)
+  add_custom_command(
+    OUTPUT ${SAMPLE_TREE}/published
+    COMMAND publish_sample_game ${SAMPLE_TREE} ${folders}
+    COMMAND ${CMAKE_COMMAND} -E make_directory ${SAMPLE_TREE}
+    COMMAND ${CMAKE_COMMAND} -E touch ${SAMPLE_TREE}/published
+    DEPENDS publish_sample_game ${stamps}
+    COMMENT "Publishing the sample game")
+  add_custom_target(sample_release DEPENDS ${SAMPLE_TREE}/published)
+  add_dependencies(sample_release ${parts})
+endfunction()

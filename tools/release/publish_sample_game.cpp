@@ -1,0 +1,42 @@
+// publish_sample_game TREE FOLDER...: publishes what has changed. Each FOLDER is a part of a source: …/KIND/PART.
+#include <chrono>
+#include <cstdio>
+
+#include "content/trust/release_names.h"
+#include "release/release_maker.h"
+
+namespace orvessa {
+namespace {
+
+void Publish(const FilePath& tree, const std::vector<FilePath>& parts) {
+  SourceFolders roles, others;
+  for (const FilePath& part : parts) {
+    const std::string kind = part.parent_path().filename().string();
+    (IsChildRole(kind) ? roles : others)[kind].push_back(part);
+  }
+  // A data folder refuses a lower sequence than it has seen, and the clock goes on when the tree is deleted.
+  const auto now = std::chrono::floor<std::chrono::seconds>(std::chrono::system_clock::now());
+  const ReleaseOptions options{.leastSequence = static_cast<std::uint64_t>(now.time_since_epoch().count()),
+                               .onlyIfChanged = true};
+  const ReleaseMaker maker(tree, ReleaseSigner::Development());
+  for (const auto& [kind, folders] : others) maker.PublishStandalone(kind, folders, options);
+  for (const char* needed : {"world", "models", "catalog", "ui"}) {
+    if (!roles.contains(needed)) return void(std::printf("No game release: nothing makes the role %s\n", needed));
+  }
+  maker.PublishGame(roles, options);
+  maker.DeleteOldScopes();
+}
+
+}  // namespace
+}  // namespace orvessa
+
+int main(int count, char** arguments) {
+  try {
+    if (count < 3) throw orvessa::ArgumentError("usage: publish_sample_game TREE FOLDER...");
+    orvessa::Publish(arguments[1], {arguments + 2, arguments + count});
+    return 0;
+  } catch (const std::exception& error) {
+    std::fprintf(stderr, "%s\n", error.what());
+    return 1;
+  }
+}
