@@ -15,7 +15,13 @@ namespace {
 
 constexpr std::size_t LargestScript = 1 << 20;
 
+// Without its folder the client could keep nothing.
 AppOptions WithRealDataFolder(AppOptions options) {
+  try {
+    MakeFolders(options.dataFolder);
+  } catch (const Error& error) {
+    throw StartError(Concat("The data folder ", options.dataFolder.string(), " cannot be made: ", error.Message()));
+  }
   options.dataFolder = RealPath(options.dataFolder);
   return options;
 }
@@ -85,6 +91,7 @@ bool Application::Run() {
     FollowWindowSize();
     if ((script && script->IsFinished()) || (options.frames && engine.frame.number >= *options.frames)) engine.Quit();
   });
+  Client().Features().health.watchdog.Start();
   engine.Run();
 
   if (!options.screenshot.empty()) engine.savePicture(RealPath(options.screenshot));

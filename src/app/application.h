@@ -10,6 +10,11 @@
 
 namespace orvessa {
 
+// The program cannot start, for a reason that its user can mend.
+struct StartError : Error {
+  using Error::Error;
+};
+
 // The whole program: an engine with the client in it.
 class Application {
  public:

@@ -27,6 +27,9 @@ int Start(std::span<const std::string_view> words) {
   try {
     Application application(options, [](Device& device) { Culture::SetCurrent(device.facts.language); });
     return application.Run() ? Succeeded : Failed;
+  } catch (const StartError& error) {
+    LogError("[App] ", error.Message());
+    return Failed;
   } catch (const std::exception& error) {
     LogException("[App] Orvessa has to stop", error);
     return Failed;

@@ -6,11 +6,15 @@
 #include "engine/device/this_device.h"
 #include "engine/start_hooks.h"
 #include "measure/load_profiler.h"
+#include "measure/memory_pressure.h"
 #include "measure/perf_flags.h"
 #include "measure/stall_stage_log.h"
 #include "protocol/deployment.h"
 #include "protocol/localization.h"
 #include "runtime/preferences.h"
+#include "settings/graphics/game_display_settings.h"
+#include "settings/graphics/game_graphics_settings.h"
+#include "settings/power/thermal_governor.h"
 
 namespace orvessa {
 namespace {
@@ -24,6 +28,13 @@ struct Hook {
 constexpr Hook Hooks[] = {
     {StartPhase::Reset, "language", [](const AppOptions&, Device&) { L::Publish({}, nullptr); }},
     {StartPhase::Reset, "class names", [](const AppOptions&, Device&) { ClassNameCatalog::Reset(); }},
+    {StartPhase::Reset, "settings",
+     [](const AppOptions&, Device&) {
+       GameGraphicsSettings::Reset();
+       GameDisplaySettings::Reset();
+       ThermalGovernor::Reset();
+       MemoryPressure::Reset();
+     }},
     {StartPhase::Reset, "stall log",
      [](const AppOptions&, Device& device) { StallStageLog::Reset(device.facts.isDevelopmentBuild); }},
 
@@ -31,7 +42,6 @@ constexpr Hook Hooks[] = {
      [](const AppOptions&, Device& device) { device.facts.appVersion = Deployment::Current().versionName; }},
     {StartPhase::Prepare, "storage",
      [](const AppOptions& options, Device& device) {
-       MakeFolders(options.dataFolder);
        Prefs().Open(options.dataFolder / "preferences.json");
        AddFileServices(device, options.dataFolder, options.pick);
      }},

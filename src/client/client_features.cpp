@@ -95,6 +95,7 @@ void ClientFeatures::JoinUiPass() {
   uiPass.updaters = {
       {"update check", [this] { update.RequestApkUpdate(); }},
       {"back key", [this] { closeGamePrompt.UpdateCloseGameBackButton(); }},
+      {"heat", [this] { health.Observe(); }},
       {"sign-in notice", [this] { loginChrome.UpdateAuthNotice(); }},
       {"sign-in background", [this] { loginChrome.UpdateBackground(); }},
       {"sign-in keyboard", [this] { authViewport.UpdateAuthViewport(); }},

@@ -2,6 +2,7 @@
 
 #include "actors/actor_state.h"
 #include "actors/templates/actor_templates.h"
+#include "client/client_health.h"
 #include "client/entry/content_screens.h"
 #include "client/entry/load_clocks.h"
 #include "client/entry/loading_screen.h"
@@ -47,6 +48,7 @@ struct ClientFeatures {
   Engine& engine;
   const DisconnectFunction disconnect;
 
+  ClientHealth health{engine};
   AssetGallery host;
   WorldHost& world;
   ClientState client;

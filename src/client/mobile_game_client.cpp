@@ -4,27 +4,14 @@
 
 #include "measure/game_performance.h"
 #include "measure/load_profiler.h"
+#include "measure/run_step.h"
 #include "measure/stall_stage_log.h"
 #include "runtime/preferences.h"
 
 namespace orvessa {
-namespace {
-
-// One line of the tables below. What fails there takes no neighbour with it.
-template <class F>
-void Step(std::string_view name, F step) {
-  try {
-    step();
-  } catch (...) {
-    LogException(Concat("[Client] ", name, " failed"), std::current_exception());
-  }
-}
-
-}  // namespace
 
 void MobileGameClient::OnCreate() {
-  ClientFeatures& f = features.emplace(
-      engine, options, [this](bool keepSession, bool keepWorld) { Disconnect(keepSession, keepWorld); });
+  ClientFeatures& f = features.emplace(engine, options, [this](Keep keep) { Disconnect(keep); });
   drain.emplace(
       f.packets,
       EventDrain::Listener{
@@ -38,6 +25,7 @@ void MobileGameClient::OnCreate() {
 void MobileGameClient::OnUpdate() {
   ClientFeatures& f = *features;
   const auto scope = GamePerformance::Measure("Client.Update");
+  f.health.watchdog.Beat();
   LoadProfiler::ProbeFrame();
   if (f.client.applicationQuitting) return;
   ObserveLoading();
@@ -45,36 +33,36 @@ void MobileGameClient::OnUpdate() {
   if (f.client.applicationPaused) return;
 
   const auto stall = StallStageLog::Begin("client.Update", "sync_elapsed");
-  if (f.client.session) Step("event drain", [&] { drain->Drain(f.client.session); });
+  if (f.client.session) RunStep("event drain", [&] { drain->Drain(f.client.session); });
   if (f.client.session) AnswerStage();
   if (f.client.InWorld()) UpdateWorld();
 }
 
 void MobileGameClient::ObserveLoading() {
   ClientFeatures& f = *features;
-  Step("world clock", [&] { f.clocks.ObserveWorldClock(f.templates.LoadsRunning()); });
-  Step("lobby warm-up", [&] { f.lobbyWarmUp.ObserveLobbyWarm(); });
-  Step("lobby clock", [&] {
+  RunStep("world clock", [&] { f.clocks.ObserveWorldClock(f.templates.LoadsRunning()); });
+  RunStep("lobby warm-up", [&] { f.lobbyWarmUp.ObserveLobbyWarm(); });
+  RunStep("lobby clock", [&] {
     f.clocks.ObserveLobbyClock({.contentReady = f.host.GameContentReady(),
                                 .creating = f.lobby.OpenView() == CharacterLobbyPanel::View::Create,
                                 .loading = f.preview.Loading(),
                                 .model = f.preview.Model()});
   });
-  Step("network state", [&] { f.networkState.Publish(f.client); });
-  Step("report context", [&] { f.reportContext.ObserveStage(); });
+  RunStep("network state", [&] { f.networkState.Publish(f.client); });
+  RunStep("report context", [&] { f.reportContext.ObserveStage(); });
 }
 
 void MobileGameClient::AnswerStage() {
   ClientFeatures& f = *features;
-  Step("reconnect", [&] { f.reconnect.ObserveReconnect(); });
-  Step("saved route or only world", [&] { f.signIn.AnswerStage(); });
-  Step("lobby", [&] { f.lobby.Observe(); });
+  RunStep("reconnect", [&] { f.reconnect.ObserveReconnect(); });
+  RunStep("saved route or only world", [&] { f.signIn.AnswerStage(); });
+  RunStep("lobby", [&] { f.lobby.Observe(); });
 }
 
 void MobileGameClient::UpdateWorld() {
   WorldStores& stores = features->client.stores;
-  Step("own equipment", [&] { stores.FollowOwnEquipment(); });
-  if (stores.combat) Step("combat", [&] { stores.combat->Observe(stores.world); });
+  RunStep("own equipment", [&] { stores.FollowOwnEquipment(); });
+  if (stores.combat) RunStep("combat", [&] { stores.combat->Observe(stores.world); });
 }
 
 void MobileGameClient::OnInterface() {
@@ -93,7 +81,7 @@ void MobileGameClient::ObserveEvent(GameSession& session, const SessionEvent& ev
   if (event.servers) f.client.servers = event.servers;
   if (event.characters) TakeCharacters(event.characters);
   if (event.characters && event.stage == SessionStage::Characters && f.client.stores.world.Player())
-    Disconnect(true, false);  // back from the world
+    Disconnect({.session = true});  // back from the world
   f.signIn.ObserveSavedAccountEvent(event);
   if (event.stage == SessionStage::Disconnected || event.stage == SessionStage::Failed)
     ObserveEnd(session, event.stage);
@@ -119,7 +107,7 @@ void MobileGameClient::ObserveEnd(GameSession& session, SessionStage stage) {
   f.ui.toolkitDirty = true;
   if (f.reconnect.TryBeginReconnect()) return;
   if (stage == SessionStage::Failed) f.reconnect.WipeReconnect();
-  Disconnect(true, false);
+  Disconnect({.session = true});
   f.client.busy = false;
 }
 
@@ -130,38 +118,40 @@ void MobileGameClient::PrepareWorld(ByteSpan confirmation) {
   preparation.Detach();
 }
 
-void MobileGameClient::Disconnect(bool keepSession, bool keepWorld) {
+void MobileGameClient::Disconnect(Keep keep) {
   ClientFeatures& f = *features;
   ClientState& client = f.client;
-  Step("reset exit report", [&] { f.exit.ResetExitReport(); });
-  Step("reset region recovery", [&] { f.regionRecovery.ResetWorldRegionRecovery(); });
-  if (!keepSession) {
-    Step("cancel sign-in", [&] { f.signIn.CancelSavedAccountAttempt(); });
-    Step("wipe reconnect", [&] { f.reconnect.WipeReconnect(); });
+  RunStep("reset exit report", [&] { f.exit.ResetExitReport(); });
+  RunStep("reset region recovery", [&] { f.regionRecovery.ResetWorldRegionRecovery(); });
+  if (!keep.session) {
+    RunStep("cancel sign-in", [&] { f.signIn.CancelSavedAccountAttempt(); });
+    RunStep("wipe reconnect", [&] { f.reconnect.WipeReconnect(); });
   }
-  Step("cancel world entry", [&] {
+  RunStep("cancel world entry", [&] {
     if (const auto entry = std::exchange(client.worldEntry, std::nullopt)) entry->Cancel();
   });
   client.preparingWorld = false;
   client.worldLoadError.clear();
   client.worldLoadProgress = 0;
-  if (!keepWorld) Step("close world", [&] { f.world.CloseNetworkWorld(); });
-  if (!keepSession && client.session) Step("close session", [&] { std::exchange(client.session, nullptr)->Dispose(); });
-  Step("reset stores", [&] { client.stores.Reset(); });
-  Step("reset lobby", [&] { f.lobby.Reset(); });
+  if (!keep.world) RunStep("close world", [&] { f.world.CloseNetworkWorld(); });
+  if (!keep.session && client.session)
+    RunStep("close session", [&] { std::exchange(client.session, nullptr)->Dispose(); });
+  RunStep("reset stores", [&] { client.stores.Reset(); });
+  RunStep("reset lobby", [&] { f.lobby.Reset(); });
   f.lobbyFallback.inUse = false;  // the next visit tries the usual lobby again
-  Step("remove bodies", [&] { f.actors.visible.Clear(); });
+  RunStep("remove bodies", [&] { f.actors.visible.Clear(); });
 }
 
 void MobileGameClient::OnPause(bool paused) {
   ClientFeatures& f = *features;
   ClientState& client = f.client;
-  Step("reconnect", [&] { f.reconnect.ReconnectPause(paused); });
-  if (paused) Step("save preferences", [] { Prefs().Flush(); });
+  RunStep("reconnect", [&] { f.reconnect.ReconnectPause(paused); });
+  if (paused) RunStep("save preferences", [] { Prefs().Flush(); });
   client.applicationPaused = paused;
+  f.health.watchdog.SetPaused(paused);
   f.host.SetStreamingPaused(paused);
   if (client.session) {
-    Step("background mode", [&] { client.session->SetBackground(paused); });
+    RunStep("background mode", [&] { client.session->SetBackground(paused); });
     LogInfo("[GameConnection] pause=", paused, ' ', client.session->ConnectionDiagnostics());
   }
   f.backgroundNotice.UpdateBackgroundNotice(paused);
@@ -169,7 +159,7 @@ void MobileGameClient::OnPause(bool paused) {
 
 void MobileGameClient::OnDestroy() {
   if (!features) return;
-  Disconnect(false, false);
+  Disconnect({});
   drain.reset();
   features.reset();
 }

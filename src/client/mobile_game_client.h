@@ -19,7 +19,7 @@ class MobileGameClient final : public Component {
   ClientFeatures& Features() { return *features; }
 
   // A step that fails is logged, and the others still run. `message`, `busy` and the lists stay as they are.
-  void Disconnect(bool keepSession, bool keepWorld);
+  void Disconnect(Keep keep = {});
 
   void OnCreate() override;
   void OnUpdate() override;

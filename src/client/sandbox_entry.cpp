@@ -1,6 +1,7 @@
 #include "client/sandbox_entry.h"
 
 #include "client/sign_in/sign_in.h"
+#include "measure/perf_flags.h"
 #include "sandbox/sandbox_servers.h"
 
 namespace orvessa {
@@ -25,6 +26,16 @@ void SandboxEntry::Enter() {
   Wipe(client.password);
   if (!servers) servers = std::make_unique<SandboxServers>(SandboxOptions{.clock = &client.clock});
   SignInWith(Secret(servers->Password()));
+}
+
+void SandboxEntry::RunSandboxCommand(std::string_view line) {
+  if (!IsVisited()) throw InvalidOperationError("The client is not in the sandbox");
+  const std::vector<std::string_view> words = Split(Trim(line), ' ');
+  if (words.front() != "perf") return servers->RunCommand(line);
+  const std::optional<int> value = words.size() == 3 ? ParseInteger<int>(words[2]) : std::nullopt;
+  if (!value) throw ArgumentError("It is written as: perf KEY VALUE");
+  if (!PerfFlags::Set(words[1], *value)) throw ArgumentError(Concat("unknown perf flag ", words[1]));
+  LogInfo("OVSandbox ", PerfFlags::Compact());
 }
 
 void SandboxEntry::SignInWith(Secret password) {

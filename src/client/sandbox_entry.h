@@ -25,6 +25,9 @@ class SandboxEntry {
   void Enter();
   // Whether the client's session is one that came in through this door.
   bool IsVisited() const { return client.session && client.session == visit.lock(); }
+  // A developer's command: "perf KEY VALUE" sets a flag, the others are the servers' own. ArgumentError for a line that
+  // is not understood, InvalidOperationError outside the sandbox.
+  void RunSandboxCommand(std::string_view line);
   // None before they have started.
   SandboxServers* Servers() const { return servers.get(); }
 

@@ -27,6 +27,11 @@ class Memory {
     std::erase_if(loggedAt, [now](const auto& entry) { return now - entry.second >= RepeatSeconds; });
     return loggedAt.try_emplace(std::move(problem), now).second;
   }
+  bool IsKnown(const std::string& problem) const {
+    const std::lock_guard lock(gate);
+    const auto found = loggedAt.find(problem);
+    return found != loggedAt.end() && Clock::System().Now() - found->second < RepeatSeconds;
+  }
   std::string Context() const {
     const std::lock_guard lock(gate);
     return context;
@@ -62,6 +67,10 @@ void CrashReports::Report(std::string_view kind, std::string_view title, std::st
     LogWarning("[Problem] ", problem, details.empty() ? "" : "\n", details, context.empty() ? "" : "\n",
                TrimEnd(context));
   Reported().Raise({kind, title, details, context});
+}
+
+bool CrashReports::IsKnown(std::string_view kind, std::string_view title) {
+  return Memory::Get().IsKnown(Concat(kind, ": ", title));
 }
 
 Subscription CrashReports::Install(std::function<std::string()> contextProvider) {

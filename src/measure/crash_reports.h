@@ -17,9 +17,11 @@ class CrashReports {
     std::string_view kind, title, details, context;
   };
 
-  // Kinds are "disconnect", "packet-fault", "packet-handler", "ui", "window", "model-load", "world-load".
+  // Kinds are "disconnect", "packet-fault", "packet-handler", "frame", "ui", "window", "model-load", "world-load".
   // The log leaves out one that it has had within five minutes: a step may fail in every frame.
   static void Report(std::string_view kind, std::string_view title, std::string_view details = {});
+  // Whether that problem was reported within those five minutes.
+  static bool IsKnown(std::string_view kind, std::string_view title);
   // Something that happened and may explain a later problem.
   static void Event(std::string_view text);
 

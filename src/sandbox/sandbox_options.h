@@ -8,8 +8,8 @@
 
 namespace orvessa {
 
-// The middle of the one place that the sandbox has.
-inline constexpr WorldPosition SandboxSquare{12000, 8000, 0};
+// The square of the harbour town, where everybody begins.
+inline constexpr WorldPosition SandboxSquare{82550, 148200, -3470};
 
 // A character for an account's list, with the points of its level. The servers give it its id and its slot.
 CharacterSlot SandboxCharacter(std::string name, int level, int race = 0, int sex = 0, int classId = 0);

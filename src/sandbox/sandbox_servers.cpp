@@ -99,6 +99,11 @@ void SandboxServers::Send(const Bytes& packet) {
   ForEachAdmitted(*realm, [&packet](Visit& visit) { visit.Out().Send(packet); });
 }
 
+void SandboxServers::RunCommand(std::string_view line) {
+  std::lock_guard lock(realm->gate);
+  realm->world.RunCommand(line);
+}
+
 int SandboxServers::Connections() const {
   std::lock_guard lock(realm->gate);
   return static_cast<int>(realm->visits.size());

@@ -64,6 +64,10 @@ class SandboxServers {
   void CloseConnections();    // with the server's farewell
   void Send(const Bytes& packet);
 
+  // "teleport 82550 148200", "give 57 1000": for the player who has been in the world longest. ArgumentError for a line
+  // that is not understood; its text lists the commands.
+  void RunCommand(std::string_view line);
+
   int Connections() const;  // to both servers
   int PlayersInWorld() const;
 

@@ -15,8 +15,11 @@
 
 namespace orvessa {
 
+struct Keep {
+  bool session = false, world = false;
+};
 // Throws away all that belongs to one sign-in, except what is kept. The controller has it; features are handed it.
-using DisconnectFunction = std::function<void(bool keepSession, bool keepWorld)>;
+using DisconnectFunction = std::function<void(Keep)>;
 
 // What several features of the client read or write about the sign-in and its world. It is data: what only one feature
 // needs stands in that feature. Main thread.

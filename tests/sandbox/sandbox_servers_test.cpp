@@ -155,7 +155,7 @@ TEST(SandboxWorld, CorrectsOnlyAPositionThatIsFarOff) {
   for (const int off : {100, 1000}) {
     Await(senders::Validate(stage.player.Session(), {SandboxSquare.x + off, SandboxSquare.y, SandboxSquare.z}, 0));
     Await(stage.player.CatchUp());
-    EXPECT_EQ(stage.log.Count("is put back to (12000, 8000)"), off == 1000);
+    EXPECT_EQ(stage.log.Count("is put back to (82550, 148200)"), off == 1000);
   }
 }
 

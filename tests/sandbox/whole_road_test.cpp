@@ -16,7 +16,7 @@ TEST_P(WholeRoad, FromSignInThroughALostConnectionToLeaving) {
   const std::vector<std::string> log = stage.log.All();
   auto line = log.begin();
   for (const char* next : {"status: Выбери игровой мир", "Бруно, level 7, being deleted", "Странник, level 1",
-                           "Странник is in the world at (12000, 8000) with 3 items", "stands at (12400, 7700)",
+                           "Странник is in the world at (82550, 148200) with 4 items", "stands at (82950, 147900)",
                            "Странник speaks", "goes for", "is back at attempt 1", "Странник is in the world",
                            "Странник hits", " falls", "status: Выбери персонажа", "leaves"}) {
     line = std::find_if(line, log.end(), [next](const std::string& text) { return text.find(next) != text.npos; });
@@ -26,7 +26,7 @@ TEST_P(WholeRoad, FromSignInThroughALostConnectionToLeaving) {
   EXPECT_THAT(stage.log.All(LogLevel::Warning), AllOf(SizeIs(2), Each(HasSubstr("Соединение с"))));
   EXPECT_EQ(stage.log.Count("is put back"), 0);
   EXPECT_EQ(stage.log.Count("Странник falls"), 0);
-  EXPECT_EQ(stage.log.Count("is in the world at (12000, 8000)"), 1) << "it comes back where it was";
+  EXPECT_EQ(stage.log.Count("is in the world at (82550, 148200)"), 1) << "it comes back where it was";
   EXPECT_EQ(stage.log.Count(stage.servers.Password()), 0);
   EXPECT_EQ(stage.servers.Reached(SandboxStep::GameTunnel), GetParam() == SandboxRoad::Tunnelled ? 2 : 0);
 

@@ -34,7 +34,7 @@ void ContentScreens::BuildWorldLoadFailure(const Ref<Element>& parent) {
         ->SetName("world-load-retry");
   }
   const auto leave = [this] {
-    disconnect(false, false);
+    disconnect({});
     client.message.clear();
     client.busy = false;
   };

@@ -198,7 +198,7 @@ void CharacterLobbyPanel::Open(View next) {
 
 void CharacterLobbyPanel::Back() {
   if (view != View::List) return Open(View::List);
-  disconnect(false, false);
+  disconnect({});
   client.message = L::T("Выход из выбора персонажей");
   client.busy = false;
 }

@@ -137,7 +137,7 @@ Task<> Reconnect::RunReconnect(std::shared_ptr<GameSession> failed) {
 
 // The loaded world stays; all that the old session told about it goes.
 void Reconnect::Adopt(GameSession& failed, const ReconnectResult& result) {
-  disconnect(true, true);
+  disconnect({.session = true, .world = true});
   failed.Dispose();
   client.session = result.session;
   client.session->SetNetworkChanges(networkWatch);
@@ -148,7 +148,7 @@ void Reconnect::Adopt(GameSession& failed, const ReconnectResult& result) {
 void Reconnect::GiveUp(const std::shared_ptr<GameSession>& ended) {
   WipeReconnect();
   if (client.session == ended) {
-    disconnect(true, false);
+    disconnect({.session = true});
     client.session = nullptr;
     ended->Dispose();
   }
@@ -173,7 +173,7 @@ void Reconnect::BuildReconnectOverlay(const Ref<Element>& layer) {
   head->Add<ToolkitSpinner>();
   ToolkitUI::Text(card, L::T("Персонаж вернётся в мир автоматически. Пароль вводить не нужно."), "dim reconnect-text");
   const auto leave = [this] {
-    disconnect(false, false);
+    disconnect({});
     client.busy = false;
     client.message = L::T("Переподключение отменено");
   };

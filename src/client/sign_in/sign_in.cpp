@@ -78,7 +78,7 @@ void SignIn::Refuse(std::string why) {
 std::int64_t SignIn::BeginAttempt(const Request& request) {
   Wipe(client.password);
   client.busy = true;
-  disconnect(false, false);
+  disconnect({});
   client.servers = std::make_shared<const std::vector<GameServerEntry>>();
   client.characters = std::make_shared<const std::vector<CharacterSlot>>();
   authAttemptTab = request.remembered ? AuthTab::Accounts : AuthTab::Login;
@@ -151,7 +151,7 @@ void SignIn::AnswerStage() {
 }
 
 void SignIn::SignOut() {
-  disconnect(false, false);
+  disconnect({});
   client.message = L::T("Вход на сервер");
   client.busy = false;
 }

@@ -19,6 +19,7 @@ class Screen;
 class ScreenRecorder;
 class SoftKeyboard;
 class SpeechDictation;
+class StackDump;
 class Updater;
 class VoiceInput;
 
@@ -43,6 +44,7 @@ struct Device {
   std::shared_ptr<Memory> memory;
   std::shared_ptr<ExitRecords> exitRecords;
   std::shared_ptr<Screen> screen;
+  std::shared_ptr<StackDump> stackDump;
 };
 
 }  // namespace engine

@@ -7,7 +7,6 @@
 #include "runtime/text_numbers.h"
 #include "sandbox/packets/character_packets.h"
 #include "sandbox/packets/message_packets.h"
-#include "sandbox/world/player_requests.h"
 #include "state/opcodes.h"
 #include "state/packet_checks.h"
 
@@ -75,7 +74,7 @@ void GameVisit::Handle(SandboxStep, ByteSpan request) {
   if (const Route* route = RouteOf(request)) {
     (this->*route->handler)(body);
   } else if (stage == Stage::InWorld) {
-    AnswerPlayer(realm->world, *realm->world.Find(chosenId), opcode, body);
+    realm->world.Answer(*realm->world.Find(chosenId), opcode, body);
   }
 }
 
@@ -212,6 +211,7 @@ void GameVisit::LeaveWorld() {
   realm->KeepTime();
   CharacterSlot& record = Chosen();
   record.position = body.dead ? SandboxSquare : body.position;
+  record.equipment = body.equipment;
   record.hp = body.dead ? body.maxHp : body.hp;
 }
 

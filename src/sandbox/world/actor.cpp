@@ -1,11 +1,10 @@
 #include "sandbox/world/actor.h"
 
-#include <bit>
 #include <cmath>
 
 #include "runtime/numbers.h"
+#include "sandbox/inventory/bag.h"
 #include "sandbox/packets/character_packets.h"
-#include "sandbox/packets/inventory_packets.h"
 #include "sandbox/packets/npc_packets.h"
 #include "sandbox/sandbox_options.h"
 
@@ -96,6 +95,7 @@ Actor PlayerFrom(const CharacterSlot& character) {
     if (itemId > 0) AddItem(player, {.itemId = itemId, .count = 1, .equipped = true, .bodyPart = 1ull << slot});
   }
   for (const Belonging& thing : TravellersThings) AddItem(player, {.itemId = thing.itemId, .count = thing.count});
+  AddItem(player, {.itemId = Bag::Money, .count = MoneyPerLevel * character.level});
   return player;
 }
 
@@ -117,21 +117,6 @@ Actor Inhabitant(int number) {
 
 Bytes InfoPacket(const Actor& actor) {
   return actor.body.isNpc ? packets::NpcInfo(actor.body) : packets::CharInfo(actor.body);
-}
-
-std::vector<Bytes> InventoryPackets(const Actor& player) {
-  std::vector<EquippedSlot> worn;
-  for (const InventoryItem& item : player.items) {
-    if (!item.equipped) continue;
-    const int slot = std::countr_zero(item.bodyPart);
-    worn.push_back({.index = slot,
-                    .objectId = item.objectId,
-                    .displayItemId = item.itemId,
-                    .visualItemId = player.body.equipment->Visual(slot)});
-  }
-  const int count = static_cast<int>(player.items.size());
-  return {packets::ItemListStart(count), packets::ItemList(player.items), packets::Equipment(player.Id(), worn),
-          packets::Currency(MoneyPerLevel * player.body.level, count)};
 }
 
 }  // namespace orvessa::sandbox

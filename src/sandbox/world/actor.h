@@ -41,7 +41,5 @@ Actor Inhabitant(int number);
 
 // What others are told about it when they first see it.
 Bytes InfoPacket(const Actor& actor);
-// A player's items, equipment and money.
-std::vector<Bytes> InventoryPackets(const Actor& player);
 
 }  // namespace orvessa::sandbox

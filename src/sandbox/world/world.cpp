@@ -2,13 +2,15 @@
 
 #include <algorithm>
 
+#include "runtime/format.h"
+#include "runtime/log.h"
 #include "runtime/numbers.h"
 #include "runtime/text.h"
 #include "sandbox/packets/actor_packets.h"
 #include "sandbox/packets/character_packets.h"
 #include "sandbox/packets/combat_packets.h"
-#include "sandbox/packets/message_packets.h"
 #include "sandbox/packets/movement_packets.h"
+#include "state/opcodes.h"
 #include "state/world/world_state.h"
 
 namespace orvessa::sandbox {
@@ -17,32 +19,133 @@ namespace {
 using Role = Actor::Role;
 
 constexpr int FirstGameMinute = 19 * 60;
-constexpr int Reach = 40;
-constexpr int StrollRadius = 200;
-constexpr double BlowSeconds = 1.5, RebirthSeconds = 12;
-constexpr int ShortestRestSeconds = 3, RestSpreadSeconds = 5;
-// One in so many.
-constexpr int MissOdds = 10, CriticalOdds = 8, TalkOdds = 3, HuntOdds = 2;
+constexpr double RebirthSeconds = 12;
 constexpr std::int64_t RestartInTown = 1;
 
-constexpr const char* SmallTalk[] = {
-    "Вечер добрый! Паром сегодня будет?",
-    "Говорят, у маяка опять видели волков.",
-    "Куплю верёвку и фонарь, недорого.",
-    "К ночи будет туман, держитесь ближе к огням.",
-    "Кто со мной на крабов?",
-};
-
 Bytes HealthPacket(const WorldEntity& body) {
-  return packets::StatusUpdate(body.objectId, {{StatusAttribute::Hp, TruncateTo<std::int64_t>(body.hp)},
-                                               {StatusAttribute::MaxHp, TruncateTo<std::int64_t>(body.maxHp)}});
+  const auto whole = TruncateTo<std::int64_t>;
+  return packets::StatusUpdate(body.objectId, {{StatusAttribute::Hp, whole(body.hp)},
+                                               {StatusAttribute::MaxHp, whole(body.maxHp)},
+                                               {StatusAttribute::Mp, whole(body.mp)},
+                                               {StatusAttribute::MaxMp, whole(body.maxMp)}});
+}
+
+void Take(auto& places, const auto& place, auto handler) {
+  if (!places.emplace(place, std::move(handler)).second)
+    throw InvalidOperationError(Concat("Two features of the sandbox answer ", place));
+}
+
+// False when the first word of the line has no handler.
+bool Dispatch(const auto& handlers, Actor& player, std::string_view line) {
+  std::vector<std::string_view> words = Split(line, ' ');
+  std::erase(words, "");
+  const auto handler = words.empty() ? handlers.end() : handlers.find(words.front());
+  if (handler == handlers.end()) return false;
+  handler->second({player, {words.begin() + 1, words.end()}});
+  return true;
 }
 
 }  // namespace
 
+int ReadRequestOpcode(WireReader& request) {
+  const int opcode = request.C();
+  return opcode == WirePacket::ClientExtended ? Extended(request.H()) : opcode;
+}
+
+World::World(int inhabitants, Clock& clock) : inhabitants(inhabitants), clock(clock) {
+  On(ClientOpcode::UseAction, std::bind_front(&World::AnswerAction, this));
+  On(ClientOpcode::Bypass, std::bind_front(&World::AnswerBypass, this));
+  AddFeatures(*this);
+}
+
+void World::Enter(Actor arriving) {
+  if (playerIds.empty()) {
+    for (const auto& feature : features) feature->Populate();
+  }
+  if (auto before = absent.extract(arriving.Id())) {
+    arriving.items = std::move(before.mapped().items);
+    arriving.body.characterStats = before.mapped().body.characterStats;
+  }
+  arriving.Tell(packets::UserInfo(arriving.body));
+  for (auto& [id, actor] : actors) {
+    Advance(actor);
+    arriving.Tell(InfoPacket(actor));
+    if (actor.body.moving) arriving.Tell(packets::MoveToLocation(id, actor.body.destination, actor.body.position));
+  }
+  Actor& player = Spawn(std::move(arriving));
+  playerIds.push_back(player.Id());
+  for (const auto& feature : features) feature->Entered(player);
+}
+
+WorldEntity World::Leave(std::int32_t playerId) {
+  Actor& player = *Find(playerId);
+  for (const auto& feature : features) feature->Leaving(player);
+  player.tell = nullptr;
+  const WorldEntity body = absent.insert_or_assign(playerId, player).first->second.body;
+  std::erase(playerIds, playerId);
+  Remove(playerId);
+  if (playerIds.empty()) {
+    actors.clear();
+    delayed.clear();
+  }
+  return body;
+}
+
+void World::Answer(Actor& player, int opcode, WireReader& request) {
+  if (const auto handler = requests.find(opcode); handler != requests.end()) return handler->second({player, request});
+  LogInfo(Format(Culture::Invariant(), "[Sandbox] no answer to request 0x{0:x2}", opcode));
+}
+
+void World::AnswerAction(Request request) {
+  const auto handler = actions.find(request.fields.D());
+  handler == actions.end() ? request.Refuse() : handler->second(request);
+}
+
+void World::AnswerBypass(Request request) {
+  try {
+    if (Dispatch(bypasses, request.player, request.fields.S(WireWriter::MaxStringLength))) return;
+  } catch (const ArgumentError& error) {
+    LogInfo("[Sandbox] a link was refused: ", error.Message());
+  }
+  request.Refuse();
+}
+
+void World::RunCommand(std::string_view line) {
+  if (playerIds.empty()) throw InvalidOperationError("Nobody is in the world");
+  if (Dispatch(commands, *Find(playerIds.front()), line)) return;
+  std::string known;
+  for (const auto& [name, run] : commands) Append(known, Concat(' ', name));
+  throw ArgumentError(Concat("The sandbox knows these commands:", known));
+}
+
+void World::Tick() {
+  for (auto& [id, actor] : actors) Advance(actor);
+  while (!delayed.empty() && delayed.begin()->first <= Now()) {
+    const Delayed due = std::move(delayed.extract(delayed.begin()).mapped());
+    if (Actor* actor = Find(due.actorId)) due.action(*actor);
+  }
+  for (const auto& feature : features) feature->Tick();
+}
+
+void World::On(int opcode, std::function<void(Request)> answer) { Take(requests, opcode, std::move(answer)); }
+
+void World::OnAction(int actionId, std::function<void(Request)> answer) { Take(actions, actionId, std::move(answer)); }
+
+void World::OnBypass(std::string name, std::function<void(const Command&)> answer) {
+  Take(bypasses, name, std::move(answer));
+}
+
+void World::OnCommand(std::string name, std::function<void(const Command&)> run) {
+  Take(commands, name, std::move(run));
+}
+
 int World::GameMinute() const {
   const int passed = TruncateTo<int>(clock.Now() / WorldState::RealSecondsPerGameMinute);
   return (FirstGameMinute + passed) % WorldState::MinutesPerDay;
+}
+
+void World::After(double seconds, const Actor& actor, std::function<void(Actor&)> action) {
+  delayed.emplace(Now() + seconds, Delayed{actor.Id(), std::move(action)});
 }
 
 Actor* World::Find(std::int32_t id) {
@@ -53,56 +156,52 @@ Actor* World::Find(std::int32_t id) {
 }
 
 Actor* World::FindPlayer(std::string_view name) {
+  for (const std::int32_t id : playerIds) {
+    if (Actor* player = Find(id); EqualsNoCase(player->body.name, name)) return player;
+  }
   for (auto& [id, actor] : actors) {
-    if (actor.role == Role::Player && EqualsNoCase(actor.body.name, name)) return &actor;
+    if (!actor.body.isNpc && EqualsNoCase(actor.body.name, name)) return &actor;
   }
   return nullptr;
 }
 
-void World::Enter(Actor player) {
-  for (int number = 0; players == 0 && number < inhabitants; ++number) {
-    Actor inhabitant = Inhabitant(number);
-    actors.emplace(inhabitant.Id(), std::move(inhabitant));
-  }
-  player.Tell(packets::UserInfo(player.body));
-  for (const Bytes& packet : InventoryPackets(player)) player.Tell(packet);
+Actor& World::Named(std::string_view name, const Actor& near) {
+  const auto distance = [&](const Actor& actor) { return SquaredDistance(actor.body.position, near.body.position); };
+  Actor* nearest = nullptr;
   for (auto& [id, actor] : actors) {
+    if (FindNoCase(actor.body.name, name) == name.npos) continue;
     Advance(actor);
-    player.Tell(InfoPacket(actor));
-    if (actor.body.moving) player.Tell(packets::MoveToLocation(id, actor.body.destination, actor.body.position));
+    if (!nearest || distance(actor) < distance(*nearest)) nearest = &actor;
   }
-  TellAll(InfoPacket(player));
-  actors.emplace(player.Id(), std::move(player));
-  ++players;
+  if (!nearest) throw ArgumentError(Concat("Nobody here is called ", name));
+  return *nearest;
 }
 
-WorldEntity World::Leave(std::int32_t playerId) {
-  WorldEntity body = std::move(Find(playerId)->body);
-  actors.erase(playerId);
-  TellAll(packets::DeleteObject(playerId));
-  if (--players == 0) actors.clear();
-  return body;
+Actor& World::Spawn(Actor actor) {
+  TellAll(InfoPacket(actor));
+  const std::int32_t id = actor.Id();
+  return actors.insert_or_assign(id, std::move(actor)).first->second;
 }
 
-void World::Tick() {
-  for (auto& [id, actor] : actors) Advance(actor);
-  for (auto& [id, actor] : actors) {
-    if (actor.foeId != 0) {
-      Pursue(actor);
-    } else if (actor.role != Role::Player && clock.Now() >= actor.busyUntil) {
-      actor.body.dead ? Revive(actor) : Idle(actor);
-    }
+void World::Remove(std::int32_t id) {
+  if (actors.erase(id) > 0) TellAll(packets::DeleteObject(id));
+}
+
+void World::Show(const Actor& actor) const {
+  if (actor.tell) actor.Tell(packets::UserInfo(actor.body));
+  for (const std::int32_t id : playerIds) {
+    if (id != actor.Id()) actors.at(id).Tell(InfoPacket(actor));
   }
 }
 
 void World::TellAll(const Bytes& packet) const {
-  for (const auto& [id, actor] : actors) actor.Tell(packet);
+  for (const std::int32_t id : playerIds) actors.at(id).Tell(packet);
 }
 
 void World::Walk(Actor& actor, WorldPosition destination) {
   EndFight(actor);
   SetOff(actor, destination);
-  TellAll(packets::MoveToLocation(actor.Id(), destination, actor.origin));
+  TellAll(packets::MoveToLocation(actor.Id(), actor.body.destination, actor.origin));
 }
 
 void World::Stop(Actor& actor) {
@@ -111,17 +210,49 @@ void World::Stop(Actor& actor) {
   TellAll(packets::StopMove(actor.Id(), actor.body.position, actor.body.heading));
 }
 
+void World::Teleport(Actor& actor, WorldPosition place) {
+  EndFight(actor);
+  actor.body.moving = false;
+  actor.body.position = place;
+  TellAll(packets::Teleport(actor.Id(), place, actor.body.heading));
+}
+
 void World::Fight(Actor& actor, const Actor& foe) {
   if (std::exchange(actor.foeId, foe.Id()) == 0) TellAll(packets::AttackStance(actor.Id(), true));
 }
 
+void World::EndFight(Actor& actor) {
+  if (std::exchange(actor.foeId, 0) != 0) TellAll(packets::AttackStance(actor.Id(), false));
+}
+
+void World::Hurt(Actor& actor, double damage, Actor* by) {
+  if (actor.body.dead) return;
+  actor.body.hp = std::max(0.0, actor.body.hp - damage);
+  TellAll(HealthPacket(actor.body));
+  if (actor.body.hp > 0) {
+    if (!by || actor.role == Role::Player || actor.foeId != 0) return;
+    actor.busyUntil = 0;
+    return Fight(actor, *by);
+  }
+  Stop(actor);
+  actor.body.dead = true;
+  actor.busyUntil = Now() + RebirthSeconds;
+  TellAll(packets::Die({.objectId = actor.Id(), .flags = actor.role == Role::Player ? RestartInTown : 0}));
+  for (const auto& feature : features) feature->Died(actor, by);
+}
+
+void World::Heal(Actor& actor, double hp, double mp) {
+  WorldEntity& body = actor.body;
+  body.hp = Clamp(body.hp + hp, 0, body.maxHp);
+  body.mp = Clamp(body.mp + mp, 0, body.maxMp);
+  TellAll(HealthPacket(body));
+}
+
 void World::Revive(Actor& actor) {
   actor.body.dead = false;
-  actor.body.hp = actor.body.maxHp;
-  actor.body.position = actor.home;
   TellAll(packets::Revive(actor.Id()));
-  TellAll(HealthPacket(actor.body));
-  TellAll(packets::Teleport(actor.Id(), actor.home, actor.body.heading));
+  Heal(actor, actor.body.maxHp);
+  Teleport(actor, actor.home);
 }
 
 void World::Advance(Actor& actor) const {
@@ -139,75 +270,6 @@ void World::SetOff(Actor& actor, WorldPosition destination) const {
   actor.body.destination = destination;
   actor.body.heading = HeadingOfTravel(actor.origin, destination, actor.body.heading);
   actor.body.moving = true;
-}
-
-void World::EndFight(Actor& actor) {
-  if (std::exchange(actor.foeId, 0) != 0) TellAll(packets::AttackStance(actor.Id(), false));
-}
-
-void World::Pursue(Actor& actor) {
-  Actor* foe = Find(actor.foeId);
-  if (!foe || foe->body.dead) return Stop(actor);
-  WorldEntity& body = actor.body;
-  const double distance = HorizontalDistance(body.position, foe->body.position);
-  // It aims for less than it can reach, so that a foe who takes a step does not get away.
-  if (distance > 2 * Reach) {
-    SetOff(actor, PointBetween(body.position, foe->body.position, distance - Reach, distance));
-    return TellAll(packets::MoveToTarget(actor.Id(), foe->Id(), Reach, body.position, foe->body.position));
-  }
-  if (std::exchange(body.moving, false)) TellAll(packets::StopMove(actor.Id(), body.position, body.heading));
-  if (clock.Now() >= actor.busyUntil) Strike(actor, *foe);
-}
-
-void World::Strike(Actor& actor, Actor& foe) {
-  actor.busyUntil = clock.Now() + BlowSeconds;
-  AttackHit hit(foe.Id(), static_cast<std::int32_t>(*actor.body.characterStats.physicalAttack));
-  if (Roll(MissOdds) == 0) {
-    hit = AttackHit(foe.Id(), 0, AttackHit::MissFlag);
-  } else if (Roll(CriticalOdds) == 0) {
-    hit = AttackHit(foe.Id(), 2 * hit.damage, AttackHit::CriticalFlag);
-  }
-  TellAll(packets::Attack({actor.Id(), actor.body.position, foe.body.position, {hit}}));
-  foe.body.hp = std::max(0.0, foe.body.hp - hit.damage);
-  TellAll(HealthPacket(foe.body));
-  if (foe.body.hp == 0) return Fall(foe);
-  if (foe.role == Role::Player || foe.foeId != 0) return;
-  foe.busyUntil = 0;
-  Fight(foe, actor);
-}
-
-void World::Fall(Actor& actor) {
-  Stop(actor);
-  actor.body.dead = true;
-  actor.busyUntil = clock.Now() + RebirthSeconds;
-  TellAll(packets::Die({.objectId = actor.Id(), .flags = actor.role == Role::Player ? RestartInTown : 0}));
-}
-
-void World::Idle(Actor& actor) {
-  if (actor.role == Role::Guard && Roll(HuntOdds) == 0) {
-    if (const Actor* beast = NearestFreeBeast(actor)) return Fight(actor, *beast);
-  }
-  actor.busyUntil = clock.Now() + ShortestRestSeconds + Roll(RestSpreadSeconds);
-  if (actor.role == Role::Townsman && Roll(TalkOdds) == 0) {
-    return TellAll(packets::Chat({.objectId = actor.Id(),
-                                  .name = actor.body.name,
-                                  .text = SmallTalk[Roll(std::size(SmallTalk))],
-                                  .playerSpeaker = true}));
-  }
-  const auto near = [this](int middle) { return middle + Roll(2 * StrollRadius) - StrollRadius; };
-  Walk(actor, {near(actor.home.x), near(actor.home.y), actor.home.z});
-}
-
-const Actor* World::NearestFreeBeast(const Actor& guard) const {
-  const auto distance = [&guard](const Actor& other) {
-    return SquaredDistance(guard.body.position, other.body.position);
-  };
-  const Actor* nearest = nullptr;
-  for (const auto& [id, actor] : actors) {
-    if (actor.role != Role::Beast || actor.body.dead || actor.foeId != 0) continue;
-    if (!nearest || distance(actor) < distance(*nearest)) nearest = &actor;
-  }
-  return nearest;
 }
 
 }  // namespace orvessa::sandbox

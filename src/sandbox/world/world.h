@@ -1,58 +1,124 @@
 #pragma once
 
 #include <map>
+#include <memory>
 #include <random>
 #include <string>
 
 #include "runtime/clock.h"
-#include "sandbox/world/actor.h"
+#include "sandbox/world/feature.h"
 
 namespace orvessa::sandbox {
 
-// One open square on which everybody sees everybody. What happens here is told to the players at once. Its inhabitants
-// come with the first player and go with the last.
+// The ClientOpcode of a request; the reader then stands at its fields.
+int ReadRequestOpcode(WireReader& request);
+
+// The land, on which everybody sees everybody: its actors, and the features that make things happen to them. What
+// happens is told to the players at once.
 class World {
  public:
-  static constexpr double TickSeconds = 0.5;
+  static constexpr double TickSeconds = 0.1;
 
-  World(int inhabitants, Clock& clock) : inhabitants(inhabitants), clock(clock) {}
+  World(int inhabitants, Clock& clock);
+  World(const World&) = delete;
 
-  int Players() const { return players; }
-  int GameMinute() const;
-  // With its position as it is now. Null for an id that is not here.
-  Actor* Find(std::int32_t id);
-  Actor* FindPlayer(std::string_view name);
-
+  // ---- For the servers
+  // A player who has been here before gets back what he had.
   void Enter(Actor player);
   WorldEntity Leave(std::int32_t playerId);
-  // Fights go on, and the inhabitants do what comes to their minds.
+  // A request that no feature knows is logged, and has no answer.
+  void Answer(Actor& player, int opcode, WireReader& request);
+  // For the player who has been here longest. ArgumentError for a line that nobody understands.
+  void RunCommand(std::string_view line);
   void Tick();
 
+  // ---- Features
+  template <class F>
+  void Add() {
+    features.push_back(std::make_unique<F>(*this));
+  }
+  // Not from a constructor.
+  template <class F>
+  F& Get() const {
+    for (const auto& feature : features) {
+      if (F* found = dynamic_cast<F*>(feature.get())) return *found;
+    }
+    throw KeyNotFoundError("The sandbox has no such feature");
+  }
+  const std::vector<std::unique_ptr<Feature>>& Features() const { return features; }
+
+  // A place that is taken is refused: InvalidOperationError.
+  void On(int opcode, std::function<void(Request)> answer);
+  // The reader stands behind the action's id.
+  void OnAction(int actionId, std::function<void(Request)> answer);
+  // By the first word of a link's command.
+  void OnBypass(std::string name, std::function<void(const Command&)> answer);
+  void OnCommand(std::string name, std::function<void(const Command&)> run);
+
+  // ---- Time and chance
+  double Now() const { return clock.Now(); }
+  int GameMinute() const;
+  // At the first tick that is so much later, if the actor is still here.
+  void After(double seconds, const Actor& actor, std::function<void(Actor&)> action);
+  int Roll(int sides) { return static_cast<int>(dice() % sides); }
+
+  // ---- Actors
+  // How many may walk, fight and talk; with 0 the land is empty.
+  const int inhabitants;
+  int Players() const { return static_cast<int>(playerIds.size()); }
+  // With its position as it is now. Null for an id that is not here.
+  Actor* Find(std::int32_t id);
+  // A real player, or an inhabitant who looks like one.
+  Actor* FindPlayer(std::string_view name);
+  // The one of that name who is nearest to `near`. ArgumentError when there is none.
+  Actor& Named(std::string_view name, const Actor& near);
+  // Spawn and Remove are not called while they are walked through.
+  std::map<std::int32_t, Actor>& Actors() { return actors; }
+  std::int32_t NewObjectId() { return nextObjectId++; }
+  Actor& Spawn(Actor actor);
+  void Remove(std::int32_t id);
+  // After its looks or its figures have changed.
+  void Show(const Actor& actor) const;
   void TellAll(const Bytes& packet) const;
-  // Both end a fight.
+
+  // ---- Moving. All of these end a fight.
   void Walk(Actor& actor, WorldPosition destination);
   void Stop(Actor& actor);
+  void Teleport(Actor& actor, WorldPosition place);
+
+  // ---- Fighting
   // It runs up to the foe and strikes until one of them falls.
   void Fight(Actor& actor, const Actor& foe);
+  void EndFight(Actor& actor);
+  // With no health left it falls; an inhabitant who still stands strikes back.
+  void Hurt(Actor& actor, double damage, Actor* by);
+  void Heal(Actor& actor, double hp, double mp = 0);
   // At its home, with all its health.
   void Revive(Actor& actor);
 
- private:
-  void Advance(Actor& actor) const;
+  // Sets off without a word to anybody.
   void SetOff(Actor& actor, WorldPosition destination) const;
-  void EndFight(Actor& actor);
-  void Pursue(Actor& actor);
-  void Strike(Actor& actor, Actor& foe);
-  void Fall(Actor& actor);
-  void Idle(Actor& actor);
-  const Actor* NearestFreeBeast(const Actor& guard) const;
-  int Roll(int sides) { return static_cast<int>(dice() % sides); }
 
-  const int inhabitants;
+ private:
+  struct Delayed {
+    std::int32_t actorId;
+    std::function<void(Actor&)> action;
+  };
+
+  void Advance(Actor& actor) const;
+  void AnswerAction(Request request);
+  void AnswerBypass(Request request);
+
   Clock& clock;
-  std::map<std::int32_t, Actor> actors;
-  int players = 0;
+  std::map<std::int32_t, Actor> actors, absent;
+  std::vector<std::int32_t> playerIds;
+  std::int32_t nextObjectId = 20'000'000;
+  std::multimap<double, Delayed> delayed;
   std::minstd_rand dice;  // never seeded: the same visit takes the same course
+
+  std::map<int, std::function<void(Request)>> requests, actions;
+  std::map<std::string, std::function<void(const Command&)>, std::less<>> bypasses, commands;
+  std::vector<std::unique_ptr<Feature>> features;
 };
 
 }  // namespace orvessa::sandbox

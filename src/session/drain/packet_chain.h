@@ -5,6 +5,7 @@
 
 #include "measure/base.h"
 #include "runtime/bytes.h"
+#include "runtime/errors.h"
 
 namespace orvessa {
 
@@ -58,9 +59,9 @@ class PacketChain {
   using Consumer = std::function<bool(const WorldPacket&)>;  // whether the packet was its own
   using Observer = std::function<void(const WorldPacket&)>;
 
-  // Replaces who stood there; an empty function leaves the place empty. Not from inside that place's own call.
-  void Set(PacketConsumer place, Consumer consumer) { consumers[static_cast<int>(place)] = std::move(consumer); }
-  void Set(PacketObserver place, Observer observer) { observers[static_cast<int>(place)] = std::move(observer); }
+  // InvalidOperationError for a place that is taken.
+  void Set(PacketConsumer place, Consumer consumer) { Take(consumers[static_cast<int>(place)], std::move(consumer)); }
+  void Set(PacketObserver place, Observer observer) { Take(observers[static_cast<int>(place)], std::move(observer)); }
 
   // Throws what a consumer or an observer throws.
   void ApplyWorldPacket(const WorldPacket& packet) const {
@@ -73,6 +74,12 @@ class PacketChain {
   }
 
  private:
+  template <class F>
+  static void Take(F& place, F function) {
+    if (place) throw InvalidOperationError("That place in the packet chain is taken");
+    place = std::move(function);
+  }
+
   std::array<Consumer, static_cast<int>(PacketConsumer::Count)> consumers;
   std::array<Observer, static_cast<int>(PacketObserver::Count)> observers;
 };

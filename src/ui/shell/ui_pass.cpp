@@ -5,8 +5,8 @@
 
 #include "engine/device/device.h"
 #include "engine/device/soft_keyboard.h"
-#include "measure/crash_reports.h"
 #include "measure/game_performance.h"
+#include "measure/run_step.h"
 #include "measure/stall_stage_log.h"
 #include "protocol/localization.h"
 #include "runtime/text.h"
@@ -22,7 +22,7 @@ constexpr float LowestScale = 0.5f, HighestScale = 8;
 constexpr float SideInsetShare = 0.5f;
 constexpr float CompactBelowHeight = 330, LowBelowHeight = 460, SnugBelowWidth = 780, NarrowBelowWidth = 620;
 constexpr double FaultWindowSeconds = 30, LongestWaitForHands = 1;
-constexpr int LoggedFaults = 3;
+constexpr int RetriedFaults = 3;
 
 }  // namespace
 
@@ -56,7 +56,7 @@ void UiPass::Run() {
   const auto scope = GamePerformance::Measure("UI.LateFrame");
   document.pointerGate.Sweep(engine.input, document.panel);
   ChooseFrameRate();
-  for (const Step& step : updaters) Guarded(step.name, false, step.run);
+  for (const Step& step : updaters) RunStep(step.name, step.run, InterfaceArea);
   LayOutSafeArea();
   ToolkitDecoration::SetSurfaceOpacity(document.root, ui.surfaceOpacity, false);
   if (AdmitRebuild(StateChanged())) Rebuild();
@@ -76,9 +76,10 @@ void UiPass::LayOutSafeArea() {
   const Rect safe = facts.safeArea;
   float bottom = safe.y;
   if (const auto& keyboard = engine.device.keyboard) {
-    Guarded("keyboard", false, [&] {
+    const auto lift = [&] {
       if (keyboard->State() == KeyboardState::Open) bottom = std::max(bottom, keyboard->Area().height);
-    });
+    };
+    RunStep("keyboard", lift, InterfaceArea);
   }
   document.safe->Set(style::Left, safe.x * SideInsetShare / scale)
       .Set(style::Right, (float(facts.width) - safe.x - safe.width) * SideInsetShare / scale)
@@ -92,7 +93,9 @@ void UiPass::LayOutSafeArea() {
 
 bool UiPass::StateChanged() {
   key.swap(keyBefore);
-  for (std::size_t i = 0; i < key.size(); ++i) key[i] = keyParts[i]();
+  for (std::size_t i = 0; i < key.size(); ++i) {
+    if (!RunStep(keyNames[i], [&] { key[i] = keyParts[i](); }, InterfaceArea)) key[i] = keyBefore[i];
+  }
   const bool owners = sessionSeen.owner_before(client.session) || client.session.owner_before(sessionSeen);
   const bool language = languageSeen != L::Revision();
   if (key == keyBefore && !owners && !language && !ui.toolkitDirty) return false;
@@ -136,8 +139,8 @@ void UiPass::Rebuild() {
 }
 
 void UiPass::BuildScreen() {
-  const auto screen = std::ranges::find_if(screens, [](const View& view) { return view.wanted(); });
-  if (screen == screens.end() || Guarded(screen->name, true, [&] { screen->build(document.screen); })) return;
+  const auto screen = std::ranges::find_if(screens, Wanted);
+  if (screen == screens.end() || Build(*screen, document.screen)) return;
   document.screen->Clear();
   if (const bool triedAgain = ui.toolkitDirty; !triedAgain && screen->giveUp) return screen->giveUp();
   // Never an empty screen. Any button asks for a rebuild, so trying again needs nothing more.
@@ -150,23 +153,22 @@ void UiPass::BuildScreen() {
 void UiPass::BuildModals() {
   for (const View& view : modals) {
     const int before = document.modal->Count();
-    if (!view.wanted() || Guarded(view.name, true, [&] { view.build(document.modal); })) continue;
+    if (!Wanted(view) || Build(view, document.modal)) continue;
     // Half a modal would cover the screen without a way out.
     while (const Ref<Element> piece = document.modal->Child(before)) piece->Remove();
   }
 }
 
-bool UiPass::Guarded(std::string_view stage, bool retry, const std::function<void()>& step) {
-  try {
-    step();
-    return true;
-  } catch (const std::exception& error) {
-    const bool early = faults.Add(engine.frame.now) <= LoggedFaults;
-    if (early) LogError("[Toolkit] ", stage, " failed: ", DescribeError(error));
-    CrashReports::Report("ui", Concat(stage, ": ", ErrorName(error)), DescribeError(error));
-    if (retry && early) ui.toolkitDirty = true;
-    return false;
-  }
+bool UiPass::Wanted(const View& view) {
+  bool wanted = false;
+  RunStep(view.name, [&] { wanted = view.wanted(); }, InterfaceArea);
+  return wanted;
+}
+
+bool UiPass::Build(const View& view, const Ref<Element>& layer) {
+  if (RunStep(view.name, [&] { view.build(layer); }, InterfaceArea)) return true;
+  if (faults.Add(engine.frame.now) <= RetriedFaults) ui.toolkitDirty = true;
+  return false;
 }
 
 }  // namespace orvessa

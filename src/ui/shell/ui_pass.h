@@ -56,7 +56,8 @@ class UiPass {
   void Rebuild();
   void BuildScreen();
   void BuildModals();
-  bool Guarded(std::string_view stage, bool retry, const std::function<void()>& step);
+  static bool Wanted(const View& view);
+  bool Build(const View& view, const Ref<Element>& layer);
 
   Engine& engine;
   ClientState& client;

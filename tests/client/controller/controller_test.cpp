@@ -40,18 +40,18 @@ TEST_F(Controller, AStepOfADisconnectThatFailsStopsNoOther) {
   EnterWorld();
   const std::shared_ptr<GameSession> session = rig.client.session;
   const auto failing = rig.client.worldEntry.emplace().Token().OnCancel([] { throw DataError("stuck"); });
-  rig.app.Client().Disconnect(false, false);
+  rig.app.Client().Disconnect({});
 
   EXPECT_EQ(rig.log.Count("cancel world entry failed: DataError: stuck"), 1);
   EXPECT_EQ(session->Stage(), SessionStage::Disconnected);
   EXPECT_FALSE(rig.client.session || world.open || rig.client.stores.world.Player());
-  rig.app.Client().Disconnect(false, false);
+  rig.app.Client().Disconnect({});
   rig.Play("see #auth-login");
 }
 
 TEST_F(Controller, ADisconnectKeepsWhatItIsAskedToKeep) {
   EnterWorld();
-  rig.app.Client().Disconnect(true, true);
+  rig.app.Client().Disconnect({.session = true, .world = true});
   EXPECT_EQ(rig.client.Stage(), SessionStage::InWorld);
   EXPECT_TRUE(world.open);
   EXPECT_TRUE(rig.client.stores.world.Entities().empty());

@@ -63,7 +63,7 @@ TEST(UiPass, AScreenThatFailsShowsANoticeAndIsTriedThreeMoreTimes) {
   rig.player.Wait(1);
   EXPECT_GE(builds, 4);
   EXPECT_LT(builds, 10);
-  EXPECT_EQ(rig.log.Count("[Toolkit] fragile failed"), 3);
+  EXPECT_EQ(rig.log.Count("[Toolkit] fragile failed"), 1);
   EXPECT_FALSE(rig.Sees("целый экран"));
 
   broken = false;

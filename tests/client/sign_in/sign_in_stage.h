@@ -38,7 +38,7 @@ struct SignInStage {
     AwaitLobby(rig);
   }
   void SignOut() {
-    rig.features.disconnect(false, false);
+    rig.features.disconnect({});
     client.busy = false;
     Settle();
   }

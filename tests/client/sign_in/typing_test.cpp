@@ -23,7 +23,7 @@ TEST(SignInForm, NothingThatHappensInTheMiddleOfTypingLosesASign) {
         clock.Advance(3600);
         rig.engine.SetPaused(false);
       },
-      [&] { rig.features.disconnect(false, false); },
+      [&] { rig.features.disconnect({}); },
       [&] { rig.Play("tap #password-visibility"); },
   };
   rig.Play("tap #auth-login\ntext mirta\nkey Enter\ntext <>\nkey Left");

@@ -1,0 +1,19 @@
+#include "sandbox/world/feature.h"
+
+// A feature's file ends in `void AddName(World& world) { world.Add<Name>(); }`, so it needs no header of its own.
+#define FEATURE(Name)     \
+  void Add##Name(World&); \
+  Add##Name(world)
+
+namespace orvessa::sandbox {
+
+// They hear of everything in this order.
+void AddFeatures(World& world) {
+  FEATURE(Walking);
+  FEATURE(Fighting);
+  FEATURE(Inhabitants);
+  FEATURE(Bag);
+  FEATURE(Chat);
+}
+
+}  // namespace orvessa::sandbox

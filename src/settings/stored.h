@@ -1,0 +1,56 @@
+#pragma once
+
+#include <string_view>
+
+#include "runtime/numbers.h"
+#include "runtime/preferences.h"
+#include "settings/base.h"
+
+// A choice of the player that is nothing but its preference: `if (ControlSettings::tapToMove())`. Whatever is stored, a
+// reading lies in its range.
+namespace orvessa {
+
+struct StoredFlag {
+  std::string_view key;
+  bool first;
+
+  bool operator()() const { return Prefs().GetInt(key, first) != 0; }
+  void Set(bool value) const {
+    Prefs().Set(key, int(value));
+    Prefs().Save();
+  }
+};
+
+struct StoredNumber {
+  std::string_view key;
+  float first, lowest, highest;
+
+  float operator()() const { return Clamp(Prefs().GetFloat(key, first), lowest, highest); }
+  // What is no number changes nothing.
+  void Set(float value) const {
+    if (!std::isfinite(value)) return;
+    Prefs().Set(key, Clamp(value, lowest, highest));
+    Prefs().Save();
+  }
+};
+
+// The member of an enumeration that counts from 0 to `last`; any other stored number reads as `otherwise`.
+template <class E>
+E ReadChoice(std::string_view key, E otherwise, E last) {
+  const int stored = Prefs().GetInt(key, int(otherwise));
+  return stored >= 0 && stored <= int(last) ? E(stored) : otherwise;
+}
+
+template <class E>
+struct StoredChoice {
+  std::string_view key;
+  E first, last;
+
+  E operator()() const { return ReadChoice(key, first, last); }
+  void Set(E value) const {
+    Prefs().Set(key, int(value));
+    Prefs().Save();
+  }
+};
+
+}  // namespace orvessa
