@@ -26,12 +26,7 @@ Task<std::shared_ptr<ContentDeliverySession>> ContentDeliverySession::Open(std::
   if (!ContentDeliveryIndex::IsContentRole(role)) throw ArgumentError("Unknown content role");
   if (!releases || !store) throw NullArgumentError(Dependencies);
   co_await ToWorker();
-  std::optional<AcceptedAssetRelease> release;
-  if (offline) {
-    release = co_await store->Current(role, token);
-  } else {
-    release = co_await releases->UpdateRelease(role, store, token);
-  }
+  const std::optional<AcceptedAssetRelease> release = co_await releases->Latest(role, store, offline, token);
   Demand(release.has_value(), "No authenticated content release has been accepted");
   token.ThrowIfCancelled();
   co_return std::make_shared<ContentDeliverySession>(releases->Downloader(), *release,

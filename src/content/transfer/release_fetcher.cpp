@@ -16,6 +16,13 @@ Task<AcceptedAssetRelease> ReleaseFetcher::UpdateRelease(std::string kind, std::
   co_return (co_await UpdateReleaseWithEnvelope(std::move(kind), std::move(store), token)).Release();
 }
 
+Task<std::optional<AcceptedAssetRelease>> ReleaseFetcher::Latest(std::string kind,
+                                                                 std::shared_ptr<AssetReleaseStore> store, bool offline,
+                                                                 CancelToken token) {
+  if (offline) co_return co_await store->Current(kind, token);
+  co_return co_await UpdateRelease(kind, store, token);
+}
+
 Task<AuthenticatedAssetRelease> ReleaseFetcher::UpdateReleaseWithEnvelope(std::string kind,
                                                                           std::shared_ptr<AssetReleaseStore> store,
                                                                           CancelToken token,

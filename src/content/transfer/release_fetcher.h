@@ -19,6 +19,9 @@ class ReleaseFetcher final : public WorkerTasks {
   // The latest release of a kind, from the root of the origin.
   Task<AcceptedAssetRelease> UpdateRelease(std::string kind, std::shared_ptr<AssetReleaseStore> store,
                                            CancelToken token);
+  // The same; but offline the one that the store accepted last, if there is one.
+  Task<std::optional<AcceptedAssetRelease>> Latest(std::string kind, std::shared_ptr<AssetReleaseStore> store,
+                                                   bool offline, CancelToken token);
   Task<AuthenticatedAssetRelease> UpdateReleaseWithEnvelope(std::string kind, std::shared_ptr<AssetReleaseStore> store,
                                                             CancelToken token, std::uint64_t lowestSequence = 1);
   // The release of a role from its own folder. It must be exactly the file that the game release names.

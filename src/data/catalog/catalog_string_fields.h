@@ -1,0 +1,17 @@
+#pragma once
+
+#include <map>
+#include <string>
+#include <string_view>
+
+namespace orvessa {
+
+// The strict reader of the catalog's parameters: one JSON object whose members are all texts.
+struct CatalogStringFields {
+  using Map = std::map<std::string, std::string, std::less<>>;
+
+  // DataError for anything else.
+  static Map Read(std::string_view json);
+};
+
+}  // namespace orvessa

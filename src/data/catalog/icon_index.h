@@ -1,0 +1,36 @@
+#pragma once
+
+#include <memory>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+#include "measure/base.h"
+#include "runtime/collections.h"
+#include "runtime/text.h"
+
+namespace orvessa {
+
+struct UIAtlasSelection;
+struct UIAtlasSprite;
+
+// Where each icon lies in the delivered atlases. Names ignore case.
+class MobileIconIndex {
+ public:
+  struct Binding {
+    Snapshot<UIAtlasSelection> atlas;
+    const UIAtlasSprite* sprite;
+    int pageIndex;
+  };
+
+  // DataError for a name that is bound already, and beyond 100,000 names.
+  void Add(const Snapshot<UIAtlasSelection>& atlas);
+  const Binding* TryBinding(std::string_view reference) const;
+  const std::vector<Snapshot<UIAtlasSelection>>& Atlases() const { return atlases; }
+
+ private:
+  std::vector<Snapshot<UIAtlasSelection>> atlases;
+  std::unordered_map<std::string_view, Binding, HashNoCase, EqualNoCase> bindings;  // the names lie in the atlases
+};
+
+}  // namespace orvessa
