@@ -69,6 +69,11 @@ int SandboxServers::Reached(SandboxStep step) const {
   return realm->faults.Reached(step);
 }
 
+void SandboxServers::Intercept(std::function<bool(ByteSpan)> intercept) {
+  std::lock_guard lock(realm->gate);
+  realm->intercept = std::move(intercept);
+}
+
 void SandboxServers::SetLoginNotice(std::string text) {
   std::lock_guard lock(realm->gate);
   realm->loginNotice = std::move(text);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <limits>
 #include <memory>
 #include <string>
@@ -53,6 +54,8 @@ class SandboxServers {
   void Resume();
   // How often clients have reached the step.
   int Reached(SandboxStep step) const;
+  // Sees each request to the world first, on a worker and under the servers' lock. True: the world never hears of it.
+  void Intercept(std::function<bool(ByteSpan)> intercept);
   // What login tunnels tell the player before the greeting. Empty: nothing.
   void SetLoginNotice(std::string text);
   void SetWorlds(std::vector<SandboxWorld> worlds);

@@ -30,15 +30,14 @@ void ContentScreens::BuildWorldLoadFailure(const Ref<Element>& parent) {
 
   const Ref<Element> actions = ToolkitUI::Box(panel, "row auth-actions");
   if (recovery.RetryWorldRegion) {
-    toolkit.Request(actions, L::T("Повторить"), recovery.RetryWorldRegion, "primary", !client.busy)
-        ->SetName("world-load-retry");
+    toolkit.Request(actions, L::T("Повторить"), recovery.RetryWorldRegion, {.name = "world-load-retry", .classes = "primary", .enabled = !client.busy});
   }
   const auto leave = [this] {
     disconnect({});
     client.message.clear();
     client.busy = false;
   };
-  toolkit.Button(actions, L::T("Выход"), leave)->SetName("world-load-leave");
+  toolkit.Button(actions, L::T("Выход"), leave, {.name = "world-load-leave"});
   BuildWorldCatalogRecovery(panel, !client.busy);
   BuildNetworkCard(panel, client.worldLoadError);  // last: it is as high as a phone's screen
 }
@@ -61,10 +60,7 @@ void ContentScreens::BuildWorldPackDownload(const Ref<Element>& parent) {
 void ContentScreens::BuildGameContentBootstrap(const Ref<Element>& parent) {
   const Ref<Element> group = ToolkitUI::Box(parent, "auth-bootstrap");
   group->SetName("auth-bootstrap");
-  const Ref<ui::Button> retry = toolkit.Request(
-      ToolkitUI::Box(group, "row auth-actions"), L::T("Повторить"), [this] { return host.RetryGameContentStartup(); },
-      "auth-cancel");
-  retry->SetName("auth-bootstrap-retry");
+  const Ref<ui::Button> retry = toolkit.Request(ToolkitUI::Box(group, "row auth-actions"), L::T("Повторить"), [this] { return host.RetryGameContentStartup(); }, {.name = "auth-bootstrap-retry", .classes = "auth-cancel"});
   auto refresh = [this, group, retry, previousReady = host.GameContentReady()]() mutable {
     const bool ready = host.GameContentReady();
     if (std::exchange(previousReady, ready) != ready) toolkit.Invalidate();
@@ -79,13 +75,14 @@ void ContentScreens::BuildGameContentBootstrap(const Ref<Element>& parent) {
 void ContentScreens::BuildWorldCatalogRecovery(const Ref<Element>& parent, bool ready) {
   if (!recovery.UnavailableWorldRegion() || !world.UsesGameDelivery() || !recovery.RefreshMissingWorldRegion) return;
   const Ref<Element> actions = ToolkitUI::Box(parent, "row auth-actions catalog-recovery");
-  const auto offer = [&](const std::string& text, bool exitWorld, std::string_view classes) {
+  const auto offer = [&](const std::string& text, bool exitWorld, ButtonOptions options) {
     const auto refresh = [this, exitWorld] { return recovery.RefreshMissingWorldRegion(exitWorld); };
-    return toolkit.Request(actions, text, refresh, classes, ready && !host.GameContentBusy());
+    options.enabled = ready && !host.GameContentBusy();
+toolkit.Request(actions, text, refresh, options);
   };
-  offer(L::T("Проверить карты и повторить"), false, "primary")->SetName("catalog-refresh");
+  offer(L::T("Проверить карты и повторить"), false, {.name = "catalog-refresh", .classes = "primary"});
   if (client.Stage() == SessionStage::InWorld && world.Activity().newerReleaseWaits)
-    offer(L::T("Выйти и обновить карты"), true, "")->SetName("catalog-leave-and-refresh");
+    offer(L::T("Выйти и обновить карты"), true, {.name = "catalog-leave-and-refresh"});
 }
 
 }  // namespace orvessa

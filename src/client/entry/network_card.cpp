@@ -32,7 +32,7 @@ void BuildNetworkCard(const Ref<Element>& parent, std::string_view error) {
   const Ref<Label> details = ToolkitUI::Text(card, "", "dim net-details");
   if (const std::shared_ptr<Screen> screen = Engine::Current().device.screen) {
     const auto copy = [screen] { screen->Copy(NetworkFailureReport::Text()); };
-    ToolkitUI::HudButton(card, L::T("Скопировать отчёт"), copy, "net-copy")->SetName("net-copy");
+    ToolkitUI::HudButton(card, L::T("Скопировать отчёт"), copy, {.name = "net-copy", .classes = "net-copy"});
   }
   const auto refresh = [verdict, details] {
     verdict->SetText(NetworkFailureReport::Verdict());

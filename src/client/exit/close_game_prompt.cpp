@@ -56,10 +56,8 @@ void CloseGamePrompt::BuildCloseGamePrompt(const Ref<Element>& layer) {
   window.shell->SetName("close-game-confirmation");
   window.shell->AddClass("close-game-confirmation small-dialog");
   ToolkitUI::Text(window.body, L::T("Закрыть игру?"), "close-game-question");
-  toolkit.Button(window.footer, L::T("Отмена"), dismiss)->SetName("close-game-cancel");
-  toolkit.Button(
-             window.footer, L::T("Выйти"), [this] { exit.QuitGameApplication(); }, "primary")
-      ->SetName("close-game-confirm");
+  toolkit.Button(window.footer, L::T("Отмена"), dismiss, {.name = "close-game-cancel"});
+  toolkit.Button(window.footer, L::T("Выйти"), [this] { exit.QuitGameApplication(); }, {.name = "close-game-confirm", .classes = "primary"});
 }
 
 }  // namespace orvessa

@@ -33,10 +33,7 @@ void GameExit::BuildExitButton() {
   const Ref<Element> toolbar = document.hud->Find("#hud-toolbar");
   if (!toolbar) return;
   const Ref<ui::Button> button =
-      document.toolkit.Button(toolbar, "", [this] { OpenExitWindow(); }, "icon-button hud-toolbar-button");
-  button->SetName("hud-exit");
-  button->tooltip = L::T("Выход из игры");
-  button->Add<ToolkitGlyph>("close");
+      document.toolkit.Button(toolbar, "", [this] { OpenExitWindow(); }, {.name = "hud-exit", .classes = "icon-button hud-toolbar-button", .glyph = "close", .hint = L::T("Выход из игры")});
   ToolkitUI::Ignored(ToolkitUI::Text(button, L::T("Выход"), "hud-toolbar-caption"));
 }
 
@@ -61,21 +58,15 @@ void GameExit::BuildExitWindow(const Ref<Element>& layer) {
   if (!exitNotice.empty()) ToolkitUI::Text(window.body, exitNotice, "dim exit-notice");
   if (exitPending) ToolkitUI::Text(window.body, L::T("Ожидание ответа сервера…"), "dim exit-waiting");
 
-  toolkit.Request(
-             window.footer, L::T("Персонажи"), [this] { return LeaveGame(false); }, "", !exitPending)
-      ->SetName("exit-to-lobby");
-  toolkit.Request(
-             window.footer, L::T("Выйти"), [this] { return LeaveGame(true); }, "primary", !exitPending)
-      ->SetName("exit-quit");
+  toolkit.Request(window.footer, L::T("Персонажи"), [this] { return LeaveGame(false); }, {.name = "exit-to-lobby", .enabled = !exitPending});
+  toolkit.Request(window.footer, L::T("Выйти"), [this] { return LeaveGame(true); }, {.name = "exit-quit", .classes = "primary", .enabled = !exitPending});
 }
 
 void GameExit::BuildReport(const Ref<Element>& body) {
   const Ref<Element> head = ToolkitUI::Box(body, "row exit-report-head");
   ToolkitUI::Text(head, L::T("Игровой отчёт"), "exit-report-title");
   document.toolkit
-      .Button(
-          head, L::T("Сбросить счётчики"), [this] { report.ClearExitCounters(); }, "exit-report-reset", !exitPending)
-      ->SetName("exit-report-reset");
+      .Button(head, L::T("Сбросить счётчики"), [this] { report.ClearExitCounters(); }, {.name = "exit-report-reset", .classes = "exit-report-reset", .enabled = !exitPending});
 
   const Ref<Label> experience = AddReportRow(body, L::T("Опыт"), "exit-report-experience");
   const Ref<Label> ostra = AddReportRow(body, L::T("Остры"), "exit-report-ostra");

@@ -23,10 +23,7 @@ constexpr double SettledSeconds = 0.2;
 constexpr const char* ChoiceNames[] = {"lobby-race",       "lobby-class",      "lobby-sex",
                                        "lobby-hair-style", "lobby-hair-color", "lobby-face"};
 
-Ref<Element> HeaderOf(const ToolkitWindow& window) { return window.shell->Find(".modal-header"); }
 
-// The cross stays the last thing in a header.
-void MoveBeforeCross(const Ref<Element>& element) { element->MoveTo(element->Parent()->Count() - 2); }
 
 void DeleteCountdown(const Ref<Element>& parent, const Snapshot<CharacterLobby>& lobby,
                      const CharacterSlot& character) {
@@ -76,8 +73,8 @@ ToolkitWindow LobbyScreen::Window(Parent layer, std::string_view title, std::str
   const ToolkitWindow window = toolkit.Window(layer, title, [this] { panel.Back(); });
   window.shell->AddClass("lobby-window");
   window.shell->AddClass(classes);
-  window.shell->Find(".modal-close")->SetName("lobby-close");
-  if (!panel.ContentReady()) ContentLoadingIndicator(HeaderOf(window));
+  window.cross->SetName("lobby-close");
+  if (!panel.ContentReady()) window.PutBeforeCross(ContentLoadingIndicator(window.header));
   return window;
 }
 
@@ -89,7 +86,7 @@ ToolkitWindow LobbyScreen::Stage(Parent layer, std::string_view title) {
   return window;
 }
 
-void LobbyScreen::ContentLoadingIndicator(Parent header) {
+Ref<Element> LobbyScreen::ContentLoadingIndicator(Parent header) {
   const Ref<ui::Button> button = header->Add<ui::Button>("");
   button->SetName("lobby-content-loading");
   button->AddClass("lobby-content-loading");
@@ -100,7 +97,7 @@ void LobbyScreen::ContentLoadingIndicator(Parent header) {
   button->On<Click>(
       [this, button] { toolkit.ShowTooltip(button->tooltip, lobby::ContentDetails(panel.ContentProgress()), button); });
   ToolkitDecoration::Control(button, false);
-  MoveBeforeCross(button);
+  return button;
 }
 
 std::string LobbyScreen::StatusText() const {
@@ -149,7 +146,7 @@ void LobbyScreen::BuildList(Parent layer, const Lobby& lobby) {
   const ToolkitWindow window =
       Stage(layer, Concat(L::T("Персонажи · "), characters.size(), " / ", lobby->MaximumSlots()));
   window.footer->Remove();
-  HeaderActions(HeaderOf(window), lobby);
+  HeaderActions(window.header, lobby);
 
   const Ref<ScrollView> list = ToolkitUI::Scroll(window.body, "lobby-character-list");
   if (characters.empty()) ToolkitUI::Text(list, L::T("Создай первого персонажа"), "dim lobby-empty");
@@ -177,19 +174,13 @@ void LobbyScreen::RevealNews(const Ref<ScrollView>& list) {
 }
 
 void LobbyScreen::HeaderActions(Parent header, const Lobby& lobby) {
-  const Ref<Element> create = toolkit.Request(
-      header, L::T("Новый персонаж"), [this] { return panel.BeginCreate(); }, "lobby-create",
-      panel.Ready() && lobby->HasRoom());
-  create->SetName("lobby-create");
+  const Ref<Element> create = toolkit.Request(header, L::T("Новый персонаж"), [this] { return panel.BeginCreate(); }, {.name = "lobby-create", .classes = "lobby-create", .enabled = panel.Ready() && lobby->HasRoom()});
   create->ToggleClass("primary", lobby->Slots()->empty());  // then it is the next step
   create->MoveTo(1);
 
   const CharacterSlot* chosen = panel.Chosen(*lobby);
   if (!chosen || chosen->deleteSeconds > 0) return;
-  const Ref<Element> remove = toolkit.Button(
-      header, L::T("Удалить"), [this] { panel.BeginDelete(); }, "lobby-delete-top",
-      panel.Ready() && chosen->CanEnter());
-  remove->SetName("lobby-delete");
+  const Ref<Element> remove = toolkit.Button(header, L::T("Удалить"), [this] { panel.BeginDelete(); }, {.name = "lobby-delete", .classes = "lobby-delete-top", .enabled = panel.Ready() && chosen->CanEnter()});
   remove->MoveTo(1);
 }
 
@@ -216,16 +207,13 @@ void LobbyScreen::ActionZone(Parent portrait, const Lobby& lobby) {
   if (chosen->deleteSeconds > 0) {
     DeleteCountdown(zone, lobby, *chosen);
     toolkit
-        .Request(
-            zone, L::T("Отменить удаление"), [this] { return panel.Restore(); }, "primary lobby-enter", panel.Ready())
-        ->SetName("lobby-restore");
+        .Request(zone, L::T("Отменить удаление"), [this] { return panel.Restore(); }, {.name = "lobby-restore", .classes = "primary lobby-enter", .enabled = panel.Ready()});
     return;
   }
   if (!chosen->active) ToolkitUI::Text(zone, L::T("Персонаж недоступен"), "dim lobby-delete-left");
   const auto enter = [this, row = panel.RowOf(*lobby, *chosen)] { return panel.EnterRow(row); };
   const bool possible = panel.Ready() && panel.ContentReady() && chosen->CanEnter();
-  toolkit.Request(zone, L::T("Войти"), enter, "primary lobby-enter", possible)
-      ->SetName(Concat("lobby-enter-", chosen->objectId));
+  toolkit.Request(zone, L::T("Войти"), enter, {.name = Concat("lobby-enter-", chosen->objectId), .classes = "primary lobby-enter", .enabled = possible});
 }
 
 // ---- A new character
@@ -237,15 +225,13 @@ void LobbyScreen::BuildCreation(Parent layer, const Lobby& lobby) {
   const Ref<Element> grid = ToolkitUI::Box(form, "lobby-choices");
   for (const Choice choice : CreationChoices::All) {
     const std::string caption = panel.choices.Caption(choice) + (choice <= Choice::Sex ? " ›" : "");
-    toolkit.Button(grid, caption, [this, choice] { panel.NextChoice(choice); })->SetName(ChoiceNames[int(choice)]);
+    toolkit.Button(grid, caption, [this, choice] { panel.NextChoice(choice); }, {.name = ChoiceNames[int(choice)]});
   }
   Portrait(window.body);
 
   Status(window.footer, panel.Notice().empty() ? "dim grow lobby-notice" : "dim grow lobby-notice lobby-refusal");
   const bool possible = panel.Ready() && !lobby->Templates()->empty() && !lobby->CreationLocked();
-  toolkit.Request(
-             window.footer, L::T("Создать"), [this] { return panel.Create(); }, "primary", possible)
-      ->SetName("lobby-create-confirm");
+  toolkit.Request(window.footer, L::T("Создать"), [this] { return panel.Create(); }, {.name = "lobby-create-confirm", .classes = "primary", .enabled = possible});
 }
 
 void LobbyScreen::NameField(Parent form) {
@@ -260,8 +246,7 @@ void LobbyScreen::NameField(Parent form) {
         edited->SetSilently(panel.name);
         edited->Select(caret, caret);
       },
-      false, CharacterLobbyRequests::MaxNameLength);
-  field->SetName("lobby-name");
+      {.name = "lobby-name", .maxLength = CharacterLobbyRequests::MaxNameLength});
   ToolkitKeyboardSubmit::Bind(field, [] {});
 }
 
@@ -278,15 +263,12 @@ void LobbyScreen::BuildDeletion(Parent layer, const Lobby& lobby) {
       "dim lobby-delete-hint");
 
   Status(window.footer, "dim grow lobby-notice");
-  toolkit.Button(
-             window.footer, L::T("Отмена"), [this] { panel.Back(); }, "lobby-delete-cancel")
-      ->SetName("lobby-delete-cancel");
+  toolkit.Button(window.footer, L::T("Отмена"), [this] { panel.Back(); }, {.name = "lobby-delete-cancel", .classes = "lobby-delete-cancel"});
   const auto confirm = [this, name] {
     panel.confirmationName = name;
     return panel.Delete();
   };
-  toolkit.Request(window.footer, L::T("Удалить"), confirm, "danger lobby-delete-confirm", panel.Ready() && chosen)
-      ->SetName("lobby-delete-confirm");
+  toolkit.Request(window.footer, L::T("Удалить"), confirm, {.name = "lobby-delete-confirm", .classes = "danger lobby-delete-confirm", .enabled = panel.Ready() && chosen});
 }
 
 void LobbyScreen::BuildPrompt(Parent layer, const Snapshot<CharacterSelectionPrompt>& prompt) {
@@ -302,15 +284,12 @@ void LobbyScreen::BuildPrompt(Parent layer, const Snapshot<CharacterSelectionPro
   if (status.empty() && prompt->Confirm())
     status = confirmable ? L::T("Подтверди отключение текущего сеанса") : L::T("Подтверждение устарело");
   ToolkitUI::Text(window.footer, status, "dim grow");
-  if (!prompt->Confirm()) return toolkit.Button(window.footer, L::T("Понятно"), close)->SetName("lobby-prompt-dismiss");
+  if (!prompt->Confirm()) { toolkit.Button(window.footer, L::T("Понятно"), close, {.name = "lobby-prompt-dismiss"}); return; }
 
-  const auto answer = [&](const DialogueRow* row, std::string_view classes, bool possible) {
-    return toolkit.Request(
-        window.footer, row->text, [this, prompt, row] { return panel.AnswerSelection(prompt, row); }, classes,
-        possible && !client.busy && !panel.PromptBusy());
+  const auto answer = [&](const DialogueRow* row, ButtonOptions options) { options.enabled &= !client.busy && !panel.PromptBusy(); toolkit.Request(window.footer, row->text, [this, prompt, row] { return panel.AnswerSelection(prompt, row); }, options);
   };
-  answer(prompt->Cancel(), "", true)->SetName("lobby-prompt-cancel");
-  answer(prompt->Confirm(), "primary", confirmable)->SetName("lobby-prompt-confirm");
+  answer(prompt->Cancel(), {.name = "lobby-prompt-cancel"});
+  answer(prompt->Confirm(), {.name = "lobby-prompt-confirm", .classes = "primary", .enabled = confirmable});
 }
 
 }  // namespace orvessa

@@ -36,7 +36,7 @@ class LobbyScreen {
   ToolkitWindow Window(Parent layer, std::string_view title, std::string_view classes);
   ToolkitWindow Stage(Parent layer, std::string_view title);
   void HeaderActions(Parent header, const Lobby& lobby);
-  void ContentLoadingIndicator(Parent header);
+  Ref<Element> ContentLoadingIndicator(Parent header);
   void RevealNews(const Ref<ScrollView>& list);
   void NameField(Parent form);
   void CharacterRow(Parent list, const Lobby& lobby, const CharacterSlot& character);

@@ -177,7 +177,7 @@ void Reconnect::BuildReconnectOverlay(const Ref<Element>& layer) {
     client.busy = false;
     client.message = L::T("Переподключение отменено");
   };
-  toolkit.Button(card, L::T("Выйти на экран входа"), leave)->SetName("reconnect-cancel");
+  toolkit.Button(card, L::T("Выйти на экран входа"), leave, {.name = "reconnect-cancel"});
 }
 
 }  // namespace orvessa

@@ -36,8 +36,7 @@ Ref<TextField> CredentialField(Parent row, std::string_view name, std::string_vi
     Wipe(value);  // a shorter or a moved text would leave the old one behind
     value = now;
   };
-  const Ref<TextField> field = ToolkitUI::Field(row, label, value, changed, masked, maxLength);
-  field->SetName(name);
+  const Ref<TextField> field = ToolkitUI::Field(row, label, value, changed, {.name = std::string(name), .password = masked, .maxLength = maxLength});
   AuthViewport::ConfigureAuthInput(field);
   return field;
 }
@@ -91,12 +90,11 @@ void SignInScreen::BuildWorlds(Parent form) {
     const std::string label = Concat(L::T("Мир "), server.id, " · ", server.players, L::T(" игроков · "),
                                      server.characterCount, L::T(" персонажей"));
     const auto choose = [this, server] { return signIn.SelectAccountWorld(server); };
-    const Ref<Element> row = toolkit.Request(form, label, choose, "primary auth-world", server.up && !client.busy);
-    row->SetName(Concat("auth-world-", server.id));
+    toolkit.Request(form, label, choose, {.name = Concat("auth-world-", server.id), .classes = "primary auth-world", .enabled = server.up && !client.busy});
   }
   // The only way on when no world is up.
   const auto leave = [this] { signIn.SignOut(); };
-  toolkit.Button(form, L::T("Выход"), leave, "auth-worlds-leave", !client.busy)->SetName("auth-worlds-leave");
+  toolkit.Button(form, L::T("Выход"), leave, {.name = "auth-worlds-leave", .classes = "auth-worlds-leave", .enabled = !client.busy});
 }
 
 void SignInScreen::BuildTabs(Parent layer, Parent window, Parent form) {
@@ -133,8 +131,7 @@ void SignInScreen::BuildCredentials(Parent form) {
     return signIn.SignInWithMemory();
   };
   const Ref<Element> enter =
-      toolkit.Request(ToolkitUI::Box(form, "row auth-actions"), L::T("Войти"), submit, "primary", accounts.IsIdle());
-  enter->SetName("auth-enter");
+      toolkit.Request(ToolkitUI::Box(form, "row auth-actions"), L::T("Войти"), submit, {.name = "auth-enter", .classes = "primary", .enabled = accounts.IsIdle()});
   enter->Every(ButtonWatchSeconds, [this, enter] { enter->SetEnabled(accounts.IsIdle()); });
 
   ToolkitKeyboardSubmit::Bind(login, [this, password] {

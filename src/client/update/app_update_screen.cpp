@@ -57,7 +57,7 @@ void AppUpdateScreen::BuildStage(Parent body, Parent actions) {
       BuildProgress(body);
       if (!update.MayInstall()) BuildApkPermissionStep(body, actions);
       const auto cancel = [this] { update.CancelDownload(); };
-      toolkit.Button(actions, L::T("Отменить"), cancel, "auth-cancel")->SetName("apk-cancel");
+      toolkit.Button(actions, L::T("Отменить"), cancel, {.name = "apk-cancel", .classes = "auth-cancel"});
       break;
     }
     case ApkUpdateStage::Verifying: Waiting(body, L::T("Проверка обновления…")); break;
@@ -75,7 +75,7 @@ void AppUpdateScreen::BuildStage(Parent body, Parent actions) {
       BuildStartButton(actions, L::T("Повторить"), "primary");
       if (update.OffersSystemInstaller()) {
         const auto install = [this] { update.InstallApkWithSystem(); };
-        toolkit.Button(actions, L::T("Системный установщик"), install, "auth-cancel")->SetName("apk-system-installer");
+        toolkit.Button(actions, L::T("Системный установщик"), install, {.name = "apk-system-installer", .classes = "auth-cancel"});
       }
       break;
     case ApkUpdateStage::Installed: Status(body, L::T("Обновление установлено. Перезапустите игру.")); break;
@@ -104,11 +104,11 @@ void AppUpdateScreen::BuildApkPermissionStep(Parent body, Parent actions) {
   ToolkitUI::Text(box, L::T("2. Включите переключатель «Разрешить установку из этого источника»."), "dim");
   ToolkitUI::Text(box, L::T("3. Вернитесь в игру кнопкой «Назад» — установка начнётся сама."), "dim");
   const auto open = [this] { update.OpenInstallSettings(); };
-  toolkit.Button(actions, L::T("Разрешить установку"), open, "primary")->SetName("apk-allow");
+  toolkit.Button(actions, L::T("Разрешить установку"), open, {.name = "apk-allow", .classes = "primary"});
 }
 
 void AppUpdateScreen::BuildStartButton(Parent actions, std::string_view text, std::string_view classes) {
-  toolkit.Request(actions, text, [this] { return update.StartApkUpdate(); }, classes)->SetName("apk-start");
+  toolkit.Request(actions, text, [this] { return update.StartApkUpdate(); }, {.name = "apk-start", .classes = std::string(classes)});
 }
 
 }  // namespace orvessa

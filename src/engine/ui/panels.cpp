@@ -22,13 +22,13 @@ namespace {
 
 constexpr int PassOrder = 100;
 
-template <class T>
+template <class T, class... Context>
 std::shared_ptr<const T> Load(std::map<std::string, std::shared_ptr<const T>, std::less<>>& loaded,
-                              std::string_view path, const char* kind) {
+                              std::string_view path, const char* kind, const Context&... context) {
   if (const auto found = loaded.find(path); found != loaded.end()) return found->second;
   std::shared_ptr<const T>& entry = loaded[std::string(path)];
   try {
-    if (const auto text = ReadTextResource(std::string(path), kind)) entry = T::Parse(*text, Concat(path, ".", kind));
+    if (const auto text = ReadTextResource(std::string(path), kind)) entry = T::Parse(*text, Concat(path, ".", kind), context...);
   } catch (const DataError& error) {
     LogError("[UI] Cannot use ", path, ": ", error.Message());
   }
@@ -53,7 +53,11 @@ Owned<Panel> Panels::Open(int order) {
   return panel;
 }
 
-std::shared_ptr<const StyleSheet> Panels::LoadSheet(std::string_view path) { return Load(sheets, path, "css"); }
+std::shared_ptr<const StyleSheet> Panels::LoadSheet(std::string_view path) {
+  const std::string_view folder = path.substr(0, path.rfind('/') + 1);
+  const auto palette = Load(palettes, Concat(folder, "Palette"), "colors");
+  return palette ? Load(sheets, path, "css", *palette) : Load(sheets, path, "css");
+}
 
 std::shared_ptr<const Template> Panels::LoadTemplate(std::string_view path) { return Load(templates, path, "xml"); }
 

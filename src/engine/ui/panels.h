@@ -27,6 +27,7 @@ class Panel;
 class Pointers;
 class StyleSheet;
 class Template;
+struct Palette;
 class TimerQueue;
 
 // The work of one frame, over all panels.
@@ -59,7 +60,8 @@ class Panels {
   // Higher is above; of equal ones, the later.
   Owned<Panel> Open(int order);
 
-  // By resource path. None if it is missing or broken; either answer is remembered.
+  // By resource path. None if it is missing or broken; either answer is remembered. A sheet knows the colours that
+  // Palette.colors in its folder names.
   std::shared_ptr<const StyleSheet> LoadSheet(std::string_view path);
   std::shared_ptr<const Template> LoadTemplate(std::string_view path);
 
@@ -115,7 +117,8 @@ class Panels {
   std::unique_ptr<FocusKeeper> focus;
   std::unique_ptr<TimerQueue> timers;
   std::vector<std::unique_ptr<PanelService>> services;
-  std::map<std::string, std::shared_ptr<const StyleSheet>, std::less<>> sheets;
+  std::map<std::string, std::shared_ptr<const Palette>, std::less<>> palettes;
+std::map<std::string, std::shared_ptr<const StyleSheet>, std::less<>> sheets;
   std::map<std::string, std::shared_ptr<const Template>, std::less<>> templates;
   Subscription drawPass;
   FrameCounts counts;

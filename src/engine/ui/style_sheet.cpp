@@ -80,14 +80,14 @@ Selector ReadSelector(SourceReader& source) {
   }
 }
 
-StyleSheet::Rule ReadRule(SourceReader& source) {
+StyleSheet::Rule ReadRule(SourceReader& source, const Palette& palette) {
   StyleSheet::Rule rule;
   do {
     rule.selectors.push_back(ReadSelector(source));
   } while (source.Skip(","));
   source.Expect("{");
   for (source.SkipBlanks(); !source.Skip("}"); source.SkipBlanks()) {
-    ReadDeclaration(source, rule);
+    ReadDeclaration(source, palette, rule);
     if (source.Peek() != '}') source.Expect(";");
   }
   return rule;
@@ -95,12 +95,25 @@ StyleSheet::Rule ReadRule(SourceReader& source) {
 
 }  // namespace
 
-std::shared_ptr<const StyleSheet> StyleSheet::Parse(std::string_view text, std::string_view name) {
+std::shared_ptr<const Palette> Palette::Parse(std::string_view text, std::string_view name) {
+  SourceReader source(text, name, SheetSyntax);
+  auto palette = std::make_shared<Palette>();
+  for (source.SkipBlanks(); !source.AtEnd(); source.SkipBlanks()) {
+    const std::string_view color = source.Name("the name of a colour");
+    source.Expect(":");
+    source.SkipBlanks();
+    if (!palette->colors.emplace(color, ReadColor(source, *palette)).second) source.Fail(Concat("a second '", color, "'"));
+    source.Expect(";");
+  }
+  return palette;
+}
+
+std::shared_ptr<const StyleSheet> StyleSheet::Parse(std::string_view text, std::string_view name, const Palette& palette) {
   SourceReader source(text, name, SheetSyntax);
   auto sheet = std::make_shared<StyleSheet>();
   for (source.SkipBlanks(); !source.AtEnd(); source.SkipBlanks()) {
     if (sheet->rules.size() == MaxRules) source.Fail(Concat("more than ", MaxRules, " rules"));
-    sheet->rules.push_back(ReadRule(source));
+    sheet->rules.push_back(ReadRule(source, palette));
   }
   return sheet;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -24,6 +25,14 @@ struct TransitionRule {
   float seconds;
 };
 
+// Colours by name. A sheet says `$linen`, or `$linen/0.1` for the same at another alpha.
+struct Palette {
+  // Lines of "name: colour;". Strict, as a sheet is.
+  static std::shared_ptr<const Palette> Parse(std::string_view text, std::string_view name);
+
+  std::map<std::string, Color, std::less<>> colors;
+};
+
 // Rules that give elements their looks. It never changes once it is parsed.
 class StyleSheet {
  public:
@@ -38,9 +47,9 @@ class StyleSheet {
   };
 
   // Strict: an unknown property, value or selector is a FormatError with the name and the line.
-  static std::shared_ptr<const StyleSheet> Parse(std::string_view text, std::string_view name);
+  static std::shared_ptr<const StyleSheet> Parse(std::string_view text, std::string_view name, const Palette& palette = {});
 
-  const std::vector<Rule>& Rules() const { return rules; }
+const std::vector<Rule>& Rules() const { return rules; }
 
  private:
   std::vector<Rule> rules;

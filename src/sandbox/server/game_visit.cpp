@@ -73,7 +73,7 @@ void GameVisit::Handle(SandboxStep, ByteSpan request) {
   const int opcode = ReadRequestOpcode(body);
   if (const Route* route = RouteOf(request)) {
     (this->*route->handler)(body);
-  } else if (stage == Stage::InWorld) {
+  } else if (stage == Stage::InWorld && !(realm->intercept && realm->intercept(request))) {
     realm->world.Answer(*realm->world.Find(chosenId), opcode, body);
   }
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <map>
 #include <memory>
 #include <mutex>
@@ -36,6 +37,7 @@ struct Realm : std::enable_shared_from_this<Realm> {
   bool stopped = false;
   std::vector<Visit*> visits;  // each is here while it runs
   FaultPlan faults;
+std::function<bool(ByteSpan)> intercept;  // may be empty
   std::vector<SandboxWorld> worlds;
   std::string loginNotice;
   Roster roster;

@@ -51,10 +51,7 @@ void SocialLinks::BuildMenuButtons(const Ref<Element>& toolbar) {
   if (!toolbar) return;
   for (const Link& link : All()) {
     const Ref<Button> button =
-        ToolkitUI::HudButton(toolbar, {}, [&link] { Browse(link); }, "icon-button hud-toolbar-button");
-    button->SetName(link.ButtonName());
-    button->tooltip = link.url;
-    button->Add<ToolkitGlyph>("send");
+        ToolkitUI::HudButton(toolbar, {}, [&link] { Browse(link); }, {.name = link.ButtonName(), .classes = "icon-button hud-toolbar-button", .glyph = "send", .hint = link.url});
     ToolkitUI::Text(button, link.Caption(), "hud-toolbar-caption");
   }
 }

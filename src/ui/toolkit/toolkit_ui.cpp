@@ -9,6 +9,7 @@
 #include "runtime/numbers.h"
 #include "ui/toolkit/click_sound.h"
 #include "ui/toolkit/toolkit_decoration.h"
+#include "ui/toolkit/toolkit_glyph.h"
 
 namespace orvessa {
 namespace {
@@ -16,11 +17,13 @@ namespace {
 constexpr float SelectArrowRoom = 18, SelectCheckRoom = 24;
 
 Ref<TextField> CreateField(ToolkitUI::Parent parent, std::string_view label, std::string value,
-                           ToolkitUI::TextChange changed, TextFieldOptions options) {
-  const Ref<Element> box = ToolkitUI::Box(parent, "field");
+                           ToolkitUI::TextChange changed, const FieldOptions& options, bool numeric) {
+ const Ref<Element> box = ToolkitUI::Box(parent, "field");
+box->AddClass(options.classes);
   if (!label.empty()) ToolkitUI::Text(box, label, "dim");
-  const Ref<TextField> field = box->Add<TextField>(options);
-  field->SetName(Concat("field-", label, '-', parent->Count()));
+  const Ref<TextField> field = box->Add<TextField>(TextFieldOptions{.password = options.password, .multiline = options.multiline, .maxLength = options.maxLength, .placeholder = options.placeholder, .numberPad = numeric});
+field->SetName(options.name.empty() ? Concat("field-", label, '-', parent->Count()) : options.name);
+field->SetEnabled(options.enabled);
   field->SetSilently(std::move(value));
   field->OnChange([field, changed = std::move(changed)](const std::string& now, const std::string& before) {
     if (!field->Options().numberPad || ToolkitUI::DigitsOnly(now)) return changed(now);
@@ -35,6 +38,10 @@ Ref<TextField> CreateField(ToolkitUI::Parent parent, std::string_view label, std
 }
 
 }  // namespace
+
+Task<> AsyncAction::RequireSent(Task<bool> sending) {
+  if (!co_await sending) throw InvalidOperationError(L::T("Нет соединения с сервером"));
+}
 
 ToolkitUI::ToolkitUI(Ref<Element> tooltipLayer, std::function<void()> invalidate)
     : Invalidate(std::move(invalidate)), tooltipLayer(tooltipLayer) {}
@@ -57,10 +64,16 @@ Ref<Label> ToolkitUI::RichText(Parent parent, std::string_view text, std::string
   return label;
 }
 
-Ref<ui::Button> ToolkitUI::HudButton(Parent parent, std::string_view text, Press action, std::string_view classes) {
-  const Ref<ui::Button> button = parent->Add<ui::Button>(text);
-  button->AddClass(classes);
+Ref<ui::Button> ToolkitUI::HudButton(Parent parent, std::string_view text, Press action, const ButtonOptions& options) {
+const Ref<ui::Button> button = parent->Add<ui::Button>(text);
+button->SetName(options.name);
+button->SetEnabled(options.enabled);
+button->tooltip = options.hint;
+button->AddClass(options.classes);
   if (!button->HasClass("item-cell")) button->AddClass("dialog-action");
+button->ToggleClass("answer-accept", options.answer == ButtonAnswer::Accept);
+button->ToggleClass("answer-decline", options.answer == ButtonAnswer::Decline);
+if (!options.glyph.empty()) button->Add<ToolkitGlyph>(options.glyph);
   button->On<Click>([action = std::move(action)] {
     ClickSound().Raise();
     action();
@@ -68,34 +81,20 @@ Ref<ui::Button> ToolkitUI::HudButton(Parent parent, std::string_view text, Press
   return button;
 }
 
-Ref<ui::Button> ToolkitUI::Button(Parent parent, std::string_view text, Press action, std::string_view classes,
-                                  bool enabled) {
+Ref<ui::Button> ToolkitUI::Button(Parent parent, std::string_view text, Press action, const ButtonOptions& options) {
   Press thenRebuild = [action = std::move(action), invalidate = Invalidate] {
     action();
     invalidate();
   };
-  const Ref<ui::Button> button = HudButton(parent, text, std::move(thenRebuild), classes);
-  MarkAnswer(button, text);
-  button->SetEnabled(enabled);
-  return button;
+  return HudButton(parent, text, std::move(thenRebuild), options);
 }
 
-void ToolkitUI::MarkAnswer(const Ref<ui::Button>& button, std::string_view text) {
-  if (text.empty()) return;
-  if (text == L::T("Принять"))
-    button->AddClass("answer-accept");
-  else if (text == L::T("Отклонить") || text == L::T("Отказаться"))
-    button->AddClass("answer-decline");
+Ref<ui::Button> ToolkitUI::Request(Parent parent, std::string_view text, AsyncAction action, const ButtonOptions& options) {
+  return Button(parent, text, [this, action = std::move(action)] { Run(action, true).Detach(); }, options);
 }
 
-Ref<ui::Button> ToolkitUI::Request(Parent parent, std::string_view text, AsyncAction action, std::string_view classes,
-                                   bool enabled) {
-  return Button(parent, text, [this, action = std::move(action)] { Run(action, true).Detach(); }, classes, enabled);
-}
-
-Ref<ui::Button> ToolkitUI::HudRequest(Parent parent, std::string_view text, AsyncAction action,
-                                      std::string_view classes) {
-  return HudButton(parent, text, [this, action = std::move(action)] { Run(action, false).Detach(); }, classes);
+Ref<ui::Button> ToolkitUI::HudRequest(Parent parent, std::string_view text, AsyncAction action, const ButtonOptions& options) {
+  return HudButton(parent, text, [this, action = std::move(action)] { Run(action, false).Detach(); }, options);
 }
 
 Task<> ToolkitUI::Run(AsyncAction action, bool invalidate) {
@@ -110,14 +109,14 @@ Task<> ToolkitUI::Run(AsyncAction action, bool invalidate) {
 }
 
 Ref<TextField> ToolkitUI::Field(Parent parent, std::string_view label, std::string value, TextChange changed,
-                                bool password, int maxLength) {
+                                const FieldOptions& options) {
   return CreateField(parent, label, std::move(value), std::move(changed),
-                     {.password = password, .maxLength = maxLength});
+                     options, /*numeric=*/false);
 }
 
 Ref<TextField> ToolkitUI::NumericField(Parent parent, std::string_view label, std::string value, TextChange changed,
-                                       int maxLength) {
-  return CreateField(parent, label, std::move(value), std::move(changed), {.maxLength = maxLength, .numberPad = true});
+                                       const FieldOptions& options) {
+  return CreateField(parent, label, std::move(value), std::move(changed), options, /*numeric=*/true);
 }
 
 bool ToolkitUI::DigitsOnly(std::string_view text) { return text.find_first_not_of("0123456789") == text.npos; }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <concepts>
 #include <functional>
 #include <string>
 #include <string_view>
@@ -29,7 +30,47 @@ struct TipOptions {
 };
 
 struct ToolkitWindow {
-  Ref<Element> shell, body, footer;
+  Ref<Element> shell, header, body, footer;
+  Ref<ui::Button> cross;  // none in a window that cannot be closed
+
+  // Moves what was added to the header in front of the cross, which stays its last element.
+  void PutBeforeCross(const Ref<Element>& element) const { element->MoveTo(header->Count() - (cross ? 2 : 1)); }
+};
+
+enum class ButtonAnswer { None, Accept, Decline };
+
+struct ButtonOptions {
+  std::string name;  // only a button with a name keeps its press across a rebuild
+  std::string classes;
+  bool enabled = true;
+  ButtonAnswer answer = ButtonAnswer::None;
+  std::string glyph;
+  std::string hint;  // what it does, where only a glyph says so
+};
+
+struct FieldOptions {
+  std::string name;  // without one it is named by its label and its place
+  std::string classes;  // of the box around label and field
+  bool enabled = true;
+  bool password = false, multiline = false;
+  int maxLength = 0;
+  std::string placeholder;
+};
+
+// Work that a control starts: a function that gives a Task<>, or the Task<bool> of a sender. Bytes that did not leave
+// are its failure.
+class AsyncAction : public std::function<Task<>()> {
+ public:
+  AsyncAction() = default;
+  template <class F>
+    requires std::same_as<std::invoke_result_t<F&>, Task<>>
+  AsyncAction(F work) : function(std::move(work)) {}
+  template <class F>
+    requires std::same_as<std::invoke_result_t<F&>, Task<bool>>
+  AsyncAction(F send) : function([send = std::move(send)]() mutable { return RequireSent(send()); }) {}
+
+ private:
+  static Task<> RequireSent(Task<bool> sending);
 };
 
 // The factory of everything that screens are made of. Each function appends one small tree to its parent and gives it
@@ -38,7 +79,7 @@ class ToolkitUI final : public MainTasks {
  public:
   using Parent = const Ref<Element>&;
   using Press = std::function<void()>;
-  using AsyncAction = std::function<Task<>()>;
+  using AsyncAction = orvessa::AsyncAction;
   using TextChange = std::function<void(const std::string&)>;
 
   // `invalidate` asks for a rebuild.
@@ -63,22 +104,20 @@ class ToolkitUI final : public MainTasks {
   }
 
   // ---- Buttons. A click sounds, runs the action and asks for a rebuild; in the HUD it asks for none.
-  Ref<ui::Button> Button(Parent parent, std::string_view text, Press action, std::string_view classes = {},
-                         bool enabled = true);
+  Ref<ui::Button> Button(Parent parent, std::string_view text, Press action, const ButtonOptions& options = {});
   // Asks for a rebuild once more when the action has ended. Its failure is shown in a tooltip.
-  Ref<ui::Button> Request(Parent parent, std::string_view text, AsyncAction action, std::string_view classes = {},
-                          bool enabled = true);
-  static Ref<ui::Button> HudButton(Parent parent, std::string_view text, Press action, std::string_view classes = {});
-  Ref<ui::Button> HudRequest(Parent parent, std::string_view text, AsyncAction action, std::string_view classes = {});
+  Ref<ui::Button> Request(Parent parent, std::string_view text, AsyncAction action, const ButtonOptions& options = {});
+  static Ref<ui::Button> HudButton(Parent parent, std::string_view text, Press action, const ButtonOptions& options = {});
+  Ref<ui::Button> HudRequest(Parent parent, std::string_view text, AsyncAction action, const ButtonOptions& options = {});
   Task<> Run(AsyncAction action, bool invalidate);
-  static void MarkAnswer(const Ref<ui::Button>& button, std::string_view text);
+  
 
   // ---- Forms
   static Ref<TextField> Field(Parent parent, std::string_view label, std::string value, TextChange changed,
-                              bool password = false, int maxLength = 0);
+                              const FieldOptions& options = {});
   // An edit with anything but digits is refused, and the owner never hears of it.
   static Ref<TextField> NumericField(Parent parent, std::string_view label, std::string value, TextChange changed,
-                                     int maxLength = 0);
+                                     const FieldOptions& options = {});
   static bool DigitsOnly(std::string_view text);
   Ref<TabBar> Tabs(Parent parent, std::vector<std::string> titles, int active, std::function<void(int)> changed,
                    std::string_view classes = {});

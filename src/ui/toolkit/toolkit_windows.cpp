@@ -66,10 +66,7 @@ Ref<Element> AddHeaderSpinner(const Ref<Element>& footer) {
 }  // namespace
 
 Ref<ui::Button> ToolkitUI::CloseButton(Parent parent, std::string_view hint, Press action, std::string_view classes) {
-  const Ref<ui::Button> button = Button(parent, "", std::move(action), classes);
-  button->tooltip = hint;
-  button->Add<ToolkitGlyph>("close");
-  return button;
+  return Button(parent, "", std::move(action), {.classes = std::string(classes), .glyph = "close", .hint = std::string(hint)});
 }
 
 ToolkitWindow ToolkitUI::Window(Parent parent, std::string_view title, Press close) {
@@ -85,14 +82,15 @@ ToolkitWindow ToolkitUI::Window(Parent parent, std::string_view title, Press clo
 
   const Ref<Element> header = Box(shell, "row header modal-header");
   Text(header, title, "title grow modal-title");
-  if (close) {
+  Ref<ui::Button> cross;
+if (close) {
     const Press dismiss = [this, once = std::make_shared<Press>(std::move(close))] {
       if (const Press first = std::exchange(*once, nullptr)) {
         HideTooltip();
         first();
       }
     };
-    CloseButton(header, L::T("Закрыть окно"), dismiss, "close modal-close");
+    cross = CloseButton(header, L::T("Закрыть окно"), dismiss, "close modal-close");
     frame->On<KeyDown>([this, dismiss](KeyDown& event) {
       if (event.key != Key::Escape || KeyboardIsVisible()) return;
       event.Stop();
@@ -103,7 +101,7 @@ ToolkitWindow ToolkitUI::Window(Parent parent, std::string_view title, Press clo
 
   const Ref<Element> body = Box(shell, "body modal-body"), footer = Box(shell, "row footer modal-footer");
   WhenAttached(footer, [footer] { SyncFooter(footer); });
-  return {shell, body, footer};
+  return {shell, header, body, footer, cross};
 }
 
 Ref<Element> ToolkitUI::Notice(Parent parent, std::string_view title, std::string_view detail, ToolkitNoticeKind kind,
@@ -115,7 +113,7 @@ Ref<Element> ToolkitUI::Notice(Parent parent, std::string_view title, std::strin
   notice->AddClass(kinds[int(kind)]);
   Text(notice, title, "modal-notice-title");
   if (!detail.empty()) Text(notice, detail, "modal-notice-detail");
-  if (retry) Request(Box(notice, "row modal-notice-actions"), L::T("Повторить"), std::move(retry), "primary");
+  if (retry) Request(Box(notice, "row modal-notice-actions"), L::T("Повторить"), std::move(retry), {.classes = "primary"});
   return notice;
 }
 

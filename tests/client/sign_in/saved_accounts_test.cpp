@@ -14,7 +14,7 @@ struct ScriptedVaultStage : SignInStage {
 
 TEST(SavedAccounts, ATapSignsInAgainAfterARestartWhichOpensTheTabLastUsed) {
   const support::TempFolder data;
-  const SandboxServers servers(SignInStage::ServerOptions(&Clock::System(), {SandboxWorld()}));
+  SandboxServers servers(SignInStage::ServerOptions(&Clock::System(), {SandboxWorld()}));
   {
     ClientRig rig({.dataFolder = data.Path()});
     SignInTo(rig, servers);

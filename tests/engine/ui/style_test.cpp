@@ -302,6 +302,23 @@ TEST(Sheets, ABrokenFileIsLoggedOnceAndAMissingOneNever) {
   EXPECT_EQ(log.All().size(), 3u);
 }
 
+TEST(Sheets, ColoursHaveTheNamesOfTheirFoldersPalette) {
+  PanelTester ui;
+  const support::TempFolder folder;
+  folder.Write("Palette.colors", "lamp: #ff0000; glow: $lamp/0.5;");
+  folder.Write("Shop.css", "box { text-color: $glow; border-color: $lamp/0.25; }");
+  folder.Write("Inn.css", "box { text-color: $lantern; }");
+  SetResourceFolder(folder.Path());
+  const support::LogLines log;
+  ui.Root()->AddSheet(ui.GetEngine().panels.LoadSheet("Shop"));
+  const Ref<Element> box = ui.Root()->Add();
+  ui.Frame();
+  EXPECT_EQ(box->Resolved(style::TextColor), (Color{1, 0, 0, 0.5f}));
+  EXPECT_EQ(box->Resolved(style::BorderColor), (Color{1, 0, 0, 0.25f}));
+  EXPECT_FALSE(ui.GetEngine().panels.LoadSheet("Inn"));
+  EXPECT_EQ(log.Count("unknown colour '$lantern'"), 1);
+}
+
 TEST(Sheets, AllSheetsAndTreesAmongTheResourcesLoad) {
   PanelTester ui;
   Panels& panels = ui.GetEngine().panels;

@@ -1,22 +1,45 @@
 #include "support/client/client_rig.h"
 
+#include <atomic>
+#include <mutex>
 #include <thread>
 
 #include "data/languages/localization_service.h"
 #include "engine/device/device.h"
 #include "engine/render/display.h"
+#include "sandbox/sandbox_servers.h"
 #include "support/engine/pictures.h"
 
 namespace orvessa {
 namespace {
 
 constexpr double PatienceSeconds = 60;
+// No request and no packet: it goes to the servers and back, behind all that was under way.
+const Bytes Marker = {0xFE, 0xFF, 0x7F};
+
+
 
 FilePath DataFolder(const RigOptions& options, const support::TempFolder& own) {
   return options.dataFolder.empty() ? own.Path() : options.dataFolder;
 }
 
 }  // namespace
+
+struct ClientRig::Wiretap {
+  bool Hear(ByteSpan request) {
+    if (std::ranges::equal(request, Marker)) return markerHeard = true;
+    std::lock_guard lock(gate);
+    requests.push_back(Hex(request));
+    return !muted.empty() && requests.back().starts_with(muted);
+  }
+
+  SandboxServers* servers = nullptr;
+  std::atomic<bool> markerHeard = false;
+  bool markerBack = false;
+  std::mutex gate;
+  std::vector<std::string> requests;
+  std::string muted;
+};
 
 ClientRig::ClientRig(const RigOptions& options)
     : app({.engine = {options.graphics, options.width, options.height},
@@ -34,7 +57,10 @@ ClientRig::ClientRig(const RigOptions& options)
       engine(app.GetEngine()),
       features(app.Client().Features()),
       client(features.client),
-      player(features.document.panel) {
+      player(features.document.panel), wiretap(std::make_shared<Wiretap>()) {
+  features.packets.Set(PacketObserver::Watcher, [tap = wiretap](const WorldPacket& packet) {
+    tap->markerBack |= std::ranges::equal(packet.bytes, Marker);
+  });
   features.ui.uiScale = options.scale;
   player.Frame();
 }
@@ -65,6 +91,44 @@ void ClientRig::Resize(int width, int height, float scale) {
 void ClientRig::Picture(std::string_view name) {
   player.Frame();
   KeepPicture(name);
+}
+
+void ClientRig::Receive(ByteSpan packet) {
+  features.packets.ApplyWorldPacket({packet, client.clock.Now()});
+  player.Frame();
+}
+
+void ClientRig::Receive(std::string_view hex) { Receive(support::FromHex(hex)); }
+
+void ClientRig::Watch(SandboxServers& servers) {
+  wiretap->servers = &servers;
+  servers.Intercept([tap = wiretap](ByteSpan request) { return tap->Hear(request); });
+}
+
+void ClientRig::Settle() {
+  if (!wiretap->servers) throw InvalidOperationError("No servers are watched");
+  const auto gone = [this] { return client.Stage() != SessionStage::InWorld; };
+  player.Frame();
+  if (gone()) return;
+  wiretap->markerHeard = wiretap->markerBack = false;
+  client.session->SendWorld(Marker).Ignore();
+  Until([&] { return wiretap->markerHeard || gone(); });
+  wiretap->servers->Send(Marker);
+  Until([&] { return wiretap->markerBack || gone(); });
+  player.Frame();
+}
+
+std::vector<std::string> ClientRig::Sent(std::string_view beginning) {
+  Settle();
+  std::lock_guard lock(wiretap->gate);
+  std::vector<std::string> requests = std::exchange(wiretap->requests, {});
+  std::erase_if(requests, [wanted = support::Wire(beginning)](const auto& hex) { return !hex.starts_with(wanted); });
+  return requests;
+}
+
+void ClientRig::Mute(std::string_view beginning) {
+  std::lock_guard lock(wiretap->gate);
+  wiretap->muted = support::Wire(beginning);
 }
 
 }  // namespace orvessa

@@ -4,13 +4,17 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "app/application.h"
 #include "support/engine/panel_tester.h"
+#include "support/hex.h"
 #include "support/log_lines.h"
 #include "support/temp_folder.h"
 
 namespace orvessa {
+
+class SandboxServers;
 
 struct RigOptions {
   Graphics graphics = Graphics::None;
@@ -40,6 +44,19 @@ class ClientRig {
   // Keeps the next frame in build/pictures.
   void Picture(std::string_view name);
 
+  // ---- The wire. The rig takes bytes as support::FromHex does, and gives them as support::Wire does.
+  // Applies a packet as if the server had sent it, and runs a frame. Throws what a store throws.
+  void Receive(ByteSpan packet);
+  void Receive(std::string_view hex);
+  // The rest needs a player in the world of servers that are watched: PointAt and SignInTo see to that.
+  void Watch(SandboxServers& servers);
+  // Until the servers have heard all that was sent, and their answers are applied and shown.
+  void Settle();
+  // Settles, and gives the requests to the world since the last call; or those of them that begin with these bytes.
+  std::vector<std::string> Sent(std::string_view beginning = {});
+  // From now on the servers overhear requests that begin with these bytes. Empty: none.
+  void Mute(std::string_view beginning);
+
   support::LogLines log;
   support::TempFolder folder;
   Application app;
@@ -47,6 +64,10 @@ class ClientRig {
   ClientFeatures& features;
   ClientState& client;
   PanelTester player;
+
+ private:
+  struct Wiretap;
+  std::shared_ptr<Wiretap> wiretap;
 };
 
 }  // namespace orvessa

@@ -2,7 +2,8 @@
 
 namespace orvessa {
 
-void PointAt(ClientRig& rig, const SandboxServers& servers, SandboxRoad road) {
+void PointAt(ClientRig& rig, SandboxServers& servers, SandboxRoad road) {
+rig.Watch(servers);
   rig.client.transport = servers.Transport(road);
   rig.client.host = servers.Host();
   rig.client.port = Concat(servers.Port(road));
@@ -23,7 +24,7 @@ void AwaitLobby(ClientRig& rig) {
   });
 }
 
-void SignInTo(ClientRig& rig, const SandboxServers& servers, SandboxRoad road) {
+void SignInTo(ClientRig& rig, SandboxServers& servers, SandboxRoad road) {
   PointAt(rig, servers, road);
   SubmitCredentials(rig, servers.Login(), servers.Password());
   AwaitLobby(rig);

@@ -39,9 +39,9 @@ class Toolkit : public testing::Test {
 TEST_F(Toolkit, ARequestThatFailsShowsWhyAndAsksForTwoRebuilds) {
   int sounds = 0;
   const Subscription sound = ClickSound().Subscribe([&] { ++sounds; });
-  const auto button = toolkit.Request(screen, "Принять", []() -> Task<> { throw DataError("<b>no</b>"); });
+  const auto button = toolkit.Request(screen, "Принять", []() -> Task<> { throw DataError("<b>no</b>"); }, {.answer = ButtonAnswer::Accept});
   EXPECT_EQ(button->Classes(), "dialog-action answer-accept");
-  EXPECT_EQ(toolkit.Button(screen, "", [] {}, "item-cell")->Classes(), "item-cell");
+  EXPECT_EQ(toolkit.Button(screen, "", [] {}, {.classes = "item-cell"})->Classes(), "item-cell");
   player.Frame();
   player.Tap(button);
   player.Frame();
@@ -51,6 +51,13 @@ TEST_F(Toolkit, ARequestThatFailsShowsWhyAndAsksForTwoRebuilds) {
   player.Tap({790, 20});  // beside the card, on the button
   EXPECT_EQ(tooltips->Count(), 0);
   EXPECT_EQ(sounds, 1);
+}
+
+TEST_F(Toolkit, ARequestWhoseBytesDidNotLeaveHasFailed) {
+  for (const bool left : {true, false}) {
+    toolkit.Run([left] { return Task<bool>::Done(left); }, false).Detach();
+    EXPECT_EQ(bool(tooltips->Find(".tooltip-text")), !left);
+  }
 }
 
 TEST_F(Toolkit, ANumericFieldRefusesLettersWithoutTellingItsOwner) {

@@ -50,7 +50,9 @@ std::string_view KeywordsOf(std::uint8_t property) {
 // Each function reads one value and the blanks after it.
 class ValueReader {
  public:
-  explicit ValueReader(SourceReader& source) : source(source) {}
+  ValueReader(SourceReader& source, const Palette& palette) : source(source), palette(palette) {}
+
+Color ColorValue() { return Read(Color{}); }
 
   StyleValue ValueOf(std::uint8_t id) {
     property = id;
@@ -72,7 +74,7 @@ class ValueReader {
 
   std::variant<Color, float> Custom() {
     signs = true;
-    if (source.Peek() == '#' || source.Peek() == 'r' || source.Peek() == 't') return Read(Color{});
+    if (std::string_view("#$rt").find(source.Peek()) != std::string_view::npos) return Read(Color{});
     return Read(0.0f);
   }
 
@@ -144,6 +146,16 @@ class ValueReader {
     return {channel(24), channel(16), channel(8), channel(0)};
   }
 
+  Color NamedColor() {
+    const std::string_view name = source.Name("the name of a colour");
+    const auto found = palette.colors.find(name);
+    if (found == palette.colors.end()) source.Fail(Concat("unknown colour '$", name, "'"));
+    Color color = found->second;
+    source.SkipBlanks();
+    if (Sign("/")) color.a = Channel(1, "");
+    return color;
+  }
+
   // The argument only says which kind is wanted.
   float Read(float) { return Number(property == style::Rotate.id ? "deg" : "px"); }
 
@@ -176,6 +188,7 @@ class ValueReader {
   Color Read(const Color&) {
     if (Word("transparent")) return Transparent;
     if (source.Skip("#")) return HexColor();
+if (source.Skip("$")) return NamedColor();
     if (!Sign("rgba(")) source.Fail("expected a colour");
     return {Channel(FullChannel, ","), Channel(FullChannel, ","), Channel(FullChannel, ","), Channel(1, ")")};
   }
@@ -200,19 +213,22 @@ class ValueReader {
   }
 
   SourceReader& source;
-  std::uint8_t property = 0;
+const Palette& palette;
+std::uint8_t property = 0;
   bool signs = false;
 };
 
 }  // namespace
 
-void ReadDeclaration(SourceReader& source, StyleSheet::Rule& rule) {
+Color ReadColor(SourceReader& source, const Palette& palette) { return ValueReader(source, palette).ColorValue(); }
+
+void ReadDeclaration(SourceReader& source, const Palette& palette, StyleSheet::Rule& rule) {
   const std::string_view name = source.Name("a property");
   source.SkipBlanks();
   source.Expect(":");
   source.SkipBlanks();
 
-  ValueReader reader(source);
+  ValueReader reader(source, palette);
   if (name.starts_with("--")) {
     rule.customs.push_back({WordOf(name), reader.Custom()});
   } else if (name == "margin") {

@@ -6,6 +6,7 @@
 namespace engine::ui {
 
 // Reads "property: value" of a sheet into the rule, and the blanks after it.
-void ReadDeclaration(SourceReader& source, StyleSheet::Rule& rule);
+void ReadDeclaration(SourceReader& source, const Palette& palette, StyleSheet::Rule& rule);
+Color ReadColor(SourceReader& source, const Palette& palette);
 
 }  // namespace engine::ui

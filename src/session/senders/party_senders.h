@@ -1,0 +1,34 @@
+#pragma once
+
+#include "session/game_session.h"
+#include "state/party/party_requests.h"
+
+namespace orvessa::senders {
+
+inline Task<bool> InviteParty(GameSession& session, std::string_view name, std::int32_t rule) {
+  return session.SendWorld(MainPartyRequests::Invite(name, rule));
+}
+
+inline Task<bool> AnswerParty(GameSession& session, bool accepted) {
+  return session.SendWorld(MainPartyRequests::Answer(accepted));
+}
+
+inline Task<bool> LeaveParty(GameSession& session) { return session.SendWorld(MainPartyRequests::Leave()); }
+
+inline Task<bool> KickParty(GameSession& session, std::string_view name) {
+  return session.SendWorld(MainPartyRequests::Kick(name));
+}
+
+inline Task<bool> ChangePartyLeader(GameSession& session, std::string_view name) {
+  return session.SendWorld(MainPartyRequests::Leader(name));
+}
+
+inline Task<bool> RequestPartyLootRule(GameSession& session, std::int32_t rule) {
+  return session.SendWorld(MainPartyRequests::LootRule(rule));
+}
+
+inline Task<bool> AnswerPartyLootVote(GameSession& session, bool accepted) {
+  return session.SendWorld(MainPartyRequests::LootVote(accepted));
+}
+
+}  // namespace orvessa::senders

@@ -1,0 +1,64 @@
+#include "state/clan/clan_invitation_state.h"
+
+#include "protocol/localization.h"
+#include "state/packet_checks.h"
+
+namespace orvessa {
+
+void MainClanInvitationState::Offer(Snapshot<MainClanInvitation> invitation) {
+  if (!invitation) throw NullArgumentError("invitation");
+  Reset();
+  prompt = std::move(invitation);
+}
+
+MainClanInvitationState::Answer MainClanInvitationState::Begin(const Snapshot<MainClanInvitation>& expected,
+                                                               bool accepted, double now) {
+  if (!CanAnswer(expected)) throw InvalidOperationError(L::T("Приглашение уже изменилось. Проверь текущее приглашение."));
+  RequireArgument(std::isfinite(now), "now");
+  started = now;
+  sending = true;
+  status = L::T("Отправляем ответ…");
+  ++revision;
+  return {++generation, prompt, accepted};
+}
+
+bool MainClanInvitationState::Complete(const Answer& answer, double now) {
+  if (!Owns(answer)) return false;
+  RequireArgument(std::isfinite(now), "now");
+  EndWith(answer.accepted ? L::T("Ответ отправлен. Ожидаем подтверждение вступления от сервера…") : "");
+  started = now;
+  awaitingMembership = answer.accepted;
+  return true;
+}
+
+bool MainClanInvitationState::Failed(const Answer& answer, std::string_view message) {
+  if (!Owns(answer)) return false;
+  sending = false;
+  status = IsBlank(message) ? L::T("Не удалось отправить ответ") : std::string(Cut16(message, LongestStatus));
+  ++revision;
+  return true;
+}
+
+void MainClanInvitationState::Observe(double now) {
+  if (!(sending || awaitingMembership) || now - started <= ConfirmationSeconds) return;
+  EndWith(sending ? L::T("Отправка ответа не завершилась. Не повторяй ответ: сервер ещё может его обработать.")
+                  : L::T("Сервер пока не подтвердил вступление. Членство в клане не изменено."));
+}
+
+void MainClanInvitationState::Joined() {
+  if (Visible()) Reset();
+}
+
+void MainClanInvitationState::DismissStatus() {
+  if (!prompt) Reset();
+}
+
+void MainClanInvitationState::EndWith(std::string lastStatus) {
+  prompt.reset();
+  sending = awaitingMembership = false;
+  status = std::move(lastStatus);
+  ++generation;
+  ++revision;
+}
+
+}  // namespace orvessa

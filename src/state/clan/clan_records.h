@@ -1,0 +1,75 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "protocol/wire_reader.h"
+#include "runtime/collections.h"
+
+namespace orvessa {
+
+// Of every name in a packet about clans or friends, in 16-bit units.
+inline constexpr int SocialTextLimit = 64;
+inline constexpr int MaximumLevel = 255;
+
+// A field of those packets that is 0 or 1.
+bool SocialFlag(std::int32_t value);
+
+struct MainClanMember {
+  std::string name;
+  std::int32_t level = 0, classId = 0, sex = 0, race = 0;
+  std::int32_t objectId = 0;  // 0 while offline
+  bool sponsored = false, online = false;
+
+  // From the name to the object id.
+  static MainClanMember Read(WireReader& reader);
+  void ReadFlags(WireReader& reader);
+  bool operator==(const MainClanMember&) const = default;
+};
+
+// The public figures of a clan. An id of 0 is none.
+struct MainClanOverview {
+  std::int32_t id = 0, serverId = 0, crestId = 0, level = 0, castleId = 0, clanHallId = 0, rank = 0, reputation = 0;
+  std::int32_t allyId = 0, allyCrestId = 0;
+  std::string allyName;
+  bool atWar = false;
+
+  // From the crest to the reserved field behind the war flag.
+  static MainClanOverview Read(WireReader& reader, std::int32_t id, std::int32_t serverId);
+  static void ReadReserved(WireReader& reader);
+  bool operator==(const MainClanOverview&) const = default;
+};
+
+// Who a clan is, as a look-up tells it.
+struct MainPledgeInfo {
+  // DataError for a clan that cannot be.
+  MainPledgeInfo(std::int32_t serverId, std::int32_t id, std::string name, std::string allyName);
+
+  static constexpr std::int64_t KeyOf(std::int32_t serverId, std::int32_t id) {
+    return std::int64_t(serverId) << 32 | std::uint32_t(id);
+  }
+  std::int64_t Key() const { return KeyOf(serverId, id); }
+  bool operator==(const MainPledgeInfo&) const = default;
+
+  std::int32_t serverId, id;
+  std::string name, allyName;
+};
+
+// One unit of the player's clan.
+struct MainClan {
+  static constexpr std::int32_t MainUnit = 0;
+
+  std::int32_t id = 0, serverId = 0, type = MainUnit, level = 0, reputation = 0, allyId = 0;
+  std::string name, leader, allyName;
+  Snapshot<std::vector<MainClanMember>> members = std::make_shared<const std::vector<MainClanMember>>();
+  std::optional<MainClanOverview> overview;
+
+  MainClan WithMembers(std::vector<MainClanMember> next) const;
+  MainClan WithOverview(const std::optional<MainClanOverview>& next) const;
+  // Only the main unit takes the clan's name.
+  MainClan WithIdentity(const MainPledgeInfo& identity, const std::optional<MainClanOverview>& next) const;
+};
+
+}  // namespace orvessa

@@ -1,0 +1,181 @@
+#include "state/clan/own_clan.h"
+
+#include <algorithm>
+#include <set>
+
+#include "runtime/text.h"
+#include "state/packet_checks.h"
+
+namespace orvessa {
+namespace {
+
+std::vector<MainClanMember> ReadMembers(WireReader& reader) {
+  std::vector<MainClanMember> members;
+  std::set<std::string, OrderNoCase> names;
+  for (int left = reader.Count(OwnClan::MaximumMembers); left > 0; --left) {
+    MainClanMember& member = members.emplace_back(MainClanMember::Read(reader));
+    member.ReadFlags(reader);
+    Require(names.insert(member.name).second, "Repeated clan member");
+  }
+  return members;
+}
+
+Snapshot<MainClan> Shared(MainClan unit) { return std::make_shared<const MainClan>(std::move(unit)); }
+
+}  // namespace
+
+void OwnClan::Join(std::int32_t id) {
+  clanId = id;
+  membershipKnown = true;
+  clan.reset();
+  identity.reset();
+  overview.reset();
+  Publish({});
+}
+
+void OwnClan::ApplyRoster(WireReader& reader) {
+  SocialFlag(reader.D());
+  MainClan unit{.id = reader.D(),
+                .serverId = reader.D(),
+                .type = reader.D(),
+                .name = reader.S(SocialTextLimit),
+                .leader = reader.S(SocialTextLimit)};
+  Require(unit.id >= 1 && unit.serverId >= 0, "Invalid clan identity");
+  const MainClanOverview figures = MainClanOverview::Read(reader, unit.id, unit.serverId);
+  unit = unit.WithOverview(figures).WithMembers(ReadMembers(reader));
+  reader.End();
+  std::optional<MainPledgeInfo> named;
+  if (unit.type == MainClan::MainUnit) named.emplace(unit.serverId, unit.id, unit.name, unit.allyName);
+
+  const auto isForeign = [&](const Snapshot<MainClan>& other) {
+    return other->id != unit.id || other->serverId != unit.serverId;
+  };
+  ClanUnitMap next = *units;
+  next.RemoveIf([&](std::int32_t, const Snapshot<MainClan>& other) { return isForeign(other); });
+  const Snapshot<MainClan> fresh = next.Set(unit.type, Shared(unit));
+  Require(next.size() <= MaximumUnits, "Clan unit count exceeds limit");
+
+  clanId = unit.id;
+  membershipKnown = true;
+  if (named || !clan || isForeign(clan)) clan = fresh;
+  Publish(std::move(next));
+  CaptureRosterOverview(figures, named);
+}
+
+void OwnClan::CaptureRosterOverview(const MainClanOverview& figures, const std::optional<MainPledgeInfo>& named) {
+  overview = figures;
+  const std::int64_t key = MainPledgeInfo::KeyOf(figures.serverId, figures.id);
+  if (named) {
+    identity = named;
+  } else if (!identity || identity->Key() != key) {
+    const MainPledgeInfo* cached = pledgeInfos->Find(key);
+    identity = cached ? std::optional(*cached) : std::nullopt;
+  }
+  if (identity) {
+    identity->allyName = figures.allyName;
+    RememberPledge(*identity);
+  }
+  RefreshUnits(named);
+}
+
+void OwnClan::ApplyMemberAdded(WireReader& reader) {
+  MainClanMember member = MainClanMember::Read(reader);
+  const std::int32_t type = reader.D();
+  member.ReadFlags(reader);
+  reader.End();
+  UpdateMembers(member.name, &member, type);
+}
+
+void OwnClan::ApplyMemberChanged(WireReader& reader) {
+  MainClanMember member = MainClanMember::Read(reader);
+  const std::int32_t type = reader.D();
+  reader.End();
+  member.online = member.objectId != 0;
+  UpdateMembers(member.name, &member, type);
+}
+
+void OwnClan::ApplyMemberDeleted(WireReader& reader) {
+  const std::string name = reader.S(SocialTextLimit);
+  reader.End();
+  UpdateMembers(name, nullptr, MainClan::MainUnit);
+}
+
+// A member who has gone to another unit leaves all others but the main one.
+void OwnClan::UpdateMembers(std::string_view name, const MainClanMember* replacement, std::int32_t type) {
+  ClanUnitMap next;
+  for (const auto& [unitType, unit] : *units) {
+    std::vector<MainClanMember> members = *unit->members;
+    const auto found = std::ranges::find_if(members, [&](const auto& member) { return EqualsNoCase(member.name, name); });
+    if (found == members.end()) {
+      if (replacement && unitType == type) members.push_back(*replacement);
+    } else if (replacement && (unitType == type || unitType == MainClan::MainUnit)) {
+      *found = *replacement;
+    } else {
+      members.erase(found);
+    }
+    Require(members.size() <= MaximumMembers, "Clan member count exceeds limit");
+    next.Set(unitType, Shared(unit->WithMembers(std::move(members))));
+  }
+  Publish(std::move(next));
+}
+
+bool OwnClan::ApplyIdentity(WireReader& reader) {
+  const MainPledgeInfo info{reader.D(), reader.D(), reader.S(SocialTextLimit), reader.S(SocialTextLimit)};
+  reader.End();
+  const bool isNews = RememberPledge(info);
+  if (!OwnPledge(info.serverId, info.id) || identity == info) return isNews;
+  identity = info;
+  if (overview) overview->allyName = info.allyName;
+  RefreshUnits(identity);
+  return true;
+}
+
+bool OwnClan::ApplyOverview(WireReader& reader) {
+  const std::int32_t id = reader.D(), serverId = reader.D();
+  const MainClanOverview figures = MainClanOverview::Read(reader, id, serverId);
+  MainClanOverview::ReadReserved(reader);
+  reader.End();
+  if (!OwnPledge(serverId, id) || overview == figures) return false;
+  overview = figures;
+  if (identity) {
+    identity->allyName = figures.allyName;
+    RememberPledge(*identity);
+  }
+  RefreshUnits(std::nullopt);
+  return true;
+}
+
+// All units are of one clan, and the overview and the identity are that clan's.
+void OwnClan::RefreshUnits(const std::optional<MainPledgeInfo>& named) {
+  ClanUnitMap next;
+  for (const auto& [type, unit] : *units)
+    next.Set(type, Shared(named ? unit->WithIdentity(*named, overview) : unit->WithOverview(overview)));
+  Publish(std::move(next));
+}
+
+void OwnClan::Publish(ClanUnitMap next) {
+  units = std::make_shared<const ClanUnitMap>(std::move(next));
+  if (const Snapshot<MainClan>* shown = clan ? units->Find(clan->type) : nullptr) clan = *shown;
+}
+
+bool OwnClan::OwnPledge(std::int32_t serverId, std::int32_t id) const {
+  const std::int32_t known = clan ? clan->serverId : overview ? overview->serverId : identity ? identity->serverId : serverId;
+  return id == clanId && serverId == known;
+}
+
+bool OwnClan::RememberPledge(const MainPledgeInfo& info) {
+  const MainPledgeInfo* known = pledgeInfos->Find(info.Key());
+  if (known && *known == info) return false;
+  PledgeInfoMap next = *pledgeInfos;
+  if (!known && next.size() == MaximumPledgeLookups) {
+    const MainPledgeInfo oldest = next.begin()->second;
+    pledgeNames.Remove(oldest.id);
+    next.Remove(oldest.Key());
+  }
+  next.Set(info.Key(), info);
+  pledgeNames.Set(info.id, info.name);
+  pledgeInfos = std::make_shared<const PledgeInfoMap>(std::move(next));
+  return true;
+}
+
+}  // namespace orvessa

@@ -1,0 +1,49 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "state/clan/clan_records.h"
+
+namespace orvessa {
+
+using ClanUnitMap = OrderedMap<std::int32_t, Snapshot<MainClan>>;      // by type
+using PledgeInfoMap = OrderedMap<std::int64_t, MainPledgeInfo>;  // by key, the oldest first
+
+// The clan side of MainSocialState: the player's clan, and the clans that were looked up. Readers stand behind the
+// opcode. After a DataError nothing has changed.
+class OwnClan {
+ public:
+  static constexpr int MaximumUnits = 32, MaximumMembers = 1500, MaximumPledgeLookups = 128;
+
+  // Forgets all about the clan before. 0 is none.
+  void Join(std::int32_t id);
+  void ApplyRoster(WireReader& reader);
+  void ApplyMemberAdded(WireReader& reader);
+  void ApplyMemberChanged(WireReader& reader);
+  void ApplyMemberDeleted(WireReader& reader);
+  // These two say whether anything has changed.
+  bool ApplyIdentity(WireReader& reader);
+  bool ApplyOverview(WireReader& reader);
+
+  bool operator==(const OwnClan&) const = default;
+
+  std::int32_t clanId = 0;
+  bool membershipKnown = false;
+  Snapshot<MainClan> clan;  // the main unit; until it is known, the first that came
+  Snapshot<ClanUnitMap> units = std::make_shared<const ClanUnitMap>();
+  std::optional<MainPledgeInfo> identity;
+  std::optional<MainClanOverview> overview;
+  Snapshot<PledgeInfoMap> pledgeInfos = std::make_shared<const PledgeInfoMap>();
+  OrderedMap<std::int32_t, std::string> pledgeNames;
+
+ private:
+  void UpdateMembers(std::string_view name, const MainClanMember* replacement, std::int32_t type);
+  void CaptureRosterOverview(const MainClanOverview& figures, const std::optional<MainPledgeInfo>& named);
+  void RefreshUnits(const std::optional<MainPledgeInfo>& named);
+  void Publish(ClanUnitMap next);
+  bool OwnPledge(std::int32_t serverId, std::int32_t id) const;
+  bool RememberPledge(const MainPledgeInfo& info);
+};
+
+}  // namespace orvessa

@@ -1,0 +1,54 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+#include "measure/base.h"
+#include "runtime/collections.h"
+
+namespace orvessa {
+
+class MainPartyState;
+class MainSocialState;
+class WorldState;
+struct MainChatMessage;
+
+// The last line of each player nearby, for the bubble over his head.
+class OverheadChatState {
+ public:
+  static constexpr double LifetimeSeconds = 5;
+  static constexpr std::size_t MaximumCharacters = 60, MaximumSpeakers = 128;
+
+  // The stores say who may be heard. They outlive this one.
+  OverheadChatState(const WorldState& world, const MainPartyState& party, const MainSocialState& social)
+      : world(world), party(party), social(social) {}
+
+  void Receive(const MainChatMessage& message, double now, double ageSeconds);
+  // Null when the actor has no bubble. Good until the next call of any of these functions.
+  const std::string* TryGet(std::int32_t objectId, double now);
+  void Prune(double now);
+  void Reset() { entries.Clear(); }
+
+  // On one line, and cut to MaximumCharacters.
+  static std::string Shorten(std::string_view text);
+
+ private:
+  struct Entry {
+    std::string text;
+    std::int32_t channel, clanId;
+    std::int64_t partyEpoch;
+    double expires;
+  };
+
+  bool Allowed(std::int32_t objectId, std::int32_t channel) const;
+  bool StillMeant(std::int32_t objectId, const Entry& entry) const;
+  void DropSoonest();
+
+  const WorldState& world;
+  const MainPartyState& party;
+  const MainSocialState& social;
+  OrderedMap<std::int32_t, Entry> entries;
+};
+
+}  // namespace orvessa

@@ -1,0 +1,40 @@
+#pragma once
+
+#include <optional>
+#include <span>
+#include <string>
+#include <utility>
+
+#include "protocol/localization.h"
+
+namespace orvessa {
+
+// The one request of a store that waits for its answer. Operation{} is none.
+template <class Operation>
+struct Outstanding {
+  double seconds, sentAt = 0;
+  Operation current{};
+
+  bool Pending() const { return current != Operation{}; }
+  // False while one is out.
+  bool Begin(Operation operation, double now) {
+    if (Pending()) return false;
+    current = operation;
+    sentAt = now;
+    return true;
+  }
+  Operation End() { return std::exchange(current, Operation{}); }
+  bool Overdue(double now) const { return Pending() && now - sentAt > seconds; }
+
+  bool operator==(const Outstanding&) const = default;
+};
+
+// The translated text that a table has for a system message, if the message is an answer at all.
+inline std::optional<std::string> AnswerText(std::span<const CodedText> table, int messageId) {
+  for (const CodedText& row : table) {
+    if (row.code == messageId) return L::T(row.source);
+  }
+  return std::nullopt;
+}
+
+}  // namespace orvessa
