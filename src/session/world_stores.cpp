@@ -7,7 +7,8 @@ namespace {
 constexpr int WeaponSlot = 7;
 }
 
-WorldStores::WorldStores(Clock& clock) : world(clock), playerEffects(clock), partyEffects(clock), clock(clock) {}
+WorldStores::WorldStores(Clock& clock)
+    : world(clock), playerEffects(clock), partyEffects(clock), party(clock), clock(clock) {}
 
 void WorldStores::Join(PacketChain& chain) {
   using Packet = const WorldPacket&;
@@ -36,6 +37,9 @@ void WorldStores::Reset() {
   compassZone.Reset();
   automation.Reset();
   chat.Reset();
+  party.Reset();
+  social.Reset();
+  overheadChat.Reset();
   appearanceInventoryRevision = -1;
 }
 

@@ -5,9 +5,12 @@
 #include "session/drain/packet_chain.h"
 #include "state/combat/combat_state.h"
 #include "state/combat/player_effects.h"
+#include "state/friends/social_state.h"
 #include "state/inventory/automation.h"
 #include "state/inventory/inventory_skills_state.h"
 #include "state/messages/chat.h"
+#include "state/messages/overhead_chat.h"
+#include "state/party/party_state.h"
 #include "state/world/compass_zone.h"
 #include "state/world/world_state.h"
 
@@ -33,7 +36,12 @@ struct WorldStores {
   PartyEffectsState partyEffects;
   CompassZoneState compassZone;
   MainAutomationState automation;
+
+  // The game's windows give these their packets.
   MainChatState chat;
+  MainPartyState party;
+  MainSocialState social;
+  OverheadChatState overheadChat{world, party, social};
 
  private:
   Clock& clock;

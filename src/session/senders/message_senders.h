@@ -3,6 +3,7 @@
 #include "session/conversation/session_requests.h"
 #include "session/game_session.h"
 #include "state/messages/npc_dialogue.h"
+#include "state/messages/npc_info_page.h"
 
 namespace orvessa::senders {
 
@@ -12,6 +13,10 @@ Task<bool> Say(GameSession& session, std::string_view text, std::int32_t channel
 inline Task<bool> DialogueAction(GameSession& session, const NpcDialogue& dialogue, const DialogueRow& row,
                                  const DialogueInputs& inputs = {}) {
   return session.SendWorld(dialogue.Request(row, inputs));
+}
+
+inline Task<bool> RequestNpcInfo(GameSession& session, std::int32_t objectId, NpcInfoSection section, int page) {
+  return session.SendWorld(NpcInfoPage::Request(objectId, section, page));
 }
 
 inline Task<bool> AutoFarmCommand(GameSession& session, std::string_view command) {

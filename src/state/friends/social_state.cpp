@@ -10,6 +10,8 @@ namespace orvessa {
 namespace {
 
 constexpr std::int32_t AddAction = 1, RemoveAction = 3;
+// The position of a ship has the opcode of an added clan member, whose packet is never so short.
+constexpr std::size_t VehiclePositionSize = 21;
 
 // What every packet about one friend begins with.
 MainFriend ReadFriendHead(WireReader& reader) {
@@ -33,7 +35,9 @@ MainFriend ReadFullFriend(WireReader& reader) {
   return entry;
 }
 
-bool IsValid(const MainFriend& entry) { return entry.id >= 1 && entry.worldId >= 0 && Between(entry.level, 0, MaximumLevel); }
+bool IsValid(const MainFriend& entry) {
+  return entry.id >= 1 && entry.worldId >= 0 && Between(entry.level, 0, MaximumLevel);
+}
 
 // An id of 0 stands for any.
 FriendMap Without(FriendMap friends, std::string_view name, std::int32_t id) {
@@ -75,7 +79,10 @@ bool MainSocialState::Apply(ByteSpan packet) {
       own.ApplyRoster(reader);
       clanInvitation.Joined();
       break;
-    case SocialOpcode::ClanMemberAdded: own.ApplyMemberAdded(reader); break;
+    case SocialOpcode::ClanMemberAdded:
+      if (packet.size() == VehiclePositionSize) return false;
+      own.ApplyMemberAdded(reader);
+      break;
     case SocialOpcode::ClanMemberChanged: own.ApplyMemberChanged(reader); break;
     case SocialOpcode::ClanMemberDeleted: own.ApplyMemberDeleted(reader); break;
     case SocialOpcode::ClanIdentity: changed = own.ApplyIdentity(reader); break;

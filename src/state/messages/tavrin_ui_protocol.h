@@ -1,22 +1,42 @@
 #pragma once
 
+#include <map>
+#include <optional>
 #include <string_view>
+#include <variant>
 
 #include "measure/base.h"
 #include "runtime/bytes.h"
+#include "state/messages/tavrin_form.h"
 
 namespace orvessa {
 
-// The requests of the protocol in which the server drives form windows.
+// The protocol in which the server drives form windows.
 struct TavrinUiProtocol {
   static constexpr int Version = 1;
-  static constexpr int HelloOpcode = 0x0F00;
+  static constexpr int HelloOpcode = 0x0F00, FormOpcode = 0x0F00, CloseOpcode = 0x0F01;
   static constexpr int Capabilities = 3;  // weather timeline and move route
   static constexpr int ClientBuildLength = 32;
+  static constexpr int FlagOpen = 1, FlagResetScroll = 2, NodeDisabled = 1, ButtonClose = 2, LayoutLarge = 1;
+  static constexpr int MaximumPacket = 16384;  // behind the opcodes
+  static constexpr int MaximumText = 512, MaximumCommand = 240;
+  static constexpr int MaximumNodes = 256, MaximumTabs = 12, MaximumOptions = 32, MaximumActions = 6;
+  static constexpr int MaximumColumns = 6, MaximumRows = 100;
+
+  struct Closed {
+    std::string formId;
+  };
+  using Inputs = std::map<std::string, std::string, std::less<>>;  // by variable
 
   // Tells the server which extensions this client understands. `clientBuild` is the version of the program.
   static Bytes Hello(std::string_view clientBuild);
   static Bytes Bypass(std::string_view command);
+
+  // None for a packet of another protocol. Nodes of kinds that came later are left out.
+  static std::optional<std::variant<TavrinForm, Closed>> TryRead(ByteSpan packet);
+  // Puts the value in for "{v}" and "{page}", and an input for each "$name". None for what must not be sent.
+  static std::optional<std::string> Expand(std::string_view command, std::string_view value, const Inputs& inputs);
+  static bool IsVariable(std::string_view name);
 };
 
 }  // namespace orvessa

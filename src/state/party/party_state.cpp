@@ -14,8 +14,8 @@ constexpr int TextLimit = 64;
 constexpr double VoteOrderSlackSeconds = 0.001;
 
 // In the order of the wire, and of the low bits of the stats mask.
-constexpr std::int32_t PartyMember::*Stats[] = {&PartyMember::cp,    &PartyMember::maxCp, &PartyMember::hp,
-                                                &PartyMember::maxHp, &PartyMember::mp,    &PartyMember::maxMp};
+constexpr std::int32_t PartyMember::* Stats[] = {&PartyMember::cp,    &PartyMember::maxCp, &PartyMember::hp,
+                                                 &PartyMember::maxHp, &PartyMember::mp,    &PartyMember::maxMp};
 constexpr int LevelBit = 0x040, ClassBit = 0x080, UnusedByteBit = 0x100, UnusedNumberBit = 0x200, MaskEnd = 0x400;
 
 enum class MemberForm { Short, Full };
@@ -62,6 +62,7 @@ bool MainPartyState::Apply(ByteSpan packet, double packetAgeSeconds) {
   Require(IsMagnitude(packetAgeSeconds), "Invalid party packet age");
   Require(!packet.empty() && packet.size() <= MaximumPacketSize, "Invalid party frame");
   const int key = PacketKey(packet);
+  if (key == WirePacket::ServerExtended) return false;  // too short for a sub-opcode
   WireReader reader = BodyOf(packet);
   switch (key) {
     case PartyOpcode::Invitation: ApplyInvitation(reader, packetAgeSeconds); break;
