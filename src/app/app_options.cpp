@@ -29,6 +29,7 @@ const std::string_view AppOptions::Usage = R"(Usage: ./play [OPTION...]
   --frames N           stop after N frames
   --screenshot FILE    write the last frame as a PNG file
   --script FILE        play taps, keys and waits, one a line, and stop at its end
+  --pictures-only      draw only the frames that the script keeps
   --pick FILE          the PNG file that the picture picker picks
   --data FOLDER        keep settings, accounts and content there, not in ~/.local/share/orvessa
 )";
@@ -43,6 +44,8 @@ AppOptions AppOptions::Parse(std::span<const std::string_view> words) {
     };
     if (option == "--sandbox") {
       options.sandbox = true;
+    } else if (option == "--pictures-only") {
+      options.picturesOnly = true;
     } else if (option == "--help") {
       options.help = true;
     } else if (option == "--size") {

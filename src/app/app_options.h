@@ -22,7 +22,7 @@ struct AppOptions {
 
   EngineOptions engine;
   FilePath dataFolder;
-  bool sandbox = false, help = false;
+  bool sandbox = false, help = false, picturesOnly = false;
   std::optional<int> frames;
   FilePath screenshot, script, pick;  // empty: none
   Clock* clock = &Clock::System();

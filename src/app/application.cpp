@@ -5,6 +5,7 @@
 #include "app/start_hooks.h"
 #include "engine/device/device.h"
 #include "engine/render/display.h"
+#include "engine/render/drawing.h"
 #include "measure/load_profiler.h"
 #include "runtime/preferences.h"
 #include "runtime/text.h"
@@ -26,30 +27,12 @@ AppOptions WithRealDataFolder(AppOptions options) {
   return options;
 }
 
-std::optional<Vec2> PlaceToTap(const Ref<Panel>& panel, std::string_view what) {
-  const Ref<Element> element = FindOnScreen(panel, what);
-  if (!element || !element->IsEnabledInTree()) return std::nullopt;
-  const Vec2 middle = element->PanelRect().Center();
-  const Ref<Element> hit = panel->Pick(middle);
-  const bool reached = element->Contains(hit) || (hit && !element->IsPickable() && hit->Contains(element));
-  return reached ? std::optional(panel->ToScreen(middle)) : std::nullopt;
-}
-
 }  // namespace
-
-Ref<Element> FindOnScreen(const Ref<Panel>& panel, std::string_view what) {
-  const bool isSelector = what.starts_with('#') || what.starts_with('.');
-  for (const Ref<Element>& element : panel->Root()->FindAll(isSelector ? what : "")) {
-    const Ref<TextElement> text = RefAs<TextElement>(element);
-    const bool fits = isSelector || (text && text->Text().find(what) != std::string::npos);
-    if (fits && element->IsVisible() && element->LayoutRect().width > 0) return element;
-  }
-  return {};
-}
 
 Application::Application(const AppOptions& wanted, const std::function<void(Device&)>& prepare)
     : options(WithRealDataFolder(wanted)), startHooks(AddStartHooks(options)), engine(options.engine) {
   if (prepare) prepare(engine.device);
+  engine.drawing.skipsScreen = options.picturesOnly;
   engine.display.SetTitle("Orvessa");
   client = SceneObject::Create("Orvessa").Add<MobileGameClient>(
       engine, ClientOptions{options.dataFolder, options.clock, options.configureHost, options.world});
@@ -65,16 +48,7 @@ Application::~Application() {
 }
 
 std::unique_ptr<InputScript> Application::Play(std::string_view text) {
-  auto script = std::make_unique<InputScript>(engine, text);
-  const Ref<Panel> panel = Client().Features().document.panel;
-  script->findTarget = [panel](std::string_view what) { return PlaceToTap(panel, what); };
-  for (const bool shown : {true, false}) {
-    script->AddCommand(shown ? "see" : "gone", [&script = *script, panel, shown](std::string_view what) {
-      script.WaitUntil(std::string(what),
-                       [=, what = std::string(what)] { return bool(FindOnScreen(panel, what)) == shown; });
-    });
-  }
-  return script;
+  return MakePlayerScript(Client().Features(), text);
 }
 
 // Unlike a phone's screen, a window changes its size, and may move to another monitor.

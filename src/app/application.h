@@ -5,8 +5,8 @@
 #include <string_view>
 
 #include "app/app_options.h"
+#include "app/player_script.h"
 #include "client/mobile_game_client.h"
-#include "engine/input/input_script.h"
 
 namespace orvessa {
 
@@ -24,9 +24,7 @@ class Application {
 
   // Frames, until the player quits or the options say so. False when a script has failed.
   bool Run();
-  // From the next frame on. Beside the engine's commands a script knows these, which wait until they hold:
-  //   tap #name, tap .class    the middle of that element, once it is shown, enabled and not covered
-  //   see WHAT, gone WHAT      #name, .class, or a piece of a text on the screen
+  // See MakePlayerScript.
   std::unique_ptr<InputScript> Play(std::string_view script);
 
   Engine& GetEngine() { return engine; }
@@ -40,8 +38,5 @@ class Application {
   Engine engine;
   Ref<MobileGameClient> client;
 };
-
-// The element that the player sees for "#name", ".class" or a piece of a text; none when there is none.
-Ref<Element> FindOnScreen(const Ref<Panel>& panel, std::string_view what);
 
 }  // namespace orvessa

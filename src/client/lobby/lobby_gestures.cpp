@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "engine/engine.h"
-#include "ui/toolkit/click_sound.h"
+#include "settings/sound/game_audio_settings.h"
 
 namespace orvessa {
 
@@ -58,7 +58,7 @@ void LobbyGestures::Lift(const PointerUp& event) {
 }
 
 void LobbyGestures::Tap(const CharacterLobbyPanel::Row& row, TapInput input) {
-  ClickSound().Raise();
+  GameAudioSettings::Click();
   panel.TapCharacter(row, input);
 }
 

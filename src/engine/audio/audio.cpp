@@ -1,6 +1,7 @@
 #include "engine/audio/audio.h"
 
 #include <SDL2/SDL.h>
+#include <dlfcn.h>
 
 #include "engine/audio/audio_source.h"
 #include "engine/audio/mixer.h"
@@ -14,6 +15,15 @@ namespace {
 
 void Fetch(void* mixer, Uint8* bytes, int size) {
   static_cast<Mixer*>(mixer)->Render({reinterpret_cast<float*>(bytes), std::size_t(size) / sizeof(float)});
+}
+
+void Ignore(const char*, int, const char*, int, const char*, ...) {}
+
+// Without a sound card ALSA, where SDL uses it, prints a line for everything that it has tried.
+void SilenceSoundLibrary() {
+  using Handler = void (*)(const char* file, int line, const char* function, int error, const char* format, ...);
+  if (const auto set = reinterpret_cast<int (*)(Handler)>(dlsym(RTLD_DEFAULT, "snd_lib_error_set_handler")))
+    set(Ignore);
 }
 
 }  // namespace
@@ -32,6 +42,7 @@ Mixer& Audio::EnsureMixer() {
 void Audio::OpenOutput() {
   if (!engine.options.soundOutput.value_or(engine.options.graphics == Graphics::Window)) return;
   if (!LogFailure("[Audio] no mixer", [&] { EnsureMixer(); })) return;
+  SilenceSoundLibrary();
   if (SDL_InitSubSystem(SDL_INIT_AUDIO) != 0) return LogWarning("[Audio] no output: ", SDL_GetError());
   const SDL_AudioSpec format{.freq = Mixer::Rate,
                              .format = AUDIO_F32SYS,

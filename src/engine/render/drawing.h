@@ -55,6 +55,8 @@ class Drawing {
   Quality quality;
   PictureSettings picture;
   Statistics statistics;
+  // For runs that nobody watches: the screen keeps its picture. Cameras still find out what they see.
+  bool skipsScreen = false;
 
   // For the frame.
   void DrawFrame(double time);

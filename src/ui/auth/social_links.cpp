@@ -6,7 +6,7 @@
 #include "protocol/deployment.h"
 #include "protocol/localization.h"
 #include "runtime/log.h"
-#include "ui/toolkit/click_sound.h"
+#include "settings/sound/game_audio_settings.h"
 #include "ui/toolkit/toolkit_glyph.h"
 #include "ui/toolkit/toolkit_ui.h"
 
@@ -50,14 +50,15 @@ Ref<Element> SocialLinks::BuildLoginColumn(const Ref<Element>& parent) {
 void SocialLinks::BuildMenuButtons(const Ref<Element>& toolbar) {
   if (!toolbar) return;
   for (const Link& link : All()) {
-    const Ref<Button> button =
-        ToolkitUI::HudButton(toolbar, {}, [&link] { Browse(link); }, {.name = link.ButtonName(), .classes = "icon-button hud-toolbar-button", .glyph = "send", .hint = link.url});
+    const Ref<Button> button = ToolkitUI::HudButton(
+        toolbar, {}, [&link] { Browse(link); },
+        {.name = link.ButtonName(), .classes = "icon-button hud-toolbar-button", .glyph = "send", .hint = link.url});
     ToolkitUI::Text(button, link.Caption(), "hud-toolbar-caption");
   }
 }
 
 void SocialLinks::Open(const Link& link) {
-  ClickSound().Raise();
+  GameAudioSettings::Click();
   Browse(link);
 }
 

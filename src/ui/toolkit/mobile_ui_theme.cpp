@@ -12,7 +12,7 @@
 #include "engine/resources.h"
 #include "runtime/format.h"
 #include "runtime/text.h"
-#include "ui/toolkit/click_sound.h"
+#include "settings/sound/game_audio_settings.h"
 #include "ui/toolkit/figure_pen.h"
 
 namespace orvessa {
@@ -103,7 +103,7 @@ Edges SliceOf(std::string_view name) { return AllSides(name == "panel" || name =
 bool Press(const Rect& rect, std::string_view text, const GuiStyle& style) {
   const Tinted tinted(Theme::Tint(DisabledAlpha));
   const bool clicked = Gui().Button(rect, text, style);
-  if (clicked) ClickSound().Raise();
+  if (clicked) GameAudioSettings::Click();
   return clicked;
 }
 

@@ -6,7 +6,7 @@
 
 #include "engine/engine.h"
 #include "protocol/localization.h"
-#include "ui/toolkit/click_sound.h"
+#include "settings/sound/game_audio_settings.h"
 #include "ui/toolkit/figure_pen.h"
 #include "ui/toolkit/toolkit_ui.h"
 
@@ -54,7 +54,7 @@ ToolkitNotice::ToolkitNotice() {
   card->SetName("auth-notice-card");
   card->On<PointerDown>([this](PointerDown& press) {
     if (!Visible()) return;
-    ClickSound().Raise();
+    GameAudioSettings::Click();
     Dismiss();
     press.Stop();
   });

@@ -7,7 +7,7 @@
 #include "protocol/localization.h"
 #include "runtime/format.h"
 #include "runtime/numbers.h"
-#include "ui/toolkit/click_sound.h"
+#include "settings/sound/game_audio_settings.h"
 #include "ui/toolkit/toolkit_decoration.h"
 #include "ui/toolkit/toolkit_glyph.h"
 
@@ -18,12 +18,16 @@ constexpr float SelectArrowRoom = 18, SelectCheckRoom = 24;
 
 Ref<TextField> CreateField(ToolkitUI::Parent parent, std::string_view label, std::string value,
                            ToolkitUI::TextChange changed, const FieldOptions& options, bool numeric) {
- const Ref<Element> box = ToolkitUI::Box(parent, "field");
-box->AddClass(options.classes);
+  const Ref<Element> box = ToolkitUI::Box(parent, "field");
+  box->AddClass(options.classes);
   if (!label.empty()) ToolkitUI::Text(box, label, "dim");
-  const Ref<TextField> field = box->Add<TextField>(TextFieldOptions{.password = options.password, .multiline = options.multiline, .maxLength = options.maxLength, .placeholder = options.placeholder, .numberPad = numeric});
-field->SetName(options.name.empty() ? Concat("field-", label, '-', parent->Count()) : options.name);
-field->SetEnabled(options.enabled);
+  const Ref<TextField> field = box->Add<TextField>(TextFieldOptions{.password = options.password,
+                                                                    .multiline = options.multiline,
+                                                                    .maxLength = options.maxLength,
+                                                                    .placeholder = options.placeholder,
+                                                                    .numberPad = numeric});
+  field->SetName(options.name.empty() ? Concat("field-", label, '-', parent->Count()) : options.name);
+  field->SetEnabled(options.enabled);
   field->SetSilently(std::move(value));
   field->OnChange([field, changed = std::move(changed)](const std::string& now, const std::string& before) {
     if (!field->Options().numberPad || ToolkitUI::DigitsOnly(now)) return changed(now);
@@ -65,17 +69,17 @@ Ref<Label> ToolkitUI::RichText(Parent parent, std::string_view text, std::string
 }
 
 Ref<ui::Button> ToolkitUI::HudButton(Parent parent, std::string_view text, Press action, const ButtonOptions& options) {
-const Ref<ui::Button> button = parent->Add<ui::Button>(text);
-button->SetName(options.name);
-button->SetEnabled(options.enabled);
-button->tooltip = options.hint;
-button->AddClass(options.classes);
+  const Ref<ui::Button> button = parent->Add<ui::Button>(text);
+  button->SetName(options.name);
+  button->SetEnabled(options.enabled);
+  button->tooltip = options.hint;
+  button->AddClass(options.classes);
   if (!button->HasClass("item-cell")) button->AddClass("dialog-action");
-button->ToggleClass("answer-accept", options.answer == ButtonAnswer::Accept);
-button->ToggleClass("answer-decline", options.answer == ButtonAnswer::Decline);
-if (!options.glyph.empty()) button->Add<ToolkitGlyph>(options.glyph);
+  button->ToggleClass("answer-accept", options.answer == ButtonAnswer::Accept);
+  button->ToggleClass("answer-decline", options.answer == ButtonAnswer::Decline);
+  if (!options.glyph.empty()) button->Add<ToolkitGlyph>(options.glyph);
   button->On<Click>([action = std::move(action)] {
-    ClickSound().Raise();
+    GameAudioSettings::Click();
     action();
   });
   return button;
@@ -89,11 +93,13 @@ Ref<ui::Button> ToolkitUI::Button(Parent parent, std::string_view text, Press ac
   return HudButton(parent, text, std::move(thenRebuild), options);
 }
 
-Ref<ui::Button> ToolkitUI::Request(Parent parent, std::string_view text, AsyncAction action, const ButtonOptions& options) {
+Ref<ui::Button> ToolkitUI::Request(Parent parent, std::string_view text, AsyncAction action,
+                                   const ButtonOptions& options) {
   return Button(parent, text, [this, action = std::move(action)] { Run(action, true).Detach(); }, options);
 }
 
-Ref<ui::Button> ToolkitUI::HudRequest(Parent parent, std::string_view text, AsyncAction action, const ButtonOptions& options) {
+Ref<ui::Button> ToolkitUI::HudRequest(Parent parent, std::string_view text, AsyncAction action,
+                                      const ButtonOptions& options) {
   return HudButton(parent, text, [this, action = std::move(action)] { Run(action, false).Detach(); }, options);
 }
 
@@ -110,8 +116,7 @@ Task<> ToolkitUI::Run(AsyncAction action, bool invalidate) {
 
 Ref<TextField> ToolkitUI::Field(Parent parent, std::string_view label, std::string value, TextChange changed,
                                 const FieldOptions& options) {
-  return CreateField(parent, label, std::move(value), std::move(changed),
-                     options, /*numeric=*/false);
+  return CreateField(parent, label, std::move(value), std::move(changed), options, /*numeric=*/false);
 }
 
 Ref<TextField> ToolkitUI::NumericField(Parent parent, std::string_view label, std::string value, TextChange changed,

@@ -1,1 +1,1 @@
-configure_file(tests/app/visit/visit.script ${CMAKE_BINARY_DIR}/scripts/visit.script COPYONLY)
+configure_file(tests/app/scenes/visit.script ${CMAKE_BINARY_DIR}/scripts/visit.script COPYONLY)

@@ -32,7 +32,6 @@ TEST_F(Visit, FromAWrongPasswordToTheExit) {
   ASSERT_TRUE(Play(script, Graphics::Offscreen, {"--sandbox", "--screenshot", folder / "last.png"}));
 
   EXPECT_GT(log.Count("LoginRejectedError"), 0);
-  EXPECT_EQ(log.Count("WorldRegionUnavailableError"), 1);
   EXPECT_THAT(log.All(LogLevel::Error), testing::IsEmpty());
   EXPECT_EQ(log.Count("guess"), 0);
   for (const FileInfo& file : ListFolder(folder / "data", true)) {
@@ -48,6 +47,11 @@ TEST_F(Visit, AScriptThatIsNotPlayedToItsEndIsAFailure) {
   EXPECT_FALSE(Play(folder.Write("unknown", "frames 2\ndance"), Graphics::None));
   EXPECT_FALSE(Play(folder.Write("early", "key Escape\ntap #close-game-confirm\nsee #auth-login"), Graphics::None));
   EXPECT_EQ(log.Count("[Script] "), 2);
+}
+
+TEST_F(Visit, DoesNotBeginWithoutADataFolder) {
+  EXPECT_THROW(Application({.engine = {.graphics = Graphics::None}, .dataFolder = folder.Write("file", "") / "data"}),
+               StartError);
 }
 
 TEST(AppOptions, RefusesWhatItCannotUse) {

@@ -3,11 +3,11 @@
 #include "engine/device/device.h"
 #include "protocol/deployment.h"
 #include "runtime/json.h"
+#include "settings/sound/game_audio_settings.h"
 #include "support/engine/panel_tester.h"
 #include "support/engine/scripted_services.h"
 #include "ui/auth/saved_character.h"
 #include "ui/auth/social_links.h"
-#include "ui/toolkit/click_sound.h"
 
 namespace orvessa {
 namespace {
@@ -17,7 +17,7 @@ TEST(SocialLinks, EachButtonSoundsOnceAndOpensItsAddress) {
   const auto screen = std::make_shared<ScriptedScreen>();
   player.GetEngine().device.screen = screen;
   int sounds = 0;
-  const Subscription sound = ClickSound().Subscribe([&] { ++sounds; });
+  const Subscription sound = GameAudioSettings::InterfaceClicked().Subscribe([&] { ++sounds; });
   SocialLinks::BuildLoginColumn(player.Root());
   SocialLinks::BuildMenuButtons(player.Root());
   player.Frame();

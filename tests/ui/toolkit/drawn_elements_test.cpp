@@ -2,8 +2,8 @@
 
 #include <set>
 
+#include "settings/sound/game_audio_settings.h"
 #include "support/engine/panel_tester.h"
-#include "ui/toolkit/click_sound.h"
 #include "ui/toolkit/decoration_layer.h"
 #include "ui/toolkit/glyph_figures.h"
 #include "ui/toolkit/overlays/exp_ring.h"
@@ -208,7 +208,7 @@ TEST_F(Notice, StaysForTenSecondsAfterTheLastMessage) {
 
 TEST_F(Notice, LeavesAtAPressAndComesBackFromAbove) {
   int sounds = 0;
-  const Subscription sound = ClickSound().Subscribe([&] { ++sounds; });
+  const Subscription sound = GameAudioSettings::InterfaceClicked().Subscribe([&] { ++sounds; });
   notice->Show("first");
   player.Wait(1);
   player.Tap(card);

@@ -5,10 +5,10 @@
 #include "engine/render/texture.h"
 #include "engine/scene/component.h"
 #include "engine/scene/scene_object.h"
+#include "settings/sound/game_audio_settings.h"
 #include "support/engine/panel_tester.h"
 #include "support/engine/pictures.h"
 #include "ui/auth/auth_lobby_glyph.h"
-#include "ui/toolkit/click_sound.h"
 #include "ui/toolkit/mobile_ui_theme.h"
 #include "ui/toolkit/overlays/exp_ring.h"
 #include "ui/toolkit/overlays/toolkit_auto_use_effect.h"
@@ -199,7 +199,7 @@ TEST_F(Gallery, TheImmediateModeSkin) {
   using Theme = MobileUITheme;
   page->Set(style::BackgroundColor, Color{0.62f, 0.55f, 0.45f});
   int clicks = 0, sounds = 0;
-  const Subscription sound = ClickSound().Subscribe([&] { ++sounds; });
+  const Subscription sound = GameAudioSettings::InterfaceClicked().Subscribe([&] { ++sounds; });
   std::string name = "Мирта";
   SceneObject::Create("Panel").Add<Drawer>([&] {
     gui::Gui& gui = player.GetEngine().gui;

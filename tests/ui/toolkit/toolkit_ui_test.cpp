@@ -4,8 +4,8 @@
 
 #include "engine/device/device.h"
 #include "runtime/text.h"
+#include "settings/sound/game_audio_settings.h"
 #include "support/engine/panel_tester.h"
-#include "ui/toolkit/click_sound.h"
 #include "ui/toolkit/toolkit_keyboard_submit.h"
 
 namespace orvessa {
@@ -38,8 +38,9 @@ class Toolkit : public testing::Test {
 
 TEST_F(Toolkit, ARequestThatFailsShowsWhyAndAsksForTwoRebuilds) {
   int sounds = 0;
-  const Subscription sound = ClickSound().Subscribe([&] { ++sounds; });
-  const auto button = toolkit.Request(screen, "Принять", []() -> Task<> { throw DataError("<b>no</b>"); }, {.answer = ButtonAnswer::Accept});
+  const Subscription sound = GameAudioSettings::InterfaceClicked().Subscribe([&] { ++sounds; });
+  const auto button = toolkit.Request(screen, "Принять", []() -> Task<> { throw DataError("<b>no</b>"); },
+                                      {.answer = ButtonAnswer::Accept});
   EXPECT_EQ(button->Classes(), "dialog-action answer-accept");
   EXPECT_EQ(toolkit.Button(screen, "", [] {}, {.classes = "item-cell"})->Classes(), "item-cell");
   player.Frame();

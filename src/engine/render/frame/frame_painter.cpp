@@ -76,6 +76,8 @@ void FramePainter::Paint(double time) {
     if (!camera || !camera->IsRunning()) continue;  // a pass may have ended it
     if (camera->target) {
       PaintCamera(*camera, *camera->target, true);
+    } else if (drawing.skipsScreen) {
+      list.Gather(*camera, {}, nullptr);
     } else if (camera->DrawsOnScreen()) {
       const bool isFirst = !picture;
       if (isFirst) picture = &ChoosePicture(screen, withSettings);
@@ -83,6 +85,7 @@ void FramePainter::Paint(double time) {
     }
   }
   if (!cameras.empty()) ++Stage::Current().pictures;
+  if (drawing.skipsScreen) return;
 
   const auto measure = timings.Measure(FrameStep::Drawing);
   if (picture && picture != &screen) FinishPicture(*picture, screen, withSettings);

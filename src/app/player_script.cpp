@@ -1,0 +1,107 @@
+#include "app/player_script.h"
+
+#include "client/client_features.h"
+#include "engine/render/camera.h"
+#include "engine/render/drawing.h"
+#include "engine/scene/scene.h"
+#include "runtime/resources.h"
+#include "world/camera/avatar_camera_focus.h"
+
+namespace orvessa {
+namespace {
+
+// Software drawing on a busy machine may take long over a world.
+constexpr double Patience = 60;
+// What was not drawn for a while needs these to be whole again.
+constexpr int FramesOfAPicture = 2;
+constexpr float ChestShare = 0.6f;  // of the way from the feet to the head
+
+std::optional<Vec2> PlaceOfElement(const Ref<Panel>& panel, std::string_view what) {
+  const Ref<Element> element = FindOnScreen(panel, what);
+  if (!element || !element->IsEnabledInTree()) return std::nullopt;
+  const Vec2 middle = element->PanelRect().Center();
+  const Ref<Element> hit = panel->Pick(middle);
+  const bool reached = element->Contains(hit) || (hit && !element->IsPickable() && hit->Contains(element));
+  return reached ? std::optional(panel->ToScreen(middle)) : std::nullopt;
+}
+
+std::optional<Vec2> PlaceOfActor(ClientFeatures& f, std::string_view name) {
+  const Camera* camera = f.engine.scene.mainCamera.Get();
+  if (!camera || !f.client.InWorld()) return std::nullopt;
+  const Rect screen{0, 0, camera->PixelSize().x, camera->PixelSize().y};
+  std::optional<Vec3> nearest;
+  for (const auto& [id, shown] : f.actors.visible) {
+    const WorldEntity* actor = f.client.stores.world.Find(id);
+    if (!actor || !shown.avatar || !shown.avatar->IsActiveInScene()) continue;
+    if (actor->name.find(name) == name.npos && ParseDigits<int>(name) != actor->templateId) continue;
+    const AvatarCameraFocus* head = shown.avatar->Find<AvatarCameraFocus>();
+    const Vec3 feet = shown.avatar->Position();
+    const Vec3 place = camera->ToScreen(head ? glm::mix(feet, head->Position(), ChestShare) : feet);
+    if (place.z > 0 && screen.Contains(Vec2(place)) && (!nearest || place.z < nearest->z)) nearest = place;
+  }
+  return nearest ? std::optional(Vec2(*nearest)) : std::nullopt;
+}
+
+std::optional<Vec2> PlaceToTap(ClientFeatures& f, std::string_view what) {
+  if (!what.starts_with('@')) return PlaceOfElement(f.document.panel, what);
+  const std::optional<Vec2> place = PlaceOfActor(f, what.substr(1));
+  return place && !f.document.ToolkitBlocks(f.client, *place) ? place : std::nullopt;
+}
+
+bool IsSeen(ClientFeatures& f, std::string_view what) {
+  return what.starts_with('@') ? PlaceOfActor(f, what.substr(1)).has_value()
+                               : bool(FindOnScreen(f.document.panel, what));
+}
+
+void KeepPicture(Engine& engine, InputScript& script, FilePath file) {
+  if (file.empty()) throw FormatError("The name of the file is missing");
+  if (!engine.savePicture) throw NotSupportedError("There are no pictures without graphics");
+  if (file.extension() != ".png") {
+    // The resources lie in build/KIND.
+    const FilePath folder = ResourceFolder().parent_path().parent_path() / "pictures";
+    MakeFolders(folder);
+    file = (folder / file).concat(".png");
+  }
+  const bool skipped = std::exchange(engine.drawing.skipsScreen, false);
+  script.WaitUntil("a picture", [&engine, file, skipped, due = engine.frame.number + (skipped ? FramesOfAPicture : 0)] {
+    if (engine.frame.number < due) return false;
+    engine.savePicture(RealPath(file));
+    engine.drawing.skipsScreen = skipped;
+    return true;
+  });
+}
+
+}  // namespace
+
+Ref<Element> FindOnScreen(const Ref<Panel>& panel, std::string_view what) {
+  const bool isSelector = what.starts_with('#') || what.starts_with('.');
+  for (const Ref<Element>& element : panel->Root()->FindAll(isSelector ? what : "")) {
+    const Ref<TextElement> text = RefAs<TextElement>(element);
+    const bool fits = isSelector || (text && text->Text().find(what) != std::string::npos);
+    if (fits && element->IsVisible() && element->LayoutRect().width > 0) return element;
+  }
+  return {};
+}
+
+std::unique_ptr<InputScript> MakePlayerScript(ClientFeatures& f, std::string_view text) {
+  auto made = std::make_unique<InputScript>(f.engine, text);
+  InputScript& script = *made;
+  script.patience = Patience;
+  script.findTarget = [&f](std::string_view what) { return PlaceToTap(f, what); };
+  for (const bool seen : {true, false}) {
+    script.AddCommand(seen ? "see" : "gone", [&, seen](std::string_view what) {
+      script.WaitUntil(std::string(what), [&f, seen, what = std::string(what)] { return IsSeen(f, what) == seen; });
+    });
+  }
+  script.AddCommand("sandbox", [&](std::string_view line) {
+    script.WaitUntil("the world", [&f, line = std::string(line)] {
+      if (!f.client.InWorld()) return false;
+      f.sandbox.RunSandboxCommand(line);
+      return true;
+    });
+  });
+  script.AddCommand("picture", [&](std::string_view file) { KeepPicture(f.engine, script, file); });
+  return made;
+}
+
+}  // namespace orvessa

@@ -1,0 +1,29 @@
+#pragma once
+
+#include <memory>
+#include <string_view>
+
+#include "engine/input/input_script.h"
+#include "ui/base.h"
+
+namespace engine::ui {
+class Panel;
+}
+
+namespace orvessa {
+
+struct ClientFeatures;
+
+// Plays the game as a player would, from the next frame on. Beside the engine's commands it knows these:
+//   tap WHAT              its middle, once it is shown, enabled and not covered
+//   see WHAT, gone WHAT   wait until that holds
+//   sandbox COMMAND       once the player is in the world
+//   picture NAME          without ".png": into build/pictures
+// WHAT is #name, .class, a piece of a text on the screen, or @NAME: the nearest actor in sight who has that piece in
+// his name, or that template id.
+std::unique_ptr<InputScript> MakePlayerScript(ClientFeatures& features, std::string_view text);
+
+// The element that the player sees for "#name", ".class" or a piece of a text; none when there is none.
+Ref<Element> FindOnScreen(const Ref<Panel>& panel, std::string_view what);
+
+}  // namespace orvessa

@@ -1,0 +1,35 @@
+#include <gmock/gmock.h>
+
+#include "app/application.h"
+#include "runtime/resources.h"
+#include "support/log_lines.h"
+#include "support/temp_folder.h"
+
+namespace orvessa {
+namespace {
+
+constexpr std::string_view SceneNames[] = {
+#include "scene_names.inc"
+};
+
+class Scenes : public testing::TestWithParam<std::string_view> {};
+INSTANTIATE_TEST_SUITE_P(, Scenes, testing::ValuesIn(SceneNames),
+                         [](const auto& info) { return std::string(info.param); });
+
+TEST_P(Scenes, PlayToTheirEndWithoutAFault) {
+  const support::TempFolder folder;
+  const support::LogLines log;
+  Application application(
+      {.engine = {.graphics = Graphics::Offscreen},
+       .dataFolder = folder / "data",
+       .sandbox = true,
+       .picturesOnly = true,
+       .script = ResourceFolder().parent_path() / "scenes/scripts" / Concat(GetParam(), ".script")});
+  EXPECT_TRUE(application.Run());
+  EXPECT_THAT(log.All(LogLevel::Error), testing::IsEmpty());
+  EXPECT_THAT(log.All(LogLevel::Exception), testing::IsEmpty());
+  EXPECT_EQ(log.Count("[Problem] packet"), 0);
+}
+
+}  // namespace
+}  // namespace orvessa
