@@ -9,8 +9,11 @@
 
 #include "content/local/game_storage_paths.h"
 #include "engine/math.h"
+#include "host/delivery/content_jobs.h"
 #include "host/host_configuration.h"
 #include "host/host_state.h"
+#include "host/local_content.h"
+#include "host/models/model_lookup.h"
 #include "host/world_host.h"
 #include "runtime/task.h"
 #include "world/world_tile.h"
@@ -20,8 +23,6 @@ class Engine;
 }
 
 namespace orvessa {
-
-class AssetBlobDownloader;
 
 // The content host: it knows which models and maps there are and where their files lie, and it opens the world around
 // the player. It never talks to a game server. Main thread; its operations end with it.
@@ -55,7 +56,8 @@ class AssetGallery final : public WorldHost, public MainTasks {
   Task<> RetryGameContentStartup();
 
   // ---- Models
-  bool HasNetworkModel(std::string_view job) const;
+  const ModelLookup& Lookup() const { return lookup; }
+  bool HasNetworkModel(std::string_view job) const { return lookup.HasNetworkModel(std::string(job)); }
   // The GLB file of a model job, checked against its hash.
   Task<Bytes> ReadModel(std::string job, CancelToken token);
 
@@ -69,15 +71,14 @@ class AssetGallery final : public WorldHost, public MainTasks {
 
  private:
   Task<> RunStartup();
-  Task<> OpenLocalContent();
-  Task<RoleContent> OpenRole(std::string role, const char* kind, ReleaseSource source);
-  Task<> AddPackagedModels();
-  std::string PackagedRoot(std::string_view directory) const;
 
+  // The features, each after those that it calls.
   HostState state;
-  CancelSource lifetime;
+  ContentJobs jobs{state};
+  ModelLookup lookup{state};
+  LocalContent local{state, configuration.Settings(), paths.PersistentRoot()};
+
   Task<> startup = Task<>::Done();
-  std::vector<std::shared_ptr<AssetBlobDownloader>> downloaders;
 };
 
 }  // namespace orvessa

@@ -1,31 +1,25 @@
 #pragma once
 
-#include <memory>
 #include <optional>
 #include <string>
-#include <vector>
 
 #include "content/game_update_progress.h"
-#include "host/content_jobs.h"
+#include "host/bound_content.h"
 #include "host/world_host.h"
+#include "runtime/event.h"
 
 namespace orvessa {
-
-class ContentDeliverySession;
-
-// The jobs of one kind. Without a session their files are packaged.
-struct RoleContent {
-  std::vector<Job> jobs;
-  std::shared_ptr<ContentDeliverySession> session;
-};
 
 // What the parts of the content host share. Main thread.
 struct HostState {
   std::string contentRoot, collisionContentRoot;  // the first is empty until the host has started
   std::string status;                             // one line, translated
+  bool usesGameDelivery = false;
   bool metadataReady = false;
 
-  RoleContent models, regions, collisions;
+  BoundContent content;
+  // Right before and right after `content` is replaced: to let go of what was made from the old, and to take the new.
+  Event<> ContentUnbinding, ContentBound;
   int selectedModel = 0, selectedRegion = 0;
 
   std::string gameContentNotice;
@@ -33,10 +27,33 @@ struct HostState {
   int gameContentRevision = 0;
   bool gameUpdateBusy = false;
 
+  CancelSource lifetime;  // cancelled when the host begins to end
+  int pendingOperations = 0;
+  bool modelLoading = false, regionLoading = false;
+
   bool networkWorld = false, networkWorldPreparing = false;
   bool streamingPaused = false;
   WorldBacklog backlog;
   HostActivity activity;
 };
+
+// Counts as a running operation of the host while it lives: content is not replaced under one. CancelledError once the
+// host is ending.
+class HostOperation {
+ public:
+  explicit HostOperation(HostState& host) : host(host) {
+    host.lifetime.Token().ThrowIfCancelled();
+    ++host.pendingOperations;
+  }
+  HostOperation(const HostOperation&) = delete;
+  ~HostOperation() { --host.pendingOperations; }
+
+ private:
+  HostState& host;
+};
+
+// Makes a report the player's notice. From workers it is reached through MainThread::Forward.
+void ReportGameContent(HostState& host, GameUpdateProgress progress);
+void SetGameContentNotice(HostState& host, std::string notice);
 
 }  // namespace orvessa

@@ -1,8 +1,5 @@
 #include "host/packaged_manifests.h"
 
-#include <algorithm>
-#include <unordered_set>
-
 #include "content/local/local_asset_reader.h"
 #include "runtime/json.h"
 #include "runtime/text.h"
@@ -16,24 +13,22 @@ Task<Manifest> ReadManifest(std::string root, CancelToken token, std::int64_t la
   co_return FromJson<Manifest>(SkipMark(DecodeUtf8(bytes)));
 }
 
-std::vector<Job> UsableJobs(const Manifest& manifest, const char* kind) {
-  std::vector<Job> jobs;
-  std::ranges::copy_if(manifest.jobs, std::back_inserter(jobs), [&](const Job& job) { return job.IsUsable(kind); });
+JobList UsableJobs(const Manifest& manifest, const char* kind) {
+  JobList jobs;
+  for (const Job& job : manifest.jobs) {
+    if (job.IsUsable(kind)) jobs.Add(job);
+  }
   return jobs;
 }
 
-void AppendModels(std::vector<Job>& models, Manifest manifest, const std::string& root, const ModelFolderRules& rules) {
+void AppendModels(JobList& models, Manifest manifest, const std::string& root, const ModelFolderRules& rules) {
   Demand(manifest.schemaVersion == 1 && !manifest.jobs.empty() && manifest.jobs.size() <= rules.mostJobs,
          rules.invalidManifest);
-  std::unordered_set<std::string> taken;
-  for (const Job& job : models) taken.insert(job.id);
   for (Job& job : manifest.jobs) {
-    Demand(job.IsUsable(Job::Models) && !job.outputs.empty() && job.id.starts_with(rules.idPrefix) &&
-               taken.insert(job.id).second,
-           rules.invalidEntry);
     job.localRoot = root;
+    Demand(job.IsUsable(Job::Models) && !job.outputs.empty() && job.id.starts_with(rules.idPrefix) && models.Add(job),
+           rules.invalidEntry);
   }
-  std::ranges::move(manifest.jobs, std::back_inserter(models));
 }
 
 }  // namespace orvessa

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "content/cache/ui_blob.h"
-#include "host/content_jobs.h"
+#include "host/job_list.h"
 #include "runtime/task.h"
 
 namespace orvessa {
@@ -15,7 +15,7 @@ Task<Manifest> ReadManifest(std::string root, CancelToken token, std::int64_t la
                             std::string pin = {});
 
 // Those of one kind that were converted, in the manifest's order.
-std::vector<Job> UsableJobs(const Manifest& manifest, const char* kind);
+JobList UsableJobs(const Manifest& manifest, const char* kind);
 
 // What a packaged folder of further models must keep to, and what is said when it does not.
 struct ModelFolderRules {
@@ -45,6 +45,6 @@ inline constexpr ModelFolderRules ArmorModelRules{"armor-",
                                                   "Armor model entry incomplete/repeated"};
 
 // All jobs of the manifest, whose files lie below `root`; or none of them and a DataError.
-void AppendModels(std::vector<Job>& models, Manifest manifest, const std::string& root, const ModelFolderRules& rules);
+void AppendModels(JobList& models, Manifest manifest, const std::string& root, const ModelFolderRules& rules);
 
 }  // namespace orvessa

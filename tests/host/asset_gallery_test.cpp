@@ -150,7 +150,7 @@ TEST_F(HostTest, DeliveredModelsReplaceThePackagedOnesAndOpenAgainOffline) {
 
 TEST_F(HostTest, AStartThatCannotSucceedSaysWhy) {
   Renew().ConfigureWorldNPCs("WorldNPC", SomeHash);
-  EXPECT_THAT(Start(), HasSubstr("world NPC content is not supported"));
+  EXPECT_THAT(Start(), HasSubstr("world-npcs.json"));
 
   Renew().ConfigureGameDelivery(Address("https://content.invalid/game/"), Key, 31);
   EXPECT_NE(Start(), "");

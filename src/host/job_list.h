@@ -1,21 +1,17 @@
 #pragma once
 
-#include <cstdint>
+#include <memory>
+#include <optional>
 #include <string>
+#include <unordered_map>
 #include <vector>
+
+#include "content/cache/ui_blob.h"
 
 namespace orvessa {
 
 // One file of a job, below the job's root.
-struct Output {
-  std::string path, sha256;
-  std::int64_t bytes = 0;
-};
-void Fields(auto& json, Output& output) {
-  json("path", output.path);
-  json("sha256", output.sha256);
-  json("bytes", output.bytes);
-}
+using Output = ProfileMipFile;
 
 // The unit of 3D content: a model, a region or a set of collision shapes.
 struct Job {
@@ -28,6 +24,7 @@ struct Job {
   std::vector<Output> outputs;  // of a delivered job: empty until it is bound
   // Empty: the host's content root. Only the host sets it, so that no manifest can lead out of its folder.
   std::string localRoot;
+  bool verifiedCatalog = false;  // a pinned catalog names its files
 };
 void Fields(auto& json, Job& job) {
   json("id", job.id);
@@ -35,6 +32,28 @@ void Fields(auto& json, Job& job) {
   json("status", job.status);
   json("outputs", job.outputs);
 }
+
+// Jobs in their order, found by id. Each is shared, so that a loader can keep it over a wait.
+class JobList {
+ public:
+  // False when its id is taken.
+  bool Add(Job job);
+  // Null when there is none.
+  std::shared_ptr<Job> Find(const std::string& id) const;
+  std::optional<int> IndexOf(const std::string& id) const;
+  bool Contains(const std::string& id) const { return places.contains(id); }
+  std::vector<std::string> IDs() const;
+
+  const std::shared_ptr<Job>& operator[](int index) const { return jobs[index]; }
+  int size() const { return static_cast<int>(jobs.size()); }
+  bool empty() const { return jobs.empty(); }
+  auto begin() const { return jobs.begin(); }
+  auto end() const { return jobs.end(); }
+
+ private:
+  std::vector<std::shared_ptr<Job>> jobs;
+  std::unordered_map<std::string, int> places;
+};
 
 // The file manifest.json of a packaged folder.
 struct Manifest {

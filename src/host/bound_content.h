@@ -1,0 +1,48 @@
+#pragma once
+
+#include <memory>
+
+#include "host/job_list.h"
+#include "runtime/collections.h"
+#include "settings/base.h"
+
+namespace orvessa {
+
+class CatalogContentSession;
+class ContentDeliverySession;
+class ExternalModelContent;
+class GameReleaseSnapshot;
+class LocalArmorCatalog;
+class LocalModelCatalog;
+class MobileDisplayDataProvider;
+class UIContentSession;
+class WorldLocationCatalog;
+class WorldNPCCatalog;
+
+// The jobs of one kind. Without a session their files are packaged.
+struct RoleContent {
+  JobList jobs;
+  std::shared_ptr<ContentDeliverySession> session;
+};
+
+// The content in use: that of one game release, or what is packaged. It is opened aside and replaced in one step, so
+// whoever waits keeps the pointers that he needs, not a reference into this. What does not exist is null.
+struct BoundContent {
+  Snapshot<GameReleaseSnapshot> gameSnapshot;
+  RoleContent models, regions, collisions;
+  bool contentUsesASTC = false, contentASTCYFlip = false;
+
+  std::shared_ptr<ExternalModelContent> externalModels;
+  Snapshot<WorldNPCCatalog> worldNPCs;
+  Snapshot<WorldLocationCatalog> worldLocations;
+
+  std::shared_ptr<CatalogContentSession> gameCatalog;
+  std::shared_ptr<UIContentSession> gameUI;
+  std::shared_ptr<MobileDisplayDataProvider> gameDisplay;
+
+  // Packaged content only.
+  std::shared_ptr<LocalModelCatalog> modelCatalog;
+  std::shared_ptr<LocalArmorCatalog> armorBindings;
+};
+
+}  // namespace orvessa

@@ -1,0 +1,70 @@
+#include "host/models/model_lookup.h"
+
+#include "models/catalogs/external_model_content.h"
+#include "models/catalogs/local_armor_catalog.h"
+#include "models/catalogs/local_model_catalog.h"
+#include "models/catalogs/starter_armor.h"
+#include "models/catalogs/world_npc_catalog.h"
+#include "protocol/localization.h"
+#include "runtime/text_numbers.h"
+
+namespace orvessa {
+namespace {
+
+template <class T>
+std::optional<T> CopyOf(const T* found) {
+  return found ? std::optional(*found) : std::nullopt;
+}
+
+}  // namespace
+
+bool ModelLookup::HasNetworkModel(const std::string& job) const {
+  const BoundContent& content = host.content;
+  if (content.externalModels) return content.externalModels->ContainsModel(job);
+  return content.models.jobs.Contains(job) || (content.modelCatalog && content.modelCatalog->Contains(job));
+}
+
+WeaponLookup ModelLookup::WeaponBindingLookup() const {
+  if (!host.usesGameDelivery) return {};
+  if (!ExternalModels()) throw InvalidOperationError(L::T("Каталог экипировки ещё загружается"));
+  return [catalogue = ExternalModels()](int item) { return CopyOf(catalogue->Weapon(item)); };
+}
+
+ArmorLookup ModelLookup::ArmorBindingLookup() const {
+  // Its coroutines belong to it, but change nothing that a caller can see.
+  auto* self = const_cast<ModelLookup*>(this);
+  if (ExternalModels()) return std::bind_front(&ModelLookup::ResolveExternalArmor, self);
+  if (host.content.armorBindings) return std::bind_front(&ModelLookup::ResolveArmorBinding, self);
+  return {};
+}
+
+Task<std::optional<ArmorBinding>> ModelLookup::ResolveExternalArmor(std::string profile, int slot, int item,
+                                                                    CancelToken token) {
+  const std::shared_ptr<ExternalModelContent> catalogue = ExternalModels();
+  std::optional<ArmorBinding> binding = co_await catalogue->ResolveArmor(profile, slot, item, token);
+  // The catalogue hands out no binding whose models it lacks.
+  co_return binding ? std::move(binding) : CopyOf(StarterArmor::Find(profile, slot, item));
+}
+
+Task<std::optional<ArmorBinding>> ModelLookup::ResolveArmorBinding(std::string profile, int slot, int item,
+                                                                   CancelToken token) {
+  std::optional<ArmorBinding> binding = co_await host.content.armorBindings->Load(profile, slot, item, token);
+  if (!binding) co_return CopyOf(StarterArmor::Find(profile, slot, item));
+  for (const ArmorBindingPart& part : binding->parts) {
+    if (!HasNetworkModel(part.job))
+      throw DataError(Concat(L::T("Модель брони ещё не подготовлена: "), item, " / ", profile, " / ", part.job));
+  }
+  co_return binding;
+}
+
+std::optional<std::string> ModelLookup::NetworkNPCModel(int templateId) const {
+  const WorldNPCBinding* binding = NetworkNPCAppearance(templateId);
+  if (!binding) return WorldNPCCatalog::DefaultJob(templateId);
+  return binding->unavailable.empty() ? std::optional(binding->jobId) : std::nullopt;
+}
+
+const WorldNPCBinding* ModelLookup::NetworkNPCAppearance(int templateId) const {
+  return host.content.worldNPCs ? host.content.worldNPCs->Find(templateId) : nullptr;
+}
+
+}  // namespace orvessa

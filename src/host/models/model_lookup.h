@@ -1,0 +1,47 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+
+#include "host/host_state.h"
+#include "models/catalogs/armor_binding.h"
+#include "models/catalogs/weapon_visual_binding.h"
+
+namespace orvessa {
+
+struct WorldNPCBinding;
+
+using WeaponLookup = std::function<std::optional<ExternalWeaponBinding>(int item)>;
+using ArmorLookup = std::function<Task<std::optional<ArmorBinding>>(std::string profile, int slot, int item, CancelToken)>;
+
+// Which model draws an NPC, a weapon or a piece of armor, whether the catalogues are delivered or packaged.
+class ModelLookup final : public MainTasks {
+ public:
+  explicit ModelLookup(const HostState& host) : host(host) {}
+  ~ModelLookup() { StopTasks(); }
+
+  // Null with packaged content.
+  const std::shared_ptr<ExternalModelContent>& ExternalModels() const { return host.content.externalModels; }
+  bool HasNetworkModel(const std::string& job) const;
+
+  // It answers from the catalogue of this moment. Empty with packaged content; InvalidOperationError while a delivered
+  // catalogue is not bound yet.
+  WeaponLookup WeaponBindingLookup() const;
+  // Empty without an armor catalogue. It must not outlive the host.
+  ArmorLookup ArmorBindingLookup() const;
+
+  // Nothing: it has no appearance.
+  std::optional<std::string> NetworkNPCModel(int templateId) const;
+  // Null without a binding. Good until the content is replaced.
+  const WorldNPCBinding* NetworkNPCAppearance(int templateId) const;
+
+ private:
+  Task<std::optional<ArmorBinding>> ResolveExternalArmor(std::string profile, int slot, int item, CancelToken token);
+  Task<std::optional<ArmorBinding>> ResolveArmorBinding(std::string profile, int slot, int item, CancelToken token);
+
+  const HostState& host;
+};
+
+}  // namespace orvessa
