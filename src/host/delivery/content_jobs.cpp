@@ -43,7 +43,7 @@ Task<std::string> ContentJobs::ContentFile(std::shared_ptr<ContentDeliverySessio
 
   const CancelSource wanted(token, host.lifetime.Token());
   const auto preparing = std::make_shared<char>();
-  const auto show = [this, still = std::weak_ptr(preparing), token = wanted.Token()](FileProgress progress) {
+  const auto show = [this, still = std::weak_ptr(preparing), token = wanted.Token()](ContentFileProgress progress) {
     if (still.expired() || token.IsCancelled()) return;
     host.status = L::F("Подготовка 3D-ресурса: {0}/{1} частей", progress.readyChunks, progress.totalChunks);
   };
