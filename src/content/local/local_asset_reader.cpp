@@ -86,22 +86,29 @@ Task<Bytes> LocalAssetReader::ReadVerified(std::string root, ProfileMipFile file
 Task<PooledBuffer> LocalAssetReader::ReadVerifiedPooled(std::string root, ProfileMipFile file, CancelToken token,
                                                         bool trustLedger) {
   PooledBuffer buffer;
+  const auto rent = [&buffer](std::size_t bytes) { return (buffer = RentBuffer(bytes)).Span(); };
+  co_await ReadVerifiedInto(std::move(root), std::move(file), rent, std::move(token), trustLedger);
+  co_return buffer;
+}
+
+Task<> LocalAssetReader::ReadVerifiedInto(std::string root, ProfileMipFile file,
+                                          std::function<std::span<Byte>(std::size_t)> room, CancelToken token,
+                                          bool trustLedger) {
   const bool skipped = co_await RunOnWorker([&] {
     const std::string uri = CheckedUri(root, file);
     const auto known = [&] {
       return trustLedger && !InPackage(root) &&
              VerifiedFileIndex::KnownByLedger(FilePath(root) / file.path, file.sha256, file.bytes, token);
     };
-    buffer = RentBuffer(file.bytes);
+    const std::span<Byte> buffer = room(file.bytes);
     const bool knownBefore = known();
-    PackedAssetReader::ReadInto(uri, buffer.Span(), token);
+    PackedAssetReader::ReadInto(uri, buffer, token);
     token.ThrowIfCancelled();
     if (knownBefore && known()) return true;
-    VerifyBytes(buffer.Span(), UIBlob::Of(file.sha256, file.bytes));
+    VerifyBytes(buffer, UIBlob::Of(file.sha256, file.bytes));
     return false;
   });
   if (skipped) GamePerformance::Increment(ReadVerifySkippedCounter);
-  co_return buffer;
 }
 
 }  // namespace orvessa

@@ -43,6 +43,7 @@ struct ImageRequest {
 struct LoadedImage {
   Ref<Texture> texture;  // stays the add-on's, and so may serve several imports. None: materials go without it
   bool topRowFirst = false;
+  bool keepsSampling = false;  // for one that is shared: no single file may say how it is sampled
 };
 
 /// Serves one import, which stops its coroutines and then destroys it. Everything is called on the main thread,

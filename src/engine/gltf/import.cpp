@@ -109,6 +109,8 @@ Task<Ref<SceneObject>> Import::Instantiate(Ref<SceneObject> parent) {
   co_return root.Release();
 }
 
+void Import::AdoptClips(std::vector<Owned<Clip>> clips) { std::ranges::move(clips, std::back_inserter(model->clips)); }
+
 const Document& Import::Source() const {
   if (!model->document) throw InvalidOperationError("The import holds no document");
   return *model->document;

@@ -39,6 +39,9 @@ class Import final : public MainTasks {
   /// them as its `first`. InvalidOperationError unless Load gave true.
   Task<Ref<SceneObject>> Instantiate(Ref<SceneObject> parent = {});
 
+  /// Clips that were made elsewhere become the import's own, and those of later instances.
+  void AdoptClips(std::vector<Owned<Clip>> clips);
+
   /// InvalidOperationError before the file is read, after a failure and after Slim.
   const Document& Source() const;
   /// Drops the document, once Load has ended. Instances live on, and more can be made.

@@ -109,7 +109,7 @@ Task<bool> TextureLoader::AskAddOns(int image) {
     const auto task = addOn->LoadImage({image, bytes, linear, settings.textureLevels, pacer.Token()});
     if (!task) continue;
     const LoadedImage loaded = co_await task->Until(pacer.Token());
-    if (loaded.texture) loaded.texture->SetSampling(forms.front().sampling);
+    if (loaded.texture && !loaded.keepsSampling) loaded.texture->SetSampling(forms.front().sampling);
     for (const Form& form : forms) Publish(form, loaded);
     co_return true;
   }

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+#include <optional>
+
+namespace orvessa {
+
+// The levels of an ASTC texture in one block of bytes: the largest first, without headers.
+struct ASTCChainLayout {
+  static constexpr int BlockBytes = 16, FileHeaderBytes = 16;
+  // Leaving out levels never makes the shorter edge less than this.
+  static constexpr int MinimumReducedEdge = 64;
+
+  struct Tail {
+    std::int64_t offset = 0, length = 0;
+    bool operator==(const Tail&) const = default;
+  };
+
+  static int Side(int side, int level) { return level < 31 ? std::max(1, side >> level) : 1; }
+  static std::int64_t LevelBytes(int width, int height, int block);
+  // Of the levels from `start` on.
+  static std::int64_t ChainBytes(int width, int height, int block, int mipCount, int start);
+  // How many of the largest levels to leave out when `skip` are asked for.
+  static int ReducedStart(int width, int height, int mipCount, int skip, int minimumEdge = MinimumReducedEdge);
+  // Where the levels from `start` on lie. None unless that is a proper part of a chain of the right size.
+  static std::optional<Tail> TryTail(int width, int height, int block, int mipCount, std::int64_t totalBytes, int start);
+};
+
+}  // namespace orvessa

@@ -1,0 +1,46 @@
+#pragma once
+
+#include <functional>
+#include <span>
+
+#include "content/release/game_release_capabilities.h"
+#include "import/astc/image_profile_astc_index.h"
+#include "import/geometry/geometry_only_content.h"
+#include "runtime/collections.h"
+
+namespace orvessa {
+
+class ContentJobIndex;
+
+// A GLB of a job with its companion: says which files its import will read, each as the job declares it. Immutable,
+// for any thread.
+class ASTCContentBinding {
+ public:
+  static constexpr std::int64_t LargestMetadata = 8 * Mebibyte;
+  using Capabilities = std::optional<GameReleaseCapabilities>;
+
+  // `metadata` is the companion. The source profile and the capabilities count for geometry-only content alone.
+  ASTCContentBinding(ByteSpan metadata, ByteSpan verifiedProfile, const ContentJobIndex& job,
+                     const std::string& geometryPath, const Capabilities& capabilities);
+  ASTCContentBinding(ByteSpan metadata, ByteSpan verifiedProfile, std::span<const ProfileMipFile> declaredFiles,
+                     const std::string& geometryPath, const Capabilities& capabilities);
+
+  const ProfileMipFile& Geometry() const { return files.front(); }
+  // The geometry first. The companion is not among them.
+  const std::vector<ProfileMipFile>& Files() const { return files; }
+  bool IsGeometryOnly() const { return geometryOnly.has_value(); }
+  const std::optional<GeometryOnlyContent>& GeometryOnly() const { return geometryOnly; }
+  const Snapshot<ImageProfileASTCIndex>& Index() const;
+
+ private:
+  using Lookup = std::function<const ProfileMipFile&(const std::string& path)>;
+
+  void Bind(ByteSpan metadata, ByteSpan verifiedProfile, const Lookup& declared, const std::string& geometryPath,
+            const Capabilities& capabilities);
+
+  std::vector<ProfileMipFile> files;
+  Snapshot<ImageProfileASTCIndex> index;
+  std::optional<GeometryOnlyContent> geometryOnly;
+};
+
+}  // namespace orvessa

@@ -1,0 +1,70 @@
+#pragma once
+
+#include <list>
+
+#include "engine/gltf/add_on.h"
+#include "import/astc/editor_astc_decode_scope.h"
+#include "import/astc/image_profile_astc_index.h"
+#include "import/astc/world_texture_cache.h"
+#include "runtime/collections.h"
+
+namespace orvessa {
+
+// Serves every image of one import from the ASTC files of its profile, and holds those textures until the import ends.
+// It takes the load priority, the levels to skip and the decoder from where it is made.
+class ASTCProfileImportAddon final : public gltf::AddOn {
+ public:
+  // Tells whoever holds materials of the import elsewhere that a texture is replaced by a sharper one.
+  using Retexture = std::function<void(gltf::Import& import, Texture& previous, Texture& next)>;
+
+  struct Options {
+    bool isYFlipped = false;
+    bool shareTextures = false;
+    Retexture retexture{};  // without it, only the import's own materials and those below its parent change
+  };
+
+  ASTCProfileImportAddon(Snapshot<ImageProfileASTCIndex> profile, std::string_view localASTCRoot, Options options);
+  ~ASTCProfileImportAddon() override;
+
+  void OnDocument(gltf::Import& import, gltf::Document& document) override;
+  std::optional<Task<gltf::LoadedImage>> LoadImage(gltf::ImageRequest request) override;
+
+  bool HasReducedTextures() const { return CanUpgrade(0); }
+  bool CanUpgrade(int targetSkip) const;
+  // Loads the levels that were left out, as far as the player's setting wants them. After a failure, what was not
+  // reached can be upgraded again.
+  Task<> UpgradeTextures(Ref<SceneObject> parent);
+  double SharedWaitSeconds() const { return *sharedWait; }
+
+  // The payloads of the levels from `start` on, each verified. On a worker.
+  static Task<PooledBuffer> ReadChain(std::string root, Snapshot<ProfileASTCTexture> source, int start,
+                                      CancelToken token);
+
+ private:
+  // Either its own, or leased.
+  struct Held {
+    Ref<Texture> Get() const { return own ? Ref<Texture>(own) : lease.Texture(); }
+
+    Snapshot<ProfileASTCTexture> source;
+    int start = 0;
+    Owned<Texture> own{};
+    WorldTextureCache::Lease lease{};
+  };
+
+  Task<gltf::LoadedImage> Serve(Snapshot<ProfileASTCTexture> source, CancelToken token);
+  Task<Held> Load(Snapshot<ProfileASTCTexture> source, int start, int priority, CancelToken token);
+  Task<Held> LoadPrepared(Snapshot<ProfileASTCTexture> source, CancelToken token);
+  void ReplaceTexture(SceneObject& parent, Texture& previous, Texture& next);
+
+  const Snapshot<ImageProfileASTCIndex> index;
+  const std::string root;
+  const Options options;
+  const int skipLevels, priority;
+  const std::shared_ptr<IEditorASTCDecoder> preparationDecoder = EditorASTCDecodeScope::Current();
+  const std::shared_ptr<double> sharedWait = std::make_shared<double>();
+  CancelSource lifetime;
+  gltf::Import* importer = nullptr;
+  std::list<Held> held;
+};
+
+}  // namespace orvessa

@@ -1,0 +1,35 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+
+#include "engine/render/texture.h"
+#include "runtime/buffers.h"
+#include "runtime/flow.h"
+#include "runtime/task.h"
+#include "settings/base.h"
+
+namespace orvessa {
+
+// Turns ASTC into pixels without a GPU that knows it. Only a tool that prepares content has one.
+class IEditorASTCDecoder {
+ public:
+  // All levels, the largest first.
+  using Read = std::function<Task<PooledBuffer>(CancelToken)>;
+
+  virtual ~IEditorASTCDecoder() = default;
+  virtual Task<Owned<Texture>> Decode(Read read, int width, int height, int blockSize, bool linear, CancelToken token) = 0;
+};
+
+// Imports that are started while it lives decode their textures with this decoder. Main thread, inside the editor.
+class EditorASTCDecodeScope {
+ public:
+  explicit EditorASTCDecodeScope(std::shared_ptr<IEditorASTCDecoder> decoder);
+
+  static std::shared_ptr<IEditorASTCDecoder> Current();
+
+ private:
+  runtime::detail::FlowScope scope;
+};
+
+}  // namespace orvessa

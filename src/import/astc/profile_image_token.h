@@ -1,0 +1,22 @@
+#pragma once
+
+#include <string>
+
+#include "engine/gltf/document.h"
+#include "runtime/bytes.h"
+#include "settings/base.h"
+
+namespace orvessa {
+
+// Stands in for an image that an add-on serves, so that the importer neither copies nor decodes what the file holds.
+struct ProfileImageToken {
+  static constexpr std::string_view Magic = "OVASTCP1";
+  static constexpr int Size = 12, MostImages = 32'768;
+
+  static Bytes Encode(int imageIndex);
+  static int Decode(ByteSpan bytes);
+  static std::string DataURI(int imageIndex);
+  static void ReplaceImages(gltf::Document& document);
+};
+
+}  // namespace orvessa

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <optional>
+
+#include "content/cache/ui_blob.h"
+#include "content/release/game_release_capabilities.h"
+#include "runtime/cancel.h"
+
+namespace orvessa {
+
+// A mesh job without any picture, whose companion, profile and GLB are known to speak of the same bytes. Any thread.
+class GeometryOnlyContent {
+ public:
+  // Whether a companion is of this kind.
+  static bool IsSchema2(ByteSpan metadata);
+
+  GeometryOnlyContent(ByteSpan metadata, ByteSpan profile, const ProfileMipFile& geometry,
+                      const ProfileMipFile& sourceProfile, const std::optional<GameReleaseCapabilities>& capabilities);
+
+  const std::string& GeometryHash() const { return geometry.sha256; }
+  std::int64_t GeometryBytes() const { return geometry.bytes; }
+  const std::string& ProfileHash() const { return profileHash; }
+
+  // Blocks.
+  void ValidateGeometry(ByteSpan glb, const CancelToken& token) const;
+
+ private:
+  ProfileMipFile geometry;
+  std::string profileHash;
+};
+
+}  // namespace orvessa

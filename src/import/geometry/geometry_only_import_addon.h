@@ -1,0 +1,21 @@
+#pragma once
+
+#include "content/demand.h"
+#include "engine/gltf/add_on.h"
+#include "settings/base.h"
+
+namespace orvessa {
+
+// Refuses an import that would touch any picture.
+class GeometryOnlyImportAddon final : public gltf::AddOn {
+ public:
+  void OnDocument(gltf::Import&, gltf::Document& document) override {
+    Demand(document.images.empty(), "Geometry-only content cannot request images, textures or samplers");
+  }
+
+  std::optional<Task<gltf::LoadedImage>> LoadImage(gltf::ImageRequest) override {
+    throw DataError("Geometry-only importer cannot request any image");
+  }
+};
+
+}  // namespace orvessa

@@ -1,0 +1,258 @@
+#include "import/pacing/texture_upload_scheduler.h"
+
+#include <algorithm>
+
+#include "content/demand.h"
+#include "engine/device/device.h"
+#include "engine/engine.h"
+#include "import/pacing/budget_factor.h"
+#include "import/pacing/world_import_budget.h"
+#include "import/pacing/world_load_queue.h"
+#include "measure/game_performance.h"
+#include "runtime/process_wide.h"
+
+namespace orvessa {
+namespace {
+
+using Scheduler = TextureUploadScheduler;
+
+constexpr std::int64_t LeastBytesPerFrame = 512 * Kibibyte;
+
+// How large a slice may be is learnt: a GPU takes compressed blocks as they are, a software renderer decodes each.
+class SliceSize {
+ public:
+  static constexpr double Seconds = 0.0003;
+
+  std::size_t Bytes() const { return bytes; }
+
+  void Observe(std::size_t sent, double seconds) {
+    if (sent < bytes / 2 && seconds < Seconds) return;  // the small levels say nothing
+    const double fitting = double(sent) * Seconds / std::max(seconds, 1e-9);
+    bytes = std::clamp(std::size_t(std::clamp(fitting, double(bytes) / 2, double(bytes) * 2)), Least, Most);
+  }
+
+ private:
+  static constexpr std::size_t Least = Kibibyte, Most = 512 * Kibibyte;
+  std::size_t bytes = 4 * Kibibyte;
+};
+
+// Stays at its place in the queue until its last step.
+class Entry {
+ public:
+  virtual ~Entry() = default;
+  virtual bool IsFinished() const = 0;
+  virtual std::int64_t NextBytes() const = 0;
+  virtual double NextSeconds() const { return 0; }
+  virtual void Step() = 0;
+  // Lets the waiter go on, outside the time that is measured.
+  virtual void Report() = 0;
+};
+
+class Queue {
+ public:
+  static Queue& Get() { return ProcessWide<Queue>(); }
+
+  void Enqueue(std::shared_ptr<Entry> entry, SharedBoost boost) {
+    if (!boost) boost = std::make_shared<WorldLoadBoost>(WorldLoadPriority::Current());
+    pending.Enqueue(std::move(boost), Clock::System().Now(), std::move(entry));
+    GamePerformance::Counter("Textures.UploadQueue", pending.Count());
+    Request();
+  }
+
+  int Count() const { return pending.Count(); }
+
+  SliceSize slice;
+  double budgetFactor = 1;
+
+ private:
+  struct Budget {
+    double seconds;
+    std::int64_t bytes;
+  };
+
+  void Request() {
+    if (pending.Count() > 0 && !std::exchange(posted, true)) MainThread::Post([] { Get().Pump(); });
+  }
+
+  Budget BudgetNow() const {
+    const LoadingSituation& situation = LoadingSituation::Now();
+    const std::int64_t bytes = Scheduler::BytesPerFrame();
+    if (situation.loadingBurst) return {Scheduler::LoadingSecondsPerFrame, bytes * Scheduler::LoadingBytesMultiplier};
+    if (pending.Count() >= Scheduler::BacklogEntries || situation.viewHoles)
+      return {Scheduler::SecondsPerFrame * Scheduler::BacklogMultiplier, bytes * 2};
+    return {Scheduler::SecondsPerFrame, bytes};
+  }
+
+  // What is posted runs once in a frame, so the budget of a pump is that of its frame.
+  void Pump() {
+    posted = false;
+    Budget left = BudgetNow();
+    for (bool first = true; pending.Count() > 0;) {
+      const std::shared_ptr<Entry> entry = pending.Peek();
+      if (entry->IsFinished()) {
+        pending.Dequeue();
+        continue;
+      }
+      // The first always runs: one that is larger than the budget must not block the queue.
+      const std::int64_t bytes = entry->NextBytes();
+      if (!std::exchange(first, false) && (bytes > left.bytes || entry->NextSeconds() >= left.seconds)) break;
+      const double started = Clock::System().Now();
+      {
+        const auto scope = GamePerformance::Measure("Textures.Upload");
+        entry->Step();
+      }
+      left.seconds -= Clock::System().Now() - started;
+      left.bytes -= bytes;
+      GamePerformance::Increment("Textures.UploadBytes", bytes);
+      entry->Report();
+    }
+    Request();
+  }
+
+  WorldLoadQueue<std::shared_ptr<Entry>> pending;
+  bool posted = false;
+};
+
+class WholeUpload final : public Entry {
+ public:
+  WholeUpload(std::int64_t bytes, std::function<void()> upload, CancelToken token)
+      : bytes(std::max<std::int64_t>(bytes, 0)), upload(std::move(upload)), token(std::move(token)) {}
+
+  bool IsFinished() const override { return done.IsCompleted(); }
+  std::int64_t NextBytes() const override { return bytes; }
+
+  void Step() override {
+    try {
+      token.ThrowIfCancelled();
+      upload();
+    } catch (...) {
+      error = std::current_exception();
+    }
+  }
+
+  void Report() override { error ? done.SetError(error) : done.SetResult(); }
+
+  const TaskSource<> done{Continuations::Inline};
+
+ private:
+  const std::int64_t bytes;
+  const std::function<void()> upload;
+  const CancelToken token;
+  std::exception_ptr error;
+};
+
+class SlicedUpload final : public Entry {
+ public:
+  SlicedUpload(TextureOptions options, PooledBuffer levels, CancelToken token)
+      : options(std::move(options)), levels(std::move(levels)), token(std::move(token)) {
+    std::size_t needed = 0;
+    for (int i = 0; i < this->options.levels; ++i) needed += LevelBytes(i);
+    if (needed != this->levels.size() || this->options.layers != 0)
+      throw ArgumentError(Concat("These are not the levels of texture '", this->options.name, "'"), "levels");
+    // A cancel from another thread is noticed at the next step.
+    cancel = this->token.OnCancel([this] {
+      if (!MainThread::IsCurrent()) return;
+      Drop();
+      MainThread::Post([done = done, token = this->token] { done.SetCancelled(token); });
+    });
+  }
+
+  bool IsFinished() const override { return levels.empty(); }
+  std::int64_t NextBytes() const override { return texture ? std::int64_t(NextRows().size()) : 0; }
+  double NextSeconds() const override { return SliceSize::Seconds; }
+
+  void Step() override {
+    try {
+      token.ThrowIfCancelled();
+      if (texture)
+        SendSlice();
+      else
+        texture = Texture::Create(options);
+    } catch (...) {
+      error = std::current_exception();
+    }
+  }
+
+  void Report() override {
+    if (!error && level < options.levels) return;
+    Owned<Texture> made = error ? nullptr : std::move(texture);
+    Drop();
+    cancel = {};
+    error ? done.SetError(error) : done.SetResult(std::move(made));
+  }
+
+  const TaskSource<Owned<Texture>> done{Continuations::Inline};
+
+ private:
+  std::size_t LevelBytes(int at) const {
+    return PictureBytes(options.format, std::max(1, options.width >> at), std::max(1, options.height >> at));
+  }
+
+  std::size_t RowBytes() const { return PictureBytes(options.format, std::max(1, options.width >> level), 1); }
+
+  ByteSpan NextRows() const {
+    const std::size_t rows = std::max<std::size_t>(1, Queue::Get().slice.Bytes() / RowBytes());
+    return levels.Span().subspan(levelStart + sent, std::min(rows * RowBytes(), LevelBytes(level) - sent));
+  }
+
+  void SendSlice() {
+    const ByteSpan rows = NextRows();
+    const double started = Clock::System().Now();
+    texture->Upload(rows, level, 0, static_cast<int>(sent / RowBytes()));
+    Queue::Get().slice.Observe(rows.size(), Clock::System().Now() - started);
+    sent += rows.size();
+    if (sent < LevelBytes(level)) return;
+    levelStart += std::exchange(sent, 0);
+    ++level;
+  }
+
+  void Drop() {
+    texture.Reset();
+    levels = {};
+  }
+
+  const TextureOptions options;
+  PooledBuffer levels;
+  const CancelToken token;
+  Owned<Texture> texture;
+  int level = 0;
+  std::size_t levelStart = 0, sent = 0;
+  std::exception_ptr error;
+  CancelRegistration cancel;
+};
+
+template <class Kind>
+auto Enqueue(std::shared_ptr<Kind> entry, SharedBoost boost) {
+  auto task = entry->done.Task();
+  Queue::Get().Enqueue(std::move(entry), std::move(boost));
+  return task;
+}
+
+}  // namespace
+
+Task<Owned<Texture>> Scheduler::Upload(TextureOptions options, PooledBuffer levels, SharedBoost boost,
+                                       CancelToken token) {
+  RequireMainThread("Scheduling a texture upload");
+  token.ThrowIfCancelled();
+  return Enqueue(std::make_shared<SlicedUpload>(std::move(options), std::move(levels), token), std::move(boost));
+}
+
+Task<> Scheduler::Schedule(std::int64_t bytes, std::function<void()> upload, SharedBoost boost, CancelToken token) {
+  RequireMainThread("Scheduling a texture upload");
+  token.ThrowIfCancelled();
+  return Enqueue(std::make_shared<WholeUpload>(bytes, std::move(upload), token), std::move(boost));
+}
+
+int Scheduler::Pending() { return Queue::Get().Count(); }
+
+std::int64_t Scheduler::BytesPerFrame() {
+  const int megabytes = Engine::Exists() ? Engine::Current().device.facts.memoryMb : 0;
+  const std::int64_t tier = (megabytes <= 3072 ? 2 : megabytes <= 6144 ? 4 : 6) * Mebibyte;
+  return std::max(LeastBytesPerFrame, std::int64_t(BudgetFactor() * double(tier)));
+}
+
+double Scheduler::BudgetFactor() { return Queue::Get().budgetFactor; }
+
+void Scheduler::SetBudgetFactor(double factor) { Queue::Get().budgetFactor = UsableBudgetFactor(factor); }
+
+}  // namespace orvessa

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <functional>
+
+#include "engine/render/texture.h"
+#include "import/pacing/world_load_priority.h"
+#include "runtime/buffers.h"
+#include "runtime/task.h"
+#include "settings/base.h"
+
+namespace orvessa {
+
+// Brings textures to the GPU, the most urgent first, within so many bytes and so much time of each frame. Process-wide,
+// main thread. Without a boost, the load priority of the caller counts.
+struct TextureUploadScheduler {
+  static constexpr double SecondsPerFrame = 0.0015, LoadingSecondsPerFrame = 0.012;
+  static constexpr int LoadingBytesMultiplier = 4, BacklogEntries = 3, BacklogMultiplier = 3;
+
+  // Makes a texture of all its levels, in slices that are as large as this device takes without a stall. A cancel
+  // frees the texture and the levels at once.
+  static Task<Owned<Texture>> Upload(TextureOptions options, PooledBuffer levels, SharedBoost boost, CancelToken token);
+  // Runs work that sends so many bytes in one piece. It is left out when the token is cancelled by its turn.
+  static Task<> Schedule(std::int64_t bytes, std::function<void()> upload, SharedBoost boost, CancelToken token);
+
+  static int Pending();
+  static std::int64_t BytesPerFrame();
+  static double BudgetFactor();
+  static void SetBudgetFactor(double factor);
+};
+
+}  // namespace orvessa

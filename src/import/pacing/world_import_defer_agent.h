@@ -1,0 +1,23 @@
+#pragma once
+
+#include "import/pacing/import_load_diagnostics.h"
+
+namespace orvessa {
+
+// For a builder of the world that is no GLB import: it takes turns with the imports and is traced like one.
+class WorldImportDeferAgent final : public gltf::DeferAgent {
+ public:
+  ~WorldImportDeferAgent() override { trace.Complete(); }
+
+  bool ShouldDefer() override { return trace.Agent()->ShouldDefer(); }
+  bool ShouldDefer(double duration) override { return trace.Agent()->ShouldDefer(duration); }
+  Task<> BreakPoint() override { return trace.Agent()->BreakPoint(); }
+  Task<> BreakPoint(double duration) override { return trace.Agent()->BreakPoint(duration); }
+
+  static void SamplePerformance() { ImportLoadDiagnostics::SampleWorldPerformance(); }
+
+ private:
+  ImportTrace trace{ImportKind::World, {}};
+};
+
+}  // namespace orvessa
