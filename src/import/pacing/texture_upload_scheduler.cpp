@@ -5,11 +5,11 @@
 #include "content/demand.h"
 #include "engine/device/device.h"
 #include "engine/engine.h"
-#include "import/pacing/budget_factor.h"
 #include "import/pacing/world_import_budget.h"
 #include "import/pacing/world_load_queue.h"
 #include "measure/game_performance.h"
 #include "runtime/process_wide.h"
+#include "settings/graphics/game_graphics_settings.h"
 
 namespace orvessa {
 namespace {
@@ -62,7 +62,6 @@ class Queue {
   int Count() const { return pending.Count(); }
 
   SliceSize slice;
-  double budgetFactor = 1;
 
  private:
   struct Budget {
@@ -248,11 +247,7 @@ int Scheduler::Pending() { return Queue::Get().Count(); }
 std::int64_t Scheduler::BytesPerFrame() {
   const int megabytes = Engine::Exists() ? Engine::Current().device.facts.memoryMb : 0;
   const std::int64_t tier = (megabytes <= 3072 ? 2 : megabytes <= 6144 ? 4 : 6) * Mebibyte;
-  return std::max(LeastBytesPerFrame, std::int64_t(BudgetFactor() * double(tier)));
+  return std::max(LeastBytesPerFrame, std::int64_t(GameGraphicsSettings::StreamingBudgetFactor() * double(tier)));
 }
-
-double Scheduler::BudgetFactor() { return Queue::Get().budgetFactor; }
-
-void Scheduler::SetBudgetFactor(double factor) { Queue::Get().budgetFactor = UsableBudgetFactor(factor); }
 
 }  // namespace orvessa

@@ -24,8 +24,6 @@ struct TextureUploadScheduler {
 
   static int Pending();
   static std::int64_t BytesPerFrame();
-  static double BudgetFactor();
-  static void SetBudgetFactor(double factor);
 };
 
 }  // namespace orvessa

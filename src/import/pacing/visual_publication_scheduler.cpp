@@ -1,15 +1,14 @@
 #include "import/pacing/visual_publication_scheduler.h"
 
-#include "import/pacing/budget_factor.h"
 #include "measure/game_performance.h"
 #include "runtime/numbers.h"
 #include "runtime/process_wide.h"
+#include "settings/graphics/game_graphics_settings.h"
 
 namespace orvessa {
 namespace {
 
 struct Publications {
-  double budgetFactor = 1;
   ActorPublicationBudget budget;
   int frame = -1;
   bool busy = false;
@@ -17,14 +16,8 @@ struct Publications {
 
 }  // namespace
 
-double ActorPublicationBudget::BudgetFactor() { return ProcessWide<Publications>().budgetFactor; }
-
-void ActorPublicationBudget::SetBudgetFactor(double factor) {
-  ProcessWide<Publications>().budgetFactor = UsableBudgetFactor(factor);
-}
-
 bool ActorPublicationBudget::CanStart() const {
-  const double factor = BudgetFactor();
+  const double factor = GameGraphicsSettings::StreamingBudgetFactor();
   return published < std::max(1, RoundTo<int>(PublicationsPerFrame * factor)) && spent < SecondsPerFrame * factor;
 }
 

@@ -7,15 +7,12 @@
 
 namespace orvessa {
 
-// How many bodies and parts may appear in one frame, and how long that may take.
+// How many bodies and parts may appear in one frame, and how long that may take. The player's pace of
+// streaming scales both.
 class ActorPublicationBudget {
  public:
   static constexpr int PublicationsPerFrame = 8;
   static constexpr double SecondsPerFrame = 0.002;
-
-  // Of all budgets. Process-wide.
-  static double BudgetFactor();
-  static void SetBudgetFactor(double factor);
 
   bool CanStart() const;
   void Complete(double seconds);
