@@ -8,7 +8,9 @@
 #include <vector>
 
 #include "measure/base.h"
+#include "runtime/culture.h"
 #include "runtime/json.h"
+#include "runtime/reset.h"
 #include "runtime/resources.h"
 
 // What the small tables of the game have in common, which come with the program as resources. Main thread.
@@ -19,6 +21,28 @@ template <class Record>
 std::optional<Record> ReadTable(std::string_view path) {
   const std::optional<std::string> text = ReadTextResource(path);
   return text ? std::optional(FromJson<Record>(*text)) : std::nullopt;
+}
+
+// An empty record for a resource that is missing or malformed.
+template <class Record>
+Record ReadTableOrEmpty(std::string_view path) {
+  try {
+    return ReadTable<Record>(path).value_or(Record{});
+  } catch (const FormatError&) {
+    return {};
+  }
+}
+
+// A long table is cut into files by its ids: "Mobile/Labels/item-0008".
+inline std::string ShardName(std::string_view folder, std::string_view kind, int shard) {
+  return Concat(folder, kind, "-", Culture::Invariant().Number(shard, "D4"));
+}
+
+// Null when the map has no such key.
+template <class Map, class Key>
+const typename Map::mapped_type* FindRow(const Map& rows, const Key& key) {
+  const auto found = rows.find(key);
+  return found == rows.end() ? nullptr : &found->second;
 }
 
 // The rows of a table that is stored as one flat list. A last row that is not whole is none.
@@ -45,5 +69,14 @@ class LazyTable {
   Table table{};
   bool tried = false;
 };
+
+// Process-wide: what `Load` gives at the first look. Its failure reaches that caller, and the next look tries again.
+template <auto Load>
+const auto& SharedTable() {
+  static std::optional<decltype(Load())> table;
+  [[maybe_unused]] static const bool resets = (AddRuntimeReset([] { table.reset(); }), true);
+  if (!table) table.emplace(Load());
+  return *table;
+}
 
 }  // namespace orvessa

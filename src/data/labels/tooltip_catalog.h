@@ -1,0 +1,62 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <string>
+
+#include "data/labels/game_labels.h"
+#include "data/labels/tooltip_tables.h"
+
+namespace orvessa {
+
+struct InventoryItem;
+struct KnownSkill;
+
+struct TooltipCard {
+  std::string title;  // markup
+  std::string body;   // plain lines, and those of TooltipMarkers
+};
+
+// Composes the tooltips of items and skills from the catalog and the built-in tables. It never waits: what the catalog
+// has not answered yet comes from the tables, or is left out. Main thread.
+class MobileTooltipCatalog {
+ public:
+  // Which items the character wears. While it is empty, the pieces of a set are neither worn nor missing.
+  std::function<bool(int itemId)> Worn;
+
+  TooltipCard Item(const InventoryItem& item);
+  // Of an item that nobody owns yet.
+  TooltipCard CatalogItem(int itemId, std::int64_t count = 1, int enchant = 0);
+  TooltipCard Skill(const KnownSkill& skill);
+
+  struct EnchantTexts {
+    std::string name{}, description{};
+    bool isFinal = true;
+  };
+  EnchantTexts SkillEnchant(int skillId, int level, int sublevel);
+  std::string WeaponAttack(int itemId);
+  bool HasContents(int itemId) { return !tables.CapsuleOf(itemId).empty(); }
+
+  // Plain texts.
+  std::string SkillName(int skillId, int level, int sublevel = 0);
+  std::string SkillDescription(int skillId, int level, int sublevel = 0) { return Read("skill", skillId, level, sublevel); }
+  // A level without a text of its own takes that of the nearest lower one, with its own numbers.
+  std::string SkillLevelDescription(int skillId, int level);
+
+ private:
+  std::optional<TooltipEntry> RawText(std::string_view kind, int id, int level, int sublevel);
+  std::string Read(std::string_view kind, int id, int level = 0, int sublevel = 0);
+  TooltipCard ItemCard(int itemId, int enchant, std::string_view details, std::string_view tail);
+  std::string ItemSkills(int itemId);
+  std::string SkillLine(int skillId, int level, std::string_view prefix = {});
+  std::string Contents(int itemId);
+  std::string ItemNames(const std::vector<int>& itemIds);
+  std::string SetSection(const ArmorSet& set);
+  std::string SetBonuses(const ArmorSet& set, int pieceCount);
+  std::string AugmentOption(int optionId);
+
+  MobileGameLabels labels;
+  TooltipTables tables;
+};
+
+}  // namespace orvessa

@@ -1,0 +1,58 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+namespace orvessa {
+
+struct ActionEntry {
+  int id = 0;
+  int page = 0, x = 0, y = 0, width = 0, height = 0;  // its icon, in pixels from the top left of the page
+  std::string title, description;
+  std::string command;
+  std::string category;  // "basic", "party", "social", "pet", or beginning with "summon"
+};
+void Fields(auto& json, ActionEntry& entry) {
+  json("id", entry.id);
+  json("page", entry.page);
+  json("x", entry.x);
+  json("y", entry.y);
+  json("width", entry.width);
+  json("height", entry.height);
+  json("title", entry.title);
+  json("description", entry.description);
+  json("command", entry.command);
+  json("category", entry.category);
+}
+
+struct ActionPage {
+  std::string resource;
+  int width = 0, height = 0;
+};
+void Fields(auto& json, ActionPage& page) {
+  json("resource", page.resource);
+  json("width", page.width);
+  json("height", page.height);
+}
+
+// The basic actions, which the server names by their numbers only. ActionIcons shows their pictures. Main thread.
+struct MobileActionCatalog {
+  // With its texts in the language of the game data. Null for an unknown id.
+  static const ActionEntry* Find(int id);
+  // Null when the entry names no page.
+  static const ActionPage* PageOf(const ActionEntry& entry);
+};
+
+// What a pet or a summoned creature can be told to do. Main thread.
+struct SummonActionCatalog {
+  static bool IsSkillAction(int action) { return SkillOf(action) != 0; }
+  // 0 for an action that casts nothing.
+  static int SkillOf(int action);
+  // In the order in which they are shown.
+  static const std::vector<int>& For(int templateId);
+  // Without the table everything is.
+  static bool Allowed(int action, int templateId);
+  static bool Passive(int templateId);
+};
+
+}  // namespace orvessa
