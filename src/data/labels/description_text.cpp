@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "data/catalog/display_record.h"
-#include "data/labels/tooltip_markers.h"
+#include "data/labels/tooltip_text.h"
 #include "protocol/localization.h"
 #include "runtime/html_text.h"
 

@@ -6,7 +6,6 @@
 #include "data/labels/description_text.h"
 #include "data/labels/item_stats.h"
 #include "data/labels/item_title_text.h"
-#include "data/labels/tooltip_markers.h"
 #include "data/tables/augment_options.h"
 #include "protocol/localization.h"
 #include "runtime/culture.h"
@@ -33,7 +32,7 @@ std::string UnlessEmpty(std::string_view head, std::string_view text) { return t
 
 }  // namespace
 
-TooltipCard MobileTooltipCatalog::Item(const InventoryItem& item) {
+TooltipText MobileTooltipCatalog::Item(const InventoryItem& item) {
   std::string details = CountLine(item.count);
   if (item.manaMinutes > 0) details += Concat(L::T("\nМана предмета: "), item.manaMinutes, L::T(" мин."));
   if (item.remainingSeconds > 0) details += Concat(L::T("\nОсталось: "), item.remainingSeconds, L::T(" с"));
@@ -44,17 +43,17 @@ TooltipCard MobileTooltipCatalog::Item(const InventoryItem& item) {
   return ItemCard(item.itemId, item.enchant, details, options);
 }
 
-TooltipCard MobileTooltipCatalog::CatalogItem(int itemId, std::int64_t count, int enchant) {
+TooltipText MobileTooltipCatalog::CatalogItem(int itemId, std::int64_t count, int enchant) {
   return ItemCard(itemId, enchant, CountLine(count), {});
 }
 
-TooltipCard MobileTooltipCatalog::Skill(const KnownSkill& skill) {
+TooltipText MobileTooltipCatalog::Skill(const KnownSkill& skill) {
   std::string body = Concat(L::T("Уровень "), skill.level);
   if (skill.subLevel != 0) body += Concat(L::T(" · модификация "), skill.subLevel);
   const std::string description = SkillDescription(skill.id, skill.level, skill.subLevel);
   body += description.empty() ? L::T("\nОписание этого уровня отсутствует в локальном клиенте.") : "\n" + description;
   if (skill.disabled) body += L::T("\nСейчас недоступен");
-  return {ItemTitleText::Compose(SkillName(skill.id, skill.level, skill.subLevel)), body};
+  return {.title = ItemTitleText::Compose(SkillName(skill.id, skill.level, skill.subLevel)), .text = body, .titleIsMarkup = true};
 }
 
 MobileTooltipCatalog::EnchantTexts MobileTooltipCatalog::SkillEnchant(int skillId, int level, int sublevel) {
@@ -96,7 +95,7 @@ std::string MobileTooltipCatalog::Read(std::string_view kind, int id, int level,
   return raw ? DescriptionText::Shown(raw->text, raw->parameters) : std::string();
 }
 
-TooltipCard MobileTooltipCatalog::ItemCard(int itemId, int enchant, std::string_view details, std::string_view tail) {
+TooltipText MobileTooltipCatalog::ItemCard(int itemId, int enchant, std::string_view details, std::string_view tail) {
   const ItemStats stats = ItemStats::Arrange(Read("base", itemId), Read("extra", itemId), itemId, enchant);
   std::vector<std::string> sections{Read("item", itemId), Concat(stats.lines, details), ItemSkills(itemId), Contents(itemId)};
   for (const ArmorSet* set : TooltipTables::SetsOf(itemId)) sections.push_back(SetSection(*set));
@@ -104,7 +103,7 @@ TooltipCard MobileTooltipCatalog::ItemCard(int itemId, int enchant, std::string_
   for (std::string& section : sections) section = std::string(Trim(section));
   std::erase(sections, "");
   const std::string gradeLine = stats.grade.empty() ? "" : Concat(GradePrefix, stats.grade, "\n");
-  return {ItemTitleText::Enchanted(labels.ItemTitle(itemId), enchant), gradeLine + Join(sections, Concat("\n", Divider, "\n"))};
+  return {.title = ItemTitleText::Enchanted(labels.ItemTitle(itemId), enchant), .text = gradeLine + Join(sections, Concat("\n", Divider, "\n")), .titleIsMarkup = true};
 }
 
 std::string MobileTooltipCatalog::ItemSkills(int itemId) {

@@ -6,16 +6,12 @@
 
 #include "data/labels/game_labels.h"
 #include "data/labels/tooltip_tables.h"
+#include "data/labels/tooltip_text.h"
 
 namespace orvessa {
 
 struct InventoryItem;
 struct KnownSkill;
-
-struct TooltipCard {
-  std::string title;  // markup
-  std::string body;   // plain lines, and those of TooltipMarkers
-};
 
 // Composes the tooltips of items and skills from the catalog and the built-in tables. It never waits: what the catalog
 // has not answered yet comes from the tables, or is left out. Main thread.
@@ -24,10 +20,10 @@ class MobileTooltipCatalog {
   // Which items the character wears. While it is empty, the pieces of a set are neither worn nor missing.
   std::function<bool(int itemId)> Worn;
 
-  TooltipCard Item(const InventoryItem& item);
+  TooltipText Item(const InventoryItem& item);
   // Of an item that nobody owns yet.
-  TooltipCard CatalogItem(int itemId, std::int64_t count = 1, int enchant = 0);
-  TooltipCard Skill(const KnownSkill& skill);
+  TooltipText CatalogItem(int itemId, std::int64_t count = 1, int enchant = 0);
+  TooltipText Skill(const KnownSkill& skill);
 
   struct EnchantTexts {
     std::string name{}, description{};
@@ -46,7 +42,7 @@ class MobileTooltipCatalog {
  private:
   std::optional<TooltipEntry> RawText(std::string_view kind, int id, int level, int sublevel);
   std::string Read(std::string_view kind, int id, int level = 0, int sublevel = 0);
-  TooltipCard ItemCard(int itemId, int enchant, std::string_view details, std::string_view tail);
+  TooltipText ItemCard(int itemId, int enchant, std::string_view details, std::string_view tail);
   std::string ItemSkills(int itemId);
   std::string SkillLine(int skillId, int level, std::string_view prefix = {});
   std::string Contents(int itemId);

@@ -112,7 +112,7 @@ void ToolkitUI::Tip(const Ref<Element>& target, std::function<TooltipText()> con
     if (std::exchange(hold->spent, true)) return;
     if (options.selected) options.selected();
     const TooltipText shown = content();
-    ShowTooltip(shown.title, shown.text, target, options.build);
+    ShowTooltip(shown, target, options.build);
   };
   hold->timer = target->After(HoldSeconds, open);
   hold->timer.Pause();
@@ -147,6 +147,11 @@ void ToolkitUI::Tip(const Ref<Element>& target, std::function<TooltipText()> con
 
 void ToolkitUI::ShowTooltip(std::string_view title, std::string_view text, const Ref<Element>& anchor,
                             const TooltipBuilders& build, std::string_view classes) {
+  ShowTooltip(TooltipText{std::string(title), std::string(text)}, anchor, build, classes);
+}
+
+void ToolkitUI::ShowTooltip(const TooltipText& shown, const Ref<Element>& anchor, const TooltipBuilders& build, std::string_view classes) {
+  const auto& [title, text, titleIsMarkup] = shown;
   const Rect anchorRect = (anchor ? anchor : tooltipLayer)->PanelRect();
   HideTooltip();
 
@@ -164,7 +169,7 @@ void ToolkitUI::ShowTooltip(std::string_view title, std::string_view text, const
   ToolkitDecoration::ApplySurfaceOpacity(card, 1);  // no rebuild follows that would give it its ground
   const Ref<Element> heading = Box(card, "row tooltip-heading");
   if (build.icon) build.icon(Ignored(Box(heading, "tooltip-icon")));
-  Text(heading, title, "title grow");
+  Text(heading, title, "title grow")->SetMarkup(titleIsMarkup);
   CloseButton(heading, L::T("Закрыть"), [this] { HideTooltip(); }, "close");
 
   const Ref<Element> body = Scroll(card);

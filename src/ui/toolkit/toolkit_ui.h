@@ -6,6 +6,7 @@
 #include <string_view>
 #include <vector>
 
+#include "data/labels/tooltip_text.h"
 #include "engine/ui/controls.h"
 #include "runtime/task.h"
 #include "ui/base.h"
@@ -17,10 +18,6 @@ enum class ToolkitNoticeKind { Info, Loading, Empty, Error };
 // Each fills the box that it is given; any may be empty.
 struct TooltipBuilders {
   std::function<void(Ref<Element>)> footer, icon, content;
-};
-
-struct TooltipText {
-  std::string title, text;
 };
 
 struct TipOptions {
@@ -158,6 +155,7 @@ class ToolkitUI final : public MainTasks {
   void Tip(const Ref<Element>& target, std::function<TooltipText()> content, TipOptions options = {});
   void ShowTooltip(std::string_view title, std::string_view text, const Ref<Element>& anchor,
                    const TooltipBuilders& build = {}, std::string_view classes = {});
+  void ShowTooltip(const TooltipText& shown, const Ref<Element>& anchor, const TooltipBuilders& build = {}, std::string_view classes = {});
   void HideTooltip();
   static Ref<Element> TooltipOf(const Ref<Element>& element);
 
@@ -173,10 +171,5 @@ class ToolkitUI final : public MainTasks {
 
   Ref<Element> tooltipLayer;
 };
-
-namespace TooltipMarkers {
-inline constexpr char Marker = '\1';
-inline constexpr std::string_view Divider = "\1hr", GradePrefix = "\1grade:", SetPiecePrefix = "\1set:";
-}  // namespace TooltipMarkers
 
 }  // namespace orvessa

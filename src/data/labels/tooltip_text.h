@@ -1,8 +1,14 @@
 #pragma once
 
+#include <string>
 #include <string_view>
 
 namespace orvessa {
+
+struct TooltipText {
+  std::string title, text;
+  bool titleIsMarkup = false;  // so it is with items and skills
+};
 
 // Lines of a tooltip's text that stand for more than words.
 namespace TooltipMarkers {

@@ -1,0 +1,62 @@
+#pragma once
+
+#include <string>
+#include <unordered_map>
+
+#include "engine/ui/controls/image.h"
+#include "ui/base.h"
+#include "ui/icons/delivered_icons.h"
+
+namespace orvessa {
+
+class MobileIconAtlas;
+
+// Serves the images of one grid or list together, and lets go of an icon as soon as none of them wants it. When there
+// are more images than it may serve, or more pages than the cache holds, those in sight are served and the others stay
+// empty until they are. Its owner calls Refresh a few times a second. Made by MobileIconAtlas; main thread.
+class ToolkitViewport {
+ public:
+  ToolkitViewport(MobileIconAtlas& atlas, int maximumImages);
+  ToolkitViewport(const ToolkitViewport&) = delete;
+
+  // For an owner that builds its list anew: images that have left their panel are unbound. Destroyed ones always are.
+  bool unbindOnDetach = false;
+
+  void Bind(const Ref<ui::Image>& image, const IconKey& key);
+  void Unbind(const Ref<ui::Image>& image);
+  void FlushDetached();
+  void Refresh();
+  void Dispose();
+
+  int BoundImages() const { return static_cast<int>(cells.size()); }
+  int ServedImages() const { return served; }
+  int WantedReferences() const { return static_cast<int>(wanted.size()); }
+  const DeliveredIcons& Icons() const { return icons; }
+  const std::string& DeliveryError() const { return icons.Error(); }
+  bool IsDisposed() const { return atlas == nullptr; }
+
+ private:
+  struct Cell {
+    Ref<ui::Image> image;
+    IconKey key;
+    DeliveredIcons::Reference reference;
+    bool served = false, wasDetached = false;
+    Subscription detached;
+  };
+
+  void FollowProvider();
+  void Serve(Cell& cell);
+  void Resolve(Cell& cell);
+  void Empty(Cell& cell);
+  bool IsGone(const Cell& cell) const;
+
+  MobileIconAtlas* atlas;
+  const int maximumImages;
+  DeliveredIcons icons;
+  int generation = 0, served = 0;
+  bool delivered = false;  // there is a provider
+  std::unordered_map<Ref<ui::Image>, Cell> cells;
+  std::unordered_map<std::string, int, HashNoCase, EqualNoCase> wanted;  // by how many cells
+};
+
+}  // namespace orvessa
