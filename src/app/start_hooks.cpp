@@ -5,6 +5,9 @@
 #include "engine/device/device.h"
 #include "engine/device/this_device.h"
 #include "engine/start_hooks.h"
+#include "import/geometry/runtime_shader_resources.h"
+#include "import/pacing/glb_read_buffers.h"
+#include "import/pacing/job_worker_policy.h"
 #include "measure/load_profiler.h"
 #include "measure/memory_pressure.h"
 #include "measure/perf_flags.h"
@@ -56,6 +59,12 @@ constexpr Hook Hooks[] = {
        const DeviceFacts& facts = device.facts;
        LoadProfiler::Install(options.dataFolder, {facts.appVersion, facts.engineVersion, facts.model, facts.system,
                                                   Concat(facts.processor, " x", facts.processors), facts.memoryMb});
+     }},
+    {StartPhase::Prepare, "imports",
+     [](const AppOptions&, Device& device) {
+       JobWorkerPolicy::Configure(device.facts.processors);
+       GlbReadBuffers::SizeFor(device.facts.memoryMb);
+       RuntimeShaderResources::Initialize();
      }},
     {StartPhase::Prepare, "flags",
      [](const AppOptions& options, Device&) { PerfFlags::LoadStartupFlags(options.dataFolder); }},

@@ -13,6 +13,8 @@
 #include "host/host_configuration.h"
 #include "host/host_state.h"
 #include "host/local_content.h"
+#include "host/models/appearance_preparation.h"
+#include "host/models/model_files.h"
 #include "host/models/model_lookup.h"
 #include "host/world_host.h"
 #include "runtime/task.h"
@@ -58,6 +60,9 @@ class AssetGallery final : public WorldHost, public MainTasks {
   // ---- Models
   const ModelLookup& Lookup() const { return lookup; }
   bool HasNetworkModel(std::string_view job) const { return lookup.HasNetworkModel(std::string(job)); }
+  GeometryImport& Geometry() { return geometry; }
+  ModelFiles& Models() { return models; }
+  AppearancePreparation& Appearances() { return appearances; }
   // The GLB file of a model job, checked against its hash.
   Task<Bytes> ReadModel(std::string job, CancelToken token);
 
@@ -76,6 +81,9 @@ class AssetGallery final : public WorldHost, public MainTasks {
   HostState state;
   ContentJobs jobs{state};
   ModelLookup lookup{state};
+  GeometryImport geometry{state, jobs, configuration.Settings(), paths.PersistentRoot()};
+  ModelFiles models{state, jobs, geometry, configuration.Settings()};
+  AppearancePreparation appearances{state, lookup, models};
   LocalContent local{state, configuration.Settings(), paths.PersistentRoot()};
 
   Task<> startup = Task<>::Done();

@@ -14,7 +14,9 @@ class ExternalModelContent;
 class GameReleaseSnapshot;
 class LocalArmorCatalog;
 class LocalModelCatalog;
+class MobileBundleResources;
 class MobileDisplayDataProvider;
+class TextureBank;
 class UIContentSession;
 class WorldLocationCatalog;
 class WorldNPCCatalog;
@@ -33,6 +35,9 @@ struct BoundContent {
   bool contentUsesASTC = false, contentASTCYFlip = false;
 
   std::shared_ptr<ExternalModelContent> externalModels;
+  std::shared_ptr<TextureBank> gameTextureBank;
+  std::shared_ptr<MobileBundleResources> mobileVisuals;
+  bool mobileCrowdReady = false;
   Snapshot<WorldNPCCatalog> worldNPCs;
   Snapshot<WorldLocationCatalog> worldLocations;
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <memory>
 #include <optional>
 #include <string>
@@ -19,6 +20,12 @@ struct Job {
   static constexpr const char* Converted = "converted";
 
   bool IsUsable(const char* wantedKind) const { return kind == wantedKind && status == Converted; }
+
+  // Null when it has none of that path.
+  const Output* FindOutput(std::string_view path) const {
+    const auto found = std::ranges::find(outputs, path, &Output::path);
+    return found == outputs.end() ? nullptr : &*found;
+  }
 
   std::string id, kind, status;
   std::vector<Output> outputs;  // of a delivered job: empty until it is bound

@@ -1,5 +1,6 @@
 #include "host/models/model_lookup.h"
 
+#include "content/release/game_release_snapshot.h"
 #include "models/catalogs/external_model_content.h"
 #include "models/catalogs/local_armor_catalog.h"
 #include "models/catalogs/local_model_catalog.h"
@@ -66,5 +67,17 @@ std::optional<std::string> ModelLookup::NetworkNPCModel(int templateId) const {
 const WorldNPCBinding* ModelLookup::NetworkNPCAppearance(int templateId) const {
   return host.content.worldNPCs ? host.content.worldNPCs->Find(templateId) : nullptr;
 }
+
+const std::string& ModelLookup::ActiveGameContentIdentity() const {
+  const Snapshot<GameReleaseSnapshot>& snapshot = host.content.gameSnapshot;
+  if (!snapshot)
+    identityText.clear();
+  else if (identitySnapshot.lock() != snapshot)
+    identityText = snapshot->Identity().ToString();
+  identitySnapshot = snapshot;
+  return identityText;
+}
+
+void ModelLookup::TrimMobileResources() const {}
 
 }  // namespace orvessa

@@ -14,7 +14,8 @@ namespace orvessa {
 struct WorldNPCBinding;
 
 using WeaponLookup = std::function<std::optional<ExternalWeaponBinding>(int item)>;
-using ArmorLookup = std::function<Task<std::optional<ArmorBinding>>(std::string profile, int slot, int item, CancelToken)>;
+using ArmorLookup =
+    std::function<Task<std::optional<ArmorBinding>>(std::string profile, int slot, int item, CancelToken)>;
 
 // Which model draws an NPC, a weapon or a piece of armor, whether the catalogues are delivered or packaged.
 class ModelLookup final : public MainTasks {
@@ -37,11 +38,21 @@ class ModelLookup final : public MainTasks {
   // Null without a binding. Good until the content is replaced.
   const WorldNPCBinding* NetworkNPCAppearance(int templateId) const;
 
+  // "HASH/SEQUENCE" of the release in use, as a key for what was made from it. Empty with packaged content.
+  const std::string& ActiveGameContentIdentity() const;
+
+  // ---- Templates that come ready-made in bundles
+  bool HasMobileVisuals() const { return host.content.mobileVisuals != nullptr; }
+  bool HasMobileCrowd() const { return HasMobileVisuals() && host.content.mobileCrowdReady; }
+  void TrimMobileResources() const;
+
  private:
   Task<std::optional<ArmorBinding>> ResolveExternalArmor(std::string profile, int slot, int item, CancelToken token);
   Task<std::optional<ArmorBinding>> ResolveArmorBinding(std::string profile, int slot, int item, CancelToken token);
 
   const HostState& host;
+  mutable std::weak_ptr<const GameReleaseSnapshot> identitySnapshot;
+  mutable std::string identityText;
 };
 
 }  // namespace orvessa

@@ -167,10 +167,11 @@ Task<> ASTCProfileImportAddon::UpgradeTextures(Ref<SceneObject> parent) {
 }
 
 void ASTCProfileImportAddon::ReplaceTexture(SceneObject& parent, Texture& previous, Texture& next) {
-  if (options.retexture) options.retexture(*importer, previous, next);
-  for (const Ref<Material> material : importer->Materials()) ReplaceIn(material, previous, next);
   std::vector<Renderer*> renderers;
   parent.Collect(renderers, Include::Everything);
+  if (options.retexture)
+    options.retexture(*importer, std::vector<Ref<Renderer>>(renderers.begin(), renderers.end()), previous, next);
+  for (const Ref<Material> material : importer->Materials()) ReplaceIn(material, previous, next);
   for (const Renderer* renderer : renderers)
     for (const Ref<Material> material : renderer->materials) ReplaceIn(material, previous, next);
 }

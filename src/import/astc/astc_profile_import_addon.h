@@ -3,6 +3,7 @@
 #include <list>
 
 #include "engine/gltf/add_on.h"
+#include "engine/render/renderer.h"
 #include "import/astc/editor_astc_decode_scope.h"
 #include "import/astc/image_profile_astc_index.h"
 #include "import/astc/world_texture_cache.h"
@@ -15,7 +16,8 @@ namespace orvessa {
 class ASTCProfileImportAddon final : public gltf::AddOn {
  public:
   // Tells whoever holds materials of the import elsewhere that a texture is replaced by a sharper one.
-  using Retexture = std::function<void(gltf::Import& import, Texture& previous, Texture& next)>;
+  using Retexture = std::function<void(const gltf::Import& import, std::span<const Ref<Renderer>> renderers,
+                                       Ref<Texture> previous, Ref<Texture> next)>;
 
   struct Options {
     bool isYFlipped = false;

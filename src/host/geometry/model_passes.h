@@ -1,0 +1,41 @@
+#pragma once
+
+#include "content/cache/ui_blob.h"
+#include "host/geometry/import_run.h"
+#include "import/animation/compact_animation_addon.h"
+#include "models/materials/legacy_actor_alpha.h"
+
+namespace orvessa {
+
+// Where the reduced curves of a model are kept, and the read of them, which begins with this. Without a path the
+// importer makes the clips itself.
+struct CurveSource {
+  CurveSource() = default;
+  CurveSource(const FilePath& persistentRoot, const ProfileMipFile& geometry, const CancelToken& token);
+
+  std::optional<FilePath> path;
+  Task<CompactAnimationAddon::Curves> cached = Task<CompactAnimationAddon::Curves>::Done();
+};
+
+// What makes an import an actor's: compact clips, corrected transparency and the cheap shader.
+class ModelPasses final : public MainTasks {
+ public:
+  ModelPasses(ImportRun& run, SharedBytes glb, CurveSource curves);
+  ~ModelPasses() { StopTasks(); }
+
+  // Before the load: the clips come from the cache if it has them.
+  Task<> Prepare(gltf::Settings* settings, ImportRun::AddOns* addOns);
+  // After the load, before there are scene objects.
+  Task<> Apply();
+
+ private:
+  Task<> FillClips();
+
+  ImportRun& run;
+  CurveSource curves;
+  const Task<Snapshot<LegacyActorAlpha::Policy>> alpha;
+  CompactAnimationAddon::Curves cached;
+  std::shared_ptr<CompactAnimationAddon> compact;
+};
+
+}  // namespace orvessa

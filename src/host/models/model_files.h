@@ -1,0 +1,41 @@
+#pragma once
+
+#include <map>
+
+#include "host/geometry/geometry_import.h"
+
+namespace orvessa {
+
+// From the id of a model to a template that actors are cloned from, whichever source has it. Main thread. Its end
+// destroys the templates and their clones.
+class ModelFiles final : public MainTasks {
+ public:
+  ModelFiles(HostState& host, ContentJobs& jobs, GeometryImport& geometry, const HostSettings& settings)
+      : host(host), jobs(jobs), geometry(geometry), settings(settings) {}
+  ~ModelFiles();
+
+  // Makes the files local and verified, ahead of the load. Callers for one job share the work; when that fails, each
+  // tries once by himself.
+  Task<> PrepareNetworkAvatarFiles(std::string jobId, CancelToken token = {});
+  bool NetworkAvatarFilesInFlight(const std::string& jobId) const;
+  // Until it ends, other work on the job's files counts as such a preparation.
+  void ShareAvatarFilePreparation(const std::string& jobId, Task<> work);
+
+  // The template is named like the job, and registered with AvatarTemplateResources: retiring it frees its import.
+  Task<Ref<SceneObject>> LoadNetworkAvatar(std::string jobId, Ref<SceneObject> parent, CancelToken token = {});
+
+ private:
+  Task<> PrepareCore(std::string jobId, CancelToken token);
+  Task<Ref<SceneObject>> LoadSource(std::string jobId, Ref<SceneObject> parent, CancelToken token);
+  Task<LoadedImport> LoadStarterArmor(std::string jobId, Ref<SceneObject> into, CancelToken token);
+  Task<LoadedImport> LoadJob(std::string jobId, Ref<SceneObject> into, CancelToken token);
+  Task<std::shared_ptr<Job>> CatalogJob(std::string jobId, CancelToken token);
+
+  HostState& host;
+  ContentJobs& jobs;
+  GeometryImport& geometry;
+  const HostSettings& settings;
+  std::map<std::string, Task<>> preparations;  // those that have ended go when the next begins
+};
+
+}  // namespace orvessa
