@@ -1,0 +1,32 @@
+// Faces, hair and what is worn on them; all on the plain figure.
+#pragma once
+
+#include <cstdint>
+
+#include "cast/figure.h"
+
+namespace modelling::cast {
+
+constexpr int HairColors = 4, Faces = 3;
+inline int HairStyles(const sample::Body& body) { return body.sex == sample::Sex::Female ? 7 : 5; }
+
+uint32_t SkinOf(const sample::Body& body);
+/// With the neck.
+Shape Face(const sample::Body& body, int face);
+
+struct Hair {
+  /// What a hood or a helmet covers, and so with the ears.
+  Shape covered;
+  /// What is still seen then: the fringe and a beard.
+  Shape showing;
+};
+Hair HairOf(const sample::Body& body, int style, int color);
+
+Shape Hood(uint32_t cloth);
+/// It fits under the hood.
+Shape HelmetCap();
+Shape HelmetNeckGuard();
+Shape Mask();
+Shape BrimmedHat(uint32_t felt, uint32_t band);
+
+}  // namespace modelling::cast

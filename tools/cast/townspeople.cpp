@@ -1,0 +1,100 @@
+#include <algorithm>
+
+#include "cast/clothes.h"
+#include "cast/creature.h"
+#include "cast/head.h"
+#include "cast/motions.h"
+#include "cast/paints.h"
+#include "cast/wardrobe.h"
+#include "cast/weapons.h"
+#include "sample_game/items.h"
+
+namespace modelling::cast {
+namespace {
+
+using namespace paints;
+using namespace sample::npcs;
+using enum sample::Race;
+using enum sample::Sex;
+
+struct Townsman {
+  int id;
+  const Figure& figure;
+  int hairStyle, hairColor, face;
+  std::vector<Shape> clothes;
+  Grip grip = Grip::Hand;
+  Shape tool{};  // in the right hand
+  bool hairCovered = false;
+};
+
+std::vector<Shape> With(std::vector<Shape> clothes, Shape more) {
+  clothes.push_back(std::move(more));
+  return clothes;
+}
+
+// The four outfits of the town.
+std::vector<Shape> Housewife(uint32_t skirt, uint32_t bodice) { return {Dress(skirt, bodice), Trousers(Charcoal), Shoes(Leather, Leather)}; }
+std::vector<Shape> Workman(uint32_t shirt, uint32_t apron) { return {Shirt(shirt), Apron(apron), Trousers(Charcoal), Boots(DarkLeather, Leather)}; }
+std::vector<Shape> Learned(uint32_t cloth, uint32_t trim) { return {Robe(cloth, trim), Trousers(Charcoal), Shoes(Leather, trim)}; }
+std::vector<Shape> Burgher(uint32_t cloth, uint32_t lining) { return {Coat(cloth, lining), Trousers(0x4a3f35), Boots(Leather, LightLeather)}; }
+
+std::vector<Shape> Watchman() {
+  namespace item = sample::item;
+  std::vector<Shape> clothes{Cloak(Navy, DarkLeather)};
+  for (const int piece : {item::GuardCuirass, item::GuardGreaves, item::GuardGauntlets, item::GuardBoots, item::Helmet})
+    clothes.push_back(WornShape(piece));
+  return clothes;
+}
+
+const std::vector<Townsman>& Townspeople() {
+  static const std::vector<Townsman> all{
+      {.id = Guard, .figure = FigureOf(Human, Male), .clothes = Watchman(), .grip = Grip::Pole, .hairCovered = true},
+      {Ivona, FigureOf(Human, Female), 2, 0, 1, With(Housewife(0x6a2c44, Violet), Apron(Linen))},
+      {Gordey, FigureOf(Dwarf, Male), 0, 3, 0, Workman(0x4a6a86, LightLeather)},
+      {Tilda, FigureOf(Dwarf, Female), 0, 2, 1, Housewife(0x2f7478, OldBrass)},
+      {Bram, FigureOf(Orc, Male), 1, 0, 1, Workman(0x9a5540, DarkLeather), Grip::Sword, Hammer()},
+      {Soyka, FigureOf(DarkElf, Female), 1, 0, 2, Housewife(0x24406a, 0x4f8f8c)},
+      {Olm, FigureOf(Human, Male, true), 0, 1, 0, Learned(Navy, Linen), Grip::Pole, Staff()},
+      {Vesta, FigureOf(Elf, Female), 0, 1, 0, Learned(0xe6e2da, 0x6a8fb0)},
+      {Radan, FigureOf(Human, Male), 1, 1, 0, With(Burgher(0x7a2a2c, Brass), Cloak(0x24406a, OldBrass))},
+      {Ulyana, FigureOf(Human, Female, true), 2, 2, 0, With(Housewife(Moss, Leather), BrimmedHat(0xd3bb88, Ember))},
+      {Kort, FigureOf(Human, Male), 0, 3, 1, With(Burgher(0x4a6a86, Linen), BrimmedHat(0x34322f, LightLeather))},
+      {Yarek, FigureOf(DarkElf, Male), 0, 0, 1, With(Burgher(0x2e2a44, 0xc8372f), Cloak(0xa8453f, Soot))},
+      {Mila, FigureOf(Human, Female), 4, 2, 1, Workman(0x86964a, 0xb89a68)},
+  };
+  return all;
+}
+
+Shape ShapeOf(const Townsman& townsman) {
+  const sample::Body& body = townsman.figure.body;
+  const Hair hair = HairOf(body, townsman.hairStyle, townsman.hairColor);
+  Shape plain = Face(body, townsman.face);
+  Put(plain, hair.showing);
+  if (!townsman.hairCovered) {
+    Put(plain, hair.covered);
+    Put(plain, Hands(SkinOf(body)));
+  }
+  for (const Shape& piece : townsman.clothes) Put(plain, piece);
+  Shape whole = townsman.figure.Fitted(plain), tool = townsman.tool;
+  for (Facet& facet : tool)
+    for (Corner& corner : facet.corners) corner.binding = {bones::RightWeapon};
+  Put(whole, tool, At(townsman.figure.skeleton[bones::RightWeapon].joint));
+  return whole;
+}
+
+}  // namespace
+
+bool MakeTownsman(int templateId, Creature& creature) {
+  const auto townsman = std::ranges::find(Townspeople(), templateId, &Townsman::id);
+  if (townsman == Townspeople().end()) return false;
+  creature.shape = ShapeOf(*townsman);
+  // The client looks for an NPC's hands under other names than for a player's.
+  creature.skeleton = townsman->figure.skeleton;
+  creature.skeleton[bones::RightWeapon].name = "Sword_Bone";
+  creature.skeleton[bones::LeftWeapon].name = "Bow_Bone";
+  for (const Motion& motion : NpcMotions(townsman->grip))
+    creature.clips.push_back(Performed(townsman->figure, motion, motion.name));
+  return true;
+}
+
+}  // namespace modelling::cast
