@@ -13,9 +13,9 @@ using namespace paints;
 constexpr int TrunkSides = 12, ArmSides = 7, LegSides = 8;
 constexpr float WaistLevel = 1.02f, Shade = 0.3f;
 
-const std::vector<Ring> TrunkRings{{WaistLevel, 0.148f, 0.11f},  {1.1f, 0.152f, 0.114f},
+const std::vector<Ring> TrunkRings{{WaistLevel, 0.148f, 0.11f},    {1.1f, 0.152f, 0.114f},
                                    {1.2f, 0.168f, 0.124f, 0.004f}, {1.33f, 0.188f, 0.132f, 0.008f},
-                                   {1.45f, 0.178f, 0.1f},         {1.52f, 0.052f}};
+                                   {1.45f, 0.178f, 0.1f},          {1.52f, 0.052f}};
 
 Binding OnTrunk(Vec3 point) { return Chain({Chest, Spine, Hips}, {1.27f, 1.1f}, 0.08f)(point); }
 
@@ -47,7 +47,8 @@ void CarveSkirt(Carver& c, const SkirtCut& cut) {
     if (y > cut.hem + 2 * TrimHeight) levels.push_back(y);
   const auto point = [&](int i, int j) {
     const float y = levels[j], gap = std::clamp(cut.slit * (0.9f - y), 0.0f, 0.2f);
-    const float angle = Mix(gap, 2 * Pi - gap, float(i) / Pleats), pleat = 1 + (i % 2 ? -0.09f : 0.09f) * (WaistLevel - y);
+    const float angle = Mix(gap, 2 * Pi - gap, float(i) / Pleats),
+                pleat = 1 + (i % 2 ? -0.09f : 0.09f) * (WaistLevel - y);
     return SkirtRing(y).PointAt(angle) * Vec3(pleat, 1, pleat);
   };
   c.bind = OnSkirt;
@@ -91,7 +92,8 @@ void CarveFlap(Carver& c, float middle, float halfAngle, float hem, float lift) 
 void CarveBelt(Carver& c, uint32_t leather, bool buckled = true) {
   c.bind = OnTrunk;
   c.Paint(leather);
-  c.Lathe({}, {{0.99f, 0.15f, 0.11f}, {0.99f, 0.17f, 0.131f}, {1.048f, 0.163f, 0.126f}, {1.048f, 0.14f, 0.1f}}, TrunkSides);
+  c.Lathe({}, {{0.99f, 0.15f, 0.11f}, {0.99f, 0.17f, 0.131f}, {1.048f, 0.163f, 0.126f}, {1.048f, 0.14f, 0.1f}},
+          TrunkSides);
   if (!buckled) return;
   c.Paint(Brass);
   c.Box({0, 1.019f, 0.129f}, {0.03f, 0.034f, 0.005f});
@@ -119,7 +121,7 @@ void CarveCollar(Carver& c, uint32_t cloth, float height) {
 void CarveOnArm(Carver& c, const Side& side, std::initializer_list<Vec2> outline) {
   const Vec3 shoulder = PlainJoint(side.arm), elbow = PlainJoint(side.forearm), wrist = PlainJoint(side.hand);
   std::vector<Ring> rings;
-  for (const Vec2 point : outline) {
+  for (const Vec2& point : outline) {
     const float y = point.x;
     const Vec3 end = y > elbow.y ? shoulder : wrist, middle = glm::mix(elbow, end, (y - elbow.y) / (end.y - elbow.y));
     rings.push_back({y, point.y, point.y, middle.z, middle.x});
@@ -129,7 +131,8 @@ void CarveOnArm(Carver& c, const Side& side, std::initializer_list<Vec2> outline
 }
 
 void CarveUpperSleeve(Carver& c, const Side& side) {
-  CarveOnArm(c, side, {{1.135f, 0.049f}, {1.18f, 0.052f}, {1.23f, 0.053f}, {1.36f, 0.058f}, {1.44f, 0.052f}, {1.475f, 0}});
+  CarveOnArm(c, side,
+             {{1.135f, 0.049f}, {1.18f, 0.052f}, {1.23f, 0.053f}, {1.36f, 0.058f}, {1.44f, 0.052f}, {1.475f, 0}});
 }
 
 void CarveSleeves(Carver& c, uint32_t cloth) {
@@ -165,14 +168,22 @@ void CarveSeatAndThighs(Carver& c) {
   c.Lathe({}, {{0.82f, 0}, {0.86f, 0.13f, 0.09f}, {WaistLevel, 0.135f, 0.098f}}, 8);
   for (const Side& side : {Left, Right}) {
     CarveOnLeg(c, side,
-               {{0.42f, 0.052f}, {0.48f, 0.06f, 0.064f, 0.012f}, {0.53f, 0.062f, 0.068f, 0.02f},
-                {0.6f, 0.07f, 0.075f, 0.014f}, {0.88f, 0.078f, 0.085f}, {0.95f, 0.04f}});
+               {{0.42f, 0.052f},
+                {0.48f, 0.06f, 0.064f, 0.012f},
+                {0.53f, 0.062f, 0.068f, 0.02f},
+                {0.6f, 0.07f, 0.075f, 0.014f},
+                {0.88f, 0.078f, 0.085f},
+                {0.95f, 0.04f}});
   }
 }
 
 void CarveShins(Carver& c) {
   for (const Side& side : {Left, Right})
-    CarveOnLeg(c, side, {{0.1f, 0.032f, 0.037f, -0.008f}, {0.16f, 0.034f, 0.04f, -0.008f}, {0.32f, 0.051f, 0.056f, -0.006f}, {0.42f, 0.052f}});
+    CarveOnLeg(c, side,
+               {{0.1f, 0.032f, 0.037f, -0.008f},
+                {0.16f, 0.034f, 0.04f, -0.008f},
+                {0.32f, 0.051f, 0.056f, -0.006f},
+                {0.42f, 0.052f}});
 }
 
 void CarveFoot(Carver& c, const Side& side, uint32_t leather) {
@@ -182,7 +193,9 @@ void CarveFoot(Carver& c, const Side& side, uint32_t leather) {
   c.Lathe(axis, {{0, 0, 0, 0.05f}, {0, 0.054f, 0.13f, 0.05f}, {0.02f, 0.054f, 0.13f, 0.05f}}, 10);
   c.Paint(leather);
   c.Lathe(axis,
-          {{0.02f, 0.054f, 0.13f, 0.05f}, {0.052f, 0.052f, 0.118f, 0.044f}, {0.085f, 0.045f, 0.072f, 0.006f},
+          {{0.02f, 0.054f, 0.13f, 0.05f},
+           {0.052f, 0.052f, 0.118f, 0.044f},
+           {0.085f, 0.045f, 0.072f, 0.006f},
            {0.125f, 0.04f, 0.048f, -0.008f}},
           10);
 }
@@ -197,13 +210,15 @@ void CarveMantle(Carver& c, uint32_t cloth) {
   const auto point = [&](int i, int j) {
     const float hanging = Ease(1.55f, 1.315f, Rings[j].y), gap = 0.02f + 0.42f * hanging;
     const float angle = Mix(gap, 2 * Pi - gap, float(i) / Sides), fold = 1 + (i % 2 ? -0.025f : 0.025f) * hanging;
-    const float dip = hanging * (0.09f * Square(Square(std::min(0.0f, std::cos(angle)))) + 0.035f * std::cos(2 * angle));
+    const float dip =
+        hanging * (0.09f * Square(Square(std::min(0.0f, std::cos(angle)))) + 0.035f * std::cos(2 * angle));
     return Rings[j].PointAt(angle) * Vec3(fold, 1, fold) - Vec3(0, dip, 0);
   };
   c.bind = [](Vec3 p) {
     const float behind = Ease(-0.1f, -0.2f, p.z) * Ease(1.42f, 1.25f, p.y) * Ease(0.2f, 0.12f, std::abs(p.x));
     if (behind > 0) return Binding{Chest, CloakTop, behind};
-    return Binding{Chest, (p.x < 0 ? Left : Right).arm, 0.9f * Ease(0.1f, 0.26f, std::abs(p.x)) * Ease(1.54f, 1.42f, p.y)};
+    return Binding{Chest, (p.x < 0 ? Left : Right).arm,
+                   0.9f * Ease(0.1f, 0.26f, std::abs(p.x)) * Ease(1.54f, 1.42f, p.y)};
   };
   c.Paint(OldBrass);
   c.Sheet(Sides, 1, point, Rgb(cloth) * Shade);
@@ -264,8 +279,12 @@ Shape Cuirass(uint32_t tabard) {
   c.bind = OnTrunk;
   c.Paint(Steel);
   c.Lathe({},
-          {{WaistLevel, 0.15f, 0.112f}, {1.1f, 0.154f, 0.118f}, {1.2f, 0.174f, 0.138f, 0.01f},
-           {1.33f, 0.192f, 0.146f, 0.012f}, {1.45f, 0.18f, 0.108f}, {1.52f, 0.052f}},
+          {{WaistLevel, 0.15f, 0.112f},
+           {1.1f, 0.154f, 0.118f},
+           {1.2f, 0.174f, 0.138f, 0.01f},
+           {1.33f, 0.192f, 0.146f, 0.012f},
+           {1.45f, 0.18f, 0.108f},
+           {1.52f, 0.052f}},
           8);
   c.Paint(OldBrass);
   c.Lathe({}, {{1.1f, 0.158f, 0.122f}, {1.118f, 0.162f, 0.126f, 0.002f}}, 8);
@@ -382,7 +401,8 @@ Shape Shoes(uint32_t leather, uint32_t band) {
   for (const Side& side : {Left, Right}) {
     CarveFoot(c, side, leather);
     c.Paint(band);
-    CarveOnLeg(c, side, {{0.11f, 0.03f}, {0.11f, 0.046f, 0.054f, -0.008f}, {0.16f, 0.046f, 0.052f, -0.008f}, {0.16f, 0.02f}});
+    CarveOnLeg(c, side,
+               {{0.11f, 0.03f}, {0.11f, 0.046f, 0.054f, -0.008f}, {0.16f, 0.046f, 0.052f, -0.008f}, {0.16f, 0.02f}});
   }
   return c.shape;
 }
@@ -392,8 +412,11 @@ Shape Boots(uint32_t shaft, uint32_t cuff) {
   for (const Side& side : {Left, Right}) {
     CarveFoot(c, side, shaft);
     CarveOnLeg(c, side,
-               {{0.05f, 0.046f, 0.058f, -0.01f}, {0.13f, 0.043f, 0.051f, -0.008f}, {0.16f, 0.045f, 0.053f, -0.008f},
-                {0.32f, 0.061f, 0.067f, -0.006f}, {0.4f, 0.06f, 0.064f}});
+               {{0.05f, 0.046f, 0.058f, -0.01f},
+                {0.13f, 0.043f, 0.051f, -0.008f},
+                {0.16f, 0.045f, 0.053f, -0.008f},
+                {0.32f, 0.061f, 0.067f, -0.006f},
+                {0.4f, 0.06f, 0.064f}});
     c.Paint(cuff);
     CarveOnLeg(c, side, {{0.375f, 0.058f}, {0.365f, 0.07f, 0.076f}, {0.45f, 0.076f, 0.083f, 0.006f}, {0.45f, 0.04f}});
     c.Paint(DarkLeather);
@@ -413,7 +436,8 @@ Shape Cloak(uint32_t cloth, uint32_t lining) {
                     Mix(0.13f, 0.23f, down) * fold, Mix(-0.016f, -0.11f, down)};
     return ring.PointAt(Pi + across * 1.25f);
   };
-  c.bind = Chain({Chest, CloakTop, CloakMiddle, CloakHem}, {1.36f, PlainJoint(CloakMiddle).y, PlainJoint(CloakHem).y}, 0.12f);
+  c.bind = Chain({Chest, CloakTop, CloakMiddle, CloakHem}, {1.36f, PlainJoint(CloakMiddle).y, PlainJoint(CloakHem).y},
+                 0.12f);
   c.Paint(OldBrass);
   c.Sheet(Folds, 1, point, c.color * 0.6f);
   c.Paint(cloth);

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 #include <array>
-#include <bit>
+#include <stdexcept>
 
 #include "cast/weapons.h"
 
@@ -11,7 +11,24 @@ namespace {
 
 using namespace bones;
 
-using Numbers = std::array<float, sizeof(Posture) / sizeof(float)>;
+using Numbers = std::array<float*, sizeof(Posture) / sizeof(float)>;
+
+Numbers NumbersOf(Posture& p) {
+  Numbers numbers{};
+  size_t count = 0;
+  const auto add = [&](std::initializer_list<Vec3*> triples, std::initializer_list<float*> singles) {
+    for (Vec3* triple : triples)
+      for (int axis = 0; axis < 3; ++axis) numbers[count++] = &(*triple)[axis];
+    for (float* single : singles) numbers[count++] = single;
+  };
+  add({&p.hips, &p.hipsTurn, &p.chestTurn, &p.headTurn},
+      {&p.bothHands, &p.apart, &p.spin, &p.seat, &p.afloat, &p.astride});
+  add({&p.cloak, &p.lanternSwing}, {&p.cloakSway, &p.drape, &p.gathered, &p.eyesClosed});
+  for (ArmPosture* arm : {&p.leftArm, &p.rightArm}) add({&arm->fist, &arm->blade, &arm->elbow}, {&arm->firm});
+  for (LegPosture* leg : {&p.leftLeg, &p.rightLeg}) add({&leg->sole, &leg->knee}, {&leg->yaw, &leg->pitch});
+  if (count != numbers.size()) throw std::logic_error("A number of a posture would not be mixed");
+  return numbers;
+}
 
 /// A swimmer's origin lies this far under the surface.
 constexpr float SwimDepth = 1.05f;
@@ -126,21 +143,24 @@ Posture Through(std::initializer_list<Key> list, float share) {
   const int last = int(list.size()) - 1;
   int at = 0;
   while (at + 1 < last && share > keys[at + 1].share) ++at;
-  const auto numbersOf = [&](int key) { return std::bit_cast<Numbers>(keys[std::clamp(key, 0, last)].posture); };
-  const Numbers before = numbersOf(at - 1), from = numbersOf(at), to = numbersOf(at + 1), after = numbersOf(at + 2);
+  Posture near[] = {keys[std::max(at - 1, 0)].posture, keys[at].posture, keys[at + 1].posture,
+                    keys[std::min(at + 2, last)].posture};
+  const Numbers before = NumbersOf(near[0]), from = NumbersOf(near[1]), to = NumbersOf(near[2]),
+                after = NumbersOf(near[3]);
   const float length = keys[at + 1].share - keys[at].share, t = Saturate((share - keys[at].share) / length);
   const float lengthBefore = at > 0 ? keys[at].share - keys[at - 1].share : 1;
   const float lengthAfter = at + 2 <= last ? keys[at + 2].share - keys[at + 1].share : 1;
   // The harmonic mean of two slopes is level wherever a number turns round or rests.
   const auto slope = [](float a, float b) { return a * b > 0 ? 2 * a * b / (a + b) : 0; };
-  Numbers mixed;
+  Posture result;
+  const Numbers mixed = NumbersOf(result);
   for (size_t i = 0; i < mixed.size(); ++i) {
-    const float rise = to[i] - from[i];
-    const float leaving = slope((from[i] - before[i]) * length / lengthBefore, rise);
-    const float arriving = slope(rise, (after[i] - to[i]) * length / lengthAfter);
-    mixed[i] = from[i] + rise * Ease(0, 1, t) + t * (1 - t) * (leaving * (1 - t) - arriving * t);
+    const float rise = *to[i] - *from[i];
+    const float leaving = slope((*from[i] - *before[i]) * length / lengthBefore, rise);
+    const float arriving = slope(rise, (*after[i] - *to[i]) * length / lengthAfter);
+    *mixed[i] = *from[i] + rise * Ease(0, 1, t) + t * (1 - t) * (leaving * (1 - t) - arriving * t);
   }
-  return std::bit_cast<Posture>(mixed);
+  return result;
 }
 
 void BlowCloak(Posture& posture, float lift, float flutter, float turns) {

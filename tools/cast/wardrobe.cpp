@@ -11,7 +11,7 @@ namespace modelling::cast {
 using namespace paints;
 namespace item = sample::item;
 
-std::vector<ArmorPiece> ArmorOf(int itemId) {
+std::vector<Garment> ArmorOf(int itemId) {
   switch (itemId) {
     case 0: return {{"l", "Starter.Trousers", Trousers(0x756c5c)}};
     case item::TravellerCoat: return {{"u", "Traveller.Coat", Coat(0x9a8a6c, Rust)}};
@@ -56,7 +56,7 @@ Shape WeaponOf(int itemId) {
 
 Shape WornShape(int itemId) {
   Shape whole = WeaponOf(itemId);
-  for (const ArmorPiece& piece : ArmorOf(itemId)) Put(whole, piece.shape);
+  for (const Garment& piece : ArmorOf(itemId)) Put(whole, piece.shape);
   return whole;
 }
 

@@ -9,14 +9,14 @@
 namespace modelling::cast {
 
 /// One model of a piece of armor, on the plain figure.
-struct ArmorPiece {
+struct Garment {
   std::string letter;  // the part of the body that it takes
   std::string mesh;    // a name that ends in _m001 hides the hair that a hood covers
   Shape shape;
 };
 
 /// Item 0 stands for the trousers of somebody who wears none. Empty for what is not seen on a body.
-std::vector<ArmorPiece> ArmorOf(int itemId);
+std::vector<Garment> ArmorOf(int itemId);
 /// For one hand; empty for what is not held.
 Shape WeaponOf(int itemId);
 /// Either of them, whole.

@@ -153,7 +153,7 @@ Shape Purse() {
   c.Lathe({}, {{0, 0}, {0, 0.08f}, {0.06f, 0.125f}, {0.14f, 0.1f}, {0.19f, 0.04f}, {0.25f, 0.075f}, {0.22f, 0}}, 7);
   c.Paint(0xd2a445);
   c.Lathe({}, {{0.175f, 0.056f}, {0.2f, 0.052f}}, 7);
-  for (const Vec3 coin : {Vec3(0.16f, 0, 0.06f), Vec3(0.09f, 0, 0.16f), Vec3(0.14f, 0.012f, 0.11f)})
+  for (const Vec3& coin : {Vec3(0.16f, 0, 0.06f), Vec3(0.09f, 0, 0.16f), Vec3(0.14f, 0.012f, 0.11f)})
     c.Rod(coin, coin + Vec3(0, 0.012f, 0), 0.042f, 0.042f, 8);
   return c.shape;
 }

@@ -298,13 +298,12 @@ class Writer {
   }
 
   Items Animations() {
-    // What any clip moves, every clip sets: else it would stay where the last one left it. A file without meshes is
-    // played beside the clips of another, so it sets all turns and places.
+    // What any clip moves, every clip sets: else it would stay where the last one left it.
     std::vector<std::pair<int, const Channel*>> moved;
     for (int bone = 0; bone < bones; ++bone) {
       for (const Channel& channel : Channels) {
-        if ((scene.meshes.empty() && channel.valueOf != ScaleOf) ||
-            std::ranges::any_of(scene.clips, [&](const Clip& any) { return Leaves(any, bone, channel, rest); }))
+        const auto movesIt = [&](const Clip& any) { return Leaves(any, bone, channel, rest); };
+        if (std::ranges::any_of(scene.clips, movesIt) || std::ranges::any_of(scene.otherClips, movesIt))
           moved.emplace_back(bone, &channel);
       }
     }

@@ -42,13 +42,17 @@ void ModelsRole::BindNpc(const NpcAppearance& npc) {
 }
 
 void ModelsRole::BindWeapon(int item, const std::string& job, const std::string& family) {
+  weapons.push_back(WeaponBinding(item, job, family, skeletons.contains(job + "-left")));
+}
+
+Json ModelsRole::WeaponBinding(int item, const std::string& job, const std::string& family, bool hasLeftModel) {
   Json::Members binding{{"item_id", item}, {"job", job}, {"family", family}, {"left_hand", family == "shield"}};
   if (family == "Dual" || family == "Fist") {
-    const std::string left = skeletons.contains(job + "-left") ? job + "-left" : job;
+    const std::string left = hasLeftModel ? job + "-left" : job;
     binding.emplace_back("attachments", Json::List({Json::Object({{"job", job}, {"left_hand", false}}),
                                                     Json::Object({{"job", left}, {"left_hand", true}})}));
   }
-  weapons.push_back(Json::Object(binding));
+  return Json::Object(binding);
 }
 
 void ModelsRole::BindGroundItem(int item, const std::string& job) {
@@ -57,14 +61,19 @@ void ModelsRole::BindGroundItem(int item, const std::string& job) {
 
 void ModelsRole::BindArmor(int item, int slot, const std::string& profile, const std::vector<ArmorPiece>& pieces,
                            const std::vector<std::string>& hidden) {
+  armor.push_back(ArmorBinding(item, slot, profile, pieces, hidden));
+}
+
+Json ModelsRole::ArmorBinding(int item, int slot, const std::string& profile, const std::vector<ArmorPiece>& pieces,
+                              const std::vector<std::string>& hidden) {
   std::vector<Json> parts;
   for (const ArmorPiece& piece : pieces)
     parts.push_back(Json::Object({{"job", piece.job}, {"mesh", piece.mesh}, {"part", piece.part}}));
-  armor.push_back(Json::Object({{"item_id", item},
-                                {"slot", slot},
-                                {"profile", profile},
-                                {"parts", Json::List(parts)},
-                                {"hide", Json::List(hidden)}}));
+  return Json::Object({{"item_id", item},
+                       {"slot", slot},
+                       {"profile", profile},
+                       {"parts", Json::List(parts)},
+                       {"hide", Json::List(hidden)}});
 }
 
 void ModelsRole::Finish() {
@@ -81,9 +90,9 @@ void ModelsRole::Finish() {
                                                              {"class_defaults_sha256", Sha256("class defaults")},
                                                              {"bindings", Json::List(npcs)},
                                                              {"models", Json::List(npcModels)}});
-  const FileRecord weaponsFile = add(
-      "weapons.json",
-      {{"schema_version", 3}, {"weapons", Json::List(weapons)}, {"ground_items", Json::List(groundItems)}});
+  const FileRecord weaponsFile =
+      add("weapons.json",
+          {{"schema_version", 3}, {"weapons", Json::List(weapons)}, {"ground_items", Json::List(groundItems)}});
   const FileRecord armorFile = add("armor.json", {{"schema_version", 1}, {"armor", Json::List(armor)}});
   const Json banks = Json::List({Json::Object({{"kind", "models"}, {"root", "sample"}, {"manifest", manifest}}),
                                  Json::Object({{"kind", "world-npcs"}, {"root", "npcs"}, {"manifest", npcCatalog}})});

@@ -58,6 +58,11 @@ class ModelsRole {
   void BindArmor(int item, int slot, const std::string& profile, const std::vector<ArmorPiece>& pieces,
                  const std::vector<std::string>& hidden = {});
 
+  /// The records that BindWeapon and BindArmor add, for the built-in tables of the same form.
+  static Json WeaponBinding(int item, const std::string& job, const std::string& family, bool hasLeftModel = false);
+  static Json ArmorBinding(int item, int slot, const std::string& profile, const std::vector<ArmorPiece>& pieces,
+                           const std::vector<std::string>& hidden = {});
+
   /// Writes the index job: the last call.
   void Finish();
 

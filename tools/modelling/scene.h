@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -68,6 +69,8 @@ struct Scene {
   /// Every bone without a parent is a root.
   Skeleton skeleton;
   std::vector<Clip> clips;
+  /// Of another file, and played on the same bones in turn with these, which so have to set all that they move.
+  std::span<const Clip> otherClips;
   std::vector<SceneMesh> meshes;
   std::vector<SceneNode> nodes;
 

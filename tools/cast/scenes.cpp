@@ -1,0 +1,90 @@
+#include "cast/scenes.h"
+
+#include "cast/clothes.h"
+#include "cast/head.h"
+#include "cast/motions.h"
+#include "cast/paints.h"
+
+namespace modelling::cast {
+namespace {
+
+enum class Joints { AsInBody, AllRoots };
+
+Scene Skinned(const Figure& figure, const std::string& name, const Shape& plain, Joints joints) {
+  Shape shape = figure.Fitted(plain);
+  std::vector<bool> used(figure.skeleton.size());
+  for (Facet& facet : shape) {
+    for (Corner& corner : facet.corners) {
+      if (corner.binding.otherShare == 0) corner.binding.other = corner.binding.bone;
+      used[corner.binding.bone] = used[corner.binding.other] = true;
+    }
+  }
+  for (size_t bone = used.size(); joints == Joints::AsInBody && bone-- > 1;)
+    if (used[bone]) used[figure.skeleton[bone].parent] = true;
+
+  Scene scene{.name = name, .scale = GameScale};
+  std::vector<int> indexOf(used.size());
+  for (size_t bone = 0; bone < used.size(); ++bone) {
+    if (!used[bone]) continue;
+    indexOf[bone] = int(scene.skeleton.size());
+    Bone& kept = scene.skeleton.emplace_back(figure.skeleton[bone]);
+    kept.parent = joints == Joints::AllRoots || kept.parent < 0 ? -1 : indexOf[kept.parent];
+  }
+  for (Facet& facet : shape) {
+    for (Corner& corner : facet.corners)
+      corner.binding = {indexOf[corner.binding.bone], indexOf[corner.binding.other], corner.binding.otherShare};
+  }
+  scene.Add(name, shape);
+  return scene;
+}
+
+}  // namespace
+
+Scene BodyScene(const Figure& figure) {
+  const sample::Body& body = figure.body;
+  const std::string name(body.name);
+  Scene scene{.name = name, .scale = GameScale, .skeleton = figure.skeleton};
+  const Hair hair = HairOf(body, 0, 0);
+  const std::pair<const char*, Shape> parts[] = {{"_u", Shirt(body.mystic ? 0x9fa6b6 : 0xc9bfaa)},
+                                                 {"_l", Breeches(0xb3a98f, SkinOf(body))},
+                                                 {"_g", Hands(SkinOf(body))},
+                                                 {"_b", Shoes(paints::LightLeather, 0xb3a98f)},
+                                                 {"_f", Face(body, 0)},
+                                                 {"_ah", hair.covered},
+                                                 {"_bh", hair.showing}};
+  for (const auto& [ending, shape] : parts) scene.Add(name + ending, figure.Fitted(shape));
+  for (const Motion& motion : BodyMotions()) scene.clips.push_back(Performed(figure, motion, motion.name + name));
+  return scene;
+}
+
+Scene SkinScene(const Figure& figure, const std::string& name, const Shape& plain) {
+  return Skinned(figure, name, plain, Joints::AsInBody);
+}
+
+Scene GarmentScene(const Figure& figure, const Garment& garment) {
+  if (garment.letter == "c") return Skinned(figure, garment.mesh, garment.shape, Joints::AllRoots);
+  if (garment.letter.find_first_of("tae") == std::string::npos) return SkinScene(figure, garment.mesh, garment.shape);
+  // The client hangs head gear from the top of the head; the mask has a placement that puts it on the head's joint.
+  Shape shape;
+  Put(shape, figure.Fitted(garment.shape),
+      At(-figure.skeleton[garment.letter == "e" ? bones::Head : bones::HeadTop].joint));
+  return RigidScene(garment.mesh, shape);
+}
+
+Scene RigidScene(const std::string& name, const Shape& shape, float scale) {
+  Scene scene{.name = name, .scale = scale};
+  scene.Add(name, shape);
+  return scene;
+}
+
+Scene CreatureScene(const std::string& name, const Creature& creature) {
+  Scene scene{.name = name, .scale = GameScale * creature.size, .skeleton = creature.skeleton, .clips = creature.clips};
+  scene.Add(name, creature.shape);
+  return scene;
+}
+
+std::string GarmentName(const Figure& figure, const Garment& garment) {
+  return garment.mesh + "." + std::string(figure.body.profile);
+}
+
+}  // namespace modelling::cast
