@@ -29,7 +29,9 @@ Vec4 Picture::Sample(Vec2 point) const {
                   share.y);
 }
 
-std::string Picture::Png() const {
+std::string Picture::Png() const { return EncodePng(width, height, ToRaster().rgba); }
+
+Raster Picture::ToRaster() const {
   // An ordered dither keeps wide gradients free of bands, and still packs well.
   constexpr float Dither[2][2] = {{0.125f, 0.625f}, {0.875f, 0.375f}};
   std::vector<uint8_t> bytes(pixels.size() * 4);
@@ -41,7 +43,7 @@ std::string Picture::Png() const {
         bytes[(size_t(y) * width + x) * 4 + i] = uint8_t(Saturate(shown[i]) * 255 + Dither[y % 2][x % 2]);
     }
   });
-  return EncodePng(width, height, bytes);
+  return {width, height, std::move(bytes)};
 }
 
 void InParallel(int count, const std::function<void(int)>& work) {

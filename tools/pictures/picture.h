@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "modelling/base.h"
+#include "modelling/raster.h"
 
 namespace modelling {
 
@@ -16,6 +17,7 @@ struct Picture {
   const Vec4& At(int x, int y) const { return pixels[size_t(y) * width + x]; }
   /// Between the pixels; beyond its edges they repeat.
   Vec4 Sample(Vec2 point) const;
+  Raster ToRaster() const;
   std::string Png() const;
 
   int width, height;

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <span>
+#include <string_view>
+
+#include "sample_game/text.h"
+
+namespace orvessa::sample {
+
+// A basic action. Its id is fixed by the client.
+struct BasicAction {
+  int id = 0;
+  std::string_view category;  // basic, party, social, pet or summon
+  std::string_view sign;      // on its icon
+  Text title, description;
+  int skill = 0;  // what a pet casts when it is told to
+  bool automatic = false;
+};
+
+std::span<const BasicAction> BasicActions();
+
+}  // namespace orvessa::sample

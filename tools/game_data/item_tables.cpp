@@ -1,0 +1,99 @@
+#include <algorithm>
+#include <map>
+
+#include "game_data/tables.h"
+
+namespace modelling {
+namespace {
+
+using namespace sample;
+
+bool IsWeapon(const Item& item) { return item.kind == ItemKind::Weapon; }
+
+void WriteRules(const Tables& tables) {
+  Numbers noDrop, noDestroy, noUse, supplies, resources;
+  for (const Item& item : Items()) {
+    const bool bound = item.kind == ItemKind::Money && item.id != item::Ostra;
+    if (bound || item.kind == ItemKind::Quest) noDrop.Add({item.id, item.id});
+    if (bound) noDestroy.Add({item.id, item.id});
+    if (!item.IsUsable()) noUse.Add({item.id, item.id});
+    if (item.kind == ItemKind::Supply) supplies.Add({item.id});
+    if (item.kind == ItemKind::Resource) resources.Add({item.id});
+  }
+  tables.Save("MobileItemRules", {{"no_drop", noDrop}, {"no_destroy", noDestroy}, {"no_use", noUse}});
+  tables.Save("Mobile/Items/categories", {{"schema", 1}, {"supplies", supplies}, {"resources", resources}});
+}
+
+void WriteCrystalsAndScrolls(const Tables& tables) {
+  constexpr int NoLimit = -1, HighestEnchant = 16;
+  Numbers crystals, targets, scrolls, steps;
+  for (const Item& item : Items()) {
+    if (item.grade == Grade::None) continue;
+    const int grade = int(item.grade);
+    crystals.Add({item.id, grade, CrystalCount(item), IsWeapon(item) ? 0 : 1});
+    targets.Add({item.id, grade, IsWeapon(item), NoLimit});
+    const auto step = [&](int figure) { return figure > 0 ? EnchantStep(item) : 0; };
+    steps.Add({item.id, step(item.attack), step(item.magicAttack), step(item.defence), step(item.magicDefence)});
+  }
+  for (const int scroll : {item::WeaponScroll, item::ArmorScroll}) scrolls.Add({scroll, 0, scroll == item::WeaponScroll, true, HighestEnchant});
+  tables.Save("Mobile/Items/crystallize", {{"schema", 1}, {"items", crystals}});
+  tables.Save("Mobile/Items/enchant-targets", {{"schema", 1}, {"items", targets}, {"scrolls", scrolls}});
+  tables.Save("Mobile/Tooltips/enchant", {{"items", steps}});
+}
+
+void WriteSupplies(const Tables& tables) {
+  constexpr int AutomaticShot = 1, AutomaticPotion = 2;
+  std::vector<Json> entries;
+  for (const Item& item : Items()) {
+    if (IsWeapon(item)) entries.push_back(Json::Object({{"id", item.id}, {"grade", int(item.grade)}, {"weapon", true}}));
+    if (item.restoresHp > 0) entries.push_back(Json::Object({{"id", item.id}, {"automatic", AutomaticPotion}, {"potion", true}}));
+  }
+  for (int group = 0; const int shot : {item::Soulshot, item::Spiritshot})
+    entries.push_back(Json::Object({{"id", shot}, {"shot", group++}, {"automatic", AutomaticShot}, {"universal", true}}));
+  tables.Save("MobileAutoSupplies", {{"entries", Json::List(entries)}});
+}
+
+void WriteSetsAndContents(const Tables& tables) {
+  std::vector<Json> sets;
+  for (const ArmorSet& set : ArmorSets()) {
+    sets.push_back(Json::Object({{"name", set.name}, {"chest", Json::List({set.chest})}, {"legs", Json::List({set.legs})},
+                                 {"gloves", Json::List({set.gloves})}, {"feet", Json::List({set.feet})}, {"skill", set.skill}}));
+  }
+  tables.Save("Mobile/Tooltips/armorsets", {{"sets", Json::List(sets)}});
+
+  constexpr int IdsPerShard = 4096;
+  std::map<int, Numbers> shards;
+  for (const Item& item : Items()) {
+    const auto contents = ContentsOf(item.id);
+    if (contents.empty()) continue;
+    Numbers& numbers = shards[item.id / IdsPerShard];
+    numbers.Add({item.id, int(contents.size())});
+    for (const ItemAmount& content : contents) numbers.Add({content.itemId, content.least, content.most, content.chance});
+  }
+  for (const auto& [shard, numbers] : shards) tables.Save("Mobile/Tooltips/capsules-" + Padded(shard, 3), {{"items", numbers}});
+}
+
+void WriteHandness(const Tables& tables) {
+  // By their codes.
+  constexpr std::string_view Families[] = {"", "1HS", "2HS", "Dual", "Pole", "Bow", "FishingRod", "Fist"};
+  Numbers rows;
+  for (const Item& item : Items())
+    if (IsWeapon(item)) rows.Add({item.id, item.id, int(std::ranges::find(Families, item.family) - Families)});
+  rows.insert(rows.begin(), {1, int(rows.size() / 3)});  // the version and the count
+  std::string file = "OVWH";
+  for (const int number : rows)
+    for (int shift = 0; shift < 32; shift += 8) file += char(number >> shift);
+  SaveFile(tables.folder / "WeaponPoses/handness.bytes", file);
+}
+
+}  // namespace
+
+void WriteItemTables(const Tables& tables) {
+  WriteRules(tables);
+  WriteCrystalsAndScrolls(tables);
+  WriteSupplies(tables);
+  WriteSetsAndContents(tables);
+  WriteHandness(tables);
+}
+
+}  // namespace modelling

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "modelling/shape.h"
+#include "sample_game/items.h"
+
+namespace modelling {
+
+/// The things that are only ever seen in a bag, turned as their icons show them: towards -z. Empty for a form that has
+/// no carving here.
+Shape CarveItem(const orvessa::sample::ItemLook& look);
+
+}  // namespace modelling
