@@ -13,9 +13,13 @@ constexpr uint32_t Cork = 0xa87848, Ink = 0x4a4038, Twine = 0x8a6a44, Page = 0xf
 struct Bench : Carver {
   void Main(float brightness = 1) { Paint(look.color, brightness); }
   void Trim(float brightness = 1) { Paint(look.trim, brightness); }
-  void Tilt(Vec3 degrees, Vec3 position = {}) { place = {position, Turn({degrees.x, degrees.y, 0}) * Turn({0, 0, degrees.z})}; }
+  void Tilt(Vec3 degrees, Vec3 position = {}) {
+    place = {position, Turn({degrees.x, degrees.y, 0}) * Turn({0, 0, degrees.z})};
+  }
   /// The roll comes last, as seen in the picture.
-  void Lean(Vec3 degrees, Vec3 position = {}) { place = {position, Turn({0, 0, degrees.z}) * Turn({degrees.x, 0, 0}) * Turn({0, degrees.y, 0})}; }
+  void Lean(Vec3 degrees, Vec3 position = {}) {
+    place = {position, Turn({0, 0, degrees.z}) * Turn({degrees.x, 0, 0}) * Turn({0, degrees.y, 0})};
+  }
 
   /// A low pyramid from `peak` to an outline at depth `z`.
   void Boss(Vec3 peak, const std::vector<Vec2>& outline, float z = 0) {
@@ -44,7 +48,8 @@ struct Bench : Carver {
     });
   }
   void Gem(Vec3 center, float width, float height, int sides = 6) {
-    Lathe(center, {{-height, 0}, {height * 0.25f, width}, {height * 0.75f, width * 0.6f}, {height * 0.75f, 0}}, sides, 12);
+    Lathe(center, {{-height, 0}, {height * 0.25f, width}, {height * 0.75f, width * 0.6f}, {height * 0.75f, 0}}, sides,
+          12);
   }
   void Spike(Vec3 foot, float width, float height) {
     Lathe(foot, {{0, 0}, {height * 0.18f, width * 0.8f}, {height * 0.68f, width}, {height, 0}}, 6, 15);
@@ -69,14 +74,24 @@ void Coin(Bench& c) {
   c.Lean({-22, 0, 0});
   for (int i = 0; i < 4; ++i) {
     c.Main(i % 2 ? 1 : 0.85f);
-    c.Rod({0.55f + i % 2 * 0.06f, -0.6f + i * 0.2f, 0.7f}, {0.55f + i % 2 * 0.06f, -0.42f + i * 0.2f, 0.7f}, 0.62f, 0.62f, 10);
+    c.Rod({0.55f + i % 2 * 0.06f, -0.6f + i * 0.2f, 0.7f}, {0.55f + i % 2 * 0.06f, -0.42f + i * 0.2f, 0.7f}, 0.62f,
+          0.62f, 10);
   }
   c.Tilt({8, 22, 0}, {-0.25f, 0.05f, -0.5f});
   c.Trim();
   c.Rod({0, 0, 0.1f}, {0, 0, -0.04f}, 0.76f, 0.76f, 14);
   c.Main(1.1f);
   c.Hoop({0, 0, -0.04f}, 0.72f, 0.1f);
-  c.Boss({0, 0, -0.25f}, {{0, 0.5f}, {0.13f, 0.13f}, {0.5f, 0}, {0.13f, -0.13f}, {0, -0.5f}, {-0.13f, -0.13f}, {-0.5f, 0}, {-0.13f, 0.13f}}, -0.05f);
+  c.Boss({0, 0, -0.25f},
+         {{0, 0.5f},
+          {0.13f, 0.13f},
+          {0.5f, 0},
+          {0.13f, -0.13f},
+          {0, -0.5f},
+          {-0.13f, -0.13f},
+          {-0.5f, 0},
+          {-0.13f, 0.13f}},
+         -0.05f);
 }
 
 void CutGem(Bench& c) {
@@ -101,7 +116,7 @@ void Geode(Bench& c) {
   c.Ball({0, -0.3f, 0.2f}, {0.95f, 0.6f, 0.6f}, 4, 7, 0.12f);
   c.Main();
   c.variation = 0.16f;
-  for (const Vec2 shard : {Vec2(4, 1.35f), Vec2(42, 1), Vec2(-38, 1.05f)}) {
+  for (const Vec2& shard : {Vec2(4, 1.35f), Vec2(42, 1), Vec2(-38, 1.05f)}) {
     c.Lean({-25, shard.x, shard.x}, {0, -0.35f, -0.25f});
     c.Spike({}, 0.24f * shard.y, shard.y);
   }
@@ -111,14 +126,16 @@ void Ore(Bench& c) {
   c.Ball({-0.15f, 0.1f, 0.2f}, {0.8f, 0.72f, 0.6f}, 4, 6, 0.18f);
   c.Ball({0.55f, -0.4f, -0.3f}, {0.42f, 0.34f, 0.35f}, 3, 5, 0.15f);
   c.Trim(1.2f);
-  for (const Vec3 at : {Vec3(-0.4f, 0.3f, -0.3f), Vec3(0.15f, 0.35f, -0.3f), Vec3(-0.2f, -0.2f, -0.35f)}) c.Ball(at, {0.2f, 0.15f, 0.2f}, 3, 4, 0.2f);
+  for (const Vec3& at : {Vec3(-0.4f, 0.3f, -0.3f), Vec3(0.15f, 0.35f, -0.3f), Vec3(-0.2f, -0.2f, -0.35f)})
+    c.Ball(at, {0.2f, 0.15f, 0.2f}, 3, 4, 0.2f);
 }
 
 void Pearl(Bench& c) {
   c.Trim();
   for (int rib = -3; rib <= 3; ++rib) {
     const float angle = rib * 0.36f;
-    c.Leaf({0, -0.5f}, Vec2(0, -0.5f) + 1.35f * Vec2(std::sin(angle) * 0.85f, std::cos(angle)), 0.26f, 0.5f + std::abs(rib) * 0.03f);
+    c.Leaf({0, -0.5f}, Vec2(0, -0.5f) + 1.35f * Vec2(std::sin(angle) * 0.85f, std::cos(angle)), 0.26f,
+           0.5f + std::abs(rib) * 0.03f);
   }
   c.Trim(1.3f);
   c.Lean({-20, 0, 0});
@@ -146,16 +163,26 @@ void Bottle(Bench& c, const std::vector<Ring>& rings, size_t level) {
 
 void Flask(Bench& c) {
   c.Lean({-10, 0, 0});
-  Bottle(c, {{-0.9f, 0}, {-0.9f, 0.4f}, {-0.6f, 0.7f}, {-0.25f, 0.78f}, {0.05f, 0.68f}, {0.35f, 0.36f}, {0.48f, 0.22f}, {0.75f, 0.22f}}, 4);
+  Bottle(c,
+         {{-0.9f, 0},
+          {-0.9f, 0.4f},
+          {-0.6f, 0.7f},
+          {-0.25f, 0.78f},
+          {0.05f, 0.68f},
+          {0.35f, 0.36f},
+          {0.48f, 0.22f},
+          {0.75f, 0.22f}},
+         4);
 }
 
 void Vial(Bench& c) {
   c.Lean({-10, 0, -24});
-  Bottle(c, {{-1.1f, 0}, {-0.95f, 0.28f}, {-0.7f, 0.38f}, {0.2f, 0.38f}, {0.45f, 0.38f}, {0.6f, 0.22f}, {0.75f, 0.22f}}, 3);
+  Bottle(c, {{-1.1f, 0}, {-0.95f, 0.28f}, {-0.7f, 0.38f}, {0.2f, 0.38f}, {0.45f, 0.38f}, {0.6f, 0.22f}, {0.75f, 0.22f}},
+         3);
 }
 
 void Shot(Bench& c) {
-  for (const Vec3 at : {Vec3(-0.4f, 0.15f, 0.5f), Vec3(0.35f, -0.12f, -0.3f)}) {
+  for (const Vec3& at : {Vec3(-0.4f, 0.15f, 0.5f), Vec3(0.35f, -0.12f, -0.3f)}) {
     c.Lean({-12, 0, -28}, at);
     c.Main(1.2f);
     c.Lathe({}, {{-0.3f, 0.3f}, {0.3f, 0.36f}, {0.9f, 0}}, 6);
@@ -170,7 +197,7 @@ void PawToken(Bench& c) {
   c.Rod({0, 0, 0.2f}, {0, 0, -0.05f}, 1.05f, 0.95f, 8);
   c.Main(1.2f);
   c.Ball({0, -0.27f, -0.1f}, {0.4f, 0.33f, 0.2f}, 4, 7);
-  for (const Vec2 toe : {Vec2(-0.55f, 0.1f), Vec2(-0.22f, 0.43f), Vec2(0.22f, 0.43f), Vec2(0.55f, 0.1f)})
+  for (const Vec2& toe : {Vec2(-0.55f, 0.1f), Vec2(-0.22f, 0.43f), Vec2(0.22f, 0.43f), Vec2(0.55f, 0.1f)})
     c.Ball({toe, -0.1f}, {0.17f, 0.21f, 0.14f}, 4, 6);
 }
 
@@ -178,7 +205,8 @@ void Loaf(Bench& c) {
   c.Lean({-20, 0, 18});
   c.Ball({}, {1, 0.5f, 0.55f}, 5, 10);
   c.Trim();
-  for (const float x : {-0.45f, 0.0f, 0.45f}) c.Leaf({x - 0.14f, -0.05f}, {x + 0.14f, 0.38f - std::abs(x) * 0.12f}, 0.075f, -0.56f);
+  for (const float x : {-0.45f, 0.0f, 0.45f})
+    c.Leaf({x - 0.14f, -0.05f}, {x + 0.14f, 0.38f - std::abs(x) * 0.12f}, 0.075f, -0.56f);
 }
 
 void Pot(Bench& c) {
@@ -232,8 +260,9 @@ void Sheaf(Bench& c) {
 
 void Pelt(Bench& c) {
   c.Lean({0, 0, -14});
-  std::vector<Vec2> outline{{0, 1}, {0.25f, 0.8f}, {0.3f, 0.55f}, {0.8f, 0.7f}, {0.85f, 0.42f}, {0.5f, 0.15f}, {0.52f, -0.25f},
-                            {0.88f, -0.55f}, {0.72f, -0.82f}, {0.2f, -0.6f}, {0, -1.15f}};
+  std::vector<Vec2> outline{{0, 1},          {0.25f, 0.8f}, {0.3f, 0.55f},   {0.8f, 0.7f},
+                            {0.85f, 0.42f},  {0.5f, 0.15f}, {0.52f, -0.25f}, {0.88f, -0.55f},
+                            {0.72f, -0.82f}, {0.2f, -0.6f}, {0, -1.15f}};
   for (size_t i = outline.size() - 2; i > 0; --i) outline.emplace_back(-outline[i].x, outline[i].y);
   c.Boss({0, 0, -0.3f}, outline);
   c.Trim();
@@ -266,7 +295,15 @@ void Horn(Bench& c) {
 
 void Feather(Bench& c) {
   c.Lean({0, 0, -40});
-  c.Boss({0, 0.1f, -0.2f}, {{0, -0.75f}, {0.28f, -0.4f}, {0.3f, -0.12f}, {0.16f, -0.1f}, {0.35f, 0.1f}, {0.3f, 0.65f}, {-0.27f, 0.65f}, {-0.33f, 0.1f}, {-0.25f, -0.45f}});
+  c.Boss({0, 0.1f, -0.2f}, {{0, -0.75f},
+                            {0.28f, -0.4f},
+                            {0.3f, -0.12f},
+                            {0.16f, -0.1f},
+                            {0.35f, 0.1f},
+                            {0.3f, 0.65f},
+                            {-0.27f, 0.65f},
+                            {-0.33f, 0.1f},
+                            {-0.25f, -0.45f}});
   c.Trim();
   c.Boss({0, 0.75f, -0.15f}, {{0.3f, 0.65f}, {0.05f, 1.2f}, {-0.27f, 0.65f}, {0, 0.5f}}, -0.08f);
   c.Paint(Page, 0.7f);
@@ -399,11 +436,13 @@ void Belt(Bench& c) {
 
 Shape CarveItem(const orvessa::sample::ItemLook& look) {
   static const std::map<std::string_view, void (*)(Bench&)> forms{
-      {"banner", Banner}, {"belt", Belt}, {"book", Book}, {"claw", Claw}, {"coin", Coin}, {"crate", Crate}, {"crystal", Crystal},
-      {"earring", Earring}, {"feather", Feather}, {"fish", Fish}, {"flask", Flask}, {"gem", CutGem}, {"geode", Geode}, {"herb", Herb},
-      {"hook", Hook}, {"horn", Horn}, {"key", Key}, {"letter", Letter}, {"loaf", Loaf}, {"necklace", Necklace}, {"ore", Ore},
-      {"paw", PawToken}, {"pearl", Pearl}, {"pelt", Pelt}, {"pot", Pot}, {"recipe", Recipe}, {"ring", FingerRing}, {"scroll", Scroll},
-      {"sheaf", Sheaf}, {"shot", Shot}, {"tusk", Tusk}, {"vial", Vial}};
+      {"banner", Banner}, {"belt", Belt},       {"book", Book},       {"claw", Claw},       {"coin", Coin},
+      {"crate", Crate},   {"crystal", Crystal}, {"earring", Earring}, {"feather", Feather}, {"fish", Fish},
+      {"flask", Flask},   {"gem", CutGem},      {"geode", Geode},     {"herb", Herb},       {"hook", Hook},
+      {"horn", Horn},     {"key", Key},         {"letter", Letter},   {"loaf", Loaf},       {"necklace", Necklace},
+      {"ore", Ore},       {"paw", PawToken},    {"pearl", Pearl},     {"pelt", Pelt},       {"pot", Pot},
+      {"recipe", Recipe}, {"ring", FingerRing}, {"scroll", Scroll},   {"sheaf", Sheaf},     {"shot", Shot},
+      {"tusk", Tusk},     {"vial", Vial}};
   const auto form = forms.find(look.form);
   if (form == forms.end()) return {};
   Bench bench;

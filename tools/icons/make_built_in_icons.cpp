@@ -15,29 +15,65 @@ struct Use {
   std::string_view sign;
 };
 
-const Use MenuPictures[] = {
-    {"bag", "bag"}, {"book", "book"}, {"action", "hand"}, {"menu", "menu"}, {"gear", "gear"}, {"party", "people"}, {"trade", "exchange"},
-    {"quests", "scroll"}, {"teleport", "gate"}, {"raid", "fangs"}, {"olympiad", "cup"}, {"buffs", "star"}, {"collections", "crystal"},
-    {"subjugation", "flame"}, {"party-matching", "invite"}, {"clan", "shield"}, {"ranking", "podium"}, {"tessar-shop", "purse"},
-    {"store-search", "search"}, {"random-craft", "hammer"}, {"daily-missions", "check"}, {"class-tree", "tree"}, {"ability", "stars"},
-    {"hardcore", "heart"}, {"whoami", "person"}, {"mail", "letter"}, {"siege", "tower"}, {"prime-shop", "stall"}, {"auto-hunt", "turn"},
-    {"cabinet", "key"}, {"forum", "chat"}, {"telegram", "send"}, {"tiktok", "note"}, {"video", "camera"}, {"exit", "exit"},
-    {"voice", "microphone"}, {"pvp", "swords"}};
+const Use MenuPictures[] = {{"bag", "bag"},
+                            {"book", "book"},
+                            {"action", "hand"},
+                            {"menu", "menu"},
+                            {"gear", "gear"},
+                            {"party", "people"},
+                            {"trade", "exchange"},
+                            {"quests", "scroll"},
+                            {"teleport", "gate"},
+                            {"raid", "fangs"},
+                            {"olympiad", "cup"},
+                            {"buffs", "star"},
+                            {"collections", "crystal"},
+                            {"subjugation", "flame"},
+                            {"party-matching", "invite"},
+                            {"clan", "shield"},
+                            {"ranking", "podium"},
+                            {"tessar", "purse"},
+                            {"store", "search"},
+                            {"craft-points", "hammer"},
+                            {"daily", "check"},
+                            {"class-tree", "tree"},
+                            {"ability", "stars"},
+                            {"hardcore", "heart"},
+                            {"whoami", "person"},
+                            {"mail", "letter"},
+                            {"siege", "tower"},
+                            {"prime-shop", "stall"},
+                            {"auto-hunt", "turn"},
+                            {"cabinet", "key"},
+                            {"forum", "chat"},
+                            {"telegram", "send"},
+                            {"tiktok", "note"},
+                            {"video", "camera"},
+                            {"exit", "exit"},
+                            {"voice", "microphone"},
+                            {"pvp", "swords"}};
 
-const Use SkinPictures[] = {
-    {"back", "back"}, {"close", "close"}, {"chat", "chat"}, {"plus", "plus"}, {"send", "send"}, {"search", "search"}, {"target", "target"},
-    {"stop", "stop"}, {"silhouette", "person"}, {"run", "boot"}, {"refresh", "turn"}, {"quest", "scroll"}, {"potion", "potion"},
-    {"fire", "flame"}, {"attack", "sword"}, {"arrow", "arrow"}, {"joystick", "circle"}, {"knob", "disc"}};
+const Use SkinPictures[] = {{"back", "back"},         {"close", "close"},   {"chat", "chat"},     {"plus", "plus"},
+                            {"send", "send"},         {"search", "search"}, {"target", "target"}, {"stop", "stop"},
+                            {"silhouette", "person"}, {"run", "boot"},      {"refresh", "turn"},  {"quest", "scroll"},
+                            {"potion", "potion"},     {"fire", "flame"},    {"attack", "sword"},  {"arrow", "arrow"},
+                            {"joystick", "circle"},   {"knob", "disc"}};
 
 void WriteActions(const Tables& tables) {
   constexpr int PageSide = 7 * IconCell;
-  const std::map<std::string_view, uint32_t> grounds{{"basic", 0x4d6068}, {"party", 0x3f6c82}, {"social", 0x8a6a4a}, {"pet", 0x5d7350}, {"summon", 0x6e5a8e}};
+  const std::map<std::string_view, uint32_t> grounds{
+      {"basic", 0x4d6068}, {"party", 0x3f6c82}, {"social", 0x8a6a4a}, {"pet", 0x5d7350}, {"summon", 0x6e5a8e}};
   IconSheet sheet(PageSide);
   std::vector<Json::Members> places;
   for (const sample::BasicAction& action : sample::BasicActions()) {
     const AtlasSprite& sprite = sheet.Add({}, SignIcon(action.sign, grounds.at(action.category)));
-    places.push_back({{"id", action.id}, {"category", action.category}, {"page", sheet.Pages().size() - 1}, {"x", sprite.x},
-                      {"y", sprite.y}, {"width", sprite.side}, {"height", sprite.side}});
+    places.push_back({{"id", action.id},
+                      {"category", action.category},
+                      {"page", sheet.Pages().size() - 1},
+                      {"x", sprite.x},
+                      {"y", sprite.y},
+                      {"width", sprite.side},
+                      {"height", sprite.side}});
   }
   std::vector<Json> pages;
   for (const AtlasPage& page : sheet.Pages()) {
@@ -49,10 +85,12 @@ void WriteActions(const Tables& tables) {
     std::vector<Json> entries;
     for (const sample::BasicAction& action : sample::BasicActions()) {
       Json::Members entry = places[entries.size()];
-      entry.insert(entry.end(), {{"title", language.Of(action.title)}, {"description", language.Of(action.description)}});
+      entry.insert(entry.end(),
+                   {{"title", language.Of(action.title)}, {"description", language.Of(action.description)}});
       entries.push_back(Json::Object(entry));
     }
-    tables.Save(std::string("Mobile/Actions/actions") + language.suffix, {{"entries", Json::List(entries)}, {"pages", Json::List(pages)}});
+    tables.Save(std::string("Mobile/Actions/actions") + language.suffix,
+                {{"entries", Json::List(entries)}, {"pages", Json::List(pages)}});
   }
 }
 
@@ -65,7 +103,8 @@ void MakePictures(const std::filesystem::path& folder) {
     styles += ".menu-icon-" + word + " { background-image: url(\"" + path + "\"); background-fit: contain; }\n";
   }
   SaveFile(folder / "MobileInterface/MenuIcons.css", styles);
-  for (const auto& [name, sign] : SkinPictures) SaveFile(folder / "MobileSkin" / (name + ".png"), BareSign(sign, BareSide).Png());
+  for (const auto& [name, sign] : SkinPictures)
+    SaveFile(folder / "MobileSkin" / (name + ".png"), BareSign(sign, BareSide).Png());
 }
 
 }  // namespace
