@@ -28,7 +28,8 @@ set(GAME_KEY_SUFFIX "3e91c07bd45a28f6")
 
 # 27 printable ASCII characters, shared with whoever signs releases.
 set(SIGNING_DOMAIN "Orvessa.asset-release.dev.1")
-# PEM files of the public release keys (RSA, 4096 bits). Empty: the build makes a development key.
+# PEM files of the public release keys (RSA, 4096 bits). Both empty: the build makes development keys. An own
+# current key needs an own root, and no previous key.
 set(CURRENT_RELEASE_KEY "")
 set(PREVIOUS_RELEASE_KEY "")
 # Their ids, 64 lower-case hexadecimal digits. Empty: the SHA-256 of the public key in DER form.

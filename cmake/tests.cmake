@@ -45,6 +45,7 @@ function(orvessa_support folder)
 endfunction()
 
 orvessa_support(runtime)
+target_link_libraries(support_runtime PUBLIC orvessa_sandbox_http)
 orvessa_support(measure runtime)
 orvessa_support(protocol measure)
 orvessa_support(state protocol)
@@ -75,6 +76,7 @@ orvessa_support(client diagnostics sandbox)
 orvessa_support(app client)
 # The client is tested inside the whole application.
 target_link_libraries(support_client PUBLIC orvessa_app)
+add_dependencies(support_client sample_release)
 
 add_custom_target(tests)
 add_custom_target(threaded_tests)

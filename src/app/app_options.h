@@ -26,7 +26,7 @@ struct AppOptions {
   std::optional<int> frames;
   FilePath screenshot, script, pick;  // empty: none
   Clock* clock = &Clock::System();
-  std::function<void(HostConfiguration&)> configureHost{};  // without it: the packaged sample content
+  std::function<void(HostConfiguration&)> configureHost{};  // without it: the deployment's game
   WorldHost* world = nullptr;                               // without it: that of the content host
 };
 

@@ -7,8 +7,10 @@
 #include "engine/render/display.h"
 #include "engine/render/drawing.h"
 #include "measure/load_profiler.h"
+#include "protocol/deployment.h"
 #include "runtime/preferences.h"
 #include "runtime/text.h"
+#include "sandbox/sandbox_content.h"
 #include "ui/shell/display_scale.h"
 
 namespace orvessa {
@@ -34,8 +36,11 @@ Application::Application(const AppOptions& wanted, const std::function<void(Devi
   if (prepare) prepare(engine.device);
   engine.drawing.skipsScreen = options.picturesOnly;
   engine.display.SetTitle("Orvessa");
+  const auto configureHost = [this](HostConfiguration& host) {
+    options.configureHost ? options.configureHost(host) : ConfigureGame(host);
+  };
   client = SceneObject::Create("Orvessa").Add<MobileGameClient>(
-      engine, ClientOptions{options.dataFolder, options.clock, options.configureHost, options.world});
+      engine, ClientOptions{options.dataFolder, options.clock, configureHost, options.world});
   if (!client->IsBuilt()) throw InvalidOperationError("The client could not start");
   if (options.sandbox) Client().Features().sandbox.Enter();
   // Now, so that the first frame finds the accounts read; a sign-in would have had to wait for that.
@@ -45,6 +50,17 @@ Application::Application(const AppOptions& wanted, const std::function<void(Devi
 Application::~Application() {
   LogFailure("[App] The preferences were not saved", [] { Prefs().Flush(); });
   LoadProfiler::Shutdown();
+}
+
+void Application::ConfigureGame(HostConfiguration& host) {
+  const Deployment& deployment = Deployment::Current();
+  if (deployment.sampleContent) {
+    if (!InfoOf(SandboxContent::BuiltTree() / "game.release.json")) return;
+    sampleGame = std::make_unique<SandboxContent>();
+    host.ConfigureNetwork(sampleGame->Network());
+  }
+  const Uri origin = sampleGame ? SandboxContent::Origin() : Uri::Parse(deployment.contentOrigin).value();
+  host.ConfigureGameDelivery(origin, EquipmentReleaseKeyRotation::Deployed().current, deployment.versionCode);
 }
 
 std::unique_ptr<InputScript> Application::Play(std::string_view text) {

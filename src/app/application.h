@@ -15,6 +15,8 @@ struct StartError : Error {
   using Error::Error;
 };
 
+class SandboxContent;
+
 // The whole program: an engine with the client in it.
 class Application {
  public:
@@ -31,10 +33,12 @@ class Application {
   MobileGameClient& Client() { return *client.operator->(); }
 
  private:
+  void ConfigureGame(HostConfiguration& host);
   void FollowWindowSize();
 
   const AppOptions options;
   const Subscription startHooks;
+  std::unique_ptr<SandboxContent> sampleGame;  // outlives those that download from it
   Engine engine;
   Ref<MobileGameClient> client;
 };

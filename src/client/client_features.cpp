@@ -1,5 +1,6 @@
 #include "client/client_features.h"
 
+#include "client/notices/download_progress_notice.h"
 #include "engine/device/device.h"
 #include "protocol/localization.h"
 #include "state/combat/combat_presentation.h"
@@ -74,6 +75,10 @@ void ClientFeatures::ConnectEntry() {
 }
 
 void ClientFeatures::ConnectUpdate() {
+  host.Delivery().packs.openNotice = [this](std::string title) {
+    const auto notice = std::make_shared<DownloadProgressNotice>(engine.device.connectionNotice, std::move(title));
+    return std::bind_front(&DownloadProgressNotice::Report, notice);
+  };
   signIn.updateBlocks = signInScreen.updateOffered = [this] { return update.ApkUpdateBlocking(); };
   signInScreen.buildUpdate = std::bind_front(&AppUpdateScreen::BuildApkUpdateScreen, &updateScreen);
   updateScreen.buildSettings = std::bind_front(&SignInScreen::BuildLoginSettings, &signInScreen);

@@ -5,6 +5,7 @@
 #include "content/delivery/content_delivery_session.h"
 #include "content/local/local_asset_reader.h"
 #include "content/local/packed_asset_reader.h"
+#include "engine/device/device.h"
 #include "engine/engine.h"
 #include "engine/resources.h"
 #include "protocol/localization.h"
@@ -23,7 +24,6 @@ std::string FolderOf(const std::string& address) {
 // To start without something that the application has asked for would hide its absence until much later.
 void RefuseWhatHasNoReader(const HostSettings& settings) {
   const std::pair<bool, const char*> sources[] = {
-      {settings.game.has_value(), "Game content delivery"},
       {!settings.animationBank.directory.empty(), "The packaged animation bank"},
       {!settings.nativeNPC.directory.empty(), "The packaged NPC preview"},
       {!settings.legacyNPC.directory.empty(), "The legacy NPC preview"},
@@ -37,7 +37,8 @@ void RefuseWhatHasNoReader(const HostSettings& settings) {
 }  // namespace
 
 AssetGallery::AssetGallery(Engine& engine, const FilePath& dataFolder)
-    : configuration(FolderOf(engine.resources.PackagedRoot())), paths(dataFolder) {
+    : configuration(FolderOf(engine.resources.PackagedRoot())), paths(dataFolder),
+      delivery(state, configuration.Settings(), paths, engine.device.facts) {
   state.status = L::T("Загрузка ресурсов…");
 }
 
@@ -55,7 +56,7 @@ void AssetGallery::Start() {
 }
 
 Task<> AssetGallery::RetryGameContentStartup() {
-  if (GameContentCanRetry()) startup = RunStartup();
+  if (GameContentCanRetry()) startup = delivery.RetryGameContentStartup();
   return startup;
 }
 
@@ -63,15 +64,12 @@ Task<> AssetGallery::RunStartup() {
   try {
     const HostOperation operation(state);
     RefuseWhatHasNoReader(configuration.Settings());
-    co_await local.Open();
+    co_await (UsesGameDelivery() ? delivery.Start() : local.Open());
   } catch (const CancelledError&) {
-    // The host is ending.
+    // By the player, or because the host is ending.
   } catch (const std::exception& error) {
     state.status = Concat(L::T("Не удалось открыть ресурс: "), error.what());
-    if (UsesGameDelivery()) {
-      state.gameContentNotice = state.status;
-      ++state.gameContentRevision;
-    }
+    if (UsesGameDelivery()) SetGameContentNotice(state, state.status);
     LogException("[Content] The start-up failed", error);
   }
 }

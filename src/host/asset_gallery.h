@@ -10,6 +10,7 @@
 #include "content/local/game_storage_paths.h"
 #include "engine/math.h"
 #include "host/delivery/content_jobs.h"
+#include "host/delivery/delivery_startup.h"
 #include "host/host_configuration.h"
 #include "host/host_state.h"
 #include "host/local_content.h"
@@ -45,17 +46,19 @@ class AssetGallery final : public WorldHost, public MainTasks {
 
   // ---- What sign-in and entry ask. Local content is nothing to wait for.
   bool UsesGameDelivery() const override { return configuration.Settings().game.has_value(); }
-  // Where the game's releases and the program's updates come from. None in local content mode.
+  // Where the game's releases, the releases beside them and the program's updates come from. None in local content mode.
   const std::optional<ReleaseSource>& GameDelivery() const { return configuration.Settings().game; }
   bool GameContentReady() const { return !UsesGameDelivery() || NetworkContentReady(); }
   bool NetworkContentReady() const;
   bool GameContentBusy() const { return state.gameUpdateBusy; }
-  bool GameContentCanRetry() const { return UsesGameDelivery() && !state.metadataReady && !state.gameUpdateBusy; }
+  bool GameContentCanRetry() const { return delivery.GameContentCanRetry(); }
   const std::string& GameContentNotice() const { return state.gameContentNotice; }
   const std::optional<GameUpdateProgress>& GameContentProgress() const { return state.gameContentProgress; }
   int GameContentRevision() const { return state.gameContentRevision; }
   // Does nothing unless GameContentCanRetry.
   Task<> RetryGameContentStartup();
+  // Checks for newer releases, and what is scheduled for the next start.
+  DeliveryStartup& Delivery() { return delivery; }
 
   // ---- Models
   const ModelLookup& Lookup() const { return lookup; }
@@ -79,6 +82,7 @@ class AssetGallery final : public WorldHost, public MainTasks {
 
   // The features, each after those that it calls.
   HostState state;
+  DeliveryStartup delivery;
   ContentJobs jobs{state};
   ModelLookup lookup{state};
   GeometryImport geometry{state, jobs, configuration.Settings(), paths.PersistentRoot()};

@@ -48,6 +48,7 @@ struct Deployment {
 
   std::string cabinetLink, forumLink, telegramLink, tikTokLink;
 
+  bool sampleContent = false;  // the sample game is played, from the server inside the app
   std::string contentOrigin;
   // The only origins without TLS. Empty when the deployment has none.
   std::string migrationOrigin;

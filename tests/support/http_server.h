@@ -1,66 +1,28 @@
 #pragma once
 
-#include <functional>
-#include <limits>
-#include <memory>
+#include <mutex>
+#include <optional>
 #include <string>
-#include <string_view>
 #include <vector>
 
-#include "runtime/http.h"
-#include "runtime/tls_identity.h"
+#include "sandbox/http/http_server.h"
 
 namespace support {
 
-struct ReceivedRequest {
-  std::string method;
-  std::string target;  // path and query, as sent
-  runtime::HttpHeaders headers;
-  runtime::Bytes body;
-};
+using orvessa::HttpExchange;
+using orvessa::ReceivedRequest;
 
-// One request and the way to answer it. Calls block. When the client is gone or the server stops they throw, which ends
-// the handler and the connection quietly.
-class HttpExchange {
- public:
-  virtual const ReceivedRequest& Request() const = 0;
-
-  // A whole answer, with Content-Length. To HEAD it goes without the body.
-  void Reply(int status, runtime::ByteSpan body, runtime::HttpHeaders headers = {});
-  void Reply(int status, std::string_view body = {}, runtime::HttpHeaders headers = {});
-
-  // The status line and exactly these headers. Without Content-Length or Transfer-Encoding among them, the connection
-  // closes after the handler, which ends the body.
-  virtual void SendHead(int status, const runtime::HttpHeaders& headers) = 0;
-  // Bytes as they are.
-  virtual void Send(runtime::ByteSpan bytes) = 0;
-  void Send(std::string_view text);
-  // A piece of a chunked body; an empty one ends it.
-  void SendChunk(std::string_view piece);
-
-  // Says nothing for so long; by default until the client hangs up or the server stops.
-  virtual void Stall(double seconds = std::numeric_limits<double>::infinity()) = 0;
-  // Closes the connection now.
-  virtual void Cut() = 0;
-
- protected:
-  ~HttpExchange() = default;
-};
-
-// An HTTP/1.1 server on a free loopback port, with keep-alive. Each connection has a thread, so the handler runs on
-// several at once. A handler that sends nothing cuts the connection.
+// An HTTP server on loopback that remembers what it was asked, and tells a client how to reach it.
 class HttpServer {
  public:
-  using Handler = std::function<void(HttpExchange&)>;
+  using Handler = orvessa::HttpServer::Handler;
   enum class Security { Plain, Tls };
 
   // With TLS it has a root of its own, and a certificate for 127.0.0.1 and localhost.
   explicit HttpServer(Handler handler, Security security = Security::Plain);
   HttpServer(Handler handler, const runtime::TlsIdentity& identity, runtime::Bytes root);
-  // Closes all connections and waits for the handlers.
-  ~HttpServer();
 
-  int Port() const;
+  int Port() const { return server->Port(); }
   // "https://127.0.0.1:40123"
   std::string Origin() const;
   runtime::Uri UriOf(std::string_view target) const;
@@ -69,13 +31,16 @@ class HttpServer {
 
   // All so far, in the order of arrival.
   std::vector<ReceivedRequest> Requests() const;
-  int ConnectionsAccepted() const;
-  int ConnectionsOpen() const;
+  int ConnectionsAccepted() const { return server->ConnectionsAccepted(); }
+  int ConnectionsOpen() const { return server->ConnectionsOpen(); }
 
  private:
-  class Connection;
-  struct State;
-  std::unique_ptr<State> state;
+  Handler Recording(Handler handler);
+
+  runtime::Bytes root;  // empty without TLS
+  mutable std::mutex gate;
+  std::vector<ReceivedRequest> requests;
+  std::optional<orvessa::HttpServer> server;  // last: its handlers end before the rest goes
 };
 
 }  // namespace support

@@ -5,7 +5,7 @@
 #include "client/entry/loading_box.h"
 #include "client/entry/loading_progress.h"
 #include "client/entry/network_card.h"
-#include "client/notices/size_text.h"
+#include "host/delivery/size_text.h"
 #include "host/asset_gallery.h"
 #include "protocol/localization.h"
 #include "runtime/numbers.h"

@@ -4,7 +4,7 @@
 #include <memory>
 #include <string>
 
-#include "client/notices/size_text.h"
+#include "host/delivery/size_text.h"
 #include "engine/base.h"
 #include "engine/device/connection_notice.h"
 #include "runtime/thread.h"

@@ -55,7 +55,8 @@ AssetManifestVerifier::AssetManifestVerifier(const AssetReleaseKey& pinnedKey,
   key.exponent = CanonicalBase64(pinnedKey.exponentBase64, std::size(Exponent));
   Demand(key.modulus.size() >= MinModulusBytes && (key.modulus[0] & 0x80) && std::ranges::equal(key.exponent, Exponent),
          "Unsupported pinned RSA release key");
-  if (keyId == rotation.current.keyId && pinnedKey.modulusBase64 == rotation.current.modulusBase64) {
+  if (keyId == rotation.current.keyId && pinnedKey.modulusBase64 == rotation.current.modulusBase64 &&
+      rotation.previous.keyId != keyId) {
     previous = std::make_shared<const AssetManifestVerifier>(rotation.previous, EquipmentReleaseKeyRotation{});
   }
 }

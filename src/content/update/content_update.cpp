@@ -1,5 +1,7 @@
 #include "content/update/content_update.h"
 
+#include <algorithm>
+
 #include "content/release/plain_game_release.h"
 #include "protocol/localization.h"
 #include "runtime/log.h"
@@ -20,6 +22,12 @@ void Mark(const ContentUpdate::Options& options, std::string_view stage) {
 bool IsBeingRepublished(const std::exception_ptr& error, const GameReleaseSnapshot& release) {
   return (ErrorAs<ArchiveChangedError>(error) || ErrorAs<ArchiveUnavailableError>(error)) &&
          PlainGameRelease::Parts(release.Authenticated().Release().ManifestBytes());
+}
+
+std::string BlobChanges(const GameStartupDownload& files, const InstalledBlobs& installed) {
+  const auto kept = std::ranges::count_if(files.Blobs(), [&](const auto& blob) { return installed.contains(blob.Hash()); });
+  return Concat(L::T("Блоки запуска: новых/изменённых "), files.FileCount() - kept,
+                L::T("; исключено из обязательного набора "), std::ssize(installed) - kept);
 }
 
 // An activation voids the old receipt. Should the new one then not fit, neither release could start.
@@ -140,9 +148,10 @@ Task<Snapshot<GameStartupDownload>> ContentUpdate::Prepare(const Options* option
   const auto files = std::make_shared<GameStartupDownload>();
   co_await listStartupFiles(release, files, token, options->progress);
   co_await ToWorker();
+  GameInstallationStore& installation = sources.downloader->Installation();
+  if (!options->fullVerification) sources.installed = installation.ReadInstalledBlobs();
+  ReportTo(options->progress, {GameUpdateStage::Preparing, BlobChanges(*files, sources.installed)});
   if (!options->fullVerification) {
-    GameInstallationStore& installation = sources.downloader->Installation();
-    sources.installed = installation.ReadInstalledBlobs();
     files->CompareResources(installation.ReadResources());
     ReportTo(options->progress, {GameUpdateStage::Preparing, std::string(Trim(files->ChangeSummary()))});
   }

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "actors/templates/template_rules.h"
-#include "client/notices/size_text.h"
+#include "host/delivery/size_text.h"
 #include "content/transfer/network_failure_report.h"
 #include "data/languages/localization_service.h"
 #include "entry_rig.h"

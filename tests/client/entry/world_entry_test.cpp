@@ -169,7 +169,7 @@ TEST(WorldEntry, ContentThatDoesNotStartIsTriedOnceMore) {
                                31);
   }});
   rig.Play("tap #auth-bootstrap-retry");
-  EXPECT_EQ(rig.log.Count("The start-up failed"), 2);
+  rig.Until([&] { return rig.log.Count("failed:HttpError") == 2; });
 
   rig.client.session = std::make_shared<GameSession>();
   rig.client.session->Login(servers.Host(), servers.Port(), servers.Login(), Secret(servers.Password())).Detach();
@@ -177,7 +177,7 @@ TEST(WorldEntry, ContentThatDoesNotStartIsTriedOnceMore) {
   rig.client.session->SelectCharacter(0).Detach();
   rig.Until([&] { return rig.client.Stage() == SessionStage::Disconnected; });
   EXPECT_EQ(rig.client.message, rig.features.host.GameContentNotice());
-  EXPECT_EQ(rig.log.Count("The start-up failed"), 3);
+  EXPECT_EQ(rig.log.Count("failed:HttpError"), 3);
 }
 
 TEST(WorldEntry, AStalledWorldIsGivenUp) {

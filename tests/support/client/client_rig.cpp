@@ -19,6 +19,8 @@ const Bytes Marker = {0xFE, 0xFF, 0x7F};
 
 
 
+void KeepPackagedContent(HostConfiguration&) {}
+
 FilePath DataFolder(const RigOptions& options, const support::TempFolder& own) {
   return options.dataFolder.empty() ? own.Path() : options.dataFolder;
 }
@@ -45,7 +47,7 @@ ClientRig::ClientRig(const RigOptions& options)
     : app({.engine = {options.graphics, options.width, options.height},
            .dataFolder = DataFolder(options, folder),
            .clock = options.clock,
-           .configureHost = options.configureHost,
+           .configureHost = options.configureHost || options.sampleGame ? options.configureHost : KeepPackagedContent,
            .world = options.world},
           [&](Device& device) {
             // The machine that runs the tests has no say in the language.

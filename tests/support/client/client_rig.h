@@ -24,6 +24,7 @@ struct RigOptions {
   std::function<void(Device&)> prepare;  // puts scripted services in
   FilePath dataFolder;                   // empty: one of its own
   std::function<void(HostConfiguration&)> configureHost;
+  bool sampleGame = false;  // delivered, with its names, icons, models and maps; else only the packaged bodies
   WorldHost* world = nullptr;  // an OpenWorld, for a player who is to get into one
   std::string deviceLanguage = "ru";
 };

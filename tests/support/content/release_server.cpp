@@ -1,7 +1,5 @@
 #include "support/content/release_server.h"
 
-#include "content/split.h"
-#include "runtime/file.h"
 #include "runtime/text_numbers.h"
 
 namespace support {
@@ -27,19 +25,7 @@ Fault ForEver(std::size_t pieceBytes, double pause) {
   };
 }
 
-// Where the answer begins: only an open range is understood, and only for the file that the client has a part of.
-std::int64_t OffsetOf(const HttpHeaders& request, const std::string& tag) {
-  const std::string range = request.Find("Range").value_or("");
-  if (!range.starts_with("bytes=") || !range.ends_with("-") || request.Find("If-Range").value_or(tag) != tag) return 0;
-  return ParseDigits<std::int64_t>(range.substr(6, range.size() - 7)).value_or(0);
-}
-
 }  // namespace
-
-void HonestAnswer::Send(HttpExchange& exchange) const {
-  exchange.SendHead(status, headers);
-  if (!body.empty()) exchange.Send(body);
-}
 
 Fault faults::Cut() {
   return CutAfter([] {});
@@ -149,20 +135,7 @@ std::vector<ReceivedRequest> ReleaseServer::Requests(std::string_view part) cons
 
 HonestAnswer ReleaseServer::AnswerTo(const ReceivedRequest& request) const {
   const std::string relative = request.target.starts_with(Directory) ? request.target.substr(Directory.size()) : "";
-  const auto found = orvessa::HasPlainSegments(relative) ? InfoOf(tree / relative) : std::nullopt;
-  if (!found || found->folder) return {404, {{"Content-Length", "0"}}};
-
-  File file(found->path, File::Mode::Read);
-  const FileInfo info = file.Info();
-  const std::string tag = Concat("\"", info.size, "-", info.changed, "\"");
-  const std::int64_t offset = OffsetOf(request.headers, tag);
-  if (offset > 0 && offset >= info.size) return {416, {{"Content-Length", "0"}}};
-  HonestAnswer answer{offset > 0 ? 206 : 200, {{"Content-Length", Concat(info.size - offset)}, {"ETag", tag}}};
-  if (offset > 0) answer.headers.Add("Content-Range", Concat("bytes ", offset, "-", info.size - 1, "/", info.size));
-  answer.body.resize(info.size - offset);
-  file.Seek(offset);
-  file.ReadExactly(answer.body);
-  return answer;
+  return HonestAnswer::To(request, tree, relative);
 }
 
 Fault ReleaseServer::FaultFor(const std::string& target) {

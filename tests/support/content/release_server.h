@@ -8,18 +8,13 @@
 #include <vector>
 
 #include "runtime/files.h"
+#include "sandbox/http/file_answer.h"
 #include "support/http_server.h"
 
 namespace support {
 
 // What an honest server would say to a request.
-struct HonestAnswer {
-  int status = 0;
-  runtime::HttpHeaders headers;  // with Content-Length
-  runtime::Bytes body;
-
-  void Send(HttpExchange& exchange) const;
-};
+using HonestAnswer = orvessa::FileAnswer;
 
 // Answers in its place.
 using Fault = std::function<void(HttpExchange&, HonestAnswer)>;
