@@ -7,6 +7,7 @@
 #include "content/release/media_bank.h"
 #include "content/update/game_cache_janitor.h"
 #include "protocol/localization.h"
+#include "runtime/format.h"
 #include "runtime/log.h"
 #include "runtime/preferences.h"
 
