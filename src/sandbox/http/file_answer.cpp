@@ -1,6 +1,7 @@
 #include "sandbox/http/file_answer.h"
 
-#include "content/split.h"
+#include <algorithm>
+
 #include "runtime/file.h"
 #include "runtime/text_numbers.h"
 
@@ -8,6 +9,8 @@ namespace orvessa {
 namespace {
 
 using namespace runtime;
+
+bool StaysInside(const FilePath& path) { return path.is_relative() && std::ranges::count(path, FilePath("..")) == 0; }
 
 // Where the answer begins: only an open range is understood, and only for the file that the client has a part of.
 std::int64_t OffsetOf(const HttpHeaders& request, const std::string& tag) {
@@ -19,7 +22,7 @@ std::int64_t OffsetOf(const HttpHeaders& request, const std::string& tag) {
 }  // namespace
 
 FileAnswer FileAnswer::To(const ReceivedRequest& request, const FilePath& tree, std::string_view relative) {
-  const auto found = HasPlainSegments(relative) ? InfoOf(tree / relative) : std::nullopt;
+  const auto found = StaysInside(relative) ? InfoOf(tree / relative) : std::nullopt;
   if (!found || found->folder) return {404, {{"Content-Length", "0"}}};
 
   File file(found->path, File::Mode::Read);
