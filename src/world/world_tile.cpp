@@ -28,7 +28,7 @@ WorldTile WorldTile::At(double serverX, double serverY) {
 
 std::optional<WorldTile> WorldTile::Under(Vec3 position) {
   const glm::dvec2 server = ServerXY(position);
-  if (!IsFinite(position) || !InWorld(server)) return {};
+  if (!InWorld(server) || !(std::abs(position.y) <= FarthestPosition)) return {};
   return At(server.x, server.y);
 }
 

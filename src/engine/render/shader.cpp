@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "engine/render/frame/stage.h"
 #include "engine/render/gpu/gpu.h"
 #include "engine/render/gpu/program.h"
 #include "engine/render/shader_source.h"
@@ -60,27 +59,5 @@ Program* Shader::ProgramFor(int pass, std::uint64_t keywordBits, Geometry geomet
 }
 
 void Shader::Dispose() { variants.clear(); }
-
-void ShaderWarmup::Add(Shader& shader, std::string_view pass, const std::vector<std::string>& keywords,
-                       Geometry geometry) {
-  if (!shader.HasPass(pass)) throw ArgumentError(Concat("Shader ", shader.name, " has no pass ", pass), "pass");
-  for (const std::string& keyword : keywords)
-    if (!shader.HasKeyword(keyword))
-      throw ArgumentError(Concat("Shader ", shader.name, " has no keyword ", keyword), "keywords");
-  const Wanted entry{shader, shader.Source().PassIndex(pass).value_or(StandardPass), shader.KeywordBits(keywords),
-                     geometry};
-  if (std::ranges::count(wanted, entry) == 0) wanted.push_back(entry);
-}
-
-bool ShaderWarmup::Warm(int atMost) {
-  for (; atMost > 0 && done < wanted.size(); --atMost) {
-    const Wanted& next = wanted[done++];
-    if (next.pass == StandardPass)
-      Stage::Current().Own(OwnShader::PlainShape).Uses().ProgramFor(0, 0, next.geometry);
-    else if (next.shader)
-      next.shader->ProgramFor(next.pass, next.keywordBits, next.geometry);
-  }
-  return done == wanted.size();
-}
 
 }  // namespace engine

@@ -47,26 +47,4 @@ class Shader : public Object {
   std::vector<Variant> variants;
 };
 
-// Compiles combinations of keywords before they are needed, a few in each frame.
-class ShaderWarmup {
- public:
-  // ArgumentError for a pass or keyword that the shader does not have. What is there already is not added again.
-  void Add(Shader& shader, std::string_view pass, const std::vector<std::string>& keywords,
-           Geometry geometry = Geometry::Plain);
-  int Count() const { return static_cast<int>(wanted.size()); }
-  bool Warm(int atMost);  // true when none is left
-
- private:
-  static constexpr int StandardPass = -1;
-  struct Wanted {
-    Ref<Shader> shader;
-    int pass;
-    std::uint64_t keywordBits;
-    Geometry geometry;
-    bool operator==(const Wanted&) const = default;
-  };
-  std::vector<Wanted> wanted;
-  std::size_t done = 0;
-};
-
 }  // namespace engine

@@ -1,4 +1,5 @@
 #include "engine/render/shader_source.h"
+#include "engine/render/shader_warmup.h"
 #include "runtime/resources.h"
 #include "support/engine/drawing_fixture.h"
 
@@ -11,22 +12,34 @@ using testing::HasSubstr;
 const PropertyId Tint("_Tint");
 
 TEST_F(ShaderTest, EveryShippedShaderCompilesWithEveryKeyword) {
-  ShaderWarmup warmup;
+  int passes = 0;
   for (const ResourceName& resource : ListResources("", true)) {
     if (resource.kind != "shader") continue;
     Shader& shader = *engine.resources.ShaderAt(resource.path);
-    for (const ShaderPass& pass : shader.Source().passes) {
+    for (int pass = 0; pass < std::ssize(shader.Source().passes); ++pass, ++passes) {
       for (const Geometry geometry : {Geometry::Plain, Geometry::Skinned, Geometry::Instanced})
-        warmup.Add(shader, pass.name, {}, geometry);
-      for (const std::string& keyword : shader.Source().keywords) warmup.Add(shader, pass.name, {keyword});
+        EXPECT_TRUE(shader.ProgramFor(pass, 0, geometry)) << resource.path;
+      for (const std::string& keyword : shader.Source().keywords)
+        EXPECT_TRUE(shader.ProgramFor(pass, shader.KeywordBits({&keyword, 1}), Geometry::Plain)) << keyword;
     }
   }
-  ASSERT_GT(warmup.Count(), 2);
-  EXPECT_FALSE(warmup.Warm(warmup.Count() - 1));
-  EXPECT_TRUE(warmup.Warm(1));
-  EXPECT_THAT(log.All(LogLevel::Error), testing::IsEmpty());
+  EXPECT_GT(passes, 2);
+}
 
+TEST_F(ShaderTest, TheWarmUpDrawsEachVariantOnceAndOutOfSight) {
   Shader& lit = *engine.resources.ShaderAt("Engine/Lit");
+  ShaderWarmup warmup;
+  warmup.Add(Unlit(RedLight), quad);
+  warmup.Add(Unlit(GreenLight), quad);  // the same to a driver
+  warmup.Add(Blended(RedLight), quad);
+  warmup.Add(lit, ShadowCasterPass, {}, Geometry::Skinned);
+  ASSERT_EQ(warmup.Count(), 3);
+  EXPECT_FALSE(warmup.Warm(2));
+  EXPECT_TRUE(warmup.Warm(1));
+  Shoot();
+  EXPECT_EQ(drawing.statistics.counts.draws, 3);
+  EXPECT_EQ(At(0, 0), Black);
+
   EXPECT_THROW(warmup.Add(lit, "Outline", {}), ArgumentError);
   EXPECT_THROW(warmup.Add(lit, DepthOnlyPass, {"_NONE"}), ArgumentError);
 }

@@ -1,0 +1,66 @@
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "runtime/semaphore.h"
+#include "world/regions/region_streaming_catalog.h"
+#include "world/streaming/world_residency_budget.h"
+#include "world/streaming/world_window_plan.h"
+
+namespace orvessa {
+
+class ContentDeliverySession;
+class ContentJobIndex;
+class GameDownloadPlan;
+
+// The planner of one delivered region: which files its chunks need, and which chunks fit a budget. It reads their
+// small companions only, on a worker, one plan at a time. Any thread.
+class WorldStreamingWindow final : public WorkerTasks {
+ public:
+  static constexpr double InitialRadius = 4;
+  static constexpr int InitialChunkLimit = 16, MetadataCandidateLimit = 256;
+  // New chunks in one pass: usually, and when so many are missing that it is worth hurrying.
+  static constexpr int OptionalImportsPerPass = 8, BacklogImportsPerPass = 16, BacklogThreshold = 24;
+  static constexpr std::int64_t MetadataByteLimit = 16 << 20;  // for one plan
+  static constexpr int ClosureChunkLimit = 256, ClosureFileReferenceLimit = 131'072;
+
+  static Task<std::shared_ptr<WorldStreamingWindow>> Open(std::shared_ptr<ContentDeliverySession> session,
+                                                          std::string jobId, std::string regionPath, CancelToken token);
+  WorldStreamingWindow(std::shared_ptr<ContentDeliverySession> session, Snapshot<ContentJobIndex> job,
+                       std::string regionPath, Snapshot<RegionStreamingCatalog> catalog);
+  // A second one, whose plans neither wait for this one's nor push its chunks out of the cache.
+  std::shared_ptr<WorldStreamingWindow> PreparationPlanner() const;
+
+  const std::string& JobID() const;
+  const std::shared_ptr<ContentDeliverySession>& Session() const { return session; }
+  const Snapshot<RegionStreamingCatalog>& Catalog() const { return catalog; }
+  // Of the files from which it was made.
+  std::int64_t MetadataBytes() const;
+
+  // What must be there before somebody is put at the position.
+  ChunkIds Initial(Vec3 position) const { return catalog->AroundOrColumn(position, InitialRadius); }
+  Task<WorldWindowPlan> PlanInitial(Vec3 position, CancelToken token);
+  // All that is required, or a DataError; then of `nearby`, in its order, what still fits.
+  Task<WorldWindowPlan> Plan(ChunkIds required, ChunkIds nearby, ResidencyLimits limits, CancelToken token);
+  std::shared_ptr<GameDownloadPlan> Files(const WorldWindowPlan& plan) const;
+
+  // Of `nearby`: what is resident, and the first few others. What is required and missing is planned anyway.
+  static ChunkIds ProgressiveCandidates(const ChunkIds& required, const ChunkIds& nearby, const ChunkIds& resident,
+                                        int maximumNewChunks);
+
+ private:
+  struct Planning;
+
+  Task<> AddChunk(Planning* planning, std::string id, bool mandatory);
+  Task<Snapshot<ChunkClosure>> ReadClosure(Planning* planning, std::string geometryPath);
+
+  const std::shared_ptr<ContentDeliverySession> session;
+  const Snapshot<ContentJobIndex> job;
+  const std::string regionPath;
+  const Snapshot<RegionStreamingCatalog> catalog;
+  Semaphore gate{1};  // for the cache
+  RecentMap<std::string, Snapshot<ChunkClosure>> closures{ClosureChunkLimit, ClosureFileReferenceLimit};
+};
+
+}  // namespace orvessa
