@@ -1,8 +1,35 @@
 #pragma once
 
+#include <algorithm>
+#include <array>
 #include <optional>
 
+#include "engine/math.h"
+
 namespace orvessa {
+
+// What is drawn in immediate mode says here where it lies, so that the world leaves those touches alone. Elements need
+// not: they are picked. In pixels from the top left.
+struct InterfaceAreas {
+  enum Name { Main, Secondary, Status, Toolbar, Combat, Shortcut, Target, Window, Map, Chat, Cast, WorldAction, Count };
+
+  bool Contains(engine::Vec2 point) const {
+    return std::ranges::any_of(all, [point](const engine::Rect& area) { return area.Contains(point); });
+  }
+
+  std::array<engine::Rect, Count> all{};
+};
+
+// What lies open over the world. Each is kept true by its owner.
+struct OpenInterface {
+  // Then the world takes no taps and the stick rests.
+  bool CoversWorld() const {
+    return inventoryPanel || gameWindow || clanInvitation || worldActions || automationWindow;
+  }
+
+  bool inventoryPanel = false, gameWindow = false, clanInvitation = false, worldActions = false;
+  bool automationWindow = false, hudEditor = false;
+};
 
 // What the screens and the interface pass share. Main thread.
 struct UiState {
@@ -13,6 +40,10 @@ struct UiState {
 
   // Anybody sets this to have the layers built anew in this frame's pass.
   bool toolkitDirty = true;
+
+  OpenInterface open;
+  InterfaceAreas interfaceAreas;
+  engine::Rect joystickArea;  // pixels from the top left; empty while the stick is hidden
 
   bool exitOpen = false;
   bool closeGamePrompt = false;
