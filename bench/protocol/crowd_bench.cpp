@@ -24,6 +24,7 @@ constexpr int CrowdSize = 1000;
 struct Crowd {
   explicit Crowd(int size) {
     stores.Join(chain);
+    stores.JoinChat(chain);
     stores.combat.emplace(1);
     for (int number = 0; number < size; ++number) {
       const sandbox::Actor actor = sandbox::Inhabitant(number);

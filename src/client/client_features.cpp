@@ -1,10 +1,12 @@
 #include "client/client_features.h"
 
 #include "client/notices/download_progress_notice.h"
+#include "client/window_table.h"
 #include "engine/device/device.h"
 #include "protocol/localization.h"
 #include "state/combat/combat_presentation.h"
 #include "ui/shell/display_scale.h"
+#include "windows/game_windows.h"
 
 namespace orvessa {
 
@@ -22,6 +24,7 @@ ClientFeatures::ClientFeatures(Engine& engine, const ClientOptions& options, Dis
       authViewport(engine, ui, document),
       signInScreen(client, document.toolkit, signIn, accounts, authViewport),
       loginChrome(engine, client, document, host, signIn, signInScreen),
+      windows(std::make_unique<GameWindows>(client, ui, document.toolkit)),
       uiPass(engine, client, ui, document) {
   client.message = L::T("Вход на сервер");
   client.transport.phone = engine.device.facts.isPhone;
@@ -29,10 +32,13 @@ ClientFeatures::ClientFeatures(Engine& engine, const ClientOptions& options, Dis
   Connect();
   JoinPacketChain();
   JoinUiPass();
+  AddWindows(*this);
   if (options.configureHost) options.configureHost(host.configuration);
   document.panel->SetFont(engine.gui.skin.font = host.configuration.Settings().interfaceFont);
   host.Start();
 }
+
+ClientFeatures::~ClientFeatures() = default;
 
 // Features that need each other.
 void ClientFeatures::Connect() {

@@ -33,6 +33,8 @@
 
 namespace orvessa {
 
+class GameWindows;
+
 struct ClientOptions {
   FilePath dataFolder;  // what the client keeps from run to run lies here
   Clock* clock = &Clock::System();
@@ -44,6 +46,7 @@ struct ClientOptions {
 // feature has installed in an earlier one is taken back first.
 struct ClientFeatures {
   ClientFeatures(Engine& engine, const ClientOptions& options, DisconnectFunction disconnect);
+  ~ClientFeatures();
 
   Engine& engine;
   const DisconnectFunction disconnect;
@@ -85,6 +88,8 @@ struct ClientFeatures {
   AppUpdate update{engine.device, client.clock, ui, host};
   AppUpdateScreen updateScreen{document.toolkit, update};
   BackgroundNotice backgroundNotice{engine.device, client};
+
+  std::unique_ptr<GameWindows> windows;
 
   // The two tables through which features are called. They come last, so they go first.
   PacketChain packets;

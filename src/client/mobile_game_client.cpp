@@ -7,6 +7,7 @@
 #include "measure/run_step.h"
 #include "measure/stall_stage_log.h"
 #include "runtime/preferences.h"
+#include "windows/game_windows.h"
 
 namespace orvessa {
 
@@ -137,6 +138,7 @@ void MobileGameClient::Disconnect(Keep keep) {
   if (!keep.session && client.session)
     RunStep("close session", [&] { std::exchange(client.session, nullptr)->Dispose(); });
   RunStep("reset stores", [&] { client.stores.Reset(); });
+  RunStep("reset windows", [&] { f.windows->Reset(); });
   RunStep("reset lobby", [&] { f.lobby.Reset(); });
   f.lobbyFallback.inUse = false;  // the next visit tries the usual lobby again
   RunStep("remove bodies", [&] { f.actors.visible.Clear(); });
@@ -147,6 +149,7 @@ void MobileGameClient::OnPause(bool paused) {
   ClientState& client = f.client;
   RunStep("reconnect", [&] { f.reconnect.ReconnectPause(paused); });
   if (paused) RunStep("save preferences", [] { Prefs().Flush(); });
+  if (paused) f.windows->Pause();
   client.applicationPaused = paused;
   f.health.watchdog.SetPaused(paused);
   f.host.SetStreamingPaused(paused);

@@ -13,11 +13,7 @@ WorldStores::WorldStores(Clock& clock)
 void WorldStores::Join(PacketChain& chain) {
   using Packet = const WorldPacket&;
   chain.Set(PacketConsumer::Automation, [this](Packet packet) { return automation.Apply(packet.bytes); });
-  chain.Set(PacketConsumer::Windows, [this](Packet packet) {
-    const int key = PacketKey(packet.bytes);
-    return (key == ServerOpcode::Chat && chat.Apply(packet.bytes)) ||
-           (key == ServerOpcode::SystemMessage && chat.ApplySystem(packet.bytes));
-  });
+
   chain.Set(PacketConsumer::PlayerEffects, [this](Packet packet) {
     return playerEffects.Apply(packet.bytes, packet.age) || playerConditions.Apply(packet.bytes) ||
            partyEffects.Apply(packet.bytes, packet.age) || compassZone.Apply(packet.bytes);
@@ -25,6 +21,14 @@ void WorldStores::Join(PacketChain& chain) {
   chain.Set(PacketConsumer::InventorySkills, [this](Packet packet) { return inventorySkills.Apply(packet.bytes); });
   chain.Set(PacketConsumer::Combat, [this](Packet packet) { return combat && combat->Apply(packet.bytes); });
   chain.Set(PacketConsumer::World, [this](Packet packet) { return world.Apply(packet.bytes, packet.ReceivedAt()); });
+}
+
+void WorldStores::JoinChat(PacketChain& chain) {
+  chain.Set(PacketConsumer::Windows, [this](const WorldPacket& packet) {
+    const int key = PacketKey(packet.bytes);
+    return (key == ServerOpcode::Chat && chat.Apply(packet.bytes)) ||
+           (key == ServerOpcode::SystemMessage && chat.ApplySystem(packet.bytes));
+  });
 }
 
 void WorldStores::Reset() {

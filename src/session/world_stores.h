@@ -23,6 +23,8 @@ struct WorldStores {
 
   // Gives each store its place in the chain, which must not be used after this object is gone.
   void Join(PacketChain& chain);
+  // For a client without windows, which would feed the chat.
+  void JoinChat(PacketChain& chain);
   // For the next character. Revisions go on counting.
   void Reset();
   // Once a frame: the own character wears what the inventory says.

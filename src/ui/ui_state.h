@@ -29,6 +29,9 @@ struct OpenInterface {
 
   bool inventoryPanel = false, gameWindow = false, clanInvitation = false, worldActions = false;
   bool automationWindow = false, hudEditor = false;
+  int windowKind = 0;  // the GameWindowKind of the game window
+
+  bool operator==(const OpenInterface&) const = default;
 };
 
 // What the screens and the interface pass share. Main thread.

@@ -39,7 +39,8 @@ TooltipText MobileTooltipCatalog::Item(const InventoryItem& item) {
   std::string options;
   for (const int option : {item.augmentation1, item.augmentation2, item.augmentation3})
     if (option != 0) options += AugmentOption(option);
-  if (!options.empty()) options = L::T("\n\nАугментация") + options + L::T("\nИсходный камень жизни сервер не передаёт.");
+  if (!options.empty())
+    options = L::T("\n\nАугментация") + options + L::T("\nИсходный камень жизни сервер не передаёт.");
   return ItemCard(item.itemId, item.enchant, details, options);
 }
 
@@ -53,7 +54,9 @@ TooltipText MobileTooltipCatalog::Skill(const KnownSkill& skill) {
   const std::string description = SkillDescription(skill.id, skill.level, skill.subLevel);
   body += description.empty() ? L::T("\nОписание этого уровня отсутствует в локальном клиенте.") : "\n" + description;
   if (skill.disabled) body += L::T("\nСейчас недоступен");
-  return {.title = ItemTitleText::Compose(SkillName(skill.id, skill.level, skill.subLevel)), .text = body, .titleIsMarkup = true};
+  return {.title = ItemTitleText::Compose(SkillName(skill.id, skill.level, skill.subLevel)),
+          .text = body,
+          .titleIsMarkup = true};
 }
 
 MobileTooltipCatalog::EnchantTexts MobileTooltipCatalog::SkillEnchant(int skillId, int level, int sublevel) {
@@ -66,7 +69,9 @@ MobileTooltipCatalog::EnchantTexts MobileTooltipCatalog::SkillEnchant(int skillI
 
 std::string MobileTooltipCatalog::WeaponAttack(int itemId) { return ItemStats::AttackSummary(Read("base", itemId)); }
 
-std::string MobileTooltipCatalog::SkillName(int skillId, int level, int sublevel) { return labels.Skill(skillId, level, sublevel); }
+std::string MobileTooltipCatalog::SkillName(int skillId, int level, int sublevel) {
+  return labels.Skill(skillId, level, sublevel);
+}
 
 std::string MobileTooltipCatalog::SkillLevelDescription(int skillId, int level) {
   // A level comes from the server, and each one below it would be a look-up.
@@ -95,15 +100,22 @@ std::string MobileTooltipCatalog::Read(std::string_view kind, int id, int level,
   return raw ? DescriptionText::Shown(raw->text, raw->parameters) : std::string();
 }
 
+std::string MobileTooltipCatalog::Grade(int itemId) {
+  return ItemStats::Arrange(Read("base", itemId), Read("extra", itemId), itemId, 0).grade;
+}
+
 TooltipText MobileTooltipCatalog::ItemCard(int itemId, int enchant, std::string_view details, std::string_view tail) {
   const ItemStats stats = ItemStats::Arrange(Read("base", itemId), Read("extra", itemId), itemId, enchant);
-  std::vector<std::string> sections{Read("item", itemId), Concat(stats.lines, details), ItemSkills(itemId), Contents(itemId)};
+  std::vector<std::string> sections{Read("item", itemId), Concat(stats.lines, details), ItemSkills(itemId),
+                                    Contents(itemId)};
   for (const ArmorSet* set : TooltipTables::SetsOf(itemId)) sections.push_back(SetSection(*set));
   sections.emplace_back(tail);
   for (std::string& section : sections) section = std::string(Trim(section));
   std::erase(sections, "");
   const std::string gradeLine = stats.grade.empty() ? "" : Concat(GradePrefix, stats.grade, "\n");
-  return {.title = ItemTitleText::Enchanted(labels.ItemTitle(itemId), enchant), .text = gradeLine + Join(sections, Concat("\n", Divider, "\n")), .titleIsMarkup = true};
+  return {.title = ItemTitleText::Enchanted(labels.ItemTitle(itemId), enchant),
+          .text = gradeLine + Join(sections, Concat("\n", Divider, "\n")),
+          .titleIsMarkup = true};
 }
 
 std::string MobileTooltipCatalog::ItemSkills(int itemId) {
@@ -114,14 +126,17 @@ std::string MobileTooltipCatalog::ItemSkills(int itemId) {
     for (const auto [id, level] : TooltipTables::SkillList(list)) lines += SkillLine(id, level, prefix);
   };
   add(extra->skills, "");
-  add(extra->oncrit, extra->oncritChance >= 1 ? L::F("При крит. ударе (шанс {0}%) — ", extra->oncritChance) : L::T("При крит. ударе — "));
-  add(extra->oncast, extra->oncastChance >= 1 ? L::F("При применении магии (шанс {0}%) — ", extra->oncastChance) : L::T("При применении магии — "));
+  add(extra->oncrit, extra->oncritChance >= 1 ? L::F("При крит. ударе (шанс {0}%) — ", extra->oncritChance)
+                                              : L::T("При крит. ударе — "));
+  add(extra->oncast, extra->oncastChance >= 1 ? L::F("При применении магии (шанс {0}%) — ", extra->oncastChance)
+                                              : L::T("При применении магии — "));
   add(extra->enchant4, L::T("При заточке +4 — "));
   return UnlessEmpty(L::T("Навыки предмета"), lines);
 }
 
 std::string MobileTooltipCatalog::SkillLine(int skillId, int level, std::string_view prefix) {
-  return Concat("\n", prefix, SkillName(skillId, level), L::T(" · ур. "), level, UnlessEmpty("\n", SkillDescription(skillId, level)));
+  return Concat("\n", prefix, SkillName(skillId, level), L::T(" · ур. "), level,
+                UnlessEmpty("\n", SkillDescription(skillId, level)));
 }
 
 std::string MobileTooltipCatalog::Contents(int itemId) {
@@ -129,7 +144,8 @@ std::string MobileTooltipCatalog::Contents(int itemId) {
   for (const CapsuleContent& content : tables.CapsuleOf(itemId)) {
     std::string text = Concat(labels.Item(content.itemId), "\t× ", Grouped(content.minimum));
     if (content.maximum != content.minimum) text += "–" + Grouped(content.maximum);
-    if (content.chance < CapsuleContent::Certain) text += Concat(" · ", Culture::Invariant().Number(content.chance / 100.0, "0.##"), "%");
+    if (content.chance < CapsuleContent::Certain)
+      text += Concat(" · ", Culture::Invariant().Number(content.chance / 100.0, "0.##"), "%");
     lines += PieceLine(content.itemId, PieceState::Neutral, text);
   }
   return UnlessEmpty(L::T("Содержимое"), lines);
@@ -149,7 +165,8 @@ std::string MobileTooltipCatalog::SetSection(const ArmorSet& set) {
     if (items.empty()) continue;
     const auto worn = Worn ? std::ranges::find_if(items, Worn) : items.end();
     const PieceState state = !Worn ? PieceState::Neutral : worn == items.end() ? PieceState::Missing : PieceState::Worn;
-    text += PieceLine(worn == items.end() ? items[0] : *worn, state, Concat(L::T(SetSlotNames[slot]), " — ", ItemNames(items)));
+    text += PieceLine(worn == items.end() ? items[0] : *worn, state,
+                      Concat(L::T(SetSlotNames[slot]), " — ", ItemNames(items)));
     ++pieceCount;
   }
   return Concat(text, "\n", Divider, SetBonuses(set, pieceCount));
@@ -160,9 +177,11 @@ std::string MobileTooltipCatalog::SetBonuses(const ArmorSet& set, int pieceCount
   const int first = std::max(1, set.minPieces >= 1 ? std::min(set.minPieces, pieceCount) : pieceCount);
   for (int level = 1; set.skill > 0 && level <= std::max(1, set.levels); ++level) {
     const int pieces = first + level - 1;
-    text += Concat("\n", pieces < pieceCount ? L::F("{0} предмета комплекта", pieces) : L::T("Весь комплект"), ":", SkillLine(set.skill, level));
+    text += Concat("\n", pieces < pieceCount ? L::F("{0} предмета комплекта", pieces) : L::T("Весь комплект"), ":",
+                   SkillLine(set.skill, level));
   }
-  if (!set.shield.empty() && set.shieldSkill > 0) text += Concat("\n", L::T("Со щитом "), ItemNames(set.shield), ":", SkillLine(set.shieldSkill, 1));
+  if (!set.shield.empty() && set.shieldSkill > 0)
+    text += Concat("\n", L::T("Со щитом "), ItemNames(set.shield), ":", SkillLine(set.shieldSkill, 1));
   if (set.enchant6 > 0) text += Concat("\n", L::T("Все части заточены на +6:"), SkillLine(set.enchant6, 1));
   return text;
 }
@@ -171,7 +190,8 @@ std::string MobileTooltipCatalog::AugmentOption(int optionId) {
   if (const AugmentOptionDescription* options = AugmentOptionDescription::BuiltIn()) {
     std::string text;
     for (const auto& [name, value] : options->Stats(optionId))
-      text += Concat("\n", options->StatLabel(name), value >= 0 ? " +" : " ", Culture::Invariant().Number(value, "0.###"));
+      text +=
+          Concat("\n", options->StatLabel(name), value >= 0 ? " +" : " ", Culture::Invariant().Number(value, "0.###"));
     if (!text.empty()) return text;
     if (const AugmentSkillReference* skill = options->FindSkill(optionId)) {
       return Concat("\n", SkillName(skill->skillId, skill->skillLevel), L::T(" · ур. "), skill->skillLevel,

@@ -31,11 +31,15 @@ class MobileTooltipCatalog {
   };
   EnchantTexts SkillEnchant(int skillId, int level, int sublevel);
   std::string WeaponAttack(int itemId);
+  // "D", "S80"; empty for an item without one.
+  std::string Grade(int itemId);
   bool HasContents(int itemId) { return !tables.CapsuleOf(itemId).empty(); }
 
   // Plain texts.
   std::string SkillName(int skillId, int level, int sublevel = 0);
-  std::string SkillDescription(int skillId, int level, int sublevel = 0) { return Read("skill", skillId, level, sublevel); }
+  std::string SkillDescription(int skillId, int level, int sublevel = 0) {
+    return Read("skill", skillId, level, sublevel);
+  }
   // A level without a text of its own takes that of the nearest lower one, with its own numbers.
   std::string SkillLevelDescription(int skillId, int level);
 

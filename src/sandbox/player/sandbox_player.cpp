@@ -36,6 +36,7 @@ SandboxPlayer::SandboxPlayer(TransportOptions options, std::string loginHost, in
           [way = transport, to = host, at = port](CancelToken token) { return OpenRoute(way, to, at, token); }, clock)),
       session(std::make_shared<GameSession>(nullptr, clock)) {
   stores.Join(chain);
+  stores.JoinChat(chain);
   chain.Set(PacketObserver::WorldActions, [this](const WorldPacket& packet) { Narrate(packet); });
   Live().Detach();
 }

@@ -19,8 +19,12 @@ struct ChatChannel {
     Whisper = 2,
     Party = 3,
     Clan = 4,
+    Staff = 5,
     Trade = 8,
     Alliance = 9,
+    Announcement = 10,
+    Hero = 17,
+    Alert = 18,
     World = 25,
   };
 };

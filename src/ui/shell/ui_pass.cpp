@@ -107,11 +107,15 @@ bool UiPass::StateChanged() {
 
 bool UiPass::AdmitRebuild(bool changed) {
   const bool modal = client.reconnecting || ui.exitOpen || ui.closeGamePrompt;
-  const bool urgent = std::exchange(modalShown, modal) != modal || ui.toolkitDirty || !client.InWorld();
+  const bool otherScreen = modalShown != modal || openShown != ui.open;
+  modalShown = modal;
+  openShown = ui.open;
+  const bool urgent = otherScreen || ui.toolkitDirty || !client.InWorld();
   const double now = engine.frame.now;
   const std::int64_t deferred = gate.Deferred();
   const bool admitted = gate.Admit(changed, urgent, now,
-                                   modal ? ToolkitRebuildGate::WindowInterval : ToolkitRebuildGate::BackgroundInterval);
+                                   modal || ui.open != OpenInterface{} ? ToolkitRebuildGate::WindowInterval
+                                                                       : ToolkitRebuildGate::BackgroundInterval);
   if (gate.Deferred() > deferred) GamePerformance::Increment("UI.RebuildsDeferred");
 
   // What is not urgent waits while the player presses or composes.

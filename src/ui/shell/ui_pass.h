@@ -45,6 +45,8 @@ class UiPass {
 
   void Run();
 
+  // A change waits for its turn.
+  bool RebuildPending() const { return gate.Pending() || waitingForHandsSince || ui.toolkitDirty; }
   int RebuildCount() const { return rebuilds; }
   const std::string& LastReason() const { return reason; }
 
@@ -70,6 +72,7 @@ class UiPass {
   std::weak_ptr<GameSession> sessionSeen;
   int languageSeen = -1;
   bool modalShown = false;
+  OpenInterface openShown;
 
   ToolkitRebuildGate gate;
   ToolkitRebuildDiagnostics diagnostics;

@@ -97,12 +97,6 @@ class Prose {
   std::string text;
 };
 
-std::string GradeClass(std::string_view upperGrade) {
-  const char letter = std::string_view("ABCRS").find(upperGrade[0]) == upperGrade.npos ? 'D' : upperGrade[0];
-  const bool plus = (letter == 'R' || letter == 'S') && upperGrade.size() > 1;
-  return Concat("item-grade-", char(ToLower(char32_t(letter))), plus ? "-plus" : "");
-}
-
 }  // namespace
 
 void ToolkitUI::Tip(const Ref<Element>& target, std::function<TooltipText()> content, TipOptions options) {
@@ -150,7 +144,8 @@ void ToolkitUI::ShowTooltip(std::string_view title, std::string_view text, const
   ShowTooltip(TooltipText{std::string(title), std::string(text)}, anchor, build, classes);
 }
 
-void ToolkitUI::ShowTooltip(const TooltipText& shown, const Ref<Element>& anchor, const TooltipBuilders& build, std::string_view classes) {
+void ToolkitUI::ShowTooltip(const TooltipText& shown, const Ref<Element>& anchor, const TooltipBuilders& build,
+                            std::string_view classes) {
   const auto& [title, text, titleIsMarkup] = shown;
   const Rect anchorRect = (anchor ? anchor : tooltipLayer)->PanelRect();
   HideTooltip();
@@ -236,6 +231,12 @@ void ToolkitUI::PairedText(Parent parent, std::string_view text) {
     }
   }
   prose.Flush();
+}
+
+std::string ToolkitUI::GradeClass(std::string_view upperGrade) {
+  const char letter = std::string_view("ABCRS").find(upperGrade[0]) == upperGrade.npos ? 'D' : upperGrade[0];
+  const bool plus = (letter == 'R' || letter == 'S') && upperGrade.size() > 1;
+  return Concat("item-grade-", char(ToLower(char32_t(letter))), plus ? "-plus" : "");
 }
 
 void ToolkitUI::GradeBadge(const Ref<Element>& content, std::string_view grade) {

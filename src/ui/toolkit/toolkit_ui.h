@@ -46,7 +46,7 @@ struct ButtonOptions {
 };
 
 struct FieldOptions {
-  std::string name;  // without one it is named by its label and its place
+  std::string name;     // without one it is named by its label and its place
   std::string classes;  // of the box around label and field
   bool enabled = true;
   bool password = false, multiline = false;
@@ -104,10 +104,11 @@ class ToolkitUI final : public MainTasks {
   Ref<ui::Button> Button(Parent parent, std::string_view text, Press action, const ButtonOptions& options = {});
   // Asks for a rebuild once more when the action has ended. Its failure is shown in a tooltip.
   Ref<ui::Button> Request(Parent parent, std::string_view text, AsyncAction action, const ButtonOptions& options = {});
-  static Ref<ui::Button> HudButton(Parent parent, std::string_view text, Press action, const ButtonOptions& options = {});
-  Ref<ui::Button> HudRequest(Parent parent, std::string_view text, AsyncAction action, const ButtonOptions& options = {});
+  static Ref<ui::Button> HudButton(Parent parent, std::string_view text, Press action,
+                                   const ButtonOptions& options = {});
+  Ref<ui::Button> HudRequest(Parent parent, std::string_view text, AsyncAction action,
+                             const ButtonOptions& options = {});
   Task<> Run(AsyncAction action, bool invalidate);
-  
 
   // ---- Forms
   static Ref<TextField> Field(Parent parent, std::string_view label, std::string value, TextChange changed,
@@ -155,13 +156,16 @@ class ToolkitUI final : public MainTasks {
   void Tip(const Ref<Element>& target, std::function<TooltipText()> content, TipOptions options = {});
   void ShowTooltip(std::string_view title, std::string_view text, const Ref<Element>& anchor,
                    const TooltipBuilders& build = {}, std::string_view classes = {});
-  void ShowTooltip(const TooltipText& shown, const Ref<Element>& anchor, const TooltipBuilders& build = {}, std::string_view classes = {});
+  void ShowTooltip(const TooltipText& shown, const Ref<Element>& anchor, const TooltipBuilders& build = {},
+                   std::string_view classes = {});
   void HideTooltip();
   static Ref<Element> TooltipOf(const Ref<Element>& element);
 
   // ---- Texts of items and skills: prose, "name: value" lines and the marker lines of TooltipMarkers
   void StatGridText(Parent parent, std::string_view text) const;
   static void PairedText(Parent parent, std::string_view text);
+  // The class that gives the colour of a grade, which is in capitals and not empty.
+  static std::string GradeClass(std::string_view upperGrade);
   static void GradeBadge(const Ref<Element>& content, std::string_view grade);
   // "item id:state:name", and perhaps a tab and a count. The state is 1 for worn, 0 for missing.
   void SetPiece(Parent parent, std::string_view value) const;

@@ -1,0 +1,20 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+namespace orvessa {
+
+// The name of a dye ends in what it does: "Dye of wit <Int+1 Men-1>".
+struct HennaLabel {
+  using Changes = std::vector<std::pair<std::string, int>>;  // by the attribute, in capitals
+
+  static HennaLabel Parse(std::string_view itemName);
+
+  std::string name;
+  Changes changes;
+};
+
+}  // namespace orvessa

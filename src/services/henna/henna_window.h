@@ -1,0 +1,50 @@
+#pragma once
+
+#include "state/henna/henna_state.h"
+#include "windows/frame/game_window.h"
+
+namespace orvessa {
+
+// The dyes on offer and the symbols that are drawn. The server opens it.
+class HennaWindow final : public GameWindow {
+ public:
+  using GameWindow::GameWindow;
+
+  MainHennaState store;
+
+ private:
+  enum class Tab { Dyes, Installed };
+
+  bool Apply(const WorldPacket& packet) override;
+  void ServerMessage(const MainSystemMessage& message) override { store.ServerMessage(message); }
+  void Rejected() override { store.Fail(L::T("Сервер отклонил действие с татуировкой.")); }
+  void Observe() override { store.Observe(Now()); }
+  void Leaving() override { drawOnDetails = false; }
+  void Close() override { drawOnDetails = false; }
+  void Reset() override;
+  WindowFrame Frame() const override;
+  std::string Notice() const override { return store.Notice(); }
+  bool Busy() const override { return store.Pending(); }
+  void Key(ViewKey& key) const override { key.Add(store.Revision(), Bag().ContentRevision(), tab, selected); }
+  void Build(const ToolkitWindow& window) override;
+
+  // The one that was chosen, or else the first that can be drawn, or else the first. Null without offers.
+  const MainHennaOffer* SelectedOffer() const;
+  // Why it cannot be drawn; empty when it can.
+  std::string Obstacle(const MainHennaOffer& offer) const;
+  Task<> SelectHenna(std::int32_t symbolId);
+  Task<> ApplyHenna(std::int32_t symbolId);
+  Task<> DrawHenna();
+
+  void BuildSlots(ToolkitUI::Parent stage) const;
+  void BuildPick(ToolkitUI::Parent stage, const MainHennaOffer& offer);
+  void BuildOffer(ToolkitUI::Parent list, const MainHennaOffer& offer, bool chosen);
+  void BuildInstalled(ToolkitUI::Parent list) const;
+  std::int32_t HennaDye(std::int32_t symbolId) const;
+
+  Tab tab = Tab::Dyes;
+  std::int32_t selected = 0;
+  bool drawOnDetails = false;  // the button was pressed before the details of the outstanding request had come
+};
+
+}  // namespace orvessa

@@ -1,0 +1,94 @@
+#include "windows/chat/chat_lines.h"
+
+#include "runtime/numbers.h"
+#include "session/senders/message_senders.h"
+#include "windows/shared/message_texts.h"
+
+namespace orvessa {
+namespace {
+
+constexpr double ScreenAnnouncementSeconds = 7, DefaultScreenMessageSeconds = 5;
+constexpr double MinimumScreenMessageSeconds = 1.5, MaximumScreenMessageSeconds = 30;
+constexpr Color ScreenMessageColor{1, 229 / 255.f, 153 / 255.f, 1};
+constexpr std::int32_t AnnouncedMessageId = 1;
+constexpr int LastTopPosition = 3, LastMiddlePosition = 6;
+
+}  // namespace
+
+bool ChatLines::Apply(const WorldPacket& packet) {
+  packetAge = std::max(0.0, packet.age);
+  if (const auto message = ScreenMessage::Parse(packet.bytes)) {
+    ShowScreenMessage(*message);
+    return true;
+  }
+  if (PacketKey(packet.bytes) != ServerOpcode::Chat) return false;
+  const Snapshot<MainChatMessage> line = Stores().chat.Apply(packet.bytes);
+  Stores().overheadChat.Receive(*line, Now(), packetAge);
+  if (line->channel == ChatChannel::Announcement || line->channel == ChatChannel::Alert) Announce(line);
+  LineReceived.Raise(*line, packetAge);
+  return true;
+}
+
+void ChatLines::ServerMessage(const MainSystemMessage& message) {
+  if (message.id == AnnouncedMessageId) Announce(Stores().chat.Messages().back());
+}
+
+// What a player says stands there without his name.
+ScreenText ChatLines::ScreenTextOf(const Snapshot<MainChatMessage>& line, double seconds) const {
+  const bool spoken = !line->system && line->systemMessageId <= 0 && !IsBlank(line->text);
+  return {.text = spoken ? MessageTexts::WithoutMarkerSigns(line->text) : slot.messages.PlainMessageText(*line),
+          .until = Now() + seconds - packetAge,
+          .color = slot.messages.ChatColor(*line),
+          .source = spoken ? nullptr : line};
+}
+
+void ChatLines::Announce(const Snapshot<MainChatMessage>& line) {
+  announcements.Push(ScreenTextOf(line, ScreenAnnouncementSeconds), Now());
+}
+
+void ChatLines::ShowScreenMessage(const ScreenMessage& message) {
+  if (message.hide) return screenMessages.Reset();
+  MainChatMessage line{.text = GameWindowLabels::StripItemMarkers(message.text)};
+  if (IsBlank(line.text)) line.systemMessageId = message.systemMessageId;
+  const double seconds = message.timeMilliseconds < 1 ? DefaultScreenMessageSeconds
+                                                      : Clamp(message.timeMilliseconds / 1000.0,
+                                                              MinimumScreenMessageSeconds, MaximumScreenMessageSeconds);
+  ScreenText text = ScreenTextOf(std::make_shared<const MainChatMessage>(std::move(line)), seconds);
+  text.color = ScreenMessageColor;
+  text.group = message.position > LastTopPosition ? ScreenMessageGroup::Middle : ScreenMessageGroup::Top;
+  text.small = message.small;
+  (message.position > LastMiddlePosition ? announcements : screenMessages).Push(std::move(text), Now());
+}
+
+void ChatLines::Observe() {
+  const std::int64_t key = MessageTexts::MessageLabelKey();
+  const bool newLabels = std::exchange(labelKey, key) != key;
+  for (ScreenTextList* list : {&announcements, &screenMessages}) {
+    list->Expire(Now());
+    if (newLabels)
+      list->RenderAnew([this](const MainChatMessage& line) { return slot.messages.PlainMessageText(line); });
+  }
+}
+
+void ChatLines::Reset() {
+  announcements.Reset();
+  screenMessages.Reset();
+  sending = false;
+}
+
+Task<std::optional<std::string>> ChatLines::SayWithOverhead(OutgoingChat line) {
+  sending = true;
+  const auto failure = co_await Send(senders::Say, line.message, line.channel, line.recipient);
+  sending = false;
+  if (failure) co_return failure;
+  if (MainChatRequests::IsLocationCommand(line.message)) {
+    LocationAsked.Raise();
+  } else if (line.channel != ChatChannel::Whisper && !MainChatRequests::IsVoicedCommand(line.message)) {
+    const std::int32_t own = Stores().world.PlayerId();
+    Stores().overheadChat.Receive(
+        {.objectId = own, .channel = line.channel, .text = line.message, .playerSpeaker = true}, Now(), 0);
+  }
+  co_return std::nullopt;
+}
+
+}  // namespace orvessa

@@ -1,0 +1,105 @@
+#include "windows/forms/server_form_window.h"
+
+#include "protocol/localization.h"
+#include "session/senders/message_senders.h"
+
+namespace orvessa {
+
+bool ServerFormWindow::Apply(const WorldPacket& packet) {
+  auto message = TavrinUiProtocol::TryRead(packet.bytes);
+  if (!message) return false;
+  if (TavrinForm* next = std::get_if<TavrinForm>(&*message)) {
+    Accept(std::move(*next));
+  } else if (IsShown() && form->id == std::get<TavrinUiProtocol::Closed>(*message).formId) {
+    slot.Close();
+  }
+  return true;
+}
+
+void ServerFormWindow::Accept(TavrinForm next) {
+  const bool update = form && form->id == next.id;
+  if (update && next.revision < form->revision) return;
+  if (!next.opens && !(update && IsShown())) return;
+  if (!update) {
+    inputs.clear();
+    Leaving();
+  }
+  // What the player has typed survives an update.
+  for (const TavrinNode& node : next.nodes) {
+    if (node.kind == TavrinNodeKind::Input) inputs.try_emplace(node.variable, node.text);
+  }
+  resetScroll |= !update || next.resetScroll;
+  form = std::make_shared<TavrinForm>(std::move(next));
+  receivedAt = Now();
+  deadline.reset();
+  notice.clear();
+  slot.Show(GameWindowKind::ServerForm);
+}
+
+void ServerFormWindow::Observe() {
+  if (deadline && Now() > *deadline) {
+    deadline.reset();
+    notice = L::T("Сервер не ответил. Попробуйте ещё раз.");
+  }
+  if (!IsShown()) return;
+  if (form->owner != 0 && !Stores().world.Find(form->owner)) return slot.Close();
+  if (!sliderSend || Now() < sliderSend->due) return;
+  const SliderSend send = *std::exchange(sliderSend, std::nullopt);
+  send.node->number = send.number;
+  SendTavrin(send.node->command, Concat(send.number));
+}
+
+void ServerFormWindow::Open() {
+  if (!form) slot.Close();
+}
+
+void ServerFormWindow::Leaving() {
+  confirm.reset();
+  sliderSend.reset();
+}
+
+void ServerFormWindow::Reset() {
+  form.reset();
+  inputs.clear();
+  deadline.reset();
+  notice.clear();
+}
+
+std::string ServerFormWindow::Notice() const {
+  return notice.empty() && form && form->statusKind != TavrinStatus::None ? form->statusText : notice;
+}
+
+void ServerFormWindow::TavrinAct(const TavrinAction& action) {
+  if (action.confirm.empty() || confirm == action) return SendTavrin(action.command, {}, action.close);
+  confirm = action;
+  ++revision;
+}
+
+// Only when the handle has come to rest, and somewhere else than it was.
+void ServerFormWindow::MoveSlider(const NodeRef& node, std::int32_t number) {
+  sliderSend.reset();
+  if (number != node->number) sliderSend = {node, number, Now() + TavrinSliderDelaySeconds};
+}
+
+void ServerFormWindow::SendTavrin(std::string_view command, std::string_view value, bool close) {
+  auto text = TavrinUiProtocol::Expand(command, value, inputs);
+  if (!text || !Online() || !IsShown()) return;
+  confirm.reset();
+  notice.clear();
+  if (close) {
+    slot.Close();
+  } else {
+    deadline = Now() + TavrinReplySeconds;
+    slot.toolkit.Invalidate();
+  }
+  RunTavrin(std::move(*text)).Detach();
+}
+
+Task<> ServerFormWindow::RunTavrin(std::string command) {
+  if (auto failure = co_await Send(senders::TavrinCommand, command)) {
+    deadline.reset();
+    notice = std::move(*failure);
+  }
+}
+
+}  // namespace orvessa

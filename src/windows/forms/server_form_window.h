@@ -1,0 +1,59 @@
+#pragma once
+
+#include "state/messages/tavrin_ui_protocol.h"
+#include "windows/frame/game_window.h"
+
+namespace orvessa {
+
+// Shows the form that the server has sent last. Every action of the player is a command, which the server answers with
+// the form as it is then.
+class ServerFormWindow final : public GameWindow {
+ public:
+  static constexpr double TavrinReplySeconds = 6, TavrinSliderDelaySeconds = 0.45;
+
+  using GameWindow::GameWindow;
+
+  // Kept when the window closes. May be null.
+  Snapshot<TavrinForm> ServerForm() const { return form; }
+
+ private:
+  friend class FormView;
+  // A node keeps its form alive: its controls may outlast it by a moment.
+  using NodeRef = std::shared_ptr<TavrinNode>;
+  struct SliderSend {
+    NodeRef node;
+    std::int32_t number;
+    double due;
+  };
+
+  bool Apply(const WorldPacket& packet) override;
+  void Observe() override;
+  void Open() override;
+  void Close() override { Leaving(); }
+  void Leaving() override;
+  void Reset() override;
+  WindowFrame Frame() const override;
+  std::string Notice() const override;
+  bool Busy() const override { return deadline.has_value(); }
+  void Key(ViewKey& key) const override { key.Add(form, Busy(), confirm.has_value(), revision); }
+  void Build(const ToolkitWindow& window) override;
+
+  bool IsShown() const { return slot.Window() == GameWindowKind::ServerForm; }
+  void Accept(TavrinForm next);
+  void TavrinAct(const TavrinAction& action);
+  void SendTavrin(std::string_view command, std::string_view value = {}, bool close = false);
+  Task<> RunTavrin(std::string command);
+  void MoveSlider(const NodeRef& node, std::int32_t number);
+
+  std::shared_ptr<TavrinForm> form;
+  double receivedAt = 0;
+  std::optional<double> deadline;  // of the command that is out
+  std::string notice;
+  TavrinUiProtocol::Inputs inputs;
+  std::optional<TavrinAction> confirm;  // whose question is showing
+  std::optional<SliderSend> sliderSend;
+  bool resetScroll = false;
+  std::int64_t revision = 0;
+};
+
+}  // namespace orvessa

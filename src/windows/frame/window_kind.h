@@ -1,0 +1,79 @@
+#pragma once
+
+#include <string_view>
+
+namespace orvessa {
+
+// What the one window slot holds.
+enum class GameWindowKind {
+  Closed,
+  Chat,
+  Friends,
+  Quests,
+  Clan,
+  Dialogue,
+  Commerce,
+  Party,
+  MultiSell,
+  Map,
+  Henna,
+  SkillAcquisition,
+  SkillEnchant,
+  ItemEnchant,
+  MerchantPreview,
+  Recipes,
+  Freight,
+  Augment,
+  Manor,
+  Mail,
+  Pet,
+  PrivateStores,
+  PartyMatching,
+  TessarShop,
+  Buffs,
+  Ranking,
+  Collections,
+  StoreSearch,
+  Subjugation,
+  RandomCraft,
+  DailyMissions,
+  Teleport,
+  NpcInfo,
+  ClassTree,
+  ServerForm,
+  ResidenceEmblem,
+  Ability,
+  PrimeShop,
+  ItemAutoPeel,
+  Olympiad,
+  CommandChannel,
+  Duel,
+  Residences,
+  ClanSearch,
+  ClanDevelopment,
+  RaidTimers,
+  VideoRecording,
+  Last = VideoRecording,
+};
+
+// A feature of the windows that has no kind of its own.
+enum class WindowStep {
+  ChatLines,
+  ChatHud,
+  PartyRecords,
+  PartyInvitation,
+  TradeInvitation,
+  SocialRecords,
+  ClanInvitation,
+  ClanManagement,
+  ClanRelations,
+  CombatWorld,
+  MatchingRooms,
+  Sidebar,
+  QuestNavigation,
+};
+
+std::string_view NameOf(GameWindowKind kind);
+std::string_view NameOf(WindowStep step);
+
+}  // namespace orvessa

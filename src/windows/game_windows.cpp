@@ -1,0 +1,330 @@
+#include "windows/game_windows.h"
+
+#include <algorithm>
+
+#include "engine/ui/panels.h"
+#include "measure/crash_reports.h"
+#include "measure/run_step.h"
+#include "protocol/localization.h"
+#include "runtime/format.h"
+#include "runtime/log.h"
+#include "state/packet_checks.h"
+#include "ui/shell/ui_pass.h"
+#include "windows/shared/item_views.h"
+#include "windows/shared/message_texts.h"
+
+namespace orvessa {
+namespace {
+
+using window_order::Host;
+using Kind = GameWindowKind;
+
+constexpr StepArea WindowArea{"[GameWindows]", "window"};
+
+std::string_view PlaceName(const window_order::Place& place) {
+  const Kind* kind = std::get_if<Kind>(&place);
+  return kind ? NameOf(*kind) : NameOf(std::get<WindowStep>(place));
+}
+
+std::string ApplyStage(ByteSpan packet) { return Concat("Apply 0x", Hex(packet.first(1))); }
+
+}  // namespace
+
+GameWindows::GameWindows(ClientState& client, UiState& ui, ToolkitUI& toolkit)
+    : items(std::make_unique<ItemViews>(toolkit)),
+      messages(std::make_unique<MessageTexts>(client.stores.world)),
+      slot(*this, client, toolkit, *items, *messages),
+      client(client),
+      ui(ui) {}
+
+GameWindows::~GameWindows() {
+  StopTasks();
+  for (const Entry& entry : entries) entry.feature->StopTasks();
+  // Later features were handed earlier ones.
+  while (!entries.empty()) entries.pop_back();
+}
+
+WindowFeature& GameWindows::Adopt(Place place, std::unique_ptr<WindowFeature> feature) {
+  auto* asWindow = dynamic_cast<GameWindow*>(feature.get());
+  const Kind* kind = std::get_if<Kind>(&place);
+  if (kind && (*kind == Kind::Closed || !asWindow)) throw InvalidOperationError("Incomplete NPC service route");
+  if (Find(place)) throw InvalidOperationError(Concat("The window table has a second ", PlaceName(place)));
+  const bool route = kind && std::ranges::count(window_order::Routes, *kind) > 0;
+  return *entries.emplace_back(Entry{place, std::move(feature), asWindow, route}).feature;
+}
+
+void GameWindows::Join(PacketChain& packets, UiPass& uiPass) {
+  packets.Set(PacketConsumer::Windows, [this](const WorldPacket& packet) { return Apply(packet); });
+  uiPass.updaters.push_back({"observe windows", [this] {
+                               if (client.InWorld()) Observe();
+                             }});
+  uiPass.AddKey("windowsKey", [this] { return ToolkitKey(); });
+  uiPass.screens.push_back({.name = "window",
+                            .wanted = [this] { return client.InWorld() && IsOpen(); },
+                            .build = [this](const Ref<Element>& layer) { BuildToolkit(layer); },
+                            .giveUp = [] {}});  // it has closed: the world needs no notice
+}
+
+// ---- Calling the features
+
+GameWindows::Entry* GameWindows::Find(Place place) const {
+  const auto found = std::ranges::find(entries, place, &Entry::place);
+  return found == entries.end() ? nullptr : &*found;
+}
+
+GameWindows::Entry* GameWindows::ViewOf(Kind kind) const {
+  if (kind == Kind::Closed) return nullptr;
+  for (Entry& entry : entries) {
+    if (entry.window && entry.window->StandsInFor(kind)) return &entry;
+  }
+  Entry* entry = Find(kind);
+  return entry && !entry->disabled ? entry : nullptr;
+}
+
+// A visit gets an entry that is enabled, or else a step of the host.
+template <class F>
+bool GameWindows::Walk(std::span<const Place> order, F visit) {
+  const auto visitEntry = [&](Place place) {
+    Entry* entry = Find(place);
+    return entry && !entry->disabled && visit(entry, Host::Routes);
+  };
+  return std::ranges::any_of(order, [&](const Place& place) {
+    const Host* step = std::get_if<Host>(&place);
+    if (!step) return visitEntry(place);
+    return *step == Host::Routes ? std::ranges::any_of(window_order::Routes, visitEntry) : visit(nullptr, *step);
+  });
+}
+
+template <class F>
+void GameWindows::Tell(std::span<const Place> order, std::string_view stage, F hook) {
+  Walk(order, [&](Entry* entry, Host) {
+    if (entry) Guard(*entry, stage, [&] { hook(*entry->feature); });
+    return false;
+  });
+}
+
+// Disabled routes too.
+template <class F>
+void GameWindows::TellAll(std::string_view stage, F hook) {
+  for (Entry& entry : entries) Guard(entry, stage, [&] { std::invoke(hook, *entry.feature); });
+}
+
+template <class F>
+bool GameWindows::Guard(Entry& entry, std::string_view stage, F call) {
+  try {
+    call();
+    return true;
+  } catch (const std::exception& error) {
+    if (entry.route) {
+      RouteFault(entry, stage, error);
+    } else {
+      ReportFailedStep(WindowArea, Concat(PlaceName(entry.place), ' ', stage), std::current_exception());
+    }
+    return false;
+  }
+}
+
+void GameWindows::RouteFault(Entry& route, std::string_view stage, const std::exception& error) {
+  const std::string_view name = PlaceName(route.place);
+  LogError(WindowArea.tag, ' ', name, ' ', stage, " failed (", ++route.faults, "): ", DescribeError(error));
+  CrashReports::Report(std::string(WindowArea.kind), Concat(name, ' ', stage, ": ", ErrorName(error)),
+                       DescribeError(error));
+  route.disabled |= route.faults >= RouteFaultLimit;
+  route.wasVisible = false;
+  try {
+    route.feature->StopTasks();
+    route.feature->Reset();
+  } catch (const std::exception& second) {
+    route.disabled = true;
+    LogError(WindowArea.tag, ' ', name, " reset failed: ", DescribeError(second));
+  }
+  if (route.place == Place(window)) SetWindow(Kind::Closed);
+}
+
+// ---- The slot
+
+void GameWindows::SetWindow(Kind kind) {
+  window = kind;
+  ui.open.gameWindow = IsOpen();
+  ui.open.windowKind = int(kind);
+  slot.pending = false;
+  slot.notice.clear();
+  ++requestNumber;
+}
+
+void GameWindows::Show(Kind kind) {
+  if (!ViewOf(kind)) return;
+  if (Entry* before = Find(window); before && kind != window)
+    Guard(*before, "Leaving", [&] { before->window->Leaving(); });
+  SetWindow(kind);
+}
+
+void GameWindows::Open(Kind kind) {
+  // Only the server begins a dialogue.
+  if (kind == Kind::Dialogue || !ViewOf(kind)) return;
+  Show(kind);
+  if (Entry* entry = Find(kind)) Guard(*entry, "Open", [&] { entry->window->Open(); });
+}
+
+void GameWindows::Close() {
+  if (std::exchange(closing, true)) return;
+  for (Entry& entry : entries) entry.wasVisible = false;
+  TellAll("Close", &WindowFeature::Close);
+  SetWindow(Kind::Closed);
+  closing = false;
+}
+
+void GameWindows::Pause() { TellAll("Pause", &WindowFeature::Pause); }
+
+void GameWindows::Reset() {
+  StopTasks();
+  for (const Entry& entry : entries) entry.feature->StopTasks();
+  Close();
+  for (Entry& entry : entries) {
+    entry.faults = 0;
+    entry.disabled = false;
+  }
+  TellAll("Reset", &WindowFeature::Reset);
+  items->Release();
+}
+
+// ---- The one request
+
+Task<> GameWindows::Run(AsyncAction request) {
+  if (slot.pending || client.Stage() != SessionStage::InWorld) co_return;
+  const int number = ++requestNumber;
+  slot.pending = true;
+  slot.notice.clear();
+  waitingFor = window;
+  sentAt = client.clock.Now();
+  try {
+    co_await request();
+  } catch (const std::exception& error) {
+    if (number != requestNumber) co_return;  // the slot has gone on to something else
+    slot.pending = false;
+    slot.notice = error.what();
+  }
+}
+
+void GameWindows::Answered(Kind kind) {
+  if (waitingFor != kind || window != kind) return;
+  slot.pending = false;
+  slot.notice.clear();
+}
+
+void GameWindows::ObserveRequestTimeout() {
+  if (!slot.pending || client.clock.Now() - sentAt <= RequestSeconds) return;
+  slot.pending = false;
+  // A notice that has come meanwhile is the server's own answer.
+  if (const Entry* shown = ViewOf(window); shown && slot.notice.empty()) slot.notice = shown->window->SilenceText();
+}
+
+// ---- Packets
+
+bool GameWindows::Apply(const WorldPacket& packet) {
+  Require(!packet.bytes.empty(), "Empty game window packet");
+  const bool teleport = PacketKey(packet.bytes) == ServerOpcode::Teleport;
+  if (teleport && WirePacket::Int32At(packet.bytes, 1) == client.stores.world.PlayerId())
+    TellAll("Teleported", &WindowFeature::Teleported);
+  return Walk(window_order::Apply,
+              [&](Entry* entry, Host step) { return entry ? Offer(*entry, packet) : ApplyOwn(step, packet.bytes); });
+}
+
+// A route is not to blame for a malformed packet, and keeps its state.
+bool GameWindows::Offer(Entry& entry, const WorldPacket& packet) {
+  if (!entry.route) return entry.feature->Apply(packet);
+  try {
+    return entry.feature->Apply(packet);
+  } catch (const UnsupportedPacketError&) {
+    throw;
+  } catch (const DataError& error) {
+    LogWarning(WindowArea.tag, ' ', PlaceName(entry.place), ' ', ApplyStage(packet.bytes),
+               " dropped: ", error.Message());
+  } catch (const std::exception& error) {
+    RouteFault(entry, ApplyStage(packet.bytes), error);
+  }
+  return true;
+}
+
+bool GameWindows::ApplyOwn(Host step, ByteSpan packet) {
+  if (step == Host::SystemMessage && PacketKey(packet) == ServerOpcode::SystemMessage) {
+    const Snapshot<MainSystemMessage> message = client.stores.chat.ApplySystem(packet);
+    Tell(window_order::ServerMessage, "ServerMessage",
+         [&](WindowFeature& feature) { feature.ServerMessage(*message); });
+    return true;
+  }
+  // The stores behind the windows need to hear a refusal too.
+  if (step == Host::Rejection && PacketKey(packet) == ServerOpcode::ActionFailed) Reject();
+  return false;
+}
+
+void GameWindows::Reject() {
+  Tell(window_order::Rejected, "Rejected", [](WindowFeature& feature) { feature.Rejected(); });
+  // A server ends many a dialogue's action so, also one that it has carried out.
+  if (std::exchange(slot.pending, false) && window != Kind::Dialogue) slot.notice = L::T("Действие отклонено сервером");
+}
+
+// ---- The frame
+
+void GameWindows::Observe() {
+  Walk(window_order::Observe, [this](Entry* entry, Host) {
+    if (!entry) {
+      ObserveRequestTimeout();
+      return false;
+    }
+    Guard(*entry, "Observe", [&] {
+      const bool visible = entry->place == Place(window);
+      if (std::exchange(entry->wasVisible, visible) && !visible && entry->route) entry->feature->Close();
+      entry->feature->Observe();
+    });
+    return false;
+  });
+  items->Observe(Engine::Current().frame.now);
+  if (IsOpen() && !ViewOf(window)) Close();  // a prompt has gone, and no window stands behind it
+}
+
+std::int64_t GameWindows::ToolkitKey() {
+  Entry* shown = ViewOf(window);
+  key.Add(window, shown ? PlaceName(shown->place) : "", shown && slot.pending);
+  if (shown) Guard(*shown, "Key", [&] { shown->window->Key(key); });
+  return key.Finish();
+}
+
+void GameWindows::BuildToolkit(ToolkitUI::Parent layer) {
+  try {
+    if (Entry* shown = ViewOf(window)) BuildWindow(layer, *shown);
+  } catch (...) {
+    Close();
+    throw;
+  }
+}
+
+void GameWindows::BuildWindow(ToolkitUI::Parent layer, Entry& entry) {
+  GameWindow& view = *entry.window;
+  const WindowFrame frame = view.Frame();
+  // A rebuild may lag behind the slot: the cross of a window that has left it closes no other.
+  const ToolkitWindow built = slot.toolkit.Window(layer, frame.title, [this, &entry] {
+    if (ViewOf(window) == &entry) Guard(entry, "Dismiss", [&] { entry.window->Dismiss(); });
+  });
+  built.cross->SetName("window-close");
+  built.shell->SetName(frame.name.empty() ? Concat("window-", PlaceName(entry.place)) : frame.name);
+  built.shell->AddClass(frame.classes);
+  built.shell->Set(style::MaxWidth, frame.maxWidth);
+  if (frame.heightPercent > 0) built.shell->Set(style::Height, Percent(frame.heightPercent));
+  if (!frame.sheet.empty()) built.shell->AddSheet(Engine::Current().panels.LoadSheet(frame.sheet));
+  if (frame.footer)
+    ToolkitUI::FooterStatus(built.footer, [&view] { return view.Notice(); }, [&view] { return view.Busy(); });
+  view.Build(built);
+}
+
+std::int64_t GameWindows::HudScopeKey() {
+  hudKey.Add(client.stores.social.Revision());
+  Tell(window_order::Hud, "HudKey", [this](WindowFeature& feature) { feature.HudKey(hudKey); });
+  return hudKey.Finish();
+}
+
+void GameWindows::BuildHud(ToolkitUI::Parent hud, ToolkitUI::Parent toolbar) {
+  Tell(window_order::Hud, "BuildHud", [&](WindowFeature& feature) { feature.BuildHud(hud, toolbar); });
+}
+
+}  // namespace orvessa

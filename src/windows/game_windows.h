@@ -1,0 +1,115 @@
+#pragma once
+
+#include <deque>
+#include <memory>
+#include <span>
+#include <vector>
+
+#include "windows/frame/game_window.h"
+#include "windows/frame/window_order.h"
+
+namespace orvessa {
+
+class UiPass;
+struct UiState;
+
+// The host of the game's windows: the one slot, and the features that it calls in the order of window_order.h. It knows
+// none of them; client/window_table.cpp adds them. Main thread.
+class GameWindows final : public MainTasks {
+ public:
+  static constexpr double RequestSeconds = 5;
+  static constexpr int RouteFaultLimit = 5;
+
+  GameWindows(ClientState& client, UiState& ui, ToolkitUI& toolkit);
+  ~GameWindows();
+
+  // Makes an F of the slot and these neighbours. InvalidOperationError for a place that is taken.
+  template <class F, class Place, class... A>
+  F& Add(Place place, A&&... neighbours) {
+    return static_cast<F&>(Adopt(place, std::make_unique<F>(slot, std::forward<A>(neighbours)...)));
+  }
+  // KeyNotFoundError when the table has none.
+  template <class F>
+  F& Get() const {
+    for (const Entry& entry : entries) {
+      if (F* found = dynamic_cast<F*>(entry.feature.get())) return *found;
+    }
+    throw KeyNotFoundError("The window table has no such feature");
+  }
+  void Join(PacketChain& packets, UiPass& uiPass);
+
+  GameWindowKind Window() const { return window; }
+  bool IsOpen() const { return window != GameWindowKind::Closed; }
+  // Whether the table has a window of this kind: nothing needs a button for one that is not there.
+  bool Has(GameWindowKind kind) const { return Find(kind) != nullptr; }
+  // These five are told at WindowSlot.
+  void Open(GameWindowKind kind);
+  void Show(GameWindowKind kind);
+  void Close();
+  Task<> Run(AsyncAction request);
+  void Answered(GameWindowKind kind);
+
+  // Throws what a feature that is no route throws, and any UnsupportedPacketError.
+  bool Apply(const WorldPacket& packet);
+  void Observe();
+  void Pause();
+  // After a disconnect.
+  void Reset();
+
+  // A number that changes whenever the open window has to be built anew.
+  std::int64_t ToolkitKey();
+  // A window whose building throws is closed.
+  void BuildToolkit(ToolkitUI::Parent layer);
+  // The same for what the features put on the HUD. `toolbar` may be none.
+  std::int64_t HudScopeKey();
+  void BuildHud(ToolkitUI::Parent hud, ToolkitUI::Parent toolbar);
+
+ private:
+  const std::unique_ptr<ItemViews> items;
+  const std::unique_ptr<MessageTexts> messages;
+
+ public:
+  WindowSlot slot;
+
+ private:
+  using Place = window_order::Place;
+  struct Entry {
+    Place place;
+    std::unique_ptr<WindowFeature> feature;
+    GameWindow* window = nullptr;  // the feature, if it is one
+    bool route = false;
+    int faults = 0;
+    bool disabled = false, wasVisible = false;
+  };
+
+  WindowFeature& Adopt(Place place, std::unique_ptr<WindowFeature> feature);
+  Entry* Find(Place place) const;
+  Entry* ViewOf(GameWindowKind kind) const;
+  void SetWindow(GameWindowKind kind);
+  // Until a visit gives true.
+  template <class F>
+  bool Walk(std::span<const Place> order, F visit);
+  template <class F>
+  void Tell(std::span<const Place> order, std::string_view stage, F hook);
+  template <class F>
+  void TellAll(std::string_view stage, F hook);
+  template <class F>
+  bool Guard(Entry& entry, std::string_view stage, F call);
+  void RouteFault(Entry& route, std::string_view stage, const std::exception& error);
+  bool Offer(Entry& entry, const WorldPacket& packet);
+  bool ApplyOwn(window_order::Host step, ByteSpan packet);
+  void Reject();
+  void ObserveRequestTimeout();
+  void BuildWindow(ToolkitUI::Parent layer, Entry& entry);
+
+  ClientState& client;
+  UiState& ui;
+  mutable std::deque<Entry> entries;
+  GameWindowKind window = GameWindowKind::Closed, waitingFor = GameWindowKind::Closed;
+  bool closing = false;
+  double sentAt = 0;
+  int requestNumber = 0;
+  ViewKey key, hudKey;
+};
+
+}  // namespace orvessa

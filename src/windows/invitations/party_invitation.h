@@ -1,0 +1,27 @@
+#pragma once
+
+#include "windows/invitations/incoming_invitation.h"
+
+namespace orvessa {
+
+class PartyInvitation final : public IncomingInvitation {
+ public:
+  explicit PartyInvitation(WindowSlot& slot) : IncomingInvitation(slot, GameWindowKind::Party) {}
+
+  void Begin(double packetAge) override;
+
+  // Sends an acceptance, for a party window that wants to wait for the roster. Without it, it is simply sent.
+  std::function<Task<bool>()> accept;
+
+ private:
+  MainPartyState& Party() const { return Stores().party; }
+  bool Current() const override;
+  bool LeavesNothing() const override { return !Party().InParty() && !Party().Inviter(); }
+  std::string Title() const override;
+  InvitationView View() const override;
+  Task<bool> Answer(bool accepted) override;
+
+  std::int64_t generation = 0;
+};
+
+}  // namespace orvessa

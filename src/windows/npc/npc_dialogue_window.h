@@ -1,0 +1,51 @@
+#pragma once
+
+#include <cmath>
+
+#include "state/messages/npc_dialogue.h"
+#include "windows/frame/game_window.h"
+
+namespace orvessa {
+
+class NpcInfoWindow;
+
+// The page that the server has sent last, with its links, buttons and inputs.
+class NpcDialogueWindow final : public GameWindow {
+ public:
+  static constexpr double DialogueReplySeconds = 5, SilentAutoFarmSeconds = 4;
+
+  NpcDialogueWindow(WindowSlot& slot, NpcInfoWindow& npcInfo) : GameWindow(slot), npcInfo(npcInfo) {}
+
+  // Null while the window is not open.
+  const Snapshot<NpcDialogue>& Dialogue() const { return dialogue; }
+  // The page that answers a command of the auto-hunt is not shown.
+  void ExpectSilentAutoFarmReply() { silentAutoFarmUntil = Now() + SilentAutoFarmSeconds; }
+
+  // Services that look at a chosen action before it is sent: at its command, which is empty for a link to a page. One
+  // that gives true has handled it, and nothing is sent.
+  std::vector<std::function<bool(const NpcDialogue& page, std::string_view command)>> commandTakers;
+  Event<> SendFailed;
+
+ private:
+  bool Apply(const WorldPacket& packet) override;
+  void ServerMessage(const MainSystemMessage& message) override;
+  void Teleported() override;
+  void Close() override { Leaving(); }
+  void Leaving() override;
+  void Reset() override { silentAutoFarmUntil = dialogueActionAt = -INFINITY; }
+  WindowFrame Frame() const override;
+  void Key(ViewKey& key) const override { key.Add(dialogue); }
+  void Build(const ToolkitWindow& window) override;
+
+  std::string DialogueTitle() const;
+  Task<> SubmitDialogue(const Snapshot<NpcDialogue>& page, const DialogueRow& row);
+  Task<> SubmitNpcServiceDialogue(Snapshot<NpcDialogue> page, const DialogueRow* row);
+
+  NpcInfoWindow& npcInfo;
+  Snapshot<NpcDialogue> dialogue;
+  DialogueInputs inputs;
+  bool unseen = false;  // the page has not been built yet
+  double dialogueActionAt = -INFINITY, silentAutoFarmUntil = -INFINITY;
+};
+
+}  // namespace orvessa

@@ -1,0 +1,80 @@
+#include "windows/npc/npc_info_window.h"
+
+#include "data/labels/entity_names.h"
+#include "runtime/text.h"
+#include "session/senders/action_senders.h"
+#include "session/senders/message_senders.h"
+
+namespace orvessa {
+
+void NpcInfoWindow::TakeObject(std::int32_t id) {
+  ++revision;
+  if (std::exchange(objectId, id) == id) return;
+  views.clear();
+  summary.clear();
+}
+
+void NpcInfoWindow::ShowNpcInfo(const WorldEntity& entity, WorldPosition origin) {
+  if (!Online() || entity.objectId <= 0) return;
+  TakeObject(entity.objectId);
+  name = IsBlank(entity.name) ? ContentEntityName(entity) : entity.name;
+  section = NpcInfoSection::Stats;
+  slot.Show(GameWindowKind::NpcInfo);
+  sectionWanted = !views.contains(section);
+  if (sectionWanted) Ask([this, origin] { return senders::ShowTargetInfo(Session(), objectId, origin); }).Detach();
+}
+
+bool NpcInfoWindow::ApplyNpcInfo(const NpcDialogue& dialogue) {
+  const auto page = NpcInfoPage::TryParse(dialogue.html);
+  if (!page) return false;
+  // The player has gone on to another tab of this monster: the page is kept, but does not pull him back.
+  const bool overtaken = sectionWanted && page->objectId == objectId && page->section != section;
+  TakeObject(page->objectId);
+  if (!page->name.empty()) name = page->name;
+  if (!page->summary.empty()) summary = page->summary;
+  View& view = views[page->section];
+  if (page->page < 2 || page->page != view.page + 1) view.rows.clear();
+  view.rows.insert(view.rows.end(), page->rows.begin(), page->rows.end());
+  view.page = page->page;
+  view.pages = page->pages;
+  view.refreshable = page->refreshable;
+  if (!overtaken) section = page->section;
+  sectionWanted = overtaken;
+  pending = false;
+  slot.Show(GameWindowKind::NpcInfo);
+  return true;
+}
+
+void NpcInfoWindow::SelectNpcInfoSection(NpcInfoSection chosen) {
+  section = chosen;
+  // Who fights it and what lies on it changes all the time.
+  sectionWanted = chosen == NpcInfoSection::Aggro || chosen == NpcInfoSection::Effects || !views.contains(chosen);
+  ToolkitUI::ForgetScrollPositions();
+  Observe();
+}
+
+void NpcInfoWindow::Observe() {
+  if (pending && Now() - sentAt > AnswerSeconds) pending = sectionWanted = false;
+  if (sectionWanted && slot.Window() == GameWindowKind::NpcInfo && NpcInfoRequestAllowed())
+    RequestNpcInfoPage(1).Detach();
+}
+
+Task<> NpcInfoWindow::RequestNpcInfoPage(int page) {
+  return Ask([this, page] { return senders::RequestNpcInfo(Session(), objectId, section, page); });
+}
+
+Task<> NpcInfoWindow::Ask(AsyncAction request) {
+  if (!NpcInfoRequestAllowed()) co_return;
+  pending = true;
+  sectionWanted = false;
+  sentAt = Now();
+  if (co_await FailureOf(std::move(request))) pending = false;
+}
+
+void NpcInfoWindow::Reset() {
+  TakeObject(0);
+  name.clear();
+  pending = sectionWanted = false;
+}
+
+}  // namespace orvessa

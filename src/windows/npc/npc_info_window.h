@@ -1,0 +1,60 @@
+#pragma once
+
+#include <cmath>
+#include <map>
+
+#include "state/messages/npc_info_page.h"
+#include "windows/frame/game_window.h"
+
+namespace orvessa {
+
+class NpcDialogue;
+
+// What the server knows about one monster, section by section. Sections are fetched when they are chosen, and kept
+// while the monster stays the same.
+class NpcInfoWindow final : public GameWindow {
+ public:
+  static constexpr double NpcInfoRequestInterval = 0.6, AnswerSeconds = 5;
+
+  using GameWindow::GameWindow;
+
+  // Opens it, and asks unless the overview is known. `origin` is where the player stands.
+  void ShowNpcInfo(const WorldEntity& entity, WorldPosition origin);
+  // Whether the page was one for this window.
+  bool ApplyNpcInfo(const NpcDialogue& dialogue);
+
+ private:
+  struct View {
+    std::vector<NpcInfoRow> rows;
+    int page = 0, pages = 1;
+    bool refreshable = false;
+  };
+
+  void Observe() override;
+  void Reset() override;
+  WindowFrame Frame() const override;
+  std::string Notice() const override { return {}; }
+  bool Busy() const override { return pending; }
+  void Key(ViewKey& key) const override { key.Add(revision, section, pending); }
+  void Build(const ToolkitWindow& window) override;
+
+  void BuildActions(ToolkitUI::Parent list, const View& view);
+  void TakeObject(std::int32_t id);
+  void SelectNpcInfoSection(NpcInfoSection chosen);
+  bool NpcInfoRequestAllowed() const {
+    return Online() && objectId > 0 && !pending && Now() - sentAt >= NpcInfoRequestInterval;
+  }
+  Task<> RequestNpcInfoPage(int page);
+  Task<> Ask(AsyncAction request);
+
+  std::int32_t objectId = 0;
+  std::string name, summary;
+  NpcInfoSection section = NpcInfoSection::Stats;
+  std::map<NpcInfoSection, View> views;
+  bool pending = false;
+  bool sectionWanted = false;  // it was chosen while no request could go
+  double sentAt = -INFINITY;
+  std::int64_t revision = 0;
+};
+
+}  // namespace orvessa

@@ -1,0 +1,33 @@
+#pragma once
+
+#include <string>
+
+#include "data/labels/game_window_labels.h"
+#include "state/messages/chat.h"
+
+namespace orvessa {
+
+// What a line of the chat or a system message reads as, and in which colour. Always plain text.
+class MessageTexts {
+ public:
+  explicit MessageTexts(const WorldState& world) : world(world) {}
+
+  // With the markers of GameWindowLabels before the names of items. It is kept in the line until the key changes.
+  const std::string& MessageText(const MainChatMessage& line);
+  std::string PlainMessageText(const MainChatMessage& line) {
+    return GameWindowLabels::StripItemMarkers(MessageText(line));
+  }
+  std::string PlainMessageText(const MainSystemMessage& message) { return labels.System(message, &world).text; }
+  engine::Color ChatColor(const MainChatMessage& line);
+  // Changes with the language, and when names have arrived.
+  static std::int64_t MessageLabelKey();
+  // What others wrote cannot ask for an icon.
+  static std::string WithoutMarkerSigns(std::string_view text);
+
+  GameWindowLabels labels;
+
+ private:
+  const WorldState& world;
+};
+
+}  // namespace orvessa

@@ -1,0 +1,110 @@
+#include "support/client/window_rig.h"
+
+#include "data/languages/localization_service.h"
+
+namespace orvessa {
+namespace {
+
+// In longer steps the session would take the server for silent.
+constexpr double LongestStep = 1;
+// More than any label waits before it looks at its source again.
+constexpr double PollSeconds = 0.3;
+
+RigOptions Placed(RigOptions options, WindowSurroundings& surroundings) {
+  options.clock = &surroundings.clock;
+  options.world = &surroundings.world;
+  return options;
+}
+
+}  // namespace
+
+WindowRig::WindowRig(RigOptions options, int inhabitants)
+    : WindowSurroundings(inhabitants),
+      ClientRig(Placed(options, *this)),
+      windows(*features.windows),
+      draws(options.graphics != Graphics::None) {
+  SignInTo(*this, servers);
+  Play("tap .lobby-enter");
+  Until([&] { return client.InWorld(); });
+  Settle();
+  Sent();
+}
+
+WindowRig::~WindowRig() {
+  if (!expectsErrors) EXPECT_THAT(log.All(LogLevel::Error), testing::IsEmpty());
+}
+
+void WindowRig::Settle() {
+  ClientRig::Settle();
+  do player.Frame(PollSeconds);
+  while (features.uiPass.RebuildPending());
+}
+
+void WindowRig::Command(std::string_view line) {
+  servers.RunCommand(line);
+  Settle();
+}
+
+void WindowRig::Receive(ByteSpan packet) {
+  ClientRig::Receive(packet);
+  Settle();
+}
+
+void WindowRig::Tap(std::string_view what) {
+  const Ref<Element> target = FindOnScreen(player.GetPanel(), what);
+  if (!target) throw KeyNotFoundError(Concat("Nothing to tap: ", what));
+  if (const Ref<ScrollView> view = target->Closest<ScrollView>()) {
+    view->Reveal(target);
+    player.Frame();
+  }
+  player.Tap(target);
+  Settle();
+}
+
+void WindowRig::Type(std::string_view field, std::string_view text) {
+  Tap(field);
+  player.Get<TextField>(field)->SetValue("");
+  player.Type(text);
+  Settle();
+}
+
+void WindowRig::Advance(double seconds) {
+  for (double left = seconds; left > 0; left -= LongestStep) {
+    clock.Advance(std::min(left, LongestStep));
+    ClientRig::Settle();
+  }
+  Settle();
+}
+
+void WindowRig::Open(GameWindowKind kind) {
+  windows.Open(kind);
+  Settle();
+}
+
+void WindowRig::Disconnect() {
+  features.disconnect({});
+  Settle();
+}
+
+int WindowRig::AllocationsWhileStill(int frames) {
+  int allocations = 0;
+  for (int frame = -frames; frame < frames; ++frame) {  // the first half lets buffers reach their size
+    player.Frame();
+    if (frame >= 0) allocations += player.Counts().allocations;
+  }
+  return allocations;
+}
+
+void WindowRig::Picture(std::string_view name) {
+  if (!draws) return;
+  for (const std::string_view language : {"en", "ru"}) {
+    LocalizationService::SetLanguage(language);
+    for (const bool phone : {true, false}) {
+      phone ? Resize(1600, 720, 2) : Resize(1280, 720, 1);
+      Settle();
+      ClientRig::Picture(Concat(name, phone ? "-phone-" : "-", language));
+    }
+  }
+}
+
+}  // namespace orvessa
