@@ -133,7 +133,7 @@ TEST_F(Delivery, ANewerReleaseIsFoundByACheckAndAppliedByTheNextStart) {
   delivery.ScheduleGameContentUpdate();
   EXPECT_FALSE(delivery.GameContentApplyRequested());
 
-  const std::string oldNames = BlobOf("catalog/entities/item-ru.sqlite");
+  const std::string oldNames = BlobOf("catalog/shared.sqlite");
   Publish({.itemName = "Накидка"});
   site.maker.DeleteOldScopes();
   EXPECT_EQ(ListFolder(site.tree / "releases/catalog").size(), 1u);
@@ -170,7 +170,7 @@ TEST_F(Delivery, AReleaseThatCannotBeUsedSaysWhyAndCanBeTriedAgain) {
   EXPECT_THAT(Start(33), StartsWith("Не удалось открыть ресурс: ")) << "this client has an older renderer";
   EXPECT_FALSE(State().content.gameSnapshot);
 
-  site.server.Misbehave(BlobOf("catalog/entities/item-ru.sqlite"), faults::WrongHash());
+  site.server.Misbehave(BlobOf("catalog/shared.sqlite"), faults::WrongHash());
   EXPECT_THAT(Start(), HasSubstr("SHA-256"));
   site.server.Behave();
   EXPECT_THAT(After(host->RetryGameContentStartup()), StartsWith(Ready));

@@ -93,7 +93,7 @@ TEST_F(SampleRelease, HasTheNameIconAndModelOfAllThatTheSandboxUses) {
     const auto trousers = Await(host.Lookup().ArmorBindingLookup()(std::string(body.profile), int(sample::Slot::Legs), 0, {}));
     ExpectModel(trousers.value().parts.at(0).job);
   }
-  for (const sample::Tile& tile : sample::Tiles())
+  for (const sample::Tile& tile : sample::Tiles)
     EXPECT_TRUE(content.regions.jobs.Contains(content.worldLocations->Find({tile.x, tile.y}))) << tile.x << "_" << tile.y;
   EXPECT_THAT(log.All(LogLevel::Warning), testing::IsEmpty());
 }
