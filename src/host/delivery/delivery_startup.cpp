@@ -172,10 +172,10 @@ Task<bool> DeliveryStartup::ApplyCandidate(Question callerCanApply, CancelToken 
     while (!mayApply() && !inWorld() && Clock::System().Now() < deadline) co_await Delay(RefreshPollSeconds, token);
   }
   if (!mayApply()) {
-    SetGameContentNotice(host,
-                         host.networkWorld
-                             ? L::T("Найден новый каталог карт. Выйдите из мира, чтобы безопасно применить обновление.")
-                             : L::T("Найден новый каталог карт. Дождитесь текущей загрузки и повторите проверку карт."));
+    SetGameContentNotice(
+        host, host.networkWorld
+                  ? L::T("Найден новый каталог карт. Выйдите из мира, чтобы безопасно применить обновление.")
+                  : L::T("Найден новый каталог карт. Дождитесь текущей загрузки и повторите проверку карт."));
     co_return false;
   }
   co_await StartGameDelivery(token, mayApply);
@@ -225,7 +225,8 @@ Task<> DeliveryStartup::Deliver(std::shared_ptr<StartupTimeline> timeline, Cance
   options.bind = [this, timeline, mayApply](GameSnapshot release, bool installed, CancelToken run) {
     return binding->BindGameContent({gameContent, std::move(release), installed, mayApply, timeline, std::move(run)});
   };
-  const auto update = std::make_shared<ContentUpdate>(gameContent, std::bind_front(ListStartupFiles, gameContent, ""));
+  const auto update =
+      std::make_shared<ContentUpdate>(gameContent, std::bind_front(PrepareStartupFiles, gameContent, ""));
   const ContentUpdate::Result result = co_await update->Run(std::move(options), token);
   host.content.gameSnapshot = result.release;
   host.activity.newerReleaseWaits = false;
@@ -240,14 +241,16 @@ Task<> DeliveryStartup::Deliver(std::shared_ptr<StartupTimeline> timeline, Cance
   Prefs().Set(VerifyKey, 0);
   Prefs().Save();
   host.metadataReady = true;
-  ReportGameContent(host, {GameUpdateStage::MetadataReady, L::T("Игровые файлы готовы. Можно входить в игру.") +
-                                                               (result.prepared ? result.prepared->ChangeSummary() : "")});
+  ReportGameContent(host,
+                    {GameUpdateStage::MetadataReady, L::T("Игровые файлы готовы. Можно входить в игру.") +
+                                                         (result.prepared ? result.prepared->ChangeSummary() : "")});
 }
 
 Task<> DeliveryStartup::OpenStorage(CancelToken token) {
   co_await paths.MigrateLegacy(Reporter(), token);
   const auto open = [root = paths.DataRoot(), source = *settings.game, network = settings.network,
-                     versionCode = settings.gameApplicationVersionCode, build = facts.appVersion + "/" + facts.buildId] {
+                     versionCode = settings.gameApplicationVersionCode,
+                     build = facts.appVersion + "/" + facts.buildId] {
     const RoleVersionMemo memo(root / GameStoragePaths::DerivedCache / "role-versions-v1.txt", build);
     return std::make_shared<GameContentCoordinator>(
         std::make_shared<AssetBlobDownloader>(source.origin, root / GameStoragePaths::AssetCache,

@@ -50,7 +50,8 @@ Task<> ListInterface(Listing list, std::shared_ptr<AssetBlobDownloader> download
   for (const UIAtlasReference& reference : manifest.atlases) {
     const std::string name = "ui/atlas/" + reference.id;
     list.files.AddResource(name + "/descriptor", reference.descriptor.sha256);
-    const Bytes bytes = co_await downloader->ReadVerifiedBlob(reference.descriptor, token, true, list.role.ScopePrefix());
+    const Bytes bytes =
+        co_await downloader->ReadVerifiedBlob(reference.descriptor, token, true, list.role.ScopePrefix());
     const auto atlas = FromSignedJson<UIAtlasDescriptor>(bytes, MaxBlobBytes);
     UIDeliveryData::ValidateAtlas(atlas, declared);
     for (const UIAtlasPage& page : atlas.pages) {
@@ -68,7 +69,8 @@ void ListMaterials(Listing list) {
   const MaterialTextureCatalog catalog(manifest);
   for (const MaterialTextureRecord& texture : catalog.Textures()) {
     for (const MaterialTextureMip& mip : texture.Mips())
-      list.files.AddResource(Concat("material/", texture.package, "/", texture.object, "/", mip.level), mip.blob.sha256);
+      list.files.AddResource(Concat("material/", texture.package, "/", texture.object, "/", mip.level),
+                             mip.blob.sha256);
   }
   list.Add(manifest.blobs);
 }
@@ -77,9 +79,9 @@ bool IsMediaBank(std::string_view role) { return role == TextureMediaBank.role |
 
 }  // namespace
 
-Task<> ListStartupFiles(std::shared_ptr<GameContentCoordinator> coordinator, std::string mobileVariant,
-                        GameSnapshot release, std::shared_ptr<GameStartupDownload> files, CancelToken token,
-                        GameProgressSink progress) {
+Task<> PrepareStartupFiles(std::shared_ptr<GameContentCoordinator> coordinator, std::string mobileVariant,
+                           GameSnapshot release, std::shared_ptr<GameStartupDownload> files, CancelToken token,
+                           GameProgressSink progress) {
   const GameRoleContent roles(coordinator);
   for (const GameReleaseRole& reference : release->Index().Roles()) {
     const std::string& name = reference.role;

@@ -11,9 +11,9 @@ namespace orvessa {
 // Puts into `files` what a release needs on the device before the game may be entered: the index jobs, and all of the
 // catalog, the interface and the materials. Everything else comes when it is needed. `mobileVariant` is "astc" or
 // "etc2" on a phone. For a worker.
-Task<> ListStartupFiles(std::shared_ptr<GameContentCoordinator> coordinator, std::string mobileVariant,
-                        GameSnapshot release, std::shared_ptr<GameStartupDownload> files, CancelToken token,
-                        GameProgressSink progress);
+Task<> PrepareStartupFiles(std::shared_ptr<GameContentCoordinator> coordinator, std::string mobileVariant,
+                           GameSnapshot release, std::shared_ptr<GameStartupDownload> files, CancelToken token,
+                           GameProgressSink progress);
 
 // Checks the manifest of a role by the rules of its own format, and gives the version that it declares.
 std::string GameRoleVersion(const std::string& role, ByteSpan manifest);

@@ -90,8 +90,9 @@ TEST(SampleCharacter, LoopsCloseWithoutAJumpAndStayOnTheGround) {
 }
 
 TEST(GlbWriter, RefusesWhatNoReaderWouldAccept) {
-  EXPECT_THROW(modelling::WriteGlb({"empty"}), std::invalid_argument);
-  EXPECT_THROW(modelling::WriteGlb({"bare", {{.surface = modelling::Surface::Textured}}}), std::invalid_argument);
+  EXPECT_THROW(modelling::WriteGlb(modelling::Model{"empty"}), std::invalid_argument);
+  EXPECT_THROW(modelling::WriteGlb(modelling::Model{"bare", {{.surface = modelling::Surface::Textured}}}),
+               std::invalid_argument);
 }
 
 }  // namespace
