@@ -123,11 +123,14 @@ void Geode(Bench& c) {
 }
 
 void Ore(Bench& c) {
-  c.Ball({-0.15f, 0.1f, 0.2f}, {0.8f, 0.72f, 0.6f}, 4, 6, 0.18f);
-  c.Ball({0.55f, -0.4f, -0.3f}, {0.42f, 0.34f, 0.35f}, 3, 5, 0.15f);
-  c.Trim(1.2f);
-  for (const Vec3& at : {Vec3(-0.4f, 0.3f, -0.3f), Vec3(0.15f, 0.35f, -0.3f), Vec3(-0.2f, -0.2f, -0.35f)})
-    c.Ball(at, {0.2f, 0.15f, 0.2f}, 3, 4, 0.2f);
+  c.variation = 0.15f;
+  c.Lean({-20, 15, 25});
+  c.Ball({-0.1f, 0.15f, 0.2f}, {0.95f, 0.62f, 0.6f}, 3, 6, 0.2f);
+  c.Trim(1.25f);
+  c.Ball({0.1f, 0.15f, 0.2f}, {0.2f, 0.72f, 0.72f}, 4, 6, 0.15f);
+  c.Ball({-0.45f, 0.15f, 0.2f}, {0.12f, 0.54f, 0.6f}, 4, 6, 0.15f);
+  c.Lean({});
+  c.Ball({0.62f, -0.5f, -0.5f}, {0.3f, 0.24f, 0.25f}, 3, 5, 0.15f);
 }
 
 void Pearl(Bench& c) {
@@ -260,13 +263,12 @@ void Sheaf(Bench& c) {
 
 void Pelt(Bench& c) {
   c.Lean({0, 0, -14});
-  std::vector<Vec2> outline{{0, 1},          {0.25f, 0.8f}, {0.3f, 0.55f},   {0.8f, 0.7f},
-                            {0.85f, 0.42f},  {0.5f, 0.15f}, {0.52f, -0.25f}, {0.88f, -0.55f},
-                            {0.72f, -0.82f}, {0.2f, -0.6f}, {0, -1.15f}};
+  std::vector<Vec2> outline{{0, 1.05f}, {0.2f, 0.85f}, {0.36f, 0.95f}, {0.36f, 0.62f}, {0.72f, 0.72f}, {0.84f, 0.45f}, {0.62f, 0.25f}, {0.68f, 0},
+      {0.62f, -0.25f}, {0.86f, -0.5f}, {0.72f, -0.78f}, {0.4f, -0.62f}, {0.12f, -0.68f}, {0.17f, -0.95f}, {0, -1.25f}};
   for (size_t i = outline.size() - 2; i > 0; --i) outline.emplace_back(-outline[i].x, outline[i].y);
-  c.Boss({0, 0, -0.3f}, outline);
+  c.Boss({0, 0, -0.12f}, outline);
   c.Trim();
-  c.Leaf({0, 0.85f}, {0, -0.8f}, 0.22f, -0.32f);
+  c.Leaf({0, 0.85f}, {0, -0.8f}, 0.34f, -0.13f);
 }
 
 void Claw(Bench& c) {

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <map>
 #include <stdexcept>
 
 #include "cast/wardrobe.h"
@@ -35,7 +36,7 @@ Shape PosedWeapon(const sample::Item& item, const Shape& weapon) {
   const auto [least, most] = BoundsOf(weapon);
   const Vec3 size = most - least;
   if (item.family == "Fist") return Moved(weapon, {{}, Turn({0, 0, 20}) * Turn({160, 70, 0})});
-  const float stout = std::clamp(0.3f * size.z / std::max(size.x, size.y), 1.0f, 3.2f);
+  const float stout = item.family == "FishingRod" ? 3 : std::clamp(0.36f * size.z / std::max(size.x, size.y), 1.3f, 3.6f);
   const Shape upright = Moved(weapon, {{}, Turn({0, size.y > size.x ? 80.0f : 10.0f, 0}) * Turn({-90, 0, 0}), {stout, stout, 1}});
   Shape posed = Moved(upright, {{}, Turn({0, 0, -45})});
   if (item.family == "Dual") Put(posed, upright, {{size.z * 0.5f, 0, 0.2f}, Turn({0, 0, 45})});
@@ -46,7 +47,8 @@ Shape PosedWeapon(const sample::Item& item, const Shape& weapon) {
 Shape PosedGarment(const sample::Item& item, Shape garment) {
   const bool pair = item.slot == Slot::Gloves || item.slot == Slot::Feet;
   if (pair) std::erase_if(garment, [](const Facet& facet) { return facet.Center().x < 0; });
-  const float yaw = item.slot == Slot::Feet ? 115 : item.slot == Slot::Gloves ? 100 : item.slot == Slot::Cloak ? 20 : 160;
+  const std::map<Slot, float> yaws{{Slot::Feet, 115}, {Slot::Gloves, 60}, {Slot::Cloak, 20}, {Slot::Hair, 125}};
+  const float yaw = yaws.contains(item.slot) ? yaws.at(item.slot) : 160;
   const float roll = item.slot == Slot::Gloves ? 160 : 0;
   const auto [least, most] = BoundsOf(garment);
   const float stout = std::clamp(0.7f * (most.y - least.y) / std::max(most.x - least.x, most.z - least.z), 1.0f, 1.5f);
@@ -54,8 +56,9 @@ Shape PosedGarment(const sample::Item& item, Shape garment) {
 }
 
 Shape PosedItem(const sample::Item& item) {
+  if (Shape own = CarveItem(item.look); !own.empty()) return own;
   const Shape worn = cast::WornShape(item.id);
-  if (worn.empty()) return CarveItem(item.look);
+  if (worn.empty()) throw std::invalid_argument("No carving shows " + std::string(item.name.en));
   return item.slot == Slot::RightHand ? PosedWeapon(item, worn) : PosedGarment(item, worn);
 }
 
@@ -85,7 +88,6 @@ float ExposureOf(const Shape& shape) {
 Picture ItemIcon(const sample::Item& item) {
   constexpr float Distance = 40;  // in sizes of the item: next to no perspective
   const Shape shape = PosedItem(item);
-  if (shape.empty()) throw std::invalid_argument("No carving shows " + std::string(item.name.en));
   const auto [least, most] = BoundsOf(shape);
   const float size = std::max(most.x - least.x, most.y - least.y), exposure = ExposureOf(shape);
   const Camera camera{(least + most) / 2.0f - Vec3(0, 0, Distance * size), Distance * IconSide * Filling, Vec2(IconCell / 2.0f), IconCell, IconCell};
