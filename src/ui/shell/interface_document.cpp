@@ -6,6 +6,7 @@
 #include "measure/perf_flags.h"
 #include "protocol/localization.h"
 #include "session/client_state.h"
+#include "ui/icons/icon_viewport.h"
 
 namespace orvessa {
 namespace {
@@ -44,6 +45,7 @@ InterfaceDocument::InterfaceDocument(Engine& engine, UiState& ui)
   followMasks();
   flagChanges = PerfFlags::Changed().Subscribe(followMasks);
   BindPointerGate();
+  BindItemIcons();
   safe->On<GeometryChanged>([this] { KeepFocusedFieldInView(); });
 }
 
@@ -57,6 +59,14 @@ void InterfaceDocument::BindPointerGate() {
   const auto release = [this](PointerEvent& event) { pointerGate.Release(event.pointer); };
   top->On<PointerUp>(release, Phase::TrickleDown);
   top->On<PointerCancel>(release, Phase::TrickleDown);
+}
+
+void InterfaceDocument::BindItemIcons() {
+  constexpr int MostIcons = 128;
+  constexpr double RefreshSeconds = 0.1;
+  const std::shared_ptr<ToolkitViewport> viewport = icons.CreateToolkitViewport(MostIcons);
+  toolkit.ItemIcon = [viewport](Ref<ui::Image> image, int itemId) { viewport->Bind(image, IconKey::Item(itemId)); };
+  root->Every(RefreshSeconds, [viewport] { viewport->Refresh(); });
 }
 
 // The keyboard on the screen has come, or the device was turned.

@@ -3,6 +3,7 @@
 #include "engine/engine.h"
 #include "engine/ui/panel.h"
 #include "ui/base.h"
+#include "ui/icons/icon_atlas.h"
 #include "ui/shell/ui_pointer_gate.h"
 #include "ui/toolkit/toolkit_ui.h"
 #include "ui/ui_state.h"
@@ -37,8 +38,10 @@ class InterfaceDocument {
 
  private:
   void BindPointerGate();
+  void BindItemIcons();
   void KeepFocusedFieldInView() const;
 
+  MobileIconAtlas icons;  // of the items that tooltips list
   Subscription flagChanges;
 };
 

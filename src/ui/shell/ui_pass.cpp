@@ -37,6 +37,7 @@ UiPass::UiPass(Engine& engine, ClientState& client, UiState& ui, InterfaceDocume
   AddKey("servers", [&client] { return std::int64_t(client.servers->size()); });
   AddKey("selected", [&client] { return client.selected; });
   AddKey("playerId", [&client] { return client.stores.world.PlayerId(); });
+  AddKey("displayRevision", [this] { return display.Key(); });
   AddKey("screenW", [&facts] { return facts.width; });
   AddKey("screenH", [&facts] { return facts.height; });
   AddKey("safeX", bitsOf(facts.safeArea.x));
@@ -136,8 +137,10 @@ void UiPass::Rebuild() {
   ui.toolkitDirty = false;
   document.screen->Clear();
   document.modal->Clear();
+  display.Begin();
   BuildScreen();
   BuildModals();
+  display.End();
   for (const Ref<DropDown>& field : document.root->FindAll<DropDown>()) ToolkitUI::FitDropdown(field);
   ToolkitDecoration::SetSurfaceOpacity(document.root, ui.surfaceOpacity, true);
 }

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "session/fault_window.h"
+#include "ui/shell/display_lookup_watch.h"
 #include "ui/shell/interface_document.h"
 #include "ui/shell/toolkit_rebuild_diagnostics.h"
 #include "ui/shell/toolkit_rebuild_gate.h"
@@ -74,6 +75,7 @@ class UiPass {
   bool modalShown = false;
   OpenInterface openShown;
 
+  DisplayLookupWatch display;
   ToolkitRebuildGate gate;
   ToolkitRebuildDiagnostics diagnostics;
   std::optional<double> waitingForHandsSince;
