@@ -3,6 +3,8 @@
 #include "client/notices/download_progress_notice.h"
 #include "client/window_table.h"
 #include "engine/device/device.h"
+#include "data/labels/entity_names.h"
+#include "models/catalogs/world_npc_catalog.h"
 #include "protocol/localization.h"
 #include "state/combat/combat_presentation.h"
 #include "ui/shell/display_scale.h"
@@ -46,6 +48,7 @@ void ClientFeatures::Connect() {
   ConnectLobby();
   ConnectEntry();
   ConnectUpdate();
+  ConnectNames();
 }
 
 void ClientFeatures::ConnectSignIn() {
@@ -88,6 +91,14 @@ void ClientFeatures::ConnectUpdate() {
   signIn.updateBlocks = signInScreen.updateOffered = [this] { return update.ApkUpdateBlocking(); };
   signInScreen.buildUpdate = std::bind_front(&AppUpdateScreen::BuildApkUpdateScreen, &updateScreen);
   updateScreen.buildSettings = std::bind_front(&SignInScreen::BuildLoginSettings, &signInScreen);
+}
+
+void ClientFeatures::ConnectNames() {
+  npcModelNames = SetNpcModelNames([this](int templateId) {
+    const Snapshot<WorldNPCCatalog>& npcs = host.State().content.worldNPCs;
+    const WorldNPCBinding* binding = npcs ? npcs->Find(templateId) : nullptr;
+    return binding ? binding->displayName : std::string();
+  });
 }
 
 void ClientFeatures::JoinPacketChain() {

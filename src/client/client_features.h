@@ -91,6 +91,8 @@ struct ClientFeatures {
 
   std::unique_ptr<GameWindows> windows;
 
+  Subscription npcModelNames;
+
   // The two tables through which features are called. They come last, so they go first.
   PacketChain packets;
   UiPass uiPass;
@@ -101,6 +103,7 @@ struct ClientFeatures {
   void ConnectLobby();
   void ConnectEntry();
   void ConnectUpdate();
+  void ConnectNames();
   void JoinPacketChain();
   void JoinUiPass();
 };

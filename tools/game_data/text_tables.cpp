@@ -62,7 +62,7 @@ void WriteFallbacks(const Tables& tables, const Language& language) {
 std::string StatLines(const Item& item) {
   const std::pair<const char*, int> figures[] = {
       {"Физическая атака", item.attack},   {"Магическая атака", item.magicAttack},   {"Физическая защита", item.defence},
-      {"Магическая защита", item.magicDefence}, {"Скорость атаки", item.attackSpeed}, {"Шанс крит. удара", item.critical}, {"Вес", item.weight}};
+      {"Магическая защита", item.magicDefence}, {"Скорость атаки", item.attackSpeed}, {"Крит. удар", item.critical}, {"Вес", item.weight}};
   std::string lines;
   for (const auto& [name, figure] : figures)
     if (figure > 0) lines += name + (": " + std::to_string(figure)) + "\n";

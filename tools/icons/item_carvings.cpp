@@ -262,13 +262,14 @@ void Sheaf(Bench& c) {
 }
 
 void Pelt(Bench& c) {
-  c.Lean({0, 0, -14});
-  std::vector<Vec2> outline{{0, 1.05f}, {0.2f, 0.85f}, {0.36f, 0.95f}, {0.36f, 0.62f}, {0.72f, 0.72f}, {0.84f, 0.45f}, {0.62f, 0.25f}, {0.68f, 0},
-      {0.62f, -0.25f}, {0.86f, -0.5f}, {0.72f, -0.78f}, {0.4f, -0.62f}, {0.12f, -0.68f}, {0.17f, -0.95f}, {0, -1.25f}};
-  for (size_t i = outline.size() - 2; i > 0; --i) outline.emplace_back(-outline[i].x, outline[i].y);
-  c.Boss({0, 0, -0.12f}, outline);
+  c.Lean({0, 0, -32});
+  c.Boss({0, 0.05f, -0.2f}, {{0.22f, 0.62f}, {0.72f, 0.68f}, {0.42f, 0.25f}, {0.44f, -0.15f}, {0.78f, -0.62f}, {0.15f, -0.55f},
+                             {-0.15f, -0.55f}, {-0.78f, -0.62f}, {-0.44f, -0.15f}, {-0.42f, 0.25f}, {-0.72f, 0.68f}, {-0.22f, 0.62f}});
+  c.Main(1.5f);
+  c.Boss({0, 0.8f, -0.4f}, {{0, 1.3f}, {0.27f, 0.85f}, {0.36f, 0.45f}, {0, 0.6f}, {-0.36f, 0.45f}, {-0.27f, 0.85f}}, -0.15f);
+  c.Leaf({0, -0.45f}, {0.2f, -1.35f}, 0.2f, -0.1f);
   c.Trim();
-  c.Leaf({0, 0.85f}, {0, -0.8f}, 0.34f, -0.13f);
+  c.Leaf({0, 0.6f}, {0, -0.6f}, 0.2f, -0.2f);
 }
 
 void Claw(Bench& c) {
@@ -384,6 +385,33 @@ void Banner(Bench& c) {
   c.Leaf({0, -0.3f}, {0, 0.6f}, 0.28f, -0.26f);
 }
 
+// ---- What a figure wears, but nobody would know without it
+
+void Glove(Bench& c) {
+  c.Lean({-8, 0, -16});
+  c.Lathe({}, {{-0.45f, 0.3f, 0.17f}, {-0.1f, 0.43f, 0.2f}, {0.3f, 0.42f, 0.15f}, {0.36f, 0}}, 8, 22);
+  for (const Vec2& tip : {Vec2(-0.4f, 0.85f), Vec2(-0.13f, 0.98f), Vec2(0.15f, 0.92f), Vec2(0.42f, 0.72f)})
+    c.Rod({tip.x * 0.7f, 0.2f, 0}, {tip, 0}, 0.115f, 0.09f, 6);
+  c.Bend({-0.2f, -0.3f, 0}, {-0.6f, -0.1f, -0.05f}, {-0.72f, 0.3f, -0.05f}, 0.17f, 0.1f, 3);
+  c.Main(0.8f);
+  c.Lathe({}, {{-1.05f, 0}, {-1.05f, 0.5f, 0.3f}, {-0.5f, 0.32f, 0.2f}}, 8, 22);
+  c.Trim(1.2f);
+  c.Lathe({}, {{-0.58f, 0.38f, 0.26f}, {-0.42f, 0.35f, 0.24f}, {-0.42f, 0}}, 8, 22);
+}
+
+void Hood(Bench& c) {
+  c.Lean({-6, 18, 0});
+  c.Main(1.3f);
+  c.Lathe({}, {{-0.9f, 0.95f, 0.6f}, {-0.45f, 0.48f}, {-0.1f, 0.64f}, {0.4f, 0.58f}, {0.8f, 0.3f, 0.35f, 0.1f}, {1.05f, 0, 0, 0.35f}}, 8);
+  const std::vector<Vec2> opening{{0, 0.62f}, {0.3f, 0.35f}, {0.38f, -0.05f}, {0, -0.45f}, {-0.38f, -0.05f}, {-0.3f, 0.35f}};
+  c.Main(2.2f);
+  for (size_t i = 0; i < opening.size(); ++i) c.Rod({opening[i], -0.66f}, {opening[(i + 1) % opening.size()], -0.66f}, 0.075f, 0.075f, 5);
+  c.Main(0.08f);
+  c.Boss({0, 0, -0.67f}, opening, -0.66f);
+  c.Trim();
+  c.Ball({0, -0.5f, -0.72f}, Vec3(0.13f), 3, 6);
+}
+
 // ---- Metal
 
 void Key(Bench& c) {
@@ -440,7 +468,7 @@ Shape CarveItem(const orvessa::sample::ItemLook& look) {
   static const std::map<std::string_view, void (*)(Bench&)> forms{
       {"banner", Banner}, {"belt", Belt},       {"book", Book},       {"claw", Claw},       {"coin", Coin},
       {"crate", Crate},   {"crystal", Crystal}, {"earring", Earring}, {"feather", Feather}, {"fish", Fish},
-      {"flask", Flask},   {"gem", CutGem},      {"geode", Geode},     {"herb", Herb},       {"hook", Hook},
+      {"flask", Flask},   {"gem", CutGem},      {"geode", Geode},     {"glove", Glove}, {"herb", Herb}, {"hood", Hood},       {"hook", Hook},
       {"horn", Horn},     {"key", Key},         {"letter", Letter},   {"loaf", Loaf},       {"necklace", Necklace},
       {"ore", Ore},       {"paw", PawToken},    {"pearl", Pearl},     {"pelt", Pelt},       {"pot", Pot},
       {"recipe", Recipe}, {"ring", FingerRing}, {"scroll", Scroll},   {"sheaf", Sheaf},     {"shot", Shot},

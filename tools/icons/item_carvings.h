@@ -5,7 +5,7 @@
 
 namespace modelling {
 
-/// The things that are only ever seen in a bag, turned as their icons show them: towards -z. Empty for a form that has
+/// The things that have no model in the world, or none that would tell in a cell, turned as their icons show them: towards -z. Empty for a form that has
 /// no carving here.
 Shape CarveItem(const orvessa::sample::ItemLook& look);
 

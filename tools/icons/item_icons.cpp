@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <map>
 #include <stdexcept>
 
 #include "cast/wardrobe.h"
@@ -45,14 +44,11 @@ Shape PosedWeapon(const sample::Item& item, const Shape& weapon) {
 
 /// As the figure wears it, seen from the front and a little from the side. Of a pair, one.
 Shape PosedGarment(const sample::Item& item, Shape garment) {
-  const bool pair = item.slot == Slot::Gloves || item.slot == Slot::Feet;
-  if (pair) std::erase_if(garment, [](const Facet& facet) { return facet.Center().x < 0; });
-  const std::map<Slot, float> yaws{{Slot::Feet, 115}, {Slot::Gloves, 60}, {Slot::Cloak, 20}, {Slot::Hair, 125}};
-  const float yaw = yaws.contains(item.slot) ? yaws.at(item.slot) : 160;
-  const float roll = item.slot == Slot::Gloves ? 160 : 0;
+  if (item.slot == Slot::Feet) std::erase_if(garment, [](const Facet& facet) { return facet.Center().x < 0; });
+  const float yaw = item.slot == Slot::Feet ? 115 : item.slot == Slot::Cloak ? 20 : 160;
   const auto [least, most] = BoundsOf(garment);
   const float stout = std::clamp(0.7f * (most.y - least.y) / std::max(most.x - least.x, most.z - least.z), 1.0f, 1.5f);
-  return Moved(garment, {{}, Turn({0, 0, roll}) * Turn({-10, 0, 0}) * Turn({0, yaw, 0}), {stout, 1, stout}});
+  return Moved(garment, {{}, Turn({-10, 0, 0}) * Turn({0, yaw, 0}), {stout, 1, stout}});
 }
 
 Shape PosedItem(const sample::Item& item) {

@@ -19,6 +19,7 @@ std::string NpcTemplateName(int templateId) {
 
 std::string ContentEntityName(const WorldEntity& entity) { return entity.isNpc ? NpcTemplateName(entity.templateId) : std::string(); }
 
-void SetNpcModelNames(std::function<std::string(int)> source) { modelNames = std::move(source); }
+Subscription SetNpcModelNames(std::function<std::string(int)> source) { modelNames = std::move(source);
+ return Subscription([] { modelNames = {}; }); }
 
 }  // namespace orvessa

@@ -3,6 +3,8 @@
 #include <functional>
 #include <string>
 
+#include "runtime/subscription.h"
+
 namespace orvessa {
 
 struct WorldEntity;
@@ -13,7 +15,7 @@ std::string NpcTemplateName(int templateId);
 // The same for an NPC; empty for a player.
 std::string ContentEntityName(const WorldEntity& entity);
 
-// Process-wide: where the names of models come from. While it is empty there are none.
-void SetNpcModelNames(std::function<std::string(int templateId)> source);
+// Process-wide: where the names of models come from, for as long as the result is kept.
+[[nodiscard]] runtime::Subscription SetNpcModelNames(std::function<std::string(int templateId)> source);
 
 }  // namespace orvessa

@@ -11,8 +11,6 @@ namespace {
 constexpr std::string_view EnchantStatNames[] = {L::N("Физическая атака"), L::N("Магическая атака"), L::N("Физическая защита"), L::N("Магическая защита")};
 constexpr std::string_view ArmorType = L::N("Тип брони"), Weight = L::N("Вес"), ShotUse = L::N("Расход зарядов");
 constexpr std::string_view GradeKey = "Ранг";  // untranslated
-// What else the built-in tables say, for the language packs.
-[[maybe_unused]] constexpr const char* OtherWords[] = {L::N("Скорость атаки"), L::N("Шанс крит. удара")};
 
 struct Stat {
   std::string_view line, key{}, value{};  // without a colon there is only the line

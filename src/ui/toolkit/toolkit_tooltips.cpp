@@ -16,18 +16,18 @@ constexpr float HoldSlack = 10, LayerMargin = 4, AnchorGap = 7;
 constexpr int LongestStatKey = 32, LongestStatValue = 24;
 constexpr Color MissingPieceTint{0.62f, 0.62f, 0.62f, 0.55f};
 
-// The long names are those in the texts of the catalogue.
+// The long names are those in the texts of the catalogue, as they stand or translated.
 constexpr std::pair<std::string_view, const char*> StatAbbreviations[] = {
-    {"Физическая атака", L::N("Физ. атк.")},      // untranslated
-    {"Магическая атака", L::N("Маг. атк.")},      // untranslated
-    {"Физическая защита", L::N("Физ. защ.")},     // untranslated
-    {"Магическая защита", L::N("Маг. защ.")},     // untranslated
-    {"Скорость атаки", L::N("Скор. атк.")},       // untranslated
-    {"Крит. удар", L::N("Крит.")},                // untranslated
-    {"Расход зарядов души", L::N("Заряд души")},  // untranslated
-    {"Расход зарядов духа", L::N("Заряд духа")},  // untranslated
-    {"Дальность атаки", L::N("Дальность")},       // untranslated
-    {"Уклонение", L::N("Уклон.")},                // untranslated
+    {L::N("Физическая атака"), L::N("Физ. атк.")},
+    {L::N("Магическая атака"), L::N("Маг. атк.")},
+    {L::N("Физическая защита"), L::N("Физ. защ.")},
+    {L::N("Магическая защита"), L::N("Маг. защ.")},
+    {L::N("Скорость атаки"), L::N("Скор. атк.")},
+    {L::N("Крит. удар"), L::N("Крит.")},
+    {L::N("Расход зарядов души"), L::N("Заряд души")},
+    {L::N("Расход зарядов духа"), L::N("Заряд духа")},
+    {L::N("Дальность атаки"), L::N("Дальность")},
+    {L::N("Уклонение"), L::N("Уклон.")},
 };
 
 // One press on an element that has a tip.
@@ -70,8 +70,9 @@ std::optional<Stat> StatOf(std::string_view line) {
 }
 
 std::string ShortName(std::string_view key) {
-  const auto found = std::ranges::find(StatAbbreviations, key, [](const auto& pair) { return pair.first; });
-  return found == std::end(StatAbbreviations) ? std::string(key) : L::T(found->second);
+  for (const auto& [name, shortName] : StatAbbreviations)
+    if (key == name || key == L::T(name)) return L::T(shortName);
+  return std::string(key);
 }
 
 // Lines of prose that follow each other become one label.

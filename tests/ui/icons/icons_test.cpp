@@ -1,8 +1,7 @@
 #include <gmock/gmock.h>
 
-#include <unordered_set>
-
 #include "data/labels/tooltip_catalog.h"
+#include "engine/render/frame/stage.h"
 #include "engine/ui/controls.h"
 #include "measure/memory_pressure.h"
 #include "runtime/culture.h"
@@ -119,7 +118,10 @@ TEST_F(Pages, LeaveNothingBehindWhenTheyFailOrNobodyWaits) {
   EXPECT_EQ(support::Thrown([&] { Take(Ask(1, 32)); }), "DataError: Icon payload length differs");
   EXPECT_EQ(support::Thrown([&] { Take(Ask(1, (64 << 20) + 1)); }), "DataError: Icon page exceeds GPU budget");
   const CancelSource impatient;
-  auto abandoned = Ask(2, 16, impatient.Token());
+  const TaskSource<Bytes> never;
+  const auto endless = [&](CancelToken load) { return ++reads, never.Task().Until(load); };
+  auto abandoned = Cache::AcquirePrepared(provider, {.key = std::string(64, 'b'), .width = 6, .height = 6, .bytes = 16}, endless, impatient.Token());
+  RunUntil([&, before = reads] { return reads > before; });
   impatient.Cancel();
   EXPECT_THROW(Take(std::move(abandoned)), CancelledError);
   RunUntil([] { return Cache::PageCount() == 0; });
@@ -209,13 +211,14 @@ TEST_P(LongList, ShowsWhatIsInSightWithOneUploadAFrameAndWithinTheBudget) {
   std::vector<Ref<ui::Image>> images;
   for (int row = 0; row < Count; ++row) viewport->Bind(images.emplace_back(AddImage(list)), IconKey::Item(row * (Count + 20) / Count));
 
-  std::unordered_set<Ref<Texture>> uploaded;
+  // A frame that destroys a page uploads none, so no upload hides behind an eviction.
+  const std::int64_t& textures = Stage::Current().holdings.textures;
+  std::int64_t before = textures, uploads = 0;
   const auto step = [&] {
+    EXPECT_LE(textures - before, 1);
+    uploads += textures > before;
     viewport->Refresh();
-    const std::size_t before = uploaded.size();
-    for (const auto& image : images)
-      if (image->HasPicture()) uploaded.insert(image->GetSprite().texture);
-    EXPECT_LE(uploaded.size() - before, 1);
+    before = textures;
     EXPECT_LE(Cache::PageCount(), 32);
     EXPECT_LE(viewport->ServedImages(), GetParam());
   };
@@ -224,11 +227,11 @@ TEST_P(LongList, ShowsWhatIsInSightWithOneUploadAFrameAndWithinTheBudget) {
     tester.Frame();
     step();
     const auto shown = [&] { return std::ranges::all_of(std::span(images).subspan(row, RowsInSight), [](auto& image) { return image->HasPicture(); }); };
-    if (stay) RunUntil([&] { return shown() || (step(), false); });
+    if (stay) RunUntil([&] { return step(), shown(); });
   };
   for (int row = 0; row < Count - RowsInSight; row += 3) scrollTo(row, false);
   for (int row = Count - RowsInSight; row >= 0; row -= 11) scrollTo(row, true);
-  EXPECT_GE(uploaded.size(), 40);
+  EXPECT_GE(uploads, 40);
   EXPECT_EQ(viewport->DeliveryError(), "");
 }
 
@@ -292,8 +295,7 @@ TEST_F(Drawn, EveryItemSkillAndActionOfTheSampleGameHasItsIcon) {
   sheet->AddClass("sheet");
   for (const sample::Item& item : sample::Items()) atlas.ConfigureToolkitImage(AddImage(sheet, 52), IconKey::Item(item.id));
   for (const sample::Skill& skill : sample::Skills()) {
-    const Ref<ui::Image> image = AddImage(sheet, 52);
-    atlas.ConfigureToolkitImage(image, IconKey::Skill(skill.id, skill.levels));
+    atlas.ConfigureToolkitImage(AddImage(sheet, 52), IconKey::Skill(skill.id, skill.levels));
   }
   for (const sample::BasicAction& action : sample::BasicActions()) EXPECT_TRUE(ActionIcons::Configure(AddImage(sheet, 52), action.id));
   const auto images = sheet->FindAll<ui::Image>();
