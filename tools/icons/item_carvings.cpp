@@ -261,15 +261,22 @@ void Sheaf(Bench& c) {
   c.Rod({0, -0.5f, 0}, {0, -0.3f, 0}, 0.27f, 0.27f);
 }
 
+/// Stretched in a frame.
 void Pelt(Bench& c) {
-  c.Lean({0, 0, -32});
-  c.Boss({0, 0.05f, -0.2f}, {{0.22f, 0.62f}, {0.72f, 0.68f}, {0.42f, 0.25f}, {0.44f, -0.15f}, {0.78f, -0.62f}, {0.15f, -0.55f},
-                             {-0.15f, -0.55f}, {-0.78f, -0.62f}, {-0.44f, -0.15f}, {-0.42f, 0.25f}, {-0.72f, 0.68f}, {-0.22f, 0.62f}});
-  c.Main(1.5f);
-  c.Boss({0, 0.8f, -0.4f}, {{0, 1.3f}, {0.27f, 0.85f}, {0.36f, 0.45f}, {0, 0.6f}, {-0.36f, 0.45f}, {-0.27f, 0.85f}}, -0.15f);
-  c.Leaf({0, -0.45f}, {0.2f, -1.35f}, 0.2f, -0.1f);
-  c.Trim();
-  c.Leaf({0, 0.6f}, {0, -0.6f}, 0.2f, -0.2f);
+  c.Tilt({6, 14, -6});
+  c.Paint(Cork);
+  for (const float side : {-1.0f, 1.0f}) {
+    c.Rod({side * 0.8f, -1.1f, 0.1f}, {side * 0.8f, 1.1f, 0.1f}, 0.07f, 0.07f, 5);
+    c.Rod({-1, side * 0.9f, 0.05f}, {1, side * 0.9f, 0.05f}, 0.07f, 0.07f, 5);
+  }
+  std::vector<Vec2> outline{{0.2f, 0.85f},  {0.32f, 0.62f},  {0.7f, 0.76f},   {0.76f, 0.56f}, {0.5f, 0.25f},
+                            {0.55f, -0.2f}, {0.76f, -0.55f}, {0.68f, -0.76f}, {0.2f, -0.6f}};
+  for (size_t i = outline.size(); i-- > 0;) outline.push_back(outline[i] * Vec2(-1, 1));
+  c.Main(1.3f);
+  c.Boss({0, 0, -0.18f}, outline, -0.05f);
+  c.Trim(1.2f);
+  c.Ball({0, 0.08f, -0.12f}, {0.24f, 0.66f, 0.1f}, 4, 6, 0.1f);
+  c.Ball({0.04f, -0.88f, -0.12f}, {0.17f, 0.38f, 0.12f}, 4, 6, 0.1f);
 }
 
 void Claw(Bench& c) {
@@ -402,10 +409,19 @@ void Glove(Bench& c) {
 void Hood(Bench& c) {
   c.Lean({-6, 18, 0});
   c.Main(1.3f);
-  c.Lathe({}, {{-0.9f, 0.95f, 0.6f}, {-0.45f, 0.48f}, {-0.1f, 0.64f}, {0.4f, 0.58f}, {0.8f, 0.3f, 0.35f, 0.1f}, {1.05f, 0, 0, 0.35f}}, 8);
-  const std::vector<Vec2> opening{{0, 0.62f}, {0.3f, 0.35f}, {0.38f, -0.05f}, {0, -0.45f}, {-0.38f, -0.05f}, {-0.3f, 0.35f}};
+  c.Lathe({},
+          {{-0.9f, 0.95f, 0.6f},
+           {-0.45f, 0.48f},
+           {-0.1f, 0.64f},
+           {0.4f, 0.58f},
+           {0.8f, 0.3f, 0.35f, 0.1f},
+           {1.05f, 0, 0, 0.35f}},
+          8);
+  const std::vector<Vec2> opening{{0, 0.62f},  {0.3f, 0.35f},    {0.38f, -0.05f},
+                                  {0, -0.45f}, {-0.38f, -0.05f}, {-0.3f, 0.35f}};
   c.Main(2.2f);
-  for (size_t i = 0; i < opening.size(); ++i) c.Rod({opening[i], -0.66f}, {opening[(i + 1) % opening.size()], -0.66f}, 0.075f, 0.075f, 5);
+  for (size_t i = 0; i < opening.size(); ++i)
+    c.Rod({opening[i], -0.66f}, {opening[(i + 1) % opening.size()], -0.66f}, 0.075f, 0.075f, 5);
   c.Main(0.08f);
   c.Boss({0, 0, -0.67f}, opening, -0.66f);
   c.Trim();
@@ -466,13 +482,13 @@ void Belt(Bench& c) {
 
 Shape CarveItem(const orvessa::sample::ItemLook& look) {
   static const std::map<std::string_view, void (*)(Bench&)> forms{
-      {"banner", Banner}, {"belt", Belt},       {"book", Book},       {"claw", Claw},       {"coin", Coin},
-      {"crate", Crate},   {"crystal", Crystal}, {"earring", Earring}, {"feather", Feather}, {"fish", Fish},
-      {"flask", Flask},   {"gem", CutGem},      {"geode", Geode},     {"glove", Glove}, {"herb", Herb}, {"hood", Hood},       {"hook", Hook},
-      {"horn", Horn},     {"key", Key},         {"letter", Letter},   {"loaf", Loaf},       {"necklace", Necklace},
-      {"ore", Ore},       {"paw", PawToken},    {"pearl", Pearl},     {"pelt", Pelt},       {"pot", Pot},
-      {"recipe", Recipe}, {"ring", FingerRing}, {"scroll", Scroll},   {"sheaf", Sheaf},     {"shot", Shot},
-      {"tusk", Tusk},     {"vial", Vial}};
+      {"banner", Banner}, {"belt", Belt},         {"book", Book},       {"claw", Claw},       {"coin", Coin},
+      {"crate", Crate},   {"crystal", Crystal},   {"earring", Earring}, {"feather", Feather}, {"fish", Fish},
+      {"flask", Flask},   {"gem", CutGem},        {"geode", Geode},     {"glove", Glove},     {"herb", Herb},
+      {"hood", Hood},     {"hook", Hook},         {"horn", Horn},       {"key", Key},         {"letter", Letter},
+      {"loaf", Loaf},     {"necklace", Necklace}, {"ore", Ore},         {"paw", PawToken},    {"pearl", Pearl},
+      {"pelt", Pelt},     {"pot", Pot},           {"recipe", Recipe},   {"ring", FingerRing}, {"scroll", Scroll},
+      {"sheaf", Sheaf},   {"shot", Shot},         {"tusk", Tusk},       {"vial", Vial}};
   const auto form = forms.find(look.form);
   if (form == forms.end()) return {};
   Bench bench;
