@@ -7,6 +7,7 @@
 #include "data/catalog/sharded_catalog.h"
 #include "game_data/catalog_writer.h"
 #include "runtime/json.h"
+#include "runtime/text_numbers.h"
 #include "support/temp_folder.h"
 
 namespace orvessa {
@@ -18,7 +19,8 @@ struct Catalog {
   Catalog() {
     std::vector<modelling::CatalogRow> rows;
     for (int id = 0; id < RowCount; ++id)
-      rows.push_back({"item", "ru", id, 0, Concat("Предмет ", id), Concat("Описание вещи, какое обычно пишут, номер ", id), "", Concat("icon.item_", id % 5000)});
+      rows.push_back({"item", "ru", id, 0, Concat("Предмет ", id),
+                      Concat("Описание вещи, какое обычно пишут, номер ", id), "", Concat("icon.item_", id % 5000)});
     modelling::WriteCatalogRole(folder.Path(), rows);
     descriptor = FromJson<CatalogDescriptor>(AsText(ReadFile(folder / "descriptor.json", 1 << 20)));
   }
@@ -48,7 +50,8 @@ BENCHMARK(OpenShard)->ArgName("vouched")->Arg(0)->Arg(1)->Unit(benchmark::kMilli
 void LookupDisplay(benchmark::State& state) {
   ShardedCatalog catalog(Catalog::Shared().folder.Path(), Catalog::Shared().descriptor);
   catalog.Lookup({"item", "ru", 0});
-  for (int id = 0; auto _ : state) benchmark::DoNotOptimize(catalog.LookupDisplay({"item", "ru", id = NextId(id)}).at(0));
+  for (int id = 0; auto _ : state)
+    benchmark::DoNotOptimize(catalog.LookupDisplay({"item", "ru", id = NextId(id)}).at(0));
   state.SetItemsProcessed(state.iterations());
 }
 BENCHMARK(LookupDisplay);
@@ -56,8 +59,10 @@ BENCHMARK(LookupDisplay);
 class PlainSqlite {
  public:
   explicit PlainSqlite(const Catalog& source) {
-    sqlite3_open_v2((source.folder / source.descriptor.shards[0].file.path).c_str(), &database, SQLITE_OPEN_READONLY, nullptr);
-    const std::string setUp = Concat("ATTACH '", (source.folder / "shared.sqlite").native(), "' AS shared; PRAGMA cache_size=-4096; PRAGMA shared.cache_size=-4096");
+    sqlite3_open_v2((source.folder / source.descriptor.shards[0].file.path).c_str(), &database, SQLITE_OPEN_READONLY,
+                    nullptr);
+    const std::string setUp = Concat("ATTACH '", (source.folder / "shared.sqlite").native(),
+                                     "' AS shared; PRAGMA cache_size=-4096; PRAGMA shared.cache_size=-4096");
     sqlite3_exec(database, setUp.c_str(), nullptr, nullptr, nullptr);
   }
   ~PlainSqlite() { sqlite3_close(database); }
@@ -82,7 +87,8 @@ class PlainSqlite {
     const auto* bytes = static_cast<const Bytef*>(sqlite3_column_blob(row, column));
     Bytef text[4096];
     uLongf size = sizeof text;
-    if (type == SQLITE_BLOB) benchmark::DoNotOptimize(uncompress(text, &size, bytes, sqlite3_column_bytes(row, column)));
+    if (type == SQLITE_BLOB)
+      benchmark::DoNotOptimize(uncompress(text, &size, bytes, sqlite3_column_bytes(row, column)));
   }
 
   sqlite3* database = nullptr;
@@ -93,8 +99,9 @@ void SameOnPlainSqlite(benchmark::State& state) {
   PlainSqlite plain(Catalog::Shared());
   for (int id = 0; auto _ : state) {
     id = NextId(id);
-    const int rows = plain.Run(sql::Entities, {"item", "ru"}, {id, 0, 0}) + plain.Run(sql::Resources, {"items"}, {id + 1}) +
-                     plain.Run(sql::Parameters, {"items"}, {id + 1}) + plain.Run(sql::Localization, {"item", "ru"}, {id, 0, 0});
+    const int rows = plain.Run(sql::Entities, {"item", "ru"}, {id, 0, 0}) +
+                     plain.Run(sql::Resources, {"items"}, {id + 1}) + plain.Run(sql::Parameters, {"items"}, {id + 1}) +
+                     plain.Run(sql::Localization, {"item", "ru"}, {id, 0, 0});
     if (rows != 4) state.SkipWithError("A statement found no row");
   }
   state.SetItemsProcessed(state.iterations());
