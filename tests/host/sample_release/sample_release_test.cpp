@@ -1,0 +1,102 @@
+#include <gmock/gmock.h>
+
+#include "data/catalog/catalog_content_session.h"
+#include "data/catalog/display_data_provider.h"
+#include "data/catalog/icon_index.h"
+#include "host/asset_gallery.h"
+#include "import/astc/astc_content_files.h"
+#include "models/catalogs/external_model_content.h"
+#include "protocol/deployment.h"
+#include "sample_game/cast.h"
+#include "sample_game/items.h"
+#include "sample_game/places.h"
+#include "sample_game/skills.h"
+#include "sandbox/sandbox_content.h"
+#include "support/engine/engine_fixture.h"
+#include "support/log_lines.h"
+#include "support/temp_folder.h"
+#include "world/regions/world_location_catalog.h"
+
+namespace orvessa {
+namespace {
+
+// The release that the build has published, opened as a player's client opens it.
+class SampleRelease : public EngineFixture {
+ protected:
+  // Its name in both languages, and its icon if it is to have one.
+  void ExpectShown(const char* kind, int id, int level, const sample::Text& name, bool hasIcon = true) {
+    SCOPED_TRACE(Concat(kind, " ", id, " level ", level));
+    for (const auto& [locale, expected] : {std::pair("ru", name.ru), std::pair("en", name.en)}) {
+      const auto records = Await(content.gameCatalog->LookupDisplay({kind, locale, id, level, 0}, {}));
+      ASSERT_EQ(records.size(), 1u);
+      EXPECT_EQ(records[0].name, expected);
+      EXPECT_TRUE(!hasIcon || icons->TryBinding(records[0].iconReference)) << records[0].iconReference;
+    }
+  }
+  // It is in the catalogue, and its delivered job has the files that an import would read.
+  void ExpectModel(const std::string& job) {
+    if (!checked.insert(job).second) return;
+    ASSERT_TRUE(host.HasNetworkModel(job)) << job;
+    content.externalModels->ValidateModelJob(*Await(content.models.session->LoadJob(job, {})));
+    Await(ASTCContentFiles::Bind(content.models.session, job, content.externalModels->Geometry(job).path, {}));
+  }
+  void ExpectWornModels(const sample::Item& item) {
+    SCOPED_TRACE(item.name.en);
+    if (!item.family.empty()) {
+      const auto weapon = host.Lookup().WeaponBindingLookup()(item.id);
+      ASSERT_TRUE(weapon);
+      EXPECT_EQ(weapon->family, item.family);
+      for (const WeaponVisualPart& part : WeaponVisualBinding::Parts(*weapon)) ExpectModel(part.job);
+    }
+    if (!ArmorAppearanceRules::Slot(int(item.slot))) return;
+    for (const sample::Body& body : sample::Bodies()) {
+      const auto armor = Await(host.Lookup().ArmorBindingLookup()(std::string(body.profile), int(item.slot), item.id, {}));
+      ASSERT_TRUE(armor) << body.profile;
+      for (const ArmorBindingPart& part : armor->parts) ExpectModel(part.job);
+    }
+  }
+
+  support::LogLines log;
+  support::TempFolder folder;
+  SandboxContent server;
+  AssetGallery host{engine, folder.Path()};
+  const BoundContent& content = host.State().content;
+  Snapshot<MobileIconIndex> icons;
+  std::set<std::string> checked;
+};
+
+TEST_F(SampleRelease, HasTheNameIconAndModelOfAllThatTheSandboxUses) {
+  host.configuration.ConfigureNetwork(server.Network());
+  host.configuration.ConfigureGameDelivery(SandboxContent::Origin(), EquipmentReleaseKeyRotation::Deployed().current,
+                                           Deployment::Current().versionCode);
+  host.Start();
+  Await(host.StartupEnded());
+  ASSERT_TRUE(host.GameContentReady()) << host.GameContentNotice();
+  icons = Await(content.gameDisplay->LoadIconIndex());
+
+  for (const sample::Item& item : sample::Items()) {
+    ExpectShown("item", item.id, 0, item.name);
+    ExpectWornModels(item);
+  }
+  ASSERT_TRUE(content.externalModels->GroundItem(sample::item::Ostra));
+  ExpectModel(*content.externalModels->GroundItem(sample::item::Ostra));
+  for (const sample::Skill& skill : sample::Skills()) {
+    for (int level = 1; level <= skill.levels; ++level) ExpectShown("skill", skill.id, level, skill.name);
+  }
+  for (const sample::NpcTemplate& npc : sample::NpcTemplates()) {
+    ExpectShown("npc", npc.id, 0, npc.name, false);
+    // The flying mount comes with the program.
+    if (npc.kind != sample::NpcKind::FlyingMount) ExpectModel(host.Lookup().NetworkNPCModel(npc.id).value());
+  }
+  for (const sample::Body& body : sample::Bodies()) {
+    ExpectModel(body.Job());
+    const auto trousers = Await(host.Lookup().ArmorBindingLookup()(std::string(body.profile), int(sample::Slot::Legs), 0, {}));
+    ExpectModel(trousers.value().parts.at(0).job);
+  }
+  for (const sample::Tile& tile : sample::Tiles)
+    EXPECT_TRUE(content.regions.jobs.Contains(content.worldLocations->Find({tile.x, tile.y}))) << tile.x << "_" << tile.y;
+  EXPECT_THAT(log.All(LogLevel::Warning), testing::IsEmpty());
+}
+
+}  // namespace
+}  // namespace orvessa
