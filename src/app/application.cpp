@@ -55,7 +55,6 @@ Application::~Application() {
 void Application::ConfigureGame(HostConfiguration& host) {
   const Deployment& deployment = Deployment::Current();
   if (deployment.sampleContent) {
-    if (!InfoOf(SandboxContent::BuiltTree() / "game.release.json")) return;
     sampleGame = std::make_unique<SandboxContent>();
     host.ConfigureNetwork(sampleGame->Network());
   }

@@ -20,9 +20,6 @@ void Publish(const FilePath& tree, const std::vector<FilePath>& parts) {
                                .onlyIfChanged = true};
   const ReleaseMaker maker(tree, ReleaseSigner::Development());
   for (const auto& [kind, folders] : others) maker.PublishStandalone(kind, folders, options);
-  for (const char* needed : {"world", "models", "catalog", "ui"}) {
-    if (!roles.contains(needed)) return void(std::printf("No game release: nothing makes the role %s\n", needed));
-  }
   maker.PublishGame(roles, options);
   maker.DeleteOldScopes();
 }

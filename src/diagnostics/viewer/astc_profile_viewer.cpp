@@ -15,7 +15,9 @@ constexpr float DistanceForSize = 1.2f, NearestStart = 1, FarthestStart = 6, Far
 
 Bounds BoundsOf(SceneObject& root) {
   std::optional<Bounds> all;
-  for (const auto& renderer : root.FindAllBelow<Renderer>(Include::Inactive)) {
+  std::vector<Renderer*> renderers;
+  root.Collect(renderers, Include::ActiveOnly);
+  for (const Renderer* renderer : renderers) {
     if (!all) all = renderer->WorldBounds();
     all->Add(renderer->WorldBounds());
   }
@@ -80,8 +82,8 @@ Task<PreparedASTCProfile> ASTCProfileViewer::Prepare(bool offline, CancelToken t
   }
   host.status = offline ? L::T("Открываем сохранённый ASTC-профиль…") : L::T("Проверяем ASTC-профиль…");
   const auto store = std::make_shared<AssetReleaseStore>(persistentRoot / "ASTCProfileState", source.key);
-  const auto session =
-      co_await ContentDeliverySession::Open("world", std::make_shared<ReleaseFetcher>(downloader), store, offline, token);
+  const auto session = co_await ContentDeliverySession::Open("world", std::make_shared<ReleaseFetcher>(downloader),
+                                                             store, offline, token);
 
   const auto preparing = std::make_shared<char>();
   const auto report = [this, still = std::weak_ptr(preparing)](ContentFileProgress progress) {
