@@ -1,30 +1,33 @@
 #include <gmock/gmock.h>
 
+#include "data/catalog/display_data_provider.h"
+#include "data/labels/entity_names.h"
 #include "data/labels/game_labels.h"
 #include "data/languages/localization_service.h"
+#include "sample_game/cast.h"
+#include "sample_game/items.h"
 #include "support/client/client_rig.h"
-#include "support/data/display_site.h"
 
 namespace orvessa {
 namespace {
 
-TEST(Names, ReachAnOpenWindowWhenTheCatalogAnswersAndWhenTheLanguageChanges) {
-  ClientRig rig;
-  support::DisplaySite display;
-  const modelling::CatalogRow rows[] = {{"item", "ru", 5, 0, "Якорь"}, {"item", "en", 5, 0, "Anchor"}};
-  display.PublishCatalog(rows);
+TEST(Names, AndIconsReachAnOpenWindowAndFollowTheLanguage) {
+  ClientRig rig({.sampleGame = true});
   MobileGameLabels labels;
-  rig.features.uiPass.modals.push_back({"name", [] { return true; }, [&](const Ref<Element>& layer) { ToolkitUI::Text(layer, labels.Item(5)); }});
-  rig.features.ui.toolkitDirty = true;
-  rig.Until([&] { return rig.Sees("Предмет #5"); });
+  Ref<ui::Image> icon;
+  const auto build = [&](const Ref<Element>& layer) {
+    const GameLabel label = labels.TryItem(sample::item::Bread);
+    if (label.isFinal && MobileDisplayOverlay::Current()) ToolkitUI::Text(layer, label.name);
+    ToolkitUI::Text(layer, NpcTemplateName(sample::npcs::Wolf));
+    rig.features.document.toolkit.ItemIcon(icon = layer->Add<ui::Image>(), sample::item::Bread);
+  };
+  rig.features.uiPass.modals.push_back({"names", [] { return true; }, build});
 
-  display.Activate("ru");
-  rig.Until([&] { return rig.Sees("Якорь"); });
-
-  // The content host answers another language with another provider.
+  const sample::Text &bread = sample::FindItem(sample::item::Bread)->name,
+                     &wolf = sample::FindNpc(sample::npcs::Wolf)->name;
+  rig.Until([&] { return rig.Sees(bread.ru) && rig.Sees(wolf.ru) && icon->HasPicture(); });
   LocalizationService::SetLanguage("en");
-  display.Activate("en");
-  rig.Until([&] { return rig.Sees("Anchor"); });
+  rig.Until([&] { return rig.Sees(bread.en) && rig.Sees(wolf.en) && icon->HasPicture(); });
 }
 
 }  // namespace
