@@ -26,8 +26,17 @@ class DetailGroup : public Component {
   std::optional<int> forced;
 
  private:
+  friend class SceneList;
   friend class Stage;
+  friend class StillGroup;
+
+  void Enter(StageLists& into);
+  Bounds WorldBounds() const;
+  std::optional<int> LevelFor(const Camera& camera, const Bounds& box) const;
+
+  StageLists* lists = nullptr;
   int stageIndex = -1;
+  Bounds stillBounds{};  // while it is in a still group
 };
 
 }  // namespace engine

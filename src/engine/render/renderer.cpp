@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/render/frame/stage.h"
+#include "engine/render/still_group.h"
 #include "engine/scene/scene_object.h"
 
 namespace engine {
@@ -52,8 +53,14 @@ const Values* Renderer::Block(int slot) const {
   return found == blocks.end() ? nullptr : &found->values;
 }
 
-void Renderer::OnEnable() { Stage::Enter(Stage::Current().renderers, *this); }
-void Renderer::OnDisable() { Stage::Leave(Stage::Current().renderers, *this); }
+void Renderer::OnEnable() { Enter(kind == Kind::Mesh ? StillGroup::ListsFor(Owner()) : Stage::Current().moving); }
+void Renderer::OnDisable() { Stage::Leave(lists->renderers, *this); }
+
+void Renderer::Enter(StageLists& into) {
+  lists = &into;
+  into.changed = true;
+  Stage::Enter(into.renderers, *this);
+}
 
 void Renderer::CopyTo(Renderer& copy) const {
   copy.materials = materials;

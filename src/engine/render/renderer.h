@@ -10,6 +10,8 @@
 
 namespace engine {
 
+struct StageLists;
+
 class Renderer : public Component {
  public:
   // `reasons` are bits that the client names. It is drawn while none is set.
@@ -38,15 +40,20 @@ class Renderer : public Component {
  private:
   friend class SceneList;
   friend class Stage;
+  friend class StillGroup;
   struct SlotBlock {
     int slot;
     Values values;
   };
 
+  void Enter(StageLists& into);
+
   Kind kind;
   std::uint32_t hiddenFor = 0;
   std::vector<SlotBlock> blocks;
+  StageLists* lists = nullptr;
   int stageIndex = -1;
+  Bounds stillBounds{};  // while it is in a still group
   std::uint64_t seenInPicture;
   std::uint64_t leftOutOfView = 0;  // the last view for which a detail group has left it out
 };

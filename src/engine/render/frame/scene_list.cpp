@@ -6,6 +6,7 @@
 #include "engine/render/drawing.h"
 #include "engine/render/frame/shadow_map.h"
 #include "engine/render/frame/stage.h"
+#include "engine/render/still_group.h"
 #include "engine/scene/scene_object.h"
 
 namespace engine {
@@ -39,24 +40,39 @@ void SceneList::Gather(const Camera& drawing, std::span<const Draw> draws, Shado
   bodies.clear();
   lines.Clear();
 
-  ChooseDetail();
-  for (Renderer* renderer : Stage::Current().renderers)
-    if (renderer->hiddenFor == 0 && renderer->leftOutOfView != view && Shows(*camera, renderer->Owner().Layer()))
-      AddRenderer(*renderer);
+  ListInSight();
+  for (const StageLists* lists : inSight) ChooseDetail(*lists);
+  for (const StageLists* lists : inSight) {
+    const bool moving = lists == inSight.front();
+    for (Renderer* renderer : lists->renderers)
+      if (renderer->hiddenFor == 0 && renderer->leftOutOfView != view && Shows(*camera, renderer->Owner().Layer()))
+        AddRenderer(*renderer, moving ? renderer->WorldBounds() : renderer->stillBounds);
+  }
   for (std::size_t i = 0; i < draws.size(); ++i) AddDraw(draws[i], AfterAllRenderers + i);
   std::ranges::sort(solid, std::less<>());
   std::ranges::sort(blended, std::less<>());
 }
 
+// What moves comes first.
+void SceneList::ListInSight() {
+  inSight.assign(1, &Stage::Current().moving);
+  for (StillGroup* group : Stage::Current().stillGroups) {
+    if (group->lists.renderers.empty()) continue;
+    const Bounds& bounds = group->Measured();
+    if (IsInside(frustum, bounds) || (shadows && shadows->Reaches(bounds))) inSight.push_back(&group->lists);
+  }
+}
+
 // A renderer may stand in several levels: first all are left out, then those of the chosen level taken back.
-void SceneList::ChooseDetail() {
+void SceneList::ChooseDetail(const StageLists& lists) {
   const auto mark = [](const DetailGroup::Level& level, std::uint64_t leftOutOf) {
     for (const Ref<Renderer>& ref : level.renderers)
       if (Renderer* renderer = ref.Get()) renderer->leftOutOfView = leftOutOf;
   };
-  for (const DetailGroup* group : Stage::Current().detailGroups) {
+  for (const DetailGroup* group : lists.detailGroups) {
     for (const DetailGroup::Level& level : group->levels) mark(level, view);
-    if (const std::optional<int> chosen = group->LevelFor(*camera)) mark(group->levels[*chosen], 0);
+    const Bounds bounds = &lists == inSight.front() ? group->WorldBounds() : group->stillBounds;
+    if (const std::optional<int> chosen = group->LevelFor(*camera, bounds)) mark(group->levels[*chosen], 0);
   }
 }
 
@@ -69,9 +85,9 @@ SceneList::Sight SceneList::Look(const Bounds& bounds, bool castsShadows, bool c
   return sight;
 }
 
-void SceneList::AddRenderer(Renderer& renderer) {
+void SceneList::AddRenderer(Renderer& renderer, const Bounds& bounds) {
   const bool isLine = renderer.kind == Renderer::Kind::Line;
-  const Sight sight = Look(renderer.WorldBounds(), renderer.castsShadows && !isLine, true);
+  const Sight sight = Look(bounds, renderer.castsShadows && !isLine, true);
   if (!sight.seen && !sight.casts) return;
   if (sight.seen) renderer.seenInPicture = Stage::Current().pictures + 1;
 

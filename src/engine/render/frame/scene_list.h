@@ -15,6 +15,7 @@ class Renderer;
 class ShadowMap;
 class SkinnedRenderer;
 struct Draw;
+struct StageLists;
 
 // What one camera draws, and in which order.
 class SceneList {
@@ -45,9 +46,10 @@ class SceneList {
     std::size_t firstCall, endCall;
   };
 
-  void ChooseDetail();
+  void ListInSight();
+  void ChooseDetail(const StageLists& lists);
   Sight Look(const Bounds& bounds, bool castsShadows, bool cull);
-  void AddRenderer(Renderer& renderer);
+  void AddRenderer(Renderer& renderer, const Bounds& bounds);
   void AddSlots(const Renderer& renderer, DrawCall call, std::span<const MeshPart> parts, const Sight& sight);
   void AddDraw(const Draw& draw, std::uint64_t age);
   void AddInstances(const Draw& draw, DrawCall call, const Sight& sight, std::uint64_t age);
@@ -58,6 +60,7 @@ class SceneList {
   Vec3 eye{0};
   std::array<Plane, 6> frustum;
   std::uint64_t view = 0;  // counts the lists
+  std::vector<const StageLists*> inSight;
   std::vector<Body> bodies;
   std::vector<std::span<const Vec4>> instanceValues;
   FrameData data;

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "engine/render/frame/own_shaders.h"
+#include "engine/render/frame/stage_lists.h"
 #include "engine/render/material.h"
 #include "engine/render/mesh.h"
 #include "engine/render/shader_source.h"
@@ -12,8 +13,7 @@
 namespace engine {
 
 class Camera;
-class DetailGroup;
-class Renderer;
+class StillGroup;
 struct DeviceFacts;
 
 struct Holdings {
@@ -48,9 +48,9 @@ class Stage {
   Mesh& Cube();
 
   const DeviceFacts& facts;
-  std::vector<Renderer*> renderers;  // in no order
+  StageLists moving;  // all that is in no still group
+  std::vector<StillGroup*> stillGroups;
   std::vector<Camera*> cameras;
-  std::vector<DetailGroup*> detailGroups;
   std::uint64_t pictures = 0;  // frames in which a camera has drawn
   Holdings holdings;
 

@@ -1,0 +1,10 @@
+#pragma once
+
+#include <cstdint>
+
+// Why a renderer of the world is not drawn: the bits for Renderer::Hide. The low eight are left to the actors.
+namespace orvessa::hiddenFor {
+
+inline constexpr std::uint32_t Merged = 1 << 8, Distance = 1 << 9;
+
+}  // namespace orvessa::hiddenFor

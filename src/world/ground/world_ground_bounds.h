@@ -1,0 +1,24 @@
+#pragma once
+
+#include "engine/math.h"
+#include "settings/base.h"
+
+namespace orvessa {
+
+// The ground of a position is looked for so far above and below it, in metres.
+inline constexpr float GroundAbove = 0.6f, GroundBelow = 2.5f;
+
+// A box that surely holds the ground of a chunk. One that is not usable rules nothing out.
+struct WorldGroundBounds {
+  static WorldGroundBounds Build(const Bounds& local, const Mat4& place);
+
+  bool MayContain(Vec3 position) const { return MayContainNear(position, 0); }
+  bool MayContainNear(Vec3 position, float radius) const;
+  // At any height.
+  bool MayLieUnder(Vec3 position, float radius = 0) const;
+
+  bool usable = false;
+  Vec3 min{0}, max{0};
+};
+
+}  // namespace orvessa
