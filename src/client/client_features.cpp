@@ -2,8 +2,8 @@
 
 #include "client/notices/download_progress_notice.h"
 #include "client/window_table.h"
-#include "engine/device/device.h"
 #include "data/labels/entity_names.h"
+#include "engine/device/device.h"
 #include "models/catalogs/world_npc_catalog.h"
 #include "protocol/localization.h"
 #include "state/combat/combat_presentation.h"
@@ -66,6 +66,9 @@ void ClientFeatures::ConnectEntry() {
   lobbyFallback.enter = std::bind_front(&WorldEntry::ChooseCharacter, &entry);
   reconnect.prepareWorld = std::bind_front(&WorldEntry::PrepareWorld, &entry);
   entry.bindReconnect = std::bind_front(&Reconnect::BindReconnect, &reconnect);
+  regionRecovery.RetryWorldRegion = [this] { return regionEntry.RetryWorldRegion(); };
+  regionRecovery.RefreshMissingWorldRegion =
+      std::bind_front(&WorldCatalogRefresh::RefreshMissingWorldRegion, &catalogRefresh);
   entry.characterSelected = [this] { exit.report.Begin(); };
   exit.leaveSandbox = [this] {
     if (!sandbox.IsVisited()) return false;
@@ -104,6 +107,8 @@ void ClientFeatures::ConnectNames() {
 void ClientFeatures::JoinPacketChain() {
   WorldStores& stores = client.stores;
   stores.Join(packets);
+  packets.Set(PacketObserver::OwnTeleport,
+              [this](const WorldPacket& packet) { regionEntry.ObserveOwnTeleport(packet.bytes); });
   packets.Set(PacketObserver::ExitReport,
               [this](const WorldPacket& packet) { exit.report.ObserveExitReport(packet.bytes); });
   packets.Set(PacketObserver::CombatPresentation, [this, &stores](const WorldPacket& packet) {
@@ -131,7 +136,7 @@ void ClientFeatures::JoinUiPass() {
          if (!lobbyFallback.inUse) lobbyScreen.Build(layer);
        },
        [this] { lobbyFallback.inUse = true; }},
-      {"sign-in", [this] { return signInScreen.IsWanted(); },
+      {"sign-in", [this] { return signInScreen.IsWanted() && !regionRecovery.WorldRegionReuseVisible(); },
        [this](const Ref<Element>& layer) { signInScreen.BuildToolkitLogin(layer); }},
   };
   uiPass.AddKey("signInView", [this] { return int(signInScreen.CurrentView()); });

@@ -9,7 +9,10 @@
 #include "client/entry/lobby_warm_up.h"
 #include "client/entry/network_card.h"
 #include "client/entry/report_context.h"
+#include "client/entry/shader_warm_up.h"
+#include "client/entry/world_catalog_refresh.h"
 #include "client/entry/world_entry.h"
+#include "client/entry/world_region_entry.h"
 #include "client/exit/close_game_prompt.h"
 #include "client/lobby/lobby_fallback.h"
 #include "client/lobby/lobby_screen.h"
@@ -77,7 +80,11 @@ struct ClientFeatures {
   LoadClocks clocks{client, world};
   LobbyWarmUp lobbyWarmUp{engine.device.facts, client, host, preview, lobby};
   WorldRegionRecovery regionRecovery{client, ui};
-  WorldEntry entry{client, ui, actors, {host, world, templates, load, clocks, regionRecovery}};
+  Semaphore worldMapGate{1};  // one preparation of a world at a time
+  WorldEntry entry{client, ui, actors, {host, world, templates, load, clocks, regionRecovery, worldMapGate}};
+  WorldRegionEntry regionEntry{client, ui, actors, {world, load, clocks, regionRecovery, worldMapGate}};
+  WorldCatalogRefresh catalogRefresh{client, ui, {host, templates, regionRecovery, entry, disconnect}};
+  ShaderWarmUp shaderWarmUp{engine.resources};
   LoadingScreen loadingScreen{engine, client, world, load};
   ContentScreens contentScreens{client, document.toolkit, host, world, regionRecovery, disconnect};
   NetworkStatePublisher networkState{engine.device.network};

@@ -31,11 +31,17 @@ void MobileGameClient::OnUpdate() {
   if (f.client.applicationQuitting) return;
   ObserveLoading();
   f.backgroundNotice.RequestNotificationPermissionOnce();
-  if (f.client.applicationPaused) return;
+  if (!f.client.applicationPaused) UpdateSession();
+  RunStep("content host", [&] { f.host.Update(); });
+}
 
+void MobileGameClient::UpdateSession() {
+  ClientFeatures& f = *features;
   const auto stall = StallStageLog::Begin("client.Update", "sync_elapsed");
   if (f.client.session) RunStep("event drain", [&] { drain->Drain(f.client.session); });
   if (f.client.session) AnswerStage();
+  if (f.client.preparingWorld) RunStep("shader warm-up", [&] { f.shaderWarmUp.StepShaderWarmup(); });
+  if (f.client.InWorld()) RunStep("region crossing", [&] { f.regionEntry.FollowAcrossBorders(); });
   if (f.client.InWorld()) UpdateWorld();
 }
 
@@ -123,7 +129,11 @@ void MobileGameClient::Disconnect(Keep keep) {
   ClientFeatures& f = *features;
   ClientState& client = f.client;
   RunStep("reset exit report", [&] { f.exit.ResetExitReport(); });
-  RunStep("reset region recovery", [&] { f.regionRecovery.ResetWorldRegionRecovery(); });
+  RunStep("reset region recovery", [&] {
+    f.catalogRefresh.Cancel();
+    f.regionRecovery.ResetWorldRegionRecovery();
+    f.regionEntry.Reset();
+  });
   if (!keep.session) {
     RunStep("cancel sign-in", [&] { f.signIn.CancelSavedAccountAttempt(); });
     RunStep("wipe reconnect", [&] { f.reconnect.WipeReconnect(); });
@@ -158,6 +168,7 @@ void MobileGameClient::OnPause(bool paused) {
     LogInfo("[GameConnection] pause=", paused, ' ', client.session->ConnectionDiagnostics());
   }
   f.backgroundNotice.UpdateBackgroundNotice(paused);
+  if (!paused) RunStep("region retry", [&] { f.regionEntry.OnResume(); });
 }
 
 void MobileGameClient::OnDestroy() {

@@ -30,6 +30,7 @@ class MobileGameClient final : public Component {
 
  private:
   void ObserveLoading();
+  void UpdateSession();
   void AnswerStage();
   void UpdateWorld();
   void ObserveEvent(GameSession& session, const SessionEvent& event);

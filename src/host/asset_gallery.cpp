@@ -8,9 +8,9 @@
 #include "engine/device/device.h"
 #include "engine/engine.h"
 #include "engine/resources.h"
+#include "host/host_world.h"
 #include "protocol/localization.h"
 #include "runtime/log.h"
-#include "world/engine_position.h"
 
 namespace orvessa {
 namespace {
@@ -36,8 +36,12 @@ void RefuseWhatHasNoReader(const HostSettings& settings) {
 }  // namespace
 
 AssetGallery::AssetGallery(Engine& engine, const FilePath& dataFolder)
-    : configuration(FolderOf(engine.resources.PackagedRoot())), paths(dataFolder),
-      delivery(state, configuration.Settings(), paths, engine.device.facts) {
+    : configuration(FolderOf(engine.resources.PackagedRoot())),
+      paths(dataFolder),
+      delivery(state, configuration.Settings(), paths, engine.device.facts),
+      world(std::make_unique<HostWorld>(engine, state, jobs, geometry, paths.PersistentRoot())) {
+  local.loadWorldLocations = [this] { return world->index.LoadWorldLocations(); };
+  appearances.underMemoryPressure = [this] { return world->interest.UnderMemoryPressure(); };
   state.status = L::T("Загрузка ресурсов…");
 }
 
@@ -92,19 +96,25 @@ Task<Bytes> AssetGallery::ReadModel(std::string id, CancelToken token) {
   co_return co_await LocalAssetReader::ReadVerified(root, geometry, token);
 }
 
-Task<> AssetGallery::EnsureNetworkFiles(Vec3, std::string, CancelToken, GameProgressSink) {
-  return Task<>::Failed(
-      std::make_exception_ptr(NotSupportedError("Game content delivery is not supported by this build")));
+// ---- The world
+
+void AssetGallery::Update() { world->pump.Update(); }
+
+void AssetGallery::SetStreamingPaused(bool paused) { world->pump.SetStreamingPaused(paused); }
+
+Task<> AssetGallery::EnsureNetworkFiles(Vec3 position, std::string model, CancelToken token,
+                                        GameProgressSink progress) {
+  return world->files.EnsureNetworkFiles(position, std::move(model), std::move(token), std::move(progress));
 }
 
-Task<> AssetGallery::OpenNetworkWorld(Vec3 position, CancelToken token, PhaseSink progress, FractionSink completed) {
+Task<> AssetGallery::OpenNetworkWorld(Vec3 position, CancelToken token, PhaseSink progress, FractionSink completed,
+                                      Surface surface) {
   co_await startup.Until(token);
-  if (!state.metadataReady) throw InvalidOperationError(L::T("Ресурсы ещё загружаются"));
-  token.ThrowIfCancelled();
-  if (progress) progress(L::T("Выбор карты по позиции персонажа…"));
-  if (!state.content.regions.jobs.empty()) throw NotSupportedError("Maps are not supported by this build");
-  const WorldTile tile = WorldTile::At(position.x * -ServerUnitsInMetre, position.z * ServerUnitsInMetre);
-  throw WorldRegionUnavailableError(tile.x, tile.y, "");
+  co_await world->network.OpenNetworkWorld(position, token, progress, completed, surface);
 }
+
+void AssetGallery::CloseNetworkWorld() { world->network.CloseNetworkWorld(); }
+
+StreamedWorld& AssetGallery::World() { return *world; }
 
 }  // namespace orvessa

@@ -27,6 +27,8 @@ class Engine;
 
 namespace orvessa {
 
+class HostWorld;
+
 // The content host: it knows which models and maps there are and where their files lie, and it opens the world around
 // the player. It never talks to a game server. Main thread; its operations end with it.
 class AssetGallery final : public WorldHost, public MainTasks {
@@ -41,12 +43,15 @@ class AssetGallery final : public WorldHost, public MainTasks {
   void Start();
   // Ends when the start-up has, well or not.
   Task<> StartupEnded() const { return startup; }
-  void SetStreamingPaused(bool paused) { state.streamingPaused = paused; }
+  // In every frame.
+  void Update();
+  void SetStreamingPaused(bool paused);
   const HostState& State() const { return state; }
 
   // ---- What sign-in and entry ask. Local content is nothing to wait for.
   bool UsesGameDelivery() const override { return configuration.Settings().game.has_value(); }
-  // Where the game's releases, the releases beside them and the program's updates come from. None in local content mode.
+  // Where the game's releases, the releases beside them and the program's updates come from. None in local content
+  // mode.
   const std::optional<ReleaseSource>& GameDelivery() const { return configuration.Settings().game; }
   bool GameContentReady() const { return !UsesGameDelivery() || NetworkContentReady(); }
   bool NetworkContentReady() const;
@@ -71,9 +76,13 @@ class AssetGallery final : public WorldHost, public MainTasks {
 
   // ---- The world
   Task<> EnsureNetworkFiles(Vec3 position, std::string model, CancelToken token, GameProgressSink progress) override;
-  Task<> OpenNetworkWorld(Vec3 position, CancelToken token, PhaseSink progress, FractionSink completed) override;
+  Task<> OpenNetworkWorld(Vec3 position, CancelToken token, PhaseSink progress, FractionSink completed,
+                          Surface surface = Surface::Required) override;
   void CompleteNetworkWorldPreparation() override { state.networkWorldPreparing = false; }
-  void CloseNetworkWorld() override { state.networkWorld = state.networkWorldPreparing = false; }
+  void CloseNetworkWorld() override;
+  StreamedWorld& World() override;
+  // All of it: for the viewer, the fog and the developers' tools.
+  HostWorld& Streaming() { return *world; }
   const WorldBacklog& Backlog() const override { return state.backlog; }
   const HostActivity& Activity() const override { return state.activity; }
 
@@ -89,6 +98,7 @@ class AssetGallery final : public WorldHost, public MainTasks {
   ModelFiles models{state, jobs, geometry, configuration.Settings()};
   AppearancePreparation appearances{state, lookup, models};
   LocalContent local{state, configuration.Settings(), paths.PersistentRoot()};
+  const std::unique_ptr<HostWorld> world;
 
   Task<> startup = Task<>::Done();
 };

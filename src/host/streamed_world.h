@@ -15,7 +15,7 @@ class SceneObject;
 
 namespace orvessa {
 
-// The open world, as those who stand, walk and aim in it see it: AssetGallery::World(). Positions are in the engine's
+// The open world, as those who stand, walk and aim in it see it: WorldHost::World(). Positions are in the engine's
 // space. Without an open world every question is answered with no, and every request does nothing. Main thread.
 class StreamedWorld {
  public:

@@ -34,11 +34,16 @@ struct HostActivity {
   bool newerReleaseWaits = false;
 };
 
+class StreamedWorld;
+
 // The content host, as those who enter a world see it. Positions are in the engine's space. Main thread.
 class WorldHost {
  public:
   using PhaseSink = std::function<void(const std::string&)>;
   using FractionSink = std::function<void(float)>;
+
+  // Whether the player stands. One who flies, swims or sails needs nothing under him.
+  enum class Surface { Required, Optional };
 
   virtual ~WorldHost() = default;
 
@@ -49,9 +54,12 @@ class WorldHost {
 
   // Ends when the position has ground under it; WorldRegionUnavailableError when no map holds it. Either callback may
   // be empty, and neither is called after the end.
-  virtual Task<> OpenNetworkWorld(Vec3 position, CancelToken token, PhaseSink progress, FractionSink completed) = 0;
+  virtual Task<> OpenNetworkWorld(Vec3 position, CancelToken token, PhaseSink progress, FractionSink completed,
+                                  Surface surface = Surface::Required) = 0;
   virtual void CompleteNetworkWorldPreparation() = 0;
   virtual void CloseNetworkWorld() = 0;
+  // Always the same one, open or not.
+  virtual StreamedWorld& World() = 0;
 
   virtual const WorldBacklog& Backlog() const = 0;
   virtual const HostActivity& Activity() const = 0;

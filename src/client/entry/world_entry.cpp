@@ -126,7 +126,7 @@ Task<> WorldEntry::PrepareWorldCore(Bytes packet) {
   try {
     co_await AwaitGameContent(&run);
     run.watch.emplace(client, run.entry);
-    run.mapGate = co_await worldMapGate.Acquire(run.entry.Token());
+    run.mapGate = co_await with.worldMapGate.Acquire(run.entry.Token());
     co_await BuildWorld(&run, std::move(packet));
     co_await ConfirmEntry(&run);
   } catch (const std::exception& error) {

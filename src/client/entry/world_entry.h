@@ -29,6 +29,7 @@ class WorldEntry final : public MainTasks {
     LoadReporter& load;
     LoadClocks& clocks;
     WorldRegionRecovery& recovery;
+    Semaphore& worldMapGate;
   };
 
   WorldEntry(ClientState& client, UiState& ui, ActorState& actors, const Neighbours& neighbours);
@@ -71,7 +72,6 @@ class WorldEntry final : public MainTasks {
   ActorState& actors;
   const Neighbours with;
   EntryFiles files;
-  Semaphore worldMapGate{1};
   std::shared_ptr<GameSession> lobbyEntryOwner;
 };
 

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "client/entry/world_preparation.h"
 #include "protocol/localization.h"
 #include "runtime/log.h"
 
@@ -23,6 +24,23 @@ void WorldRegionRecovery::ObserveWorldRegionFailure(const std::exception* error)
   if (error && IsExactly<WorldRegionUnavailableError>(*error))
     unavailableWorldRegion.emplace(static_cast<const WorldRegionUnavailableError&>(*error));
   ui.toolkitDirty = true;
+}
+
+void WorldRegionRecovery::KeepWorldInView(const CancelSource& entry) {
+  worldReuseEntry = entry;
+  ui.toolkitDirty = true;
+}
+
+void WorldRegionRecovery::ReleaseWorldFromView(const CancelSource& entry) {
+  if (worldReuseEntry != entry) return;
+  worldReuseEntry.reset();
+  ui.toolkitDirty = true;
+}
+
+bool WorldRegionRecovery::WorldRegionReuseVisible() const {
+  const WorldEntity* player = client.stores.world.Player();
+  return worldReuseEntry && MayReport(client, *worldReuseEntry) && !client.applicationPaused &&
+         client.Stage() == SessionStage::InWorld && player && !player->dead;
 }
 
 }  // namespace orvessa

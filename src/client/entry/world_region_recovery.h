@@ -27,13 +27,17 @@ class WorldRegionRecovery {
   void ResetWorldRegionRecovery() { unavailableWorldRegion.reset(); }
 
   const std::optional<WorldRegionUnavailableError>& UnavailableWorldRegion() const { return unavailableWorldRegion; }
-  // Whether the old world stays in view while the next region is prepared. Entering never keeps one.
-  bool WorldRegionReuseVisible() const { return false; }
+
+  // The old world may stay in view, in the place of a loading screen, for as long as this preparation is in charge.
+  void KeepWorldInView(const CancelSource& entry);
+  void ReleaseWorldFromView(const CancelSource& entry);
+  bool WorldRegionReuseVisible() const;
 
  private:
   ClientState& client;
   UiState& ui;
   std::optional<WorldRegionUnavailableError> unavailableWorldRegion;
+  std::optional<CancelSource> worldReuseEntry;
 };
 
 }  // namespace orvessa

@@ -1,10 +1,10 @@
 #include <gtest/gtest.h>
 
 #include "actors/templates/template_rules.h"
-#include "host/delivery/size_text.h"
 #include "content/transfer/network_failure_report.h"
 #include "data/languages/localization_service.h"
 #include "entry_rig.h"
+#include "host/delivery/size_text.h"
 #include "runtime/preferences.h"
 #include "runtime/resources.h"
 #include "support/engine/engine_fixture.h"
@@ -175,7 +175,8 @@ TEST(ContentScreens, AFaultInTheWorldShowsItsPanelAndTheWaysOutThatExist) {
   recovery.RecoverFaultedWorldLoad("OVWorldRegion", IoError("нет места"));
   rig.Play("see Загрузка локации прервалась: нет места");
   EXPECT_TRUE(preparation.IsCancelled());
-  EXPECT_FALSE(rig.client.busy || rig.Sees("#world-load-retry") || rig.Sees(".net-diagnosis"));
+  EXPECT_FALSE(rig.client.busy || rig.Sees(".net-diagnosis"));
+  EXPECT_TRUE(rig.Sees("#world-load-retry"));
 
   std::vector<bool> refreshes;
   recovery.RefreshMissingWorldRegion = [&](bool exitWorld) {

@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "host/world_host.h"
+#include "support/host/flat_world.h"
 
 namespace orvessa {
 
@@ -17,6 +18,7 @@ class OpenWorld final : public WorldHost, public MainTasks {
   float heldAt = 0.5f;
   std::exception_ptr failure;  // of opening
   bool delivers = false;
+  FlatWorld ground;
   WorldBacklog backlog;
   HostActivity activity;
 
@@ -32,7 +34,8 @@ class OpenWorld final : public WorldHost, public MainTasks {
     do co_await NextFrame(token);
     while (filesHeld);
   }
-  Task<> OpenNetworkWorld(Vec3 position, CancelToken token, PhaseSink progress, FractionSink completed) override {
+  Task<> OpenNetworkWorld(Vec3 position, CancelToken token, PhaseSink progress, FractionSink completed,
+                          Surface) override {
     ++openings;
     preparing = true;
     progress("Строим мир…");
@@ -45,6 +48,7 @@ class OpenWorld final : public WorldHost, public MainTasks {
   }
   void CompleteNetworkWorldPreparation() override { preparing = false; }
   void CloseNetworkWorld() override { open = preparing = false; }
+  StreamedWorld& World() override { return ground; }
   const WorldBacklog& Backlog() const override { return backlog; }
   const HostActivity& Activity() const override { return activity; }
 };

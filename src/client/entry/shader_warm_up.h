@@ -1,0 +1,38 @@
+#pragma once
+
+#include <functional>
+#include <optional>
+
+#include "engine/render/shader_warmup.h"
+#include "settings/base.h"
+
+namespace engine {
+class Resources;
+}
+
+namespace orvessa {
+
+// Uses the first loading screen to get the shaders of fading bodies and effects ready, so that the first fight does
+// not stutter. A screen that ends too soon leaves the rest to the next.
+class ShaderWarmUp {
+ public:
+  static constexpr int ShaderWarmupVariantsPerFrame = 4;
+
+  explicit ShaderWarmUp(Resources& resources) : resources(resources) {}
+
+  // Asked in every step. May be empty.
+  std::function<void()> preloadSkillEffects;
+
+  // In every frame in which a world is being prepared.
+  void StepShaderWarmup();
+  bool IsDone() const { return done; }
+
+ private:
+  ShaderWarmup ListVariants() const;
+
+  Resources& resources;
+  std::optional<ShaderWarmup> queue;
+  bool done = false;
+};
+
+}  // namespace orvessa

@@ -1,0 +1,44 @@
+#pragma once
+
+#include <optional>
+
+#include "client/entry/world_region_recovery.h"
+
+namespace orvessa {
+
+class ActorTemplates;
+class AssetGallery;
+class WorldEntry;
+
+// The way out of a place for which the release has no map: looks for a newer release, and enters again with it.
+class WorldCatalogRefresh final : public MainTasks {
+ public:
+  struct Neighbours {
+    AssetGallery& host;
+    ActorTemplates& templates;
+    WorldRegionRecovery& recovery;
+    WorldEntry& entry;
+    const DisconnectFunction& disconnect;
+  };
+
+  WorldCatalogRefresh(ClientState& client, UiState& ui, const Neighbours& neighbours)
+      : client(client), ui(ui), with(neighbours) {}
+  ~WorldCatalogRefresh() { StopTasks(); }
+
+  // A release is never changed under an open world, so from there it takes `exitWorld`.
+  Task<> RefreshMissingWorldRegion(bool exitWorld);
+  void Cancel();
+
+ private:
+  Task<bool> Refresh(CancelSource source);
+  bool CanApply() const;
+  void ShowFailure(std::string text);
+  std::optional<CharacterSlot> SelectedSlot() const;
+
+  ClientState& client;
+  UiState& ui;
+  const Neighbours with;
+  std::optional<CancelSource> request;
+};
+
+}  // namespace orvessa

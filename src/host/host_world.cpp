@@ -1,0 +1,49 @@
+#include "host/host_world.h"
+
+#include "engine/device/device.h"
+#include "host/delivery/content_jobs.h"
+#include "measure/memory_pressure.h"
+
+namespace orvessa {
+
+HostWorld::HostWorld(Engine& engine, HostState& host, ContentJobs& jobs, GeometryImport& geometry,
+                     const FilePath& dataFolder)
+    : engine(engine),
+      host(host),
+      jobs(jobs),
+      geometry(geometry),
+      packs(*this, dataFolder),
+      visibility(engine.device.facts.isDevelopmentBuild ? std::optional(dataFolder / "dev-visibility") : std::nullopt) {
+  jobs.trimWorldRegionMetadata = std::bind_front(&RegionIndex::TrimWorldRegionMetadata, &index);
+  watches.push_back(MemoryPressure::Trim().Subscribe([this] { residency.OnWorldMemoryPressure(); }));
+  watches.push_back(host.ContentUnbinding.Subscribe([this] {
+    network.CloseNetworkWorld();
+    index.Clear();
+  }));
+}
+
+// The coroutines of one feature hold what belongs to others, so all of them end while everybody is still there: callers
+// before those whom they wait for.
+HostWorld::~HostWorld() {
+  for (MainTasks* feature :
+       std::initializer_list<MainTasks*>{&network, &files, &crossing, &requests, &primary, &circle, &residency, &loader,
+                                         &packs, &chunks, &chunkFiles, &metadata, &index})
+    feature->StopTasks();
+  network.CloseNetworkWorld();
+  jobs.trimWorldRegionMetadata = nullptr;
+}
+
+std::vector<SharedRegion> HostWorld::AllRegions() const {
+  std::vector<SharedRegion> all = neighbours.AdjacentNetworkSnapshot();
+  if (regions.main) all.insert(all.begin(), regions.main);
+  return all;
+}
+
+std::vector<SceneObject*> HostWorld::LoadedRoots() const {
+  std::vector<SceneObject*> roots;
+  for (const SharedRegion& region : AllRegions())
+    if (region->root) roots.push_back(region->root.Get());
+  return roots;
+}
+
+}  // namespace orvessa

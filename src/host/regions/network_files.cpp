@@ -1,0 +1,75 @@
+#include "host/regions/network_files.h"
+
+#include "content/update/game_download_plan.h"
+#include "host/delivery/content_jobs.h"
+#include "host/host_world.h"
+#include "import/astc/astc_content_files.h"
+#include "measure/lap_timer.h"
+#include "protocol/localization.h"
+#include "runtime/log.h"
+#include "world/streaming/world_streaming_window.h"
+
+namespace orvessa {
+
+Task<> NetworkFiles::EnsureNetworkFiles(Vec3 position, std::string model, CancelToken token,
+                                        GameProgressSink progress) {
+  if (!world.host.usesGameDelivery) co_return;
+  // Ready also means that the bound release has become the active one.
+  if (!world.host.metadataReady) throw InvalidOperationError(L::T("Каталоги ресурсов ещё загружаются"));
+  const HostOperation operation(world.host);
+  Cancel();
+  const CancelSource source(token);
+  request = source;
+  const AtExit ended([&] {
+    if (request == source) request.reset();
+  });
+  world.primary.CancelNetworkWindowWork("EnsureNetworkFiles");
+  world.requests.CancelAdjacentNetworkRequest();
+  const GameProgressSink both = MainThread::Forward(Guarded([this, source, progress](GameUpdateProgress report) {
+    if (request != source) return;
+    ReportGameContent(world.host, report);
+    ReportTo(progress, std::move(report));
+  }));
+  co_await Prepare(position, model, source.Token(), both);
+}
+
+void NetworkFiles::Cancel() {
+  if (const auto running = std::exchange(request, std::nullopt)) running->Cancel();
+}
+
+Task<> NetworkFiles::Prepare(Vec3 position, std::string model, CancelToken token, GameProgressSink progress) {
+  progress({GameUpdateStage::Preparing, L::T("Чтение списка ресурсов карты и персонажа…")});
+  LapTimer timer;
+  const std::string job = co_await world.index.ResolveNetworkRegion(position, token);
+  timer.Lap("resolve");
+  const RegionFiles files = co_await world.index.FilesOf(job, token);
+  timer.Lap("bind");
+  if (!files.Index()) throw DataError(L::T("В выбранной карте нет индекса потоковой загрузки"));
+  const auto window = co_await world.metadata.OpenNetworkWindow(job, files.Index()->path, token);
+  timer.Lap("window");
+  // Whether a place without chunks will do is for the opening to say; and a pack needs none of their files.
+  if (!window->Initial(position).empty() && !files.ServerPackFolder())
+    world.status.ObserveNetworkPlan(co_await window->PlanInitial(position, token));
+  timer.Lap("plan");
+  if (!model.empty()) co_await PrepareModel(model, token, progress);
+  timer.Lap("model");
+  token.ThrowIfCancelled();
+  world.metadata.KeepForEntry(window);
+  LogInfo("OVWorldTiming prepare region=", job, timer.Describe());
+}
+
+Task<> NetworkFiles::PrepareModel(std::string model, CancelToken token, GameProgressSink progress) {
+  const std::shared_ptr<ContentDeliverySession> session = world.host.content.models.session;
+  const std::shared_ptr<Job> job = world.host.content.models.jobs.Find(model);
+  if (!job) throw DataError(L::T("Модель выбранного персонажа отсутствует в выпуске"));
+  co_await world.jobs.BindJob(session, job, token);
+  const auto found = std::ranges::find_if(job->outputs, [](const Output& file) { return file.path.ends_with(".glb"); });
+  if (found == job->outputs.end()) throw DataError(L::T("Геометрия выбранного персонажа отсутствует"));
+
+  const Snapshot<ASTCContentBinding> binding = co_await ASTCContentFiles::Bind(session, model, found->path, token);
+  const auto plan = std::make_shared<GameDownloadPlan>();
+  for (const ProfileMipFile& file : binding->Files()) co_await plan->AddFile(session, model, file.path, token);
+  co_await plan->Ensure(token, progress);
+}
+
+}  // namespace orvessa

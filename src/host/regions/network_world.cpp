@@ -1,0 +1,164 @@
+#include "host/regions/network_world.h"
+
+#include "engine/device/device.h"
+#include "host/host_world.h"
+#include "import/animation/compact_animation_addon.h"
+#include "import/pacing/world_import_budget.h"
+#include "measure/lap_timer.h"
+#include "measure/perf_flags.h"
+#include "protocol/localization.h"
+#include "runtime/log.h"
+#include "world/engine_position.h"
+#include "world/packs/region_pack_world.h"
+
+namespace orvessa {
+namespace {
+
+// Shares of the loading bar.
+constexpr float Resolved = 0.04f, RegionRead = 0.1f, ForChunks = 0.5f;
+constexpr float CameraTargetHeight = 0.8f;
+
+}  // namespace
+
+struct NetworkWorld::Opening {
+  Vec3 position;
+  CancelToken token;
+  WorldHost::PhaseSink progress;
+  WorldHost::FractionSink completed;
+  WorldHost::Surface surface;
+
+  LapTimer timer{};
+  bool reused = false;
+  int neighbours = 0;
+
+  void Say(const std::string& phase) const {
+    if (progress) progress(phase);
+  }
+  void Reach(float share) const {
+    token.ThrowIfCancelled();
+    if (completed) completed(share);
+  }
+};
+
+Task<> NetworkWorld::OpenNetworkWorld(Vec3 position, CancelToken token, WorldHost::PhaseSink progress,
+                                      WorldHost::FractionSink completed, WorldHost::Surface surface) {
+  HostState& host = world.host;
+  CompactAnimationAddon::Flush();
+  LoadingSituation::Now().lobby = false;
+  if (!host.metadataReady || host.modelLoading) throw InvalidOperationError(L::T("Ресурсы ещё загружаются"));
+  token.ThrowIfCancelled();
+
+  const HostOperation operation(host);
+  const CancelSource source(token);
+  if (const auto before = std::exchange(opening, source)) before->Cancel();
+  host.networkWorldPreparing = host.regionLoading = LoadingSituation::Now().loadingBurst = true;
+  const AtExit ended([&] {
+    if (opening != source) return;
+    opening.reset();
+    host.regionLoading = LoadingSituation::Now().loadingBurst = false;
+    world.stream.nextUpdate = 0;
+  });
+  Opening run{position, source.Token(), std::move(progress), std::move(completed), surface};
+  try {
+    co_await Open(&run);
+  } catch (const std::exception&) {
+    if (opening == source) {
+      host.networkWorldPreparing = false;
+      world.loader.UnloadRegion();
+    }
+    throw;
+  }
+}
+
+Task<> NetworkWorld::Open(Opening* run) {
+  const Vec3 position = run->position;
+  run->Say(L::T("Выбор карты по позиции персонажа…"));
+  const std::string job = co_await world.index.ResolveNetworkRegion(position, run->token);
+  run->Reach(Resolved);
+  run->timer.Lap("resolve");
+
+  run->reused = TryReuse(job, position);
+  if (!run->reused) world.loader.UnloadRegion();
+  world.neighbours.RecordNetworkStreamPosition(position);
+  world.host.networkWorld = true;
+  world.host.selectedRegion = *world.host.content.regions.jobs.IndexOf(job);
+  if (!run->reused) run->Say(L::T("Чтение карты…"));
+  const Task<> region = run->reused ? Task<>::Done() : world.loader.LoadRegion(job, run->token, run->progress);
+  // Either all packs around are built beside the region, or those in view after it and the rest in play.
+  const bool later = PerfFlags::packNeighboursLater;
+  Task<int> neighbours;
+  if (!later)
+    neighbours = world.crossing.PreloadPackNeighbours(position, std::numeric_limits<double>::infinity(), run->token);
+  co_await region;
+  run->Reach(RegionRead);
+  run->timer.Lap("region");
+
+  world.regions.cameraTarget->SetPosition(position);
+  co_await Publish(run);
+  run->Say(L::T("Загрузка соседних областей…"));
+  if (later)
+    neighbours = world.crossing.PreloadPackNeighbours(position, world.interest.NetworkViewRadius() * ServerUnitsInMetre,
+                                                      run->token);
+  run->neighbours = co_await neighbours;
+  run->Reach(1);
+  run->timer.Lap("neighbourWait");
+
+  world.regions.main->desired = world.regions.main->streamer->Resident();
+  run->Say(L::T("Область загружена"));
+  LogTiming(*run);
+  if (later) world.crossing.BuildNeighbours(position, "entry").Detach();
+}
+
+bool NetworkWorld::TryReuse(const std::string& job, Vec3 position) {
+  if (!world.Streams() || world.stream.failed) return false;
+  return world.regions.main->job == job || world.crossing.TryPromoteAdjacentNetworkWorld(position);
+}
+
+Task<> NetworkWorld::Publish(Opening* run) {
+  const SharedRegion main = world.regions.main;
+  if (!main->streamer) throw DataError(L::T("Для игрового мира требуется карта с потоковой загрузкой"));
+  const auto progress = [run](int ready, int total) {
+    run->Reach(RegionRead + (total ? ForChunks * ready / total : 0));
+  };
+  if (main->pack) {
+    co_await world.packs.PublishPackRegion(main, run->token, progress);
+  } else {
+    const ChunkIds initial = co_await world.primary.InitialNetworkChunks(run->position, run->token);
+    run->timer.Lap("initial");
+    if (initial.empty() && run->surface == WorldHost::Surface::Required)
+      throw InvalidOperationError(L::T("Для позиции персонажа нет геометрии в выбранной карте"));
+    run->Say(Concat(L::T("Загрузка области рядом с персонажем: "), initial.size(), L::T(" частей…")));
+    co_await world.primary.PublishInitialNetworkChunks(initial, run->token, progress);
+  }
+  run->token.ThrowIfCancelled();
+  run->timer.Lap("publish");
+}
+
+void NetworkWorld::LogTiming(const Opening& run) const {
+  const LoadedRegion& main = *world.regions.main;
+  LogInfo("OVWorldTiming open region=", main.job, " reused=", run.reused, " pack=", bool(main.pack),
+          " chunks=", main.ResidentCount(), " neighbours=", run.neighbours, run.timer.Describe());
+  if (world.engine.device.facts.isDevelopmentBuild) LogInfo(RegionPackWorld::MemorySummary());
+}
+
+void NetworkWorld::CloseNetworkWorld() {
+  if (opening) CancelSource(*opening).Cancel();
+  world.files.Cancel();
+  world.circle.Forget();
+  world.interest.ResetNetworkStreamingMovement();
+  world.metadata.KeepForEntry(nullptr);
+  world.loader.UnloadRegion();
+  world.stream.position.reset();
+  world.host.networkWorld = world.host.networkWorldPreparing = false;
+}
+
+bool NetworkWorld::NetworkRegionChanged(Vec3 position) const {
+  return world.Streams() && !world.host.regionLoading && !world.index.SameNetworkTile(position);
+}
+
+void NetworkWorld::FollowNetworkPlayer(Vec3 position) {
+  world.neighbours.RecordNetworkStreamPosition(position);
+  if (world.regions.cameraTarget) world.regions.cameraTarget->SetPosition(position + Vec3(0, CameraTargetHeight, 0));
+}
+
+}  // namespace orvessa

@@ -1,0 +1,39 @@
+#include "host/regions/region_files.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "measure/perf_flags.h"
+#include "protocol/localization.h"
+#include "world/regions/region_streaming_files.h"
+
+namespace orvessa {
+
+const Output* RegionFiles::Find(const std::string& path) const {
+  const auto found = std::ranges::find(outputs, path, &Output::path);
+  return found == outputs.end() ? nullptr : &*found;
+}
+
+const Output* RegionFiles::Index() const {
+  const auto found =
+      std::ranges::find_if(outputs, [](const Output& file) { return file.path.ends_with(Region::FileSuffix); });
+  return found == outputs.end() ? nullptr : &*found;
+}
+
+const Output& RegionFiles::RequireIndex() const {
+  const Output* index = Index();
+  if (!index) throw DataError(L::T("Индекс региона отсутствует"));
+  return *index;
+}
+
+std::string RegionFiles::Folder() const { return RegionStreamingFiles::FolderOf(RequireIndex().path); }
+
+std::optional<std::string> RegionFiles::ServerPackFolder() const {
+  const auto isManifest = [](const Output& file) { return file.path.ends_with(PackManifest); };
+  if (!PerfFlags::serverPacks || std::ranges::count_if(outputs, isManifest) != 1) return {};
+  const std::string& manifest = std::ranges::find_if(outputs, isManifest)->path;
+  const std::string folder = manifest.substr(0, manifest.size() - std::strlen(PackManifest));
+  return Find(folder + PackContainer) ? std::optional(folder) : std::nullopt;
+}
+
+}  // namespace orvessa

@@ -1,0 +1,56 @@
+#pragma once
+
+#include <map>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "host/regions/region_files.h"
+#include "runtime/collections.h"
+#include "runtime/task.h"
+#include "world/regions/region_bounds.h"
+#include "world/world_tile.h"
+
+namespace orvessa {
+
+class HostWorld;
+
+// Which region lies where, and what its index says. Positions are in the engine's space; one that is not finite or
+// lies far beyond any world is in no region.
+class RegionIndex final : public MainTasks {
+ public:
+  struct Neighbour {
+    WorldTile tile;
+    std::string job;
+  };
+
+  explicit RegionIndex(HostWorld& world) : world(world) {}
+  ~RegionIndex() { StopTasks(); }
+
+  // The job that holds the position, or a WorldRegionUnavailableError.
+  Task<std::string> ResolveNetworkRegion(Vec3 position, CancelToken token);
+  // Empty where there is none, and without an index of the tiles.
+  const std::string& NetworkPointJob(Vec3 position) const;
+  // By the tiles; without them by the bounds that were read.
+  bool Covers(const std::string& job, Vec3 position) const;
+  // It lies in the main region.
+  bool SameNetworkTile(Vec3 position) const;
+  // The maps of the eight tiles around that of the position.
+  std::vector<Neighbour> NeighboursOf(Vec3 position) const;
+
+  Task<RegionFiles> FilesOf(std::string job, CancelToken token);
+  Task<Bytes> Read(std::shared_ptr<Job> job, Output file, CancelToken token);
+  Task<Snapshot<Region>> ReadRegion(std::string job, CancelToken token);
+  // For content without a game release, whose binding has read them already.
+  Task<> LoadWorldLocations();
+
+  // Drops the indexes and file lists of delivered regions that are not in use.
+  void TrimWorldRegionMetadata(const std::string& requested);
+  void Clear() { regionMetadata.clear(); }
+
+ private:
+  HostWorld& world;
+  std::map<std::string, Snapshot<Region>> regionMetadata;
+};
+
+}  // namespace orvessa

@@ -1,0 +1,29 @@
+#pragma once
+
+#include <bit>
+#include <cstdint>
+
+#include "runtime/text.h"
+#include "world/regions/region_stream_chunk.h"
+
+namespace orvessa {
+
+// Stands for a set of ids in any order, so that an unchanged view is recognised without keeping or sorting its lists.
+struct IdDigest {
+  IdDigest() = default;
+  explicit IdDigest(const ChunkIds& ids) : count(ids.size()) {
+    for (const std::string& id : ids) {
+      std::uint64_t hash = TextHash64(id);
+      hash = (hash ^ hash >> 33) * 0xff51afd7ed558ccd;  // ids that differ in one digit must not add up alike
+      hash ^= hash >> 33;
+      sum += hash;
+      mix ^= std::rotl(hash, 23);
+    }
+  }
+  bool operator==(const IdDigest&) const = default;
+
+  std::uint64_t sum = 0, mix = 0;
+  std::size_t count = 0;
+};
+
+}  // namespace orvessa

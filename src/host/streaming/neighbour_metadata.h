@@ -1,0 +1,45 @@
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "measure/base.h"
+#include "runtime/collections.h"
+#include "runtime/task.h"
+
+namespace orvessa {
+
+class HostWorld;
+class WorldStreamingWindow;
+
+// Opens the index and the catalogue of regions, and remembers the last few: who walks along a border needs the same
+// ones again and again.
+class NeighbourMetadata final : public MainTasks {
+ public:
+  using Window = std::shared_ptr<WorldStreamingWindow>;
+  static constexpr int MaximumPreparedAdjacentMetadata = 8;
+  static constexpr std::int64_t MaximumPreparedAdjacentMetadataBytes = 16 << 20;
+
+  explicit NeighbourMetadata(HostWorld& world) : world(world) {}
+  ~NeighbourMetadata() { StopTasks(); }
+
+  // That of a region which is in the scene or remembered, or else a new one.
+  Task<Window> OpenNetworkWindow(std::string job, std::string regionPath, CancelToken token);
+  Task<Window> OpenAdjacentNetworkMetadata(std::string job, CancelToken token);
+  // For the region that is about to be entered. It is kept until the next.
+  void KeepForEntry(Window window) { entryWindow = std::move(window); }
+  void RemovePreparedAdjacentMetadata(const std::string& job);
+  void Clear() { prepared.Clear(); }
+
+  int Count() const { return int(prepared.size()); }
+  std::int64_t Bytes() const { return prepared.Cost(); }
+
+ private:
+  Window Known(const std::string& job);
+
+  HostWorld& world;
+  Window entryWindow;
+  RecentMap<std::string, Window> prepared{MaximumPreparedAdjacentMetadata, MaximumPreparedAdjacentMetadataBytes};
+};
+
+}  // namespace orvessa

@@ -1,0 +1,61 @@
+#pragma once
+
+#include <set>
+#include <string>
+
+#include "host/streaming/stream_state.h"
+#include "runtime/task.h"
+
+namespace orvessa {
+
+class HostWorld;
+
+// Opens and fills a neighbour when the player walks towards it or looks across the border. One preparation runs at a
+// time, and the feet come before the eyes.
+class NeighbourRequests final : public MainTasks {
+ public:
+  // Metres.
+  static constexpr int AdjacentFloorLookAhead = 16;
+  static constexpr float AdjacentFloorDrift = 40;  // a player who has gone so far no longer needs what he asked for
+
+  explicit NeighbourRequests(HostWorld& world) : world(world) {}
+  ~NeighbourRequests() { StopTasks(); }
+
+  // For a step that ends outside the main region.
+  void RequestAdjacentNetworkWindow(CoverageStep step) { RequestFloor({.step = step}); }
+  // For one that stays inside.
+  void RequestAdjacentFloorAhead(CoverageStep step);
+  // Whether it has started something. Only while no other work runs.
+  bool TryPrefetchAdjacentView(const RegionFrustum& view);
+  void CancelAdjacentNetworkRequest();
+
+ private:
+  struct Preparation {
+    CoverageStep step;
+    bool lookAhead = false;  // the height of the step's end is only a guess
+    RegionView view{};       // set: only the camera asks
+    std::string job{};
+    CancelSource source{};
+    SharedRegion created{};
+  };
+
+  void RequestFloor(Preparation run);
+  void StepOutOfTheWorld(Vec3 to);
+  bool PreparesFloorOf(const std::string& job) const;
+  std::string ChooseViewNeighbour(Vec3 center);
+
+  Task<> PrepareAdjacentNetworkWindow(Preparation run);
+  Task<> Prepare(Preparation* run);
+  void RequireCurrent(const Preparation& run) const;
+  void AcceptFloor(const Preparation& run, LoadedRegion& window) const;
+  void AcceptView(const Preparation& run, const SharedRegion& window);
+  void Fail(const Preparation& run, const std::exception& error);
+
+  HostWorld& world;
+  double nextViewAt = 0;
+  // Neighbours of which nothing is in reach, as seen from this place and with this radius.
+  std::set<std::string> emptyJobs;
+  std::pair<Vec3, double> emptyProbe{};
+};
+
+}  // namespace orvessa

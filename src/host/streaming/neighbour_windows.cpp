@@ -1,0 +1,141 @@
+#include "host/streaming/neighbour_windows.h"
+
+#include "host/host_world.h"
+#include "measure/game_performance.h"
+#include "world/streaming/world_streaming_window.h"
+
+namespace orvessa {
+namespace {
+
+constexpr double PruneSeconds = 0.25;
+
+}  // namespace
+
+SharedRegion NeighbourWindows::FindAdjacentNetworkWindow(const std::string& job) const {
+  const auto found = world.stream.neighbours.find(job);
+  return found == world.stream.neighbours.end() ? nullptr : found->second;
+}
+
+LoadedRegion* NeighbourWindows::Serving(Vec3 position) const {
+  LoadedRegion* window = FindAdjacentNetworkWindow(world.index.NetworkPointJob(position)).get();
+  return window && window->ready && world.IsLive(*window) ? window : nullptr;
+}
+
+std::vector<SharedRegion> NeighbourWindows::AdjacentNetworkSnapshot() const {
+  std::vector<SharedRegion> windows;
+  for (const auto& [job, window] : world.stream.neighbours) windows.push_back(window);
+  return windows;
+}
+
+bool NeighbourWindows::AdjacentOwnsActualPoint(const LoadedRegion& window) const {
+  const StreamState& stream = world.stream;
+  const auto owns = [&](Vec3 point) { return world.index.Covers(window.job, point); };
+  return (stream.position && owns(*stream.position)) ||
+         (stream.coverage && (owns(stream.coverage->from) || owns(stream.coverage->to)));
+}
+
+// Squared. What does not touch the tile of the centre is endlessly far.
+double NeighbourWindows::AdjacentJobRange(const std::string& job, Vec3 center) const {
+  if (world.index.Covers(job, center)) return 0;
+  for (const RegionIndex::Neighbour& neighbour : world.index.NeighboursOf(center))
+    if (neighbour.job == job) return neighbour.tile.RangeSquared(center);
+  return std::numeric_limits<double>::infinity();
+}
+
+// ---- Slots
+
+bool NeighbourWindows::HasSlot(const std::string& job) const {
+  return world.stream.neighbours.contains(job) || world.stream.neighbours.size() < MaximumAdjacentNetworkWindows;
+}
+
+SharedRegion NeighbourWindows::Victim(const std::string& newcomer, Vec3 position, bool mandatory) const {
+  SharedRegion victim;
+  double farthest = mandatory ? -1 : AdjacentJobRange(newcomer, position) + ViewHysteresis * ViewHysteresis;
+  for (const auto& [job, window] : world.stream.neighbours) {
+    const double range = AdjacentJobRange(job, position);
+    if (window->pack || AdjacentOwnsActualPoint(*window) || range <= farthest) continue;
+    victim = window;
+    farthest = range;
+  }
+  return victim;
+}
+
+bool NeighbourWindows::CanPrepareAdjacentNetworkSlot(const std::string& job, Vec3 position) const {
+  return HasSlot(job) || Victim(job, position, false);
+}
+
+bool NeighbourWindows::MakeAdjacentNetworkSlot(const std::string& job, Vec3 position, bool mandatory) {
+  if (HasSlot(job)) return true;
+  const SharedRegion victim = Victim(job, position, mandatory);
+  RemoveAdjacentNetworkWindow(victim);
+  return victim != nullptr;
+}
+
+// ---- Coming and going
+
+SharedRegion NeighbourWindows::CreateAdjacentNetworkWindow(std::shared_ptr<WorldStreamingWindow> window) {
+  const auto scope = GamePerformance::Measure("World.CreateAdjacentRegion");
+  const std::string job = window->JobID();
+  if (FindAdjacentNetworkWindow(job)) throw CancelledError({}, "neighbour " + job + " already open");
+  const SharedRegion region = world.loader.CreateRegion(job, "PreparedAdjacentRegion-" + job);
+  region->catalog = window->Catalog();
+  region->window = std::move(window);
+  world.chunks.CreateStreamer(region);
+  world.metadata.RemovePreparedAdjacentMetadata(job);
+  return world.stream.neighbours[job] = region;
+}
+
+void NeighbourWindows::RemoveAdjacentNetworkWindow(const SharedRegion& window) {
+  if (!window) return;
+  const auto scope = GamePerformance::Measure("World.CloseAdjacentRegion");
+  const SharedRegion going = window;
+  if (FindAdjacentNetworkWindow(going->job) == going) world.stream.neighbours.erase(going->job);
+  world.loader.CloseRegion(*going);
+}
+
+void NeighbourWindows::CancelAdjacentNetworkWindow() {
+  world.requests.CancelAdjacentNetworkRequest();
+  world.crossing.AbandonPackNeighbours();
+  for (const SharedRegion& window : AdjacentNetworkSnapshot()) RemoveAdjacentNetworkWindow(window);
+  world.metadata.Clear();
+  nextPrune = 0;
+}
+
+void NeighbourWindows::DropOptionalAdjacentWindows() {
+  if (!world.stream.WalksIntoNeighbour()) world.requests.CancelAdjacentNetworkRequest();
+  for (const SharedRegion& window : AdjacentNetworkSnapshot())
+    if (!AdjacentOwnsActualPoint(*window)) RemoveAdjacentNetworkWindow(window);
+}
+
+void NeighbourWindows::RecordNetworkStreamPosition(Vec3 position) {
+  if (!IsFinite(position)) throw ArgumentError("Finite actual player position required");
+  StreamState& stream = world.stream;
+  stream.position = position;
+  world.interest.ObserveNetworkStreamingMovement(position);
+  if (stream.coverage && glm::distance(stream.coverage->from, position) > StreamedWorld::MaximumCoverageStep)
+    stream.coverage.reset();
+  PruneAdjacentNetworkWindows(position);
+}
+
+bool NeighbourWindows::InReach(const LoadedRegion& window, Vec3 position) const {
+  if (!world.IsLive(window)) return false;
+  const double range = AdjacentJobRange(window.job, position);
+  if (window.pack) {
+    const std::optional<WorldTile> tile = WorldTile::OfJob(window.job);
+    if (tile ? tile->WidestGap(position) < PackKeepTiles * WorldTile::Size : std::isfinite(range)) return true;
+  }
+  return std::sqrt(range) <= world.interest.NetworkViewRadius() + ViewHysteresis;
+}
+
+void NeighbourWindows::PruneAdjacentNetworkWindows(Vec3 position) {
+  if (world.Now() < nextPrune) return;
+  nextPrune = world.Now() + PruneSeconds;
+  for (const SharedRegion& window : AdjacentNetworkSnapshot()) {
+    if (AdjacentOwnsActualPoint(*window) || InReach(*window, position)) continue;
+    if (world.stream.neighbourRequest && world.stream.neighbourRequest->job == window->job)
+      world.requests.CancelAdjacentNetworkRequest();
+    RemoveAdjacentNetworkWindow(window);
+  }
+}
+
+}  // namespace orvessa

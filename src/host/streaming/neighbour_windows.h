@@ -1,0 +1,53 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "host/streaming/stream_state.h"
+
+namespace orvessa {
+
+class HostWorld;
+
+// Keeps up to eight regions beside the main one, so that one can look and walk across a border.
+class NeighbourWindows {
+ public:
+  static constexpr std::size_t MaximumAdjacentNetworkWindows = 8;
+  static constexpr double ViewHysteresis = 128;  // metres beyond the view at which one is closed
+  static constexpr double PackKeepTiles = 1.5;   // a pack is dear to build, and stays longer
+
+  explicit NeighbourWindows(HostWorld& world) : world(world) {}
+
+  SharedRegion FindAdjacentNetworkWindow(const std::string& job) const;
+  // The one under a position, if it may be walked on.
+  LoadedRegion* Serving(Vec3 position) const;
+  // A copy: windows may go while it is walked.
+  std::vector<SharedRegion> AdjacentNetworkSnapshot() const;
+
+  // Whether there is room for the window of a job. A `mandatory` one pushes out even a nearer one.
+  bool CanPrepareAdjacentNetworkSlot(const std::string& job, Vec3 position) const;
+  bool MakeAdjacentNetworkSlot(const std::string& job, Vec3 position, bool mandatory);
+  SharedRegion CreateAdjacentNetworkWindow(std::shared_ptr<WorldStreamingWindow> window);
+  void RemoveAdjacentNetworkWindow(const SharedRegion& window);
+
+  // All of them, and all work for them.
+  void CancelAdjacentNetworkWindow();
+  // All but those in which the player stands or into which he steps.
+  void DropOptionalAdjacentWindows();
+  // Also closes what has fallen out of reach.
+  void RecordNetworkStreamPosition(Vec3 position);
+
+ private:
+  bool AdjacentOwnsActualPoint(const LoadedRegion& window) const;
+  double AdjacentJobRange(const std::string& job, Vec3 center) const;
+  bool HasSlot(const std::string& job) const;
+  SharedRegion Victim(const std::string& newcomer, Vec3 position, bool mandatory) const;
+  bool InReach(const LoadedRegion& window, Vec3 position) const;
+  void PruneAdjacentNetworkWindows(Vec3 position);
+
+  HostWorld& world;
+  double nextPrune = 0;
+};
+
+}  // namespace orvessa

@@ -1,0 +1,256 @@
+#include "host/streaming/residency.h"
+
+#include <algorithm>
+
+#include "host/host_world.h"
+#include "measure/game_performance.h"
+#include "measure/load_profiler.h"
+#include "protocol/localization.h"
+#include "runtime/log.h"
+#include "runtime/numbers.h"
+#include "runtime/wait.h"
+#include "world/streaming/world_streaming_window.h"
+
+namespace orvessa {
+namespace {
+
+constexpr std::size_t LoggedChunks = 24;
+
+bool MissingNetworkBudgetFloor(const std::vector<NetworkBudgetOwner>& owners) {
+  return std::ranges::any_of(owners,
+                             [](const auto& owner) { return !owner.region->streamer->HoldsAll(owner.required); });
+}
+
+void ChargeNetworkBudgetOwner(const NetworkBudgetOwner& owner) {
+  owner.region->desired = owner.selected.Ids();
+  owner.region->fileCost = owner.selected.perChunkFileBytes;
+}
+
+}  // namespace
+
+// ---- Owners
+
+std::vector<NetworkBudgetOwner> Residency::CaptureNetworkBudgetOwners() const {
+  const auto scope = GamePerformance::Measure("World.CaptureBudgetOwners");
+  std::vector<NetworkBudgetOwner> owners;
+  if (!world.regions.main->pack) owners.push_back({world.regions.main, world.coverage.RequiredNetworkChunks()});
+  for (const auto& [job, region] : world.stream.neighbours)
+    if (!region->pack && world.IsLive(*region)) owners.push_back({region, NeighbourFloor(*region)});
+  if (owners.size() > WorldResidencyBudget::MaximumOwners)
+    throw DataError(L::T("Слишком много активных соседних областей"));
+  return owners;
+}
+
+ChunkIds Residency::NeighbourFloor(const LoadedRegion& region) const {
+  const StreamState& stream = world.stream;
+  const StreamCoverage& coverage = world.coverage;
+  const CoverageStep step = stream.coverage.value_or(CoverageStep{*stream.position, *stream.position});
+  ChunkIds floor =
+      Union(coverage.RequiredOwnedNetworkChunks(region, step), coverage.ProtectedOwnedNetworkChunks(region));
+  if (!stream.WalksIntoNeighbour()) return floor;
+  return Union(std::move(floor), coverage.RequiredOwnedNetworkChunks(region, stream.neighbourRequest->step));
+}
+
+void Residency::RequireCurrent(const Pass& pass) const {
+  pass.requireCurrent();
+  for (const NetworkBudgetOwner& owner : pass.owners)
+    if (!world.IsLive(*owner.region)) throw CancelledError(pass.token, "neighbour " + owner.region->job + " closed");
+}
+
+void Residency::VerifyNetworkBudgetProtection(const Pass& pass) const {
+  const auto scope = GamePerformance::Measure("World.VerifyBudgetGround");
+  for (const NetworkBudgetOwner& owner : pass.owners)
+    for (const std::string& id : world.coverage.ProtectedOwnedNetworkChunks(*owner.region))
+      if (!owner.selected.Find(id)) throw CancelledError(pass.token, "Actual ray-hit floor changed during planning");
+}
+
+bool Residency::WithinLimits(ResidencyLimits limits) const {
+  int chunks = 0;
+  std::int64_t bytes = 0;
+  for (const SharedRegion& region : world.AllRegions()) {
+    if (region->pack) continue;
+    chunks += region->ResidentCount();
+    bytes += region->fileCost;
+  }
+  return limits.Allows(chunks, bytes);
+}
+
+// ---- Passes
+
+Task<std::string> Residency::UpdateNetworkResidency(Pass pass, ChunkIds primaryNearby, RegionView view) {
+  pass.owners = CaptureNetworkBudgetOwners();
+  if (MissingNetworkBudgetFloor(pass.owners)) {
+    co_await LoadFloor(std::move(pass), {});
+    co_return "";
+  }
+  std::vector<LoadedRegion::ViewInterest> interests;
+  if (view)
+    for (const NetworkBudgetOwner& owner : pass.owners)
+      interests.push_back(world.interest.AdjacentViewInterest(*owner.region, pass.center));
+  const Offer optional = [&](const NetworkBudgetOwner& owner) {
+    if (owner.region == world.regions.main) return primaryNearby;
+    if (!view) return owner.region->streamer->Resident();
+    return world.interest.StageNetworkView(*owner.region, owner.required, view, pass.center);
+  };
+  try {
+    const bool deferred = co_await Run(&pass, optional);
+    for (std::size_t i = 0; i < interests.size(); ++i)
+      pass.owners[i].region->viewInterest = deferred ? std::nullopt : std::optional(interests[i]);
+  } catch (const CancelledError&) {
+    throw;
+  } catch (const std::exception& error) {
+    RequireCurrent(pass);
+    if (MissingNetworkBudgetFloor(CaptureNetworkBudgetOwners())) throw;
+    PauseView(error);
+    co_return Concat(ErrorName(error), ": ", error.what());
+  }
+  co_return "";
+}
+
+Task<> Residency::LoadFloor(Pass pass, ChunkIds initial) {
+  pass.owners = CaptureNetworkBudgetOwners();
+  for (NetworkBudgetOwner& owner : pass.owners)
+    if (owner.region == world.regions.main) owner.required = Union(std::move(owner.required), initial);
+  co_await Run(&pass, [](const NetworkBudgetOwner& owner) { return owner.region->streamer->Resident(); });
+  for (const NetworkBudgetOwner& owner : pass.owners) owner.region->viewInterest.reset();
+  world.stream.PlanAgainAtOnce();
+}
+
+void Residency::PauseView(const std::exception& error) {
+  world.coverage.ReportNetworkOptionalFailure(error);
+  world.stream.windowInterest.reset();
+  world.stream.viewRetryAt = world.Now() + ViewRetrySeconds;
+}
+
+// Gives whether it has left chunks to the next pass.
+Task<bool> Residency::Run(Pass* pass, Offer optional) {
+  RequireCurrent(*pass);
+  const std::int64_t started = LoadProfiler::Timestamp();
+  pass->limits = world.interest.NetworkViewLimits();
+  std::vector<Task<WorldWindowPlan>> planning;
+  for (const NetworkBudgetOwner& owner : pass->owners)
+    planning.push_back(owner.region->window->Plan(owner.required, optional(owner), pass->limits, pass->token));
+  std::vector<WorldWindowPlan> plans = co_await WhenAll(std::move(planning));
+  RequireCurrent(*pass);
+  for (std::size_t i = 0; i < plans.size(); ++i) {
+    world.status.ObserveNetworkPlan(plans[i]);
+    pass->owners[i].candidate = std::move(plans[i]);
+  }
+
+  const WorldResidencyBudgetPlan selected = SelectNetworkResidency(*pass);
+  LoadProfiler::SpanSince("world", "plan selected", started, -1, int(pass->owners.size()));
+  co_await ApplyNetworkBudgetPlans(pass, selected);
+  if (selected.deferredOptional) world.stream.PlanAgainAtOnce();
+  co_return selected.deferredOptional;
+}
+
+WorldResidencyBudgetPlan Residency::SelectNetworkResidency(const Pass& pass) {
+  const auto scope = GamePerformance::Measure("World.SelectResidency");
+  const StreamInterest& interest = world.interest;
+  StreamState& stream = world.stream;
+  world.visibility.Forget();
+  if (const NetworkBudgetOwner& first = pass.owners.front(); first.region == world.regions.main)
+    world.visibility.ObserveVisibleFromPlayer(*first.region, first.required);
+
+  ResidencyRanking ranking(pass.owners,
+                           {.center = pass.center,
+                            .direction = interest.NetworkStreamingDirection(),
+                            .nearRadius = interest.NetworkNearRadius(),
+                            .viewRadius = interest.NetworkViewRadius(),
+                            .forwardDistance = interest.NetworkForwardDistance(),
+                            .view = interest.NetworkViewPlanes(pass.center)},
+                           world.visibility);
+  hiddenLast = ranking.hidden;
+  stream.fitDistance = ranking.FitNetworkCircle(pass.limits.chunks);
+  stream.chunkCosts.clear();
+  for (const WorldResidencyCandidate& one : ranking.candidates)
+    stream.chunkCosts.emplace(NetworkChunkKey(pass.owners[one.owner].region->job, one.id), one.fileBytes);
+
+  WorldResidencyBudgetPlan plan =
+      WorldResidencyBudget::Select(int(pass.owners.size()), ranking.candidates, pass.limits, interest.ViewSector());
+  GamePerformance::Counter("world.visibility_hidden", ranking.hidden);
+  GamePerformance::Counter("world.fit_distance",
+                           std::isinf(stream.fitDistance) ? -1 : TruncateTo<int>(stream.fitDistance));
+  GamePerformance::Counter("world.residency_candidates", std::ssize(ranking.candidates));
+  GamePerformance::Counter("world.circular_candidates_deferred", std::ssize(ranking.candidates) - plan.ChunkCount());
+  return plan;
+}
+
+// ---- Applying a selection
+
+Task<> Residency::ApplyNetworkBudgetPlans(Pass* pass, WorldResidencyBudgetPlan selected) {
+  for (int i = 0; i < std::ssize(pass->owners); ++i)
+    pass->owners[i].selected = pass->owners[i].candidate.Only(selected.ChunksFor(i));
+  VerifyNetworkBudgetProtection(*pass);
+  const Subscription prefetch = world.chunkFiles.StartNetworkChunkPrefetch(pass->owners, selected, pass->token);
+
+  co_await Release(pass, &selected);
+  std::vector<Task<>> builds;
+  for (const NetworkBudgetOwner& owner : pass->owners) builds.push_back(Build(pass, &owner));
+  co_await WhenAll(std::move(builds));
+  RequireCurrent(*pass);
+  if (!WithinLimits(pass->limits)) throw DataError(L::T("Опубликованные области превышают общий бюджет"));
+}
+
+// All regions let go before any builds, and a frame passes between the two: so old and new never add up.
+Task<> Residency::Release(Pass* pass, const WorldResidencyBudgetPlan* selected) {
+  for (const NetworkBudgetOwner& owner : pass->owners) {
+    ChunkIds kept, going;
+    for (const std::string& id : owner.region->streamer->Resident())
+      (owner.selected.Find(id) ? kept : going).push_back(id);
+    if (!going.empty()) {
+      world.stream.residencyReleased = true;
+      LogNetworkRelease(*pass, owner.region->job, going, *selected);
+      co_await owner.region->streamer->Update(kept, pass->token);
+      RequireCurrent(*pass);
+    }
+    ChargeNetworkBudgetOwner(owner);
+  }
+  if (world.stream.residencyReleased) co_await NextFrame(pass->token);
+  RequireCurrent(*pass);
+  VerifyNetworkBudgetProtection(*pass);
+  world.stream.residencyReleased = false;
+}
+
+Task<> Residency::Build(const Pass* pass, const NetworkBudgetOwner* owner) {
+  const std::int64_t started = LoadProfiler::Timestamp();
+  LoadedRegion& region = *owner->region;
+  const bool isMain = owner->region == world.regions.main;
+  // Also after a failure: the chunks that did come can be seen and walked on.
+  const AtExit ended([&] { region.ready = region.ResidentCount() > 0; });
+  co_await region.streamer->Update(owner->selected.Ids(), pass->token, isMain ? pass->primaryProgress : nullptr,
+                                   world.host.lifetime.Token());
+  LoadProfiler::SpanSince("world", "build chunks", started, -1, owner->selected.Count());
+}
+
+void Residency::LogNetworkRelease(const Pass& pass, const std::string& job, ChunkIds going,
+                                  const WorldResidencyBudgetPlan& selected) const {
+  if (const std::size_t count = going.size(); count > LoggedChunks) {
+    going.resize(LoggedChunks);
+    going.push_back(Concat('+', count - LoggedChunks));
+  }
+  const auto whole = TruncateTo<int>;
+  const double fit = world.stream.fitDistance;
+  const Vec3 at = *world.stream.position;
+  LogInfo("OVWorldTiming release job=", job, " chunks=", Join(going, ","), " budget=", selected.ChunkCount(), '/',
+          pass.limits.chunks, " bytes=", selected.fileBytes / Mebibyte, '/', pass.limits.fileBytes / Mebibyte,
+          "MB at=", whole(at.x), ',', whole(at.y), ',', whole(at.z),
+          " fit=", std::isinf(fit) ? "all" : Concat(whole(fit)),
+          " hidden=", world.visibility.IsKnown() ? hiddenLast : -1,
+          world.interest.UnderMemoryPressure() ? " memoryPressure" : "");
+}
+
+void Residency::OnWorldMemoryPressure() {
+  StreamState& stream = world.stream;
+  world.circle.CancelCircularPreparation();
+  GamePerformance::Increment("world.low_memory_events");
+  stream.nextUpdate = 0;
+  stream.memoryPressureUntil = world.Now() + MemoryPressureSeconds;
+  if (stream.PassPending()) world.primary.CancelNetworkWindowWork("OnWorldMemoryPressure");
+  // While a world opens, its first chunks and the neighbours that share their pass are left in peace.
+  if (!world.Opening() && world.Streams()) world.regions.main->streamer->CancelPending();
+  if (!world.host.regionLoading) world.neighbours.DropOptionalAdjacentWindows();
+  LogInfo("[OVWorld] lowMemory: reduced byte/chunk budget for 30 s; circular interest and movement floor retained");
+}
+
+}  // namespace orvessa

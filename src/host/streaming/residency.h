@@ -1,0 +1,64 @@
+#pragma once
+
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "host/streaming/residency_ranking.h"
+#include "runtime/task.h"
+
+namespace orvessa {
+
+class HostWorld;
+
+// One pass over the budget that the main region and its neighbours share: plan, select, release, build. Its callers
+// hold StreamState::residencyGate.
+class Residency final : public MainTasks {
+ public:
+  static constexpr double MemoryPressureSeconds = 30, ViewRetrySeconds = 3;
+
+  struct Pass {
+    CancelToken token;
+    std::function<void()> requireCurrent;  // after every wait: a CancelledError when the caller has lost interest
+    Vec3 center;
+    RegionChunkStreamer::Progress primaryProgress{};  // may be empty
+    std::vector<NetworkBudgetOwner> owners{};         // the pass fills these two
+    ResidencyLimits limits{};
+  };
+
+  explicit Residency(HostWorld& world) : world(world) {}
+  ~Residency() { StopTasks(); }
+
+  // While any floor is missing, that is all it loads, and its failure is thrown. Otherwise it loads `primaryNearby`,
+  // and with a view the neighbours' circles too; what goes wrong there is reported and returned as a text.
+  Task<std::string> UpdateNetworkResidency(Pass pass, ChunkIds primaryNearby, RegionView view);
+  // The floor, with these chunks of the main region as part of it.
+  Task<> LoadFloor(Pass pass, ChunkIds initial);
+
+  // Whether all that is resident keeps to the limits.
+  bool WithinLimits(ResidencyLimits limits) const;
+  // After a failure that only the eye misses.
+  void PauseView(const std::exception& error);
+  void OnWorldMemoryPressure();
+
+ private:
+  using Offer = std::function<ChunkIds(const NetworkBudgetOwner&)>;
+
+  std::vector<NetworkBudgetOwner> CaptureNetworkBudgetOwners() const;
+  ChunkIds NeighbourFloor(const LoadedRegion& region) const;
+  void RequireCurrent(const Pass& pass) const;
+  void VerifyNetworkBudgetProtection(const Pass& pass) const;
+
+  Task<bool> Run(Pass* pass, Offer optional);
+  WorldResidencyBudgetPlan SelectNetworkResidency(const Pass& pass);
+  Task<> ApplyNetworkBudgetPlans(Pass* pass, WorldResidencyBudgetPlan selected);
+  Task<> Release(Pass* pass, const WorldResidencyBudgetPlan* selected);
+  Task<> Build(const Pass* pass, const NetworkBudgetOwner* owner);
+  void LogNetworkRelease(const Pass& pass, const std::string& job, ChunkIds going,
+                         const WorldResidencyBudgetPlan& selected) const;
+
+  HostWorld& world;
+  int hiddenLast = 0;
+};
+
+}  // namespace orvessa

@@ -1,0 +1,124 @@
+#include "host/streaming/stream_pump.h"
+
+#include "engine/render/camera.h"
+#include "engine/scene/scene.h"
+#include "host/host_world.h"
+#include "import/astc/astc_mip_policy.h"
+#include "import/pacing/texture_upload_scheduler.h"
+#include "import/pacing/world_import_budget.h"
+#include "measure/game_performance.h"
+#include "measure/perf_flags.h"
+#include "measure/stall_stage_log.h"
+#include "world/drawing/world_chunk_draw_merge.h"
+
+namespace orvessa {
+namespace {
+
+constexpr double ViewerMargin = 4, ViewerHysteresis = 8;
+constexpr const char* StallKind = "sync_elapsed";
+
+}  // namespace
+
+void StreamPump::Update() {
+  const auto scope = GamePerformance::Measure("World.Update");
+  world.host.backlog.pendingTextureUploads = TextureUploadScheduler::Pending();
+  world.host.backlog.reducedChunks = ASTCMipPolicy::ReducedChunks();
+  world.status.SampleWorldPerformance();
+  const auto stall = StallStageLog::Begin("gallery.Update", StallKind);
+  world.status.ObserveWorldStreamFrame();
+  WorldChunkDrawMerge::PumpDeferred(LoadingSituation::Now().viewHoles);
+  world.coverage.RecoverFailedNetworkStream();
+  if (IsDue()) Choose();
+}
+
+bool StreamPump::IsDue() const {
+  const SharedRegion& main = world.regions.main;
+  return main && main->streamer && !world.Opening() && !world.stream.failed && !world.host.streamingPaused &&
+         world.Now() >= world.stream.nextUpdate;
+}
+
+void StreamPump::Choose() {
+  world.stream.nextUpdate = world.Now() + ChoiceSeconds;
+  const Camera* camera = world.engine.scene.mainCamera.Get();
+  if (!camera) return;
+  const RegionFrustum view = ToRegionFrustum(camera->Frustum());
+  world.interest.ObserveView(camera->Owner().Forward(), view);
+  if (world.host.networkWorld) return ChooseForNetworkWorld(view);
+  const LoadedRegion& shown = *world.regions.main;
+  HandOver(shown.catalog->Select(view, ViewerMargin, shown.streamer->Resident(), ViewerHysteresis));
+}
+
+void StreamPump::ChooseForNetworkWorld(const RegionFrustum& view) {
+  const StreamState& stream = world.stream;
+  StreamInterest& interest = world.interest;
+  if (!stream.position) return;
+  ASTCMipPolicy::Pump(*stream.position, float(interest.NetworkNearRadius()), interest.UnderMemoryPressure());
+  if (stream.neighbourRequest || stream.windowRequest || world.files.IsPreparing()) return;
+  if (!world.index.SameNetworkTile(*stream.position)) return;
+
+  const LoadedRegion& main = *world.regions.main;
+  if (main.pack) {
+    interest.ObserveMissing(0, 0, 0);  // whatever the region that he came from was lacking
+    world.requests.TryPrefetchAdjacentView(view);
+    return;
+  }
+  ChunkIds required = world.coverage.RequiredNetworkChunks();
+  if (main.window) return TakeTurns(required, view);
+
+  // Packaged content has no plans: it is counted, not weighed.
+  const int limit = interest.NetworkViewLimits().chunks;
+  for (const std::string& id : interest.MainNetworkViewCandidates(required, view).nearby)
+    if (std::ssize(required) < limit && std::ranges::count(required, id) == 0) required.push_back(id);
+  HandOver(std::move(required));
+}
+
+// While the view has holes, the main region and the neighbours take turns; afterwards the neighbours come first. When
+// neither needs anything, files are fetched ahead.
+void StreamPump::TakeTurns(const ChunkIds& required, const RegionFrustum& view) {
+  const RegionChunkStreamer& streamer = *world.regions.main->streamer;
+  if (world.Now() < world.stream.viewRetryAt && streamer.HoldsAll(required)) return;
+  auto selecting = StallStageLog::Begin("stream.SelectNear", StallKind);
+  const StreamInterest::Candidates candidates = world.interest.MainNetworkViewCandidates(required, view);
+  selecting.Dispose();
+  const WindowInterest wanted{IdDigest(required), IdDigest(candidates.circle), IdDigest(streamer.Resident()),
+                              world.interest.NetworkViewLimits()};
+  const bool changed = wanted != world.stream.windowInterest;
+  const bool primaryFirst =
+      changed && world.host.backlog.missingViewChunks > 0 && (!primaryHadTurn || PerfFlags::primaryFirst);
+  if (!primaryFirst) {
+    const auto scope = GamePerformance::Measure("World.PrefetchSyncStart");
+    const auto stall = StallStageLog::Begin("stream.PrefetchStart", StallKind);
+    if (world.requests.TryPrefetchAdjacentView(view)) {
+      primaryHadTurn = false;
+      return;
+    }
+  }
+  if (!changed) return world.circle.ScheduleCircularPreparation();
+  const auto scope = GamePerformance::Measure("World.WindowSyncStart");
+  const auto stall = StallStageLog::Begin("stream.WindowStart", StallKind);
+  primaryHadTurn = true;
+  world.primary.StreamNetworkWindow(required, candidates.nearby, wanted).Detach();
+}
+
+void StreamPump::HandOver(ChunkIds selection) {
+  const LoadedRegion& main = *world.regions.main;
+  const bool unchanged = selection.empty() ? main.desired.empty() && main.ResidentCount() == 0
+                                           : IdDigest(selection) == IdDigest(main.desired);
+  if (!unchanged) world.loader.StreamRegion(std::move(selection)).Detach();
+}
+
+void StreamPump::SetStreamingPaused(bool paused) {
+  world.host.streamingPaused = paused;
+  world.circle.CancelCircularPreparation();
+  world.requests.CancelAdjacentNetworkRequest();
+  LoadedRegion* main = world.regions.main.get();
+  if (!world.Opening()) {
+    world.primary.CancelNetworkWindowWork("SetStreamingPaused");
+    if (paused && main && main->streamer) main->streamer->CancelPending();
+  }
+  if (main && !paused) main->desired.clear();
+  if (paused) LoadingSituation::Now().viewHoles = false;
+  world.stream.nextUpdate = 0;
+}
+
+}  // namespace orvessa

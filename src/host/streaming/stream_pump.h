@@ -1,0 +1,31 @@
+#pragma once
+
+#include "host/streaming/stream_state.h"
+
+namespace orvessa {
+
+class HostWorld;
+
+// Looks through the main camera four times a second and decides what is loaded next. It starts work, and never waits.
+class StreamPump {
+ public:
+  static constexpr double ChoiceSeconds = 0.25;
+
+  explicit StreamPump(HostWorld& world) : world(world) {}
+
+  // In every frame.
+  void Update();
+  void SetStreamingPaused(bool paused);
+
+ private:
+  bool IsDue() const;
+  void Choose();
+  void ChooseForNetworkWorld(const RegionFrustum& view);
+  void TakeTurns(const ChunkIds& required, const RegionFrustum& view);
+  void HandOver(ChunkIds selection);
+
+  HostWorld& world;
+  bool primaryHadTurn = false;
+};
+
+}  // namespace orvessa

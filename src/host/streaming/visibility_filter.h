@@ -1,0 +1,38 @@
+#pragma once
+
+#include <map>
+#include <optional>
+#include <set>
+#include <string>
+
+#include "host/regions/region_state.h"
+#include "runtime/files.h"
+
+namespace orvessa {
+
+// For trying out what a list of "which chunk is seen from which" would save. A developer puts one for a region into
+// the folder as JOB.json. Without a folder it hides nothing.
+class VisibilityFilter {
+ public:
+  static constexpr double VisibilityNearRadius = 64;  // metres within which nothing is hidden
+
+  explicit VisibilityFilter(std::optional<FilePath> folder) : folder(std::move(folder)) {}
+
+  // `floor`: the chunks of `region` on which the player stands.
+  void ObserveVisibleFromPlayer(const LoadedRegion& region, const ChunkIds& floor);
+  void Forget() { visibleFromPlayer.clear(); }
+  bool IsKnown() const { return !visibleFromPlayer.empty(); }
+  bool HiddenByVisibility(const LoadedRegion& region, const std::string& chunk, double distance) const;
+
+ private:
+  using Visibility = std::map<std::string, ChunkIds>;
+
+  Visibility Read(const std::string& job) const;
+
+  const std::optional<FilePath> folder;
+  std::map<std::string, Visibility> visibilityByRegion;  // each file is read once
+  std::set<std::string> visibleFromPlayer;
+  std::string visibleFromRegion;
+};
+
+}  // namespace orvessa

@@ -1,0 +1,112 @@
+#include <gtest/gtest.h>
+
+#include "entry_rig.h"
+#include "world/engine_position.h"
+
+namespace orvessa {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+constexpr const char* Appearing = "3a";
+
+class RegionEntryTest : public testing::Test, public EntryRig {
+ protected:
+  RegionEntryTest() {
+    Enter();
+    Sent();
+  }
+
+  void Teleport(WorldPosition to, std::optional<int> who = {}) {
+    Receive(WireWriter()
+                .C(0x22)
+                .D(who.value_or(client.stores.world.PlayerId()))
+                .D(to.x)
+                .D(to.y)
+                .D(to.z)
+                .D(0)
+                .D(0)
+                .D(0)
+                .Bytes());
+  }
+  void AwaitArrival() {
+    Until([&] { return client.InWorld() && !Sees(".entering-progress"); });
+  }
+
+  const WorldPosition snow{82000, -115000, -1000}, isle{82300, 167600, -3650};
+};
+
+TEST_F(RegionEntryTest, TheServerHearsOfTheArrivalOnceAndOnlyAtTheLastPlace) {
+  Teleport(snow, 12345);
+  EXPECT_TRUE(client.InWorld());
+
+  world.held = true;
+  Teleport(snow);
+  Until([&] { return world.openings == 2 && Sees("#world-load-fill"); });
+  Teleport(isle);
+  Until([&] { return world.openings == 3; });
+  EXPECT_THAT(Sent(Appearing), IsEmpty());
+  world.held = false;
+  AwaitArrival();
+  EXPECT_EQ(world.openedAt, EnginePosition(isle));
+  EXPECT_THAT(Sent(Appearing), ElementsAre(Appearing));
+  EXPECT_FALSE(client.busy || world.preparing);
+  EXPECT_EQ(log.Count("OVWorldRegion failed"), 0);
+}
+
+TEST_F(RegionEntryTest, AShortTeleportShowsNoLoadingScreen) {
+  world.ground.reusable = true;
+  Teleport(snow);
+  Until([&] {
+    EXPECT_FALSE(Sees(".entering-progress"));
+    return client.InWorld();
+  });
+  EXPECT_EQ(world.openings, 1);
+  EXPECT_THAT(Sent(Appearing), ElementsAre(Appearing));
+}
+
+TEST_F(RegionEntryTest, AFailureIsShownAndTheRetryStillTellsTheServer) {
+  world.failure = std::make_exception_ptr(IoError("Диск полон"));
+  Teleport(snow);
+  Play("see Диск полон");
+  EXPECT_THAT(Sent(Appearing), IsEmpty());
+  world.failure = nullptr;
+  Play("tap #world-load-retry");
+  AwaitArrival();
+  EXPECT_THAT(Sent(Appearing), ElementsAre(Appearing));
+}
+
+TEST_F(RegionEntryTest, NobodyIsPutWhereThereIsNoGround) {
+  world.ground.floor = [](Vec3) { return std::nullopt; };
+  Teleport(snow);
+  Play("see ещё нет загруженной поверхности");
+  EXPECT_EQ(world.openings, 1 + 3);
+  EXPECT_FALSE(client.InWorld());
+}
+
+TEST_F(RegionEntryTest, ALoadThatThePauseEndedStartsAgainOnReturn) {
+  world.failure = std::make_exception_ptr(CancelledError());
+  Teleport(snow);
+  Until([&] { return client.regionRetryOnResume; });
+  world.failure = nullptr;
+  engine.SetPaused(true);
+  engine.Step();
+  engine.SetPaused(false);
+  AwaitArrival();
+  EXPECT_EQ(world.openedAt, EnginePosition(snow));
+}
+
+TEST_F(RegionEntryTest, LeavingInTheMiddleEndsItQuietly) {
+  world.held = true;
+  Teleport(snow);
+  Until([&] { return world.openings == 2; });
+  features.signIn.SignOut();
+  AwaitSignInScreen();
+  EXPECT_THAT(client.worldLoadError, IsEmpty());
+  EXPECT_EQ(features.worldMapGate.Free(), 1);
+  EXPECT_EQ(log.Count("OVWorldRegion failed"), 0);
+}
+
+}  // namespace
+}  // namespace orvessa

@@ -1,0 +1,52 @@
+#pragma once
+
+#include <gmock/gmock.h>
+
+#include "content/delivery/content_delivery_session.h"
+#include "host/geometry/geometry_import.h"
+#include "host/host_configuration.h"
+#include "host/host_world.h"
+#include "support/content/content_site.h"
+#include "support/engine/engine_fixture.h"
+#include "support/log_lines.h"
+
+namespace orvessa {
+
+// The host's world on the small land, which a server on loopback delivers to a device with 8 GB.
+class WorldFixture : public EngineFixture {
+ protected:
+  static constexpr Vec3 Middle{-150, 0, 150};     // in c4_3
+  static constexpr Vec3 AtBorder{-300, 0, 150};   // in c0_3
+  static constexpr Vec3 Beyond{-400, 0, 150};     // in the western neighbour
+  static constexpr Vec3 FarAway{-100, 0, -2500};  // in world-20-10
+  static constexpr const char *Home = "world-20-18", *West = "world-21-18";
+  enum class Source { Delivered, Packaged };
+
+  explicit WorldFixture(Source source = Source::Delivered);
+
+  Task<> Open(Vec3 position, CancelToken token = {}, WorldHost::Surface surface = WorldHost::Surface::Required);
+  void Enter(Vec3 position);
+  // Frames of play, in which the player is followed.
+  void PlayUntil(const std::function<bool()>& done);
+  // Until it has had a choice to make and found nothing to load.
+  void Settle();
+  // As the controls do it: asks for each step, and takes it only onto ground. Gives the frames that he had to wait.
+  int WalkTo(Vec3 target);
+  void Close();
+
+  // What a request for that chunk's geometry has in its path.
+  std::string BlobOf(const std::string& job, const std::string& chunk) const;
+  const LoadedRegion& Main() const { return *world->regions.main; }
+
+  support::ContentSite site;
+  support::LogLines log;
+  HostState host;
+  HostSettings settings;
+  ContentJobs jobs{host};
+  GeometryImport geometry{host, jobs, settings, site.storage};
+  std::optional<HostWorld> world;
+  Vec3 player{};
+  SceneObject& eye = SceneObject::Create("Camera");
+};
+
+}  // namespace orvessa
