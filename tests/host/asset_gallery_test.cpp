@@ -186,7 +186,7 @@ TEST_F(HostTest, WithoutMapsTheWorldNamesTheMissingTile) {
                      " отсутствует в текущем каталоге карт. Проверьте обновление ресурсов."));
     EXPECT_EQ(said, "Выбор карты по позиции персонажа…");
   }
-  EXPECT_THROW(Await(host->OpenNetworkWorld({NAN, 0, 0}, {}, {}, {})), RangeError);
+  EXPECT_THROW(Await(host->OpenNetworkWorld({NAN, 0, 0}, {}, {}, {})), WorldRegionUnavailableError);
 }
 
 TEST_F(HostTest, ARefusedConfigurationChangesNothing) {
