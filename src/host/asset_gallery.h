@@ -11,6 +11,7 @@
 #include "engine/math.h"
 #include "host/delivery/content_jobs.h"
 #include "host/delivery/delivery_startup.h"
+#include "host/geometry/bank_geometry.h"
 #include "host/host_configuration.h"
 #include "host/host_state.h"
 #include "host/local_content.h"
@@ -94,9 +95,10 @@ class AssetGallery final : public WorldHost, public MainTasks {
   DeliveryStartup delivery;
   ContentJobs jobs{state};
   ModelLookup lookup{state};
-  GeometryImport geometry{state, jobs, configuration.Settings(), paths.PersistentRoot()};
-  ModelFiles models{state, jobs, geometry, configuration.Settings()};
-  AppearancePreparation appearances{state, lookup, models};
+  BankGeometry bank{state, jobs, paths.PersistentRoot()};
+  GeometryImport geometry{state, jobs, bank, configuration.Settings(), paths.PersistentRoot()};
+  ModelFiles models{state, jobs, bank, geometry, configuration.Settings()};
+  AppearancePreparation appearances{state, lookup, bank, models};
   LocalContent local{state, configuration.Settings(), paths.PersistentRoot()};
   const std::unique_ptr<HostWorld> world;
 

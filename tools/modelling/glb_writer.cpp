@@ -7,6 +7,7 @@
 #include <stdexcept>
 #include <unordered_map>
 
+#include "modelling/bank_names.h"
 #include "modelling/output.h"
 #include "modelling/palette.h"
 
@@ -242,8 +243,10 @@ class Writer {
     const size_t index = std::ranges::find(pictures, picture) - pictures.begin();
     if (index < pictures.size()) return index;
     pictures.push_back(picture);
-    images.push_back(nameImage ? Json::Object({{"uri", nameImage(picture)}, {"mimeType", "image/png"}})
-                               : Json::Object({{"bufferView", View(PngOf(picture))}, {"mimeType", "image/png"}}));
+    Members image = nameImage ? Members{{"uri", nameImage(picture)}} : Members{{"bufferView", View(PngOf(picture))}};
+    image.emplace_back("mimeType", "image/png");
+    if (scene.paletteInBank && picture == Palette()) image.emplace_back("extras", bank::PaletteExtras());
+    images.push_back(Json::Object(image));
     return Push(textures, Json::Object({{"source", index}}));
   }
 

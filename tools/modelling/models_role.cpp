@@ -15,7 +15,9 @@ std::string ModelsRole::AddArmorModel(const std::string& name, const Scene& scen
 }
 
 void ModelsRole::AddNpcModel(const std::string& job, const Scene& scene) {
-  npcModels.push_back(Json::Object({{"id", job}, {"files", Json::List(AddJob(job, scene).outputs)}}));
+  Scene fromBank = scene;
+  fromBank.paletteInBank = true;
+  npcModels.push_back(Json::Object({{"id", job}, {"files", Json::List(AddJob(job, fromBank).outputs)}}));
 }
 
 std::string ModelsRole::ArmorJob(const std::string& name) {

@@ -73,6 +73,8 @@ struct Scene {
   std::span<const Clip> otherClips;
   std::vector<SceneMesh> meshes;
   std::vector<SceneNode> nodes;
+  /// The file says that the texture bank has its palette, too.
+  bool paletteInBank = false;
 
   int AddMesh(SceneMesh mesh);
   /// A node with a painted mesh of its own name; skinned, if the scene has bones by now.

@@ -11,7 +11,9 @@
 #include "data/catalog/ui_content_session.h"
 #include "data/languages/localization_service.h"
 #include "host/delivery/content_jobs.h"
+#include "import/texture_bank/texture_bank.h"
 #include "measure/startup_timeline.h"
+#include "models/bundles/mobile_bundle_resources.h"
 #include "models/catalogs/external_model_content.h"
 #include "protocol/localization.h"
 #include "runtime/log.h"
@@ -51,6 +53,23 @@ Task<Snapshot<WorldLocationCatalog>> ReadLocations(std::shared_ptr<ContentDelive
   co_return std::make_shared<const Locations>(FromSignedJson<WorldLocationManifest>(bytes), regions);
 }
 
+TextureBank::Opened OpenTextureBank(std::shared_ptr<GameContentCoordinator> coordinator, GameSnapshot release,
+                                    FilePath mediaCache, CancelToken token) {
+  const CancelSource wanted(token, coordinator->Lifetime());
+  co_await ToWorker();
+  const GameRoleSnapshot& role = GameRoleContent(coordinator).MediaBankRole(release, TextureMediaBank);
+  const std::string& version = role.Reference().version;
+  const AssetBlobDownloader& downloader = *coordinator->Downloader();
+  std::shared_ptr<TextureBank> bank = co_await TextureBank::OpenRemote(
+      downloader.ConfiguredOrigin().Resolve(TextureMediaBank.originFolder).value(),
+      mediaCache / TextureMediaBank.cacheFolder,
+      {version + ".json", role.Release().ManifestHash(), std::ssize(role.Release().ManifestBytes())}, wanted.Token(),
+      PartialBanks::Refused, downloader.Options());
+  wanted.Token().ThrowIfCancelled();
+  Demand(bank->Version() == version, "Texture bank version differs from signed game role");
+  co_return bank;
+}
+
 Task<> RetireDisplay(std::shared_ptr<MobileDisplayDataProvider> display) {
   try {
     co_await display->Retire();
@@ -61,6 +80,8 @@ Task<> RetireDisplay(std::shared_ptr<MobileDisplayDataProvider> display) {
 
 // What has work of its own under way is closed; the rest goes with the last of its users.
 Task<> Close(BoundContent content) {
+  if (const auto bundles = std::move(content.mobileVisuals)) bundles->Dispose();
+  if (content.gameTextureBank) content.gameTextureBank->Dispose();
   co_await ToWorker();
   if (content.gameDisplay) co_await content.gameDisplay->Retire();
   if (content.gameCatalog) co_await content.gameCatalog->Close();
@@ -76,6 +97,7 @@ Task<> ContentBinding::BindGameContent(Request request) {
   std::exception_ptr failure;
   try {
     co_await OpenJobs(&request, &next);
+    co_await OpenVisuals(&request, &next);
     co_await OpenTexts(&request, &next);
     request.token.ThrowIfCancelled();
     if (request.mayApply && !request.mayApply()) throw CancelledError(request.token);
@@ -107,7 +129,8 @@ Task<> ContentBinding::OpenJobs(const Request* request, BoundContent* next) {
     return std::pair(ContentJobs::RoleJobs(models, Job::Models), ContentJobs::RoleJobs(world, Job::Maps));
   };
   std::tie(next->models, next->regions) = co_await RunOnWorker(listJobs, token);
-  Demand(!next->models.jobs.empty() && !next->regions.jobs.empty(), L::T("Выпуск не содержит игровых моделей или карт"));
+  Demand(!next->models.jobs.empty() && !next->regions.jobs.empty(),
+         L::T("Выпуск не содержит игровых моделей или карт"));
 
   next->externalModels =
       co_await ExternalModelContent::Open(models, token, paths.DataRoot() / GameStoragePaths::DerivedCache);
@@ -115,6 +138,24 @@ Task<> ContentBinding::OpenJobs(const Request* request, BoundContent* next) {
   request->timeline->Mark("bind.modelMetadata");
   next->worldLocations = co_await ReadLocations(world, next->regions.jobs.IDs(), token);
   request->timeline->Mark("bind.locations");
+}
+
+Task<> ContentBinding::OpenVisuals(const Request* request, BoundContent* next) {
+  next->mobileVisuals = co_await MobileBundleResources::Open(next->models.session, request->token);
+  const auto isReadyMade = [&](const std::string& id) { return next->mobileVisuals->Index().Find(id) != nullptr; };
+  next->mobileCrowdReady = next->mobileVisuals && std::ranges::all_of(next->externalModels->IDs(), isReadyMade);
+  request->timeline->Mark("bind.mobileBundles");
+
+  try {
+    if (request->release->Index().Contains(TextureMediaBank.role))
+      next->gameTextureBank = co_await OpenTextureBank(request->coordinator, request->release,
+                                                       paths.DataRoot() / GameStoragePaths::MediaCache, request->token);
+  } catch (const Error& error) {
+    if (!TextureBank::IsUnavailable(std::current_exception())) throw;
+    request->token.ThrowIfCancelled();
+    LogWarning("OVTextureBank unavailable; signed model companions remain active · ", error.Message());
+  }
+  request->timeline->Mark("bind.textureBank");
 }
 
 Task<> ContentBinding::OpenTexts(const Request* request, BoundContent* next) {
@@ -134,8 +175,9 @@ Task<> ContentBinding::OpenTexts(const Request* request, BoundContent* next) {
   const std::string locale = CatalogLocale(*next->gameCatalog);
   if (!request->installed || locale != InstalledLocale) {
     const auto report = Guarded([this](int ready, int total, std::int64_t readyBytes, std::int64_t totalBytes) {
-      ReportGameContent(host, {GameUpdateStage::Preparing, Concat(L::T("Подготовка каталога: "), ready, L::T(" из "), total),
-                               readyBytes, totalBytes, ready, total});
+      ReportGameContent(host,
+                        {GameUpdateStage::Preparing, Concat(L::T("Подготовка каталога: "), ready, L::T(" из "), total),
+                         readyBytes, totalBytes, ready, total});
     });
     co_await next->gameCatalog->PrepareLocale(locale, request->token, MainThread::Forward(report));
   }

@@ -10,6 +10,7 @@
 #include "import/pacing/committed_engine_load_gate.h"
 #include "measure/load_profiler.h"
 #include "measure/startup_timeline.h"
+#include "models/bundles/mobile_bundle_resources.h"
 #include "models/catalogs/model_metadata_cache.h"
 #include "protocol/localization.h"
 #include "runtime/log.h"
@@ -225,8 +226,9 @@ Task<> DeliveryStartup::Deliver(std::shared_ptr<StartupTimeline> timeline, Cance
   options.bind = [this, timeline, mayApply](GameSnapshot release, bool installed, CancelToken run) {
     return binding->BindGameContent({gameContent, std::move(release), installed, mayApply, timeline, std::move(run)});
   };
+  const std::string variant = facts.isPhone ? MobileBundleResources::DeviceVariant() : "";
   const auto update =
-      std::make_shared<ContentUpdate>(gameContent, std::bind_front(PrepareStartupFiles, gameContent, ""));
+      std::make_shared<ContentUpdate>(gameContent, std::bind_front(PrepareStartupFiles, gameContent, variant));
   const ContentUpdate::Result result = co_await update->Run(std::move(options), token);
   host.content.gameSnapshot = result.release;
   host.activity.newerReleaseWaits = false;

@@ -4,6 +4,7 @@
 #include "content/release/game_role_content.h"
 #include "content/trust/signed_json.h"
 #include "data/catalog/catalog_delivery_index.h"
+#include "import/texture_bank/texture_bank_data.h"
 #include "models/material_graphs/material_texture_catalog.h"
 #include "protocol/localization.h"
 #include "runtime/text_numbers.h"
@@ -116,6 +117,7 @@ std::string GameRoleVersion(const std::string& role, ByteSpan bytes) {
     const MaterialTextureCatalog valid(manifest);
     return manifest.version;
   }
+  if (role == TextureMediaBank.role) return TextureBankData::VersionOf(bytes);
   Demand(IsMediaBank(role), "Unknown game content role");
   return GameReleaseJson::RoleVersion(bytes);
 }

@@ -3,6 +3,7 @@
 #include "content/local/local_asset_reader.h"
 #include "content/local/packed_asset_reader.h"
 #include "host/geometry/astc_profile_geometry_loader.h"
+#include "host/geometry/bank_geometry.h"
 #include "host/geometry/model_passes.h"
 #include "host/host_configuration.h"
 #include "import/geometry/armor_import_policy.h"
@@ -28,9 +29,13 @@ ASTCContentBinding::Capabilities CapabilitiesOf(int versionCode) {
 
 }  // namespace
 
-GeometryImport::GeometryImport(HostState& host, ContentJobs& jobs, const HostSettings& settings,
+GeometryImport::GeometryImport(HostState& host, ContentJobs& jobs, BankGeometry& bank, const HostSettings& settings,
                                const FilePath& persistentRoot)
-    : host(host), jobs(jobs), settings(settings), astc(std::make_unique<ASTCProfileGeometryLoader>(persistentRoot)) {}
+    : host(host),
+      jobs(jobs),
+      bank(bank),
+      settings(settings),
+      astc(std::make_unique<ASTCProfileGeometryLoader>(persistentRoot)) {}
 
 GeometryImport::~GeometryImport() { StopTasks(); }
 
@@ -42,6 +47,8 @@ Task<LoadedImport> GeometryImport::LoadGeometry(Session session, std::shared_ptr
   const CancelSource wanted(requestToken, host.lifetime.Token());
   const CancelToken token = wanted.Token();
 
+  if (LoadedImport import = co_await bank.LoadBankGeometry(session, job, geometry, parent, token))
+    co_return Counted(std::move(import));
   if (const Output* companion = job->FindOutput(Concat(geometry.path, ASTCCompanionSuffix)))
     co_return co_await LoadASTC(session, job, geometry, *companion, parent, token);
   Demand(!host.content.contentUsesASTC, "Expected ASTC companion is missing");

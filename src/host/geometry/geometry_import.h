@@ -10,6 +10,7 @@ namespace orvessa {
 
 class ASTCContentBinding;
 class ASTCProfileGeometryLoader;
+class BankGeometry;
 struct HostSettings;
 
 // Turns one GLB of a job into scene objects under a parent, by the road that its files allow. The caller destroys those
@@ -19,7 +20,8 @@ class GeometryImport final : public MainTasks {
  public:
   using Session = std::shared_ptr<ContentDeliverySession>;
 
-  GeometryImport(HostState& host, ContentJobs& jobs, const HostSettings& settings, const FilePath& persistentRoot);
+  GeometryImport(HostState& host, ContentJobs& jobs, BankGeometry& bank, const HostSettings& settings,
+                 const FilePath& persistentRoot);
   ~GeometryImport();
 
   // A null session means packaged content. The job is bound.
@@ -46,6 +48,7 @@ class GeometryImport final : public MainTasks {
 
   HostState& host;
   ContentJobs& jobs;
+  BankGeometry& bank;
   const HostSettings& settings;
   const std::unique_ptr<ASTCProfileGeometryLoader> astc;
   std::vector<std::weak_ptr<gltf::Import>> imports;

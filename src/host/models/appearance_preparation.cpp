@@ -1,7 +1,9 @@
 #include "host/models/appearance_preparation.h"
 
+#include "host/geometry/bank_geometry.h"
 #include "host/models/model_lookup.h"
 #include "import/astc/astc_content_files.h"
+#include "models/bundles/mobile_bundle_resources.h"
 #include "models/catalogs/external_model_content.h"
 #include "runtime/numbers.h"
 
@@ -10,27 +12,13 @@ namespace {
 
 using Context = AppearancePreparation::Context;
 
-// On workers; it touches nothing of the host.
-Task<std::int64_t> Fetch(Context context, std::string jobID, ModelCatalogFile geometry, CancelToken token) {
-  co_await ToWorker();
-  const Snapshot<ContentJobIndex> job = co_await context->session->LoadJob(jobID, token);
-  context->models->ValidateModelJob(*job);
-  const CatalogDeliveryFile& file = job->File(geometry.path);
-  Demand(file.sha256 == geometry.sha256 && file.bytes == geometry.bytes, "Appearance geometry identity changed");
-
-  const PreparedASTCContent content = co_await ASTCContentFiles::Prepare(context->session, jobID, geometry.path, token);
-  std::int64_t bytes = job->File(Concat(geometry.path, ASTCCompanionSuffix)).bytes;
-  for (const ProfileMipFile& needed : content.binding->Files()) bytes = AddChecked(bytes, needed.bytes);
-  co_return bytes;
-}
-
 Task<> EndOf(Task<std::int64_t> work) { co_await work; }
 
 }  // namespace
 
 bool AppearancePreparation::AppearancePreparationAllowed() const {
   return !host.lifetime.IsCancelled() && !host.streamingPaused && !(underMemoryPressure && underMemoryPressure()) &&
-         host.usesGameDelivery && host.content.models.session && host.content.externalModels;
+         host.usesGameDelivery && !bank.IsHeldBack() && host.content.models.session && host.content.externalModels;
 }
 
 AppearancePreparationContext AppearancePreparation::Now() const {
@@ -54,6 +42,11 @@ void AppearancePreparation::RequireCurrent(const Context& context) const {
 Task<std::int64_t> AppearancePreparation::PrepareAppearanceFiles(Context context, std::string jobID,
                                                                  ModelCatalogFile geometry, CancelToken token) {
   RequireCurrent(context);
+  if (context->mobile && context->mobile->Index().Find(jobID)) {
+    const std::int64_t bytes = co_await context->mobile->PrepareAsync(jobID, token);
+    RequireCurrent(context);
+    co_return bytes;
+  }
   Demand(geometry.bytes >= 1 && geometry.bytes <= LargestGeometry,
          "Speculative geometry exceeds 16 MiB preparation bound");
   const CancelSource wanted(token, host.lifetime.Token());
@@ -62,6 +55,25 @@ Task<std::int64_t> AppearancePreparation::PrepareAppearanceFiles(Context context
   const std::int64_t bytes = co_await work;
   wanted.Token().ThrowIfCancelled();
   RequireCurrent(context);
+  co_return bytes;
+}
+
+Task<std::int64_t> AppearancePreparation::Fetch(Context context, std::string jobID, ModelCatalogFile geometry,
+                                                CancelToken token) {
+  const Snapshot<ContentJobIndex> job = co_await context->session->LoadJob(jobID, token);
+  context->models->ValidateModelJob(*job);
+  const CatalogDeliveryFile& file = job->File(geometry.path);
+  Demand(file.sha256 == geometry.sha256 && file.bytes == geometry.bytes, "Appearance geometry identity changed");
+
+  if (context->bank) {
+    co_await context->session->EnsureFile(jobID, geometry.path, token);
+    const BankGeometry::Bindings bindings = co_await bank.BindingsOf(context->session, jobID, geometry, token);
+    if (bindings->Complete())
+      co_return AddChecked(geometry.bytes, co_await BankGeometry::PrepareBankTextures(context->bank, bindings, token));
+  }
+  const PreparedASTCContent content = co_await ASTCContentFiles::Prepare(context->session, jobID, geometry.path, token);
+  std::int64_t bytes = job->File(Concat(geometry.path, ASTCCompanionSuffix)).bytes;
+  for (const ProfileMipFile& needed : content.binding->Files()) bytes = AddChecked(bytes, needed.bytes);
   co_return bytes;
 }
 

@@ -24,8 +24,8 @@ class AppearancePreparation final : public MainTasks {
   using Context = Snapshot<AppearancePreparationContext>;
   static constexpr std::int64_t LargestGeometry = 16 * Mebibyte;
 
-  AppearancePreparation(HostState& host, const ModelLookup& lookup, ModelFiles& files)
-      : host(host), lookup(lookup), files(files) {}
+  AppearancePreparation(HostState& host, const ModelLookup& lookup, BankGeometry& bank, ModelFiles& files)
+      : host(host), lookup(lookup), bank(bank), files(files) {}
   ~AppearancePreparation() { StopTasks(); }
 
   bool AppearancePreparationAllowed() const;
@@ -41,10 +41,12 @@ class AppearancePreparation final : public MainTasks {
 
  private:
   AppearancePreparationContext Now() const;
+  Task<std::int64_t> Fetch(Context context, std::string jobID, ModelCatalogFile geometry, CancelToken token);
   void RequireCurrent(const Context& context) const;
 
   HostState& host;
   const ModelLookup& lookup;
+  BankGeometry& bank;
   ModelFiles& files;
 };
 

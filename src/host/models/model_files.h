@@ -6,12 +6,14 @@
 
 namespace orvessa {
 
+class IEditorASTCDecoder;
+
 // From the id of a model to a template that actors are cloned from, whichever source has it. Main thread. Its end
 // destroys the templates and their clones.
 class ModelFiles final : public MainTasks {
  public:
-  ModelFiles(HostState& host, ContentJobs& jobs, GeometryImport& geometry, const HostSettings& settings)
-      : host(host), jobs(jobs), geometry(geometry), settings(settings) {}
+  ModelFiles(HostState& host, ContentJobs& jobs, BankGeometry& bank, GeometryImport& geometry,
+             const HostSettings& settings);
   ~ModelFiles();
 
   // Makes the files local and verified, ahead of the load. Callers for one job share the work; when that fails, each
@@ -24,18 +26,30 @@ class ModelFiles final : public MainTasks {
   // The template is named like the job, and registered with AvatarTemplateResources: retiring it frees its import.
   Task<Ref<SceneObject>> LoadNetworkAvatar(std::string jobId, Ref<SceneObject> parent, CancelToken token = {});
 
+  // ---- For the tool that makes bundles, inside the editor
+  // The hash of the release that it would work from.
+  std::string MobilePreparationRelease() const;
+  // An inactive template of that very release, with its textures decoded.
+  Task<Ref<SceneObject>> LoadMobilePreparationSource(std::string expectedRelease, std::string id,
+                                                     Ref<SceneObject> parent,
+                                                     std::shared_ptr<IEditorASTCDecoder> decoder, CancelToken token);
+
  private:
+  bool IsMobile(const std::string& id) const;
   Task<> PrepareCore(std::string jobId, CancelToken token);
   Task<Ref<SceneObject>> LoadSource(std::string jobId, Ref<SceneObject> parent, CancelToken token);
+  Task<Ref<SceneObject>> LoadMobileAvatar(std::string id, Ref<SceneObject> parent, CancelToken token);
   Task<LoadedImport> LoadStarterArmor(std::string jobId, Ref<SceneObject> into, CancelToken token);
   Task<LoadedImport> LoadJob(std::string jobId, Ref<SceneObject> into, CancelToken token);
   Task<std::shared_ptr<Job>> CatalogJob(std::string jobId, CancelToken token);
 
   HostState& host;
   ContentJobs& jobs;
+  BankGeometry& bank;
   GeometryImport& geometry;
   const HostSettings& settings;
   std::map<std::string, Task<>> preparations;  // those that have ended go when the next begins
+  const Subscription unbinding;
 };
 
 }  // namespace orvessa

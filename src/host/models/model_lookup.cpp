@@ -1,6 +1,7 @@
 #include "host/models/model_lookup.h"
 
 #include "content/release/game_release_snapshot.h"
+#include "models/bundles/mobile_bundle_resources.h"
 #include "models/catalogs/external_model_content.h"
 #include "models/catalogs/local_armor_catalog.h"
 #include "models/catalogs/local_model_catalog.h"
@@ -78,6 +79,27 @@ const std::string& ModelLookup::ActiveGameContentIdentity() const {
   return identityText;
 }
 
-void ModelLookup::TrimMobileResources() const {}
+bool ModelLookup::HasMobileVisual(const std::string& id, int lod) const {
+  return HasMobileVisuals() && host.content.mobileVisuals->Index().Find(id, lod);
+}
+
+void ModelLookup::TrimMobileResources() const {
+  if (HasMobileVisuals()) host.content.mobileVisuals->TrimUnused();
+}
+
+std::vector<std::string> ModelLookup::MobileStartupBodies() const {
+  constexpr std::size_t MostBodies = 32;
+  constexpr std::string_view Plain = "character-", Equipped = "character-equipped-";
+  if (!HasMobileVisuals()) return {};
+  std::vector<std::string> bodies;
+  for (const MobileVisualAsset& visual : host.content.mobileVisuals->Index().Assets()) {
+    if (visual.lod != 0 || !visual.startup || !visual.id.starts_with(Plain)) continue;
+    if (visual.id.starts_with(Equipped) || !HasMobileVisual(Replace(visual.id, Plain, Equipped)))
+      bodies.push_back(visual.id);
+  }
+  Demand(bodies.size() <= MostBodies, "Too many startup body templates");
+  std::ranges::sort(bodies);
+  return bodies;
+}
 
 }  // namespace orvessa

@@ -44,7 +44,10 @@ class ModelLookup final : public MainTasks {
   // ---- Templates that come ready-made in bundles
   bool HasMobileVisuals() const { return host.content.mobileVisuals != nullptr; }
   bool HasMobileCrowd() const { return HasMobileVisuals() && host.content.mobileCrowdReady; }
+  bool HasMobileVisual(const std::string& id, int lod = 0) const;
   void TrimMobileResources() const;
+  // The bodies to load before the world opens, sorted. One that comes dressed stands for its plain form.
+  std::vector<std::string> MobileStartupBodies() const;
 
  private:
   Task<std::optional<ArmorBinding>> ResolveExternalArmor(std::string profile, int slot, int item, CancelToken token);

@@ -43,14 +43,6 @@ class Cursor {
   ByteSpan rest;
 };
 
-// A clip would refuse others, at every import of this model.
-bool AreUsable(std::span<const ClipKey> keys) {
-  const auto isNumber = [](const ClipKey& key) {
-    return std::isfinite(key.time) && std::isfinite(key.value) && !std::isnan(key.slopeIn) && !std::isnan(key.slopeOut);
-  };
-  return std::ranges::all_of(keys, isNumber) && std::ranges::is_sorted(keys, {}, &ClipKey::time);
-}
-
 AnimationCurveCache::Curve ReadCurve(Cursor& from, std::size_t clips) {
   AnimationCurveCache::Curve curve;
   curve.clip = from.Number<std::uint16_t>();
@@ -62,7 +54,7 @@ AnimationCurveCache::Curve ReadCurve(Cursor& from, std::size_t clips) {
   const ByteSpan keys = from.Take(from.Count(MostKeys) * sizeof(ClipKey));
   curve.keys.resize(keys.size() / sizeof(ClipKey));
   std::ranges::copy(keys, reinterpret_cast<Byte*>(curve.keys.data()));
-  Demand(AreUsable(curve.keys), "Animation cache curve out of range");
+  Demand(AreUsableKeys(curve.keys), "Animation cache curve out of range");
   return curve;
 }
 
@@ -79,6 +71,13 @@ void PutText(Bytes& to, std::string_view text) {
 }
 
 }  // namespace
+
+bool AreUsableKeys(std::span<const ClipKey> keys) {
+  const auto isNumber = [](const ClipKey& key) {
+    return std::isfinite(key.time) && std::isfinite(key.value) && !std::isnan(key.slopeIn) && !std::isnan(key.slopeOut);
+  };
+  return std::ranges::all_of(keys, isNumber) && std::ranges::is_sorted(keys, {}, &ClipKey::time);
+}
 
 std::optional<FilePath> AnimationCurveCache::PathFor(const FilePath& persistentRoot, std::string_view sha256) {
   if (!IsHash(sha256)) return {};

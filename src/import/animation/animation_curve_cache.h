@@ -11,6 +11,9 @@
 
 namespace orvessa {
 
+// Numbers, in the order of their times: a clip refuses others.
+bool AreUsableKeys(std::span<const ClipKey> keys);
+
 // The reduced curves of a model on the disk, one file for each GLB. All of it can be made again, so nothing here fails:
 // a bad file is deleted, and a failed write is logged. Any thread; it blocks.
 struct AnimationCurveCache {

@@ -14,7 +14,8 @@ std::int64_t ASTCChainLayout::LevelBytes(int width, int height, int block) {
 std::int64_t ASTCChainLayout::ChainBytes(int width, int height, int block, int mipCount, int start) {
   if (start < 0 || start >= mipCount) throw RangeError("The chain has no such level", "start");
   std::int64_t bytes = 0;
-  for (int level = start; level < mipCount; ++level) bytes += LevelBytes(Side(width, level), Side(height, level), block);
+  for (int level = start; level < mipCount; ++level)
+    bytes += LevelBytes(Side(width, level), Side(height, level), block);
   return bytes;
 }
 
@@ -22,13 +23,6 @@ int ASTCChainLayout::ReducedStart(int width, int height, int mipCount, int skip,
   int start = 0;
   while (start < skip && start + 1 < mipCount && Side(std::min(width, height), start + 1) >= minimumEdge) ++start;
   return start;
-}
-
-std::optional<ASTCChainLayout::Tail> ASTCChainLayout::TryTail(int width, int height, int block, int mipCount,
-                                                              std::int64_t totalBytes, int start) {
-  if (start < 1 || start >= mipCount || totalBytes != ChainBytes(width, height, block, mipCount, 0)) return {};
-  const std::int64_t length = ChainBytes(width, height, block, mipCount, start);
-  return Tail{totalBytes - length, length};
 }
 
 }  // namespace orvessa

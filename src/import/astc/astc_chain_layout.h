@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstdint>
-#include <optional>
 
 namespace orvessa {
 
@@ -12,6 +11,7 @@ struct ASTCChainLayout {
   // Leaving out levels never makes the shorter edge less than this.
   static constexpr int MinimumReducedEdge = 64;
 
+  // A run of its levels.
   struct Tail {
     std::int64_t offset = 0, length = 0;
     bool operator==(const Tail&) const = default;
@@ -23,8 +23,6 @@ struct ASTCChainLayout {
   static std::int64_t ChainBytes(int width, int height, int block, int mipCount, int start);
   // How many of the largest levels to leave out when `skip` are asked for.
   static int ReducedStart(int width, int height, int mipCount, int skip, int minimumEdge = MinimumReducedEdge);
-  // Where the levels from `start` on lie. None unless that is a proper part of a chain of the right size.
-  static std::optional<Tail> TryTail(int width, int height, int block, int mipCount, std::int64_t totalBytes, int start);
 };
 
 }  // namespace orvessa

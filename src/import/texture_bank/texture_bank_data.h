@@ -1,0 +1,43 @@
+#pragma once
+
+#include <map>
+
+#include "import/texture_bank/texture_bank_documents.h"
+#include "runtime/cancel.h"
+#include "runtime/text.h"
+
+namespace orvessa {
+
+enum class PartialBanks { Refused, Allowed };
+
+// The rules of a texture bank's documents. Every refusal is a DataError. Any thread.
+struct TextureBankData {
+  static constexpr int MaximumPayloadBytes = 24 * Mebibyte;
+
+  // A name may have several shards; they keep the order of the manifest.
+  using Packages = std::map<std::string, std::vector<TextureBankPackageReference>, OrderNoCase>;
+  using Textures = std::map<std::string, TextureBankTexture, OrderNoCase>;
+
+  struct Location {
+    std::string directory, manifestName, version;
+    bool operator==(const Location&) const = default;
+  };
+
+  static bool IsSound(const TextureBankCoverage& coverage, PartialBanks partial);
+  static Location LocatePointer(const TextureBankPointer& pointer);
+  static Packages ValidateManifest(const TextureBankManifest& manifest, PartialBanks partial);
+  // The version of a whole bank's manifest, which is validated.
+  static std::string VersionOf(ByteSpan manifest);
+  static Textures ValidatePackage(TextureBankPackage package, const TextureBankPackageReference& reference);
+
+  static std::string PackageName(std::string_view source);
+  // "Package.Name", perhaps with groups between.
+  static bool IsID(std::string_view id);
+  static bool SameTexture(const TextureBankTexture& first, const TextureBankTexture& second);
+  static int BlockSize(std::string_view format);
+
+  // Fills `target` exactly. EndOfStreamError for a payload that is too short.
+  static void DecodePayload(ByteSpan compressed, std::span<Byte> target, const CancelToken& token);
+};
+
+}  // namespace orvessa

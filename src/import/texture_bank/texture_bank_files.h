@@ -1,0 +1,33 @@
+#pragma once
+
+#include "import/texture_bank/texture_bank_documents.h"
+#include "runtime/buffers.h"
+#include "runtime/task.h"
+#include "runtime/uri.h"
+
+namespace orvessa {
+
+struct DownloaderOptions;
+
+// Where a texture bank gets its verified bytes from. For any thread.
+class TextureBankFiles : public WorkerTasks {
+ public:
+  // A folder, or one in the installation package.
+  static std::shared_ptr<TextureBankFiles> Local(std::string_view bankRoot);
+  // An origin with a cache. Blocks.
+  static std::shared_ptr<TextureBankFiles> Remote(Uri bankRoot, const FilePath& cacheRoot, DownloaderOptions options);
+
+  virtual ~TextureBankFiles() = default;
+
+  virtual Task<Bytes> Metadata(ProfileMipFile file, CancelToken token) = 0;
+  // The whole chain.
+  virtual Task<PooledBuffer> ReadPayload(TextureBankTexture texture, CancelToken token) = 0;
+  virtual bool SupportsPreparation() const { return false; }
+  // Afterwards ReadPayload needs no network.
+  virtual Task<FilePath> Prepare(const TextureBankTexture&, const CancelToken&) {
+    throw NotSupportedError("Texture bank has no disk preparation transport");
+  }
+  virtual void Dispose() {}
+};
+
+}  // namespace orvessa
