@@ -2,6 +2,7 @@
 
 #include "app/application.h"
 #include "runtime/resources.h"
+#include "support/client/installed_game.h"
 #include "support/log_lines.h"
 #include "support/temp_folder.h"
 
@@ -21,7 +22,7 @@ TEST_P(Scenes, PlayToTheirEndWithoutAFault) {
   const support::LogLines log;
   Application application(
       {.engine = {.graphics = Graphics::Offscreen},
-       .dataFolder = folder / "data",
+       .dataFolder = WithInstalledGame(folder / "data"),
        .sandbox = true,
        .picturesOnly = true,
        .script = ResourceFolder().parent_path() / "scenes/scripts" / Concat(GetParam(), ".script")});

@@ -8,6 +8,7 @@
 #include "engine/device/device.h"
 #include "engine/render/display.h"
 #include "sandbox/sandbox_servers.h"
+#include "support/client/installed_game.h"
 #include "support/engine/pictures.h"
 
 namespace orvessa {
@@ -45,7 +46,7 @@ struct ClientRig::Wiretap {
 
 ClientRig::ClientRig(const RigOptions& options)
     : app({.engine = {options.graphics, options.width, options.height},
-           .dataFolder = DataFolder(options, folder),
+           .dataFolder = options.sampleGame ? WithInstalledGame(DataFolder(options, folder)) : DataFolder(options, folder),
            .clock = options.clock,
            .configureHost = options.configureHost || options.sampleGame ? options.configureHost : KeepPackagedContent,
            .world = options.world},
