@@ -6,6 +6,9 @@ namespace {
 constexpr std::string_view Gain = "8ed1a5", Find = "f2b867", Refusal = "f59a86";
 
 constexpr SystemMessage Messages[] = {
+    {279, {"Не хватает остр.", "Not enough ostra."}, Refusal},
+    {899, {"Этот узор нанести нельзя.", "This symbol cannot be drawn."}, Refusal},
+    {900, {"Для нового узора нет места.", "There is no room for another symbol."}, Refusal},
     {1140, {"Открыть дверь?", "Open the door?"}},
     {1141, {"Закрыть дверь?", "Close the door?"}},
     {1510, {"$c1 предлагает воскресить персонажа. Вы согласны?", "$c1 offers to revive you. Do you agree?"}},
@@ -25,6 +28,8 @@ constexpr SystemMessage Messages[] = {
     {message::Equipped, {"Надето: $s1.", "Equipped: $s1."}},
     {message::Unequipped, {"Снято: $s1.", "Taken off: $s1."}},
     {message::LevelGained, {"Новый уровень: $s1.", "New level: $s1."}, Gain},
+    {message::Location, {"Твоё место: $s1.", "You are at $s1."}},
+    {message::NotOnline, {"$c1 сейчас не в игре.", "$c1 is not in the game."}, Refusal},
 };
 
 }  // namespace

@@ -25,6 +25,8 @@ enum : int {
   Equipped,
   Unequipped,
   LevelGained,
+  Location,
+  NotOnline,
 };
 }  // namespace message
 

@@ -14,6 +14,12 @@ void AddFeatures(World& world) {
   FEATURE(Inhabitants);
   FEATURE(Bag);
   FEATURE(Chat);
+  FEATURE(Townspeople);
+  FEATURE(MonsterPages);
+  FEATURE(HarbourRegister);
+  FEATURE(Parties);
+  FEATURE(Clans);
+  FEATURE(Henna);
 }
 
 }  // namespace orvessa::sandbox

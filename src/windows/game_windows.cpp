@@ -312,9 +312,18 @@ void GameWindows::BuildWindow(ToolkitUI::Parent layer, Entry& entry) {
   built.shell->Set(style::MaxWidth, frame.maxWidth);
   if (frame.heightPercent > 0) built.shell->Set(style::Height, Percent(frame.heightPercent));
   if (!frame.sheet.empty()) built.shell->AddSheet(Engine::Current().panels.LoadSheet(frame.sheet));
-  if (frame.footer)
-    ToolkitUI::FooterStatus(built.footer, [&view] { return view.Notice(); }, [&view] { return view.Busy(); });
+  if (frame.footer) BuildFooter(built.footer, view);
   view.Build(built);
+}
+
+void GameWindows::BuildFooter(ToolkitUI::Parent footer, const GameWindow& view) {
+  auto changed = [this, &view, status = ViewKey(), shown = std::int64_t(0)]() mutable {
+    status.Add(slot.notice, view.Busy());
+    const std::int64_t now = status.Finish();
+    return std::exchange(shown, now) != now;
+  };
+  ToolkitUI::FooterStatus(
+      footer, [&view] { return view.Notice(); }, [&view] { return view.Busy(); }, std::move(changed));
 }
 
 std::int64_t GameWindows::HudScopeKey() {

@@ -101,6 +101,7 @@ class GameWindows final : public MainTasks {
   void Reject();
   void ObserveRequestTimeout();
   void BuildWindow(ToolkitUI::Parent layer, Entry& entry);
+  void BuildFooter(ToolkitUI::Parent footer, const GameWindow& view);
 
   ClientState& client;
   UiState& ui;

@@ -1,9 +1,5 @@
 // Every decoder gets its own valid packets cut, lengthened and mutated. It may decline one, take it or throw a
 // DataError; unless it took the packet, its store must be exactly as before.
-#include <pthread.h>
-
-#include <random>
-
 #include "samples.h"
 #include "sandbox/packets/handshake_packets.h"
 #include "state/combat/combat_presentation.h"
@@ -14,6 +10,7 @@
 #include "state/messages/npc_dialogue.h"
 #include "state/packet_checks.h"
 #include "state/world/compass_zone.h"
+#include "support/state/damage.h"
 
 namespace orvessa {
 namespace {
@@ -321,58 +318,6 @@ const std::vector<Family>& Families() {
                      "<a action='bypass -h char_login cancel 7'>Отмена</a>")})},
   };
   return all;
-}
-
-// Draws with % from a generator that is the same everywhere, so a failure repeats on every machine.
-class Vandal {
- public:
-  Bytes Damage(Bytes packet) {
-    for (int blows = 1 + Below(4) / 2; blows > 0 && !packet.empty(); --blows) Strike(packet);
-    return {packet.begin(), packet.end()};  // without spare room, in which reading too far would go unseen
-  }
-
- private:
-  void Strike(Bytes& packet) {
-    static constexpr std::uint32_t Words[] = {0,          1,       2,          0xFFFFFFFF, 0x7FFFFFFF,
-                                              0x80000000, 0xFFFF,  0x7FC00000, 0x7F800000, 0x7FF80000,
-                                              0xD800,     1000000, Me,         Companion};
-    const std::size_t at = Below(packet.size());
-    const int blow = Below(16);
-    if (blow == 0) {
-      packet.resize(at);
-    } else if (blow == 1) {
-      packet.insert(packet.end(), 1 + Below(20), Below(2) * Below(256));
-    } else if (blow == 2) {
-      packet.erase(packet.begin() + at);
-    } else if (blow == 3) {
-      packet.insert(packet.begin() + at, Below(256));
-    } else if (blow < 7) {
-      packet[at] ^= 1 << Below(8);
-    } else if (blow < 10) {
-      packet[at] = Below(256);
-    } else {
-      std::memcpy(&packet[at], &Words[Below(std::size(Words))], std::min<std::size_t>(4, packet.size() - at));
-    }
-  }
-  std::size_t Below(std::size_t limit) { return random() % limit; }
-
-  std::mt19937 random{520};
-};
-
-// After every throw the address sanitizer sweeps a record that is as large as the thread's stack. With so many throws a
-// small stack saves most of the time.
-void OnSmallStack(std::function<void()> work) {
-  const auto run = [](void* step) -> void* {
-    EXPECT_NO_THROW((*static_cast<std::function<void()>*>(step))());
-    return nullptr;
-  };
-  pthread_attr_t attributes;
-  pthread_attr_init(&attributes);
-  pthread_attr_setstacksize(&attributes, 128 * 1024);
-  pthread_t thread;
-  ASSERT_EQ(pthread_create(&thread, &attributes, run, &work), 0);
-  pthread_join(thread, nullptr);
-  pthread_attr_destroy(&attributes);
 }
 
 class DamagedPackets : public testing::TestWithParam<std::size_t> {

@@ -46,6 +46,8 @@ class Feature {
   virtual void Tick() {}
   // The player stands before an NPC whom he has chosen twice. True when the feature has answered.
   virtual bool Talk(Actor& player, Actor& npc) { return false; }
+  // The player asks what there is to know about an NPC. True when the feature has answered.
+  virtual bool Inspect(Actor& player, Actor& npc) { return false; }
   virtual void Died(Actor& victim, Actor* killer) {}
 
  protected:

@@ -37,6 +37,12 @@ class Fighting final : public Feature {
   // Choosing the target again attacks it, or speaks to it.
   void Select(Request r) {
     Actor* target = world.Find(r.fields.D());
+    r.fields.Skip(WorldPosition::WireSize);
+    if (const bool shift = r.fields.C() != 0; shift && target && target->body.isNpc) {
+      for (const auto& feature : world.Features()) {
+        if (feature->Inspect(r.player, *target)) return;
+      }
+    }
     if (!target || target->Id() != r.player.targetId) return Target(r, target);
     if (target->body.attackable) return Attack(r, target);
     for (const auto& feature : world.Features()) {

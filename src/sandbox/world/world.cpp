@@ -54,7 +54,8 @@ int ReadRequestOpcode(WireReader& request) {
 
 World::World(int inhabitants, Clock& clock) : inhabitants(inhabitants), clock(clock) {
   On(ClientOpcode::UseAction, std::bind_front(&World::AnswerAction, this));
-  On(ClientOpcode::Bypass, std::bind_front(&World::AnswerBypass, this));
+  On(ClientOpcode::Bypass, [this](Request r) { FollowLink(r.player, r.fields.S(WireWriter::MaxStringLength)); });
+  OnCommand("link", [this](const Command& c) { FollowLink(c.player, c.Rest(0)); });
   AddFeatures(*this);
 }
 
@@ -101,13 +102,13 @@ void World::AnswerAction(Request request) {
   handler == actions.end() ? request.Refuse() : handler->second(request);
 }
 
-void World::AnswerBypass(Request request) {
+void World::FollowLink(Actor& player, std::string_view command) {
   try {
-    if (Dispatch(bypasses, request.player, request.fields.S(WireWriter::MaxStringLength))) return;
+    if (Dispatch(bypasses, player, command)) return;
   } catch (const ArgumentError& error) {
     LogInfo("[Sandbox] a link was refused: ", error.Message());
   }
-  request.Refuse();
+  player.Tell(packets::ActionFailed());
 }
 
 void World::RunCommand(std::string_view line) {

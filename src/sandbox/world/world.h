@@ -54,6 +54,9 @@ class World {
   // By the first word of a link's command.
   void OnBypass(std::string name, std::function<void(const Command&)> answer);
   void OnCommand(std::string name, std::function<void(const Command&)> run);
+  bool HasBypass(std::string_view name) const { return bypasses.contains(name); }
+  // As if the player had chosen a link with this command. The command "link" does that too.
+  void FollowLink(Actor& player, std::string_view command);
 
   // ---- Time and chance
   double Now() const { return clock.Now(); }
@@ -107,7 +110,6 @@ class World {
 
   void Advance(Actor& actor) const;
   void AnswerAction(Request request);
-  void AnswerBypass(Request request);
 
   Clock& clock;
   std::map<std::int32_t, Actor> actors, absent;

@@ -24,8 +24,10 @@ bool IsInSight(const Element& image) {
 
 }  // namespace
 
-ToolkitViewport::ToolkitViewport(MobileIconAtlas& atlas, int maximumImages) : atlas(&atlas), maximumImages(maximumImages) {
-  if (maximumImages < 1 || maximumImages > DeliveredIcons::MaximumSprites) throw RangeError("A viewport serves 1 to 512 images", "maximumImages");
+ToolkitViewport::ToolkitViewport(MobileIconAtlas& atlas, int maximumImages)
+    : atlas(&atlas), maximumImages(maximumImages) {
+  if (maximumImages < 1 || maximumImages > DeliveredIcons::MaximumSprites)
+    throw RangeError("A viewport serves 1 to 512 images", "maximumImages");
   icons.arrived = [this](const std::string& reference, const Sprite& sprite) {
     for (auto& [image, cell] : cells)
       if (image && EqualsNoCase(cell.reference.name, reference)) image->SetSprite(sprite);
@@ -71,7 +73,8 @@ void ToolkitViewport::Refresh() {
   FlushDetached();
   FollowProvider();
   const bool crowded = BoundImages() > maximumImages || icons.Starved();
-  std::vector<Cell*> seen, unseen;
+  seen.clear();
+  unseen.clear();
   for (auto& [image, cell] : cells) (IsInSight(*image) ? seen : unseen).push_back(&cell);
   // What is in sight comes first, also with the look-ups and loads that may run at once.
   for (Cell* cell : unseen)

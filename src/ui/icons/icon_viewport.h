@@ -2,6 +2,7 @@
 
 #include <string>
 #include <unordered_map>
+#include <vector>
 
 #include "engine/ui/controls/image.h"
 #include "ui/base.h"
@@ -57,6 +58,7 @@ class ToolkitViewport {
   bool delivered = false;  // there is a provider
   std::unordered_map<Ref<ui::Image>, Cell> cells;
   std::unordered_map<std::string, int, HashNoCase, EqualNoCase> wanted;  // by how many cells
+  std::vector<Cell*> seen, unseen;                                       // of a Refresh; kept for their memory
 };
 
 }  // namespace orvessa

@@ -144,7 +144,9 @@ class ToolkitUI final : public MainTasks {
   static Ref<Element> EmptyState(Parent parent, std::string_view text, std::string_view glyph = {},
                                  std::string_view hint = {});
   // Follows its two sources, either of which may be empty. Waiting shows as a spinner in the window's header.
-  static Ref<Label> FooterStatus(Parent footer, std::function<std::string()> text, std::function<bool()> busy = {});
+  // With `changed` they are read again only when it says so.
+  static Ref<Label> FooterStatus(Parent footer, std::function<std::string()> text, std::function<bool()> busy = {},
+                                 std::function<bool()> changed = {});
   // Hides a footer that has nothing to show.
   static void SyncFooter(Parent footer);
   // A text that only says that we wait for the server, or that it has answered.

@@ -66,7 +66,8 @@ Ref<Element> AddHeaderSpinner(const Ref<Element>& footer) {
 }  // namespace
 
 Ref<ui::Button> ToolkitUI::CloseButton(Parent parent, std::string_view hint, Press action, std::string_view classes) {
-  return Button(parent, "", std::move(action), {.classes = std::string(classes), .glyph = "close", .hint = std::string(hint)});
+  return Button(parent, "", std::move(action),
+                {.classes = std::string(classes), .glyph = "close", .hint = std::string(hint)});
 }
 
 ToolkitWindow ToolkitUI::Window(Parent parent, std::string_view title, Press close) {
@@ -83,7 +84,7 @@ ToolkitWindow ToolkitUI::Window(Parent parent, std::string_view title, Press clo
   const Ref<Element> header = Box(shell, "row header modal-header");
   Text(header, title, "title grow modal-title");
   Ref<ui::Button> cross;
-if (close) {
+  if (close) {
     const Press dismiss = [this, once = std::make_shared<Press>(std::move(close))] {
       if (const Press first = std::exchange(*once, nullptr)) {
         HideTooltip();
@@ -113,7 +114,8 @@ Ref<Element> ToolkitUI::Notice(Parent parent, std::string_view title, std::strin
   notice->AddClass(kinds[int(kind)]);
   Text(notice, title, "modal-notice-title");
   if (!detail.empty()) Text(notice, detail, "modal-notice-detail");
-  if (retry) Request(Box(notice, "row modal-notice-actions"), L::T("Повторить"), std::move(retry), {.classes = "primary"});
+  if (retry)
+    Request(Box(notice, "row modal-notice-actions"), L::T("Повторить"), std::move(retry), {.classes = "primary"});
   return notice;
 }
 
@@ -132,7 +134,8 @@ Ref<Element> ToolkitUI::EmptyState(Parent parent, std::string_view text, std::st
   return state;
 }
 
-Ref<Label> ToolkitUI::FooterStatus(Parent footer, std::function<std::string()> text, std::function<bool()> busy) {
+Ref<Label> ToolkitUI::FooterStatus(Parent footer, std::function<std::string()> text, std::function<bool()> busy,
+                                   std::function<bool()> changed) {
   const Ref<Label> label = Text(footer, "", "dim grow footer-status");
   const auto update = [=, spinner = AddHeaderSpinner(footer), footer = footer] {
     const std::string status = text ? text() : "";
@@ -143,7 +146,10 @@ Ref<Label> ToolkitUI::FooterStatus(Parent footer, std::function<std::string()> t
     SyncFooter(footer);
   };
   update();
-  label->Every(FooterPollSeconds, update, FooterPollSeconds);
+  const auto poll = [update, changed] {
+    if (!changed || changed()) update();
+  };
+  label->Every(FooterPollSeconds, poll, FooterPollSeconds);
   return label;
 }
 

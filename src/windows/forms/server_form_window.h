@@ -35,7 +35,7 @@ class ServerFormWindow final : public GameWindow {
   WindowFrame Frame() const override;
   std::string Notice() const override;
   bool Busy() const override { return deadline.has_value(); }
-  void Key(ViewKey& key) const override { key.Add(form, Busy(), confirm.has_value(), revision); }
+  void Key(ViewKey& key) const override { key.Add(form, Busy(), notice, confirm.has_value(), revision); }
   void Build(const ToolkitWindow& window) override;
 
   bool IsShown() const { return slot.Window() == GameWindowKind::ServerForm; }

@@ -110,7 +110,7 @@ class GameWindow : public WindowFeature {
   virtual bool StandsInFor(GameWindowKind) const { return false; }
 
   virtual WindowFrame Frame() const = 0;
-  // These two are asked four times a second, and need no rebuild.
+  // The footer follows slot.notice and Busy without a rebuild. A notice of its own counts in the key.
   virtual std::string Notice() const { return slot.notice; }
   virtual bool Busy() const { return slot.pending; }
   // The notice when a request of slot.Run has had no answer.

@@ -59,6 +59,7 @@ inline constexpr Place Observe[] = {TradeInvitation,
                                     Party,
                                     MultiSell,
                                     Map,
+                                    ChatLines,
                                     Chat,
                                     ChatHud};
 

@@ -22,7 +22,9 @@ WindowRig::WindowRig(RigOptions options, int inhabitants)
     : WindowSurroundings(inhabitants),
       ClientRig(Placed(options, *this)),
       windows(*features.windows),
-      draws(options.graphics != Graphics::None) {
+      draws(options.graphics != Graphics::None),
+      delivered(options.sampleGame) {
+  if (options.sampleGame) Until([&] { return features.host.GameContentReady(); });
   SignInTo(*this, servers);
   Play("tap .lobby-enter");
   Until([&] { return client.InWorld(); });
@@ -101,6 +103,12 @@ void WindowRig::Picture(std::string_view name) {
     LocalizationService::SetLanguage(language);
     for (const bool phone : {true, false}) {
       phone ? Resize(1600, 720, 2) : Resize(1280, 720, 1);
+      Settle();
+      if (delivered)
+        Until([&] {
+          return std::ranges::all_of(features.document.safe->FindAll<ui::Image>(),
+                                     [](const auto& image) { return image->HasPicture(); });
+        });
       Settle();
       ClientRig::Picture(Concat(name, phone ? "-phone-" : "-", language));
     }

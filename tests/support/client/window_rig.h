@@ -43,14 +43,15 @@ class WindowRig : public WindowSurroundings, public ClientRig {
   bool Enabled(std::string_view selector) const { return player.Get(selector)->IsEnabledInTree(); }
   // Of so many frames in which nothing happens.
   int AllocationsWhileStill(int frames = 40);
-  // Keeps the screen at desk and phone size, in Russian and English. Nothing in a rig without graphics.
+  // Keeps the screen at desk and phone size, in Russian and English. Nothing in a rig without graphics; icons
+  // only with the sample game.
   void Picture(std::string_view name);
 
   GameWindows& windows;
   bool expectsErrors = false;
 
  private:
-  const bool draws;
+  const bool draws, delivered;
 };
 
 }  // namespace orvessa

@@ -1,0 +1,14 @@
+#pragma once
+
+#include <vector>
+
+#include "sandbox/world/world.h"
+
+namespace orvessa::sandbox {
+
+// Those whom the sandbox plays as if persons did: as they are now; or, if they are not in this land, as if far away.
+std::vector<WorldEntity> Companions(World& world);
+// None for another name.
+std::optional<WorldEntity> FindCompanion(World& world, std::string_view name);
+
+}  // namespace orvessa::sandbox

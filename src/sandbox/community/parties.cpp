@@ -1,0 +1,105 @@
+#include "sandbox/community/parties.h"
+
+#include <algorithm>
+
+#include "sandbox/community/companions.h"
+#include "sandbox/packets/packet_fields.h"
+#include "sandbox/packets/social_packets.h"
+#include "state/party/party_requests.h"
+
+namespace orvessa::sandbox {
+namespace {
+
+constexpr int UsualMembers = 2;
+constexpr double ReportSeconds = 2, ThinkingSeconds = 1;
+
+PartyMember RecordOf(const WorldEntity& body) {
+  using packets::Whole;
+  return {body.objectId,  body.level,        body.classId,   body.race,         Whole(body.cp), Whole(body.maxCp),
+          Whole(body.hp), Whole(body.maxHp), Whole(body.mp), Whole(body.maxMp), body.name,      body.position};
+}
+
+}  // namespace
+
+Parties::Parties(World& world) : Feature(world) {
+  world.On(PartyRequest::Answer, [this](Request r) { Answer(r); });
+  world.On(PartyRequest::Invite, [this](Request r) { InviteCompanion(r); });
+  world.On(PartyRequest::Leave, [this](Request r) { Form(r.player, {}); });
+  world.OnCommand("invite-party",
+                  [this, &world](const Command& c) { Invite(c.player, c.Word(0, Companions(world).front().name)); });
+  world.OnCommand("party", [this, &world](const Command& c) {
+    Party party{.ledByPlayer = true};
+    for (const WorldEntity& body : Companions(world)) {
+      if (std::ssize(party.members) < c.Number(0, UsualMembers)) party.members.push_back(body.name);
+    }
+    Form(c.player, std::move(party));
+  });
+}
+
+std::vector<std::string> Parties::Members(const Actor& player) const {
+  const auto found = parties.find(player.Id());
+  return found == parties.end() ? std::vector<std::string>() : found->second.members;
+}
+
+void Parties::Invite(Actor& player, std::string_view inviter) {
+  const auto companion = FindCompanion(world, inviter);
+  if (!companion) throw ArgumentError(Concat("No companion is called ", inviter));
+  inviters[player.Id()] = companion->name;
+  player.Tell(packets::PartyInvitation(companion->name, Party().rule));
+}
+
+void Parties::Answer(Request request) {
+  auto inviter = inviters.extract(request.player.Id());
+  if (inviter && request.fields.D() == 1) Form(request.player, {.members = {std::move(inviter.mapped())}});
+}
+
+// A companion always comes.
+void Parties::InviteCompanion(Request request) {
+  const auto companion = FindCompanion(world, request.fields.S(MaximumPlayerNameLength));
+  const std::int32_t rule = request.fields.Count(PartyLootRule::Last);
+  if (!companion) return request.player.Tell(packets::PartyJoinAnswer(false));
+  world.After(ThinkingSeconds, request.player, [this, name = companion->name, rule](Actor& player) {
+    Party party = parties.contains(player.Id()) ? parties[player.Id()] : Party{.ledByPlayer = true, .rule = rule};
+    const bool joins = party.ledByPlayer && std::ranges::count(party.members, name) == 0;
+    player.Tell(packets::PartyJoinAnswer(joins));
+    if (!joins) return;
+    party.members.push_back(name);
+    Form(player, std::move(party));
+  });
+}
+
+// Without members it ends.
+void Parties::Form(Actor& player, Party party) {
+  parties.erase(player.Id());
+  if (party.members.empty()) return player.Tell(packets::Words(PartyOpcode::Ended, {}));
+  const std::vector<PartyMember> records = Records(party);
+  player.Tell(packets::PartyMembers(party.ledByPlayer ? player.Id() : records.front().id, party.rule, records));
+  player.Tell(packets::PartyPositions(records));
+  parties[player.Id()] = std::move(party);
+}
+
+std::vector<PartyMember> Parties::Records(const Party& party) const {
+  std::vector<PartyMember> records;
+  for (const std::string& name : party.members) records.push_back(RecordOf(FindCompanion(world, name).value()));
+  return records;
+}
+
+void Parties::Leaving(Actor& player) {
+  parties.erase(player.Id());
+  inviters.erase(player.Id());
+}
+
+void Parties::Tick() {
+  if (world.Now() < reportAt) return;
+  reportAt = world.Now() + ReportSeconds;
+  for (const auto& [id, party] : parties) {
+    const Actor& player = *world.Find(id);
+    const std::vector<PartyMember> records = Records(party);
+    for (const PartyMember& member : records) player.Tell(packets::PartyMemberStats(member));
+    player.Tell(packets::PartyPositions(records));
+  }
+}
+
+void AddParties(World& world) { world.Add<Parties>(); }
+
+}  // namespace orvessa::sandbox

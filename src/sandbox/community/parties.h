@@ -1,0 +1,38 @@
+#pragma once
+
+#include <map>
+
+#include "sandbox/world/feature.h"
+#include "state/party/party_records.h"
+
+namespace orvessa::sandbox {
+
+// A player's party with the companions. Commands: "party [MEMBERS]", where 0 ends it, and "invite-party [NAME]".
+class Parties final : public Feature {
+ public:
+  explicit Parties(World& world);
+
+  void Invite(Actor& player, std::string_view inviter);
+  // The names of the others in it.
+  std::vector<std::string> Members(const Actor& player) const;
+
+ private:
+  struct Party {
+    std::vector<std::string> members;
+    bool ledByPlayer = false;
+    std::int32_t rule = PartyLootRule::Random;
+  };
+
+  void Leaving(Actor& player) override;
+  void Tick() override;
+  void Answer(Request request);
+  void InviteCompanion(Request request);
+  void Form(Actor& player, Party party);
+  std::vector<PartyMember> Records(const Party& party) const;
+
+  std::map<std::int32_t, Party> parties;         // by player
+  std::map<std::int32_t, std::string> inviters;  // by player
+  double reportAt = 0;
+};
+
+}  // namespace orvessa::sandbox

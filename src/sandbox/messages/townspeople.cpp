@@ -1,0 +1,156 @@
+#include <algorithm>
+
+#include "runtime/text.h"
+#include "sample_game/cast.h"
+#include "sandbox/packets/message_packets.h"
+#include "sandbox/world/world.h"
+
+namespace orvessa::sandbox {
+namespace {
+
+using namespace sample;
+
+// A townsman offers those of his trade for which some feature has called World::OnBypass.
+struct Service {
+  Trade trade;
+  const char *command, *caption, *icon = "";
+};
+constexpr Service Services[] = {
+    {Shop, "shop", "Покажите товар"},
+    {TryOn, "try_on", "Хочу примерить"},
+    {Warehouse, "deposit", "Оставить вещи на складе"},
+    {Warehouse, "withdraw", "Забрать вещи"},
+    {Freight, "freight", "Отправить посылку"},
+    {Multisell, "multisell", "Что у вас на обмен?"},
+    {Augmentation, "augment", "Вплавить камень в оружие"},
+    {Recipes, "recipes", "Покажите рецепты"},
+    {Henna, "henna", "Нанести татуировку"},
+    {Henna, "henna_list", "Какие узоры на мне?"},
+    {Henna, "henna_gift", "У меня нет красок"},
+    {SkillLearning, "learn_skills", "Научите меня"},
+    {SkillEnchant, "enchant_skills", "Улучшить умение"},
+    {ClassTree, "class_tree", "Выбрать путь"},
+    {Teleports, "teleports", "Мне нужно в дорогу", "teleport"},
+    {ClanAffairs, "clan_affairs", "О делах клана"},
+    {Alliance, "alliance", "Об альянсе"},
+    {Residences, "residences", "Кому принадлежат замки?"},
+    {Manor, "manor", "Семена и урожай"},
+    {Quests, "quests", "Есть работа?", "quest"},
+    {Ferry, "ferry", "Мне нужен паром", "teleport"},
+    {Ferry, "notices", "Что на доске объявлений?", "quest"},
+    {ClanAffairs, "register", "Записаться в книгу гавани", "quest"},
+    {Olympiad, "olympiad", "Хочу на арену"},
+    {Observation, "observation", "Посмотреть бой"},
+    {Pets, "pets", "О питомцах"},
+    {Mounts, "mounts", "О ездовых зверях"},
+    {FishingGear, "fishing_gear", "Нужны снасти"},
+};
+
+struct Lines {
+  int templateId;
+  const char *greeting, *news;
+};
+constexpr Lines Speeches[] = {
+    {npcs::Ivona, "Заходи, пока светло. Всё с последней шхуны, ещё пахнет морем.",
+     "Шхуна опоздала на два дня, и хлеб подорожал. Говорят, виноват туман."},
+    {npcs::Gordey, "У меня ничего не пропадает. Ну, кроме ключа, да и тот нашёлся.",
+     "Кто-то третью ночь скребётся в дальнем углу склада. Надеюсь, крабы."},
+    {npcs::Tilda, "Шкуры, панцири, перья: всё на что-нибудь да годится.",
+     "За жемчуг теперь дают вдвое. Только не спрашивай, кто."},
+    {npcs::Bram, "Говори громче, горн шумит.", "Руду с перевала возят всё реже. Дорогу замело раньше срока."},
+    {npcs::Soyka, "Узор на коже меняет того, кто его носит. Одно прибавит, другое отнимет.",
+     "Три узора на человека, не больше. Четвёртый однажды пробовали: не спрашивай."},
+    {npcs::Olm, "Учиться никогда не поздно. Но лучше до встречи с волком, а не после.",
+     "В лесу видели белого волка. В одиночку к нему не ходи."},
+    {npcs::Vesta, "Все дороги начинаются на этой площади.",
+     "На острове по ночам горит огонь, хотя там никто не живёт."},
+    {npcs::Radan, "Я веду книгу гавани: кто прибыл, кто с кем в союзе и кто кому должен.",
+     "Фонарщики набирают людей. Шепни Торвину слово «клан»."},
+    {npcs::Ulyana, "Поля не ждут. Что посеешь весной, тем заплатишь осенью.", "Кабаны опять разрыли льняное поле."},
+    {npcs::Kort, "Туман пришёл раньше срока, и маяк на мысу не горит вторую ночь.",
+     "Вчера шхуна едва разминулась с камнями. Масло есть, а нести некому: тропу заняли волки."},
+    {npcs::Yarek, "На арене все равны, пока не ударят в гонг.",
+     "Эйра выиграла три боя подряд и не получила ни царапины."},
+    {npcs::Mila, "Тише, волчонок только уснул.", "Чайка приручается за неделю, если делиться с ней селёдкой."},
+    {npcs::Guard, "В городе спокойно. За воротами смотри в оба.", "Волки подходят всё ближе к стенам. Держись дороги."},
+};
+
+// Every tag that the client renders.
+constexpr std::string_view NoticeBoard = R"html(<html><head><title>Доска объявлений</title></head><body>
+<center><font color=LEVEL size=3>Доска объявлений</font><br1><img src="OVUI.SquareGray" width=160 height=1></center><br>
+<p>Паром ходит <b>каждый час</b>, <i>если нет тумана</i>. Груз тяжелее <u>сорока мер</u> оплачивается отдельно:
+<strong>12 &lt; цена &lt; 40</strong>, <em>по уговору</em>.</p>
+<table width=100% cellpadding=4 cellspacing=2><thead><tr bgcolor=#fff4e214><th width=50%><font color=A9B3AC>Рейс</font></th>
+<th width=25% align=center><font color=A9B3AC>В пути</font></th><th width=25% align=right><font color=A9B3AC>Цена</font></th></tr></thead>
+<tbody><tr><td width=50%>Остров</td><td width=25% align=center>2 мин</td><td width=25% align=right>40</td></tr>
+<tr><td width=50%>Маяк</td><td width=25% align=center><font color=F59A86>закрыт</font></td><td width=25% align=right>—</td></tr></tbody></table>
+<hr><table width=100%><tr><td width=40 valign=middle><img src="icon.item_9010" width=32 height=32></td>
+<td width=400 valign=middle><font color=8ED1A5>Найдена жемчужина.<br>Хозяина просят зайти к Тильде.</font></td></tr></table><hr>
+<div>Оставить своё объявление</div>
+<table width=100% cellpadding=2><tr><td><combobox var="kind" list="Куплю;Продам;Ищу"></td><td colspan=2><edit var="thing" value="верёвку"></td>
+<td><input var="amount" value="2"></td></tr></table>
+<multiedit var="remark" height=60>
+<div align=right><button value="Повесить" action="bypass -h notices_post $kind $thing × $amount $remark" width=140 height=44></div>
+<a action="bypass -h npc_page" icon=return>Назад</a><a>Срывать объявления запрещено.</a>
+</body></html>)html";
+
+std::string Link(std::string_view command, std::string_view caption, std::string_view icon = {}) {
+  return Concat("<a action=\"bypass -h ", command, "\" icon=\"", icon, "\">", caption, "</a>");
+}
+
+std::string Escaped(std::string_view text) { return Replace(Replace(text, "&", "&amp;"), "<", "&lt;"); }
+
+// Whom a link is for is the player's target. Command: "talk NAME" speaks to him from anywhere.
+class Townspeople final : public Feature {
+ public:
+  explicit Townspeople(World& world) : Feature(world) {
+    world.OnBypass("npc_page", [this](const Command& c) { Greet(c.player); });
+    world.OnBypass("npc_news", [this](const Command& c) { Show(c.player, LinesOf(c.player).news, Back()); });
+    world.OnBypass("notices",
+                   [](const Command& c) { c.player.Tell(packets::NpcPage(c.player.targetId, NoticeBoard)); });
+    world.OnBypass("notices_post", [](const Command& c) {
+      Show(c.player, Concat("Объявление висит: «", Escaped(c.Rest(0)), "»."), Link("notices", "К доске", "return"));
+    });
+    world.OnCommand("talk", [this, &world](const Command& c) {
+      c.player.targetId = world.Named(c.Rest(0), c.player).Id();
+      Greet(c.player);
+    });
+  }
+
+ private:
+  static std::string Back() { return Link("npc_page", "Назад", "return"); }
+  static void Show(const Actor& player, std::string_view text, std::string_view links) {
+    player.Tell(packets::NpcPage(player.targetId, Concat("<html><body><p>", text, "</p>", links, "</body></html>")));
+  }
+  static const Lines* FindLines(const Actor* npc) {
+    const auto found = std::ranges::find(Speeches, npc ? npc->body.templateId : 0, &Lines::templateId);
+    return found == std::end(Speeches) ? nullptr : found;
+  }
+  const Lines& LinesOf(const Actor& player) const {
+    const Lines* lines = FindLines(world.Find(player.targetId));
+    if (!lines) throw ArgumentError("The target has nothing to say");
+    return *lines;
+  }
+
+  bool Talk(Actor& player, Actor& npc) override {
+    if (!FindLines(&npc)) return false;
+    Greet(player);
+    return true;
+  }
+
+  void Greet(const Actor& player) const {
+    const Lines& lines = LinesOf(player);
+    std::string links;
+    for (const Service& service : Services) {
+      if (FindNpc(lines.templateId)->Offers(service.trade) && world.HasBypass(service.command))
+        links += Link(service.command, service.caption, service.icon);
+    }
+    Show(player, lines.greeting, links + Link("npc_news", "Что нового в Дунмаре?"));
+  }
+};
+
+}  // namespace
+
+void AddTownspeople(World& world) { world.Add<Townspeople>(); }
+
+}  // namespace orvessa::sandbox

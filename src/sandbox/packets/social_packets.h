@@ -1,0 +1,25 @@
+#pragma once
+
+#include <span>
+#include <string_view>
+
+#include "state/clan/clan_invitation_state.h"
+#include "state/clan/clan_records.h"
+#include "state/party/party_records.h"
+
+namespace orvessa::packets {
+
+Bytes PartyInvitation(std::string_view inviter, std::int32_t rule);
+Bytes PartyJoinAnswer(bool accepted);
+// Without the player whom it is sent to.
+Bytes PartyMembers(std::int32_t leaderId, std::int32_t rule, std::span<const PartyMember> members);
+// Its six points and maximums.
+Bytes PartyMemberStats(const PartyMember& member);
+Bytes PartyPositions(std::span<const PartyMember> members);
+
+Bytes ClanInvitation(const MainClanInvitation& invitation);
+// The unit has an overview.
+Bytes ClanRoster(const MainClan& unit);
+Bytes ClanIdentity(const MainPledgeInfo& identity);
+
+}  // namespace orvessa::packets

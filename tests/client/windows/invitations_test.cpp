@@ -1,0 +1,72 @@
+#include "support/client/window_rig.h"
+
+namespace orvessa {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+TEST(PartyInvitation, IsAnsweredOnceByAButtonTheCrossOrTheTime) {
+  WindowRig rig;
+  for (const char* refusal : {"#party-invitation-reject", "#window-close"}) {
+    rig.Command("invite-party");
+    rig.Tap(refusal);
+    EXPECT_THAT(rig.Sent("43"), ElementsAre("4300000000"));
+  }
+  rig.windows.Apply({support::FromHex("39 'Эйра' 03000000"), 0, 2});
+  rig.Settle();
+  EXPECT_TRUE(rig.Sees("13 с") && rig.Sees("Добыча: По очереди") && !rig.Sees(".invitation-urgent"));
+  EXPECT_EQ(rig.AllocationsWhileStill(), 0);
+  rig.Advance(8);
+  EXPECT_TRUE(rig.Sees(".invitation-urgent"));
+  rig.Open(GameWindowKind::Chat);
+  rig.Advance(20);
+  EXPECT_THAT(rig.Sent("43"), ElementsAre("4300000000"));
+  EXPECT_EQ(rig.windows.Window(), GameWindowKind::Chat);
+
+  rig.Command("invite-party");
+  rig.Tap("#party-invitation-accept");
+  EXPECT_THAT(rig.Sent("43"), ElementsAre("4301000000"));
+  EXPECT_TRUE(rig.client.stores.party.InParty() && !rig.windows.IsOpen());
+}
+
+TEST(PartyInvitation, ALateAcceptanceIsARefusalAndJoiningDropsItUnanswered) {
+  WindowRig rig;
+  rig.Command("invite-party");
+  rig.player.Press("#party-invitation-accept");
+  rig.clock.Advance(15);
+  rig.player.Release();
+  EXPECT_THAT(rig.Sent("43"), ElementsAre("4300000000"));
+  rig.Command("invite-party");
+  rig.Command("party");
+  rig.Advance(16);
+  EXPECT_THAT(rig.Sent("43"), IsEmpty());
+  EXPECT_FALSE(rig.Sees("#party-invitation"));
+}
+
+TEST(ClanInvitation, LiesOverAWindowAndWaitsForTheMembership) {
+  WindowRig rig;
+  rig.Open(GameWindowKind::Chat);
+  rig.Command("invite-clan");
+  EXPECT_TRUE(rig.features.ui.open.clanInvitation);
+  rig.Tap("#clan-invitation-reject");
+  EXPECT_THAT(rig.Sent("27"), ElementsAre("2700000000"));
+  EXPECT_FALSE(rig.Sees("#clan-invitation") || rig.features.ui.open.clanInvitation);
+
+  rig.Mute("27");
+  rig.Command("invite-clan");
+  rig.Tap("#clan-invitation-accept");
+  rig.Advance(5.1);
+  EXPECT_TRUE(rig.Sees("Сервер пока не подтвердил вступление"));
+  rig.Tap("#clan-invitation-close");
+  EXPECT_THAT(rig.Sent("27"), ElementsAre("2701000000"));
+
+  rig.Mute("");
+  rig.Command("invite-clan");
+  rig.Tap("#clan-invitation-accept");
+  EXPECT_TRUE(!rig.Sees("#clan-invitation") && rig.Sees("#chat-channel-4"));
+  EXPECT_EQ(rig.client.stores.social.Clan()->name, "Фонарщики");
+}
+
+}  // namespace
+}  // namespace orvessa
