@@ -5,8 +5,8 @@
 #include "client/entry/loading_box.h"
 #include "client/entry/loading_progress.h"
 #include "client/entry/network_card.h"
-#include "host/delivery/size_text.h"
 #include "host/asset_gallery.h"
+#include "host/delivery/size_text.h"
 #include "protocol/localization.h"
 #include "runtime/numbers.h"
 
@@ -30,7 +30,8 @@ void ContentScreens::BuildWorldLoadFailure(const Ref<Element>& parent) {
 
   const Ref<Element> actions = ToolkitUI::Box(panel, "row auth-actions");
   if (recovery.RetryWorldRegion) {
-    toolkit.Request(actions, L::T("Повторить"), recovery.RetryWorldRegion, {.name = "world-load-retry", .classes = "primary", .enabled = !client.busy});
+    toolkit.Request(actions, L::T("Повторить"), recovery.RetryWorldRegion,
+                    {.name = "world-load-retry", .classes = "primary", .enabled = !client.busy});
   }
   const auto leave = [this] {
     disconnect({});
@@ -57,10 +58,38 @@ void ContentScreens::BuildWorldPackDownload(const Ref<Element>& parent) {
   box.frame->Every(DownloadTick, refresh, DownloadTick);
 }
 
+// Below the form, which stays usable. A start that has nothing to download never shows it.
+void ContentScreens::BuildStartupDownload(const Ref<Element>& parent) {
+  const LoadingBox box(parent, "");
+  box.titleRow->Show(false);  // the line says what it is
+  box.frame->SetName("auth-download");
+  const Ref<Label> line = box.AddLine("");
+  const auto refresh = [this, frame = box.frame, bar = box.fill, line] {
+    const std::optional<GameUpdateProgress>& progress = host.GameContentProgress();
+    const bool starting = host.GameContentBusy() && !host.GameContentReady() && progress;
+    const bool downloading = starting && progress->stage == GameUpdateStage::Downloading;
+    if (downloading) {
+      startupFraction = LoadingProgress::DownloadFraction(progress->readyBytes, progress->totalBytes,
+                                                          progress->readyFiles, progress->totalFiles);
+    } else if (!starting) {
+      startupFraction.reset();
+    }
+    frame->Show(startupFraction.has_value());
+    if (!startupFraction) return;
+    bar->Set(style::Width, Percent(*startupFraction * 100));
+    line->SetText(host.GameContentNotice());
+  };
+  refresh();
+  parent->Every(BootstrapTick, refresh, BootstrapTick);
+}
+
 void ContentScreens::BuildGameContentBootstrap(const Ref<Element>& parent) {
+  if (!host.GameContentReady()) BuildStartupDownload(parent);
   const Ref<Element> group = ToolkitUI::Box(parent, "auth-bootstrap");
   group->SetName("auth-bootstrap");
-  const Ref<ui::Button> retry = toolkit.Request(ToolkitUI::Box(group, "row auth-actions"), L::T("Повторить"), [this] { return host.RetryGameContentStartup(); }, {.name = "auth-bootstrap-retry", .classes = "auth-cancel"});
+  const Ref<ui::Button> retry = toolkit.Request(ToolkitUI::Box(group, "row auth-actions"), L::T("Повторить"),
+                                                [this] { return host.RetryGameContentStartup(); },
+                                                {.name = "auth-bootstrap-retry", .classes = "auth-cancel"});
   auto refresh = [this, group, retry, previousReady = host.GameContentReady()]() mutable {
     const bool ready = host.GameContentReady();
     if (std::exchange(previousReady, ready) != ready) toolkit.Invalidate();
@@ -78,7 +107,7 @@ void ContentScreens::BuildWorldCatalogRecovery(const Ref<Element>& parent, bool 
   const auto offer = [&](const std::string& text, bool exitWorld, ButtonOptions options) {
     const auto refresh = [this, exitWorld] { return recovery.RefreshMissingWorldRegion(exitWorld); };
     options.enabled = ready && !host.GameContentBusy();
-toolkit.Request(actions, text, refresh, options);
+    toolkit.Request(actions, text, refresh, options);
   };
   offer(L::T("Проверить карты и повторить"), false, {.name = "catalog-refresh", .classes = "primary"});
   if (client.Stage() == SessionStage::InWorld && world.Activity().newerReleaseWaits)

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "client/entry/world_region_recovery.h"
 #include "host/world_host.h"
 #include "ui/toolkit/toolkit_ui.h"
@@ -28,12 +30,15 @@ class ContentScreens {
   void BuildWorldCatalogRecovery(const Ref<Element>& parent, bool ready);
 
  private:
+  void BuildStartupDownload(const Ref<Element>& parent);
+
   ClientState& client;
   ToolkitUI& toolkit;
   AssetGallery& host;
   const WorldHost& world;
   WorldRegionRecovery& recovery;
   const DisconnectFunction& disconnect;
+  std::optional<float> startupFraction;  // from the first download of a start until that has ended
 };
 
 }  // namespace orvessa

@@ -204,7 +204,7 @@ TEST(Lobby, OffersOnlyWhatIsPossible) {
                                             EquipmentReleaseKeyRotation::Deployed().current, 31);
                }});
   EXPECT_FALSE(rig.Enabled(".lobby-enter") || rig.Enabled(rig.RowOf(0)));
-  rig.Play("see Подготовка игровых файлов…\n tap #lobby-content-loading\n see Подготовка ресурсов игры…");
+  rig.Play("see Подготовка игровых файлов…\n tap #lobby-content-loading\n see Проверка версии ресурсов…");
 }
 
 TEST(Lobby, TheServersQuestionIsAnsweredOnceAndExpires) {

@@ -1,0 +1,38 @@
+#include <gtest/gtest.h>
+
+#include "protocol/deployment.h"
+#include "sandbox/sandbox_content.h"
+#include "support/client/client_rig.h"
+#include "support/content/release_server.h"
+
+namespace orvessa {
+namespace {
+
+TEST(FirstStart, ShowsTheDownloadAndAWayToTryAgain) {
+  support::ReleaseServer server(SandboxContent::BuiltTree());
+  server.Misbehave("blobs/", support::faults::Stall(), support::ReleaseServer::Always, 20);
+  ClientRig rig(
+      {.graphics = Graphics::Offscreen, .width = 800, .height = 360, .configureHost = [&](HostConfiguration& host) {
+         host.ConfigureNetwork(MakeHttpTransport(server.ClientOptions()));
+         host.ConfigureGameDelivery(server.Origin(), EquipmentReleaseKeyRotation::Deployed().current,
+                                    Deployment::Current().versionCode);
+       }});
+  AssetGallery& host = rig.features.host;
+  rig.Play("see #auth-download\n see Подготовка игровых файлов: ");
+  EXPECT_FALSE(rig.Sees("#auth-bootstrap-retry"));
+  rig.Picture("first-start-download-phone");
+  rig.Resize(1280, 720, 1);
+  rig.Play("see #auth-download");
+  rig.Picture("first-start-download");
+
+  host.Delivery().CancelGameContentUpdate();
+  rig.Play("gone #auth-download\n see Подготовка отменена. Скачанные файлы сохранены.\n see #auth-bootstrap-retry");
+  rig.Picture("first-start-cancelled");
+  server.Behave();
+  rig.Play("tap #auth-bootstrap-retry");
+  rig.Until([&] { return host.GameContentReady(); });
+  rig.Play("gone #auth-download\n gone #auth-bootstrap-retry\n see #auth-enter");
+}
+
+}  // namespace
+}  // namespace orvessa
