@@ -4,6 +4,7 @@
 #include "engine/render/camera.h"
 #include "engine/render/drawing.h"
 #include "engine/scene/scene.h"
+#include "host/host_world.h"
 #include "runtime/resources.h"
 #include "world/camera/avatar_camera_focus.h"
 
@@ -14,6 +15,7 @@ namespace {
 constexpr double Patience = 60;
 // What was not drawn for a while needs these to be whole again.
 constexpr int FramesOfAPicture = 2;
+constexpr double NearEnough = 20;   // in the server's units
 constexpr float ChestShare = 0.6f;  // of the way from the feet to the head
 
 std::optional<Vec2> PlaceOfElement(const Ref<Panel>& panel, std::string_view what) {
@@ -51,6 +53,18 @@ std::optional<Vec2> PlaceToTap(ClientFeatures& f, std::string_view what) {
 bool IsSeen(ClientFeatures& f, std::string_view what) {
   return what.starts_with('@') ? PlaceOfActor(f, what.substr(1)).has_value()
                                : bool(FindOnScreen(f.document.panel, what));
+}
+
+bool StandsAt(ClientFeatures& f, glm::dvec2 place) {
+  const SceneObject* avatar = f.actors.Avatar(f.client.stores.world.PlayerId());
+  return f.client.InWorld() && avatar && glm::distance(ServerXY(avatar->Position()), place) <= NearEnough;
+}
+
+glm::dvec2 ParsePlace(std::string_view text) {
+  const std::vector<std::string_view> words = Split(text, ' ');
+  const auto x = ParseDouble(words.front()), y = ParseDouble(words.back());
+  if (words.size() != 2 || !x || !y) throw FormatError("X and Y are expected");
+  return {*x, *y};
 }
 
 void KeepPicture(Engine& engine, InputScript& script, FilePath file) {
@@ -100,6 +114,13 @@ std::unique_ptr<InputScript> MakePlayerScript(ClientFeatures& f, std::string_vie
       return true;
     });
   });
+  script.AddCommand("at", [&](std::string_view place) {
+    script.WaitUntil(std::string(place), [&f, place = ParsePlace(place)] { return StandsAt(f, place); });
+  });
+  script.AddCommand("loaded", [&](std::string_view) {
+    script.WaitUntil("the land", [&f] { return f.client.InWorld() && f.host.Streaming().pump.IsAtRest(); });
+  });
+  script.AddCommand("exit", [&](std::string_view) { f.exit.OpenExitWindow(); });
   script.AddCommand("picture", [&](std::string_view file) { KeepPicture(f.engine, script, file); });
   return made;
 }

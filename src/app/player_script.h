@@ -18,6 +18,9 @@ struct ClientFeatures;
 //   tap WHAT              its middle, once it is shown, enabled and not covered
 //   see WHAT, gone WHAT   wait until that holds
 //   sandbox COMMAND       once the player is in the world
+//   at X Y                waits until his figure stands there, in the server's units and without a loading screen
+//   loaded                waits until all that is in reach of his view has come
+//   exit                  opens the window with the ways out of the world
 //   picture NAME          without ".png": into build/pictures
 // WHAT is #name, .class, a piece of a text on the screen, or @NAME: the nearest actor in sight who has that piece in
 // his name, or that template id.

@@ -9,6 +9,7 @@
 #include "engine/engine.h"
 #include "engine/resources.h"
 #include "host/host_world.h"
+#include "measure/game_performance.h"
 #include "protocol/localization.h"
 #include "runtime/log.h"
 
@@ -98,7 +99,12 @@ Task<Bytes> AssetGallery::ReadModel(std::string id, CancelToken token) {
 
 // ---- The world
 
-void AssetGallery::Update() { world->pump.Update(); }
+void AssetGallery::Update() {
+  world->pump.Update();
+  if (!GamePerformance::IsRecording()) return;
+  GamePerformance::Counter("world.bank_binding_cache_entries", bank.KnownBindings().Count());
+  GamePerformance::Counter("world.bank_binding_cache_bytes", bank.KnownBindings().RetainedBytes());
+}
 
 void AssetGallery::SetStreamingPaused(bool paused) { world->pump.SetStreamingPaused(paused); }
 

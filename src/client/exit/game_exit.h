@@ -21,6 +21,7 @@ class GameExit final : public MainTasks {
 
   // Into the toolbar of the HUD, if it has one.
   void BuildExitButton();
+  void OpenExitWindow();
   bool ExitWindowWanted() const { return ui.exitOpen && client.InWorld(); }
   void BuildExitWindow(const Ref<Element>& layer);
   // Asks the server to release the character; then the lobby follows, or the end of the program.
@@ -31,7 +32,6 @@ class GameExit final : public MainTasks {
   void QuitGameApplication();
 
  private:
-  void OpenExitWindow();
   void BuildReport(const Ref<Element>& body);
 
   Engine& engine;

@@ -5,6 +5,7 @@
 #include "host/host_world.h"
 #include "import/astc/astc_content_files.h"
 #include "measure/lap_timer.h"
+#include "models/bundles/mobile_bundle_resources.h"
 #include "protocol/localization.h"
 #include "runtime/log.h"
 #include "world/streaming/world_streaming_window.h"
@@ -59,6 +60,10 @@ Task<> NetworkFiles::Prepare(Vec3 position, std::string model, CancelToken token
 }
 
 Task<> NetworkFiles::PrepareModel(std::string model, CancelToken token, GameProgressSink progress) {
+  if (const auto bundles = world.host.content.mobileVisuals; bundles && bundles->Index().Find(model)) {
+    co_await bundles->PrepareAsync(model, token);
+    co_return;
+  }
   const std::shared_ptr<ContentDeliverySession> session = world.host.content.models.session;
   const std::shared_ptr<Job> job = world.host.content.models.jobs.Find(model);
   if (!job) throw DataError(L::T("Модель выбранного персонажа отсутствует в выпуске"));

@@ -14,6 +14,7 @@
 namespace orvessa {
 namespace {
 
+constexpr double LongestGap = 1;  // seconds between two pieces of work that belong together
 constexpr double ViewerMargin = 4, ViewerHysteresis = 8;
 constexpr const char* StallKind = "sync_elapsed";
 
@@ -29,7 +30,15 @@ void StreamPump::Update() {
   WorldChunkDrawMerge::PumpDeferred(LoadingSituation::Now().viewHoles);
   world.coverage.RecoverFailedNetworkStream();
   if (IsDue()) Choose();
+  if (IsBusy()) busyAt = world.Now();
 }
+
+bool StreamPump::IsBusy() const {
+  return world.Opening() || world.host.pendingOperations > 0 || !world.crossing.PackNeighboursLoading().empty() ||
+         world.host.backlog.pendingTextureUploads > 0 || world.teardown->Pending() > 0;
+}
+
+bool StreamPump::IsAtRest() const { return !IsBusy() && world.Now() - busyAt > LongestGap; }
 
 bool StreamPump::IsDue() const {
   const SharedRegion& main = world.regions.main;

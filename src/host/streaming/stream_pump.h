@@ -16,8 +16,11 @@ class StreamPump {
   // In every frame.
   void Update();
   void SetStreamingPaused(bool paused);
+  // For a while it has had its choices to make, and nothing has been loaded or taken apart.
+  bool IsAtRest() const;
 
  private:
+  bool IsBusy() const;
   bool IsDue() const;
   void Choose();
   void ChooseForNetworkWorld(const RegionFrustum& view);
@@ -25,6 +28,7 @@ class StreamPump {
   void HandOver(ChunkIds selection);
 
   HostWorld& world;
+  double busyAt = 0;
   bool primaryHadTurn = false;
 };
 

@@ -7,6 +7,7 @@
 #include "import/pacing/committed_engine_load_gate.h"
 #include "import/pacing/world_import_defer_agent.h"
 #include "measure/game_performance.h"
+#include "models/bundles/mobile_bundle_resources.h"
 #include "protocol/localization.h"
 #include "runtime/log.h"
 #include "runtime/numbers.h"
@@ -44,6 +45,7 @@ std::string StreamStatus::DescribeStreaming() const {
 
 void StreamStatus::SampleWorldPerformance() const {
   if (!GamePerformance::IsRecording()) return;
+  if (world.host.content.mobileVisuals) world.host.content.mobileVisuals->SamplePerformance();
   WorldImportDeferAgent::SamplePerformance();
   using Textures = WorldTextureCache;
   const Sums sums = Sum();

@@ -53,12 +53,8 @@ void WorldFixture::PlayUntil(const std::function<bool()>& done) {
 }
 
 void WorldFixture::Settle() {
-  constexpr double LongestRest = 1;  // of the game's time, between two pieces of work
-  double busyAt = world->Now();
-  PlayUntil([&] {
-    if (host.pendingOperations > 0 || world->teardown->Pending() > 0) busyAt = world->Now();
-    return world->Now() - busyAt > LongestRest;
-  });
+  const double since = world->Now();
+  PlayUntil([&] { return world->Now() - since > StreamPump::ChoiceSeconds && world->pump.IsAtRest(); });
 }
 
 int WorldFixture::WalkTo(Vec3 target) {

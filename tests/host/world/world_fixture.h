@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "content/delivery/content_delivery_session.h"
+#include "host/geometry/bank_geometry.h"
 #include "host/geometry/geometry_import.h"
 #include "host/host_configuration.h"
 #include "host/host_world.h"
@@ -43,7 +44,8 @@ class WorldFixture : public EngineFixture {
   HostState host;
   HostSettings settings;
   ContentJobs jobs{host};
-  GeometryImport geometry{host, jobs, settings, site.storage};
+  BankGeometry bank{host, jobs, site.storage};
+  GeometryImport geometry{host, jobs, bank, settings, site.storage};
   std::optional<HostWorld> world;
   Vec3 player{};
   SceneObject& eye = SceneObject::Create("Camera");
