@@ -10,6 +10,17 @@ namespace orvessa {
 class AssetGallery;
 struct WorldEntity;
 
+struct PlayerDressing {
+  const AssetGallery* host;  // without one, the built-in bindings hold
+  Clock& clock;
+  std::string_view profile;
+  LoadPartTemplate loadPart;
+  bool mergeSkins = true;
+};
+
+// Adds AvatarEquipment and AvatarArmor: for the world and for the portrait alike.
+void AddPlayerDressing(SceneObject& avatar, SceneObject& body, const PlayerDressing& how);
+
 // Gives a new avatar the components that dress it, with the bindings of the content that is bound now. Whoever shows
 // the avatar then tells them what to wear. It outlives the avatars.
 class ActorDresser {

@@ -25,6 +25,9 @@ enum class AvatarAppearancePhase {
 
 std::string_view NameOf(AvatarAppearancePhase phase);
 
+// False when it has been said before, or when `most` different things have been. Process-wide; `topic` is a literal.
+bool FirstTimeSaid(std::string_view topic, std::string text, std::size_t most);
+
 // Gives the inactive template of a weapon, a piece of armor or a look.
 using LoadPartTemplate = std::function<Task<Ref<SceneObject>>(std::string job, CancelToken)>;
 

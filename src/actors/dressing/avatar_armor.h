@@ -9,21 +9,16 @@
 #include <vector>
 
 #include "actors/dressing/avatar_appearance.h"
+#include "actors/dressing/avatar_skin_merge.h"
 #include "actors/prefetch/appearance_retry.h"
 #include "engine/render/renderer.h"
+#include "host/models/model_lookup.h"
 #include "state/world/character_look.h"
 #include "state/world/equipment_appearance.h"
 
 namespace orvessa {
 
-struct ArmorBinding;
-struct ArmorBindingPart;
 class ArmorFitting;
-class AvatarSkinMerge;
-
-// Nothing for an item without a model for this body.
-using ArmorLookup =
-    std::function<Task<std::optional<ArmorBinding>>(std::string profile, int slot, int item, CancelToken)>;
 
 // A player's armor, hair and face. An outfit is put together unseen and then shown in one step. Parts are named by
 // letters: "u", "l", "g" and "b" replace trunk, legs, hands and feet; "c" and "k" are cloaks; "t", "a" and "e" sit on
@@ -41,7 +36,7 @@ class AvatarArmor final : public Component {
                   ArmorLookup appearanceLookup = {});
   // Says which looks the content has. Without it every body keeps its own hair and face.
   void ConfigureLooks(std::function<bool(std::string_view job)> published) { lookPublished = std::move(published); }
-  // The same again does nothing, unless a retry is due. The body is bare until the new outfit is ready.
+  // The same armor again does nothing, unless a retry is due. The body is bare until the new outfit is ready.
   void Observe(const EquipmentAppearance& equipment);
   // The old outfit stays until the new one is ready.
   void ObserveLook(CharacterLook value);
@@ -79,7 +74,12 @@ class AvatarArmor final : public Component {
     Ref<SkinnedRenderer> renderer;
     bool enabled;
   };
-  struct LookGroup;
+  // Looks that replace the same parts of the body are shown together or not at all.
+  struct LookGroup {
+    std::vector<std::string> replaces;
+    CharacterLook::PartJobs parts;
+  };
+  using Loads = std::map<std::string, Task<Ref<SceneObject>>, std::less<>>;
 
   void Abandon();
   void Undress();
@@ -91,10 +91,12 @@ class AvatarArmor final : public Component {
   void Fit(SceneObject& instance, const ArmorBindingPart& part, const SceneObject& original);
   std::vector<LookGroup> WantedLooks() const;
   Task<> StageLook(CancelToken token);
+  void LoadOnce(Loads& loads, const std::string& job, CancelToken token);
   SceneObject& Stage(const std::string& letter, Ref<SceneObject> original);
   void Publish();
   void Fail(const std::exception& failure);
   void Release(Parts& parts);
+  SkinnedRenderer* BodySkinOf(std::string_view letter) const;
   SkinnedRenderer& SourceSkin(std::string_view letter, std::string_view wantedBy) const;
   ArmorFitting& Fitting();
 
@@ -106,7 +108,7 @@ class AvatarArmor final : public Component {
   std::function<bool(std::string_view job)> lookPublished;
   std::vector<BodySkin> baseline;
   std::unique_ptr<ArmorFitting> fitting;
-  Ref<Component> merge;
+  Ref<AvatarSkinMerge> merge;
 
   std::optional<EquipmentAppearance> current;
   CharacterLook look;

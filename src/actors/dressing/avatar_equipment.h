@@ -10,6 +10,7 @@
 #include "actors/dressing/avatar_appearance.h"
 #include "actors/dressing/held_weapons.h"
 #include "actors/prefetch/appearance_retry.h"
+#include "host/models/model_lookup.h"
 #include "state/world/equipment_appearance.h"
 
 namespace orvessa {

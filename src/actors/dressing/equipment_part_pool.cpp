@@ -80,6 +80,7 @@ using Pool = SceneWide<Storage>;
 }  // namespace
 
 SceneObject& EquipmentPartPool::Rent(Ref<SceneObject> original, SceneObject& parent) {
+  if (original.WasSet() && !original) throw IoError("Equipment template was unloaded");
   Storage& pool = Pool::Get("Idle equipment parts");
   pool.DropDeadIdle();
   const auto waiting = std::ranges::find(pool.idle, original, [&](auto idle) { return pool.parts.at(idle).original; });

@@ -10,7 +10,8 @@ class EquipmentPartPool {
  public:
   static constexpr int IdleLimit = 64;
 
-  // An inactive instance under `parent`, as the template has it.
+  // An inactive instance under `parent`, as the template has it. A template that was trimmed while its wearer waited
+  // is an IoError: the next try loads it again.
   static SceneObject& Rent(Ref<SceneObject> original, SceneObject& parent);
   // False, and no change, for what was not rented here.
   static bool Return(Ref<SceneObject> instance);

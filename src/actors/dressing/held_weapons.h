@@ -1,7 +1,5 @@
 #pragma once
 
-#include <functional>
-#include <optional>
 #include <string>
 #include <vector>
 
@@ -9,11 +7,6 @@
 #include "settings/base.h"
 
 namespace orvessa {
-
-struct ExternalWeaponBinding;
-
-// Nothing for an item without a model.
-using WeaponLookup = std::function<std::optional<ExternalWeaponBinding>(int item)>;
 
 // The models in somebody's hands, rented from the part pool. They are hung in unseen, and then shown together.
 class HeldWeapons {

@@ -7,12 +7,12 @@
 
 #include "actors/dressing/avatar_appearance.h"
 #include "actors/dressing/held_weapons.h"
+#include "host/models/model_lookup.h"
 #include "state/world/equipment_appearance.h"
 
 namespace orvessa {
 
 class NpcHands;
-struct WorldNPCBinding;
 
 // What an NPC holds in its hands. An item that cannot be shown is reported once, and never keeps the other from it.
 class NpcEquipment final : public Component, public IWeaponModels {
