@@ -152,7 +152,7 @@ TEST_F(HostTest, AStartThatCannotSucceedSaysWhy) {
   Renew().ConfigureWorldNPCs("WorldNPC", SomeHash);
   EXPECT_THAT(Start(), HasSubstr("world-npcs.json"));
 
-  Renew().ConfigureGameDelivery(Address("https://content.invalid/game/"), Key, 31);
+  Renew().ConfigureGameDelivery(Address("https://127.0.0.1:1/game/"), Key, 31);
   EXPECT_NE(Start(), "");
   EXPECT_FALSE(host->GameContentReady());
   EXPECT_TRUE(host->GameContentCanRetry());

@@ -35,10 +35,12 @@ struct BankDocument {
   std::vector<HashReference> packages;
   std::vector<Payload> textures, files;
 };
-void Fields(auto& json, BankDocument& document) {
-  json("packages", document.packages);
-  json("textures", document.textures);
-  json("files", document.files);
+
+// Where a package has the list of its textures or files, a manifest has their number.
+template <class T>
+std::vector<T> ListOf(const JsonValue& document, std::string_view name) {
+  const std::optional<JsonValue> member = document.Find(name);
+  return member && member->Kind() != JsonKind::Integer ? FromJsonValue<std::vector<T>>(*member) : std::vector<T>();
 }
 
 std::string NameOf(const FileInfo& info) { return info.path.filename().string(); }
@@ -99,7 +101,11 @@ bool CarryOver(const FilePath& path, const FilePath& target) {
 std::optional<BankDocument> ReadBankDocument(const FilePath& folder, const std::string& hash) {
   const auto info = IsHash(hash) ? InfoOf(folder / (hash + ".json")) : std::nullopt;
   if (!info || info->folder) return std::nullopt;
-  return FromJson<BankDocument>(SkipMark(AsText(ReadFile(info->path, MaxBankDocumentBytes))));
+  const Bytes bytes = ReadFile(info->path, MaxBankDocumentBytes);
+  const JsonDocument document(SkipMark(AsText(bytes)));
+  const JsonValue root = document.Root();
+  return BankDocument{ListOf<HashReference>(root, "packages"), ListOf<Payload>(root, "textures"),
+                      ListOf<Payload>(root, "files")};
 }
 
 }  // namespace

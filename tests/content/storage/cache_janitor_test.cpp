@@ -83,7 +83,8 @@ TEST_F(JanitorTest, WhatItSparesKeepsItsFolderAndWhatItDeletesIsAssembledAgain) 
 TEST_F(JanitorTest, ABankKeepsWhatItsManifestReaches) {
   const auto blob = [](char digit) { return R"([{"blob":{"sha256":")" + H(digit) + R"("}},null,{}])"; };
   for (const std::string bank : {"texture-bank-shared-v2/", "audio-bank-shared-v3/"}) {
-    Aged(bank + H('1') + ".json", 180, R"({"packages":[{"sha256":")" + H('2') + R"("}],"files":)" + blob('a') + "}");
+    Aged(bank + H('1') + ".json", 180,
+         R"({"packages":[{"sha256":")" + H('2') + R"("}],"textures":1,"files":)" + blob('a') + "}");
     Aged(bank + H('2') + ".json", 180, R"({"textures":)" + blob('b') + R"(,"files":)" + blob('c') + "}");
     Aged(bank + H('3') + ".json");
     for (const char digit : {'a', 'b', 'c'}) Aged(bank + "payloads/blobs/00/" + H(digit));
