@@ -138,7 +138,7 @@ Task<> NeighbourRequests::Prepare(Preparation* run) {
     if (!window && !world.neighbours.MakeAdjacentNetworkSlot(run->job, from, !run->view)) co_return;
     if (!window) window = run->created = world.neighbours.CreateAdjacentNetworkWindow(std::move(metadata));
   }
-  if (window->pack) co_return;
+  if (window->pack || !world.IsLive(*window)) co_return;
 
   const LoadedRegion& main = *world.regions.main;
   const ChunkIds nearby = run->view && !main.pack ? world.interest.StageNetworkView(
