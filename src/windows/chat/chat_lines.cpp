@@ -2,7 +2,6 @@
 
 #include "runtime/numbers.h"
 #include "session/senders/message_senders.h"
-#include "windows/shared/message_texts.h"
 
 namespace orvessa {
 namespace {
@@ -61,8 +60,8 @@ void ChatLines::ShowScreenMessage(const ScreenMessage& message) {
 }
 
 void ChatLines::Observe() {
-  const std::int64_t key = MessageTexts::MessageLabelKey();
-  const bool newLabels = std::exchange(labelKey, key) != key;
+  const MessageTexts::NamesKey known = slot.messages.Names();
+  const bool newLabels = std::exchange(names, known) != known;
   for (ScreenTextList* list : {&announcements, &screenMessages}) {
     list->Expire(Now());
     if (newLabels)

@@ -4,6 +4,7 @@
 #include "windows/chat/chat_rules.h"
 #include "windows/chat/screen_texts.h"
 #include "windows/frame/game_window.h"
+#include "windows/shared/message_texts.h"
 
 namespace orvessa {
 
@@ -39,7 +40,7 @@ class ChatLines final : public WindowFeature {
 
   ScreenTextList announcements{MaximumScreenAnnouncements}, screenMessages{MaximumScreenMessages};
   double packetAge = 0;  // of the packet that is being applied
-  std::int64_t labelKey = 0;
+  MessageTexts::NamesKey names;
   bool sending = false;
 };
 

@@ -8,7 +8,6 @@
 #include "windows/chat/chat_rules.h"
 #include "windows/frame/game_window.h"
 #include "windows/shared/item_views.h"
-#include "windows/shared/message_texts.h"
 
 namespace orvessa {
 namespace {
@@ -52,11 +51,12 @@ ChatLog::ChatLog(WindowSlot& slot, ChatViewport& viewport, ChatLogOptions logOpt
 }
 
 void ChatLog::Refresh() {
-  const std::int64_t stored = slot.client.stores.chat.Revision(), key = MessageTexts::MessageLabelKey();
-  if (revision == stored && labelKey == key) return;
+  const std::int64_t stored = slot.client.stores.chat.Revision();
+  const MessageTexts::NamesKey known = slot.messages.Names();
+  if (revision == stored && names == known) return;
   const auto scope = GamePerformance::Measure("UI.Chat.Refresh");
   revision = stored;
-  labelKey = key;
+  names = known;
   held = true;
   FollowStore();
   Next([this] { Restore(); });

@@ -6,6 +6,7 @@
 #include "engine/ui/controls/scroll_view.h"
 #include "state/messages/chat.h"
 #include "ui/base.h"
+#include "windows/shared/message_texts.h"
 
 namespace orvessa {
 
@@ -52,7 +53,8 @@ class ChatLog final : public ScrollView {
   ChatViewport& viewport;
   const ChatLogOptions options;
   std::vector<Row> rows;
-  std::int64_t revision = -1, labelKey = 0;
+  std::int64_t revision = -1;
+  MessageTexts::NamesKey names;
   bool held = true;  // the offset does not move by the player's will
   Vec2 pressedAt{0, 0};
 };

@@ -32,6 +32,16 @@ std::optional<engine::Color> HexColor(std::string_view digits) {
   return engine::Color{channel(3), channel(2), channel(1), channel(0)};
 }
 
+// How a page is laid out in its source means nothing.
+std::string OnOneLine(std::string_view text) {
+  std::string line;
+  for (const char c : text) {
+    const bool gap = c == ' ' || c == '\t' || c == '\r' || c == '\n';
+    if (!gap || !line.ends_with(' ')) line += gap ? ' ' : c;
+  }
+  return line;
+}
+
 std::string Digits(const engine::Color& color) {
   const auto byte = [](float channel) { return RoundTo<Byte>(channel * 255); };
   return Hex(Bytes{byte(color.r), byte(color.g), byte(color.b)});
@@ -76,7 +86,7 @@ bool IsUnseen(const NpcHtmlNode& node) { return std::ranges::count(Unseen, node.
 
 void AppendInline(std::string& markup, const NpcHtmlNode& node) {
   if (IsUnseen(node)) return;
-  if (node.tag == "text") markup += engine::EscapeMarkup(node.text);
+  if (node.tag == "text") markup += engine::EscapeMarkup(OnOneLine(node.text));
   if (node.tag == "br" || node.tag == "br1") markup += '\n';
   std::string closing;
   const auto open = [&](std::string_view tag, std::string_view value = {}) {

@@ -2,6 +2,7 @@
 
 #include "data/catalog/display_data_provider.h"
 #include "protocol/localization.h"
+#include "state/world/world_state.h"
 
 namespace orvessa {
 namespace {
@@ -34,6 +35,8 @@ std::int64_t MessageTexts::MessageLabelKey() {
   const auto provider = MobileDisplayOverlay::Current();
   return std::int64_t(L::Revision()) << 32 | std::uint32_t(provider ? provider->Revision() : -1);
 }
+
+MessageTexts::NamesKey MessageTexts::Names() const { return {MessageLabelKey(), world.Actors().NpcNames().size()}; }
 
 std::string MessageTexts::WithoutMarkerSigns(std::string_view text) {
   return Replace(Replace(text, GameWindowLabels::ItemMarkerOpen, ""), GameWindowLabels::ItemMarkerClose, "");

@@ -19,8 +19,11 @@ class MessageTexts {
   }
   std::string PlainMessageText(const MainSystemMessage& message) { return labels.System(message, &world).text; }
   engine::Color ChatColor(const MainChatMessage& line);
-  // Changes with the language, and when names have arrived.
+  // Changes with the language, and when the catalog has answered.
   static std::int64_t MessageLabelKey();
+  // Changes also when the world has learnt the name of an NPC: whoever shows texts then reads them again.
+  using NamesKey = std::pair<std::int64_t, std::size_t>;
+  NamesKey Names() const;
   // What others wrote cannot ask for an icon.
   static std::string WithoutMarkerSigns(std::string_view text);
 

@@ -8,7 +8,7 @@ namespace orvessa {
 namespace {
 
 struct WindowPictures : testing::Test {
-  WindowRig rig{{.graphics = Graphics::Offscreen, .sampleGame = true}, /*inhabitants=*/24};
+  WindowRig rig{{.graphics = Graphics::Offscreen}, /*inhabitants=*/24};
 };
 
 TEST_F(WindowPictures, Chat) {
@@ -22,6 +22,16 @@ TEST_F(WindowPictures, Chat) {
       {sample::message::Obtained, {{.type = SystemMessageArgument::Item, .id = sample::item::WolfPelt}}}));
   rig.Tap("Только скажи");
   rig.Picture("chat");
+}
+
+TEST_F(WindowPictures, ChatBlock) {
+  for (const char* command :
+       {"party", "clan", "say 0 Вечер добрый. Паром сегодня будет?", "say 8 Куплю шкуры.", "say 3 Иду за тобой."})
+    rig.Command(command);
+  rig.features.document.hud->Clear();
+  rig.windows.BuildHud(rig.features.document.hud, {});
+  rig.player.Get("#hud-chat")->Set(style::Width, 240).Set(style::Height, 168).Set(style::Margin, 8);
+  rig.Picture("chat-block");
 }
 
 TEST_F(WindowPictures, Invitations) {

@@ -140,6 +140,10 @@ TEST(Chat, OnlyTheClientsOwnMarkersBecomeIconsAndSystemLinesFollowTheLanguage) {
       {sample::message::Obtained, {{.type = SystemMessageArgument::Item, .id = sample::item::Bread}}}));
   EXPECT_TRUE(rig.Sees(".chat-item-icon"));
   rig.Receive(packets::ScreenText({.systemMessageId = sample::message::TooFar}));
+  rig.Receive(packets::SystemMessage({sample::message::NotOnline, {{.type = SystemMessageArgument::Npc, .id = 777}}}));
+  rig.client.stores.world.RememberNpcName(777, "Сыч");
+  rig.Settle();
+  EXPECT_TRUE(rig.Sees("Сыч сейчас не в игре"));
   LocalizationService::SetLanguage("en");
   rig.Settle();
   EXPECT_TRUE(rig.Sees("Obtained:"));

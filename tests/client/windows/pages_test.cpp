@@ -71,7 +71,7 @@ TEST(Dialogue, LaysOutTextsTablesAndButtonsAsThePageSays) {
   WindowRig rig;
   rig.Receive(packets::NpcPage(
       0,
-      "<b>раз<br>два &lt;u&gt;</b><table width=400 cellpadding=0><tr><td width=30%>a</td><td width=70%>b</td></tr>"
+      "<b>раз<br>два\r\n &lt;u&gt;</b><table width=400 cellpadding=0><tr><td width=30%>a</td><td width=70%>b</td></tr>"
       "<tr><td colspan=3>c</td><td>d</td></tr></table>"
       "<button value='Очень длинная надпись' action='bypass a' width=40 height=10>"
       "<button value='b' action='bypass b' width=200 height=700>"));
