@@ -9,6 +9,9 @@
 #include "engine/render/display.h"
 #include "host/asset_gallery.h"
 #include "measure/load_profiler.h"
+#include "models/templates/avatar_template_resources.h"
+#include "engine/render/renderer.h"
+#include "runtime/culture.h"
 #include "protocol/localization.h"
 #include "runtime/log.h"
 #include "runtime/numbers.h"
@@ -21,7 +24,7 @@ const Vec3 PosePosition(0, -2000, 0);
 const Vec3 LoadingPosition(40, -2000, 0);  // outside the camera's view
 // Nobody stands squarely before a painter.
 constexpr float StanceDegrees = 20;
-constexpr int FramesBeforeRefit = 3;
+constexpr int FramesBeforeLog = 2, FramesBeforeRefit = 3;
 constexpr int RightHandSlot = 7, LeftHandSlot = 8, BothHandsSlot = 14;
 const EquipmentAppearance EmptyAppearance;
 
@@ -33,11 +36,26 @@ std::string_view ProfileOf(std::string_view job) {
   return job.starts_with(ActorTemplates::BodyPrefix) ? job.substr(ActorTemplates::BodyPrefix.size()) : "";
 }
 
-ClipState* FirstClip(const ClipPlayer& player, std::string_view prefix) {
-  if (prefix.empty()) return nullptr;
-  for (ClipState* state : player.States())
-    if (FindNoCase(state->name, prefix) == 0) return state;
-  return nullptr;
+// For finding out why a weapon is not seen.
+std::string DescribeDrawing(const SceneObject& weapon) {
+  const auto yes = [](bool value) { return value ? "True" : "False"; };
+  const auto triple = [](Vec3 v, std::string_view format) {
+    const Culture& culture = Culture::Invariant();
+    return Concat('(', culture.Number(v.x, format), ", ", culture.Number(v.y, format), ", ", culture.Number(v.z, format), ')');
+  };
+  std::string text = Concat(weapon.name, " active=", yes(weapon.IsActiveInScene()), " layer=", weapon.Layer(), " scale=", triple(weapon.WorldScale(), "F3"));
+  std::vector<Renderer*> renderers;
+  weapon.Collect(renderers, Include::Everything);
+  for (const Renderer* renderer : renderers) {
+    const Bounds box = renderer->WorldBounds();
+    text += Concat(" [en=", yes(renderer->IsEnabled()), " off=", yes(renderer->HiddenFor()), " vis=", yes(renderer->WasSeen()),
+                   " go=", yes(renderer->Owner().IsActiveInScene()), " layer=", renderer->Owner().Layer(), " b=", triple(box.center, "F2"), '/',
+                   triple(2.0f * box.extents, "F2"));
+    for (const Ref<Material>& material : renderer->materials)
+      text += material && material->LiveShader() ? Concat(" mat=", material->Uses().name, "/q", material->Queue()) : " mat=null";
+    text += ']';
+  }
+  return text;
 }
 
 }  // namespace
@@ -162,9 +180,9 @@ Task<> CharacterPreview::Load(int number) {
   }
 }
 
-void CharacterPreview::MakeActor(const SceneObject& original) {
+void CharacterPreview::MakeActor(SceneObject& original) {
   if (!studio) studio.emplace(engine);
-  actor.body = Owned<SceneObject>(&original.Clone());
+  actor.body = Owned<SceneObject>(AvatarTemplateResources::Clone(original));
   actor.body->name = "LobbyPreview-" + request->resolved;
   actor.body->SetPosition(LoadingPosition);
   actor.body->SetRotation(Facing(rotation));
@@ -191,9 +209,12 @@ void CharacterPreview::Pose() {
   actor.body->SetLayer(PortraitStudio::Layer, true);  // also what it has put on
   if (ClipPlayer* player = actor.body->FindBelow<ClipPlayer>(Include::Everything)) {
     player->playsOnStart = false;
-    ClipState* idle = actor.clothes ? FirstClip(*player, actor.clothes->IdlePrefix()) : nullptr;
-    if (!idle) idle = FirstClip(*player, "wait");
-    if (idle) {
+    std::vector<std::string> names;
+    for (const ClipState* state : player->States()) names.push_back(state->name);
+    std::string_view clip = actor.clothes ? actor.clothes->IdleClip(names) : "";
+    if (clip.empty()) clip = ClipWithPrefix(names, ActorAction::Wait);
+    if (ClipState* idle = player->State(clip)) {
+      COMPACT
       idle->wrap = ClipWrap::Loop;
       player->Play(idle->name);
       player->Sample();
@@ -215,9 +236,10 @@ void CharacterPreview::Publish(std::int64_t started, std::int64_t templateReady)
   LoadProfiler::SpanSince("lobby", "preview " + model, started, -1, -1, times);
   LogInfo("OVPreviewTiming model=", model, ' ', times, " total=", Ms(started, now));
   LogInfo("OVPreviewGear model=", model, " r=", EquippedItem(RightHandSlot), " l=", EquippedItem(LeftHandSlot),
-          " lr=", EquippedItem(BothHandsSlot), " attached=", WeaponCount(), " armor=", ArmorPartCount(),
+          " lr=", EquippedItem(BothHandsSlot), ' ', actor.clothes ? actor.clothes->Describe() : "", " attached=", WeaponCount(), " armor=", ArmorPartCount(),
           " error=", errors);
 
+  if (actor.clothes) LogGearRenderers(revision).Detach();
   if (engine.display.Kind() != Graphics::None) FitVisiblePortrait(revision).Detach();
   if (Posed) Posed(model, actor.gear);
 }
@@ -230,6 +252,14 @@ void CharacterPreview::Fail(std::string reason) {
   loading = false;
   request->retryAt = clock.Now() + RetrySeconds;
   SyncCamera();
+}
+
+Task<> CharacterPreview::LogGearRenderers(int number) {
+  for (int frame = 0; frame < FramesBeforeLog; ++frame) co_await NextFrame();
+  if (number != revision) co_return;
+  std::string line = Concat("OVPreviewGearDraw model=", model, " camMask=", 1u << PortraitStudio::Layer);
+  for (const Ref<SceneObject>& weapon : actor.clothes->Weapons()) line += " | " + (weapon ? DescribeDrawing(*weapon) : "null");
+  LogInfo(line);
 }
 
 Task<> CharacterPreview::FitVisiblePortrait(int number) {

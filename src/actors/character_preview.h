@@ -83,11 +83,12 @@ class CharacterPreview final : public MainTasks {
   bool RetryDue() const;
   void Forget();
   Task<> Load(int number);
-  void MakeActor(const SceneObject& original);
+  void MakeActor(SceneObject& original);
   Task<Ref<SceneObject>> LoadPart(int number, std::string job, CancelToken token);
   void Pose();
   void Publish(std::int64_t started, std::int64_t templateReady);
   void Fail(std::string reason);
+  Task<> LogGearRenderers(int number);
   Task<> FitVisiblePortrait(int number);
   void SyncCamera();
   Task<> Spin();

@@ -13,7 +13,7 @@ namespace {
 
 constexpr float Aspect = float(PortraitStudio::Width) / PortraitStudio::Height;
 constexpr int Samples = 4;
-constexpr float SmallestHalfHeight = 0.4f;
+constexpr float SmallestHalfHeight = 0.1f;
 constexpr int FaintestAlpha = 8;
 constexpr float LeastRefit = 0.75f, MostRefit = 1.5f;
 // A correction below this share of the picture would only be seen as a twitch.

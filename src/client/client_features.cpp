@@ -57,6 +57,7 @@ void ClientFeatures::ConnectSignIn() {
 
 void ClientFeatures::ConnectLobby() {
   preview.LoadTemplate = [this](std::string job) { return templates.LoadTemplate(std::move(job)); };
+  preview.Dress = std::bind_front(DressForPortrait, &host, std::ref(client.clock));
   preview.ResolveModel = [this](std::string_view job) { return templates.ResolveModel(job); };
   lobby.routing = [this] { return signIn.SavedCharacterRouting(); };
 }

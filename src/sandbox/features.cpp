@@ -12,6 +12,7 @@ void AddFeatures(World& world) {
   FEATURE(Walking);
   FEATURE(Fighting);
   FEATURE(Inhabitants);
+  FEATURE(Postures);
   FEATURE(Bag);
   FEATURE(Chat);
   FEATURE(Townspeople);

@@ -2,6 +2,8 @@
 
 #include "protocol/credential_cipher.h"
 #include "runtime/numbers.h"
+#include "sample_game/items.h"
+#include "sandbox/inventory/outfits.h"
 
 namespace orvessa {
 namespace {
@@ -10,7 +12,8 @@ enum Race { Human, Elf, DarkElf, Orc, Dwarf };
 enum Sex { Male, Female };
 enum Class { HumanMystic = 10, ElfMystic = 25, DarkFighter = 31, OrcFighter = 44, DwarfFighter = 53 };
 
-CharacterSlot WithLook(CharacterSlot character, int hairStyle, int hairColor, int face) {
+CharacterSlot WithLook(CharacterSlot character, int hairStyle, int hairColor, int face, const std::vector<int>& worn) {
+  character.equipment = sandbox::Wearing(worn);
   character.hairStyle = hairStyle;
   character.hairColor = hairColor;
   character.face = face;
@@ -37,13 +40,15 @@ CharacterSlot SandboxCharacter(std::string name, int level, int race, int sex, i
 }
 
 SandboxAccount SandboxAccount::Own(std::string password) {
-  constexpr int Hour = 3600;
+  using sample::Outfit, sandbox::OutfitOf;
+  namespace item = sample::item;
+  constexpr int Hour = 3600, SeaCloak = 0, EmberCloak = 1, MossCloak = 2, NoCloak = -1;
   std::vector<CharacterSlot> characters{
-      WithLook(SandboxCharacter("Мирта", 76, Human, Female, HumanMystic), 0, 0, 0),
-      WithLook(SandboxCharacter("Торвин", 62, Dwarf, Male, DwarfFighter), 2, 1, 1),
-      WithLook(SandboxCharacter("Эйра", 41, Elf, Female, ElfMystic), 4, 2, 2),
-      WithLook(SandboxCharacter("Сайлас", 20, DarkElf, Male, DarkFighter), 1, 3, 1),
-      WithLook(SandboxCharacter("Бруно", 7, Orc, Male, OrcFighter), 3, 0, 2),
+      WithLook(SandboxCharacter("Мирта", 76, Human, Female, HumanMystic), 0, 2, 0, OutfitOf(Outfit::Traveller, SeaCloak, {item::Hood, item::HarbourSword, item::Lantern})),
+      WithLook(SandboxCharacter("Торвин", 62, Dwarf, Male, DwarfFighter), 2, 1, 1, OutfitOf(Outfit::Guard, EmberCloak, {item::Helmet, item::Greatsword})),
+      WithLook(SandboxCharacter("Эйра", 41, Elf, Female, ElfMystic), 4, 2, 2, OutfitOf(Outfit::Scholar, NoCloak, {item::Staff})),
+      WithLook(SandboxCharacter("Сайлас", 20, DarkElf, Male, DarkFighter), 1, 3, 1, OutfitOf(Outfit::Traveller, MossCloak, {item::TwinBlades})),
+      WithLook(SandboxCharacter("Бруно", 7, Orc, Male, OrcFighter), 3, 0, 2, OutfitOf(Outfit::Guard, NoCloak, {item::Knuckles})),
   };
   characters.front().highlighted = true;
   characters.back().deleteSeconds = 53 * Hour;

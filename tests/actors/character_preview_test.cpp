@@ -29,7 +29,7 @@ class ScriptedClothes final : public AvatarClothes {
   bool Loading() const override { return wardrobe.loading; }
   bool RetryDue() const override { return wardrobe.retryDue; }
   std::string Error() const override { return wardrobe.error; }
-  std::string IdlePrefix() const override { return {}; }
+  std::string_view IdleClip(ClipNames) override { return {}; }
   int WeaponCount() const override { return 0; }
   int ArmorPartCount() const override { return 0; }
 

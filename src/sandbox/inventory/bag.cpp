@@ -3,12 +3,26 @@
 #include <algorithm>
 #include <bit>
 
+#include "sample_game/items.h"
+#include "sandbox/inventory/outfits.h"
 #include "sandbox/packets/inventory_packets.h"
 #include "sandbox/world/world.h"
 #include "state/opcodes.h"
 
 namespace orvessa::sandbox {
 namespace {
+
+// A weapon for both hands has a bit of its own, which is in the way of either hand.
+std::uint64_t Occupied(std::uint64_t bodyPart) {
+  constexpr std::uint64_t BothHands = 0x4000, EitherHand = 0x180;
+  return bodyPart & BothHands ? bodyPart | EitherHand : bodyPart;
+}
+
+const sample::Item& Wearable(int itemId) {
+  const sample::Item* item = sample::FindItem(itemId);
+  if (!item || !item->IsWorn()) throw ArgumentError(Concat("Nobody wears item ", itemId));
+  return *item;
+}
 
 Bytes CurrencyPacket(const Actor& player) {
   return packets::Currency(Bag::Count(player, Bag::Money), static_cast<int>(player.items.size()));
@@ -18,7 +32,8 @@ Bytes EquipmentPacket(const Actor& player) {
   std::vector<EquippedSlot> worn;
   for (const InventoryItem& item : player.items) {
     if (!item.equipped) continue;
-    const int slot = std::countr_zero(item.bodyPart);
+    const sample::Item* known = sample::FindItem(item.itemId);
+    const int slot = known && known->IsWorn() ? int(known->slot) : std::countr_zero(item.bodyPart);
     worn.push_back({.index = slot,
                     .objectId = item.objectId,
                     .displayItemId = item.itemId,
@@ -40,6 +55,15 @@ Bag::Bag(World& world) : Feature(world) {
   world.On(ClientOpcode::Inventory, [](Request r) { List(r.player); });
   world.On(ClientOpcode::Skills, [](Request r) { r.player.Tell(packets::SkillList({})); });
   world.OnCommand("give", [this](const Command& c) { Give(c.player, c.Number(0), c.Number(1, 1)); });
+  world.On(ClientOpcode::UseItem, [this](Request r) { Use(r); });
+  world.On(ClientOpcode::Unequip, [this](Request r) { TakeOff(r.player, std::uint32_t(r.fields.D())); });
+  world.OnCommand("wear", [this](const Command& c) {
+    for (std::size_t word = 0; word < c.words.size(); ++word) WearOneOf(c.player, c.Number(word));
+  });
+  // Without an item: everything.
+  world.OnCommand("takeoff", [this](const Command& c) {
+    TakeOff(c.player, c.words.empty() ? ~std::uint64_t{0} : Wearable(c.Number(0)).BodyPart());
+  });
 }
 
 void Bag::Entered(Actor& player) { List(player); }
@@ -51,9 +75,11 @@ std::int64_t Bag::Count(const Actor& player, std::int32_t itemId) {
 }
 
 void Bag::Give(Actor& player, std::int32_t itemId, std::int64_t count) {
-  auto stack = std::ranges::find_if(player.items, [&](auto& item) { return item.itemId == itemId && !item.equipped; });
+  const bool single = Record(0, itemId, 1).bodyPart != 0;
+  for (; single && count > 1; --count) Give(player, itemId);
+  auto stack = single ? player.items.end() : std::ranges::find(player.items, itemId, &InventoryItem::itemId);
   const bool fresh = stack == player.items.end();
-  if (fresh) stack = player.items.insert(stack, {.objectId = world.NewObjectId(), .itemId = itemId});
+  if (fresh) stack = player.items.insert(stack, Record(world.NewObjectId(), itemId, 0));
   stack->count += count;
   player.Tell(packets::InventoryUpdate({{fresh ? ItemChange::Added : ItemChange::Modified, *stack}}));
   player.Tell(CurrencyPacket(player));
@@ -68,6 +94,53 @@ bool Bag::Take(Actor& player, std::int32_t itemId, std::int64_t count) {
   if (stack->count == 0) player.items.erase(stack);
   player.Tell(CurrencyPacket(player));
   return true;
+}
+
+InventoryItem Bag::Record(std::int32_t objectId, std::int32_t itemId, std::int64_t count) {
+  InventoryItem record{.objectId = objectId, .itemId = itemId, .count = count};
+  if (const sample::Item* item = sample::FindItem(itemId)) {
+    record.type = item->WireType();
+    record.bodyPart = item->BodyPart();
+  }
+  return record;
+}
+
+void Bag::Use(Request request) {
+  Actor& player = request.player;
+  const auto item = std::ranges::find(player.items, request.fields.D(), &InventoryItem::objectId);
+  if (item == player.items.end() || player.body.dead) return request.Refuse();
+  if (item->equipped) return TakeOff(player, item->bodyPart);
+  if (!Wear(player, item->objectId)) request.Refuse();
+}
+
+bool Bag::Wear(Actor& player, std::int32_t objectId) {
+  const auto item = std::ranges::find(player.items, objectId, &InventoryItem::objectId);
+  if (item == player.items.end() || item->bodyPart == 0) return false;
+  Change(player, Occupied(item->bodyPart), objectId);
+  return true;
+}
+
+void Bag::WearOneOf(Actor& player, std::int32_t itemId) {
+  if (Count(player, Wearable(itemId).id) == 0) Give(player, itemId);
+  Wear(player, std::ranges::find(player.items, itemId, &InventoryItem::itemId)->objectId);
+}
+
+void Bag::TakeOff(Actor& player, std::uint64_t bodyParts) { Change(player, bodyParts, 0); }
+
+// Frees the body parts, and puts on the item with that id, if there is one.
+void Bag::Change(Actor& player, std::uint64_t bodyParts, std::int32_t objectId) {
+  std::vector<packets::ChangedItem> changes;
+  std::vector<int> worn;
+  for (InventoryItem& item : player.items) {
+    const bool on = item.objectId == objectId || (item.equipped && (Occupied(item.bodyPart) & bodyParts) == 0);
+    if (std::exchange(item.equipped, on) != on) changes.push_back({ItemChange::Modified, item});
+    if (on) worn.push_back(item.itemId);
+  }
+  if (changes.empty()) return;
+  player.body.equipment = Wearing(worn);
+  player.Tell(packets::InventoryUpdate(changes));
+  player.Tell(EquipmentPacket(player));
+  world.Show(player);
 }
 
 void AddBag(World& world) { world.Add<Bag>(); }

@@ -15,8 +15,20 @@ class Bag final : public Feature {
   void Give(Actor& player, std::int32_t itemId, std::int64_t count = 1);
   // False, and nothing is taken, when he has fewer.
   bool Take(Actor& player, std::int32_t itemId, std::int64_t count = 1);
+  // Puts on an item that he carries, and takes off what is in its way. False for what cannot be worn.
+  bool Wear(Actor& player, std::int32_t objectId);
+  // Whatever he wears on any of these body parts.
+  void TakeOff(Actor& player, std::uint64_t bodyParts);
+  // As it is in a bag: one for each piece of what can be worn, else a stack.
+  static InventoryItem Record(std::int32_t objectId, std::int32_t itemId, std::int64_t count);
 
   void Entered(Actor& player) override;
+
+ private:
+  void Use(Request request);
+  // Gives it to him first, unless he has one.
+  void WearOneOf(Actor& player, std::int32_t itemId);
+  void Change(Actor& player, std::uint64_t bodyParts, std::int32_t objectId);
 };
 
 }  // namespace orvessa::sandbox

@@ -5,6 +5,8 @@
 #include "protocol/credential_cipher.h"
 #include "protocol/game_packet_crypt.h"
 #include "runtime/text_numbers.h"
+#include "sample_game/items.h"
+#include "sandbox/inventory/outfits.h"
 #include "sandbox/packets/character_packets.h"
 #include "sandbox/packets/message_packets.h"
 #include "state/opcodes.h"
@@ -137,6 +139,7 @@ void GameVisit::Create(WireReader& request) {
   CharacterSlot character = SandboxCharacter(std::move(name), 1, race, sex, classId);
   request.Skip(CharacterTemplate::StatCount * sizeof(std::int32_t));
   for (int* part : {&character.hairStyle, &character.hairColor, &character.face}) *part = request.D();
+  character.equipment = Wearing(OutfitOf(sample::Outfit::Traveller, -1, {sample::item::HarbourSword, sample::item::Lantern}));
   const std::optional<Roster::Refusal> refusal = realm->roster.Create(*account, std::move(character));
   out->Send(refusal ? packets::CreationRefused(*refusal) : packets::CreationAccepted());
 }

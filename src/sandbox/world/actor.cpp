@@ -92,7 +92,11 @@ Actor PlayerFrom(const CharacterSlot& character) {
 
   for (int slot = 0; body.equipment && slot < EquipmentAppearance::SlotCount; ++slot) {
     const std::int32_t itemId = body.equipment->Display(slot);
-    if (itemId > 0) AddItem(player, {.itemId = itemId, .count = 1, .equipped = true, .bodyPart = 1ull << slot});
+    if (itemId <= 0) continue;
+    InventoryItem worn = Bag::Record(0, itemId, 1);
+    worn.equipped = true;
+    if (worn.bodyPart == 0) worn.bodyPart = 1ull << slot;
+    AddItem(player, worn);
   }
   for (const Belonging& thing : TravellersThings) AddItem(player, {.itemId = thing.itemId, .count = thing.count});
   AddItem(player, {.itemId = Bag::Money, .count = MoneyPerLevel * character.level});

@@ -1,0 +1,85 @@
+#include "sample_game/cast.h"
+#include "sandbox/packets/actor_packets.h"
+#include "sandbox/world/world.h"
+
+namespace orvessa::sandbox {
+namespace {
+
+constexpr int SitAction = 0, DismountAction = 38;
+constexpr int SitDown = 0, StandUp = 1, GroundMountType = 1;
+
+struct Gesture {
+  int action, social;
+};
+constexpr int Greeting = 2;
+constexpr Gesture Gestures[] = {{12, Greeting}, {13, 3},  {14, 4},  {25, 5},  {24, 6},  {26, 7},
+                                {29, 8},        {30, 9},  {31, 10}, {33, 11}, {34, 12}, {35, 13},
+                                {62, 14},       {66, 15}, {87, 28}, {88, 29}, {89, 30}};
+
+// Sitting, gestures and riding; and, for developers, dying and rising on the spot.
+class Postures final : public Feature {
+ public:
+  explicit Postures(World& world) : Feature(world) {
+    world.OnAction(SitAction, [this](Request r) {
+      if (!Sit(r.player, !r.player.body.sitting)) r.Refuse();
+    });
+    for (const Gesture& gesture : Gestures) {
+      world.OnAction(gesture.action, [this, gesture](Request r) {
+        if (!Show(r.player, gesture.social)) r.Refuse();
+      });
+    }
+    world.OnAction(DismountAction, [this](Request r) { r.player.body.Mounted() ? Ride(r.player, 0) : r.Refuse(); });
+
+    world.OnCommand("sit", [this](const Command& c) { Sit(c.player, true); });
+    world.OnCommand("stand", [this](const Command& c) { Sit(c.player, false); });
+    world.OnCommand("social", [this](const Command& c) { Show(c.player, c.Number(0, Greeting)); });
+    world.OnCommand("ride", [this](const Command& c) { Ride(c.player, c.Number(0, sample::npcs::SaddledBoar)); });
+    world.OnCommand("dismount", [this](const Command& c) { Ride(c.player, 0); });
+    world.OnCommand("die", [&world](const Command& c) { world.Hurt(c.player, c.player.body.hp, nullptr); });
+    world.OnCommand("rise", [this](const Command& c) { Rise(c.player); });
+  }
+
+  void Died(Actor& victim, Actor*) override {
+    victim.body.sitting = false;
+    if (victim.body.Mounted()) Ride(victim, 0);
+  }
+
+ private:
+  bool Sit(Actor& actor, bool sitting) {
+    WorldEntity& body = actor.body;
+    if (body.dead || body.Mounted() || body.sitting == sitting) return false;
+    world.Stop(actor);
+    body.sitting = sitting;
+    world.TellAll(packets::WaitType(actor.Id(), sitting ? SitDown : StandUp, body.position));
+    return true;
+  }
+
+  bool Show(Actor& actor, int social) {
+    if (actor.body.dead || actor.body.sitting || actor.body.Mounted()) return false;
+    world.TellAll(packets::SocialAction(actor.Id(), social));
+    return true;
+  }
+
+  // Template 0 dismounts.
+  void Ride(Actor& actor, int templateId) {
+    const sample::NpcTemplate* mount = sample::FindNpc(templateId);
+    const bool flies = mount && mount->kind == sample::NpcKind::FlyingMount;
+    if (templateId != 0 && !flies && !(mount && mount->kind == sample::NpcKind::Mount)) throw ArgumentError("Nobody rides that");
+    Sit(actor, false);
+    actor.body.mountNpcId = templateId;
+    actor.body.mountType = !mount ? 0 : flies ? WorldEntity::FlyingMountType : GroundMountType;
+    world.TellAll(packets::Ride(actor.Id(), actor.body.mountType, templateId, actor.body.position));
+  }
+
+  void Rise(Actor& actor) {
+    if (!std::exchange(actor.body.dead, false)) return;
+    world.TellAll(packets::Revive(actor.Id()));
+    world.Heal(actor, actor.body.maxHp);
+  }
+};
+
+}  // namespace
+
+void AddPostures(World& world) { world.Add<Postures>(); }
+
+}  // namespace orvessa::sandbox
