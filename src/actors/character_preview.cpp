@@ -8,6 +8,7 @@
 #include "engine/engine.h"
 #include "engine/render/display.h"
 #include "host/asset_gallery.h"
+#include "import/animation/compact_animation_addon.h"
 #include "measure/load_profiler.h"
 #include "models/templates/avatar_template_resources.h"
 #include "engine/render/renderer.h"
@@ -214,7 +215,7 @@ void CharacterPreview::Pose() {
     std::string_view clip = actor.clothes ? actor.clothes->IdleClip(names) : "";
     if (clip.empty()) clip = ClipWithPrefix(names, ActorAction::Wait);
     if (ClipState* idle = player->State(clip)) {
-      COMPACT
+      CompactAnimationAddon::EnsureFilled(idle->clip);
       idle->wrap = ClipWrap::Loop;
       player->Play(idle->name);
       player->Sample();

@@ -142,7 +142,6 @@ Bearing Animal::Dying(float share) const {
           .head = {-25 * hit + 16 * fallen, -14 * fallen, 0},
           .tail = {0, 16 * fallen, 0},
           .jaw = 22 * hit + 10 * fallen,
-          .spread = hit,
           .claws = hit,
           .tucked = Ease(0.12f, 0.4f, share)};
 }
@@ -170,12 +169,13 @@ Stance Animal::Standing(const Bearing& b) const {
     s.Bend(claw + 1, {-35 * Saturate(b.claws), 0, 0});
   }
   const Pose body = s.InModel(BeastRig::Body);
+  const float flying = rig.wings.left == BeastRig::None ? 0 : b.spread;
   for (const BeastRig::Leg& leg : rig.legs) {
-    const Vec3 rest = skeleton[leg.foot].joint, lifted = b.step ? b.step(leg) : Vec3();
-    const Vec3 drawnUp = (rest - skeleton[BeastRig::Body].joint) * Vec3(0.9f, 0.72f, 1) - Vec3(0, 0, 0.15f * Height());
+        const Vec3 rest = skeleton[leg.foot].joint, lifted = b.step ? b.step(leg) : Vec3();
+    const Vec3 drawnUp = (rest - skeleton[BeastRig::Body].joint) * Vec3(0.9f, Mix(0.72f, 0.4f, flying), 1) - Vec3(0, 0, Mix(0.15f, 0.62f, flying) * Height());
     s.Reach(leg.foot, glm::mix(rest + lifted, body(drawnUp), b.tucked), body.rotation * leg.bendsTo);
     const Quat trailing = Turn({std::min(40.0f, 200 * lifted.y), 0, 0});
-    s.Aim(leg.foot, glm::slerp(trailing, body.rotation * Turn({45, 0, 0}), b.tucked));
+    s.Aim(leg.foot, glm::slerp(trailing, body.rotation * Turn({Mix(45, 150, flying), 0, 0}), b.tucked));
   }
   return s;
 }

@@ -15,7 +15,7 @@ constexpr float WaistLevel = 1.02f, Shade = 0.3f;
 
 const std::vector<Ring> TrunkRings{{WaistLevel, 0.148f, 0.11f},    {1.1f, 0.152f, 0.114f},
                                    {1.2f, 0.168f, 0.124f, 0.004f}, {1.33f, 0.188f, 0.132f, 0.008f},
-                                   {1.45f, 0.178f, 0.1f},          {1.52f, 0.052f}};
+                                   {1.455f, 0.205f, 0.098f}, {1.525f, 0.052f}};
 
 Binding OnTrunk(Vec3 point) { return Chain({Chest, Spine, Hips}, {1.27f, 1.1f}, 0.08f)(point); }
 
@@ -24,7 +24,7 @@ Binding OnSkirt(Vec3 point) {
   const Side& side = point.x < 0 ? Left : Right;
   if (std::abs(point.x) < 0.01f) return point.y < 0.85f ? Binding{LeftThigh, RightThigh, 0.5f} : Binding{Hips};
   if (point.y < 0.55f) return {side.thigh, side.shin, 0.6f * Ease(0.55f, 0.25f, point.y)};
-  return {Hips, side.thigh, 0.95f * Ease(1.0f, 0.7f, point.y)};
+  return {Hips, side.thigh, Ease(1.02f, 0.8f, point.y)};
 }
 
 Ring SkirtRing(float y) {
@@ -92,13 +92,13 @@ void CarveFlap(Carver& c, float middle, float halfAngle, float hem, float lift) 
 void CarveBelt(Carver& c, uint32_t leather, bool buckled = true) {
   c.bind = OnTrunk;
   c.Paint(leather);
-  c.Lathe({}, {{0.99f, 0.15f, 0.11f}, {0.99f, 0.17f, 0.131f}, {1.048f, 0.163f, 0.126f}, {1.048f, 0.14f, 0.1f}},
+  c.Lathe({}, {{0.99f, 0.15f, 0.11f}, {0.99f, 0.175f, 0.134f}, {1.048f, 0.165f, 0.127f}, {1.048f, 0.14f, 0.1f}},
           TrunkSides);
   if (!buckled) return;
   c.Paint(Brass);
-  c.Box({0, 1.019f, 0.129f}, {0.03f, 0.034f, 0.005f});
+  c.Box({0, 1.019f, 0.131f}, {0.03f, 0.034f, 0.005f});
   c.Paint(DarkLeather);
-  c.Box({0, 1.019f, 0.132f}, {0.019f, 0.023f, 0.005f});
+  c.Box({0, 1.019f, 0.134f}, {0.019f, 0.023f, 0.005f});
 }
 
 void CarvePouch(Carver& c) {
@@ -132,7 +132,7 @@ void CarveOnArm(Carver& c, const Side& side, std::initializer_list<Vec2> outline
 
 void CarveUpperSleeve(Carver& c, const Side& side) {
   CarveOnArm(c, side,
-             {{1.135f, 0.049f}, {1.18f, 0.052f}, {1.23f, 0.053f}, {1.36f, 0.058f}, {1.44f, 0.052f}, {1.475f, 0}});
+             {{1.135f, 0.049f}, {1.18f, 0.052f}, {1.23f, 0.053f}, {1.36f, 0.058f}, {1.435f, 0.056f}, {1.468f, 0}});
 }
 
 void CarveSleeves(Carver& c, uint32_t cloth) {
@@ -172,8 +172,7 @@ void CarveSeatAndThighs(Carver& c) {
                 {0.48f, 0.06f, 0.064f, 0.012f},
                 {0.53f, 0.062f, 0.068f, 0.02f},
                 {0.6f, 0.07f, 0.075f, 0.014f},
-                {0.88f, 0.078f, 0.085f},
-                {0.95f, 0.04f}});
+                {0.74f, 0.073f, 0.078f, 0.007f}, {0.86f, 0.06f, 0.062f}, {0.94f, 0.03f}});
   }
 }
 
@@ -205,7 +204,7 @@ void CarveMantle(Carver& c, uint32_t cloth) {
   constexpr Ring Rings[] = {{1.315f, 0.305f, 0.196f, -0.03f},
                             {1.33f, 0.303f, 0.193f, -0.028f},
                             {1.44f, 0.288f, 0.164f, -0.014f},
-                            {1.505f, 0.22f, 0.128f},
+                            {1.512f, 0.225f, 0.128f},
                             {1.545f, 0.072f, 0.076f}};
   const auto point = [&](int i, int j) {
     const float hanging = Ease(1.55f, 1.315f, Rings[j].y), gap = 0.02f + 0.42f * hanging;
@@ -250,7 +249,7 @@ Shape Coat(uint32_t cloth, uint32_t lining) {
   Carver c(3);
   CarveTrunk(c, cloth);
   CarveSleeves(c, cloth);
-  CarveSkirt(c, {0.6f, cloth, lining, 0.55f});
+  CarveSkirt(c, {0.6f, cloth, lining, 0.35f});
   CarveBelt(c, Leather);
   CarvePouch(c);
   CarveCollar(c, Linen, 0.03f);
@@ -309,7 +308,7 @@ Shape Cuirass(uint32_t tabard) {
 Shape Robe(uint32_t cloth, uint32_t trim) {
   Carver c(23);
   CarveTrunk(c, cloth);
-  CarveSkirt(c, {0.3f, cloth, trim, 0.4f});
+  CarveSkirt(c, {0.3f, cloth, trim, 0.12f});
   CarveBelt(c, trim, false);
   CarveCollar(c, Linen, 0.035f);
   c.Paint(Linen);
@@ -346,8 +345,8 @@ Shape Dress(uint32_t skirt, uint32_t bodice) {
 Shape Apron(uint32_t cloth) {
   Carver c(25);
   c.Paint(cloth);
-  CarvePanel(c, 0, Pi / 6, 3, 0.011f);
-  CarveFlap(c, 0, 0.85f, 0.52f, 0.012f);
+  CarvePanel(c, 0, Pi / 6, 3, 0.008f);
+  CarveFlap(c, 0, 0.85f, 0.52f, 0.007f);
   return c.shape;
 }
 

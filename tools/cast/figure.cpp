@@ -9,6 +9,8 @@ using namespace bones;
 using sample::Race;
 
 constexpr float PlainHeight = 1.8f, HipLevel = 0.93f, WaistLevel = 1.1f, ChestLevel = 1.36f, BustLevel = 1.32f;
+/// Every body carries its head this much lower than it is carved.
+constexpr float NeckSet = 0.016f;
 /// From the server's units to the metres in which we model.
 constexpr float MetresPerUnit = 0.039f;
 
@@ -55,7 +57,7 @@ Proportions ProportionsOf(const sample::Body& body) {
   if (body.sex == sample::Sex::Female)
     p.shoulders *= 0.87f, p.waist *= 0.8f, p.hips *= 1.03f, p.girth *= 0.84f, p.head *= 1.01f, p.bust = 0.035f;
   const float headLevel = PlainJoint(Head).y;
-  const float height = HipLevel * p.legs + (headLevel - HipLevel) * p.trunk + (PlainHeight - headLevel) * p.head;
+  const float height = HipLevel * p.legs + (headLevel - NeckSet - HipLevel) * p.trunk + (PlainHeight - headLevel) * p.head;
   for (float* measure : {&p.legs, &p.trunk, &p.head, &p.shoulders, &p.waist, &p.hips, &p.arms, &p.girth})
     *measure *= body.height * MetresPerUnit / height;
   return p;
@@ -85,7 +87,7 @@ Figure::Figure(const sample::Body& body) : body(body), build(ProportionsOf(body)
 float Figure::Depth() const { return DepthFor(std::max({build.shoulders, build.waist, build.hips})); }
 
 Vec3 Figure::Stretched(Vec3 point, int bone) const {
-  if (bone >= Head && bone <= Eyes) return Stretched(PlainJoint(Head), Neck) + (point - PlainJoint(Head)) * build.head;
+  if (bone >= Head && bone <= Eyes) return Stretched(PlainJoint(Head) - Vec3(0, NeckSet, 0), Neck) + (point - PlainJoint(Head)) * build.head;
   for (const Side& side : {Left, Right}) {
     if ((bone < side.arm || bone > side.weapon) && (bone != Shield || side.sign > 0)) continue;
     const Vec3 shoulder = PlainJoint(side.arm);

@@ -28,7 +28,7 @@ uint32_t HairColorOf(const sample::Body& body, int color) {
 
 Cut CutOf(const sample::Body& body, int style) {
   using enum Cut;
-  constexpr Cut Men[] = {Short, Long, Tail, Crest, Knot}, Women[] = {Tail, Long, Bun, Knot, Braids, Bob, Short};
+  constexpr Cut Men[] = {Short, Long, Tail, Crest, Knot}, Women[] = {Long, Tail, Bun, Knot, Braids, Bob, Short};
   // Each race begins with a cut of its own.
   const int first = int(body.race) + (body.mystic ? (IsFemale(body) ? 2 : 1) : 0);
   if (IsFemale(body)) return Women[(first + style) % std::size(Women)];
@@ -279,7 +279,7 @@ Shape Hood(uint32_t cloth) {
 Shape HelmetCap() {
   Carver c = OnHead(45);
   c.Paint(Steel);
-  c.Lathe({0, 0, 0.006f}, {{1.73f, 0.1f, 0.115f}, {1.778f, 0.082f, 0.097f}, {1.812f, 0.04f, 0.05f}, {1.836f, 0}}, 10);
+  c.Lathe({0, 0, 0.006f}, {{1.73f, 0.102f, 0.117f}, {1.776f, 0.091f, 0.107f}, {1.812f, 0.046f, 0.056f}, {1.836f, 0}}, 10);
   c.Paint(OldBrass);
   c.Lathe({0, 0, 0.006f}, {{1.708f, 0.07f}, {1.708f, 0.103f, 0.118f}, {1.732f, 0.103f, 0.118f}, {1.732f, 0.09f}}, 10);
   c.Beam({0, 1.72f, 0.124f}, {0, 1.652f, 0.128f}, 0.008f, 0.003f);
@@ -297,12 +297,12 @@ Shape HelmetNeckGuard() {
 
 Shape Mask() {
   constexpr float Angles[] = {-1.15f, -0.68f, -0.24f, 0, 0.24f, 0.68f, 1.15f};
-  constexpr float Lower[] = {1.69f, 1.648f, 1.658f, 1.67f}, Upper[] = {1.735f, 1.712f, 1.712f, 1.722f};
+  constexpr float Lower[] = {1.68f, 1.648f, 1.658f, 1.67f}, Upper[] = {1.715f, 1.708f, 1.708f, 1.712f};
   constexpr int Half = 3;
   const auto point = [&](int i, int j) {
     const int fromEdge = Half - std::abs(i - Half);
     const float levels[] = {Lower[fromEdge], std::max(Lower[fromEdge], 1.672f), fromEdge ? 1.694f : 1.7f, Upper[fromEdge]};
-    return Ring{levels[j], 0.091f, fromEdge == Half ? 0.112f : 0.102f, 0.01f}.PointAt(Angles[i]);
+    return Ring{levels[j], 0.096f, fromEdge == Half ? 0.112f : 0.104f, 0.01f}.PointAt(Angles[i]);
   };
   Carver c = OnHead(47);
   for (int i = 0; i < 2 * Half; ++i) {

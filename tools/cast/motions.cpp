@@ -41,8 +41,8 @@ struct Gait {
   float armSwing, armRaise;
 };
 
-constexpr Gait Walk{0.76f, 0.56f, 0.06f, 0.035f, 0.018f, 4, 15, 0.17f, 0.02f};
-constexpr Gait Run{0.96f, 0.3f, 0.3f, 0.07f, -0.035f, 14, 42, 0.2f, 0.22f};
+constexpr Gait Walk{0.76f, 0.56f, 0.05f, 0.026f, 0.02f, 4, 15, 0.17f, 0.02f};
+constexpr Gait Run{0.96f, 0.3f, 0.24f, 0.055f, -0.028f, 13, 38, 0.19f, 0.2f};
 
 LegPosture Step(const Gait& gait, float sign, float share) {
   const float t = share - std::floor(share), air = Saturate((t - gait.grounded) / (1 - gait.grounded));
@@ -59,7 +59,9 @@ LegPosture Step(const Gait& gait, float sign, float share) {
 void SwingArm(ArmPosture& arm, const Gait& gait, float swing, float freedom) {
   const float raise = gait.armRaise * Ease(1.1f, 0.9f, arm.fist.y);
   arm.fist += Vec3(0, raise * (0.85f + 0.3f * swing * freedom) + 0.02f * Square(swing) * freedom,
-                   gait.armSwing * swing * freedom + 0.3f * raise);
+                   gait.armSwing * swing * freedom + 0.55f * raise);
+  arm.fist.x *= 1 - 0.7f * raise * freedom;
+  arm.elbow.x *= 1 - 2.5f * raise;
 }
 
 Posture Striding(const Gait& gait, Grip grip, float share) {
@@ -231,7 +233,7 @@ Posture Waiting(Grip grip, float share) {
   const float breath = Wave(2 * share), sway = Wave(share);
   // Twice in the clip something catches the eye.
   const float toLeft = During(0.26f, 0.4f, 0.09f, share), toRight = During(0.68f, 0.78f, 0.08f, share);
-  p.hips = {0.016f + 0.01f * sway, -0.012f, 0};
+  p.hips = {0.016f + 0.01f * sway, -0.005f, 0};
   p.hipsTurn = {0, -4 + 1.5f * sway, 2.2f + sway};
   p.chestTurn = {-1.5f - 1.6f * breath, 2 - 4 * toLeft + 4 * toRight, -3.4f - sway};
   p.headTurn = {3 + breath + 2 * toLeft - 3 * toRight, -18 * toLeft + 18 * toRight, 1.5f};

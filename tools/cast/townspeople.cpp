@@ -55,7 +55,7 @@ const std::vector<Townsman>& Townspeople() {
       {Bram, FigureOf(Orc, Male), 1, 0, 1, Workman(0x9a5540, DarkLeather), Grip::Sword, Hammer()},
       {Soyka, FigureOf(DarkElf, Female), 1, 0, 2, Housewife(0x24406a, 0x4f8f8c)},
       {Olm, FigureOf(Human, Male, true), 0, 1, 0, Learned(Navy, Linen), Grip::Pole, Staff()},
-      {Vesta, FigureOf(Elf, Female), 0, 1, 0, Learned(0xe6e2da, 0x6a8fb0)},
+      {Vesta, FigureOf(Elf, Female), 6, 1, 0, Learned(0xe6e2da, 0x6a8fb0)},
       {Radan, FigureOf(Human, Male), 1, 1, 0, With(Burgher(0x7a2a2c, Brass), Cloak(0x24406a, OldBrass))},
       {Ulyana, FigureOf(Human, Female, true), 2, 2, 0, With(Housewife(Moss, Leather), BrimmedHat(0xd3bb88, Ember))},
       {Kort, FigureOf(Human, Male), 0, 3, 1, With(Burgher(0x4a6a86, Linen), BrimmedHat(0x34322f, LightLeather))},

@@ -138,10 +138,10 @@ Shape Lantern() {
   const Vec3 bail[] = {{-0.03f, 0.11f, 0}, {-0.04f, 0.17f, 0}, {0, 0.215f, 0}, {0.04f, 0.17f, 0}, {0.03f, 0.11f, 0}};
   for (int i = 0; i < 4; ++i) c.Rod(bail[i], bail[i + 1], 0.004f, 0.004f, 4);
   CarveLantern(c, 0.072f);
-  // A facet has one colour of the palette, so the panes get theirs whole: bright above, warm below.
+  // A facet has one colour of the palette, so the panes lose their gradient.
   for (Facet& facet : c.shape) {
     if (facet.surface != Surface::Glowing) continue;
-    const Vec3 light = Rgb(facet.Center().y > LanternFlame.y - 0.02f ? 0xffe9a8 : 0xffcf96);
+    const Vec3 light = Rgb(std::abs(facet.normal.x) > 0.5f ? 0xffcf96 : 0xffe9a8);
     for (Corner& corner : facet.corners) corner.color = light;
   }
   return c.shape;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <bit>
 
+#include "runtime/text.h"
 #include "sample_game/items.h"
 #include "sandbox/inventory/outfits.h"
 #include "sandbox/packets/inventory_packets.h"
