@@ -5,6 +5,7 @@
 
 #include "actors/dressing/scene_wide.h"
 #include "measure/game_performance.h"
+#include "models/materials/actor_lit_materials.h"
 
 namespace orvessa {
 namespace {
@@ -42,7 +43,11 @@ Layout::Layout(Parts parts) {
       slotOf.push_back(int(slot));
     }
     for (const Ref<Material>& material : part->materials) {
-      groupOf.push_back(int(std::ranges::find(materials, material) - materials.begin()));
+      // Every file brings its own material, but most show the same shared texture in the same way.
+      const auto alike = [&](const Ref<Material>& known) {
+        return known == material || ActorLitMaterials::Alike(*known, *material);
+      };
+      groupOf.push_back(int(std::ranges::find_if(materials, alike) - materials.begin()));
       if (groupOf.back() == std::ssize(materials)) materials.push_back(material);
     }
   }
@@ -64,7 +69,9 @@ MergedMeshes::Key KeyOf(Parts parts, const Layout& layout) {
 // A part that lacks what another one has gets `neutral`.
 template <class V>
 void JoinAttribute(MeshData& merged, Parts parts, Attribute what, V neutral, bool always = false) {
-  if (!always && std::ranges::none_of(parts, [&](const auto* part) { return part->mesh->Data()->Components(what) > 0; })) return;
+  if (!always &&
+      std::ranges::none_of(parts, [&](const auto* part) { return part->mesh->Data()->Components(what) > 0; }))
+    return;
   std::vector<V> all, values;
   for (const SkinnedRenderer* part : parts) {
     const MeshData& data = *part->mesh->Data();
@@ -87,7 +94,8 @@ void JoinVertices(MeshData& merged, Parts parts) {
       const MeshData& data = *part->mesh->Data();
       merged.vertexCount += data.vertexCount;
       for (int stream = 0; stream < StreamCount; ++stream)
-        merged.streams[stream].insert(merged.streams[stream].end(), data.streams[stream].begin(), data.streams[stream].end());
+        merged.streams[stream].insert(merged.streams[stream].end(), data.streams[stream].begin(),
+                                      data.streams[stream].end());
     }
     return;
   }

@@ -25,7 +25,7 @@ class MergedMeshes {
     Key key;
     Ref<Mesh> mesh;
     std::vector<Ref<SceneObject>> bones;
-    std::vector<Ref<Material>> materials;  // each once
+    std::vector<Ref<Material>> materials;  // one for all that draw alike
   };
 
   // Nothing when the parts' weights do not fit their bones or vertices. What is rented is returned once.

@@ -106,6 +106,14 @@ bool ActorLitMaterials::Switch(Resources& resources, Material& material, bool on
   return true;
 }
 
+bool ActorLitMaterials::Alike(const Material& a, const Material& b) {
+  if (!a.LiveShader() || a.LiveShader() != b.LiveShader() || a.LiveShader()->name != ShaderResource) return false;
+  return a.TextureOf(BaseColorTexture.texture) == b.TextureOf(BaseColorTexture.texture) &&
+         a.KeywordBits() == b.KeywordBits() && a.Queue() == b.Queue() &&
+         std::ranges::all_of(std::array{BaseColorTexture.scaleAndOffset, BaseColorFactor, AlphaCutoff, Cull},
+                             [&](PropertyId value) { return a.Vector(value) == b.Vector(value); });
+}
+
 const ActorLitMaterials::Counts& ActorLitMaterials::Counted() { return Shared().counts; }
 
 }  // namespace orvessa

@@ -31,6 +31,8 @@ class ActorLitMaterials {
   // Counts why not.
   static bool Plain(const Material& material);
   static const Counts& Counted();
+  // Both have the cheap shader and agree in all that it reads, so one can draw for the other.
+  static bool Alike(const Material& a, const Material& b);
 };
 
 }  // namespace orvessa

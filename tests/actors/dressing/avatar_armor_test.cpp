@@ -16,7 +16,9 @@ enum Item { Coat = 1, Robe, Trousers, Boots, Cloak, Hood, Unknown = 99 };
 class ArmorTest : public DressingFixture {
  protected:
   ArmorTest() {
-    for (const char* job : {"coat", "robe", "trousers", "boots", "look-mtest-h1c0a", "look-mtest-h1c0b", "look-mtest-f1"}) SkinnedTemplate(job);
+    for (const char* job :
+         {"coat", "robe", "trousers", "boots", "look-mtest-h1c0a", "look-mtest-h1c0b", "look-mtest-f1"})
+      SkinnedTemplate(job);
     SkinnedTemplate("cloak", {"cape_dummy", "cape_dummy/fold", "tassel"});
     RigidTemplate("hood");
   }
@@ -25,7 +27,8 @@ class ArmorTest : public DressingFixture {
     AvatarArmor& made = model.Parent()->Add<AvatarArmor>(clock);
     made.mergeSkins = merged;
     made.Initialize(model, "mtest", load, [this](std::string, int, int item, CancelToken) {
-      return Task<std::optional<ArmorBinding>>::Done(bindings.contains(item) ? std::optional(bindings.at(item)) : std::nullopt);
+      return Task<std::optional<ArmorBinding>>::Done(bindings.contains(item) ? std::optional(bindings.at(item))
+                                                                             : std::nullopt);
     });
     made.ConfigureLooks([](std::string_view) { return true; });
     return made;
@@ -115,11 +118,12 @@ TEST_F(ArmorTest, AModelThatDoesNotFitFailsItsWearerOnlyAndForGood) {
   SkinnedTemplate("tailed", {"Bip01", "Bip01/Tail"});
   SkinnedTemplate("short").bones.pop_back();
   Template("empty");
-  const std::tuple<const char*, const char*, const char*> cases[] = {{"tailed", "u", "Armor requires unbound weighted bone: tail"},
-                                                                      {"short", "u", "Armor skin bind matrix count"},
-                                                                      {"short", "c", "Cloak bind matrix count"},
-                                                                      {"hood", "u", "Armor has no weighted source geometry"},
-                                                                      {"empty", "t", "Accessory has no source geometry"}};
+  const std::tuple<const char*, const char*, const char*> cases[] = {
+      {"tailed", "u", "Armor requires unbound weighted bone: tail"},
+      {"short", "u", "Armor skin bind matrix count"},
+      {"short", "c", "Cloak bind matrix count"},
+      {"hood", "u", "Armor has no weighted source geometry"},
+      {"empty", "t", "Accessory has no source geometry"}};
   SceneObject& neighbour = NewBody();
   AvatarArmor& neighbours = Dress(neighbour, false);
   neighbours.Observe(Worn({{10, Coat}}));
@@ -174,12 +178,14 @@ TEST_F(ArmorTest, LooksChangeUnderTheClothesAndOneThatIsMissingLeavesTheBodysOwn
   EXPECT_THAT(Drawn(body), Contains("coat"));
   late.at("look-mtest-f1").SetResult(templates.at("look-mtest-f1"));
   Settle(armor);
-  EXPECT_THAT(Drawn(body), ElementsAre("Body_b", "Body_g", "Body_l", "coat", "hood", "look-mtest-f1", "look-mtest-h1c0b"));
+  EXPECT_THAT(Drawn(body),
+              ElementsAre("Body_b", "Body_g", "Body_l", "coat", "hood", "look-mtest-f1", "look-mtest-h1c0b"));
 
   armor.ObserveLook({.hairStyle = 1, .face = 2});
   Settle(armor);
   Wear({});
-  EXPECT_THAT(Drawn(body), ElementsAre("Body_b", "Body_f", "Body_g", "Body_l", "Body_u", "look-mtest-h1c0a", "look-mtest-h1c0b"));
+  EXPECT_THAT(Drawn(body),
+              ElementsAre("Body_b", "Body_f", "Body_g", "Body_l", "Body_u", "look-mtest-h1c0a", "look-mtest-h1c0b"));
   EXPECT_EQ(log.Count("OVLook · mtest h1c0f2 · No look-mtest-f2"), 1);
 }
 
@@ -212,6 +218,21 @@ TEST_F(ArmorTest, ThoseWhoWearTheSameShareOneMergedMeshThatMovesAsItsPartsDo) {
   last->Retire();
   EXPECT_EQ(Drawn(model), bare);
   EXPECT_EQ(MergedMeshes::IdleCount(), 0);
+}
+
+TEST_F(ArmorTest, MaterialsThatDrawAlikeBecomeOneDraw) {
+  std::vector<Owned<Material>> materials;
+  for (const char* job : {"coat", "trousers", "boots"}) {
+    materials.push_back(Material::Create(*engine.resources.ShaderAt("Mobile/ActorLit"), job));
+    templates.at(job)->FindBelow<Renderer>(Include::Everything)->materials = {materials.back()};
+  }
+  materials[2]->values.Set(PropertyId("baseColorFactor"), Vec4(1, 0, 0, 1));
+  SceneObject& model = NewBody();
+  AvatarArmor& worn = Dress(model, true);
+  worn.Observe(Worn({{10, Coat}, {11, Trousers}, {12, Boots}}));
+  Settle(worn);
+  EXPECT_THAT(model.AtPath("Merged skin")->Find<Renderer>()->materials,
+              ElementsAre(Ref<Material>(paint), Ref<Material>(materials[0]), Ref<Material>(materials[2])));
 }
 
 TEST_F(ArmorTest, MergingWaitsWhileItIsHeld) {
@@ -255,16 +276,17 @@ TEST_F(ArmorTest, AThousandWearersLeaveNoMoreThanThePoolsKeep) {
 }
 
 TEST(HairRules, TheMeshOfAnAccessoryDecidesBeforeTheHideMask) {
-  const std::pair<const char*, const char*> cases[] = {{"hat_m004", "ha hb"}, {"hat_m007.glb", "ha"}, {"hat_m009", ""},
-                                                       {"hat_m011", "ha hb"}, {"hat_m003_lod1", "ha"}, {"hat_m0031", "ha hb"},
-                                                       {"HAT_M002", "ha"},    {"a_m004_m000", ""}};
+  const std::pair<const char*, const char*> cases[] = {
+      {"hat_m004", "ha hb"},   {"hat_m007.glb", "ha"}, {"hat_m009", ""},   {"hat_m011", "ha hb"},
+      {"hat_m003_lod1", "ha"}, {"hat_m0031", "ha hb"}, {"HAT_M002", "ha"}, {"a_m004_m000", ""}};
   for (const auto& [mesh, hidden] : cases)
     EXPECT_EQ(Join(HideHair({.parts = {{"", mesh, "a"}}, .hide = {"h"}}), " "), hidden) << mesh;
   EXPECT_THAT(HideHair({.parts = {{"", "hat_m004", "t"}}}), IsEmpty());
 }
 
 TEST(BuiltInBindings, ABrokenArmorTableIsRefusedAndReadAgain) {
-  const std::string entry = R"({"item_id":1,"slot":10,"profile":"melf","parts":[{"job":"armor-1","part":"u"}],"hide":[]})";
+  const std::string entry =
+      R"({"item_id":1,"slot":10,"profile":"melf","parts":[{"job":"armor-1","part":"u"}],"hide":[]})";
   const std::string good = R"({"schema_version":1,"armor":[)" + entry + "]}";
   const std::tuple<std::string, std::string, std::string> cases[] = {
       {R"("schema_version":1)", R"("schema_version":2)", "Armor appearance catalog"},
