@@ -123,6 +123,14 @@ Shape Figure::Fitted(Shape shape) const {
   return shape;
 }
 
+Shape Figure::Held(const Shape& thing, int bone) const {
+  Shape held;
+  Put(held, thing, At(skeleton[bone].joint));
+  for (Facet& facet : held)
+    for (Corner& corner : facet.corners) corner.binding = {bone};
+  return held;
+}
+
 const std::vector<Figure>& Figures() {
   static const std::vector<Figure> figures(sample::Bodies().begin(), sample::Bodies().end());
   return figures;

@@ -54,7 +54,8 @@ class Figure {
 
   /// `shape` was carved on the plain figure.
   Shape Fitted(Shape shape) const;
-  bool IsFemale() const { return body.sex == sample::Sex::Female; }
+  /// A thing that was carved round the origin, as a part of the figure that this bone moves.
+  Shape Held(const Shape& thing, int bone) const;
   /// From front to back, as a multiple of the plain figure's.
   float Depth() const;
 

@@ -75,10 +75,8 @@ Shape ShapeOf(const Townsman& townsman) {
     Put(plain, Hands(SkinOf(body)));
   }
   for (const Shape& piece : townsman.clothes) Put(plain, piece);
-  Shape whole = townsman.figure.Fitted(plain), tool = townsman.tool;
-  for (Facet& facet : tool)
-    for (Corner& corner : facet.corners) corner.binding = {bones::RightWeapon};
-  Put(whole, tool, At(townsman.figure.skeleton[bones::RightWeapon].joint));
+  Shape whole = townsman.figure.Fitted(plain);
+  Put(whole, townsman.figure.Held(townsman.tool, bones::RightWeapon));
   return whole;
 }
 

@@ -2,8 +2,7 @@
 
 #include "modelling/carver.h"
 #include "pictures/picture.h"
-#include "sample_world/figure.h"
-#include "sample_world/figure_motion.h"
+#include "cast/traveller.h"
 #include "sample_world/houses.h"
 #include "sample_world/land.h"
 #include "sample_world/props.h"
@@ -127,10 +126,10 @@ void AddPier(HarbourModel& harbour) {
   for (const Vec3& spot : {Vec3(0.7f, 0, 8.4f), Vec3(0.6f, 0, 9.2f), Vec3(0.7f, 0, 19)})
     Put(harbour.shape, Barrel(), pier * At(spot));
 
-  const Stance stance = Waiting(0.35f);
+  const Stance stance = cast::Standing(cast::TravellerFigure(), cast::Waiting(cast::Grip::Lamp, 0.35f));
   const Pose place = At(pier({0, 0, 1.7f}), 165, 1.25f);
-  Put(harbour.shape, stance.Applied(Figure()), place);
-  harbour.lamps.push_back({place(FlameOf(stance)), {8, 4, 1.3f}, 9, 2.6f});
+  Put(harbour.shape, stance.Applied(cast::Traveller()), place);
+  harbour.lamps.push_back({place(cast::FlameOf(stance)), {8, 4, 1.3f}, 9, 2.6f});
 }
 
 /// What reaches under the water would hide the land from the camera that takes the reflections.

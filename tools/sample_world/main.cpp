@@ -1,8 +1,10 @@
 // make_sample_world FOLDER: writes the models to FOLDER/resources and the sample content to FOLDER/packaged.
 #include "modelling/glb_writer.h"
+#include "cast/scenes.h"
+#include "modelling/job_folder.h"
 #include "modelling/output.h"
-#include "sample_world/figure.h"
-#include "sample_world/figure_motion.h"
+#include "sample_game/items.h"
+#include "cast/traveller.h"
 #include "sample_world/houses.h"
 #include "sample_world/props.h"
 #include "sample_world/trees.h"
@@ -10,21 +12,38 @@
 namespace modelling {
 namespace {
 
-std::string Manifest(const std::string& jobs) { return R"({"schema_version": 1, "jobs": [)" + jobs + "]}\n"; }
+std::string Manifest(const std::vector<Json>& jobs) { return Json::Object({{"schema_version", 1}, {"jobs", Json::List(jobs)}}).Text(); }
 
-/// Every race and sex has its body job; all of them show the one character.
-std::string BodyJobs(const std::string& path, const std::string& file) {
-  const std::string output = R"({"path": ")" + path + R"(", "sha256": ")" + Sha256(file) + R"(", "bytes": )" +
-                             std::to_string(file.size()) + "}";
-  std::string jobs;
-  for (const std::string kind : {"fighter", "magic", "elf", "darkelf", "orc", "shaman", "dwarf"}) {
-    for (const char* sex : {"m", "f"}) {
-      jobs += jobs.empty() ? "\n" : ",\n";
-      jobs += R"(  {"id": "character-)" + (sex + kind) + R"(", "kind": "models", "status": "converted", "outputs": [)" +
-              output + "]}";
-    }
+/// All that a player needs to stand, walk, fight with bare hands and fall.
+Scene PackagedBody() {
+  const cast::Figure& figure = cast::TravellerFigure();
+  Scene scene{.name = "character", .scale = GameScale, .skeleton = figure.skeleton};
+  scene.Add(scene.name, cast::Traveller({.lantern = false}));
+  for (const cast::Motion& motion : cast::BodyMotions()) {
+    if (motion.name.ends_with("_Hand_") || motion.name.starts_with("Wait_") || motion.name == "Death_")
+      scene.clips.push_back(cast::Performed(figure, motion, motion.name + "Traveller"));
   }
-  return jobs;
+  return scene;
+}
+
+/// What the program shows without a release: one body for every race and sex, and the weapons.
+void PackageModels(const std::filesystem::path& folder) {
+  std::vector<Json> jobs;
+  const auto save = [&](const Scene& scene) {
+    const std::string file = WriteGlb(scene);
+    SaveFile(folder / (scene.name + ".glb"), file);
+    return FileRecord::Of(scene.name + ".glb", file);
+  };
+  const auto add = [&](const std::string& id, const FileRecord& file) {
+    jobs.push_back(Json::Object({{"id", id}, {"kind", "models"}, {"status", "converted"}, {"outputs", Json::List({Json(file)})}}));
+  };
+  const FileRecord character = save(PackagedBody());
+  for (const orvessa::sample::Body& body : orvessa::sample::Bodies()) add(body.Job(), character);
+  for (const orvessa::sample::Item& item : orvessa::sample::Items()) {
+    const std::string job = cast::WeaponJob(item.id);
+    if (!item.family.empty()) add(job, save(cast::RigidScene(job, cast::WeaponOf(item.id))));
+  }
+  SaveFile(folder / "manifest.json", Manifest(jobs));
 }
 
 void MakeSampleWorld(const std::filesystem::path& folder) {
@@ -39,13 +58,10 @@ void MakeSampleWorld(const std::filesystem::path& folder) {
                            {"paving", Paving(16, 16, 77)},
                            {"ship", Ship()}};
   for (const Model& model : scenery) SaveFile(models / (model.name + ".glb"), WriteGlb(model));
+  SaveFile(models / "character.glb", WriteGlb({"character", cast::Traveller(), cast::TravellerFigure().skeleton, cast::TravellerClips()}));
 
-  const std::string name = "character.glb",
-                    character = WriteGlb({"character", Figure(), FigureSkeleton(), FigureClips()});
-  SaveFile(models / name, character);
-  SaveFile(packaged / "SampleContent" / name, character);
-  SaveFile(packaged / "SampleContent/manifest.json", Manifest(BodyJobs(name, character)));
-  SaveFile(packaged / "CollisionContent/manifest.json", Manifest(""));
+  PackageModels(packaged / "SampleContent");
+  SaveFile(packaged / "CollisionContent/manifest.json", Manifest({}));
 }
 
 }  // namespace

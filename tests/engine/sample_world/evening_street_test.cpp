@@ -9,8 +9,7 @@
 #include "engine/resources.h"
 #include "engine/scene/scene_object.h"
 #include "modelling/glb_writer.h"
-#include "sample_world/figure.h"
-#include "sample_world/figure_motion.h"
+#include "cast/traveller.h"
 #include "sample_world/houses.h"
 #include "sample_world/land.h"
 #include "sample_world/props.h"
@@ -19,6 +18,8 @@
 
 namespace engine {
 namespace {
+
+namespace cast = modelling::cast;
 
 using modelling::Shape;
 
@@ -41,18 +42,15 @@ Shape Bay() {
 
 Shape Townsfolk() {
   Shape folk;
-  const auto add = [&](modelling::Clothes clothes, const modelling::Stance& stance, Vec3 position, float yaw) {
+  const auto add = [&](cast::TravellerClothes clothes, const cast::Posture& posture, Vec3 position, float yaw) {
     clothes.lantern = false;
-    modelling::Stance relaxed = stance;
-    relaxed.Bend(modelling::Left.arm, {0, 0, -5});
-    relaxed.Bend(modelling::Left.forearm, {-20, 0, 0});
-    Put(folk, relaxed.Applied(modelling::Figure(clothes)), modelling::At(position, yaw));
+    Put(folk, cast::Standing(cast::TravellerFigure(), posture).Applied(cast::Traveller(clothes)), modelling::At(position, yaw));
   };
-  add({.cloak = 0x8a4236, .coat = 0xa88f68}, modelling::Waiting(0), {3.3f, 0, 6.6f}, 70);
-  add({.cloak = 0x6d4b55, .coat = 0xb9a27c}, modelling::Waiting(0.7f), {5.6f, 0, 8.6f}, 235);
-  add({.cloak = 0x59653f}, modelling::Walking(0.55f), {2.3f, 0, 14}, 10);
-  add({.cloak = 0x47505c}, modelling::Waiting(0.3f), {0, 0, 19}, 110);
-  add({.cloak = 0x97704b}, modelling::Waiting(0.8f), {0.9f, 0, 18.8f}, 260);
+  add({.cloak = 0x8a4236, .coat = 0xa88f68}, cast::Waiting(cast::Grip::Hand, 0), {3.3f, 0, 6.6f}, 70);
+  add({.cloak = 0x6d4b55, .coat = 0xb9a27c}, cast::Waiting(cast::Grip::Hand, 0.7f), {5.6f, 0, 8.6f}, 235);
+  add({.cloak = 0x59653f}, cast::Walking(cast::Grip::Hand, 0.55f), {2.3f, 0, 14}, 10);
+  add({.cloak = 0x47505c}, cast::Waiting(cast::Grip::Hand, 0.3f), {0, 0, 19}, 110);
+  add({.cloak = 0x97704b}, cast::Waiting(cast::Grip::Hand, 0.8f), {0.9f, 0, 18.8f}, 260);
   return folk;
 }
 
@@ -169,7 +167,7 @@ TEST_F(EveningStreet, TheCharacterStridesThroughSunShadowAndFog) {
   ASSERT_TRUE(player.Play("walk"));
   player.State("walk")->time = MidStride;
   player.State("walk")->speed = 0;
-  const Vec3 flame = MovePoint(character.LocalToWorld(), modelling::FlameOf(modelling::Walking(MidStride)));
+  const Vec3 flame = MovePoint(character.LocalToWorld(), cast::FlameOf(cast::Standing(cast::TravellerFigure(), cast::Walking(cast::Grip::Lamp, MidStride))));
   Shine(flame, 0.34f, 2.2f);
   LightTheEvening();
   Camera& camera = SceneObject::Create("camera", street.Get()).Add<Camera>();

@@ -1,1 +1,1 @@
-target_link_libraries(${target} PRIVATE sample_world)
+target_link_libraries(${target} PRIVATE sample_cast)

@@ -10,8 +10,7 @@
 #include "runtime/files.h"
 #include "runtime/json_document.h"
 #include "runtime/uri.h"
-#include "sample_world/figure.h"
-#include "sample_world/figure_motion.h"
+#include "cast/traveller.h"
 #include "support/engine/engine_fixture.h"
 
 namespace engine {
@@ -34,8 +33,8 @@ TEST_F(SampleContent, EveryBodyJobNamesAFileWithItsSizeAndHash) {
     EXPECT_EQ(output.Find("bytes")->Int64(), std::ssize(file));
     EXPECT_EQ(output.Find("sha256")->Text(), Hex(Sha256::Of(file)));
   }
-  EXPECT_THAT(ids,
-              testing::AllOf(testing::SizeIs(14), testing::IsSupersetOf({"character-mfighter", "character-fdwarf"})));
+  EXPECT_THAT(ids, testing::Contains(testing::StartsWith("character-")).Times(14));
+  EXPECT_THAT(ids, testing::IsSupersetOf({"character-mfighter", "character-fdwarf", "weapon-9101"}));
 }
 
 TEST_F(SampleContent, TheImportedCharacterMovesAsItWasModelled) {
@@ -43,11 +42,11 @@ TEST_F(SampleContent, TheImportedCharacterMovesAsItWasModelled) {
   ClipPlayer& player = *body->Find<ClipPlayer>();
   const SkinnedRenderer& renderer = *body->FindBelow<SkinnedRenderer>(Include::Everything);
   // The importer keeps the order of the facets, and the writer puts the matt ones first.
-  modelling::Shape figure = modelling::Figure();
+  modelling::Shape figure = modelling::cast::Traveller();
   std::ranges::stable_sort(figure, {}, &modelling::Facet::surface);
 
   // Backwards, so that the idle has to undo what the fall and the blow did to the bones.
-  const std::vector<modelling::Clip> clips = modelling::FigureClips();
+  const std::vector<modelling::Clip> clips = modelling::cast::TravellerClips();
   for (auto clip = clips.rbegin(); clip != clips.rend(); ++clip) {
     SCOPED_TRACE(clip->name);
     const size_t steps = clip->frames.size() - 1, frame = steps * 3 / 4;
@@ -72,8 +71,8 @@ TEST_F(SampleContent, TheImportedCharacterMovesAsItWasModelled) {
 }
 
 TEST(SampleCharacter, LoopsCloseWithoutAJumpAndStayOnTheGround) {
-  const modelling::Shape figure = modelling::Figure();
-  for (const modelling::Clip& clip : modelling::FigureClips()) {
+  const modelling::Shape figure = modelling::cast::Traveller();
+  for (const modelling::Clip& clip : modelling::cast::TravellerClips()) {
     if (clip.name == "death") continue;
     SCOPED_TRACE(clip.name);
     const modelling::Shape first = clip.frames.front().Applied(figure), last = clip.frames.back().Applied(figure);
