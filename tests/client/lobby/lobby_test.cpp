@@ -241,7 +241,11 @@ TEST(Lobby, AStillLobbyAllocatesNothing) {
   LobbyRig rig({}, {.clock = &clock});
   LoadProfiler::Stop("test");
   rig.player.Tap(rig.RowOf(4));
-  rig.Until([&] { return rig.features.actors.templates.size() >= 5; });
+  const auto isBody = [](const auto& loaded) { return loaded.first.starts_with("character-"); };
+  rig.Until([&] {
+    return rig.features.preview.Model() == "character-morc" &&
+           std::ranges::count_if(rig.features.actors.templates, isBody) >= 5;
+  });
   rig.player.Wait(10);
   const support::Allocations allocations;
   rig.player.Wait(3);
