@@ -20,14 +20,15 @@ Json EquipmentModels() {
   return Json::Object({{"schema_version", 3}, {"weapons", Json::List(weapons)}});
 }
 
-Json StarterBindings() {
+void WriteStarterArmor(const std::filesystem::path& folder) {
   const Garment trousers = ArmorOf(0).front();
   std::vector<Json> armor;
   for (const Figure& figure : Figures()) {
     const ArmorPiece piece{ModelsRole::ArmorJob(GarmentName(figure, trousers)), trousers.mesh, trousers.letter};
+    SaveFile(folder / (piece.job + ".glb"), WriteGlb(GarmentScene(figure, trousers)));
     armor.push_back(ModelsRole::ArmorBinding(0, int(sample::Slot::Legs), std::string(figure.body.profile), {piece}));
   }
-  return Json::Object({{"armor", Json::List(armor)}});
+  SaveFile(folder / "bindings.json", Json::Object({{"armor", Json::List(armor)}}).Text());
 }
 
 std::string HeadGearPlacements() {
@@ -110,7 +111,7 @@ Json SkillAnimations() {
 
 void MakeTables(const std::filesystem::path& folder) {
   SaveFile(folder / "equipment-models.json", EquipmentModels().Text());
-  SaveFile(folder / "StarterArmor/bindings.json", StarterBindings().Text());
+  WriteStarterArmor(folder / "StarterArmor");
   SaveFile(folder / "HeadGear/placement.txt", HeadGearPlacements());
   SaveFile(folder / "SkillAnimations/catalog.json", SkillAnimations().Text());
   WriteBuiltInMount(folder / "ActorAttachments");

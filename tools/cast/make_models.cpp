@@ -80,8 +80,6 @@ void MakeModels(const std::filesystem::path& folder) {
   for (const Figure& figure : Figures()) {
     role.AddModel(figure.body.Job(), BodyScene(figure));
     AddLooks(role, figure);
-    // The program's own table binds these.
-    AddGarments(role, figure, ArmorOf(0));
   }
   AddGoods(role);
   AddNpcs(role);
