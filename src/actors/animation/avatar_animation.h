@@ -80,7 +80,7 @@ class AvatarAnimation final : public Component {
   void SelectManual(ClipState& state);
   bool IsOffScreen() const;
   bool UpdateCrowd(double now);
-  void HideForCrowd();
+  void RefreshCrowdHiding();
   void LeaveCrowd();
 
   const ActorLodPolicy& policy;
