@@ -1,0 +1,30 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/render/material.h"
+#include "engine/render/mesh.h"
+#include "engine/scene/scene_object.h"
+#include "settings/base.h"
+
+namespace orvessa {
+
+struct CrowdSlot {
+  Ref<SceneObject> bone;
+  Mat4 bindPose;
+};
+
+// All that a template shows, as one mesh with one part for each look. A vertex keeps the coordinates that it had, and
+// names its two heaviest slots in Uv3.
+struct CrowdMesh {
+  static constexpr int MaximumSlots = 1024;
+
+  // DataError, with the reason, for a template that cannot be drawn so.
+  static CrowdMesh Build(const SceneObject& original, Shader& shader);
+
+  Owned<Mesh> mesh;
+  std::vector<Owned<Material>> materials;
+  std::vector<CrowdSlot> slots;
+};
+
+}  // namespace orvessa
