@@ -9,6 +9,7 @@
 #include "actors/motion/motion_presentation.h"
 #include "actors/motion/swim_presentation.h"
 #include "engine/scene/scene_object.h"
+#include "runtime/subscription.h"
 #include "state/world/equipment_appearance.h"
 
 namespace orvessa {
@@ -34,7 +35,7 @@ struct ActorView {
   // What the components were told last; compared by identity.
   Snapshot<EquipmentAppearance> observedEquipment;
   Snapshot<NpcEquipmentAppearance> observedNpcEquipment;
-  bool alwaysAnimate = false;
+  Subscription mergeChanges;
 };
 
 // All that is kept for an actor while it is shown.

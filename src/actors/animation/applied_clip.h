@@ -9,7 +9,7 @@ namespace orvessa {
 struct AppliedClip {
   struct Circumstances {
     bool paired = false, shield = false;
-    int castPhase = -1, bankVersion = 0;
+    int castPhase = -1, bankVersion = 0, weaponGeneration = 0;
     std::int64_t actionRevision = -1, animationRevision = 0;
 
     bool operator==(const Circumstances&) const = default;

@@ -1,33 +1,72 @@
 #include "actors/templates/actor_templates.h"
 
+#include "actors/prefetch/appearance_retry.h"
+#include "actors/templates/template_rules.h"
+#include "engine/device/device.h"
 #include "engine/gltf/import.h"
 #include "host/asset_gallery.h"
+#include "import/pacing/world_import_budget.h"
+#include "import/pacing/world_load_priority.h"
+#include "measure/crash_reports.h"
+#include "measure/game_performance.h"
 #include "measure/load_profiler.h"
+#include "measure/perf_flags.h"
+#include "models/templates/avatar_template_resources.h"
 #include "protocol/localization.h"
 #include "runtime/log.h"
-#include "state/world/world_entity.h"
+#include "session/client_state.h"
 
 namespace orvessa {
 namespace {
 
 enum Race { Human, Elf, DarkElf, Orc, Dwarf };
 
+constexpr double RetryPollSeconds = 0.25, MemoryPauseSeconds = 30;
+constexpr std::size_t MostRememberedJobs = 1024;
+constexpr int DeepestCause = 5;
+
 bool IsHumanMystic(int classId) { return (classId >= 10 && classId <= 18) || (classId >= 94 && classId <= 98); }
 bool IsOrcShaman(int classId) { return (classId >= 49 && classId <= 52) || classId == 115 || classId == 116; }
 
 }  // namespace
 
-struct ActorTemplates::Template {
-  gltf::Import import{std::make_shared<gltf::FrameBudgetAgent>()};
-  Owned<SceneObject> shelf;  // inactive, above the body; it goes before the import
+bool TransientAvatarFailure(const std::exception& failure) {
+  const auto* error = dynamic_cast<const Error*>(&failure);
+  for (int depth = 0; error && depth <= DeepestCause && !dynamic_cast<const DataError*>(error); ++depth) {
+    if (dynamic_cast<const IoError*>(error) || dynamic_cast<const TimeoutError*>(error)) return true;
+    error = ErrorAs<Error>(error->Cause());
+  }
+  return false;
+}
+
+struct ActorTemplates::Load {
+  CancelSource cancel;
+  int wanted = 0;       // by so many
+  bool body = false;    // somebody cannot be shown without it
+  bool urgent = false;  // and that is the player, who waits
+  std::int64_t requested = Nanoseconds();
+  TaskSource<> ended{};
+  std::exception_ptr failure{};
 };
 
-ActorTemplates::ActorTemplates(ActorState& actors, AssetGallery& host) : actors(actors), host(host) {}
+ActorTemplates::ActorTemplates(Engine& engine, const ClientState& client, ActorState& actors, AssetGallery& host)
+    : bodies(*actors.avatars),
+      gaits(engine),
+      engine(engine),
+      client(client),
+      actors(actors),
+      host(host),
+      gate(engine.device.facts.processors) {}
 
 ActorTemplates::~ActorTemplates() {
   StopTasks();
-  actors.templates.clear();
+  avatarLoads.Cancel();
+  gaits.Cancel();
+  RetireAll();
+  AvatarTemplateResources::CloseOwner(this);
 }
+
+// ---- Which model
 
 std::string_view ActorTemplates::ResolveCharacterModel(int race, int sex, int classId) {
   const auto body = [sex](std::string_view male, std::string_view female) { return sex == 1 ? female : male; };
@@ -49,49 +88,313 @@ std::string_view ActorTemplates::ResolveCharacterModel(const WorldEntity& entity
   return ResolveCharacterModel(entity.race, entity.sex, entity.classId);
 }
 
+std::string_view ActorTemplates::CharacterProfile(std::string_view job) {
+  return job.starts_with(BodyPrefix) ? job.substr(BodyPrefix.size()) : job;
+}
+
 std::string ActorTemplates::ResolveModel(std::string_view job) const {
   if (job.starts_with(BodyPrefix)) {
-    std::string equipped = Concat(BodyPrefix, "equipped-", job.substr(BodyPrefix.size()));
+    std::string equipped = Concat(EquippedPrefix, CharacterProfile(job));
     if (host.HasNetworkModel(equipped)) return equipped;
   }
   return std::string(job);
 }
 
-Task<Ref<SceneObject>> ActorTemplates::LoadTemplate(std::string job, CancelToken token) {
-  const auto cached = actors.templates.find(job);
-  if (cached != actors.templates.end() && cached->second) return Task<Ref<SceneObject>>::Done(cached->second);
-  return loading.Run(job, [&] { return Load(job); }).Until(token);
+const ActorTemplates::Model& ActorTemplates::AvatarModel(const WorldEntity& entity) {
+  const auto known = [&](auto& models, auto key, const auto& findJob) -> const Model& {
+    if (const auto found = models.find(key); found != models.end()) return found->second;
+    const std::string job = findJob();
+    return models[key] = {job, !job.empty() && host.HasNetworkModel(job)};
+  };
+  if (!entity.isNpc)
+    return known(characterModels, ResolveCharacterModel(entity), [&] { return WorldCharacterModel(entity); });
+  return known(npcModels, entity.templateId,
+               [&] { return host.Lookup().NetworkNPCModel(entity.templateId).value_or(""); });
 }
 
-Task<Ref<SceneObject>> ActorTemplates::Load(std::string job) {
-  co_await host.StartupEnded();
+// ---- Loading
+
+Task<Ref<SceneObject>> ActorTemplates::LoadTemplate(std::string job, CancelToken token, Priority priority) {
+  co_await host.StartupEnded().Until(token);
   if (!host.HasNetworkModel(job))
     throw InvalidOperationError(Concat(L::T("Модель выбранной расы отсутствует в выпуске ресурсов"), ": ", job));
+  std::exception_ptr cause;
   try {
-    const Ref<SceneObject> body = co_await Import(job);
-    co_return actors.templates[job] = body;
-  } catch (const CancelledError&) {
-    throw;
-  } catch (const std::exception& error) {
-    LogWarning("[Actors] ", job, " was not loaded: ", ErrorName(error), ": ", error.what());
-    throw InvalidOperationError(L::T("Не удалось загрузить модель персонажа"), std::current_exception());
+    if (const Ref<SceneObject> original = co_await Obtain(job, token, priority)) co_return original;
+  } catch (const std::exception&) {
+    token.ThrowIfCancelled();
+    cause = std::current_exception();
+  }
+  throw InvalidOperationError(L::T("Не удалось загрузить модель персонажа"), cause);
+}
+
+Task<Ref<SceneObject>> ActorTemplates::EquipmentTemplate(std::string job, CancelToken token) {
+  const std::int64_t started = Nanoseconds();
+  GamePerformance::Increment(IsLoaded(job) ? "Actors.EquipmentTemplateCacheHits" : "Actors.EquipmentTemplateCacheMisses");
+  const Ref<SceneObject> original = co_await Obtain(job, token, Priority::Appearance);
+  GamePerformance::Counter("Actors.EquipmentTemplateWaitUs", PerformanceWallUs(started));
+  if (!original) throw InvalidOperationError("Weapon model unavailable: " + job);
+  co_return original;
+}
+
+Task<Ref<SceneObject>> ActorTemplates::NpcEquipmentTemplate(std::string job, CancelToken token) {
+  token.ThrowIfCancelled();
+  if (!host.HasNetworkModel(job) || IsUnavailable(job))
+    throw DataError("NPC weapon model absent from current release: " + job);
+  const Ref<SceneObject> original = co_await Obtain(job, token, Priority::Appearance);
+  if (!original) throw DataError("NPC weapon model rejected: " + job);
+  co_return original;
+}
+
+void ActorTemplates::RequestTemplate(const std::string& job, Priority priority) {
+  if (!IsLoaded(job) && AvatarLoadDue(job)) Join(job, priority, false);
+}
+
+// Empty for a job that was given up. The failure of a load that it has waited for is thrown.
+Task<Ref<SceneObject>> ActorTemplates::Obtain(std::string job, CancelToken token, Priority priority) {
+  for (;;) {
+    token.ThrowIfCancelled();
+    EnsureAvatarContentOwner();
+    if (SceneObject* original = Use(job)) co_return original;
+    if (IsUnavailable(job)) co_return nullptr;
+    if (!AvatarLoadDue(job)) {
+      co_await Delay(RetryPollSeconds, token, client.clock);
+      continue;
+    }
+    const std::shared_ptr<Load> load = Join(job, priority, token.CanBeCancelled());
+    const AtExit leave([&] {
+      if (--load->wanted == 0) load->cancel.Cancel();
+    });
+    co_await load->ended.Task().Until(token);
+    if (load->failure) std::rethrow_exception(load->failure);
   }
 }
 
-Task<Ref<SceneObject>> ActorTemplates::Import(std::string job) {
-  const std::int64_t started = LoadProfiler::Timestamp();
-  const SharedBytes file = Share(co_await host.ReadModel(job, {}));
-  auto made = std::make_unique<Template>();
-  if (!co_await made->import.Load(file, job)) throw DataError(made->import.Problem());
-  made->shelf = Owned<SceneObject>(&SceneObject::Create(job));
-  made->shelf->SetActive(false);
-  const Ref<SceneObject> body = co_await made->import.Instantiate(made->shelf);
-  body->SetActive(false);
-  body->name = job;
-  made->import.Slim();
-  loaded.push_back(std::move(made));
-  LoadProfiler::SpanSince("model", job, started, std::ssize(*file));
-  co_return body;
+std::shared_ptr<ActorTemplates::Load> ActorTemplates::Join(const std::string& job, Priority priority, bool awaited) {
+  const auto [entry, isNew] = loading.try_emplace(job);
+  if (isNew) entry->second = std::make_shared<Load>(Load{CancelSource(avatarLoads.Token())});
+  const std::shared_ptr<Load> load = entry->second;
+  ++load->wanted;
+  if (priority == Priority::Body) {
+    load->body = true;
+    load->urgent |= awaited;
+    gate.TryPromoteQueued(job);
+  }
+  if (isNew) Run(job, load).Detach();
+  return load;
+}
+
+Task<> ActorTemplates::Run(std::string job, std::shared_ptr<Load> load) {
+  const AtExit end([&] {
+    loading.erase(job);
+    load->ended.SetResult();
+  });
+  try {
+    const Ref<SceneObject> original = co_await Import(job, load);
+    EnsureAvatarContentOwner();
+    if (load->cancel.IsCancelled()) co_return AvatarTemplateResources::Retire(original);
+    Publish(job, *original);
+    GamePerformance::Counter("Actors.TemplateRequestToPublishUs", PerformanceWallUs(load->requested));
+  } catch (const std::exception& error) {
+    if (load->cancel.IsCancelled()) co_return;
+    load->failure = std::current_exception();
+    NoteFailure(job, error);
+  }
+}
+
+Task<Ref<SceneObject>> ActorTemplates::Import(std::string job, std::shared_ptr<Load> load) {
+  const CancelToken token = load->cancel.Token();
+  co_await PrepareTemplateFiles(job, token);
+
+  ++backlog;
+  const AtExit done([this] { --backlog; });
+  // A third body queues with what is worn, and moves up when it is asked for again.
+  std::optional<AvatarTemplateLoadGate::Lease> lease = load->body ? gate.TryAcquireBody(job) : std::nullopt;
+  if (!lease) lease.emplace(gate.AcquireAppearance(job));
+  co_await lease->Granted().Until(token);
+  token.ThrowIfCancelled();
+  const std::int64_t waited = PerformanceWallUs(load->requested), started = Nanoseconds();
+  GamePerformance::Counter("Actors.TemplateSlotWaitUs", waited);
+
+  Task<Ref<SceneObject>> import;
+  {
+    const auto priority = WorldLoadPriority::Use(load->urgent && PerfFlags::bodyFirst ? WorldLoadPriority::Immediate
+                                                                                      : WorldLoadPriority::Current());
+    import = ImportPackaged(job, token);
+  }
+  const Ref<SceneObject> original = co_await import;
+  GamePerformance::Counter("Actors.TemplateImportWallUs", PerformanceWallUs(started));
+  GamePerformance::Increment("Actors.TemplateImportsCompleted");
+  LoadProfiler::SpanSince("avatar", job, started, -1, -1, Concat("slotWait=", waited / 1000));
+  co_return original;
+}
+
+Task<Ref<SceneObject>> ActorTemplates::ImportPackaged(std::string job, CancelToken token) {
+  const SharedBytes file = Share(co_await host.ReadModel(job, token));
+  auto import = std::make_unique<gltf::Import>(std::make_shared<gltf::FrameBudgetAgent>());
+  if (!co_await import->Load(file, job, {}, token)) throw DataError(import->Problem());
+  const Ref<SceneObject> original = co_await import->Instantiate(actors.avatars);
+  import->Slim();
+  AvatarTemplateResources::Register(this, original, [import = std::move(import)]() mutable { import.reset(); });
+  co_return original;
+}
+
+Task<> ActorTemplates::PrepareTemplateFiles(std::string job, CancelToken token) {
+  if (FilesReady(job)) co_return;
+  const std::int64_t started = Nanoseconds();
+  Permit lane;
+  {
+    GamePerformance::Counter("Actors.TemplateDownloadWaiters", ++downloadWaiters);
+    const AtExit admitted([this] { GamePerformance::Counter("Actors.TemplateDownloadWaiters", --downloadWaiters); });
+    lane = co_await downloadLanes.Acquire(token);
+  }
+  GamePerformance::Counter("Actors.TemplateDownloadUs", PerformanceWallUs(started));
+  if (filesReady.size() >= MostRememberedJobs) filesReady.clear();
+  filesReady.insert(job);
+}
+
+void ActorTemplates::Publish(const std::string& job, SceneObject& original) {
+  const std::int64_t started = Nanoseconds();
+  original.SetActive(false);
+  original.name = job;
+  if (trimmedAt.contains(job)) GamePerformance::Increment("Actors.TemplateReimports");
+  actors.templates[job] = original;
+  retries.Succeeded(job);
+  Use(job);
+  TrimTemplateCache();
+  GamePerformance::Counter("Actors.TemplatePostImportToPublishUs", PerformanceWallUs(started));
+  GamePerformance::Increment("Actors.TemplatesPublished");
+}
+
+void ActorTemplates::NoteFailure(const std::string& job, const std::exception& error) {
+  filesReady.erase(job);
+  // A cancellation that none of its callers asked for comes from the host, which is changing its content.
+  if (TransientAvatarFailure(error) || dynamic_cast<const CancelledError*>(&error)) {
+    retries.Failed(job, client.clock.Now());
+  } else {
+    unavailable.insert(job);
+    CrashReports::Report("model-load", "hidden for session: " + job, DescribeCauses(error));
+  }
+  LogWarning("OVAvatarLoad failed · ", job, " · ", error.what());
+}
+
+SceneObject* ActorTemplates::Use(std::string_view job) {
+  const auto found = actors.templates.find(job);
+  if (found == actors.templates.end()) return nullptr;
+  if (!found->second) {
+    Evict(found->first);  // whoever loaded it has ended it
+    return nullptr;
+  }
+  uses[found->first] = {++useClock, client.clock.Now()};
+  if (NeedsGaitCalibration(job)) gaits.ScheduleCalibration(*found->second);
+  return found->second.Get();
+}
+
+bool ActorTemplates::AvatarLoadDue(std::string_view job) const {
+  return !IsUnavailable(job) && retries.Ready(job, client.clock.Now());
+}
+
+bool ActorTemplates::TrimmedWithin(std::string_view job, double seconds) const {
+  const auto found = trimmedAt.find(job);
+  return found != trimmedAt.end() && client.clock.Now() - found->second < seconds;
+}
+
+int ActorTemplates::BodyLoadsRunning() const {
+  return int(std::ranges::count_if(loading, [](const auto& entry) { return entry.second->body; }));
+}
+
+// ---- Letting go
+
+void ActorTemplates::TrimTemplateCache(std::optional<int> retainIdle) {
+  const auto scope = GamePerformance::Measure("Actors.TemplateCache.Trim");
+  const double now = client.clock.Now();
+  const int limit = retainIdle.value_or(IdleTemplateLimit(engine.device.facts.memoryMb, now, memoryCooldown));
+  bodies.DropRetired();
+  AvatarTemplateResources::Collect();
+  const auto busy = [&](const auto& entry) {
+    return IsLoading(entry.first) || AvatarTemplateResources::InUse(entry.second);
+  };
+  ++useClock;
+  int idle = 0;
+  for (const auto& entry : actors.templates) {
+    if (busy(entry))
+      uses[entry.first] = {useClock, now};
+    else
+      ++idle;
+  }
+  if (idle <= limit) return;
+
+  const std::set<std::string_view> needed = NeededJobs();
+  std::vector<std::string> candidates;
+  for (const auto& entry : actors.templates) {
+    const bool onShow = LoadingSituation::Now().lobby && entry.first.starts_with(EquippedPrefix);
+    if (!busy(entry) && !onShow && !needed.contains(entry.first)) candidates.push_back(entry.first);
+  }
+  std::ranges::sort(candidates, {}, [&](const std::string& job) { return uses[job].touch; });
+  const bool aggressive = limit == 0 || MemoryShort();
+  auto remaining = std::ssize(candidates);
+  for (const std::string& job : candidates) {
+    if (remaining <= limit) break;
+    if (!aggressive && remaining <= 2 * limit && now - uses[job].at < GraceSeconds) continue;
+    Evict(job);
+    --remaining;
+  }
+}
+
+// The models of those who are chosen and not yet shown with them, and every player's plain body.
+std::set<std::string_view> ActorTemplates::NeededJobs() {
+  std::set<std::string_view> needed;
+  for (const auto& [id, actor] : client.stores.world.Entities()) {
+    if (actor->IsDoor() || (actors.window.Count() > 0 && !actors.window.Contains(id))) continue;
+    const std::string& job = AvatarModel(*actor).job;
+    if (const ShownActor* shown = actors.Find(id); !shown || shown->job != job) needed.insert(job);
+    if (!actor->isNpc) needed.insert(ResolveCharacterModel(*actor));
+  }
+  return needed;
+}
+
+void ActorTemplates::Evict(std::string job) {
+  AvatarTemplateResources::Retire(actors.templates.at(job));
+  actors.templates.erase(job);
+  uses.erase(job);
+  if (trimmedAt.size() >= MostRememberedJobs) trimmedAt.clear();
+  trimmedAt[std::move(job)] = client.clock.Now();
+  GamePerformance::Increment("Actors.TemplatesTrimmed");
+}
+
+void ActorTemplates::AnswerMemoryPressure() {
+  memoryCooldown = client.clock.Now() + MemoryPauseSeconds;
+  bodies.TrimUnused();
+  TrimTemplateCache();
+}
+
+bool ActorTemplates::MemoryShort() const { return client.clock.Now() < memoryCooldown; }
+
+void ActorTemplates::ResetLoads() {
+  bodies.TrimUnused();
+  gaits.Cancel();
+  retries.Clear();
+  unavailable.clear();
+  npcModels.clear();
+  std::exchange(avatarLoads, CancelSource()).Cancel();
+}
+
+void ActorTemplates::EnsureAvatarContentOwner() {
+  if (host.ActiveGameContentIdentity() == contentIdentity && host.NetworkContentReady() == contentReady) return;
+  contentReady = host.NetworkContentReady();
+  npcModels.clear();
+  characterModels.clear();
+  if (std::exchange(contentIdentity, host.ActiveGameContentIdentity()) == host.ActiveGameContentIdentity()) return;
+  ContentChanged.Raise();
+  ResetLoads();
+  RetireAll();
+}
+
+void ActorTemplates::RetireAll() {
+  bodies.TrimUnused();
+  for (const auto& [job, original] : std::exchange(actors.templates, {})) AvatarTemplateResources::Retire(original);
+  uses.clear();
+  filesReady.clear();
 }
 
 }  // namespace orvessa

@@ -1,0 +1,179 @@
+#include "actors/animation/skill_clip_bank.h"
+
+#include "content/release/game_content_coordinator.h"
+#include "content/transfer/release_fetcher.h"
+#include "content/trust/signed_json.h"
+#include "engine/gltf/import.h"
+#include "runtime/log.h"
+
+namespace orvessa {
+namespace {
+
+constexpr const char* ReleaseKind = "skillclips";
+constexpr double TransferTimeoutSeconds = 60;
+constexpr double RetrySeconds[] = {10, 20, 40, 60, 120};
+constexpr std::size_t KeyDigits = 16;
+
+}  // namespace
+
+double SkillClipBank::Backoff::Failed(double now) {
+  const double pause = RetrySeconds[std::min<std::size_t>(failures++, std::size(RetrySeconds) - 1)];
+  retryAt = now + pause;
+  return pause;
+}
+
+SkillClipBank::SkillClipBank(Clock& clock, FilePath dataFolder) : clock(clock), dataFolder(std::move(dataFolder)) {}
+
+SkillClipBank::~SkillClipBank() {
+  StopTasks();
+  lifetime.Cancel();
+  for (const auto& entry : loaded) Release(*entry);
+  if (downloader) downloader->Dispose();
+}
+
+void SkillClipBank::RequestSkillClips(const ReleaseSource& from, const std::shared_ptr<HttpTransport>& network) {
+  if (offline && !opening && clock.Now() >= openBackoff.retryAt) Open(from, network).Detach();
+  if (nextClipRetry && clock.Now() >= *nextClipRetry) {
+    nextClipRetry.reset();
+    ++version;
+  }
+}
+
+Task<> SkillClipBank::Open(ReleaseSource from, std::shared_ptr<HttpTransport> network) {
+  opening = true;
+  const CancelToken token = lifetime.Token();
+  try {
+    if (!store) {
+      std::tie(downloader, store) = co_await RunOnWorker([from, network, root = dataFolder] {
+        const FilePath state = GameContentCoordinator::StateDirectoryForOrigin(root / "SkillClipReleaseState", from.origin);
+        return std::pair(std::make_shared<AssetBlobDownloader>(
+                             from.origin, root / "SkillClipCache",
+                             DownloaderOptions{.transferTimeout = TransferTimeoutSeconds, .network = network}),
+                         std::make_shared<AssetReleaseStore>(state / ("key-" + from.key.keyId.substr(0, KeyDigits)), from.key));
+      });
+    }
+    std::optional<AcceptedAssetRelease> release;
+    try {
+      release = co_await std::make_shared<ReleaseFetcher>(downloader)->UpdateRelease(ReleaseKind, store, token);
+    } catch (const Error&) {
+      // Without the network, or with a server that has no such release: what the device has kept must do.
+    }
+    const bool fresh = release.has_value();
+    if (!release && !IsOpen()) release = co_await store->Current(ReleaseKind, token);
+    if (release) {
+      Take(co_await RunOnWorker([kept = *release] {
+        auto manifest = FromSignedJson<SkillClipManifest>(kept.ManifestBytes());
+        manifest.Validate();
+        return manifest;
+      }));
+      source = Concat(ReleaseKind, '#', release->Sequence());
+      offline = !fresh;
+      LogInfo("OVSkillClip bank ", source, " · ", ClipCount(), " clips");
+    }
+  } catch (const std::exception& error) {
+    LogWarning("OVSkillClip bank unavailable: ", error.what());
+  }
+  if (offline) openBackoff.Failed(clock.Now());
+  opening = false;
+}
+
+// A clip that has not changed stays loaded.
+void SkillClipBank::Take(const SkillClipManifest& manifest) {
+  auto before = std::exchange(entries, {});
+  for (const SkillClipBody& body : *manifest.bodies) {
+    for (const SkillClipEntry& clip : *body.clips) {
+      const std::shared_ptr<Entry>& old = before[body.body][clip.name];
+      const bool kept = old && old->clip && old->listed.blob == clip.blob;
+      entries[body.body][clip.name] = kept ? old : std::make_shared<Entry>(Entry{clip});
+    }
+  }
+  ++version;
+}
+
+int SkillClipBank::ClipCount() const {
+  std::size_t count = 0;
+  for (const auto& [body, clips] : entries) count += clips.size();
+  return int(count);
+}
+
+// Null for one that will not come.
+std::shared_ptr<SkillClipBank::Entry> SkillClipBank::Request(std::string_view body, std::string_view clip,
+                                                             Urgency urgency) {
+  const auto clips = entries.find(body);
+  if (clips == entries.end()) return nullptr;
+  const auto found = clips->second.find(clip);
+  if (found == clips->second.end() || found->second->broken) return nullptr;
+  const std::shared_ptr<Entry> entry = found->second;
+  entry->lastUse = ++uses;
+  if (entry->clip || entry->loading) return entry;
+  if (const double at = entry->backoff.retryAt; clock.Now() < at)
+    nextClipRetry = std::min(nextClipRetry.value_or(at), at);
+  else if (loading < MaximumLoading + (urgency == Urgency::Urgent ? UrgentLoading : 0))
+    Load(entry).Detach();
+  return entry;
+}
+
+void SkillClipBank::Prefetch(std::string_view body, std::string_view clip) { Request(body, clip, Urgency::Urgent); }
+
+SkillClipState SkillClipBank::Attach(std::string_view body, std::string_view clip, ClipPlayer& player, Urgency urgency) {
+  const std::shared_ptr<Entry> entry = Request(body, clip, urgency);
+  if (!entry) return SkillClipState::Unavailable;
+  if (!entry->clip) return SkillClipState::Pending;
+  if (!player.State(entry->listed.name)) {
+    std::erase_if(entry->users, [](Ref<ClipPlayer> user) { return !user; });
+    player.Add(*entry->clip, entry->listed.name);
+    entry->users.push_back(player);
+  }
+  return SkillClipState::Attached;
+}
+
+Task<> SkillClipBank::Load(std::shared_ptr<Entry> entry) {
+  const SkillClipEntry& listed = entry->listed;
+  entry->loading = true;
+  ++loading;
+  try {
+    const SharedBytes file = Share(co_await downloader->ReadVerifiedBlob(listed.blob, lifetime.Token(), !offline));
+    auto import = std::make_shared<gltf::Import>(std::make_shared<gltf::FrameBudgetAgent>());
+    if (!co_await import->Load(file, Concat("file:///skill-clips/", listed.blob.sha256, ".glb")))
+      throw DataError("Skill clip import failed");
+    const std::vector<Ref<Clip>> clips = import->Clips();
+    if (clips.size() != 1 || clips[0]->name != listed.name || !import->Materials().empty())
+      throw DataError("Skill clip identity/content differs");
+    import->Slim();
+    Evict();
+    entry->import = std::move(import);
+    entry->clip = clips[0];
+    entry->backoff = {};
+    loaded.push_back(entry);
+  } catch (const std::exception& error) {
+    entry->broken = dynamic_cast<const DataError*>(&error) != nullptr;
+    entry->backoff.Failed(clock.Now());
+    LogWarning("OVSkillClip ", listed.name, " unavailable · ", error.what());
+  }
+  entry->loading = false;
+  --loading;
+  ++version;  // also after a failure: its slot is free for a clip that found none
+}
+
+void SkillClipBank::Evict() {
+  std::ranges::sort(loaded, {}, [](const auto& entry) { return entry->lastUse; });
+  int surplus = LoadedCount() + 1 - MaximumLoaded;
+  std::erase_if(loaded, [&](const std::shared_ptr<Entry>& entry) {
+    const auto plays = [&](Ref<ClipPlayer> user) { return user && user->IsPlaying(entry->listed.name); };
+    if (surplus <= 0 || std::ranges::any_of(entry->users, plays)) return false;
+    --surplus;
+    Release(*entry);
+    return true;
+  });
+}
+
+void SkillClipBank::Release(Entry& entry) {
+  for (const Ref<ClipPlayer>& user : std::exchange(entry.users, {})) {
+    const ClipState* state = user ? user->State(entry.listed.name) : nullptr;
+    if (state && state->clip == entry.clip) user->Remove(entry.listed.name);
+  }
+  entry.clip = nullptr;
+  entry.import.reset();
+}
+
+}  // namespace orvessa

@@ -1,0 +1,41 @@
+#pragma once
+
+#include <optional>
+
+#include "actors/mounts/actor_attachment_visual.h"
+#include "actors/mounts/native_mount_bank.h"
+
+namespace orvessa {
+
+class ActorDresser;
+class ActorTemplates;
+class AssetGallery;
+struct ActorState;
+struct ClientState;
+
+// Keeps the mounts, agathions and cubics of all shown players up to date, and finds their models.
+class ActorAttachments {
+ public:
+  ActorAttachments(const ClientState& client, ActorState& actors, const AssetGallery& host, ActorTemplates& templates,
+                   const ActorDresser& dresser);
+
+  // Once a frame.
+  void UpdateAttachments();
+  // After the avatars have gone.
+  void ResetAttachments() { nativeMounts.reset(); }
+
+  std::string ResolveMountJob(int npc) const;
+  // Delivered, or else built in. Also for ships.
+  Task<Ref<SceneObject>> MountTemplate(std::string job, CancelToken token);
+
+  AttachmentSources sources;  // `makeCubic` is for the effects to set
+
+ private:
+  const ClientState& client;
+  ActorState& actors;
+  const AssetGallery& host;
+  ActorTemplates& templates;
+  std::optional<NativeMountBank> nativeMounts;
+};
+
+}  // namespace orvessa

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "actors/presence/actor_fade_pool.h"
+
+namespace orvessa {
+
+struct ActorState;
+struct ClientState;
+
+// Says when avatars fade: as they come, as they go while somebody can see it, and while they sneak.
+class ActorFades {
+ public:
+  static constexpr float StealthAlpha = 0.45f;
+  static constexpr int StealthScanFrames = 6;
+
+  ActorFades(Engine& engine, const ClientState& client, ActorState& actors);
+
+  void FadeIn(SceneObject& avatar) { pool.FadeIn(avatar); }
+  // `retire` runs when it is no longer seen, which may be at once.
+  void FadeOut(SceneObject& avatar, Action retire);
+  // Once a frame.
+  void StepActorFades();
+  void FlushActorFades() { pool.FinishAll(); }
+  int Active() const { return pool.Active(); }
+
+ private:
+  void StepActorStealth();
+
+  const Engine& engine;
+  const ClientState& client;
+  ActorState& actors;
+  ActorFadePool pool;
+  int nextStealthScan = 0;
+};
+
+}  // namespace orvessa

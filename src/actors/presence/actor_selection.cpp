@@ -1,0 +1,175 @@
+#include "actors/presence/actor_selection.h"
+
+#include <array>
+
+#include "actors/presence/actor_spawner.h"
+#include "actors/presence/npc_logical_anchor.h"
+#include "actors/templates/actor_templates.h"
+#include "actors/templates/template_rules.h"
+#include "engine/device/device.h"
+#include "engine/render/camera.h"
+#include "engine/scene/scene.h"
+#include "host/asset_gallery.h"
+#include "measure/game_performance.h"
+#include "measure/perf_flags.h"
+#include "runtime/log.h"
+#include "session/client_state.h"
+#include "settings/graphics/game_graphics_settings.h"
+
+namespace orvessa {
+namespace {
+
+constexpr ByMemory LegacyActorCapacity{80, 128, 160};
+constexpr double ViewHalfAngle = 65, ReportSeconds = 5, DeferredRetrySeconds = 30;
+constexpr int StartsPerFrame = 2;
+constexpr std::size_t MostDeferredPreparations = 3, MostMissingSamples = 16;
+
+}  // namespace
+
+ActorSelection::ActorSelection(const Engine& engine, const ClientState& client, ActorState& actors,
+                               const AssetGallery& host, ActorTemplates& templates, ActorSpawner& spawner)
+    : engine(engine), client(client), actors(actors), host(host), templates(templates), spawner(spawner) {}
+
+void ActorSelection::Reset() {
+  StopTasks();
+  actors.window.Clear();
+  npcs = {};
+  deferredRetryAt.clear();
+  nextSelection = nextReport = 0;
+}
+
+// ---- Who
+
+void ActorSelection::SelectVisibleActors() {
+  templates.EnsureAvatarContentOwner();
+  const double now = client.clock.Now();
+  if (now < nextSelection) return;
+  nextSelection = now + IntervalSeconds;
+  npcs.known = npcs.published = 0;
+  npcs.missingSample.clear();
+  const WorldState& world = client.stores.world;
+  const int capacity = LegacyActorCapacity.For(engine.device.facts.memoryMb);
+  actors.window.Select(world.Entities(), {.player = world.Player(),
+                                          .targetId = client.stores.TargetId(),
+                                          .published = [this](const WorldEntity& actor) { return PublishedActor(actor); },
+                                          .visible = [this](int id) { return actors.visible.Contains(id); },
+                                          .maximum = GameGraphicsSettings::EffectiveCharacterLimit(capacity),
+                                          .now = now,
+                                          .view = ActorViewHint()});
+  RemoveOutsiders(now);
+  modelsMissing = true;
+}
+
+// An NPC without a model still has a name, and can be spoken to.
+bool ActorSelection::PublishedActor(const WorldEntity& actor) {
+  if (actor.IsDoor()) return false;
+  const bool published = templates.AvatarModel(actor).published;
+  if (!actor.isNpc) return published;
+  ++npcs.known;
+  npcs.published += published;
+  std::vector<int>& sample = npcs.missingSample;
+  if (!published && sample.size() < MostMissingSamples && !std::ranges::count(sample, actor.templateId))
+    sample.push_back(actor.templateId);
+  return true;
+}
+
+WorldViewHint ActorSelection::ActorViewHint() const {
+  const Camera* camera = engine.scene.mainCamera.Get();
+  if (!PerfFlags::cameraLoadPriority || !camera || !camera->IsRunning()) return {};
+  const Vec3 forward = camera->Owner().Forward();
+  return {-forward.x, forward.z, ViewHalfAngle};
+}
+
+void ActorSelection::RemoveOutsiders(double now) {
+  std::vector<int> outsiders;
+  for (auto& [id, shown] : actors.visible) {
+    const WorldEntity* actor = client.stores.world.Find(id);
+    if (!actor || actor->IsDoor() || actors.window.Contains(id))
+      shown.outsideSince.reset();
+    else if (!shown.outsideSince)
+      shown.outsideSince = now;
+    else if (now - *shown.outsideSince >= OutsideSeconds)
+      outsiders.push_back(id);
+  }
+  for (const int id : outsiders) spawner.RemoveVisible(id);
+}
+
+// ---- Their models
+
+// The job that it waits for, if any.
+const std::string* ActorSelection::MissingModel(int id) {
+  const WorldEntity* actor = client.stores.world.Find(id);
+  if (!actor) return nullptr;
+  const ActorTemplates::Model& model = templates.AvatarModel(*actor);
+  const ShownActor* shown = actors.Find(id);
+  const bool has = (shown && shown->job == model.job) || templates.IsLoaded(model.job);
+  return model.published && !has && templates.AvatarLoadDue(model.job) ? &model.job : nullptr;
+}
+
+bool ActorSelection::IsTooFarToImport(int id) const {
+  return PerfFlags::cameraLoadPriority && actors.window.TryLoadKey(id) > WorldActorWindow::ImportLoadKey;
+}
+
+bool ActorSelection::NeedsActorTemplate(int id) {
+  const std::string* job = MissingModel(id);
+  return job && !IsTooFarToImport(id) && (!templates.IsLoading(*job) || templates.Gate().CanPromoteQueued(*job));
+}
+
+bool ActorSelection::NeedsDeferredFiles(int id) {
+  const std::string* job = IsTooFarToImport(id) ? MissingModel(id) : nullptr;
+  if (!job || templates.IsLoading(*job) || templates.FilesReady(*job) || deferredPreparing.contains(*job)) return false;
+  const auto retry = deferredRetryAt.find(*job);
+  return retry == deferredRetryAt.end() || client.clock.Now() >= retry->second;
+}
+
+void ActorSelection::ScheduleVisibleActorLoads() {
+  // Once all have their models, only the next selection can find one who has not.
+  if (modelsMissing) modelsMissing = actors.window.First([this](int id) { return MissingModel(id) != nullptr; }) != 0;
+  if (!modelsMissing) return;
+  for (int i = 0; i < StartsPerFrame && templates.Gate().BodyOutstanding() < AvatarTemplateLoadGate::BodyCapacity; ++i) {
+    const int id = actors.window.First([this](int one) { return NeedsActorTemplate(one); });
+    if (id == 0) break;
+    templates.RequestTemplate(std::string(*MissingModel(id)), ActorTemplates::Priority::Body);
+  }
+  for (int i = 0; i < StartsPerFrame && deferredPreparing.size() < MostDeferredPreparations; ++i) {
+    const int id = actors.window.First([this](int one) { return NeedsDeferredFiles(one); });
+    if (id == 0) break;
+    PrepareDeferredFiles(*MissingModel(id)).Detach();
+  }
+}
+
+Task<> ActorSelection::PrepareDeferredFiles(std::string job) {
+  deferredPreparing.insert(job);
+  const AtExit done([&] { deferredPreparing.erase(job); });
+  try {
+    co_await templates.PrepareTemplateFiles(job, templates.OwnerToken());
+    GamePerformance::Increment("Actors.DeferredFilesPrepared");
+  } catch (const CancelledError&) {
+  } catch (const std::exception& error) {
+    deferredRetryAt[job] = client.clock.Now() + DeferredRetrySeconds;
+    if (engine.device.facts.isDevelopmentBuild)
+      LogWarning("OVActorFiles deferred prepare failed · ", job, " · ", error.what());
+  }
+}
+
+void ActorSelection::ReportActorDiagnostics() {
+  if (client.clock.Now() < nextReport) return;
+  nextReport = client.clock.Now() + ReportSeconds;
+  constexpr std::array NamedReasons{NpcLogicalAnchor::BindingUnavailable, NpcLogicalAnchor::NotPublished,
+                                    NpcLogicalAnchor::LoadFailed};
+  std::array<int, NamedReasons.size() + 1> reasons{};
+  int rendered = 0, anchors = 0;
+  for (const auto& [id, shown] : actors.visible) {
+    rendered += shown.view.npc.WasSet();
+    if (!shown.view.anchor) continue;
+    ++anchors;
+    ++reasons[std::ranges::find(NamedReasons, shown.view.anchor->Reason()) - NamedReasons.begin()];
+  }
+  LogInfo("OVActors · known=", client.stores.world.Entities().size(), " · npc_known=", npcs.known,
+          " · npc_published=", npcs.published, " · npc_rendered=", rendered, " · npc_logical_only=", anchors,
+          " · selected=", actors.window.Count(), " · missing_model=", npcs.known - npcs.published,
+          " · missing_ids=", Join(npcs.missingSample, ","), " · logical_reasons=", Join(reasons, "/"),
+          " · loading=", templates.LoadsRunning(), " · retry=", templates.RetriesWaiting());
+}
+
+}  // namespace orvessa

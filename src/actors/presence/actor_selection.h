@@ -1,0 +1,66 @@
+#pragma once
+
+#include <set>
+#include <string>
+#include <vector>
+
+#include "actors/actor_state.h"
+#include "engine/engine.h"
+
+namespace orvessa {
+
+class ActorSpawner;
+class ActorTemplates;
+class AssetGallery;
+struct ClientState;
+
+// Chooses, ten times a second, which of the world's actors are shown, and has their models loaded in the order in
+// which they are missed.
+class ActorSelection final : public MainTasks {
+ public:
+  static constexpr double IntervalSeconds = 0.1;
+  static constexpr double OutsideSeconds = 1.5;  // for so long one stays shown after he has lost his place
+
+  ActorSelection(const Engine& engine, const ClientState& client, ActorState& actors, const AssetGallery& host,
+                 ActorTemplates& templates, ActorSpawner& spawner);
+  ~ActorSelection() { StopTasks(); }
+
+  // Both once a frame.
+  void SelectVisibleActors();
+  void ScheduleVisibleActorLoads();
+  // The next frame chooses anew.
+  void Invalidate() { nextSelection = 0; }
+  void Reset();
+
+  // A line every five seconds.
+  void ReportActorDiagnostics();
+
+ private:
+  struct NpcCounts {
+    int known = 0, published = 0;
+    std::vector<int> missingSample;  // template ids
+  };
+
+  bool PublishedActor(const WorldEntity& actor);
+  WorldViewHint ActorViewHint() const;
+  void RemoveOutsiders(double now);
+  const std::string* MissingModel(int id);
+  bool IsTooFarToImport(int id) const;
+  bool NeedsActorTemplate(int id);
+  bool NeedsDeferredFiles(int id);
+  Task<> PrepareDeferredFiles(std::string job);
+
+  const Engine& engine;
+  const ClientState& client;
+  ActorState& actors;
+  const AssetGallery& host;
+  ActorTemplates& templates;
+  ActorSpawner& spawner;
+  double nextSelection = 0, nextReport = 0;
+  NpcCounts npcs;
+  bool modelsMissing = false;  // of any who is chosen
+  std::set<std::string, std::less<>> deferredPreparing;
+  std::map<std::string, double, std::less<>> deferredRetryAt;
+};
+
+}  // namespace orvessa
