@@ -29,6 +29,8 @@ struct WorldStores {
   void Reset();
   // Once a frame: the own character wears what the inventory says.
   void FollowOwnEquipment();
+  // Whom the server has confirmed as the own target; 0 for nobody.
+  std::int32_t TargetId() const { return combat ? combat->target.ObjectId() : 0; }
 
   WorldState world;
   std::optional<CombatState> combat;  // from the moment at which the own character is known

@@ -54,7 +54,8 @@ class AvatarAnimation final : public Component {
   double ActionClipLength(std::string_view name) const;
   void PlayVisualClip(ClipState& state, float fadeSeconds);
   void StopVisualClips();
-  // What was started last; empty after a stop.
+  // What was started last; nothing after a stop.
+  const ClipState* LastState() const { return lastState.Get(); }
   std::string_view LastClip() const { return lastState ? std::string_view(lastState->name) : std::string_view(); }
 
   // The clip of what the server says that the actor does besides moving and fighting, if any.

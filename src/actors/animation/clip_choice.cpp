@@ -23,7 +23,7 @@ int BodyOf(const WorldEntity& actor) { return SkillAnimationCatalog::Body(ActorT
 
 // One in each hand: the clips of another family would show them through each other.
 bool IsPaired(const AvatarEquipment* equipment) {
-  return equipment && (equipment->Family() == "Dual" || equipment->Family() == "Fist");
+  return equipment && WeaponVisualBinding::Paired(equipment->Family());
 }
 
 std::string_view BaseAction(const WorldEntity& actor, std::string_view action, bool onBed) {

@@ -2,7 +2,7 @@
 
 #include <limits>
 
-#include "data/tables/weapon_pose.h"
+#include "data/tables/pose_tables.h"
 #include "state/world/world_entity.h"
 
 namespace orvessa {

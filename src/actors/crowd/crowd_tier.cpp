@@ -120,7 +120,7 @@ std::string CrowdTier::Describe() {
   return Concat("mode=", int(mode), " available=", Available(), " instances=", Instances(), " drawn=", drawn,
                 " draws=", draws, " templates=", baker.Templates().size(), " ready=", ready, " failed=", failed,
                 " clips=", clips,
-                Format(" bonesMB={0:F2} (x2 with CPU copy) meshMB={1:F2} bakeMs={2:F2}",
+                Format(Culture::Invariant(), " bonesMB={0:F2} (x2 with CPU copy) meshMB={1:F2} bakeMs={2:F2}",
                        double(baker.GpuBytes()) / Megabyte, double(meshBytes) / Megabyte, baker.LastSliceMilliseconds()),
                 " lastError=", baker.LastError());
 }

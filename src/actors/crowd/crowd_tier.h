@@ -11,6 +11,7 @@ class CrowdTier {
  public:
   enum class Mode { Off, Npcs, NpcsAndPlayers };
   static constexpr std::string_view PreferenceKey = "mobile.graphics.crowdgpu";
+  static constexpr std::uint32_t HidingReason = 1;  // for the own renderers of those whom it draws
 
   CrowdTier(Engine& engine, const FilePath& dataFolder);
 

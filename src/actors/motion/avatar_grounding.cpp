@@ -69,12 +69,12 @@ void AvatarGrounding::Prepare(SceneObject& body, const SceneObject* original, Or
     Lower(origin == Origin::Ground ? NpcSole(range->low, range->high) : range->low);
 }
 
-void AvatarGrounding::RecalibrateFeet(std::span<const Ref<SkinnedRenderer>> feet) {
+void AvatarGrounding::RecalibrateFeet(std::span<SkinnedRenderer* const> feet) {
   const auto scope = GamePerformance::Measure("Actors.Grounding.MeasureFeet");
   const auto stall = StallStageLog::Begin("grounding.MeasureFeet", "sync_elapsed");
   float lowest = std::numeric_limits<float>::infinity();
-  for (const Ref<SkinnedRenderer>& foot : feet) {
-    if (foot && foot->IsRunning() && foot->mesh) lowest = std::min(lowest, foot->PosedBounds().Min().y);
+  for (const SkinnedRenderer* foot : feet) {
+    if (foot->mesh) lowest = std::min(lowest, foot->PosedBounds().Min().y);
   }
   if (model && std::isfinite(lowest)) Lower(lowest - Owner().Position().y);
 }

@@ -50,8 +50,8 @@ class AvatarGrounding final : public Component {
   void Prepare(SceneObject& body, const SceneObject* original, Origin origin, SoleCache& soles);
   void Place(Vec3 logical, double now, Placing how);
   void Place(Vec3 logical, double now) { Place(logical, now, Placing()); }
-  // Other boots have other soles. The body must be standing.
-  void RecalibrateFeet(std::span<const Ref<SkinnedRenderer>> feet);
+  // Other boots have other soles. The body must be standing; feet that are merged, and so switched off, count too.
+  void RecalibrateFeet(std::span<SkinnedRenderer* const> feet);
 
   static float NpcSole(float low, float high);
   float SoleOffset() const { return soleOffset; }

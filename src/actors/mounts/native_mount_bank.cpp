@@ -24,7 +24,7 @@ void Fields(auto& json, Manifest& manifest) { json("models", manifest.models); }
 
 SharedBytes ReadPinned(const std::string& id) {
   const std::optional<Manifest> manifest = ReadTable<Manifest>("ActorAttachments/native-mounts");
-  std::optional<Bytes> file = ReadResource("ActorAttachments/" + id);
+  std::optional<Bytes> file = ReadResource("ActorAttachments/" + id, "glb");
   if (!manifest || !file) throw DataError("Bundled mount unavailable: " + id);
   if (!std::ranges::count(manifest->models, PinnedModel{id, FastSha256::Hash(*file).Hex()}))
     throw DataError("Bundled mount hash mismatch: " + id);

@@ -48,7 +48,7 @@ void ActorSelection::SelectVisibleActors() {
   npcs.known = npcs.published = 0;
   npcs.missingSample.clear();
   const WorldState& world = client.stores.world;
-  const int capacity = LegacyActorCapacity.For(engine.device.facts.memoryMb);
+  const int capacity = host.Lookup().HasMobileCrowd() ? WorldActorWindow::Capacity : LegacyActorCapacity.For(engine.device.facts.memoryMb);
   actors.window.Select(world.Entities(), {.player = world.Player(),
                                           .targetId = client.stores.TargetId(),
                                           .published = [this](const WorldEntity& actor) { return PublishedActor(actor); },

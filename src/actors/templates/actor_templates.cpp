@@ -3,8 +3,8 @@
 #include "actors/prefetch/appearance_retry.h"
 #include "actors/templates/template_rules.h"
 #include "engine/device/device.h"
-#include "engine/gltf/import.h"
 #include "host/asset_gallery.h"
+#include "import/animation/compact_animation_addon.h"
 #include "import/pacing/world_import_budget.h"
 #include "import/pacing/world_load_priority.h"
 #include "measure/crash_reports.h"
@@ -56,14 +56,16 @@ ActorTemplates::ActorTemplates(Engine& engine, const ClientState& client, ActorS
       client(client),
       actors(actors),
       host(host),
-      gate(engine.device.facts.processors) {}
+      shelf(SceneObject::Create("Actor templates", actors.avatars.Get())),
+      gate(engine.device.facts.processors) {
+  shelf->SetActive(false);
+}
 
 ActorTemplates::~ActorTemplates() {
   StopTasks();
   avatarLoads.Cancel();
   gaits.Cancel();
   RetireAll();
-  AvatarTemplateResources::CloseOwner(this);
 }
 
 // ---- Which model
@@ -220,7 +222,8 @@ Task<Ref<SceneObject>> ActorTemplates::Import(std::string job, std::shared_ptr<L
   {
     const auto priority = WorldLoadPriority::Use(load->urgent && PerfFlags::bodyFirst ? WorldLoadPriority::Immediate
                                                                                       : WorldLoadPriority::Current());
-    import = ImportPackaged(job, token);
+    const auto owner = CompactAnimationAddon::UseImportOwner(job);
+    import = host.Models().LoadNetworkAvatar(job, shelf, token);
   }
   const Ref<SceneObject> original = co_await import;
   GamePerformance::Counter("Actors.TemplateImportWallUs", PerformanceWallUs(started));
@@ -229,25 +232,16 @@ Task<Ref<SceneObject>> ActorTemplates::Import(std::string job, std::shared_ptr<L
   co_return original;
 }
 
-Task<Ref<SceneObject>> ActorTemplates::ImportPackaged(std::string job, CancelToken token) {
-  const SharedBytes file = Share(co_await host.ReadModel(job, token));
-  auto import = std::make_unique<gltf::Import>(std::make_shared<gltf::FrameBudgetAgent>());
-  if (!co_await import->Load(file, job, {}, token)) throw DataError(import->Problem());
-  const Ref<SceneObject> original = co_await import->Instantiate(actors.avatars);
-  import->Slim();
-  AvatarTemplateResources::Register(this, original, [import = std::move(import)]() mutable { import.reset(); });
-  co_return original;
-}
-
 Task<> ActorTemplates::PrepareTemplateFiles(std::string job, CancelToken token) {
   if (FilesReady(job)) co_return;
   const std::int64_t started = Nanoseconds();
   Permit lane;
-  {
+  if (!host.Models().NetworkAvatarFilesInFlight(job)) {
     GamePerformance::Counter("Actors.TemplateDownloadWaiters", ++downloadWaiters);
     const AtExit admitted([this] { GamePerformance::Counter("Actors.TemplateDownloadWaiters", --downloadWaiters); });
     lane = co_await downloadLanes.Acquire(token);
   }
+  co_await host.Models().PrepareNetworkAvatarFiles(job, token);
   GamePerformance::Counter("Actors.TemplateDownloadUs", PerformanceWallUs(started));
   if (filesReady.size() >= MostRememberedJobs) filesReady.clear();
   filesReady.insert(job);
@@ -256,7 +250,6 @@ Task<> ActorTemplates::PrepareTemplateFiles(std::string job, CancelToken token) 
 void ActorTemplates::Publish(const std::string& job, SceneObject& original) {
   const std::int64_t started = Nanoseconds();
   original.SetActive(false);
-  original.name = job;
   if (trimmedAt.contains(job)) GamePerformance::Increment("Actors.TemplateReimports");
   actors.templates[job] = original;
   retries.Succeeded(job);
@@ -362,6 +355,13 @@ void ActorTemplates::Evict(std::string job) {
   GamePerformance::Increment("Actors.TemplatesTrimmed");
 }
 
+void ActorTemplates::DropLobbyBodyCurves(std::string_view ownJob) {
+  const auto unwanted = [&](const std::string& job) {
+    return job != ownJob && job.starts_with(BodyPrefix) && IsLoaded(job) && !IsLoading(job);
+  };
+  for (const std::string& job : CompactAnimationAddon::Flush(unwanted)) Evict(job);
+}
+
 void ActorTemplates::AnswerMemoryPressure() {
   memoryCooldown = client.clock.Now() + MemoryPauseSeconds;
   bodies.TrimUnused();
@@ -380,11 +380,12 @@ void ActorTemplates::ResetLoads() {
 }
 
 void ActorTemplates::EnsureAvatarContentOwner() {
-  if (host.ActiveGameContentIdentity() == contentIdentity && host.NetworkContentReady() == contentReady) return;
+  const std::string& identity = host.Lookup().ActiveGameContentIdentity();
+  if (identity == contentIdentity && host.NetworkContentReady() == contentReady) return;
   contentReady = host.NetworkContentReady();
   npcModels.clear();
   characterModels.clear();
-  if (std::exchange(contentIdentity, host.ActiveGameContentIdentity()) == host.ActiveGameContentIdentity()) return;
+  if (std::exchange(contentIdentity, identity) == identity) return;
   ContentChanged.Raise();
   ResetLoads();
   RetireAll();

@@ -84,6 +84,8 @@ class ActorTemplates final : public MainTasks {
 
   // Keeps so many that nobody shows or is about to; without a number, as many as suit the device.
   void TrimTemplateCache(std::optional<int> retainIdle = {});
+  // The lobby loads its bodies with their idle clips only. This gives the own one all of them, and drops the others.
+  void DropLobbyBodyCurves(std::string_view ownJob);
   // Drops all that is idle, and keeps less for a while.
   void AnswerMemoryPressure();
   bool MemoryShort() const;
@@ -110,7 +112,6 @@ class ActorTemplates final : public MainTasks {
   std::shared_ptr<Load> Join(const std::string& job, Priority priority, bool awaited);
   Task<> Run(std::string job, std::shared_ptr<Load> load);
   Task<Ref<SceneObject>> Import(std::string job, std::shared_ptr<Load> load);
-  Task<Ref<SceneObject>> ImportPackaged(std::string job, CancelToken token);
   void Publish(const std::string& job, SceneObject& original);
   void NoteFailure(const std::string& job, const std::exception& error);
   std::set<std::string_view> NeededJobs();
@@ -121,6 +122,7 @@ class ActorTemplates final : public MainTasks {
   const ClientState& client;
   ActorState& actors;
   AssetGallery& host;
+  Owned<SceneObject> shelf;  // inactive, so that nothing runs or shows while it is being imported
 
   std::string contentIdentity;
   bool contentReady = false;
