@@ -74,9 +74,7 @@ void ActorFeatures::Join(PacketChain& chain) {
 
 void ActorFeatures::ObservePacket(const WorldPacket& packet) {
   const WorldState& world = client.stores.world;
-  const int key = PacketKey(packet.bytes), subject = world.lifecycle.LastObjectId();
-  if (key == ServerOpcode::DeleteObject) spawner.DeferRemoveVisible(subject);
-  if (key == ServerOpcode::Teleport && subject == world.PlayerId()) spawner.ResetNpcLogicalAnchors();
+  if (PacketKey(packet.bytes) == ServerOpcode::DeleteObject) spawner.DeferRemoveVisible(world.lifecycle.LastObjectId());
   motion.ObserveMotionPresentation(packet);
   if (prefetch.ObserveAppearanceReceipt(world.lastAppearanceObjectId)) selection.Invalidate();
 }

@@ -1,7 +1,9 @@
 #include "client/client_features.h"
 
+#include "actors/actor_features.h"
 #include "client/notices/download_progress_notice.h"
 #include "client/window_table.h"
+#include "client/wiring/actors.h"
 #include "data/labels/entity_names.h"
 #include "engine/device/device.h"
 #include "models/catalogs/world_npc_catalog.h"
@@ -26,6 +28,7 @@ ClientFeatures::ClientFeatures(Engine& engine, const ClientOptions& options, Dis
       authViewport(engine, ui, document),
       signInScreen(client, document.toolkit, signIn, accounts, authViewport),
       loginChrome(engine, client, document, host, signIn, signInScreen),
+      actorFeatures(std::make_unique<ActorFeatures>(engine, client, actors, templates, host, world.World())),
       windows(std::make_unique<GameWindows>(client, ui, document.toolkit)),
       uiPass(engine, client, ui, document) {
   client.message = L::T("Вход на сервер");
@@ -34,6 +37,7 @@ ClientFeatures::ClientFeatures(Engine& engine, const ClientOptions& options, Dis
   Connect();
   JoinPacketChain();
   JoinUiPass();
+  WireActors(*this);
   AddWindows(*this);
   if (options.configureHost) options.configureHost(host.configuration);
   document.panel->SetFont(engine.gui.skin.font = host.configuration.Settings().interfaceFont);

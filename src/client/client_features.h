@@ -25,6 +25,7 @@
 #include "client/sign_in/sign_in_screen.h"
 #include "client/update/app_update.h"
 #include "client/update/app_update_screen.h"
+#include "client/world/actor_pass.h"
 #include "engine/engine.h"
 #include "host/asset_gallery.h"
 #include "runtime/files.h"
@@ -59,7 +60,7 @@ struct ClientFeatures {
   WorldHost& world;
   ClientState client;
   ActorState actors;
-  ActorTemplates templates{actors, host};
+  ActorTemplates templates{engine, client, actors, host};
   UiState ui;
   InterfaceDocument document;
 
@@ -96,9 +97,12 @@ struct ClientFeatures {
   AppUpdateScreen updateScreen{document.toolkit, update};
   BackgroundNotice backgroundNotice{engine.device, client};
 
+  std::unique_ptr<ActorFeatures> actorFeatures;
+  ActorPass actorPass{engine, client, *actorFeatures};
   std::unique_ptr<GameWindows> windows;
 
   Subscription npcModelNames;
+  std::vector<Subscription> wires;  // by which one feature listens to another
 
   // The two tables through which features are called. They come last, so they go first.
   PacketChain packets;

@@ -2,6 +2,10 @@
 
 #include <algorithm>
 
+#include "actors/actor_features.h"
+#include "host/streamed_world.h"
+#include "import/animation/compact_animation_addon.h"
+#include "import/pacing/world_import_budget.h"
 #include "measure/game_performance.h"
 #include "measure/load_profiler.h"
 #include "measure/run_step.h"
@@ -38,8 +42,13 @@ void MobileGameClient::OnUpdate() {
 void MobileGameClient::UpdateSession() {
   ClientFeatures& f = *features;
   const auto stall = StallStageLog::Begin("client.Update", "sync_elapsed");
+  f.actorFeatures->BeginFrame();
   if (f.client.session) RunStep("event drain", [&] { drain->Drain(f.client.session); });
   if (f.client.session) AnswerStage();
+  LoadingSituation::Now().lobby = f.lobby.Showing();
+  // The portrait needs no clip but the idle ones. The entry into the world brings the others.
+  if (f.lobby.Showing()) CompactAnimationAddon::SetDeferNonIdle(true);
+  if (f.client.Stage() == SessionStage::InWorld) f.actorFeatures->UpdateAttachments();
   if (f.client.preparingWorld) RunStep("shader warm-up", [&] { f.shaderWarmUp.StepShaderWarmup(); });
   if (f.client.InWorld()) RunStep("region crossing", [&] { f.regionEntry.FollowAcrossBorders(); });
   if (f.client.InWorld()) UpdateWorld();
@@ -67,9 +76,17 @@ void MobileGameClient::AnswerStage() {
 }
 
 void MobileGameClient::UpdateWorld() {
-  WorldStores& stores = features->client.stores;
+  ClientFeatures& f = *features;
+  WorldStores& stores = f.client.stores;
   RunStep("own equipment", [&] { stores.FollowOwnEquipment(); });
   if (stores.combat) RunStep("combat", [&] { stores.combat->Observe(stores.world); });
+  f.actorFeatures->ChooseActors();
+  f.actorPass.Run();
+  f.actorFeatures->FaceTargets();
+  RunStep("follow the player", [&] {
+    if (const std::optional<Vec3> shown = f.actorPass.FollowPlayer()) f.world.World().FollowNetworkPlayer(*shown);
+  });
+  f.actorFeatures->ReportDiagnostics();
 }
 
 void MobileGameClient::OnInterface() {
@@ -151,7 +168,7 @@ void MobileGameClient::Disconnect(Keep keep) {
   RunStep("reset windows", [&] { f.windows->Reset(); });
   RunStep("reset lobby", [&] { f.lobby.Reset(); });
   f.lobbyFallback.inUse = false;  // the next visit tries the usual lobby again
-  RunStep("remove bodies", [&] { f.actors.visible.Clear(); });
+  f.actorFeatures->Reset();
 }
 
 void MobileGameClient::OnPause(bool paused) {
@@ -163,6 +180,7 @@ void MobileGameClient::OnPause(bool paused) {
   client.applicationPaused = paused;
   f.health.watchdog.SetPaused(paused);
   f.host.SetStreamingPaused(paused);
+  f.actorFeatures->Pause();
   if (client.session) {
     RunStep("background mode", [&] { client.session->SetBackground(paused); });
     LogInfo("[GameConnection] pause=", paused, ' ', client.session->ConnectionDiagnostics());

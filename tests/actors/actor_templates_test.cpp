@@ -6,6 +6,7 @@
 #include "engine/resources.h"
 #include "host/asset_gallery.h"
 #include "runtime/text.h"
+#include "session/client_state.h"
 #include "support/await.h"
 #include "support/engine/engine_fixture.h"
 #include "support/log_lines.h"
@@ -28,7 +29,8 @@ class TemplatesTest : public EngineFixture {
   support::TempFolder folder;
   AssetGallery host{engine, folder.Path()};
   ActorState actors;
-  ActorTemplates templates{actors, host};
+  ClientState client;
+  ActorTemplates templates{engine, client, actors, host};
 };
 
 TEST_F(TemplatesTest, EveryCharacterHasABodyInTheSampleContent) {
@@ -57,11 +59,11 @@ TEST_F(TemplatesTest, CallersShareOneLoadThatNoneOfThemCanCancel) {
   EXPECT_EQ(Await(third), body);
   EXPECT_EQ(actors.templates.at("character-felf"), body);
   EXPECT_FALSE(body->IsActive());
-  EXPECT_TRUE(body->Find<ClipPlayer>()->State("wait"));
+  EXPECT_TRUE(body->FindBelow<ClipPlayer>(Include::Everything)->State("wait"));
   EXPECT_TRUE(templates.LoadTemplate("character-felf").IsCompleted());
 }
 
-TEST_F(TemplatesTest, AFailureIsToldInThePlayersWordsAndIsNotKept) {
+TEST_F(TemplatesTest, AFailureIsToldInThePlayersWordsAndKeptUntilTheNextSignIn) {
   const auto failure = [&](const char* job) { return support::Thrown([&] { Await(templates.LoadTemplate(job)); }); };
   EXPECT_EQ(failure("character-mtroll"),
             "InvalidOperationError: Модель выбранной расы отсутствует в выпуске ресурсов: character-mtroll");
@@ -70,8 +72,10 @@ TEST_F(TemplatesTest, AFailureIsToldInThePlayersWordsAndIsNotKept) {
   const std::string whole = folder.ReadText(file);
   folder.Write(file, whole.substr(0, whole.size() - 1) + char(whole.back() ^ 1));
   EXPECT_EQ(failure("character-morc"), "InvalidOperationError: Не удалось загрузить модель персонажа");
-  EXPECT_EQ(log.Count("character-morc was not loaded"), 1);
   folder.Write(file, whole);
+  EXPECT_NE(failure("character-morc"), "");
+  EXPECT_EQ(log.Count("OVAvatarLoad failed · character-morc"), 1);
+  templates.ResetLoads();
   EXPECT_EQ(failure("character-morc"), "");
 }
 

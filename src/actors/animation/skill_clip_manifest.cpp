@@ -1,6 +1,6 @@
 #include "actors/animation/skill_clip_manifest.h"
 
-#include "content/trust/release_names.h"
+#include "content/trust/sha256_digest.h"
 #include "runtime/text.h"
 
 namespace orvessa {

@@ -11,6 +11,7 @@
 #include "measure/game_performance.h"
 #include "measure/load_profiler.h"
 #include "measure/perf_flags.h"
+#include "models/bundles/mobile_resource_manager.h"
 #include "models/templates/avatar_template_resources.h"
 #include "protocol/localization.h"
 #include "runtime/log.h"
@@ -261,6 +262,11 @@ void ActorTemplates::Publish(const std::string& job, SceneObject& original) {
 
 void ActorTemplates::NoteFailure(const std::string& job, const std::exception& error) {
   filesReady.erase(job);
+  if (IsExactly<ResourceBudgetExceededException>(error)) {
+    bodies.TrimUnused();
+    TrimTemplateCache(0);
+    host.Lookup().TrimMobileResources();
+  }
   // A cancellation that none of its callers asked for comes from the host, which is changing its content.
   if (TransientAvatarFailure(error) || dynamic_cast<const CancelledError*>(&error)) {
     retries.Failed(job, client.clock.Now());

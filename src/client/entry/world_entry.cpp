@@ -167,6 +167,7 @@ Task<> WorldEntry::BuildWorld(Preparation* run, Bytes packet) {
   const std::string job = BodyOrFail(*stores.world.Player());
   co_await files.EnsureEntryFiles(position, job, run->entry);
   RequireCurrent(*run);
+  with.templates.DropLobbyBodyCurves(job);
 
   co_await with.world.OpenNetworkWorld(
       position, token, Guarded([this, run](const std::string& phase) { ReportPhase(*run, phase); }),
@@ -180,6 +181,7 @@ Task<> WorldEntry::BuildWorld(Preparation* run, Bytes packet) {
   ReportStage(*run, LoadingStage::Character, 1);
 
   actors.cameraAnchor->SetPosition(position + Vec3(0, ActorState::CameraAnchorHeight, 0));
+  if (spawnPlayer) spawnPlayer(job);
   stores.combat.emplace(stores.world.PlayerId());
   ReportStage(*run, LoadingStage::Bodies, 1);
 }

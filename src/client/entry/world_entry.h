@@ -39,6 +39,8 @@ class WorldEntry final : public MainTasks {
   std::function<void(const std::shared_ptr<GameSession>&)> bindReconnect;
   // Told when the stores know the own character. May be empty.
   std::function<void()> characterSelected;
+  // Shows the own character with this body, when its ground and its template are there. May be empty.
+  std::function<void(const std::string& job)> spawnPlayer;
 
   // With the row that is selected.
   Task<> ChooseCharacter();
