@@ -15,7 +15,7 @@ constexpr float WaistLevel = 1.02f, Shade = 0.3f;
 
 const std::vector<Ring> TrunkRings{{WaistLevel, 0.148f, 0.11f},    {1.1f, 0.152f, 0.114f},
                                    {1.2f, 0.168f, 0.124f, 0.004f}, {1.33f, 0.188f, 0.132f, 0.008f},
-                                   {1.455f, 0.205f, 0.098f}, {1.525f, 0.052f}};
+                                   {1.452f, 0.192f, 0.098f},       {1.525f, 0.052f}};
 
 Binding OnTrunk(Vec3 point) { return Chain({Chest, Spine, Hips}, {1.27f, 1.1f}, 0.08f)(point); }
 
@@ -131,8 +131,10 @@ void CarveOnArm(Carver& c, const Side& side, std::initializer_list<Vec2> outline
 }
 
 void CarveUpperSleeve(Carver& c, const Side& side) {
-  CarveOnArm(c, side,
-             {{1.135f, 0.049f}, {1.18f, 0.052f}, {1.23f, 0.053f}, {1.36f, 0.058f}, {1.435f, 0.056f}, {1.468f, 0}});
+  CarveOnArm(c, side, {{1.135f, 0.049f}, {1.18f, 0.052f}, {1.23f, 0.053f}, {1.36f, 0.058f}, {1.41f, 0.059f}});
+  // A ball round the joint closes the shoulder, however the arm is raised.
+  c.BindTo(side.arm);
+  c.Ball(PlainJoint(side.arm) - Vec3(0, 0.02f, 0), {0.064f, 0.06f, 0.064f}, 4, ArmSides);
 }
 
 void CarveSleeves(Carver& c, uint32_t cloth) {
@@ -172,7 +174,9 @@ void CarveSeatAndThighs(Carver& c) {
                 {0.48f, 0.06f, 0.064f, 0.012f},
                 {0.53f, 0.062f, 0.068f, 0.02f},
                 {0.6f, 0.07f, 0.075f, 0.014f},
-                {0.74f, 0.073f, 0.078f, 0.007f}, {0.86f, 0.06f, 0.062f}, {0.94f, 0.03f}});
+                {0.74f, 0.073f, 0.078f, 0.007f},
+                {0.86f, 0.06f, 0.062f},
+                {0.94f, 0.03f}});
   }
 }
 
@@ -225,7 +229,7 @@ void CarveMantle(Carver& c, uint32_t cloth) {
   c.Sheet(Sides, 3, [&](int i, int j) { return point(i, j + 1); }, Rgb(cloth) * Shade);
   c.BindTo(Chest);
   c.Paint(Brass);
-  c.Rod({0, 1.495f, 0.11f}, {0, 1.501f, 0.14f}, 0.028f, 0.02f, 8);
+  c.Rod({0, 1.497f, 0.105f}, {0, 1.505f, 0.13f}, 0.026f, 0.019f, 8);
 }
 
 }  // namespace
@@ -235,7 +239,6 @@ Shape Shirt(uint32_t cloth) {
   CarveTrunk(c, cloth);
   CarveSleeves(c, cloth);
   CarveSkirt(c, {0.8f, cloth, cloth});
-  CarveBelt(c, LightLeather, false);
   CarveCollar(c, cloth, 0.005f);
   c.Paint(Leather);
   for (const float y : {1.37f, 1.4f, 1.43f}) {
@@ -342,11 +345,28 @@ Shape Dress(uint32_t skirt, uint32_t bodice) {
   return c.shape;
 }
 
+Shape Jerkin(uint32_t cloth) {
+  constexpr float Lift = 0.006f;
+  Carver c(33);
+  c.bind = OnTrunk;
+  c.Paint(cloth);
+  c.Sheet(TrunkSides, int(TrunkRings.size()) - 1, [](int i, int j) {
+    Ring ring = TrunkRings[j];
+    ring.width += Lift, ring.depth += Lift;
+    // It opens towards the neck.
+    const float gap = 0.04f + 0.4f * Ease(1.2f, 1.5f, ring.y);
+    return ring.PointAt(std::clamp(i * 2 * Pi / TrunkSides, gap, 2 * Pi - gap));
+  });
+  CarveBelt(c, Leather);
+  return c.shape;
+}
+
 Shape Apron(uint32_t cloth) {
   Carver c(25);
   c.Paint(cloth);
   CarvePanel(c, 0, Pi / 6, 3, 0.008f);
   CarveFlap(c, 0, 0.85f, 0.52f, 0.007f);
+  CarveBelt(c, cloth, false);
   return c.shape;
 }
 

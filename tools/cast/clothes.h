@@ -15,6 +15,7 @@ Shape Cuirass(uint32_t tabard);
 Shape Robe(uint32_t cloth, uint32_t trim);
 Shape Dress(uint32_t skirt, uint32_t bodice);
 /// Over a shirt or a dress.
+Shape Jerkin(uint32_t cloth);
 Shape Apron(uint32_t cloth);
 
 // The legs.

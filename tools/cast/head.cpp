@@ -36,7 +36,10 @@ Cut CutOf(const sample::Body& body, int style) {
 }
 
 void CarveSkull(Carver& c, const sample::Body& body) {
-  const float jaw = (body.race == Race::Orc ? 1.25f : body.race == Race::Dwarf ? 1.12f : 1) * (IsFemale(body) ? 0.88f : 1);
+  const float jaw = (body.race == Race::Orc     ? 1.25f
+                     : body.race == Race::Dwarf ? 1.12f
+                                                : 1) *
+                    (IsFemale(body) ? 0.88f : 1);
   c.bind = Chain({Head, Neck}, {1.57f}, 0.03f);
   c.Paint(SkinOf(body), 0.72f);
   c.Lathe({}, {{1.49f, 0.046f}, {1.62f, 0.044f, 0.048f, 0.003f}}, 8);
@@ -153,11 +156,13 @@ void CarveTied(Carver& c, Cut cut, bool female) {
   switch (cut) {
     case Cut::Tail:
       band({0, 1.722f, -0.098f}, {0, 1.726f, -0.122f}, 0.026f);
-      CarveLock(c, {{0, 1.725f, -0.11f}, {0, 1.7f, -0.16f}, {0, 1.6f, -0.185f}, {0, female ? 1.43f : 1.52f, -0.19f}}, female ? 0.042f : 0.03f);
+      CarveLock(c, {{0, 1.725f, -0.11f}, {0, 1.7f, -0.16f}, {0, 1.6f, -0.185f}, {0, female ? 1.43f : 1.52f, -0.19f}},
+                female ? 0.042f : 0.03f);
       break;
     case Cut::Knot:
       band({0, 1.79f, -0.03f}, {0, 1.825f, -0.045f}, 0.025f);
-      CarveLock(c, {{0, 1.81f, -0.04f}, {0, 1.855f, -0.08f}, {0, 1.81f, -0.15f}, {0, female ? 1.6f : 1.72f, -0.175f}}, 0.035f);
+      CarveLock(c, {{0, 1.81f, -0.04f}, {0, 1.855f, -0.08f}, {0, 1.81f, -0.15f}, {0, female ? 1.6f : 1.72f, -0.175f}},
+                0.035f);
       break;
     case Cut::Bun:
       band({0, 1.745f, -0.08f}, {0, 1.757f, -0.1f}, 0.042f);
@@ -166,7 +171,8 @@ void CarveTied(Carver& c, Cut cut, bool female) {
     case Cut::Braids:
       for (const float s : {-1.0f, 1.0f}) {
         for (int knot = 0; knot < 5; ++knot)
-          c.Ball({(0.082f + 0.011f * knot) * s, 1.675f - 0.042f * knot, -0.055f - 0.014f * knot}, Vec3(0.031f - 0.002f * knot), 3, 5);
+          c.Ball({(0.082f + 0.011f * knot) * s, 1.675f - 0.042f * knot, -0.055f - 0.014f * knot},
+                 Vec3(0.031f - 0.002f * knot), 3, 5);
         band({0.13f * s, 1.49f, -0.116f}, {0.133f * s, 1.474f, -0.121f}, 0.016f);
       }
       break;
@@ -183,7 +189,7 @@ void CarveTied(Carver& c, Cut cut, bool female) {
 void CarveFringe(Carver& c, Cut cut, bool female) {
   const bool loose = cut == Cut::Long || cut == Cut::Bob, swept = cut == Cut::Knot || cut == Cut::Crest;
   const float cheek = loose ? 1.59f : female ? 1.635f : 1.665f, brow = swept ? 0.016f : 0;
-  const float line[] = {cheek, cheek + 0.012f, 1.708f + brow, 1.722f + brow, 1.716f + 2 * brow,
+  const float line[] = {cheek, cheek + 0.012f, 1.708f + brow,  1.722f + brow, 1.716f + 2 * brow,
                         1.75f, 1.722f + brow,  cheek + 0.012f, cheek};
   CarveCap(c, line, -1.42f, 1.42f, cut == Cut::Crest ? 0 : 0.004f);
 }
@@ -195,14 +201,15 @@ void CarveBeard(Carver& c, int style) {
       Columns, 3,
       [&](int i, int j) {
         const float across = 2.0f * i / Columns - 1, ragged = i % 2 ? 0.012f : 0;
-        const Ring rings[] = {{tip + 0.07f * Square(across) + ragged, 0.035f, 0.05f, 0.115f},
-                              {1.53f, 0.075f, 0.085f, 0.06f},
+        const Ring rings[] = {{tip + 0.07f * Square(across) + ragged, 0.035f, 0.05f, 0.13f},
+                              {1.53f, 0.075f, 0.085f, 0.085f},
                               {1.59f, 0.087f, 0.102f, 0.022f},
                               {1.606f + 0.1f * std::min(std::abs(across), 0.65f), 0.08f, 0.096f, 0.01f}};
         return rings[j].PointAt(across * 1.5f);
       },
       c.color * 0.4f);
-  for (const float s : {-1.0f, 1.0f}) c.Rod({0.004f * s, 1.634f, 0.106f}, {0.055f * s, 1.6f, 0.108f}, 0.012f, 0.005f, 4);
+  for (const float s : {-1.0f, 1.0f})
+    c.Rod({0.004f * s, 1.634f, 0.106f}, {0.055f * s, 1.6f, 0.108f}, 0.012f, 0.005f, 4);
 }
 
 Carver OnHead(uint32_t seed) {
@@ -252,10 +259,10 @@ Shape Hood(uint32_t cloth) {
   struct Arch {
     float z, width, bottom, top, cut;
   };
-  constexpr Arch Arches[] = {{0.112f, 0.11f, 1.51f, 1.826f, 1},      {0.12f, 0.124f, 1.5f, 1.842f, 1},
-                             {0.092f, 0.13f, 1.495f, 1.85f, 0.9f},   {0.01f, 0.136f, 1.48f, 1.862f, 0.3f},
-                             {-0.075f, 0.124f, 1.48f, 1.84f, 0},     {-0.14f, 0.08f, 1.49f, 1.78f, 0},
-                             {-0.18f, 0.035f, 1.53f, 1.69f, 0},      {-0.22f, 0, 1.55f, 1.55f, 0}};
+  constexpr Arch Arches[] = {{0.112f, 0.11f, 1.51f, 1.826f, 1},    {0.12f, 0.124f, 1.5f, 1.842f, 1},
+                             {0.092f, 0.13f, 1.495f, 1.85f, 0.9f}, {0.01f, 0.136f, 1.48f, 1.862f, 0.3f},
+                             {-0.075f, 0.124f, 1.48f, 1.84f, 0},   {-0.14f, 0.08f, 1.49f, 1.78f, 0},
+                             {-0.18f, 0.035f, 1.53f, 1.69f, 0},    {-0.22f, 0, 1.55f, 1.55f, 0}};
   // Half an arch: shares of its width and height, and how far the opening is cut back there.
   constexpr Vec3 Outline[] = {{0, 1, 0.028f},         {0.42f, 0.94f, 0.014f}, {0.8f, 0.8f, -0.012f},
                               {0.97f, 0.6f, -0.036f}, {1, 0.36f, -0.044f},    {0.78f, 0.13f, -0.026f},
@@ -279,7 +286,8 @@ Shape Hood(uint32_t cloth) {
 Shape HelmetCap() {
   Carver c = OnHead(45);
   c.Paint(Steel);
-  c.Lathe({0, 0, 0.006f}, {{1.73f, 0.102f, 0.117f}, {1.776f, 0.091f, 0.107f}, {1.812f, 0.046f, 0.056f}, {1.836f, 0}}, 10);
+  c.Lathe({0, 0, 0.006f}, {{1.73f, 0.102f, 0.117f}, {1.776f, 0.091f, 0.107f}, {1.812f, 0.046f, 0.056f}, {1.836f, 0}},
+          10);
   c.Paint(OldBrass);
   c.Lathe({0, 0, 0.006f}, {{1.708f, 0.07f}, {1.708f, 0.103f, 0.118f}, {1.732f, 0.103f, 0.118f}, {1.732f, 0.09f}}, 10);
   c.Beam({0, 1.72f, 0.124f}, {0, 1.652f, 0.128f}, 0.008f, 0.003f);
@@ -291,7 +299,9 @@ Shape HelmetNeckGuard() {
   constexpr Ring Rings[] = {{1.55f, 0.112f, 0.125f}, {1.62f, 0.098f, 0.11f}, {1.712f, 0.098f, 0.112f, 0.005f}};
   Carver c = OnHead(46);
   c.Paint(Mail);
-  c.Sheet(Columns, 2, [&](int i, int j) { return Rings[j].PointAt(Mix(1.05f, 2 * Pi - 1.05f, float(i) / Columns)); }, c.color * 0.3f);
+  c.Sheet(
+      Columns, 2, [&](int i, int j) { return Rings[j].PointAt(Mix(1.05f, 2 * Pi - 1.05f, float(i) / Columns)); },
+      c.color * 0.3f);
   return c.shape;
 }
 
@@ -301,7 +311,8 @@ Shape Mask() {
   constexpr int Half = 3;
   const auto point = [&](int i, int j) {
     const int fromEdge = Half - std::abs(i - Half);
-    const float levels[] = {Lower[fromEdge], std::max(Lower[fromEdge], 1.672f), fromEdge ? 1.694f : 1.7f, Upper[fromEdge]};
+    const float levels[] = {Lower[fromEdge], std::max(Lower[fromEdge], 1.672f), fromEdge ? 1.694f : 1.7f,
+                            Upper[fromEdge]};
     return Ring{levels[j], 0.096f, fromEdge == Half ? 0.112f : 0.104f, 0.01f}.PointAt(Angles[i]);
   };
   Carver c = OnHead(47);

@@ -10,6 +10,14 @@ namespace {
 
 enum class Joints { AsInBody, AllRoots };
 
+/// Each race has its colour, and mystics have theirs.
+Shape HomeClothes(const sample::Body& body) {
+  constexpr uint32_t ByRace[] = {0x4a6a86, 0x4c6650, 0x2e2a44, 0x6e3b2e, 0x5e4632};
+  Shape clothes = Shirt(0xc9bfaa);
+  Put(clothes, Jerkin(body.mystic ? 0x6a2c44 : ByRace[int(body.race)]));
+  return clothes;
+}
+
 Scene Skinned(const Figure& figure, const std::string& name, const Shape& plain, Joints joints) {
   Shape shape = figure.Fitted(plain);
   std::vector<bool> used(figure.skeleton.size());
@@ -45,13 +53,11 @@ Scene BodyScene(const Figure& figure) {
   const std::string name(body.name);
   Scene scene{.name = name, .scale = GameScale, .skeleton = figure.skeleton};
   const Hair hair = HairOf(body, 0, 0);
-  const std::pair<const char*, Shape> parts[] = {{"_u", Shirt(body.mystic ? 0x9fa6b6 : 0xc9bfaa)},
-                                                 {"_l", Breeches(0xb3a98f, SkinOf(body))},
-                                                 {"_g", Hands(SkinOf(body))},
-                                                 {"_b", Shoes(paints::LightLeather, 0xb3a98f)},
-                                                 {"_f", Face(body, 0)},
-                                                 {"_ah", hair.covered},
-                                                 {"_bh", hair.showing}};
+  const std::pair<const char*, Shape> parts[] = {
+      {"_u", HomeClothes(body)},   {"_l", Breeches(0xb3a98f, SkinOf(body))},
+      {"_g", Hands(SkinOf(body))}, {"_b", Shoes(paints::LightLeather, 0xb3a98f)},
+      {"_f", Face(body, 0)},       {"_ah", hair.covered},
+      {"_bh", hair.showing}};
   for (const auto& [ending, shape] : parts) scene.Add(name + ending, figure.Fitted(shape));
   for (const Motion& motion : BodyMotions()) scene.clips.push_back(Performed(figure, motion, motion.name + name));
   return scene;

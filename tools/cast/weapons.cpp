@@ -44,6 +44,8 @@ Shape Sword(uint32_t blade, uint32_t guard, float length) {
 
 Shape Greatsword() {
   Carver c = InFist(52);
+  // A little aslant, so that its breadth is seen from before and behind.
+  c.place.rotation *= Turn({0, 35, 0});
   CarveHilt(c, DarkSteel, Ember, 0.18f, 0.15f);
   CarveBlade(c, 0xc9ccc6, 0.06f, 1.18f, 0.052f);
   c.Paint(DarkSteel);
