@@ -34,6 +34,7 @@
 #include "ui/shell/interface_document.h"
 #include "ui/shell/ui_pass.h"
 #include "ui/ui_state.h"
+#include "world/world_features.h"
 
 namespace orvessa {
 
@@ -56,6 +57,7 @@ struct ClientFeatures {
   const DisconnectFunction disconnect;
 
   ClientHealth health{engine};
+  WorldFeatures scenery{engine};
   AssetGallery host;
   WorldHost& world;
   ClientState client;

@@ -102,7 +102,10 @@ vec3 WorldNormal() {
   vec3 normal = mat3(cross(y, z), cross(z, x), cross(x, y)) * Normal;
   return normal * inversesqrt(max(dot(normal, normal), 1e-30)) * (dot(x, cross(y, z)) < 0.0 ? -1.0 : 1.0);
 }
-vec4 ClipPosition() { return ViewProjection * (ObjectToWorld * vec4(Position, 1.0)); }
+// A kilometre from the origin, places are too coarse for the depth test. Their distances from the camera are not.
+vec3 FromCamera() { return mat3(ObjectToWorld) * Position + (ObjectToWorld[3].xyz - CameraPosition); }
+vec4 ToClip(vec3 fromCamera) { return ViewProjection * vec4(fromCamera, 0.0) + ViewProjection * vec4(CameraPosition, 1.0); }
+vec4 ClipPosition() { return ToClip(FromCamera()); }
 #define main engineMain
 )";
 

@@ -1,0 +1,28 @@
+# What stands in for a distant tree of a pack. It is drawn as it is stored, and does not turn to the camera.
+shader Mobile/PackImpostor
+queue 2450
+tag RenderType TransparentCutout
+property _BaseArray textures white
+property _BaseSlice float
+property _Cutoff float 0.5
+property _DepthPush vec4
+global _AirMiddle vec4
+global _AirZenith vec4
+global _AirGlow vec4
+pass Main cull 0
+--- vertex
+include Mobile/WorldSurface
+out vec2 uv;
+void main() {
+  uv = Uv0.xy;
+  PlaceVertex(WorldNormal(), vec3(0.0));
+}
+--- fragment
+include Mobile/WorldSurface
+in vec2 uv;
+out vec4 color;
+void main() {
+  vec4 surface = texture(_BaseArray, vec3(uv, _BaseSlice));
+  if (surface.a < _Cutoff) discard;
+  color = vec4(Seen(surface.rgb * Light(1.0)), 1.0);
+}

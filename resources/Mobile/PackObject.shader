@@ -1,0 +1,65 @@
+# The things of a region pack. A slice of -1 is no texture. With _PACK_ATLAS tint and slice come with the vertices.
+shader OrvessaAndroid/PackObject
+tag RenderType Opaque
+keywords _ALPHATEST_ON _FOLIAGE _PACK_ATLAS
+property _BaseArray textures white
+property _BaseSlice float -1
+property _BaseColor vec4 1 1 1 1
+property _EmissionArray textures white
+property _EmissionSlice float -1
+property _EmissionColor vec4 0 0 0 1
+property _Cutoff float 0.5
+property _Cull float 2
+property _SrcBlend float 1
+property _DstBlend float 0
+property _ZWrite float 1
+property _DepthPush vec4
+global _AirMiddle vec4
+global _AirZenith vec4
+global _AirGlow vec4
+pass Main blend _SrcBlend _DstBlend write _ZWrite cull _Cull
+pass ShadowCaster cull _Cull
+--- vertex
+include Mobile/WorldSurface
+out vec2 uv;
+#ifdef _PACK_ATLAS
+flat out vec4 tint;
+flat out float slice;
+#endif
+void main() {
+  uv = Uv0.xy;
+#ifdef _PACK_ATLAS
+  tint = VertexColor;
+  slice = Uv1.x;
+#endif
+#ifdef _FOLIAGE
+  // Crowns sway with their height, and the sun shines through their far side.
+  float phase = Time * 0.9 + dot(ObjectToWorld[3].xz, vec2(0.7, 0.4)) + Position.y;
+  PlaceVertex(WorldNormal(), vec3(sin(phase), 0.0, cos(phase * 0.77)) * min(Position.y, 3.0) * 0.004);
+  facing.w = facing.w * 0.92 + 0.08;
+#else
+  PlaceVertex(WorldNormal(), vec3(0.0));
+#endif
+}
+--- fragment
+include Mobile/WorldSurface
+in vec2 uv;
+#ifdef _PACK_ATLAS
+flat in vec4 tint;
+flat in float slice;
+#else
+#define tint _BaseColor
+#define slice _BaseSlice
+#endif
+out vec4 color;
+void main() {
+  vec4 surface = texture(_BaseArray, vec3(uv, slice)) * tint;
+#ifdef _ALPHATEST_ON
+  if (surface.a < _Cutoff) discard;
+#endif
+#ifdef PASS_Main
+  vec3 glow = _EmissionColor.rgb;
+  if (_EmissionSlice >= 0.0) glow *= texture(_EmissionArray, vec3(uv, _EmissionSlice)).rgb;
+  color = vec4(Seen(surface.rgb * Light(1.0) + glow), _DstBlend == 0.0 ? 1.0 : surface.a);
+#endif
+}

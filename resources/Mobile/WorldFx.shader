@@ -1,0 +1,66 @@
+# Surfaces of the world that flow, turn, flicker or fade, as Mobile/WorldFx/table says.
+shader Mobile/WorldFx
+keywords _FLIPBOOK _LIT _OPACITYMAP _ALPHATEST_ON
+property _BaseMap texture white
+property _BaseMap_ST vec4
+property _BaseColor vec4 1 1 1 1
+property _FlipMap textures white
+property _Flipbook vec4 1 0 0 0        # frames, frames in a second
+property _OpacityMap texture white
+property _OpacityPan vec4              # u and v in a second
+property _UVPan vec4                   # u and v in a second
+property _UVRotate vec4 0 0 0.5 0.5    # turns in a second, turns at first, the centre
+property _UVOscAmp vec4                # how far u and v swing
+property _UVOscRate vec4               # how often in a second
+property _UVScale vec4 1 1 0 0         # scale and offset
+property _FadeA vec4 1 1 1 1
+property _FadeB vec4 1 1 1 1
+property _Fade vec4 0 0 0 1            # from A to B and back: times in a second, turns at first, unused, strength
+property _FogToBlack float
+property _Cutoff float 0.5
+property _Cull float 2
+property _SrcBlend float 1
+property _DstBlend float 0
+property _ZWrite float 1
+property _DepthPush vec4
+global _AirMiddle vec4
+global _AirZenith vec4
+global _AirGlow vec4
+pass Main blend _SrcBlend _DstBlend write _ZWrite cull _Cull
+--- vertex
+include Mobile/WorldSurface
+out vec4 uv;
+flat out vec4 tint;
+const float Turn = 6.2831853;
+void main() {
+  vec2 own = Uv0.xy * _BaseMap_ST.xy + _BaseMap_ST.zw, at = own - _UVRotate.zw;
+  float angle = Turn * fract(_UVRotate.x * Time + _UVRotate.y);
+  at = mat2(cos(angle), sin(angle), -sin(angle), cos(angle)) * at + _UVRotate.zw;
+  uv.xy = at * _UVScale.xy + _UVScale.zw + fract(_UVPan.xy * Time) + _UVOscAmp.xy * sin(Turn * fract(_UVOscRate.xy * Time));
+  uv.zw = own + fract(_OpacityPan.xy * Time);
+  vec4 fade = mix(_FadeA, _FadeB, 0.5 - 0.5 * cos(Turn * fract(_Fade.x * Time + _Fade.y)));
+  tint = _BaseColor * mix(vec4(1.0), fade, _Fade.w);
+  PlaceVertex(WorldNormal(), vec3(0.0));
+}
+--- fragment
+include Mobile/WorldSurface
+in vec4 uv;
+flat in vec4 tint;
+out vec4 color;
+void main() {
+#ifdef _FLIPBOOK
+  vec4 surface = tint * texture(_FlipMap, vec3(uv.xy, floor(mod(Time * _Flipbook.y, _Flipbook.x))));
+#else
+  vec4 surface = tint * texture(_BaseMap, uv.xy);
+#endif
+#ifdef _OPACITYMAP
+  surface.a *= texture(_OpacityMap, uv.zw).r;
+#endif
+#ifdef _ALPHATEST_ON
+  if (surface.a < _Cutoff) discard;
+#endif
+#ifdef _LIT
+  surface.rgb *= Light(1.0);
+#endif
+  color = vec4(mix(Tamed(surface.rgb), haze.rgb * (1.0 - _FogToBlack), haze.a), _DstBlend == 0.0 ? 1.0 : surface.a);
+}

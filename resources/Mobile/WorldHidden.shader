@@ -1,0 +1,8 @@
+# For what is there and is not seen.
+shader Mobile/WorldHidden
+pass Main test 1 write 0
+pass ShadowCaster
+--- vertex
+void main() { gl_Position = vec4(2.0, 2.0, 2.0, 1.0); }
+--- fragment
+void main() {}
