@@ -1,5 +1,6 @@
 #include "app/player_script.h"
 
+#include "app/figure_commands.h"
 #include "client/client_features.h"
 #include "engine/render/camera.h"
 #include "engine/render/drawing.h"
@@ -122,6 +123,7 @@ std::unique_ptr<InputScript> MakePlayerScript(ClientFeatures& f, std::string_vie
   });
   script.AddCommand("exit", [&](std::string_view) { f.exit.OpenExitWindow(); });
   script.AddCommand("picture", [&](std::string_view file) { KeepPicture(f.engine, script, file); });
+  AddFigureCommands(script, f);
   return made;
 }
 
