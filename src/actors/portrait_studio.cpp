@@ -75,10 +75,14 @@ bool PortraitStudio::Frame(const SceneObject& body) {
   }
   if (!whole) return false;
 
+  // It stands in the middle and turns about itself, however far a weapon sticks out on one side.
+  const float aside = body.Position().x - whole->center.x;
+  whole->center.x += aside;
+  whole->extents.x += std::abs(aside);
   // Depth counts as width: the player may turn the body.
   const Vec3 half = whole->extents;
   const float height = 2 * half.y;
-  camera->halfHeight = std::max(std::max(half.y, std::max(half.x, half.z) / Aspect) / FilledShare, SmallestHalfHeight);
+  camera->halfHeight = std::max({half.y / FilledShare, std::max(half.x, half.z) / Aspect / FilledWidth, SmallestHalfHeight});
   camera->nearPlane = 0.05f;
   camera->farPlane = std::max(5 * height, 12.0f);
   const Vec3 back(0, 0.05f * height, -std::max(2 * height, 3.0f));
@@ -88,11 +92,11 @@ bool PortraitStudio::Frame(const SceneObject& body) {
 }
 
 void PortraitStudio::Refit(Rect covered) {
-  const Vec2 offset = covered.Center() - Vec2(0.5f);
-  const float factor = std::clamp(std::max(covered.width, covered.height) / FilledShare, LeastRefit, MostRefit);
-  if (std::max({std::abs(offset.x), std::abs(offset.y), std::abs(factor - 1)}) < RefitTolerance) return;
+  const float offset = covered.Center().y - 0.5f, width = 2 * std::max(0.5f - covered.x, covered.MaxX() - 0.5f);
+  const float factor = std::clamp(std::max(width / FilledWidth, covered.height / FilledShare), LeastRefit, MostRefit);
+  if (std::max(std::abs(offset), std::abs(factor - 1)) < RefitTolerance) return;
   const float height = 2 * *camera->halfHeight;
-  stand->SetPosition(stand->Position() + (stand->Up() * offset.y + stand->Right() * offset.x * Aspect) * height);
+  stand->SetPosition(stand->Position() + stand->Up() * offset * height);
   *camera->halfHeight *= factor;
 }
 

@@ -18,8 +18,8 @@ class PortraitStudio {
  public:
   static constexpr int Layer = 30;
   static constexpr int Width = 768, Height = 1024;
-  // Of the picture's height or width, whichever comes first.
-  static constexpr float FilledShare = 0.82f;
+  // Of the picture's height and of its width; the one that is reached first holds.
+  static constexpr float FilledShare = 0.82f, FilledWidth = 0.97f;
 
   explicit PortraitStudio(Engine& engine);
 

@@ -11,7 +11,7 @@ constexpr float DeathSeconds = 1.8f;
 /// Upright, with what it holds at rest.
 Posture Carrying(Grip grip) {
   Posture p;
-  const ArmPosture lowered = Holding({0.32f, 0.9f, 0.09f}, {0.2f, -0.5f, 0.85f});
+  const ArmPosture lowered = Holding({0.32f, 0.9f, 0.09f}, {0.1f, -0.72f, 0.68f});
   switch (grip) {
     case Grip::Hand: break;
     case Grip::Sword:
@@ -81,8 +81,8 @@ Posture Striding(const Gait& gait, Grip grip, float share) {
   SwingArm(p.leftArm, gait, -swing, leftIsCareful ? 0.4f : 1);
   SwingArm(p.rightArm, gait, swing, burdened ? 0.15f : grip == Grip::Hand ? 1 : 0.6f);
   if (grip == Grip::Pole) p.rightArm.blade = {-0.04f, 1, 0.2f + gait.lean * 0.03f};
-  if (grip == Grip::Sword || grip == Grip::Dual) p.rightArm.blade.y += 4 * gait.armRaise;
-  if (grip == Grip::Dual) p.leftArm.blade.y += 4 * gait.armRaise;
+  if (grip == Grip::Sword || grip == Grip::Dual) p.rightArm.blade.y += 0.15f + 4.5f * gait.armRaise;
+  if (grip == Grip::Dual) p.leftArm.blade.y += 0.15f + 4.5f * gait.armRaise;
   p.lanternSwing = {gait.wind * (0.25f + 0.3f * Wave(2 * share)), 0, 5 * Wave(share - 0.15f) - 0.15f * gait.wind};
   BlowCloak(p, gait.wind, gait.wind * 0.2f, 2 * share);
   return p;

@@ -22,6 +22,7 @@ std::optional<T> CopyOf(const T* found) {
 
 bool ModelLookup::HasNetworkModel(const std::string& job) const {
   const BoundContent& content = host.content;
+  if (StarterArmor::Contains(job)) return true;
   if (content.externalModels) return content.externalModels->ContainsModel(job);
   return content.models.jobs.Contains(job) || (content.modelCatalog && content.modelCatalog->Contains(job));
 }
