@@ -59,7 +59,7 @@ TEST_F(TemplatesTest, CallersShareOneLoadThatNoneOfThemCanCancel) {
   EXPECT_EQ(Await(third), body);
   EXPECT_EQ(actors.templates.at("character-felf"), body);
   EXPECT_FALSE(body->IsActive());
-  EXPECT_TRUE(body->FindBelow<ClipPlayer>(Include::Everything)->State("wait"));
+  EXPECT_TRUE(body->FindBelow<ClipPlayer>(Include::Everything)->State("Wait_Hand_Traveller"));
   EXPECT_TRUE(templates.LoadTemplate("character-felf").IsCompleted());
 }
 

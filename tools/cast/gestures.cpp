@@ -23,7 +23,7 @@ Posture Crouching() {
   p.hipsTurn.x = 24;
   p.chestTurn.x = 22;
   p.headTurn.x = -14;
-  p.cloak = {0, 26, 62};
+  p.cloak = {-8, 6, 34};
   return WithArms(p, Holding({0.3f, 1.08f, 0.34f}, {0.5f, 0.6f, 0.6f}));
 }
 
@@ -35,12 +35,14 @@ Posture OnGround(float share) {
   p.headTurn = {-4, 10 * Wave(share), 0};
   p.leftLeg = {{-0.14f, 0, 0.4f}, -14, -8, {-0.3f, 1, 0.3f}};
   p.rightLeg = {{0.15f, 0, 0.5f}, 18, -22, {0.45f, 1, 0.3f}};
-  p.cloak = {12, 74, 84};
+  p.cloak = {8, 44, 72};
   p.gathered = 1;
   return WithArms(p, Holding({0.33f, 1.14f, 0.32f}, {0.75f, 0.2f, 0.6f}));
 }
 
-Posture SittingDown(float share) { return Through({{0, Waiting(Grip::Hand, 0)}, {0.45f, Crouching()}, {0.85f, OnGround(0)}}, share); }
+Posture SittingDown(float share) {
+  return Through({{0, Waiting(Grip::Hand, 0)}, {0.45f, Crouching()}, {0.85f, OnGround(0)}}, share);
+}
 
 Posture OnChair(float share) {
   Posture p;
@@ -106,7 +108,8 @@ Posture Prone() {
 
 Posture Swimming(float share) {
   const float wide = 0.5f + 0.5f * Wave(share - 0.1f), ahead = Wave(share + 0.2f);
-  Posture p = WithArms(Prone(), {{0.14f + 0.4f * wide, 1.62f + 0.25f * ahead, 0.24f}, {0.8f, 0.5f, 0}, 0.6f, {1, -0.5f, -0.2f}});
+  Posture p = WithArms(Prone(),
+                       {{0.14f + 0.4f * wide, 1.62f + 0.25f * ahead, 0.24f}, {0.8f, 0.5f, 0}, 0.6f, {1, -0.5f, -0.2f}});
   p.chestTurn.x = -12 - 4 * Wave(share - 0.2f);
   p.headTurn.x = -42;
   p.leftLeg.sole.y += 0.13f * Wave(2 * share);
@@ -116,7 +119,8 @@ Posture Swimming(float share) {
 }
 
 Posture TreadingWater(float share) {
-  Posture p = WithArms({}, Holding({0.5f + 0.1f * Wave(share), 1.28f, 0.24f + 0.1f * Wave(share + 0.25f)}, {0.5f, 0, 0.85f}));
+  Posture p =
+      WithArms({}, Holding({0.5f + 0.1f * Wave(share), 1.28f, 0.24f + 0.1f * Wave(share + 0.25f)}, {0.5f, 0, 0.85f}));
   p.afloat = 0.9f;
   p.hipsTurn.x = 10;
   p.headTurn.x = -12;

@@ -132,11 +132,14 @@ const ArmPosture BowOut = Holding({0.66f, 1.45f, 0.26f}, {0, 1, 0.08f});
 Posture Guarding(Grip grip) {
   switch (grip) {
     case Grip::Hand: return With(Braced(18, {6, 0, 0}), FistReady, Holding({0.22f, 1.32f, 0.36f}, FistReady.blade));
-    case Grip::Greatsword: return InBothHands(Braced(14, {4, -8, 0}), Holding({0.06f, 1.14f, 0.36f}, {0.1f, 0.78f, 0.6f}), -0.11f);
+    case Grip::Greatsword:
+      return InBothHands(Braced(14, {4, -8, 0}), Holding({0.06f, 1.14f, 0.36f}, {0.1f, 0.78f, 0.6f}), -0.11f);
     case Grip::Dual: return With(Braced(12, {6, -6, 0}), SwordReady, Holding({0.3f, 1.1f, 0.32f}, {0.1f, 0.5f, 0.85f}));
-    case Grip::Pole: return InBothHands(Braced(30, {4, 8, 0}), Holding({0.24f, 1.02f, 0.12f}, {-0.62f, 0.28f, 0.76f}), 0.32f);
+    case Grip::Pole:
+      return InBothHands(Braced(30, {4, 8, 0}), Holding({0.24f, 1.02f, 0.12f}, {-0.62f, 0.28f, 0.76f}), 0.32f);
     case Grip::Bow:
-      return With(Braced(36, {3, 14, 0}), Loose({0.08f, 1.08f, 0.24f}), Holding({0.42f, 1.08f, 0.28f}, {0.4f, 0.8f, 0.4f}));
+      return With(Braced(36, {3, 14, 0}), Loose({0.08f, 1.08f, 0.24f}),
+                  Holding({0.42f, 1.08f, 0.28f}, {0.4f, 0.8f, 0.4f}));
     default: return With(Braced(14, {4, -4, 0}), SwordReady);
   }
 }
@@ -150,15 +153,21 @@ Posture Shooting(float share) {
     return p;
   };
   const Vec3 cheek(0.04f, 1.53f, 0.17f);
-  return Through({{0, guard}, {0.2f, drawing({-0.26f, 1.42f, 0.27f})}, {0.42f, drawing(cheek)}, {0.52f, drawing(cheek)},
-                  {0.58f, drawing({0.26f, 1.54f, 0.14f})}, {0.72f, drawing({0.3f, 1.48f, 0.14f})}, {1, guard}},
+  return Through({{0, guard},
+                  {0.2f, drawing({-0.26f, 1.42f, 0.27f})},
+                  {0.42f, drawing(cheek)},
+                  {0.52f, drawing(cheek)},
+                  {0.58f, drawing({0.26f, 1.54f, 0.14f})},
+                  {0.72f, drawing({0.3f, 1.48f, 0.14f})},
+                  {1, guard}},
                  share);
 }
 
 Posture Whirling(float share) {
   const Posture guard = Guarding(Grip::Sword);
   Posture wound = With(Braced(25, {8, 35, 0}, -0.04f), Holding({0.48f, 1.2f, 0.05f}, {0.8f, 0.15f, -0.5f}));
-  Posture flying = With(Braced(5, {4, 0, 0}), Holding({0.66f, 1.3f, 0.2f}, {0.9f, 0.05f, 0.45f}), Loose({0.6f, 1.25f, 0}));
+  Posture flying =
+      With(Braced(5, {4, 0, 0}), Holding({0.66f, 1.3f, 0.2f}, {0.9f, 0.05f, 0.45f}), Loose({0.6f, 1.25f, 0}));
   flying.hips.y += 0.14f;
   flying.leftLeg.sole = {-0.12f, 0.14f, 0.1f};
   flying.rightLeg.sole = {0.12f, 0.18f, -0.12f};
@@ -187,8 +196,8 @@ Posture Riding(float lean, float share) {
   p.leftArm = p.rightArm.Mirrored();
   p.leftArm.fist += Vec3(-0.06f, 0.1f, 0);
   BlowCloak(p, 0, 4, share);
-  p.cloak += Vec3(16, 66, 80 - lean);
-  p.gathered = 0.4f;
+  p.cloak += Vec3(12, 44, 66 - lean);
+  p.gathered = 0.7f;
   return p;
 }
 
@@ -208,8 +217,10 @@ void AddFishing(std::vector<Motion>& motions) {
       {{"Fishing_Fly_", 1.4f, 15, cast},
        {"Fishing_wait_", 3, 4, [](float share) { return Angling(0.04f * Wave(share)); }},
        {"Fishing_pull_", 1, 12, [](float share) { return Angling(0.3f + 0.6f * During(0.3f, 0.4f, 0.3f, share)); }},
-       {"Fishing_control_", 1.2f, 12, [](float share) { return Angling(0.35f + 0.1f * Wave(2 * share), 14 * Wave(share)); }},
-       {"Fishing_end_", 1.2f, 12, [](float share) { return Through({{0, Angling(0.3f)}, {0.35f, Angling(1.1f)}, {1, Posture()}}, share); }}});
+       {"Fishing_control_", 1.2f, 12,
+        [](float share) { return Angling(0.35f + 0.1f * Wave(2 * share), 14 * Wave(share)); }},
+       {"Fishing_end_", 1.2f, 12,
+        [](float share) { return Through({{0, Angling(0.3f)}, {0.35f, Angling(1.1f)}, {1, Posture()}}, share); }}});
 }
 
 /// The five that every way of holding a weapon has, under these names.
@@ -265,33 +276,51 @@ Posture Attacking(Grip grip, float share) {
   switch (grip) {
     case Grip::Bow: return Shooting(share);
     case Grip::Hand: {
-      const ArmPosture back = Holding({0.26f, 1.26f, 0.12f}, {-0.2f, 1, 0}), out = Holding({0.3f, 1.5f, 0.56f}, {-0.7f, 0.7f, 0});
-      return Through({{0, guard}, {0.32f, With(wound, back, FistReady)}, {StrikeShot, With(struck, out, back)},
-                      {0.62f, With(spent, out, back)}, {1, guard}},
+      const ArmPosture back = Holding({0.26f, 1.26f, 0.12f}, {-0.2f, 1, 0}),
+                       out = Holding({0.3f, 1.5f, 0.56f}, {-0.7f, 0.7f, 0});
+      return Through({{0, guard},
+                      {0.32f, With(wound, back, FistReady)},
+                      {StrikeShot, With(struck, out, back)},
+                      {0.62f, With(spent, out, back)},
+                      {1, guard}},
                      share);
     }
     case Grip::Greatsword: {
-      const auto swung = [](const Posture& p, Vec3 fist, Vec3 blade) { return InBothHands(p, Holding(fist, blade), -0.11f); };
-      return Through({{0, guard}, {0.32f, swung(wound, {0.2f, 1.6f, 0.2f}, {0.3f, 0.6f, -0.75f})},
+      const auto swung = [](const Posture& p, Vec3 fist, Vec3 blade) {
+        return InBothHands(p, Holding(fist, blade), -0.11f);
+      };
+      return Through({{0, guard},
+                      {0.32f, swung(wound, {0.2f, 1.6f, 0.2f}, {0.3f, 0.6f, -0.75f})},
                       {0.43f, swung(half, {0.06f, 1.58f, 0.42f}, {0.05f, 0.95f, 0.3f})},
                       {0.52f, swung(struck, {0.08f, 1.22f, 0.47f}, {0.3f, 0.15f, 1})},
-                      {0.64f, swung(spent, {0.04f, 1.12f, 0.42f}, {0.25f, -0.08f, 0.9f})}, {1, guard}},
+                      {0.64f, swung(spent, {0.04f, 1.12f, 0.42f}, {0.25f, -0.08f, 0.9f})},
+                      {1, guard}},
                      share);
     }
     case Grip::Pole: {
-      const Posture back = InBothHands(Braced(36, {0, 14, 0}, -0.07f), Holding({0.36f, 1.06f, 0.04f}, {-0.75f, 0.16f, 0.64f}), 0.42f);
-      const Posture out = InBothHands(Braced(22, {12, 2, 0}, 0.17f), Holding({0.06f, 1.2f, 0.34f}, {-0.4f, 0.22f, 0.9f}), 0.16f);
+      const Posture back =
+          InBothHands(Braced(36, {0, 14, 0}, -0.07f), Holding({0.36f, 1.06f, 0.04f}, {-0.75f, 0.16f, 0.64f}), 0.42f);
+      const Posture out =
+          InBothHands(Braced(22, {12, 2, 0}, 0.17f), Holding({0.06f, 1.2f, 0.34f}, {-0.4f, 0.22f, 0.9f}), 0.16f);
       return Through({{0, guard}, {0.34f, back}, {StrikeShot, out}, {0.6f, out}, {1, guard}}, share);
     }
     case Grip::Dual:
-      return Through({{0, guard}, {0.2f, With(wound, SwordRaised, SwordReady)}, {0.29f, With(half, SwordFalling, SwordReady)},
-                      {0.37f, With(struck, SwordStruck, SwordFalling)}, {0.48f, With(spent, SwordSpent, SwordRaised)},
+      return Through({{0, guard},
+                      {0.2f, With(wound, SwordRaised, SwordReady)},
+                      {0.29f, With(half, SwordFalling, SwordReady)},
+                      {0.37f, With(struck, SwordStruck, SwordFalling)},
+                      {0.48f, With(spent, SwordSpent, SwordRaised)},
                       {0.57f, With(half, SwordReady, SwordFalling)},
-                      {0.66f, With(Braced(20, {14, 16, 0}, 0.13f), SwordReady, SwordStruck)}, {1, guard}},
+                      {0.66f, With(Braced(20, {14, 16, 0}, 0.13f), SwordReady, SwordStruck)},
+                      {1, guard}},
                      share);
     default:
-      return Through({{0, guard}, {0.3f, With(wound, SwordRaised)}, {0.42f, With(half, SwordFalling)},
-                      {StrikeShot, With(struck, SwordStruck)}, {0.62f, With(spent, SwordSpent)}, {1, guard}},
+      return Through({{0, guard},
+                      {0.3f, With(wound, SwordRaised)},
+                      {0.42f, With(half, SwordFalling)},
+                      {StrikeShot, With(struck, SwordStruck)},
+                      {0.62f, With(spent, SwordSpent)},
+                      {1, guard}},
                      share);
   }
 }
@@ -306,10 +335,14 @@ Posture Gathering(float share) {
 }
 
 Posture Throwing(float share) {
-  const ArmPosture out = Holding({0.2f, 1.42f, 0.56f}, {0.1f, 0.85f, 0.5f}), back = Holding({0.32f, 1.4f, 0.2f}, {0.2f, 1, -0.1f});
+  const ArmPosture out = Holding({0.2f, 1.42f, 0.56f}, {0.1f, 0.85f, 0.5f}),
+                   back = Holding({0.32f, 1.4f, 0.2f}, {0.2f, 1, -0.1f});
   const Posture thrown = With(Braced(6, {10, -6, 0}, 0.12f), out, out);
-  return Through({{0, Gathering(0)}, {0.16f, With(Braced(16, {-9, 6, 0}, -0.06f), back, back)}, {ThrowShot, thrown},
-                  {0.55f, thrown}, {1, Posture()}},
+  return Through({{0, Gathering(0)},
+                  {0.16f, With(Braced(16, {-9, 6, 0}, -0.06f), back, back)},
+                  {ThrowShot, thrown},
+                  {0.55f, thrown},
+                  {1, Posture()}},
                  share);
 }
 
@@ -346,16 +379,24 @@ Posture Dying(float share) {
 
   Posture rebound = lying;
   rebound.chestTurn.x = -7;
-  return Through({{0, Posture()}, {0.1f, hit}, {0.42f, kneeling}, {0.52f, kneeling}, {0.78f, lying}, {0.85f, rebound}, {0.95f, lying}},
+  return Through({{0, Posture()},
+                  {0.1f, hit},
+                  {0.42f, kneeling},
+                  {0.52f, kneeling},
+                  {0.78f, lying},
+                  {0.85f, rebound},
+                  {0.95f, lying}},
                  share);
 }
 
 std::vector<Motion> BodyMotions() {
-  const std::pair<Grip, std::string> families[] = {{Grip::Hand, "Hand_"}, {Grip::Sword, "1HS_"}, {Grip::Greatsword, "2HS_"},
-                                                   {Grip::Dual, "Dual_"}, {Grip::Pole, "Pole_"}, {Grip::Bow, "Bow_"}};
+  const std::pair<Grip, std::string> families[] = {{Grip::Hand, "Hand_"},      {Grip::Sword, "1HS_"},
+                                                   {Grip::Greatsword, "2HS_"}, {Grip::Dual, "Dual_"},
+                                                   {Grip::Pole, "Pole_"},      {Grip::Bow, "Bow_"}};
   std::vector<Motion> motions;
   for (const auto& [grip, family] : families)
-    AddForGrip(motions, grip, {"Wait_" + family, "Walk_" + family, "Run_" + family, "Atk01_" + family, "AtkWait_" + family});
+    AddForGrip(motions, grip,
+               {"Wait_" + family, "Walk_" + family, "Run_" + family, "Atk01_" + family, "AtkWait_" + family});
   motions.insert(motions.end(), {{"Wait_shield_", WaitSeconds, 7.5f, std::bind_front(Waiting, Grip::Lamp)},
                                  {"Death_", DeathSeconds, 20, Dying},
                                  {"Magic01_", 1.5f, 16, Casting},
@@ -375,7 +416,8 @@ std::vector<Motion> NpcMotions(Grip grip) {
     if (grip != Grip::Hand) p.leftArm = p.rightArm.Mirrored(), p.rightArm = Carrying(grip).rightArm;
     return p;
   };
-  motions.insert(motions.end(), {{"SpAtk01", 1.5f, 16, Casting}, {"social01", 2, 15, greeting}, {"death", DeathSeconds, 20, Dying}});
+  motions.insert(motions.end(),
+                 {{"SpAtk01", 1.5f, 16, Casting}, {"social01", 2, 15, greeting}, {"death", DeathSeconds, 20, Dying}});
   return motions;
 }
 
