@@ -4,7 +4,7 @@
 #include "sandbox/packets/actor_packets.h"
 #include "sandbox/packets/movement_packets.h"
 #include "sandbox/sandbox_servers.h"
-#include "sandbox/world/actor.h"
+#include "sandbox/world/population.h"
 #include "session/drain/event_drain.h"
 #include "session/queue/session_event_queue.h"
 #include "session/world_stores.h"

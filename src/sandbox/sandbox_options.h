@@ -35,12 +35,14 @@ struct SandboxWorld {
 };
 
 struct SandboxOptions {
+  static constexpr int AllInhabitants = 32;
+
   std::vector<SandboxAccount> accounts{SandboxAccount::Own()};
   std::vector<SandboxWorld> worlds{SandboxWorld()};
   int maximumSlots = 7;
   bool creationLocked = false;
-  int inhabitants = 12;             // the actors that walk, fight and talk
-  Clock* clock = &Clock::System();  // outlives the servers
+  int inhabitants = AllInhabitants;  // the actors that walk, fight and talk
+  Clock* clock = &Clock::System();   // outlives the servers
 };
 
 }  // namespace orvessa

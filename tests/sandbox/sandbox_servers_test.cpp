@@ -137,13 +137,14 @@ TEST(SandboxWorld, ItsInhabitantsWalkFightTalkAndComeBack) {
   SandboxStage stage;
   stage.ReachWorld();
   const WorldState& world = stage.player.Stores().world;
-  EXPECT_EQ(world.Entities().size(), 13);
+  EXPECT_EQ(world.Entities().size(), SandboxOptions::AllInhabitants + 1);
   std::set<int> walkers;
   stage.LiveUntil([&] {
     for (const auto& [id, actor] : world.Entities()) {
       if (actor->moving) walkers.insert(id);
     }
-    return walkers.size() == 12 && stage.log.Count(" rises again") > 0 && stage.log.Count(" speaks") > 0;
+    return walkers.size() == SandboxOptions::AllInhabitants - 12 /* townspeople */ &&
+           stage.log.Count(" rises again") > 0 && stage.log.Count(" speaks") > 0;
   });
   EXPECT_THAT(stage.log.All(LogLevel::Warning), IsEmpty());
   stage.LiveUntil([&] { return stage.player.Session().RoundTripMilliseconds() >= 0; });

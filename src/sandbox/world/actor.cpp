@@ -11,9 +11,6 @@
 namespace orvessa::sandbox {
 namespace {
 
-using Role = Actor::Role;
-
-constexpr std::int32_t FirstInhabitantId = 500'001;
 constexpr std::int32_t FirstItemId = 10'000'000, ItemIdsPerPlayer = 100;
 constexpr std::int64_t MoneyPerLevel = 1250;
 
@@ -22,21 +19,6 @@ struct Belonging {
   std::int64_t count;
 };
 constexpr Belonging TravellersThings[] = {{9001, 1}, {9002, 20}, {9003, 5}};
-
-struct Resident {
-  Role role;
-  const char* name;
-  int level;
-  int templateId;  // 0: it looks like a player
-};
-constexpr Resident Residents[] = {
-    {Role::Beast, "Серый волк", 4, 60001},    {Role::Townsman, "Лиора", 34, 0},
-    {Role::Guard, "Страж гавани", 12, 60011}, {Role::Beast, "Береговой краб", 2, 60002},
-    {Role::Townsman, "Хальд", 51, 0},         {Role::Beast, "Дикий кабан", 6, 60003},
-    {Role::Beast, "Серый волк", 5, 60001},    {Role::Townsman, "Нисса", 18, 0},
-    {Role::Guard, "Страж маяка", 14, 60011},  {Role::Beast, "Береговой краб", 3, 60002},
-    {Role::Townsman, "Орвик", 27, 0},         {Role::Beast, "Лесной паук", 8, 60004},
-};
 
 void Fit(WorldEntity& body, int level) {
   CharacterStatsState& stats = body.characterStats;
@@ -49,24 +31,9 @@ void Fit(WorldEntity& body, int level) {
   stats.physicalDefense = stats.magicDefense = 50 + 6 * level;
 }
 
-// A newcomer beats any one of the beasts.
-void Tame(WorldEntity& beast) {
-  beast.attackable = true;
-  beast.hp = beast.maxHp = std::floor(beast.maxHp / 2);
-  beast.characterStats.physicalAttack = 1 + beast.level / 2;
-}
-
 void AddItem(Actor& player, InventoryItem item) {
   item.objectId = FirstItemId + player.Id() * ItemIdsPerPlayer + static_cast<int>(player.items.size());
   player.items.push_back(item);
-}
-
-// A spiral with the golden angle fills a disc evenly, however many there are.
-WorldPosition HomeOf(int number) {
-  constexpr double GoldenAngle = 2.399963, Spacing = 160;
-  const double radius = Spacing * std::sqrt(number + 1.0), angle = GoldenAngle * number;
-  return {SandboxSquare.x + RoundTo<int>(radius * std::cos(angle)),
-          SandboxSquare.y + RoundTo<int>(radius * std::sin(angle)), SandboxSquare.z};
 }
 
 }  // namespace
@@ -101,22 +68,6 @@ Actor PlayerFrom(const CharacterSlot& character) {
   for (const Belonging& thing : TravellersThings) AddItem(player, {.itemId = thing.itemId, .count = thing.count});
   AddItem(player, {.itemId = Bag::Money, .count = MoneyPerLevel * character.level});
   return player;
-}
-
-Actor Inhabitant(int number) {
-  constexpr int Races = 5;
-  const Resident& resident = Residents[number % std::size(Residents)];
-  CharacterSlot character = SandboxCharacter(resident.name, resident.level, number % Races, number % 2);
-  character.objectId = FirstInhabitantId + number;
-  character.position = HomeOf(number);
-  Actor actor = PlayerFrom(character);
-  actor.role = resident.role;
-  actor.home = character.position;
-  actor.items.clear();
-  actor.body.templateId = resident.templateId;
-  actor.body.isNpc = resident.templateId != 0;
-  if (resident.role == Role::Beast) Tame(actor.body);
-  return actor;
 }
 
 Bytes InfoPacket(const Actor& actor) {

@@ -36,9 +36,6 @@ struct Actor {
 
 // With the stats of its level and a traveller's things.
 Actor PlayerFrom(const CharacterSlot& character);
-// The same one for the same number: beasts, townsfolk and guards in turn, around the square.
-Actor Inhabitant(int number);
-
 // What others are told about it when they first see it.
 Bytes InfoPacket(const Actor& actor);
 

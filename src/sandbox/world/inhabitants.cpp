@@ -1,4 +1,7 @@
+#include "sample_game/footing.h"
+#include "sandbox/packets/actor_packets.h"
 #include "sandbox/packets/message_packets.h"
+#include "sandbox/world/population.h"
 #include "sandbox/world/world.h"
 
 namespace orvessa::sandbox {
@@ -6,9 +9,12 @@ namespace {
 
 using Role = Actor::Role;
 
-constexpr int StrollRadius = 200;
-constexpr int ShortestRestSeconds = 3, RestSpreadSeconds = 5;
-constexpr int TalkOdds = 3, HuntOdds = 2;  // one in so many
+constexpr int StrollRadius = 160, GuardStrollRadius = 50;
+constexpr int GuardedRadius = 900;  // around a guard's post
+constexpr int ShortestRestSeconds = 3, RestSpreadSeconds = 8;
+constexpr int TalkOdds = 6, GestureOdds = 5, HuntOdds = 2;  // one in so many
+constexpr int PlayerGestures[] = {2, 6, 7, 10, 11}, NpcGesture = 1;
+constexpr int LargestCrowd = 1000;
 
 constexpr const char* SmallTalk[] = {
     "Вечер добрый! Паром сегодня будет?",
@@ -18,49 +24,82 @@ constexpr const char* SmallTalk[] = {
     "Кто со мной на крабов?",
 };
 
-// They do what comes to their minds.
+// Townspeople keep their places, players stroll and talk, beasts roam and come back after their death, and guards see
+// to those that come too near. "crowd N" keeps so many more players walking about the square.
 class Inhabitants final : public Feature {
  public:
-  using Feature::Feature;
+  explicit Inhabitants(World& world) : Feature(world) {
+    world.OnCommand("crowd", [this](const Command& c) { SetCrowd(std::clamp(c.Number(0), 0, LargestCrowd)); });
+  }
 
   void Populate() override {
+    crowd.clear();
     for (int number = 0; number < world.inhabitants; ++number) world.Spawn(Inhabitant(number));
   }
 
   void Tick() override {
     for (auto& [id, actor] : world.Actors()) {
-      if (actor.role == Role::Player || actor.foeId != 0 || world.Now() < actor.busyUntil) continue;
-      actor.body.dead ? world.Revive(actor) : Idle(actor);
+      if (actor.role == Role::Player) continue;
+      if (actor.foeId != 0) SetRunning(actor, true);
+      if (actor.foeId != 0 || actor.body.moving || world.Now() < actor.busyUntil) continue;
+      if (actor.body.dead)
+        world.Revive(actor);
+      else if (std::ranges::binary_search(crowd, id))
+        Stroll(actor, StrollRadius);
+      else
+        Idle(actor);
     }
   }
 
  private:
-  void Idle(Actor& actor) {
-    if (actor.role == Role::Guard && world.Roll(HuntOdds) == 0) {
-      if (const Actor* beast = NearestFreeBeast(actor)) return world.Fight(actor, *beast);
-    }
-    actor.busyUntil = world.Now() + ShortestRestSeconds + world.Roll(RestSpreadSeconds);
-    if (actor.role == Role::Townsman && world.Roll(TalkOdds) == 0) {
-      return world.TellAll(packets::Chat({.objectId = actor.Id(),
-                                          .name = actor.body.name,
-                                          .text = SmallTalk[world.Roll(std::size(SmallTalk))],
-                                          .playerSpeaker = true}));
-    }
-    const auto near = [this](int middle) { return middle + world.Roll(2 * StrollRadius) - StrollRadius; };
-    world.Walk(actor, {near(actor.home.x), near(actor.home.y), actor.home.z});
+  void SetCrowd(int size) {
+    for (; std::ssize(crowd) > size; crowd.pop_back()) world.Remove(crowd.back());
+    while (std::ssize(crowd) < size) crowd.push_back(world.Spawn(CrowdMember(int(crowd.size()))).Id());
   }
 
-  const Actor* NearestFreeBeast(const Actor& guard) const {
-    const auto distance = [&guard](const Actor& other) {
-      return SquaredDistance(guard.body.position, other.body.position);
-    };
-    const Actor* nearest = nullptr;
-    for (const auto& [id, actor] : world.Actors()) {
-      if (actor.role != Role::Beast || actor.body.dead || actor.foeId != 0) continue;
-      if (!nearest || distance(actor) < distance(*nearest)) nearest = &actor;
+  void Idle(Actor& actor) {
+    if (actor.role == Role::Guard && world.Roll(HuntOdds) == 0) {
+      if (const Actor* beast = Intruder(actor)) return world.Fight(actor, *beast);
     }
-    return nearest;
+    actor.busyUntil = world.Now() + ShortestRestSeconds + world.Roll(RestSpreadSeconds);
+    if (actor.role != Role::Townsman)
+      return Stroll(actor, actor.role == Role::Guard ? GuardStrollRadius : StrollRadius);
+    if (world.Roll(GestureOdds) == 0) {
+      const int gesture = actor.body.isNpc ? NpcGesture : PlayerGestures[world.Roll(std::size(PlayerGestures))];
+      return world.TellAll(packets::SocialAction(actor.Id(), gesture));
+    }
+    if (actor.body.isNpc) return;
+    if (world.Roll(TalkOdds) != 0) return Stroll(actor, StrollRadius);
+    world.TellAll(packets::Chat({.objectId = actor.Id(),
+                                 .name = actor.body.name,
+                                 .text = SmallTalk[world.Roll(std::size(SmallTalk))],
+                                 .playerSpeaker = true}));
   }
+
+  // To somewhere near its home. Who has been lured far away runs back.
+  void Stroll(Actor& actor, int radius) {
+    const auto near = [&](int middle) { return middle + world.Roll(2 * radius) - radius; };
+    const sample::Point goal =
+        sample::WalkTowards({actor.home.x, actor.home.y, actor.home.z}, near(actor.home.x), near(actor.home.y));
+    const bool drops = std::abs(goal.z - actor.home.z) > sample::HighestStep;  // as off the quay
+    SetRunning(actor, HorizontalDistance(actor.body.position, actor.home) > 2 * radius);
+    world.Walk(actor, drops ? actor.home : WorldPosition{goal.x, goal.y, goal.z});
+  }
+
+  void SetRunning(Actor& actor, bool running) {
+    if (std::exchange(actor.body.running, running) != running) world.TellAll(packets::MoveType(actor.Id(), running));
+  }
+
+  const Actor* Intruder(const Actor& guard) const {
+    for (const auto& [id, actor] : world.Actors()) {
+      if (actor.role == Role::Beast && !actor.body.dead && actor.foeId == 0 &&
+          HorizontalDistance(actor.body.position, guard.home) < GuardedRadius)
+        return &actor;
+    }
+    return nullptr;
+  }
+
+  std::vector<std::int32_t> crowd;  // in the order of their ids
 };
 
 }  // namespace

@@ -1,0 +1,167 @@
+#include "sandbox/world/population.h"
+
+#include <cmath>
+
+#include "runtime/numbers.h"
+#include "runtime/text.h"
+#include "sample_game/footing.h"
+#include "sample_game/items.h"
+#include "sandbox/inventory/outfits.h"
+#include "sandbox/sandbox_options.h"
+#include "state/world/character_look.h"
+
+namespace orvessa::sandbox {
+namespace {
+
+using Role = Actor::Role;
+using namespace sample::npcs;
+namespace item = sample::item;
+namespace places = sample::places;
+
+constexpr std::int32_t FirstInhabitantId = 500'001, FirstCrowdId = 600'001;
+
+// An NPC template, or a negative number for one of the other players: -1 is the first.
+struct Resident {
+  int who;
+  sample::Spot spot{};  // townspeople have theirs
+};
+
+constexpr sample::Spot Near(sample::Point place, int east, int south, int facing = sample::South) {
+  return {{place.x + east, place.y + south, place.z}, facing};
+}
+
+constexpr Resident Residents[] = {
+    {Wolf, Near(places::WestGate.at, -700, 0)},
+    {-1, Near(places::Square, -150, -120)},
+    {Guard, Near(places::WestGate.at, -120, 40, sample::West)},
+    {Ivona},
+    {-2, Near(places::Square, 170, -160)},
+    {Crab, Near(places::Quay, -560, 30)},
+    {Soyka},
+    {-3, Near(places::Square, -200, 60)},
+    {Boar, Near(places::Pasture, -200, 420)},
+    {Vesta},
+    {-4, Near(places::Square, 140, 40)},
+    {Guard, Near(places::Square, -300, -260, sample::East)},
+    {Gordey},
+    {Tilda},
+    {Bram},
+    {Olm},
+    {Radan},
+    {Ulyana},
+    {Kort},
+    {Yarek},
+    {Mila},
+    {Wolf, Near(places::Pasture, 0, -260)},
+    {Wolf, Near(places::Pasture, 250, 240)},
+    {Gull, Near(places::Quay, 320, 20)},
+    {Wolf, Near(places::Pasture, -380, -120)},
+    {Boar, Near(places::Pasture, -620, 200)},
+    {Boar, Near(places::Pasture, 300, -520)},
+    {Crab, Near(places::Quay, -760, 20)},
+    {Crab, Near(places::Quay, 900, 30)},
+    {Gull, Near(places::Isle, 200, -200)},
+    {Wolf, Near(places::Glade, 300, 150)},
+    {WhiteWolf, Near(places::Isle, 0, 0, sample::North)},
+};
+static_assert(std::size(Residents) == SandboxOptions::AllInhabitants);
+
+constexpr const char* NameBeginnings[] = {"Аль", "Бер", "Вел", "Гал", "Дор", "Ирм", "Кай", "Лин",
+                                          "Мир", "Нор", "Осс", "Рен", "Сел", "Тав", "Фен", "Яр"};
+constexpr const char* NameEndings[2][10] = {{"ан", "ик", "ольд", "ен", "ир", "ос", "ун", "ард", "ель", "им"},
+                                            {"а", "ия", "ина", "ель", "ара", "исса", "ета", "уна", "ея", "ика"}};
+constexpr int Weapons[] = {item::HarbourSword, item::Greatsword, item::Bow,      item::Spear,     item::TwinBlades,
+                           item::Staff,        item::TideBlade,  item::Knuckles, item::FishingRod};
+constexpr int HeadGear[] = {0, item::Helmet, 0, item::Hood, 0};
+
+Actor Stand(Actor actor, Role role, sample::Spot spot) {
+  const sample::Point at = spot.at;
+  actor.role = role;
+  actor.home = actor.body.position = {at.x, at.y, RoundTo<int>(sample::FloorZ(at.x, at.y, at.z))};
+  actor.body.heading = spot.facing * 65536 / 360;
+  actor.body.running = false;
+  actor.items.clear();
+  return actor;
+}
+
+Actor Person(std::int32_t id, std::string name, int level, const sample::Body& body, CharacterLook look,
+             const std::vector<int>& outfit) {
+  CharacterSlot character = SandboxCharacter(std::move(name), level, int(body.race), int(body.sex), body.classId);
+  character.objectId = id;
+  character.hairStyle = look.hairStyle;
+  character.hairColor = look.hairColor;
+  character.face = look.face;
+  character.equipment = Wearing(outfit);
+  Actor person = PlayerFrom(character);
+  person.body.walkSpeed = sample::PlayerWalkSpeed;
+  return person;
+}
+
+Actor Npc(std::int32_t id, const sample::NpcTemplate& kind, sample::Spot spot) {
+  CharacterSlot character = SandboxCharacter(std::string(kind.name.ru), kind.level);
+  character.objectId = id;
+  character.equipment = nullptr;
+  Actor npc = PlayerFrom(character);
+  WorldEntity& body = npc.body;
+  body.isNpc = true;
+  body.templateId = kind.id;
+  body.title = kind.title.ru;
+  body.hp = body.maxHp = kind.maxHp;
+  body.runSpeed = kind.runSpeed;
+  body.walkSpeed = kind.walkSpeed;
+  body.collisionRadius = kind.radius;
+  body.collisionHeight = kind.height / 2;
+  if (kind.kind == sample::NpcKind::Townsman)
+    return Stand(std::move(npc), Role::Townsman, places::Townspeople.at(kind.id - Ivona));
+  if (kind.kind == sample::NpcKind::Guard) {
+    body.npcEquipment = std::make_shared<const NpcEquipmentAppearance>(item::Spear, 0, 0, true);
+    return Stand(std::move(npc), Role::Guard, spot);
+  }
+  // A newcomer beats any one of the common beasts.
+  body.attackable = true;
+  if (kind.kind == sample::NpcKind::Beast) body.characterStats.physicalAttack = 1 + kind.level / 2;
+  return Stand(std::move(npc), Role::Beast, spot);
+}
+
+// A spiral with the golden angle fills a disc evenly, however many there are. Nobody gets beyond a wall or the
+// fountain.
+sample::Spot PlaceInCrowd(int number) {
+  constexpr double GoldenAngle = 2.399963, Spacing = 22;
+  constexpr sample::Point Middle{places::Square.x, places::Square.y - 80, places::Square.z};
+  const double radius = Spacing * std::sqrt(number + 4.0), angle = GoldenAngle * number;
+  return {sample::WalkTowards(Middle, Middle.x + RoundTo<int>(radius * std::cos(angle)),
+                              Middle.y + RoundTo<int>(radius * std::sin(angle)))};
+}
+
+}  // namespace
+
+Actor Inhabitant(int number) {
+  if (number >= std::ssize(Residents)) {
+    Actor member = CrowdMember(number - int(std::size(Residents)));
+    member.body.objectId = FirstInhabitantId + number;
+    return member;
+  }
+  const auto [who, spot] = Residents[number];
+  if (who > 0) return Npc(FirstInhabitantId + number, *sample::FindNpc(who), spot);
+  const sample::OtherPlayer& other = sample::OtherPlayers()[-who - 1];
+  return Stand(Person(FirstInhabitantId + number, std::string(other.name.ru), other.level,
+                      sample::BodyOf(other.race, other.sex, other.mystic),
+                      {other.hairStyle, other.hairColor, other.face}, OutfitOf(other)),
+               Role::Townsman, spot);
+}
+
+Actor CrowdMember(int number) {
+  const auto pick = [](const auto& choices, int turn) -> decltype(auto) { return choices[turn % std::size(choices)]; };
+  const sample::Body& body = pick(sample::Bodies(), number);
+  const int sex = int(body.sex), round = number / int(sample::Bodies().size());
+  const CharacterLook look{(number + round) % CharacterLook::Styles(sex), number / 3 % CharacterLook::Colours,
+                           round % CharacterLook::Faces};
+  std::vector<int> more{pick(Weapons, number)};
+  if (const int hat = pick(HeadGear, number)) more.push_back(hat);
+  const std::string name = Concat(pick(NameBeginnings, number), pick(NameEndings[sex], number / 16));
+  return Stand(Person(FirstCrowdId + number, name, 10 + number % 60, body, look,
+                      OutfitOf(sample::Outfit(number % 3), (number + round) % 4 - 1, more)),
+               Role::Townsman, PlaceInCrowd(number));
+}
+
+}  // namespace orvessa::sandbox
