@@ -6,6 +6,7 @@
 #include "client/wiring/actors.h"
 #include "data/labels/entity_names.h"
 #include "engine/device/device.h"
+#include "host/host_world.h"
 #include "models/catalogs/world_npc_catalog.h"
 #include "protocol/localization.h"
 #include "state/combat/combat_presentation.h"
@@ -74,6 +75,9 @@ void ClientFeatures::ConnectEntry() {
   regionRecovery.RetryWorldRegion = [this] { return regionEntry.RetryWorldRegion(); };
   regionRecovery.RefreshMissingWorldRegion =
       std::bind_front(&WorldCatalogRefresh::RefreshMissingWorldRegion, &catalogRefresh);
+  sandbox.devPacks = [&packs = host.Streaming().packs](bool clear) {
+    return clear ? packs.ClearDevPacks() : packs.ImportDevPacks();
+  };
   entry.characterSelected = [this] { exit.report.Begin(); };
   exit.leaveSandbox = [this] {
     if (!sandbox.IsVisited()) return false;

@@ -31,6 +31,7 @@ void SandboxEntry::Enter() {
 void SandboxEntry::RunSandboxCommand(std::string_view line) {
   if (!IsVisited()) throw InvalidOperationError("The client is not in the sandbox");
   const std::vector<std::string_view> words = Split(Trim(line), ' ');
+  if (words.front() == "devpack" && devPacks) return LogInfo("OVSandbox devpack ", devPacks(words.back() == "clear"));
   if (words.front() != "perf") return servers->RunCommand(line);
   const std::optional<int> value = words.size() == 3 ? ParseInteger<int>(words[2]) : std::nullopt;
   if (!value) throw ArgumentError("It is written as: perf KEY VALUE");

@@ -30,6 +30,8 @@ class SandboxEntry {
   void RunSandboxCommand(std::string_view line);
   // None before they have started.
   SandboxServers* Servers() const { return servers.get(); }
+  // For "devpack" and "devpack clear": gives its report. Unset, these are no commands.
+  std::function<std::string(bool clear)> devPacks;
 
  private:
   void SignInWith(Secret password);

@@ -32,14 +32,17 @@ Ref<Label> AddReportRow(const Ref<Element>& body, std::string_view label, std::s
 void GameExit::BuildExitButton() {
   const Ref<Element> toolbar = document.hud->Find("#hud-toolbar");
   if (!toolbar) return;
-  const Ref<ui::Button> button =
-      document.toolkit.Button(toolbar, "", [this] { OpenExitWindow(); }, {.name = "hud-exit", .classes = "icon-button hud-toolbar-button", .glyph = "close", .hint = L::T("Выход из игры")});
+  const Ref<ui::Button> button = document.toolkit.Button(toolbar, "", [this] { OpenExitWindow(); },
+                                                         {.name = "hud-exit",
+                                                          .classes = "icon-button hud-toolbar-button",
+                                                          .glyph = "close",
+                                                          .hint = L::T("Выход из игры")});
   ToolkitUI::Ignored(ToolkitUI::Text(button, L::T("Выход"), "hud-toolbar-caption"));
 }
 
 // The character stands still behind the window, unless he hunts by himself.
 void GameExit::OpenExitWindow() {
-  ui.exitOpen = true;
+  ui.exitOpen = ui.toolkitDirty = true;
   exitNotice.clear();
   const MainAutomationState& automation = client.stores.automation;
   if (client.session && !(automation.HasSettings() && automation.Settings().active))
@@ -58,15 +61,17 @@ void GameExit::BuildExitWindow(const Ref<Element>& layer) {
   if (!exitNotice.empty()) ToolkitUI::Text(window.body, exitNotice, "dim exit-notice");
   if (exitPending) ToolkitUI::Text(window.body, L::T("Ожидание ответа сервера…"), "dim exit-waiting");
 
-  toolkit.Request(window.footer, L::T("Персонажи"), [this] { return LeaveGame(false); }, {.name = "exit-to-lobby", .enabled = !exitPending});
-  toolkit.Request(window.footer, L::T("Выйти"), [this] { return LeaveGame(true); }, {.name = "exit-quit", .classes = "primary", .enabled = !exitPending});
+  toolkit.Request(window.footer, L::T("Персонажи"), [this] { return LeaveGame(false); },
+                  {.name = "exit-to-lobby", .enabled = !exitPending});
+  toolkit.Request(window.footer, L::T("Выйти"), [this] { return LeaveGame(true); },
+                  {.name = "exit-quit", .classes = "primary", .enabled = !exitPending});
 }
 
 void GameExit::BuildReport(const Ref<Element>& body) {
   const Ref<Element> head = ToolkitUI::Box(body, "row exit-report-head");
   ToolkitUI::Text(head, L::T("Игровой отчёт"), "exit-report-title");
-  document.toolkit
-      .Button(head, L::T("Сбросить счётчики"), [this] { report.ClearExitCounters(); }, {.name = "exit-report-reset", .classes = "exit-report-reset", .enabled = !exitPending});
+  document.toolkit.Button(head, L::T("Сбросить счётчики"), [this] { report.ClearExitCounters(); },
+                          {.name = "exit-report-reset", .classes = "exit-report-reset", .enabled = !exitPending});
 
   const Ref<Label> experience = AddReportRow(body, L::T("Опыт"), "exit-report-experience");
   const Ref<Label> ostra = AddReportRow(body, L::T("Остры"), "exit-report-ostra");
