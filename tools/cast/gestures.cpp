@@ -35,7 +35,7 @@ Posture OnGround(float share) {
   p.headTurn = {-4, 10 * Wave(share), 0};
   p.leftLeg = {{-0.14f, 0, 0.4f}, -14, -8, {-0.3f, 1, 0.3f}};
   p.rightLeg = {{0.15f, 0, 0.5f}, 18, -22, {0.45f, 1, 0.3f}};
-  p.cloak = {8, 44, 72};
+  p.cloak = {6, 12, 20};
   p.gathered = 1;
   return WithArms(p, Holding({0.33f, 1.14f, 0.32f}, {0.75f, 0.2f, 0.6f}));
 }

@@ -196,8 +196,8 @@ Posture Riding(float lean, float share) {
   p.leftArm = p.rightArm.Mirrored();
   p.leftArm.fist += Vec3(-0.06f, 0.1f, 0);
   BlowCloak(p, 0, 4, share);
-  p.cloak += Vec3(12, 44, 66 - lean);
-  p.gathered = 0.7f;
+  p.cloak += Vec3(14, 30, 38 - lean);
+  p.gathered = 0.9f;
   return p;
 }
 
@@ -370,11 +370,11 @@ Posture Dying(float share) {
   lying.hipsTurn.x = 89;
   lying.chestTurn.x = 0;
   lying.headTurn = {0, 70, 0};
-  lying.leftLeg = {{-0.2f, 0, -0.98f}, 0, 125, {-0.6f, -0.3f, 0.1f}};
-  lying.rightLeg = {{0.14f, 0, -1.04f}, 0, 125, {0.4f, -0.3f, 0.1f}};
+  lying.leftLeg = {{-0.2f, 0, -1.16f}, 0, 125, {-1, -0.1f, 0.1f}};
+  lying.rightLeg = {{0.14f, 0, -1.24f}, 0, 125, {1, -0.1f, 0.1f}};
   lying.rightArm = {{0.52f, 1.62f, 0.08f}, {0.6f, 0.8f, 0}, 1, {1, -0.6f, 0}};
   lying.leftArm = {{-0.48f, 1.0f, 0.08f}, {-0.9f, -0.3f, 0}, 1, {-1, 0.3f, 0}};
-  lying.cloak = {-1, -10, -9};
+  lying.cloak = {-3, -9, -9};
   lying.drape = 1;
 
   Posture rebound = lying;

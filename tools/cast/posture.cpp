@@ -46,11 +46,13 @@ void PlaceTrunk(Stance& s, const Figure& figure, const Posture& p) {
   s[Eyes].scale.y = 1 - 0.85f * p.eyesClosed;
 }
 
-void PlaceLeg(Stance& s, const Figure& figure, const Side& side, const LegPosture& leg) {
+void PlaceLeg(Stance& s, const Figure& figure, const Side& side, const LegPosture& leg, float seat) {
   const Vec3 rest = figure.skeleton[side.foot].joint;
   const Quat yaw = Turn({0, leg.yaw, 0}), turn = Turn({leg.pitch, leg.yaw, 0});
   const Vec3 pivot(0, 0, (leg.pitch > 0 ? 0.18f : -0.07f) * Mix(1, figure.build.hips, 0.7f));
-  const Vec3 sole = leg.sole * Vec3(figure.build.hips, figure.build.legs, figure.build.legs);
+  // Short legs dangle from a seat.
+  const float dangling = std::max(0.0f, 1.2f * seat - figure.skeleton[side.shin].joint.y);
+  const Vec3 sole = leg.sole * Vec3(figure.build.hips, figure.build.legs, figure.build.legs) + Vec3(0, dangling, 0);
   s.Bend(side.thigh, {0, leg.yaw * 0.6f, 0});
   s.Reach(side.foot, sole + yaw * pivot + turn * (Vec3(0, rest.y, 0) - pivot), yaw * leg.knee);
   s.Aim(side.foot, turn);
@@ -101,6 +103,8 @@ void HangCloak(Stance& s, const Posture& p) {
   s.Aim(CloakTop, Turn({p.cloak.x + std::max(onBack, p.drape * lean), yaw, 0.4f * p.cloakSway}));
   s.Aim(CloakMiddle, Turn({p.cloak.y + p.drape * lean, yaw, 0.8f * p.cloakSway}));
   s.Aim(CloakHem, Turn({p.cloak.z + p.drape * lean, yaw, p.cloakSway}));
+  // On somebody who lies, it lies flat.
+  s[CloakMiddle].scale.z = 1 - 0.6f * Ease(0.5f, 1, p.drape);
   s[CloakHem].position *= 1 - 0.55f * p.gathered;
   s[CloakHem].scale.y = 1 - 0.55f * p.gathered;
 }
@@ -127,8 +131,8 @@ ArmPosture Holding(Vec3 fist, Vec3 blade) { return {fist, glm::normalize(blade),
 Stance Standing(const Figure& figure, const Posture& posture) {
   Stance s(figure.skeleton);
   PlaceTrunk(s, figure, posture);
-  PlaceLeg(s, figure, Left, posture.leftLeg);
-  PlaceLeg(s, figure, Right, posture.rightLeg);
+  PlaceLeg(s, figure, Left, posture.leftLeg, posture.seat);
+  PlaceLeg(s, figure, Right, posture.rightLeg, posture.seat);
   PlaceArms(s, figure, posture);
   HangCloak(s, posture);
   HangLantern(s, posture);
