@@ -374,7 +374,7 @@ Posture Dying(float share) {
   lying.rightLeg = {{0.14f, 0, -1.24f}, 0, 125, {1, -0.1f, 0.1f}};
   lying.rightArm = {{0.52f, 1.62f, 0.08f}, {0.6f, 0.8f, 0}, 1, {1, -0.6f, 0}};
   lying.leftArm = {{-0.48f, 1.0f, 0.08f}, {-0.9f, -0.3f, 0}, 1, {-1, 0.3f, 0}};
-  lying.cloak = {-3, -9, -9};
+  lying.cloak = {3, -3, -10};
   lying.drape = 1;
 
   Posture rebound = lying;
