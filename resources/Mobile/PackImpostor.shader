@@ -11,6 +11,7 @@ global _AirZenith vec4
 global _AirGlow vec4
 pass Main cull 0
 --- vertex
+include Mobile/WorldAir
 include Mobile/WorldSurface
 out vec2 uv;
 void main() {
@@ -18,6 +19,7 @@ void main() {
   PlaceVertex(WorldNormal(), vec3(0.0));
 }
 --- fragment
+include Mobile/WorldAir
 include Mobile/WorldSurface
 in vec2 uv;
 out vec4 color;

@@ -20,6 +20,7 @@ global _AirGlow vec4
 pass Main blend _SrcBlend _DstBlend write _ZWrite cull _Cull
 pass ShadowCaster cull _Cull
 --- vertex
+include Mobile/WorldAir
 include Mobile/WorldSurface
 out vec2 uv;
 #ifdef _PACK_ATLAS
@@ -42,6 +43,7 @@ void main() {
 #endif
 }
 --- fragment
+include Mobile/WorldAir
 include Mobile/WorldSurface
 in vec2 uv;
 #ifdef _PACK_ATLAS

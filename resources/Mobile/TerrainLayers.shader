@@ -21,6 +21,7 @@ global _AirMiddle vec4
 global _AirZenith vec4
 global _AirGlow vec4
 --- vertex
+include Mobile/WorldAir
 include Mobile/WorldSurface
 out vec2 uv;
 void main() {
@@ -28,6 +29,7 @@ void main() {
   PlaceVertex(WorldNormal(), vec3(0.0));
 }
 --- fragment
+include Mobile/WorldAir
 include Mobile/WorldSurface
 in vec2 uv;
 out vec4 color;

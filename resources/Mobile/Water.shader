@@ -50,7 +50,7 @@ void main() {
 #endif
   float grazing = 1.0 - abs(dot(view, normal));
   grazing *= grazing * grazing;
-  float mirror = 0.08 + 0.78 * grazing * (0.3 + 0.7 * grazing);
+  float mirror = 0.1 + 0.6 * grazing * (0.3 + 0.7 * grazing);
   water = mix(water, AirColor(mirrored), mirror);
   // The sun's path lies where its glow does: lower than the sun itself.
   float glitter = pow(max(dot(mirrored, normalize(SunDirection * vec3(1.0, 0.6, 1.0))), 1e-4), _Look.z);

@@ -28,6 +28,7 @@ global _AirZenith vec4
 global _AirGlow vec4
 pass Main blend _SrcBlend _DstBlend write _ZWrite cull _Cull
 --- vertex
+include Mobile/WorldAir
 include Mobile/WorldSurface
 out vec4 uv;
 flat out vec4 tint;
@@ -43,6 +44,7 @@ void main() {
   PlaceVertex(WorldNormal(), vec3(0.0));
 }
 --- fragment
+include Mobile/WorldAir
 include Mobile/WorldSurface
 in vec4 uv;
 flat in vec4 tint;

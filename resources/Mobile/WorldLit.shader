@@ -14,6 +14,7 @@ global _AirGlow vec4
 pass Main cull _Cull
 pass ShadowCaster cull _Cull
 --- vertex
+include Mobile/WorldAir
 include Mobile/WorldSurface
 out vec2 uv;
 void main() {
@@ -21,6 +22,7 @@ void main() {
   PlaceVertex(WorldNormal(), vec3(0.0));
 }
 --- fragment
+include Mobile/WorldAir
 include Mobile/WorldSurface
 in vec2 uv;
 out vec4 color;

@@ -1,6 +1,6 @@
 // What the world's matt shaders have in common. Light and haze are worked out for each vertex: facets are flat, and
-// pixels are dear. The shader declares _DepthPush: metres, and more for each metre of distance.
-include Mobile/WorldAir
+// pixels are dear. It comes after Mobile/WorldAir.
+// The shader declares _DepthPush: metres, and more for each metre of distance.
 
 #ifdef VERTEX
 out vec3 position, skyLight;

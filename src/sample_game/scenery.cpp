@@ -82,7 +82,9 @@ class Builder {
   void Houses() {
     Row(East, 82295, 148300, 149550);
     Row(West, 82805, 148300, 149550);
-    Row(North, 148140, 80700, 82070);
+    // Gardens between them let the sun into the gate street.
+    for (const int x : {80680, 81230}) Row(North, 148140, x, x + 330);
+    Row(North, 148140, 81860, 82070);
     Row(South, 147860, 80700, 81870);
     Row(East, 82075, 147420, 147860);
     Row(West, 83025, 147420, 147890);
@@ -172,7 +174,7 @@ class Builder {
     for (const int y : {150450, 150900, 151380, 165120, 165900, 166600}) Lamp(82492, y, East);
     for (const int x : {81650, 82900, 83330, 83600}) Add(Crates, x, Roll(149800, 149830), Roll(0, 360), 34, 34, 34);
     for (const int x : {81400, 81830, 83040, 83400}) Add(Barrels, x, Roll(149795, 149820), Roll(0, 360), 34, 34, 22);
-    Afloat(Ship, 82270, 151150, 20, 620);
+    Afloat(Ship, 82200, 151050, 12, 620);
     Afloat(Ship, 82500, 153300, 165, 760);
     Afloat(Ship, 83750, 150600, 75, 520);
     Afloat(Boat, 82020, 150130, 100, 120);
@@ -183,6 +185,7 @@ class Builder {
   void Countryside() {
     Line(Fence, {80300, 147830}, {79650, 147830}, 80, 4, 28);
     Line(Fence, {80300, 148170}, {79650, 148170}, 80, 4, 28);
+    for (const int x : {81010, 81570}) Line(Fence, {x + 230, 148165}, {x, 148165}, 80, 4, 28);
     Line(Fence, {78300, 147050}, {79900, 146900}, 80, 4, 28);
     Add(Windmill, 78300, 146750, 50, 170, 170, 330);
     for (const Point& at : {Point{79500, 147250}, {79280, 147130}, {78200, 148750}, {79850, 148900}})
@@ -227,7 +230,7 @@ class Builder {
 
   bool IsFree(double x, double y, double margin) const {
     const auto near = [&](Point place, double radius) { return std::hypot(x - place.x, y - place.y) < radius; };
-    if (RoadDistance(x, y) < 90 + margin || near(places::Pasture, 950) || near(places::Glade, 700) ||
+    if (RoadDistance(x, y) < 90 + margin || near(places::Pasture, 720) || near(places::Glade, 700) ||
         near(places::Isle, 620) || near(places::SnowCamp, 620) || near(places::BorderStone, 240))
       return false;
     const auto within = [&](const auto& area) {
@@ -244,7 +247,9 @@ class Builder {
     if (tile.climate == Climate::Cold)
       return Ease(0.35, 0.6, groves + 0.3 * Ease(1600, 400, road)) * Ease(700, -700, z) * 0.6;
     const double wood = Ease(69500, 65500, x) * Ease(163000, 160000, y), high = Ease(-1500, -2700, z);
-    const double meadow = std::max(0.5 * Ease(0.58, 0.72, groves), TownDistance(x, y) < 500 ? 0.3 : 0.02);
+    const double meadow = std::max(0.5 * Ease(0.58, 0.72, groves), TownDistance(x, y) < 500 ? 0.3
+                                                                   : road < 1200            ? 0.1
+                                                                                            : 0.02);
     return high * std::lerp(meadow, std::max(0.42 * Ease(0.4, 0.6, groves), 0.92 * Ease(2000, 700, road)), wood);
   }
 

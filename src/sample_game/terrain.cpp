@@ -51,9 +51,9 @@ double Capes(double x, double y) {
   struct Mound {
     double x, y, radius, height;
   };
-  constexpr Mound Mounds[] = {{76300, 152600, 3000, 760},  {76600, 155600, 3300, 1150}, {78300, 158600, 3400, 1500},
-                              {80500, 156200, 1000, 640},  {88200, 153200, 3900, 1400}, {88000, 157000, 4300, 2100},
-                              {85900, 160200, 2900, 1450}, {84900, 154400, 1300, 690},  {78200, 171500, 2300, 1150},
+  constexpr Mound Mounds[] = {{76300, 152600, 3000, 760},  {76600, 155600, 3300, 1150}, {78000, 158600, 3400, 1500},
+                              {80300, 157000, 2500, 1500}, {88200, 153200, 3900, 1400}, {88000, 157000, 4300, 2100},
+                              {85500, 158400, 2900, 2000}, {84900, 154400, 1300, 690},  {78200, 171500, 2300, 1150},
                               {86800, 172500, 3000, 1500}, {80300, 166300, 700, 590},   {83500, 176500, 3600, 1900}};
   double rise = 0;
   for (const Mound& mound : Mounds) {
@@ -131,14 +131,24 @@ double RoadDistance(double x, double y) {
   if (IsSnowLand(y)) return Length(x - PassX(y), Beyond(y, places::SnowCamp.y - 7000, places::SnowCamp.y + 7000));
   const double road = Length(Beyond(x, places::Glade.x, places::WestGate.at.x), y - RoadY(x));
   const double towLighthouse = std::lerp(places::IslePier.x, places::Lighthouse.x, Ease(166900, 168300, y));
-  return std::min(road, 25 + Length(x - towLighthouse, Beyond(y, 166700, places::Lighthouse.y)));
+  return std::min(road, 10 + Length(x - towLighthouse, Beyond(y, 166700, places::Lighthouse.y)));
 }
 
 double TownDistance(double x, double y) { return Length(Beyond(x, 80500, 84100), Beyond(y, 146900, 150020)); }
 
+// A height takes many noises, and whoever asks for one soon asks for it again.
 int GridZ(int column, int row) {
+  struct Known {
+    int column, row, z;
+    bool set;
+  };
+  constexpr unsigned Columns = 256, Rows = 4;
+  thread_local std::array<Known, Columns * Rows> recent{};
+  Known& known = recent[unsigned(row) % Rows * Columns + unsigned(column) % Columns];
+  if (known.set && known.column == column && known.row == row) return known.z;
   const double x = double(column) * GridStep, y = double(row) * GridStep;
-  return int(std::lround(IsSnowLand(y) ? SnowLand(x, y) : Mainland(x, y)));
+  known = {column, row, int(std::lround(IsSnowLand(y) ? SnowLand(x, y) : Mainland(x, y))), true};
+  return known.z;
 }
 
 double GroundZ(double x, double y) {

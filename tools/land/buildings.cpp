@@ -5,7 +5,7 @@
 namespace modelling::land {
 namespace {
 
-constexpr Vec3 LitPane{1.3f, 0.62f, 0.17f};
+constexpr Vec3 LitPane{1.3f, 0.56f, 0.16f};
 constexpr uint32_t DarkPane = 0x2c3a40, Frame = 0x6e5642;
 constexpr float Foundation = 3.2f;
 
@@ -20,9 +20,13 @@ void Pane(Carver& c, Vec3 center, Vec2 half, float light) {
 class HouseBuilder {
  public:
   HouseBuilder(Vec3 size, uint32_t seed, bool warehouse)
-      : c(seed), dice(seed * 991 + 3), size(size), warehouse(warehouse), floors(int(std::lround(size.y / FloorHeight))) {
-    plaster = Pick({0xd9c7a6, 0xe2d6bc, 0xc9bfaa, 0xe2d6bc, 0xd3bb88, 0xd9c7a6, 0xcf9d7c});
-    roof = Pick({0x84483a, Slate, Tile, Tile, 0x6e3b2e});
+      : c(seed),
+        dice(seed * 991 + 3),
+        size(size),
+        warehouse(warehouse),
+        floors(int(std::lround(size.y / FloorHeight))) {
+    plaster = Pick({0xd9c7a6, 0xe2d6bc, 0xc9bfaa, 0xe2d6bc, 0xc9bfaa, 0xd9c7a6, 0xe2d6bc});
+    roof = Pick({0x84483a, Slate, Tile, Slate, Tile, 0x9c6350});
     shutters = Pick({0x2f5558, 0x84483a, 0x5c6b45, 0x4a6a86, 0, 0});
     gableInFront = warehouse || dice() < 0.7f;
     c.variation = 0.02f;
@@ -199,7 +203,8 @@ void Spire(Carver& c, float y, float radius, float height, int sides, uint32_t c
 
 void Pennant(Carver& c, float y) {
   c.Paint(0xb4533c);
-  c.Sheet(3, 1, [&](int i, int j) { return Vec3(-0.5f * i, y + (j - 0.5f) * 0.16f * (3 - i), 0.12f * (i % 2)); }, c.color);
+  c.Sheet(
+      3, 1, [&](int i, int j) { return Vec3(-0.5f * i, y + (j - 0.5f) * 0.16f * (3 - i), 0.12f * (i % 2)); }, c.color);
 }
 
 }  // namespace
@@ -253,7 +258,8 @@ Shape Wall(Vec3 size, uint32_t seed, bool battlements) {
   for (int side = 0; side < 4; ++side) {
     const Vec2 half = (side % 2 ? Vec2(size.z, size.x) : Vec2(size.x, size.z)) / 2.0f;
     c.place = At({}, 90.0f * side);
-    Masonry(c, {-half.x, -depth, half.y}, {2 * half.x, size.y + depth}, battlements ? Vec2(2.4f, 1) : Vec2(1.2f, 0.45f));
+    Masonry(c, {-half.x, -depth, half.y}, {2 * half.x, size.y + depth},
+            battlements ? Vec2(2.4f, 1) : Vec2(1.2f, 0.45f));
   }
   c.place = {};
   c.Paint(PaleStone);
@@ -273,7 +279,8 @@ Shape WallTower(Vec3 size, uint32_t seed) {
   RoundMasonry(c, -Foundation, gallery, radius * 1.08f, radius * 0.94f, Sides);
   c.variation = 0.03f;
   c.Paint(Timber);
-  c.Lathe({}, {{gallery - 0.5f, radius * 0.94f}, {gallery, radius * 1.14f}, {gallery + 0.2f, radius * 1.14f}}, Sides, 18);
+  c.Lathe({}, {{gallery - 0.5f, radius * 0.94f}, {gallery, radius * 1.14f}, {gallery + 0.2f, radius * 1.14f}}, Sides,
+          18);
   c.Paint(0xd9c7a6);
   c.Lathe({}, {{gallery + 0.2f, radius * 1.12f}, {size.y, radius * 1.12f}}, Sides, 18);
   Spire(c, size.y, radius * 1.38f, 4.4f, Sides, Tile);
@@ -307,7 +314,8 @@ Shape GateArch(Vec3 size) {
     c.Beam({0, size.y - 0.2f, depth + 0.6f}, {0, size.y + 1.5f, 0}, half + 0.8f, 0.08f);
     c.Paint(0x2f5558);
     Panel(c, {0, size.y - 1.05f, depth + 0.1f}, {0.6f, 0.75f});
-    c.Triangle({-0.6f, size.y - 1.8f, depth + 0.1f}, {0, size.y - 2.3f, depth + 0.1f}, {0.6f, size.y - 1.8f, depth + 0.1f});
+    c.Triangle({-0.6f, size.y - 1.8f, depth + 0.1f}, {0, size.y - 2.3f, depth + 0.1f},
+               {0.6f, size.y - 1.8f, depth + 0.1f});
     c.Paint(0xf2b867);
     c.Rod({0, size.y - 1.3f, depth}, {0, size.y - 1.3f, depth + 0.16f}, 0.3f, 0.3f, 6);
   }
@@ -347,7 +355,8 @@ Shape Lighthouse(Vec3 size) {
     const float from = float(band) / Bands, to = (band + 1.0f) / Bands;
     c.Paint(band % 2 ? 0xb4533c : 0xf1ebdf);
     RoundMasonry(c, Mix(1, gallery, from), Mix(1, gallery, to), radiusAt(from), radiusAt(to), Sides);
-    if (band % 2 == 0 && band > 0) Pane(c, {0, Mix(1, gallery, from) + 1.5f, radiusAt(from) * 0.94f}, {0.25f, 0.45f}, 1);
+    if (band % 2 == 0 && band > 0)
+      Pane(c, {0, Mix(1, gallery, from) + 1.5f, radiusAt(from) * 0.94f}, {0.25f, 0.45f}, 1);
   }
   c.Paint(Iron);
   c.Lathe({0, gallery, 0}, {{-0.7f, radiusAt(1)}, {0, radius * 0.85f}, {0.25f, radius * 0.85f}, {0.25f, 0}}, Sides, 18);

@@ -38,16 +38,19 @@ Tree SpruceTree(uint32_t seed, Detail detail, bool snowy) {
 }
 
 Tree LeafyTree(uint32_t seed, Detail detail, bool birch) {
-  constexpr uint32_t Leaves[] = {0x7e8a48, 0x6c7840, 0x7e8a48, 0x66843f}, BirchLeaves[] = {0xa3a85a, 0x86964a, 0xc9a661, 0xa3a85a};
+  constexpr uint32_t Leaves[] = {0x7e8a48, 0x6c7840, 0x7e8a48, 0x66843f},
+                     BirchLeaves[] = {0xa3a85a, 0x86964a, 0xc9a661, 0xa3a85a};
   // Centre and radius.
-  constexpr Vec4 Crowns[] = {{0, 0.75f, 0, 0.23f},         {0.18f, 0.6f, 0.05f, 0.17f},  {-0.17f, 0.62f, -0.06f, 0.18f},
-                             {-0.02f, 0.6f, 0.18f, 0.16f}, {0.05f, 0.59f, -0.18f, 0.16f}, {0.05f, 0.89f, 0.02f, 0.14f}};
+  constexpr Vec4 Crowns[] = {{0, 0.75f, 0, 0.23f},           {0.18f, 0.6f, 0.05f, 0.17f},
+                             {-0.17f, 0.62f, -0.06f, 0.18f}, {-0.02f, 0.6f, 0.18f, 0.16f},
+                             {0.05f, 0.59f, -0.18f, 0.16f},  {0.05f, 0.89f, 0.02f, 0.14f}};
   Carver wood(seed), crown(seed);
   const Vec3 fork(0.02f, 0.36f, 0), shape = birch ? Vec3(0.62f, 1, 0.62f) : Vec3(1);
   wood.place.scale = crown.place.scale = shape;
   wood.Paint(birch ? 0xc9ccc6 : 0x5e4a3a);
   wood.variation = birch ? 0.2f : 0.05f;
-  wood.Lathe({}, {{-0.05f, 0.05f}, {0.05f, 0.034f}, {0.36f, 0.026f, -1, 0, 0.02f}, {0.6f, 0.012f}}, detail == Detail::Near ? 6 : 3);
+  wood.Lathe({}, {{-0.05f, 0.05f}, {0.05f, 0.034f}, {0.36f, 0.026f, -1, 0, 0.02f}, {0.6f, 0.012f}},
+             detail == Detail::Near ? 6 : 3);
   if (detail == Detail::Near) {
     for (const int branch : {1, 2, 3}) wood.Rod(fork - Vec3(0, 0.03f, 0), Crowns[branch], 0.018f, 0.01f, 4);
   }
@@ -56,7 +59,8 @@ Tree LeafyTree(uint32_t seed, Detail detail, bool birch) {
   for (int i = 0; i < count; ++i) {
     const Vec4 ball = detail == Detail::Far ? Vec4(0, 0.68f, 0, 0.34f) : Crowns[i];
     crown.Paint((birch ? BirchLeaves : Leaves)[seed % 4], 0.5f + 0.64f * ball.y);
-    crown.Ball(ball, Vec3(1, birch ? 0.95f : 0.78f, 1) * ball.w, std::array{4, 4, 5}[level], std::array{5, 6, 8}[level], 0.1f);
+    crown.Ball(ball, Vec3(1, birch ? 0.95f : 0.78f, 1) * ball.w, std::array{4, 4, 5}[level], std::array{5, 6, 8}[level],
+               0.1f);
   }
   return {wood.shape, crown.shape};
 }
@@ -64,7 +68,8 @@ Tree LeafyTree(uint32_t seed, Detail detail, bool birch) {
 }  // namespace
 
 Tree GrowTree(ThingKind kind, uint32_t seed, Detail detail, bool snowy) {
-  return kind == ThingKind::Spruce ? SpruceTree(seed, detail, snowy) : LeafyTree(seed, detail, kind == ThingKind::Birch);
+  return kind == ThingKind::Spruce ? SpruceTree(seed, detail, snowy)
+                                   : LeafyTree(seed, detail, kind == ThingKind::Birch);
 }
 
 Shape Bush(Vec3 size, uint32_t seed) {
@@ -88,7 +93,7 @@ Shape Rock(Vec3 size, uint32_t seed, bool snowy) {
 Shape Tuft(uint32_t seed, bool inWood) {
   Carver c(seed);
   Dice dice(seed + 1);
-  c.Paint(inWood ? 0x6c7840 : 0x86964a, dice(0.85f, 1.15f));
+  c.Paint(inWood ? 0x6c7840 : 0x7e8a48, dice(0.85f, 1.15f));
   for (int blade = 0; blade < 3; ++blade) {
     const Vec3 out = Ring{0, 1}.PointAt(blade * 2.1f + dice()), side = Vec3(out.z, 0, -out.x) * 0.06f;
     const Vec3 tip = out * dice(0.12f, 0.3f) + Vec3(0, dice(0.28f, 0.55f), 0);

@@ -20,9 +20,7 @@ Shape Crossed(Vec3 center, Vec2 half, int count) {
   return shape;
 }
 
-SceneMesh Halo(Vec3 center, float radius) {
-  return {"Halo", {Named("Halo", Crossed(center, Vec2(radius), 3))}};
-}
+SceneMesh Halo(Vec3 center, float radius) { return {"Halo", {Named("Halo", Crossed(center, Vec2(radius), 3))}}; }
 
 Shape StripedStall(uint32_t seed) {
   constexpr uint32_t Stripes[] = {0xb4533c, 0x2f7478, 0xb4533c, 0xb08a3a};
@@ -40,7 +38,13 @@ Shape Basin(float radius, float height, uint32_t filling) {
   Carver c(2);
   c.variation = 0.1f;
   c.Paint(Stone);
-  c.Lathe({}, {{-1, radius}, {height - 0.1f, radius}, {height, radius - 0.05f}, {height, radius - 0.3f}, {height - 0.25f, radius - 0.3f}}, 10);
+  c.Lathe({},
+          {{-1, radius},
+           {height - 0.1f, radius},
+           {height, radius - 0.05f},
+           {height, radius - 0.3f},
+           {height - 0.25f, radius - 0.3f}},
+          10);
   c.Paint(filling);
   c.Lathe({}, {{height - 0.25f, radius - 0.3f}, {height - 0.25f, 0}}, 10);
   return c.shape;
@@ -50,7 +54,16 @@ std::vector<SceneMesh> FountainMeshes(Vec3 size) {
   Carver c(3), water, veil;
   c.shape = Basin(size.x / 2, 0.7f, 0x2f5558);
   c.Paint(PaleStone);
-  c.Lathe({}, {{0.4f, 0.7f}, {0.9f, 0.4f}, {1.7f, 0.28f}, {2.05f, 1.15f}, {2.15f, 1.15f}, {2.1f, 0.2f}, {2.9f, 0.14f}, {3, 0.3f}}, 8);
+  c.Lathe({},
+          {{0.4f, 0.7f},
+           {0.9f, 0.4f},
+           {1.7f, 0.28f},
+           {2.05f, 1.15f},
+           {2.15f, 1.15f},
+           {2.1f, 0.2f},
+           {2.9f, 0.14f},
+           {3, 0.3f}},
+          8);
   c.place = At({0, 3.4f, 0});
   CarveLantern(c, 0.3f);
   water.map = [](Vec3) { return Vec2(0.25f, 0); };
@@ -116,7 +129,9 @@ void CarveCart(Carver& c) {
 void CarveBunting(Carver& c, Vec3 size) {
   constexpr uint32_t Flags[] = {0xb4533c, Linen, 0x2f7478, 0xd2a445};
   const int count = int(size.x / 0.75f);
-  const auto at = [&](float i) { return Vec3((i / count - 0.5f) * size.x, size.y - 4 * i / count * (1 - i / count), 0); };
+  const auto at = [&](float i) {
+    return Vec3((i / count - 0.5f) * size.x, size.y - 4 * i / count * (1 - i / count), 0);
+  };
   for (int i = 0; i < count; ++i) {
     c.Paint(0x4a3f35);
     c.Sheet(1, 1, [&](int u, int v) { return at(i + u) + Vec3(0, 0.03f * v, 0); }, c.color);
@@ -196,7 +211,10 @@ std::vector<SceneMesh> StatueMeshes(Vec3 size) {
   plinth.Box({0, 0.1f, 0}, {size.x / 2, 0.3f, size.z / 2});
   plinth.Box({0, 0.8f, 0}, {size.x * 0.38f, 0.4f, size.z * 0.38f});
   body.map = light.map = [](Vec3 p) { return Vec2(p.x + p.z, p.y) * 0.4f; };
-  body.Lathe({0, 1.2f, 0}, {{0, 0.8f, 0.65f}, {2, 0.55f, 0.42f}, {3, 0.68f, 0.42f}, {3.3f, 0.25f}, {3.7f, 0.38f}, {4.1f, 0.28f}, {4.35f, 0}}, 9);
+  body.Lathe(
+      {0, 1.2f, 0},
+      {{0, 0.8f, 0.65f}, {2, 0.55f, 0.42f}, {3, 0.68f, 0.42f}, {3.3f, 0.25f}, {3.7f, 0.38f}, {4.1f, 0.28f}, {4.35f, 0}},
+      9);
   for (const float side : {-1.0f, 1.0f}) body.Rod({side * 0.6f, 4.1f, 0}, {side * 0.18f, 3.4f, 0.95f}, 0.22f, 0.14f, 6);
   light.Ball({0, 3.95f, 1}, {0.26f, 0.5f, 0.26f}, 2, 5);
   Shape crown;
@@ -213,51 +231,42 @@ std::vector<SceneMesh> SmallThing(const sample::Thing& thing, Vec3 size) {
   c.variation = 0.07f;
   const auto named = [&](const char* name) { return std::vector{PaintedMesh(name, c.shape)}; };
   switch (thing.kind) {
-    case ScreenFrame:
-      CarveScreenFrame(c, size);
-      return named("Screen_frame");
-    case Bench:
-      CarveBench(c, size);
-      return named("Bench");
+    case ScreenFrame: CarveScreenFrame(c, size); return named("Screen_frame");
+    case Bench: CarveBench(c, size); return named("Bench");
     case Barrels:
-      for (const Vec3 at : {Vec3(-0.33f, 0, 0.1f), Vec3(0.33f, 0, -0.12f)}) Put(c.shape, Barrel(), At(at, 0, 1 - at.x * 0.25f));
+      for (const Vec3& at : {Vec3(-0.33f, 0, 0.1f), Vec3(0.33f, 0, -0.12f)})
+        Put(c.shape, Barrel(), At(at, 0, 1 - at.x * 0.25f));
       return named("Barrels");
     case Crates:
-      for (const Pose& at : {At({-0.38f, 0, 0}, 5), At({0.4f, 0, 0.1f}, -12), At({-0.1f, 0.71f, 0}, 28, 0.85f)}) CarveCrate(c, at);
+      for (const Pose& at : {At({-0.38f, 0, 0}, 5), At({0.4f, 0, 0.1f}, -12), At({-0.1f, 0.71f, 0}, 28, 0.85f)})
+        CarveCrate(c, at);
       return named("Crates");
-    case Cart:
-      CarveCart(c);
-      return named("Cart");
-    case Bunting:
-      CarveBunting(c, size);
-      return named("Bunting");
+    case Cart: CarveCart(c); return named("Cart");
+    case Bunting: CarveBunting(c, size); return named("Bunting");
     case Bollard:
       c.Paint(Timber);
       c.Lathe({}, {{0, 0.17f}, {0.42f, 0.14f}, {0.46f, 0.21f}, {0.6f, 0.2f}, {0.64f, 0}}, 7);
       return named("Bollard");
-    case Boat:
-      CarveBoat(c, size);
-      return named("Boat");
-    case Fence:
-      CarveFence(c, size);
-      return named("Fence");
+    case Boat: CarveBoat(c, size); return named("Boat");
+    case Fence: CarveFence(c, size); return named("Fence");
     case Haystack:
       c.Paint(0xc9a661);
-      c.Lathe({}, {{-0.5f, size.x / 2}, {size.y * 0.35f, size.x * 0.52f}, {size.y * 0.75f, size.x * 0.33f}, {size.y, 0}}, 9);
+      c.Lathe({},
+              {{-0.5f, size.x / 2}, {size.y * 0.35f, size.x * 0.52f}, {size.y * 0.75f, size.x * 0.33f}, {size.y, 0}},
+              9);
       return named("Haystack");
-    case Signpost:
-      CarveSignpost(c, size);
-      return named("Signpost");
+    case Signpost: CarveSignpost(c, size); return named("Signpost");
     case StandingStone:
       c.Paint(0x77736a);
-      c.Lathe({}, {{-0.5f, size.x / 2, size.z / 2}, {size.y * 0.6f, size.x * 0.46f, size.z * 0.4f, 0, 0.1f},
-                   {size.y * 0.92f, size.x * 0.28f, size.z * 0.3f}, {size.y, 0, 0, 0, -0.2f}}, 6, 30);
+      c.Lathe({},
+              {{-0.5f, size.x / 2, size.z / 2},
+               {size.y * 0.6f, size.x * 0.46f, size.z * 0.4f, 0, 0.1f},
+               {size.y * 0.92f, size.x * 0.28f, size.z * 0.3f},
+               {size.y, 0, 0, 0, -0.2f}},
+              6, 30);
       return named("Standing_stone");
-    case Tent:
-      CarveTent(c, size, thing.seed);
-      return named("Tent");
-    default:
-      throw std::invalid_argument("A thing has no shape");
+    case Tent: CarveTent(c, size, thing.seed); return named("Tent");
+    default: throw std::invalid_argument("A thing has no shape");
   }
 }
 
@@ -265,7 +274,7 @@ void CarvePier(Carver& c, Vec2 half, float height) {
   constexpr float PlankWidth = 0.5f, Bay = 4;
   c.variation = 0.14f;
   for (float z = 0; z < 2 * half.y - 0.1f; z += PlankWidth) {
-    c.Paint(0x8a6a4b);
+    c.Paint(0x7a6b5a);
     c.Quad({-half.x, 0, z + 0.03f}, {-half.x, 0, z + PlankWidth}, {half.x, 0, z + PlankWidth}, {half.x, 0, z + 0.03f});
   }
   c.Paint(0x3a2a20);
@@ -317,10 +326,28 @@ void CarveSteps(Carver& c, const sample::Floor& floor, Vec2 half) {
   const float tread = half.y / steps;
   c.variation = 0.08f;
   for (int step = 0; step < steps; ++step) {
-    const float share = (step + 0.5f) / steps, y = float(floor.ZAt(Mix(floor.minY, floor.maxY, share)) - floor.z) / Metre;
-    c.Paint(PaleStone);
+    const float share = (step + 0.5f) / steps,
+                y = float(floor.ZAt(Mix(floor.minY, floor.maxY, share)) - floor.z) / Metre;
+    c.Paint(Stone);
     c.Box({0, y - 5, 2 * half.y * share}, {half.x, 5, tread});
   }
+}
+
+/// What makes a tower of a platform.
+void CarveLookout(Carver& c, Vec2 half) {
+  constexpr float Height = 3.6f;
+  for (int side = 0; side < 4; ++side) {
+    c.place = At({0, 0, half.y}, 90.0f * side);
+    c.Paint(Timber);
+    c.Box({half.x - 0.3f, Height / 2, half.y - 0.3f}, {0.16f, Height / 2, 0.16f});
+    c.Beam({-half.x, Height - 0.2f, half.y - 0.3f}, {half.x, Height - 0.2f, half.y - 0.3f}, 0.12f, 0.16f);
+  }
+  c.Paint(Slate);
+  c.Lathe({0, Height, 0}, {{0, 0}, {0, half.x * 1.7f}, {0.5f, half.x * 1.45f}}, 4, 45);
+  c.Paint(0xe8eef4);
+  c.Lathe({0, Height, 0}, {{0.5f, half.x * 1.45f}, {2.2f, half.x * 0.6f}, {5, 0}}, 4, 45);
+  c.place = At({0, Height - 0.8f, half.y});
+  CarveLantern(c, 0.4f);
 }
 
 /// Its top is paved with the streets.
@@ -356,42 +383,28 @@ std::vector<SceneMesh> MeshesOf(const sample::Thing& thing) {
   Shape shape;
   switch (thing.kind) {
     case House:
-    case Warehouse:
-      return {PaintedMesh("House", TownHouse(size, thing.seed, thing.kind == Warehouse))};
-    case sample::ThingKind::BellTower:
-      return {PaintedMesh("Bell_tower", land::BellTower(size))};
+    case Warehouse: return {PaintedMesh("House", TownHouse(size, thing.seed, thing.kind == Warehouse))};
+    case sample::ThingKind::BellTower: return {PaintedMesh("Bell_tower", land::BellTower(size))};
     case sample::ThingKind::Wall:
-    case Parapet:
-      return {PaintedMesh("Wall", land::Wall(size, thing.seed, thing.kind != Parapet))};
-    case sample::ThingKind::WallTower:
-      return {PaintedMesh("Wall_tower", land::WallTower(size, thing.seed))};
-    case sample::ThingKind::GateArch:
-      return {PaintedMesh("Gate", land::GateArch(size))};
-    case sample::ThingKind::Windmill:
-      return {PaintedMesh("Windmill", land::Windmill(size))};
+    case Parapet: return {PaintedMesh("Wall", land::Wall(size, thing.seed, thing.kind != Parapet))};
+    case sample::ThingKind::WallTower: return {PaintedMesh("Wall_tower", land::WallTower(size, thing.seed))};
+    case sample::ThingKind::GateArch: return {PaintedMesh("Gate", land::GateArch(size))};
+    case sample::ThingKind::Windmill: return {PaintedMesh("Windmill", land::Windmill(size))};
     case sample::ThingKind::Lighthouse:
       return {PaintedMesh("Lighthouse", land::Lighthouse(size)), Halo({0, size.y * 0.8f + 2.2f, 0}, 7)};
     case sample::ThingKind::LampPost:
       return {PaintedMesh("Lamp_post", modelling::LampPost()), Halo(LampPostFlame, 0.75f)};
-    case sample::ThingKind::Stall:
-      return {PaintedMesh("Stall", StripedStall(thing.seed))};
+    case sample::ThingKind::Stall: return {PaintedMesh("Stall", StripedStall(thing.seed))};
     case sample::ThingKind::Ship:
       Put(shape, modelling::Ship(), At({}, 0, size.x / 14));
       return {PaintedMesh("Ship", shape)};
-    case sample::ThingKind::Rock:
-      return {PaintedMesh("Rock", land::Rock(size, thing.seed, snowy))};
-    case sample::ThingKind::Bush:
-      return {PaintedMesh("Bush", land::Bush(size, thing.seed))};
-    case Planter:
-      return {PaintedMesh("Planter", Basin(size.x / 2, size.y, 0x44502c))};
-    case Fountain:
-      return FountainMeshes(size);
-    case Campfire:
-      return CampfireMeshes();
-    case Statue:
-      return StatueMeshes(size);
-    default:
-      return SmallThing(thing, size);
+    case sample::ThingKind::Rock: return {PaintedMesh("Rock", land::Rock(size, thing.seed, snowy))};
+    case sample::ThingKind::Bush: return {PaintedMesh("Bush", land::Bush(size, thing.seed))};
+    case Planter: return {PaintedMesh("Planter", Basin(size.x / 2, size.y, 0x44502c))};
+    case Fountain: return FountainMeshes(size);
+    case Campfire: return CampfireMeshes();
+    case Statue: return StatueMeshes(size);
+    default: return SmallThing(thing, size);
   }
 }
 
@@ -402,7 +415,9 @@ SceneMesh MeshOf(const sample::Floor& floor) {
   if (floor.kind == Quay) CarveQuay(c, half);
   if (floor.kind == Steps) CarveSteps(c, floor, half);
   if (floor.kind == Bridge) CarveBridge(c, half);
-  if (floor.kind == Pier || floor.kind == Towpath || floor.kind == Platform) CarvePier(c, half, floor.kind == Pier ? 14 : 5);
+  if (floor.kind == Pier || floor.kind == Towpath || floor.kind == Platform)
+    CarvePier(c, half, floor.kind == Pier ? 14 : 5);
+  if (floor.kind == Platform) CarveLookout(c, half);
   return PaintedMesh("Floor", c.shape);
 }
 

@@ -2,18 +2,30 @@
 
 #include "host/geometry/import_run.h"
 #include "import/astc/astc_profile_import_addon.h"
+#include "world/materials/world_lit_materials.h"
+#include "world/materials/world_material_fixes.h"
 
 namespace orvessa {
 
-// What makes an import a piece of the world. The world has no passes yet: a chunk is drawn as its file says.
-class WorldPasses final {
+// What makes an import a piece of the world: its materials, its ground, and few draws.
+class WorldPasses final : public MainTasks {
  public:
-  WorldPasses(ImportRun&, SharedBytes, std::string) {}
+  WorldPasses(ImportRun& run, SharedBytes glb, std::string path);
+  ~WorldPasses() { StopTasks(); }
 
-  static ASTCProfileImportAddon::Retexture Retexture() { return {}; }
-  void Prepare(ImportRun::AddOns*) const {}
-  Task<> BeforeInstance() { return Task<>::Done(); }
-  Task<> AfterInstance(Ref<SceneObject>) { return Task<>::Done(); }
+  static ASTCProfileImportAddon::Retexture Retexture();
+  void Prepare(ImportRun::AddOns* addOns) const;
+  Task<> BeforeInstance();
+  Task<> AfterInstance(Ref<SceneObject> parent);
+
+ private:
+  Task<> MergeDraws(Ref<SceneObject> parent);
+
+  ImportRun& run;
+  const std::string path;
+  const Task<std::vector<int>> terrainMaterials, nonCollidingNodes;
+  std::optional<WorldLitMaterials::Plan> lit;
+  std::optional<WorldMaterialFixes::Plan> fixes;
 };
 
 }  // namespace orvessa
