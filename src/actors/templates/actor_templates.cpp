@@ -11,6 +11,7 @@
 #include "measure/game_performance.h"
 #include "measure/load_profiler.h"
 #include "measure/perf_flags.h"
+#include "models/bundles/mobile_bundle_resources.h"
 #include "models/bundles/mobile_resource_manager.h"
 #include "models/templates/avatar_template_resources.h"
 #include "protocol/localization.h"
@@ -147,6 +148,17 @@ Task<Ref<SceneObject>> ActorTemplates::NpcEquipmentTemplate(std::string job, Can
   const Ref<SceneObject> original = co_await Obtain(job, token, Priority::Appearance);
   if (!original) throw DataError("NPC weapon model rejected: " + job);
   co_return original;
+}
+
+Task<> ActorTemplates::LoadStartupBodies(CancelToken token) {
+  const std::shared_ptr<MobileBundleResources> visuals = host.State().content.mobileVisuals;
+  try {
+    for (const MobileVisualAsset& visual : visuals->Index().Assets()) {
+      if (visual.startup && visual.lod == 0) co_await Obtain(visual.id, token, Priority::Body);
+    }
+  } catch (const ResourceBudgetExceededException&) {
+    // The others are loaded when somebody needs them.
+  }
 }
 
 void ActorTemplates::RequestTemplate(const std::string& job, Priority priority) {

@@ -59,6 +59,8 @@ class ActorTemplates final : public MainTasks {
   // For what is worn, held or ridden. A failure keeps its kind, which says whether it may pass.
   Task<Ref<SceneObject>> EquipmentTemplate(std::string job, CancelToken token);
   Task<Ref<SceneObject>> NpcEquipmentTemplate(std::string job, CancelToken token);
+  // The ready-made bodies that a release for phones wants loaded at the entry, as far as their memory reaches.
+  Task<> LoadStartupBodies(CancelToken token);
   // Nobody waits for it. Does nothing unless the load is due.
   void RequestTemplate(const std::string& job, Priority priority);
   // Fetches its files and imports nothing.

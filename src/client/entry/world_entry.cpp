@@ -179,6 +179,11 @@ Task<> WorldEntry::BuildWorld(Preparation* run, Bytes packet) {
   co_await with.templates.LoadTemplate(job, token);
   RequireCurrent(*run);
   ReportStage(*run, LoadingStage::Character, 1);
+  if (with.host.Lookup().HasMobileVisuals()) {
+    ReportPhase(*run, L::T("Подготовка мобильных моделей игроков…"));
+    co_await with.templates.LoadStartupBodies(token);
+    RequireCurrent(*run);
+  }
 
   actors.cameraAnchor->SetPosition(position + Vec3(0, ActorState::CameraAnchorHeight, 0));
   if (spawnPlayer) spawnPlayer(job);

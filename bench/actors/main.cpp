@@ -1,0 +1,141 @@
+// What a crowd in town costs the real client, as a device with 8 GB: its own work in a frame, allocations, draw calls.
+#include <time.h>
+
+#include <algorithm>
+#include <cstdio>
+
+#include "actors/actor_features.h"
+#include "actors/dressing/avatar_armor.h"
+#include "actors/dressing/avatar_skin_merge.h"
+#include "engine/device/device.h"
+#include "sandbox/sandbox_servers.h"
+#include "support/client/client_rig.h"
+#include "support/client/signing_in.h"
+#include "support/engine/own_allocations.h"
+
+namespace orvessa {
+namespace {
+
+constexpr int Crowd = 160, Frames = 150;
+constexpr double FrameSeconds = 1.0 / 30;
+
+double ThreadMilliseconds() {
+  timespec time;
+  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+  return double(time.tv_sec) * 1e3 + double(time.tv_nsec) / 1e6;
+}
+
+class Town {
+ public:
+  Town() {
+    rig.Until([&] { return rig.features.host.GameContentReady(); });
+    SignInTo(rig, servers);
+    rig.Play("tap .lobby-enter");
+    rig.Until([&] { return rig.client.InWorld() && !actors.state.visible.empty(); });
+    rig.Play("loaded");
+    // Processor time of the thread, so that neither the software driver nor a busy machine counts.
+    rig.engine.timings.observer = [this](std::string_view step, bool begins) {
+      drawing |= step == FrameTimings::Name(FrameStep::Culling);
+      if (!drawing) own += begins ? -ThreadMilliseconds() : ThreadMilliseconds();
+    };
+  }
+
+  // Gives the client's own milliseconds.
+  double Frame() {
+    // The software driver's slow frames are not the client's.
+    actors.state.lod.ResetPressure();
+    clock.Advance(FrameSeconds);
+    drawing = false;
+    own = 0;
+    rig.engine.Step(FrameSeconds);
+    return own;
+  }
+
+  void Arrive() {
+    servers.RunCommand(Concat("crowd ", Crowd));
+    int frames = 0, mostPublished = 0;
+    double longest = 0, longestPublishing = 0;
+    for (int calm = 0; calm < 30; ++frames) {
+      longest = std::max(longest, Frame());
+      mostPublished = std::max(mostPublished, actors.spawner.Budget().Published());
+      longestPublishing = std::max(longestPublishing, actors.spawner.Budget().Seconds() * 1000);
+      calm = actors.state.visible.size() >= Crowd && actors.templates.LoadsRunning() == 0 ? calm + 1 : 0;
+    }
+    std::printf("%d arrive at once, in %d frames. At most %d avatars in a frame (limit 8), made in %.2f ms of the clock\n"
+                "(none is begun after 2). Longest frame, with imports and dressing: %.2f ms.\n",
+                Crowd, frames, mostPublished, longestPublishing, longest);
+  }
+
+  void Report(const char* name) {
+    for (int frame = 0; frame < 60; ++frame) Frame();
+    std::vector<double> times;
+    std::vector<std::int64_t> allocations, draws;
+    for (int frame = 0; frame < Frames; ++frame) {
+      times.push_back(Frame());
+      draws.push_back(rig.engine.drawing.statistics.counts.draws);
+      // One more pass, which finds nothing new: they all merely walk on.
+      const OwnAllocations counted;
+      rig.features.actorPass.Run();
+      const std::int64_t count = counted.Count();
+      allocations.push_back(count);
+    }
+    std::ranges::sort(times);
+    std::ranges::sort(allocations);
+    std::ranges::sort(draws);
+    int moving = 0, dressed = 0;
+    for (const auto& [id, shown] : actors.state.visible) {
+      moving += rig.client.stores.world.Find(id)->moving;
+      dressed += shown.view.armor && shown.view.armor->AppearanceKnown();
+    }
+    std::printf("%-28s %6zu %6d %7d %7.2f %7.2f %12lld %6lld\n", name, actors.state.visible.size(), moving, dressed,
+                times[Frames / 2], times[Frames * 95 / 100], (long long)allocations[Frames / 2],
+                (long long)draws[Frames / 2]);
+    rig.Picture(Concat("bench-actors-", ++pictures));
+  }
+
+  void Unmerge() {
+    for (auto& [id, shown] : actors.state.visible) {
+      if (!shown.view.armor) continue;
+      shown.view.armor->mergeSkins = false;
+      shown.avatar->Find<AvatarSkinMerge>()->Restore();
+    }
+  }
+
+  ManualClock clock;
+  SandboxServers servers{{.inhabitants = 0, .clock = &clock}};
+  ClientRig rig{{.graphics = Graphics::Offscreen,
+                 .width = 640,
+                 .height = 360,
+                 .clock = &clock,
+                 .prepare = [](Device& device) { device.facts.memoryMb = 8192; },
+                 .sampleGame = true}};
+  ActorFeatures& actors = *rig.features.actorFeatures;
+
+ private:
+  bool drawing = false;
+  double own = 0;
+  int pictures = 0;
+};
+
+void Run() {
+  Town town;
+  std::printf("%-28s %6s %6s %7s %7s %7s %12s %6s\n", "Own work, ms (limit 2)", "shown", "moving", "dressed", "median",
+              "95 %", "allocations", "draws");
+  town.Report("alone");
+  town.Arrive();
+  town.Report("crowd");
+  town.actors.crowd.SetMode(2);
+  town.Report("with the crowd tier");
+  town.actors.crowd.SetMode(0);
+  town.Unmerge();
+  town.Report("without merging");
+}
+
+}  // namespace
+}  // namespace orvessa
+
+int main() {
+  runtime::MainThread::Attach();
+  runtime::LogToStandardError(false);
+  orvessa::Run();
+}
