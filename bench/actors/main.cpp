@@ -35,8 +35,8 @@ class Town {
     rig.Play("loaded");
     // Processor time of the thread, so that neither the software driver nor a busy machine counts.
     rig.engine.timings.observer = [this](std::string_view step, bool begins) {
-      drawing |= step == FrameTimings::Name(FrameStep::Culling);
-      if (!drawing) own += begins ? -ThreadMilliseconds() : ThreadMilliseconds();
+      drawing |= step == StepName(FrameStep::Culling);
+      if (!drawing && (begins ? depth++ : --depth) == 0) own += begins ? -ThreadMilliseconds() : ThreadMilliseconds();
     };
   }
 
@@ -71,13 +71,12 @@ class Town {
     std::vector<double> times;
     std::vector<std::int64_t> allocations, draws;
     for (int frame = 0; frame < Frames; ++frame) {
-      times.push_back(Frame());
-      draws.push_back(rig.engine.drawing.statistics.counts.draws);
-      // One more pass, which finds nothing new: they all merely walk on.
       const OwnAllocations counted;
-      rig.features.actorPass.Run();
+      const double milliseconds = Frame();
       const std::int64_t count = counted.Count();
+      times.push_back(milliseconds);
       allocations.push_back(count);
+      draws.push_back(rig.engine.drawing.statistics.counts.draws);
     }
     std::ranges::sort(times);
     std::ranges::sort(allocations);
@@ -114,7 +113,7 @@ class Town {
  private:
   bool drawing = false;
   double own = 0;
-  int pictures = 0;
+  int depth = 0, pictures = 0;
 };
 
 void Run() {

@@ -9,6 +9,7 @@ void WireActors(ClientFeatures& f) {
   ActorFeatures& actors = *f.actorFeatures;
   actors.Join(f.packets);
   f.entry.spawnPlayer = std::bind_front(&ActorFeatures::SpawnPlayer, &actors);
+  f.scenery.renderBudget.observeMainThread = std::bind_front(&ActorLodPolicy::ObserveMainThread, &f.actors.lod);
   f.wires.push_back(f.regionEntry.PlayerTeleported.Subscribe([&] { actors.spawner.ResetNpcLogicalAnchors(); }));
   f.wires.push_back(f.regionEntry.Leaving.Subscribe([&] { actors.templates.bodies.TrimUnused(); }));
   f.wires.push_back(f.regionEntry.MotionReset.Subscribe([&] { actors.motion.ResetMotionPresentation(); }));

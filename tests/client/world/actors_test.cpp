@@ -25,12 +25,12 @@ namespace {
 
 using testing::StartsWith;
 
-// The sample game's server, behind a network that can lose what is asked for.
+// The sample game's server, which for a while may not find what is asked for.
 class Network : public HttpTransport {
  public:
   Task<HttpResponse> Send(HttpRequest request, CancelToken token) override {
-    if (std::lock_guard lock(gate); !lost.empty() && request.uri.ToString().find(lost) != std::string::npos)
-      return Task<HttpResponse>::Failed(std::make_exception_ptr(HttpError("lost")));
+    if (std::lock_guard lock(gate); !lost.empty() && request.uri.Text().find(lost) != std::string::npos)
+      request.uri = Uri::Parse(SandboxContent::Origin().Text() + "nothing").value();
     return real->Send(std::move(request), std::move(token));
   }
   // All addresses that hold this. Empty: none.
@@ -178,7 +178,7 @@ TEST_F(Actors, ABadModelAffectsItsOwnWearerOnly) {
   const int elf = Announce(sandbox::CrowdMember(4)), sound = Announce(sandbox::CrowdMember(5));
 
   LiveUntil([&] { return IsDressed(sound) && actors.templates.RetriesWaiting() == 1 && state.Find(elf); });
-  EXPECT_EQ(reasonOf(missing), "binding-unavailable");
+  EXPECT_EQ(reasonOf(missing), "model-not-published");
   EXPECT_EQ(reasonOf(wolf), "model-loading");
   EXPECT_THAT(std::string(ClipOf(sound)), StartsWith("Wait_"));
   network->Lose("");
