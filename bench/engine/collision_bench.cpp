@@ -41,7 +41,7 @@ void TenThousandQueriesAgainstTheGround(benchmark::State& state) {
   for (int i = 0; i < state.range(1); ++i) {
     SceneObject& crate = SceneObject::Create("crate");
     crate.SetPosition({across(random), 0, across(random)});
-    crate.Add<Collider>().box = Bounds{{}, Vec3(1)};
+    crate.Add<Collider>().SetBox(Bounds{{}, Vec3(1)});
   }
   std::vector<Ray> rays;
   for (int i = 0; i < Queries; ++i) rays.push_back({{across(random), 10, across(random)}, Unit({0.2f, -1, 0.1f})});
@@ -58,6 +58,7 @@ BENCHMARK(TenThousandQueriesAgainstTheGround)
     ->Args({0, 0})
     ->Args({22, 0})
     ->Args({0, 200})
+    ->Args({0, 3000})
     ->Unit(benchmark::kMillisecond);
 
 }  // namespace

@@ -6,8 +6,10 @@
 
 #include "engine/animation/clip_player.h"
 #include "engine/engine.h"
+#include "engine/render/detail_group.h"
 #include "engine/render/drawing.h"
 #include "engine/render/renderer.h"
+#include "engine/render/still_group.h"
 #include "engine/resources.h"
 #include "engine/scene/scene_object.h"
 #include "runtime/text_numbers.h"
@@ -50,6 +52,26 @@ class Town {
     }
   }
 
+  // Out of sight, in cells of 200: trees with two levels of detail, and plain things.
+  void AddWideLand(bool still) {
+    constexpr int Trees = 13'000, Things = 33'000, InCell = 200;
+    SceneObject* cell = nullptr;
+    for (int i = 0; i < Trees + Things; ++i) {
+      if (i % InCell == 0) cell = &SceneObject::Create("cell");
+      if (i % InCell == 0 && still) cell->Add<StillGroup>();
+      SceneObject& object = SceneObject::Create("thing", cell);
+      object.SetPosition({i % InCell, 0, -100 - i / InCell});
+      const auto show = [&] {
+        auto& renderer = object.Add<MeshRenderer>();
+        renderer.mesh = cube;
+        renderer.materials = {materials[0]};
+        return Ref<Renderer>(renderer);
+      };
+      const Ref<Renderer> whole = show();
+      if (i < Trees) object.Add<DetailGroup>().levels = {{0.18f, {whole}}, {0.004f, {show()}}};
+    }
+  }
+
   void AddBodies() {
     const SceneObject& model = MakeBody();
     for (int i = 0; i < Bodies; ++i) {
@@ -70,7 +92,7 @@ class Town {
       sums["allocations"] += allocated;
       for (const Counter& counter : engine.drawing.statistics.Counters()) {
         if (counter.unit == "ms") sums[Concat(counter.name, " ms")] += counter.value;
-        if (counter.name == "Draws" || counter.name == "Triangles") sums[std::string(counter.name)] += counter.value;
+        if (counter.name == "Draws" || counter.name == "Batches" || counter.name == "Triangles") sums[std::string(counter.name)] += counter.value;
       }
     }
     for (const auto& [name, sum] : sums) state.counters[name] = {sum, benchmark::Counter::kAvgIterations};
@@ -115,6 +137,13 @@ void DrawTwoThousandOfTenThousandObjects(benchmark::State& state) {
   town.Measure(state);
 }
 BENCHMARK(DrawTwoThousandOfTenThousandObjects)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+void PassOverAWideLandOutOfSight(benchmark::State& state) {
+  Town town;
+  town.AddWideLand(state.range() != 0);
+  town.Measure(state);
+}
+BENCHMARK(PassOverAWideLandOutOfSight)->ArgName("still")->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond)->UseRealTime();
 
 void DrawHundredSkinnedBodiesWithClips(benchmark::State& state) {
   Town town;

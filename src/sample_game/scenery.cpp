@@ -175,7 +175,7 @@ class Builder {
     for (const int x : {81650, 82900, 83330, 83600}) Add(Crates, x, Roll(149800, 149830), Roll(0, 360), 34, 34, 34);
     for (const int x : {81400, 81830, 83040, 83400}) Add(Barrels, x, Roll(149795, 149820), Roll(0, 360), 34, 34, 22);
     Afloat(Ship, 82200, 151050, 12, 620);
-    Afloat(Ship, 82500, 153300, 165, 760);
+    Afloat(Ship, 82380, 153000, 165, 760);
     Afloat(Ship, 83750, 150600, 75, 520);
     Afloat(Boat, 82020, 150130, 100, 120);
     Afloat(Boat, 81700, 150180, 60, 110);

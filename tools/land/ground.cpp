@@ -119,7 +119,7 @@ class GroundLayer {
     if (!cold && std::ranges::all_of(rest, [](Spot p) { return p.z < DeepZ; })) return paint(rest, DeepBed);
     if (cold) {
       if (flat.y < 0.68f + 0.2f * Ragged(middle, 700, 57)) return paint(rest, 0x5a6680);
-      paint(take(OnRoad), 0xaab2b5);
+      paint(take(OnRoad), 0x9fa6b6);
       paint(take(OnDarkPatch), 0xe8eef4);
       return paint(rest, 0xc6d4e2);
     }

@@ -19,50 +19,67 @@ Component* Collider::CloneTo(SceneObject& target, const CloneMap&) const {
   return &copy;
 }
 
-void Collider::OnEnable() {
-  std::vector<Collider*>& all = Engine::Current().scene.collision.colliders;
-  indexInWorld = all.size();
-  all.push_back(this);
+void Collider::SetMesh(std::shared_ptr<const CollisionMesh> next) {
+  mesh = std::move(next);
+  body.reset();
+  MarkStale();
 }
 
-void Collider::OnDisable() {
-  std::vector<Collider*>& all = Engine::Current().scene.collision.colliders;
-  all[indexInWorld] = all.back();
-  all.back()->indexInWorld = indexInWorld;
-  all.pop_back();
+void Collider::SetBox(std::optional<Bounds> next) {
+  box = next;
   body.reset();
-  builtMesh = nullptr;
-  builtBox.reset();
+  MarkStale();
+}
+
+void Collider::OnEnable() { MarkStale(); }
+
+void Collider::OnDisable() {
+  body.reset();
+  if (!indexAmongStale) return;
+  std::vector<Collider*>& stale = Engine::Current().scene.collision.staleColliders;
+  stale[*indexAmongStale] = stale.back();
+  stale.back()->indexAmongStale = indexAmongStale;
+  stale.pop_back();
+  indexAmongStale.reset();
+}
+
+void Collider::MarkStale() {
+  if (indexAmongStale || !IsRunning()) return;
+  std::vector<Collider*>& stale = Engine::Current().scene.collision.staleColliders;
+  indexAmongStale = stale.size();
+  stale.push_back(this);
+}
+
+void Collider::MarkStaleOn(const SceneObject& object) {
+  for (Component* component : object.Components()) {
+    if (auto* collider = dynamic_cast<Collider*>(component)) collider->MarkStale();
+  }
 }
 
 void Collider::Follow() {
   const SceneObject& object = Owner();
+  const bool moved = std::exchange(poseRevision, object.PoseRevision()) != object.PoseRevision();
   try {
-    if (mesh.get() != builtMesh || box != builtBox) Rebuild();
-    if (!body) return;
+    if (!body) return Rebuild();
     if (body->Layer() != object.Layer()) body->SetLayer(object.Layer());
-    if (std::exchange(poseRevision, object.PoseRevision()) != object.PoseRevision()) body->Move(object.LocalToWorld());
+    if (moved) body->Move(object.LocalToWorld());
   } catch (...) {
     // One collider with impossible numbers must not fail the queries of everybody else.
     LogException("[Collision] the collider of '" + object.name + "' is switched off", std::current_exception());
     box.reset();
     mesh.reset();
-    Rebuild();
+    body.reset();
   }
 }
 
 void Collider::Rebuild() {
   CollisionWorld& world = Engine::Current().scene.collision;
-  body.reset();
-  builtMesh = mesh.get();
-  builtBox = box;
   if (mesh) {
     body.emplace(world, mesh, Owner().LocalToWorld(), Owner().Layer());
   } else if (box) {
     body.emplace(world, *box, Owner().LocalToWorld(), Owner().Layer());
   }
   if (body) body->owner = this;
-  poseRevision = Owner().PoseRevision();
 }
 
 }  // namespace engine

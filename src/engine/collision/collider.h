@@ -10,12 +10,12 @@
 namespace engine {
 
 /// While it runs, a body in scene.collision that stands where its object stands, on the layer of that object.
-/// The body's owner is the collider. Each query looks at all running colliders: what comes in thousands and never moves
-/// is better off as plain CollisionBody objects.
+/// The body's owner is the collider. One that stands still costs a query nothing.
 class Collider final : public Component {
  public:
-  std::shared_ptr<const CollisionMesh> mesh;
-  std::optional<Bounds> box;  // counts where there is no mesh
+  void SetMesh(std::shared_ptr<const CollisionMesh> mesh);
+  /// Counts where there is no mesh.
+  void SetBox(std::optional<Bounds> box);
 
   /// Against this one alone.
   std::optional<Hit> Cast(const Ray& ray, float distance);
@@ -27,14 +27,18 @@ class Collider final : public Component {
 
  private:
   friend class CollisionWorld;
+  friend class SceneObject;
 
+  /// The body follows before the next query.
+  void MarkStale();
+  static void MarkStaleOn(const SceneObject& object);
   void Follow();
   void Rebuild();
 
-  const CollisionMesh* builtMesh = nullptr;  // kept alive by the body
-  std::optional<Bounds> builtBox;
+  std::shared_ptr<const CollisionMesh> mesh;
+  std::optional<Bounds> box;
   std::uint32_t poseRevision = 0;
-  std::size_t indexInWorld = 0;
+  std::optional<std::size_t> indexAmongStale;
   std::optional<CollisionBody> body;
 };
 

@@ -53,7 +53,11 @@ void CollisionWorld::Remove(CollisionBody& body) {
 }
 
 void CollisionWorld::FollowColliders() const {
-  for (Collider* collider : colliders) collider->Follow();
+  for (Collider* collider : staleColliders) {
+    collider->indexAmongStale.reset();
+    collider->Follow();
+  }
+  staleColliders.clear();
 }
 
 std::optional<Hit> CollisionWorld::Sweep(const Ray& path, float radius, float distance, std::uint32_t layers) const {

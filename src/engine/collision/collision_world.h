@@ -42,7 +42,7 @@ class CollisionWorld {
 
   std::unique_ptr<btDbvt> tree;
   int bodiesWhenBalanced = 0;
-  std::vector<Collider*> colliders;
+  mutable std::vector<Collider*> staleColliders;
 };
 
 }  // namespace engine

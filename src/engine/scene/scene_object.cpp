@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/collision/collider.h"
 #include "engine/engine.h"
 #include "engine/scene/object_table.h"
 #include "engine/scene/scene.h"
@@ -207,6 +208,7 @@ void SceneObject::SetLayer(int value, bool withChildren) {
   CheckMainThread("Changing a layer");
   if (value < 0 || value >= LayerCount) throw RangeError("A layer is a number from 0 to 31", "layer");
   layer = value;
+  Collider::MarkStaleOn(*this);
   if (!withChildren) return;
   for (SceneObject* child : children) child->SetLayer(value, true);
 }
@@ -257,6 +259,7 @@ Pose SceneObject::PoseUnder(const SceneObject* other) const {
 void SceneObject::MarkWorldStale() {
   if (worldStale) return;
   worldStale = true;
+  Collider::MarkStaleOn(*this);
   for (SceneObject* child : children) child->MarkWorldStale();
 }
 

@@ -148,11 +148,11 @@ TEST_F(Collisions, ACollidersBodyFollowsItsObjectAtOnce) {
   SceneObject& parent = SceneObject::Create("parent");
   parent.SetPosition({0, 0, 5});
   auto& collider = SceneObject::Create("door", &parent).Add<Collider>();
-  collider.box = Bounds{{}, Vec3(1)};
+  collider.SetBox(Bounds{{}, Vec3(1)});
   EXPECT_EQ(distance(), 4);
   parent.SetPosition({0, 0, 8});
   EXPECT_EQ(distance(), 7);
-  collider.mesh = Wall();
+  collider.SetMesh(Wall());
   parent.SetLayer(3, true);
   EXPECT_EQ(distance(1 << 3), 8);
   EXPECT_EQ(distance(1), -1);

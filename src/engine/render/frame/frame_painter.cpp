@@ -188,7 +188,7 @@ void FramePainter::PaintShadows(const Camera& camera) {
   view.viewProjection = shadows.Begin();
   drawer.SetView(view);
   drawer.BeginSeries();
-  for (const std::uint32_t call : list.casters) drawer.Draw(list.calls[call], DrawPurpose::Shadow);
+  for (const SceneList::Entry& caster : list.casters) drawer.Draw(list.calls[caster.call], DrawPurpose::Shadow);
   shadows.End();
   surface.shadowed = true;
 }

@@ -18,6 +18,9 @@ constexpr std::uint64_t AfterAllRenderers = std::uint64_t{1} << 63;
 
 bool Shows(const Camera& camera, int layer) { return camera.layers >> layer & 1; }
 
+// What is near comes first and hides the rest; but only roughly so: up to 8 m, up to 64 m, and beyond.
+int RingOf(float squaredDistance) { return (squaredDistance > 8 * 8) + (squaredDistance > 64 * 64); }
+
 Bounds BoundsOf(const Draw& draw, const Mesh& mesh) {
   if (draw.instances.empty()) return mesh.bounds.Under(draw.place);
   BoundsOfPoints all;
@@ -51,6 +54,7 @@ void SceneList::Gather(const Camera& drawing, std::span<const Draw> draws, Shado
   for (std::size_t i = 0; i < draws.size(); ++i) AddDraw(draws[i], AfterAllRenderers + i);
   std::ranges::sort(solid, std::less<>());
   std::ranges::sort(blended, std::less<>());
+  std::ranges::sort(casters, std::less<>());
 }
 
 // What moves comes first.
@@ -176,13 +180,14 @@ void SceneList::AddInstances(const Draw& draw, DrawCall call, const Sight& sight
 void SceneList::AddCall(const DrawCall& call, const Sight& sight, int order, std::uint64_t age) {
   const auto index = static_cast<std::uint32_t>(calls.size());
   calls.push_back(call);
-  if (sight.casts) casters.push_back(index);
+  const Paint paint{Ref(call.material->LiveShader()).Id(), call.material->KeywordBits(), call.geometry, call.material->Id()};
+  if (sight.casts) casters.push_back({.paint = paint, .age = age, .call = index});
   if (!sight.seen) return;
   const int queue = call.material->Queue();
   if (queue <= LastSolidQueue)
-    solid.push_back({queue, order, sight.distance, age, index});
+    solid.push_back({queue, order, RingOf(sight.distance), paint, sight.distance, age, index});
   else
-    blended.push_back({queue, order, -sight.distance, age, index});
+    blended.push_back({queue, order, 0, {}, -sight.distance, age, index});
 }
 
 int SceneList::PoseBodies() {

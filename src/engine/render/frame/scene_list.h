@@ -20,8 +20,18 @@ struct StageLists;
 // What one camera draws, and in which order.
 class SceneList {
  public:
+  // Equal ones follow each other, so that the GPU's state changes seldom.
+  struct Paint {
+    ObjectId shader = 0;
+    std::uint64_t keywords = 0;
+    Geometry geometry = Geometry::Plain;
+    ObjectId material = 0;
+    auto operator<=>(const Paint&) const = default;
+  };
   struct Entry {
     int queue, order;
+    int ring;  // of distance. Within one, solid things are sorted by what they are drawn with
+    Paint paint;
     float depth;
     std::uint64_t age;  // decides between equals, so that they do not flicker
     std::uint32_t call;
@@ -33,8 +43,7 @@ class SceneList {
   int PoseBodies();  // sends bones, instances and lines to the GPU; gives the number of bodies
 
   std::vector<DrawCall> calls;
-  std::vector<Entry> solid, blended;
-  std::vector<std::uint32_t> casters;
+  std::vector<Entry> solid, blended, casters;
 
  private:
   struct Sight {

@@ -1,0 +1,32 @@
+#include "sample_game/footing.h"
+
+#include <gtest/gtest.h>
+
+namespace orvessa::sample {
+namespace {
+
+using namespace places;
+
+TEST(Footing, PeopleStandFreeOnTheFloorThatTheirPlaceNames) {
+  std::vector<Point> all{Square, WestGate.at, Pasture, Quay, PierHead, IslePier, Isle, BorderStone, Bridge, Towpath, Glade, SnowCamp, SnowTower};
+  for (const Spot& spot : Townspeople) all.push_back(spot.at);
+  for (const Point& at : all) {
+    EXPECT_NEAR(FloorZ(at.x, at.y, at.z), at.z, 1) << at.x << " " << at.y;
+    EXPECT_FALSE(IsBlocked(at.x, at.y, at.z)) << at.x << " " << at.y;
+  }
+}
+
+TEST(Footing, TheWaysAreOpenAndWallsAreNot) {
+  const Point gateStreet{82550, 148000, -3470}, underBridge{63690, 147000, -3740};
+  const std::pair<Point, Point> open[] = {{Square, PierHead},
+                                          {gateStreet, Pasture},
+                                          {BorderStone, {62600, 148000, -3560}},
+                                          {{63690, 149000, -3740}, underBridge},
+                                          {{82360, -114900, -1000}, {82360, -114550, -880}}};
+  for (const auto& [from, to] : open) EXPECT_EQ(WalkTowards(from, to.x, to.y), to) << to.x << " " << to.y;
+  EXPECT_GT(WalkTowards({80600, 147500, -3470}, 80000, 147500).x, 80500) << "the town's wall";
+  EXPECT_LT(WalkTowards({83500, 150300, -3807}, 83500, 149900).z, -3780) << "the quay, from the water";
+}
+
+}  // namespace
+}  // namespace orvessa::sample
