@@ -11,6 +11,12 @@
 namespace modelling::cast {
 namespace {
 
+/// Models that take the palette from the texture bank have one texture between them, and merge into one draw.
+Scene FromBank(Scene scene) {
+  scene.paletteInBank = true;
+  return scene;
+}
+
 void AddLooks(ModelsRole& role, const Figure& figure) {
   const std::string look = "look-" + std::string(figure.body.profile) + "-";
   for (int style = 0; style < HairStyles(figure.body); ++style) {
@@ -18,18 +24,18 @@ void AddLooks(ModelsRole& role, const Figure& figure) {
     for (int color = style == 0 ? 1 : 0; color < HairColors; ++color) {
       const std::string job = look + "h" + std::to_string(style) + "c" + std::to_string(color);
       const Hair hair = HairOf(figure.body, style, color);
-      role.AddModel(job + "a", SkinScene(figure, "Hair", hair.covered));
-      role.AddModel(job + "b", SkinScene(figure, "Fringe", hair.showing));
+      role.AddModel(job + "a", FromBank(SkinScene(figure, "Hair", hair.covered)));
+      role.AddModel(job + "b", FromBank(SkinScene(figure, "Fringe", hair.showing)));
     }
   }
   for (int face = 1; face < Faces; ++face)
-    role.AddModel(look + "f" + std::to_string(face), SkinScene(figure, "Face", Face(figure.body, face)));
+    role.AddModel(look + "f" + std::to_string(face), FromBank(SkinScene(figure, "Face", Face(figure.body, face))));
 }
 
 std::vector<ArmorPiece> AddGarments(ModelsRole& role, const Figure& figure, const std::vector<Garment>& garments) {
   std::vector<ArmorPiece> pieces;
   for (const Garment& garment : garments)
-    pieces.push_back({role.AddArmorModel(GarmentName(figure, garment), GarmentScene(figure, garment)), garment.mesh,
+    pieces.push_back({role.AddArmorModel(GarmentName(figure, garment), FromBank(GarmentScene(figure, garment))), garment.mesh,
                       garment.letter});
   return pieces;
 }
@@ -38,7 +44,7 @@ void AddGoods(ModelsRole& role) {
   for (const sample::Item& item : sample::Items()) {
     if (const Shape held = WeaponOf(item.id); !held.empty()) {
       const std::string job = WeaponJob(item.id);
-      role.AddModel(job, RigidScene(job, held));
+      role.AddModel(job, FromBank(RigidScene(job, held)));
       if (item.IsWorn()) {
         role.BindWeapon(item.id, job, std::string(item.family));
       } else {
@@ -78,7 +84,7 @@ void AddNpcs(ModelsRole& role) {
 void MakeModels(const std::filesystem::path& folder) {
   ModelsRole role(folder);
   for (const Figure& figure : Figures()) {
-    role.AddModel(figure.body.Job(), BodyScene(figure));
+    role.AddModel(figure.body.Job(), FromBank(BodyScene(figure)));
     AddLooks(role, figure);
   }
   AddGoods(role);
