@@ -7,6 +7,7 @@
 #include "import/astc/astc_content_files.h"
 #include "models/catalogs/external_model_content.h"
 #include "protocol/deployment.h"
+#include "runtime/resources.h"
 #include "sample_game/cast.h"
 #include "sample_game/items.h"
 #include "sample_game/places.h"
@@ -50,7 +51,8 @@ class SampleRelease : public EngineFixture {
     }
     if (!ArmorAppearanceRules::Slot(int(item.slot))) return;
     for (const sample::Body& body : sample::Bodies()) {
-      const auto armor = Await(host.Lookup().ArmorBindingLookup()(std::string(body.profile), int(item.slot), item.id, {}));
+      const auto armor =
+          Await(host.Lookup().ArmorBindingLookup()(std::string(body.profile), int(item.slot), item.id, {}));
       ASSERT_TRUE(armor) << body.profile;
       for (const ArmorBindingPart& part : armor->parts) ExpectModel(part.job);
     }
@@ -90,11 +92,15 @@ TEST_F(SampleRelease, HasTheNameIconAndModelOfAllThatTheSandboxUses) {
   }
   for (const sample::Body& body : sample::Bodies()) {
     ExpectModel(body.Job());
-    const auto trousers = Await(host.Lookup().ArmorBindingLookup()(std::string(body.profile), int(sample::Slot::Legs), 0, {}));
-    ExpectModel(trousers.value().parts.at(0).job);
+    const auto trousers =
+        Await(host.Lookup().ArmorBindingLookup()(std::string(body.profile), int(sample::Slot::Legs), 0, {}));
+    // They come with the program.
+    const std::string job = trousers.value().parts.at(0).job;
+    EXPECT_TRUE(host.HasNetworkModel(job) && HasResource("StarterArmor/" + job, "glb")) << body.profile;
   }
   for (const sample::Tile& tile : sample::Tiles)
-    EXPECT_TRUE(content.regions.jobs.Contains(content.worldLocations->Find({tile.x, tile.y}))) << tile.x << "_" << tile.y;
+    EXPECT_TRUE(content.regions.jobs.Contains(content.worldLocations->Find({tile.x, tile.y})))
+        << tile.x << "_" << tile.y;
   EXPECT_THAT(log.All(LogLevel::Warning), testing::IsEmpty());
 }
 
