@@ -2,10 +2,10 @@
 #include <benchmark/benchmark.h>
 
 #include <algorithm>
-#include <ctime>
 #include <map>
 #include <thread>
 
+#include "../support/import_watch.h"
 #include "engine/animation/clip_player.h"
 #include "engine/engine.h"
 #include "engine/gltf/import.h"
@@ -21,33 +21,6 @@ namespace {
 
 constexpr const char* Character = "SampleWorld/character";
 
-// Time on a processor, so that other programs on the machine do not count.
-double UsedMs(clockid_t clock) {
-  timespec time;
-  clock_gettime(clock, &time);
-  return double(time.tv_sec) * 1e3 + double(time.tv_nsec) / 1e6;
-}
-
-// Frames that do nothing but the posted work: a stretch is all that one frame does for the import.
-class ImportWatch {
- public:
-  template <class F>
-  void Stretch(F work) {
-    const double began = UsedMs(CLOCK_THREAD_CPUTIME_ID);
-    work();
-    const double used = UsedMs(CLOCK_THREAD_CPUTIME_ID) - began;
-    mainMs += used;
-    longestMs = std::max(longestMs, used);
-  }
-  double WorkerMs() const { return OthersMs() - othersAtFirst; }
-
-  double mainMs = 0, longestMs = 0;
-
- private:
-  static double OthersMs() { return UsedMs(CLOCK_PROCESS_CPUTIME_ID) - UsedMs(CLOCK_THREAD_CPUTIME_ID); }
-  double othersAtFirst = OthersMs();
-};
-
 Task<Ref<SceneObject>> LoadAndPlace(gltf::Import* import, SharedBytes file) {
   if (!co_await import->Load(std::move(file), "model")) throw DataError(import->Problem());
   co_return co_await import->Instantiate();
@@ -60,7 +33,7 @@ void MeasureImport(benchmark::State& state, const SharedBytes& file) {
   std::vector<double> longest;
   for (auto _ : state) {
     gltf::Import import(agent);
-    ImportWatch watch;
+    support::ImportWatch watch;
     Task<Ref<SceneObject>> work;
     watch.Stretch([&] { work = LoadAndPlace(&import, file); });
     while (!work.IsCompleted()) {

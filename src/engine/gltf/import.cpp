@@ -36,7 +36,7 @@ void AddRenderer(const Model& model, int node, const Objects& objects) {
   const int index = model.tree.nodes[node].shape;
   if (index == None) return;
   const Tree::Shape& shape = model.tree.shapes[index];
-  const Ref<Mesh> mesh = model.meshes[index];
+  const Ref<Mesh> mesh = model.meshes[shape.geometry];
   Renderer& renderer = mesh && !mesh->BindPoses().empty()
                            ? AddSkinned(*objects[node], mesh, model.tree.skins[shape.skin], objects)
                            : AddRigid(*objects[node], mesh);
@@ -133,8 +133,9 @@ std::vector<Ref<Texture>> Import::Textures() const {
 
 std::vector<Ref<Mesh>> Import::MeshesOf(int sourceMesh) const {
   std::vector<Ref<Mesh>> meshes;
-  for (std::size_t i = 0; i < model->meshes.size(); ++i)
-    if (model->tree.shapes[i].mesh == sourceMesh) meshes.push_back(model->meshes[i]);
+  for (const Tree::Shape& shape : model->tree.shapes)
+    if (shape.mesh == sourceMesh && shape.geometry < std::ssize(model->meshes))
+      meshes.push_back(model->meshes[shape.geometry]);
   return meshes;
 }
 

@@ -52,7 +52,8 @@ class Import final : public MainTasks {
   std::vector<Ref<Clip>> Clips() const;
   /// One for each texture of the document, also those of add-ons; empty where no material uses it.
   std::vector<Ref<Texture>> Textures() const;
-  /// One with a part for each primitive; and one more for each further skin that the mesh is used with.
+  /// One with a part for each primitive; and one more for each further skin that the mesh is used with. Meshes of
+  /// the file that name the same numbers are one, under the name of the first.
   std::vector<Ref<Mesh>> MeshesOf(int sourceMesh) const;
   /// Nothing for a node that the file's scene leaves out, or that is gone.
   SceneObject* Node(SceneObject& instance, int sourceNode) const;

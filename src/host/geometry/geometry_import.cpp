@@ -12,6 +12,7 @@
 #include "measure/game_performance.h"
 #include "measure/stall_stage_log.h"
 #include "protocol/localization.h"
+#include "world/ground/world_ground_source.h"
 
 namespace orvessa {
 namespace {
@@ -88,6 +89,7 @@ Task<LoadedImport> GeometryImport::LoadASTC(Session session, std::shared_ptr<Job
     loading = astc->LoadContent(content.root, content.binding, {parent, host.content.contentASTCYFlip, isWorld, token});
   }
   LoadedImport import = co_await std::move(loading);
+  if (isWorld) WorldGroundSource::Bind(parent, geometry.path, geometry.sha256, companion.sha256);
   co_return Counted(std::move(import));
 }
 

@@ -3,6 +3,7 @@
 #include <random>
 
 #include "import_fixture.h"
+#include "runtime/text.h"
 #include "runtime/text_numbers.h"
 
 namespace engine::gltf {
@@ -99,6 +100,36 @@ TEST_F(RefusalTest, EachLieHasItsMessage) {
   EXPECT_EQ(ProblemOf(flag.Pack()), "");
   for (const auto& [from, to, problem] : cases) EXPECT_THAT(ProblemOf(flag.With(from, to).Pack()), HasSubstr(problem));
   EXPECT_THAT(ProblemOf(nullptr), HasSubstr("too short"));
+}
+
+TEST_F(RefusalTest, MeshesThatShareTheirVerticesDoNotMultiplyThem) {
+  // Each triangle has a mesh of its own, and each of those a twin in another material.
+  constexpr std::uint32_t Triangles = 2000, Vertices = 3 * Triangles;
+  GlbFile file{"", Bytes(Vertices * 16)};
+  std::vector<std::string> meshes, accessors;
+  for (std::uint32_t i = 0; i < Vertices; ++i) {
+    WriteLittle(file.binary, i * 12, float(i));
+    WriteLittle(file.binary, Vertices * 12 + i * 4, i);
+  }
+  for (std::uint32_t i = 0; i < Triangles; ++i) {
+    accessors.push_back(Concat(R"({"bufferView":0,"componentType":5125,"count":3,"type":"SCALAR","byteOffset":)",
+                               Vertices * 12 + i * 12, "}"));
+    for (const int material : {0, 1})
+      meshes.push_back(Concat(R"({"primitives":[{"attributes":{"POSITION":0,"NORMAL":0},"indices":)", i + 1,
+                              R"(,"material":)", material, "}]}"));
+  }
+  file.json = Concat(
+      R"({"asset":{"version":"2.0"},"materials":[{"name":"a"},{"name":"b"}],"nodes":[{"name":"last","mesh":3999}],"meshes":[)",
+      Join(meshes, ","), R"(],"accessors":[{"bufferView":0,"componentType":5126,"type":"VEC3","count":)", Vertices,
+      "},", Join(accessors, ","),
+      R"(],"bufferViews":[{"buffer":0,"byteLength":96000}],"buffers":[{"byteLength":96000}]})");
+  const auto& renderer = *Open(file.Pack()).FindBelow<MeshRenderer>(Include::Everything);
+  EXPECT_EQ(renderer.materials.at(0)->name, "b");
+  EXPECT_EQ(renderer.mesh, import->MeshesOf(3998).at(0));
+  std::vector<Vec3> points;
+  renderer.mesh->Data()->Read(Attribute::Position, points);
+  EXPECT_THAT(points, testing::ElementsAre(Vec3(-5997, 0, 0), Vec3(-5998, 0, 0), Vec3(-5999, 0, 0)));
+  EXPECT_THAT(renderer.mesh->Data()->indices, testing::ElementsAre(0, 2, 1));
 }
 
 TEST_F(RefusalTest, ATreeTooDeepForTheStackIsRefused) {

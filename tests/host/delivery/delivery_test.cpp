@@ -4,6 +4,7 @@
 #include "data/languages/localization_service.h"
 #include "host/asset_gallery.h"
 #include "host/delivery/planned_geometry.h"
+#include "models/catalogs/external_model_content.h"
 #include "runtime/preferences.h"
 #include "small_game.h"
 #include "support/await.h"
@@ -76,9 +77,12 @@ class Delivery : public EngineFixture {
 TEST_F(Delivery, AFirstStartFetchesWhatAStartNeedsAndBindsIt) {
   Begin();
   EXPECT_FALSE(host->GameContentReady());
-  EXPECT_EQ(Thrown([&] { host->Lookup().WeaponBindingLookup(); }), "InvalidOperationError: Каталог экипировки ещё загружается");
+  EXPECT_EQ(Thrown([&] { host->Lookup().WeaponBindingLookup(); }),
+            "InvalidOperationError: Каталог экипировки ещё загружается");
   std::vector<std::string> told;
-  host->Delivery().packs.openNotice = [&](std::string) { return [&](std::string line, auto...) { told.push_back(line); }; };
+  host->Delivery().packs.openNotice = [&](std::string) {
+    return [&](std::string line, auto...) { told.push_back(line); };
+  };
   EXPECT_THAT(After(host->StartupEnded()), StartsWith(Ready));
   EXPECT_TRUE(host->GameContentReady() && !host->GameContentBusy() && !host->Activity().worldPackDownload);
   EXPECT_THAT(told, testing::Contains("Можно свернуть игру — загрузка продолжится"));
@@ -158,8 +162,9 @@ TEST_F(Delivery, ANewerReleaseIsFoundByACheckAndAppliedByTheNextStart) {
 }
 
 TEST_F(Delivery, AReleaseThatCannotBeUsedSaysWhyAndCanBeTriedAgain) {
-  const std::pair<SmallGame, std::string> broken[] = {{{.indexJob = "index"}, "Внешнему миру требуется точный индекс карт"},
-                                                      {{.indexFile = "index.json"}, "Неверный индекс карт выпуска"}};
+  const std::pair<SmallGame, std::string> broken[] = {
+      {{.indexJob = "index"}, "Внешнему миру требуется точный индекс карт"},
+      {{.indexFile = "index.json"}, "Неверный индекс карт выпуска"}};
   for (const auto& [game, reason] : broken) {
     Publish(game);
     EXPECT_EQ(Start(), "Не удалось открыть ресурс: " + reason);
@@ -208,7 +213,8 @@ TEST_F(Delivery, PacksReplaceTheirOwnChunksAndAFailedPrefetchOnlyWaitsForTheNext
   EXPECT_THAT(Start(), StartsWith(Ready));
   EXPECT_EQ(log.Count("OVWorldPacks prefetch failed"), 1);
   const auto plan = std::make_shared<GameDownloadPlan>();
-  const std::string townChunk = Concat(SmallGame::Town, "/chunk.glb"), woodChunk = Concat(SmallGame::Wood, "/chunk.glb");
+  const std::string townChunk = Concat(SmallGame::Town, "/chunk.glb"),
+                    woodChunk = Concat(SmallGame::Wood, "/chunk.glb");
   Await(AddGeometry(plan, World(), "world-22-22", townChunk, {}));
   Await(AddGeometry(plan, World(), "world-21-22", woodChunk, {}));
   EXPECT_EQ(plan->FileCount(), 6) << "each with its companion, and the two mips once";
@@ -228,7 +234,9 @@ TEST_F(Delivery, PacksReplaceTheirOwnChunksAndAFailedPrefetchOnlyWaitsForTheNext
 
 TEST_F(Delivery, ARefreshAppliesANewerReleaseButNeverInTheWorld) {
   Start();
-  const auto refresh = [&](std::function<bool()> current = {}) { return host->Delivery().RefreshWorldCatalog([] { return true; }, {}, current); };
+  const auto refresh = [&](std::function<bool()> current = {}) {
+    return host->Delivery().RefreshWorldCatalog([] { return true; }, {}, current);
+  };
   EXPECT_FALSE(Await(refresh()));
   EXPECT_THAT(host->GameContentNotice(), StartsWith("Каталог карт актуален."));
 
@@ -250,11 +258,38 @@ TEST_F(Delivery, ARefreshAppliesANewerReleaseButNeverInTheWorld) {
   EXPECT_TRUE(host->GameContentReady() && HasWorldFile(pack) && !host->Activity().newerReleaseWaits);
 }
 
+TEST_F(Delivery, APrefetchIsSharedWithTheLoadAndEndsWithItsContent) {
+  Start();
+  AppearancePreparation& appearances = host->Appearances();
+  const auto context = appearances.CaptureAppearancePreparation();
+  ModelCatalogFile geometry = State().content.externalModels->Geometry("weapon-1");
+  site.server.ForgetRequests();
+  const Task<std::int64_t> prefetch = appearances.PrepareAppearanceFiles(context, "weapon-1", geometry, {});
+  EXPECT_TRUE(host->Models().NetworkAvatarFilesInFlight("weapon-1"));
+  Await(host->Models().PrepareNetworkAvatarFiles("weapon-1"));
+  EXPECT_GT(Await(prefetch), geometry.bytes);
+  EXPECT_EQ(site.server.Count(geometry.sha256), 1);
+  site.server.Misbehave("", faults::Status(404));
+  EXPECT_TRUE(Await(host->Models().LoadNetworkAvatar("weapon-1", {})));
+  site.server.Behave();
+
+  ++geometry.bytes;
+  const auto again = [&] { Await(appearances.PrepareAppearanceFiles(context, "weapon-1", geometry, {})); };
+  EXPECT_EQ(Thrown(again), "DataError: Appearance geometry identity changed");
+  host->SetStreamingPaused(true);
+  EXPECT_FALSE(appearances.CaptureAppearancePreparation());
+  host->SetStreamingPaused(false);
+  Publish({.itemName = "Накидка"});
+  ASSERT_TRUE(Await(host->Delivery().RefreshWorldCatalog([] { return true; }, {})));
+  EXPECT_THROW(again(), CancelledError);
+}
+
 TEST_F(Delivery, ARefreshThatFailsLeavesTheContentInUse) {
   Start();
   const GameSnapshot before = State().content.gameSnapshot;
   Publish({.itemName = "Накидка", .indexFile = "index.json"});
-  EXPECT_THAT(Thrown([&] { Await(host->Delivery().RefreshWorldCatalog([] { return true; }, {})); }), HasSubstr("Неверный индекс карт выпуска"));
+  EXPECT_THAT(Thrown([&] { Await(host->Delivery().RefreshWorldCatalog([] { return true; }, {})); }),
+              HasSubstr("Неверный индекс карт выпуска"));
 
   // The player enters while the new one is being opened.
   Publish({.itemName = "Накидка"});

@@ -56,9 +56,10 @@ Loader::Unpacked Loader::Unpack(const Document& document, const Layout& layout, 
                                 const CancelToken& token) {
   Allowance allowance(layout.storage->FileSize());
   Unpacked unpacked{.tree = Tree(document, layout, allowance)};
-  for (const Tree::Shape& shape : unpacked.tree.shapes) {
+  MeshUnpacker meshes(layout, unpacked.tree.geometries, allowance);
+  for (const Tree::Geometry& geometry : unpacked.tree.geometries) {
     token.ThrowIfCancelled();
-    unpacked.meshes.push_back(UnpackMesh(layout, shape.mesh, shape.skin, document.meshes[shape.mesh].name, allowance));
+    unpacked.meshes.push_back(meshes.Unpack(geometry, document.meshes[geometry.mesh].name));
   }
   if (withAnimations) unpacked.animations = UnpackAnimations(layout, unpacked.tree, allowance);
   return unpacked;

@@ -23,7 +23,7 @@ class Loader final : public MainTasks {
   /// The numbers of a file, checked and ready for the engine.
   struct Unpacked {
     Tree tree;
-    std::vector<PreparedMesh> meshes;  // for each shape of the tree
+    std::vector<PreparedMesh> meshes;  // for each geometry of the tree
     std::vector<Animation> animations;
   };
 

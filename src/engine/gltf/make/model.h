@@ -25,7 +25,7 @@ struct Model {
   std::vector<Owned<Texture>> ownTextures;
   std::vector<TextureForms> textures;
   std::vector<Owned<Material>> materials;  // the standard one, if it is there, is the last
-  std::vector<Owned<Mesh>> meshes;         // for each shape of the tree
+  std::vector<Owned<Mesh>> meshes;         // for each geometry of the tree
   std::vector<Owned<Clip>> clips;
 };
 

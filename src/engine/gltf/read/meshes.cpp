@@ -41,11 +41,22 @@ Indices TrianglesOf(const Indices& corners, Layout::Mode mode) {
   return triangles;
 }
 
+// Gives the vertices that the triangles use, and makes them count within those.
+Indices KeepUsed(Indices& triangles) {
+  Indices used = triangles;
+  std::ranges::sort(used);
+  used.erase(std::unique(used.begin(), used.end()), used.end());
+  for (std::uint32_t& index : triangles) index = std::ranges::lower_bound(used, index) - used.begin();
+  return used;
+}
+
+}  // namespace
+
 // Puts the primitives of a mesh into one list of vertices, which has every attribute that one of them has.
-class MeshJoiner {
+class MeshUnpacker::Joiner {
  public:
-  MeshJoiner(const Layout& layout, int mesh, int skin, std::string name, Allowance& allowance)
-      : layout(layout), primitives(layout.meshes[mesh]), mesh(mesh), allowance(allowance) {
+  Joiner(MeshUnpacker& file, int mesh, int skin, std::string name)
+      : file(file), layout(file.layout), primitives(layout.meshes[mesh]), mesh(mesh), allowance(file.allowance) {
     data.name = std::move(name);
     for (const Layout::Primitive& primitive : primitives) {
       if (!HasTriangles(primitive)) continue;
@@ -79,6 +90,8 @@ class MeshJoiner {
       Append(vertices, count, triangles);
       std::iota(triangles.begin(), triangles.end(), 0);
       FlattenFrom(first);
+    } else if (file.sharedPositions.contains(vertices.attributes[Position])) {
+      Append(vertices, count, KeepUsed(triangles));
     } else if (const auto [known, isNew] = firstOf.try_emplace(vertices, first); isNew) {
       Append(vertices, count, Sequence(count));
     } else {
@@ -120,11 +133,25 @@ class MeshJoiner {
     }
     if (!data.bindPoses.empty()) AppendWeights(vertices, count, chosen);
     data.vertexCount += chosen.size();
+    if (file.sharedPositions.empty()) {
+      file.floats.clear();
+      file.integers.clear();
+    }
+  }
+
+  const std::vector<float>& Floats(const Accessor& accessor, int components, std::string_view what) {
+    std::vector<float>& numbers = file.floats[{&accessor, components}];
+    return numbers.empty() ? numbers = accessor.Floats(components, what, allowance) : numbers;
+  }
+
+  const Indices& Joints(const Accessor& accessor) {
+    Indices& numbers = file.integers[{&accessor, WeightsPerSet}];
+    return numbers.empty() ? numbers = accessor.Integers(WeightsPerSet, "joints", allowance) : numbers;
   }
 
   void ReadAttribute(Attribute what, const Accessor& accessor, const Indices& chosen, Vec4* to) {
     const int components = what == Attribute::Color && accessor.Components() == 3 ? 3 : ComponentsOf(what);
-    const std::vector<float> numbers = accessor.Floats(components, "vertices", allowance);
+    const std::vector<float>& numbers = Floats(accessor, components, "vertices");
     for (const std::size_t vertex : chosen) {
       Vec4 value(1);
       for (int i = 0; i < components; ++i) value[i] = numbers[vertex * components + i];
@@ -141,10 +168,9 @@ class MeshJoiner {
   }
 
   void AppendWeights(const Layout::Vertices& vertices, std::size_t count, const Indices& chosen) {
-    std::vector<std::pair<Indices, std::vector<float>>> sets;
+    std::vector<std::pair<std::span<const std::uint32_t>, std::span<const float>>> sets;
     for (const auto& [joints, weights] : vertices.jointsAndWeights)
-      sets.emplace_back(PerVertex(joints, count).Integers(WeightsPerSet, "joints", allowance),
-                        PerVertex(weights, count).Floats(WeightsPerSet, "weights", allowance));
+      sets.emplace_back(Joints(PerVertex(joints, count)), Floats(PerVertex(weights, count), WeightsPerSet, "weights"));
     allowance.Spend(chosen.size() *
                     (sets.size() * WeightsPerSet * sizeof(BoneWeight) + sizeof(PreparedMesh::VertexSkin)));
     for (const std::size_t vertex : chosen) {
@@ -191,6 +217,7 @@ class MeshJoiner {
 
   [[noreturn]] void Fail(std::string_view problem) const { throw DataError(Concat("meshes[", mesh, "] ", problem)); }
 
+  MeshUnpacker& file;
   const Layout& layout;
   const std::vector<Layout::Primitive>& primitives;
   int mesh;
@@ -202,11 +229,22 @@ class MeshJoiner {
   MeshData data;
 };
 
-}  // namespace
+MeshUnpacker::MeshUnpacker(const Layout& layout, std::span<const Tree::Geometry> all, Allowance& allowance)
+    : layout(layout), allowance(allowance) {
+  std::map<int, int> firstUser;
+  for (const Tree::Geometry& geometry : all) {
+    allowance.Spend(layout.meshes[geometry.mesh].size() * sizeof(MeshPart));
+    for (const Layout::Primitive& primitive : layout.meshes[geometry.mesh]) {
+      const int positions = primitive.vertices.attributes[Position];
+      if (firstUser.try_emplace(positions, geometry.mesh).first->second != geometry.mesh)
+        sharedPositions.insert(positions);
+    }
+  }
+}
 
-PreparedMesh UnpackMesh(const Layout& layout, int mesh, int skin, std::string name, Allowance& allowance) {
-  allowance.Spend(layout.meshes[mesh].size() * sizeof(MeshPart) + name.size());
-  return PreparedMesh(MeshJoiner(layout, mesh, skin, std::move(name), allowance).Join());
+PreparedMesh MeshUnpacker::Unpack(Tree::Geometry geometry, std::string name) {
+  allowance.Spend(name.size());
+  return PreparedMesh(Joiner(*this, geometry.mesh, geometry.skin, std::move(name)).Join());
 }
 
 }  // namespace engine::gltf

@@ -1,12 +1,33 @@
 #pragma once
 
-#include "engine/gltf/read/source_file.h"
+#include <map>
+#include <set>
+
+#include "engine/gltf/read/tree.h"
 #include "engine/render/mesh.h"
 
 namespace engine::gltf {
 
-/// One mesh of the file, checked and in engine space, with a part for each primitive. The parts of points and lines
-/// are empty. With a skin it has bones, if its vertices have weights. Blocks; DataError.
-PreparedMesh UnpackMesh(const Layout& layout, int mesh, int skin, std::string name, Allowance& allowance);
+/// Makes the meshes of one file. Vertices that several of them name are decoded once, and each takes only those that
+/// its triangles use.
+class MeshUnpacker {
+ public:
+  MeshUnpacker(const Layout& layout, std::span<const Tree::Geometry> all, Allowance& allowance);
+
+  /// Checked and in engine space, with a part for each primitive. The parts of points and lines are empty. With a skin
+  /// it has bones, if its vertices have weights. Blocks; DataError.
+  PreparedMesh Unpack(Tree::Geometry geometry, std::string name);
+
+ private:
+  class Joiner;
+  template <class T>
+  using Decoded = std::map<std::pair<const Accessor*, int>, std::vector<T>>;  // with the number of components
+
+  const Layout& layout;
+  Allowance& allowance;
+  std::set<int> sharedPositions;  // accessors
+  Decoded<float> floats;
+  Decoded<std::uint32_t> integers;
+};
 
 }  // namespace engine::gltf

@@ -23,6 +23,7 @@ struct Layout {
     Vertices vertices;
     int indices;
     Mode mode;
+    auto operator<=>(const Primitive&) const = default;
   };
   struct Skin {
     std::vector<int> joints;

@@ -55,14 +55,29 @@ void NameAndOrder(const Document& document, const Layout& layout, Tree& tree) {
   for (std::size_t done = 0; done < tree.order.size(); ++done) addChildren(tree.order[done]);
 }
 
-void ListShapes(const Document& document, Tree& tree, Allowance& allowance) {
-  std::map<std::pair<int, int>, int> known;
+// For each mesh, the first that names the same numbers.
+std::vector<int> FirstTwins(const Layout& layout) {
+  std::map<std::vector<Layout::Primitive>, int> firsts;
+  std::vector<int> twins;
+  for (const auto& primitives : layout.meshes)
+    twins.push_back(firsts.try_emplace(primitives, twins.size()).first->second);
+  return twins;
+}
+
+void ListShapes(const Document& document, const Layout& layout, Tree& tree, Allowance& allowance) {
+  const std::vector<int> twins = FirstTwins(layout);
+  std::map<std::pair<int, int>, int> known, knownGeometries;
+  const auto geometryOf = [&](int mesh, int skin) {
+    const auto [found, isNew] = knownGeometries.try_emplace({twins[mesh], skin}, tree.geometries.size());
+    if (isNew) tree.geometries.push_back({mesh, skin});
+    return found->second;
+  };
   const auto shapeOf = [&](int mesh, int skin) {
     const std::vector<int>& materials = document.meshes[mesh].materials;
     // Every node gets its own list of materials and of bones.
     allowance.Spend((materials.size() + (skin == None ? 0 : tree.skins[skin].joints.size())) * sizeof(Ref<Object>));
     const auto [found, isNew] = known.try_emplace({mesh, skin}, tree.shapes.size());
-    if (isNew) tree.shapes.push_back({mesh, skin, materials});
+    if (isNew) tree.shapes.push_back({mesh, skin, geometryOf(mesh, skin), materials});
     return found->second;
   };
   std::vector<bool> used(document.meshes.size());
@@ -82,7 +97,7 @@ Tree::Tree(const Document& document, const Layout& layout, Allowance& allowance)
   Check(document, layout);
   for (const Document::Node& node : document.nodes) nodes.push_back({.parent = node.parent, .rest = node.rest});
   NameAndOrder(document, layout, *this);
-  ListShapes(document, *this, allowance);
+  ListShapes(document, layout, *this, allowance);
 }
 
 std::string Tree::PathOf(int node) const {

@@ -15,9 +15,13 @@ struct Tree {
     int shape = None;  // in `shapes`
     Pose rest;
   };
-  /// Bind poses belong to the engine's mesh, so a mesh of the file becomes one for each skin that it is used with.
-  struct Shape {
+  /// One mesh of the engine. Bind poses belong to it, so a mesh of the file becomes one for each skin that it is used
+  /// with; meshes of the file that differ only in their materials share one.
+  struct Geometry {
     int mesh, skin;
+  };
+  struct Shape {
+    int mesh, skin, geometry;
     std::vector<int> materials;
   };
 
@@ -32,6 +36,7 @@ struct Tree {
   std::vector<Node> nodes;
   std::vector<int> order;  // of those in the scene: parents first, siblings in their order
   std::vector<Shape> shapes;
+  std::vector<Geometry> geometries;
   std::vector<Layout::Skin> skins;
 };
 

@@ -1,0 +1,141 @@
+#include <gmock/gmock.h>
+
+#include "engine/device/device.h"
+#include "import/astc/world_texture_cache.h"
+#include "import/pacing/astc_image_read_queue.h"
+#include "import/pacing/world_import_budget.h"
+#include "support/engine/engine_fixture.h"
+
+namespace orvessa {
+namespace {
+
+using Scheduler = TextureUploadScheduler;
+using testing::ElementsAre;
+
+constexpr std::int64_t MiB = 1 << 20;
+
+class Uploads : public EngineFixture {
+ protected:
+  Uploads() { engine.device.facts.memoryMb = 3072; }
+
+  Task<> Send(int name, std::int64_t bytes, int priority = 1500, CancelToken token = {}) {
+    return Scheduler::Schedule(
+        bytes, [this, name] { sent.push_back(name); }, std::make_shared<WorldLoadBoost>(priority), token);
+  }
+
+  // A load of the shared cache that the test ends by hand.
+  WorldTextureCache::Load ByHand() {
+    return [this](SharedBoost boost, CancelToken token) {
+      boosts.push_back(boost);
+      return loads.emplace_back().Task().Until(token);
+    };
+  }
+
+  const TextureOptions small{.name = "small", .width = 2, .height = 2};
+  std::vector<int> sent;
+  std::vector<TaskSource<Owned<Texture>>> loads;
+  std::vector<SharedBoost> boosts;
+};
+
+TEST_F(Uploads, AFrameTakesWhatItsBytesAllowButAlwaysOne) {
+  Send(1, 10 * MiB).Detach();
+  Send(2, 1).Detach();
+  Step();
+  EXPECT_THAT(sent, ElementsAre(1));
+  StepUntil([] { return Scheduler::Pending() == 0; });
+
+  CancelSource dropped;
+  Send(5, 3 * MiB, 30'000).Detach();
+  Send(4, 3 * MiB, 20'000).Detach();
+  const Task<> cancelled = Send(6, 0, 40'000, dropped.Token());
+  const Task<> failing =
+      Scheduler::Schedule(0, [] { throw DataError("bad"); }, std::make_shared<WorldLoadBoost>(50'000), {});
+  Send(3, 3 * MiB, 0).Detach();
+  dropped.Cancel();
+  Step();
+  EXPECT_THAT(sent, ElementsAre(1, 2, 3)) << "a backlog doubles 2 MiB, which is not enough for two";
+  EXPECT_THROW(Await(failing), DataError);
+  EXPECT_THROW(Await(cancelled), CancelledError);
+  EXPECT_THAT(sent, ElementsAre(1, 2, 3, 4, 5));
+}
+
+TEST_F(Uploads, ALargeTextureGoesInSlicesAndACancelFreesItAtOnce) {
+  const TextureOptions large{.name = "large", .width = 2048, .height = 2048};
+  Step();
+  const int before = LiveObjectCount();
+  CancelSource wanted;
+  auto upload = Scheduler::Upload(large, RentBuffer(16 * MiB), nullptr, wanted.Token());
+  Step(2);
+  ASSERT_FALSE(upload.IsCompleted());
+  EXPECT_EQ(LiveObjectCount(), before + 1);
+  wanted.Cancel();
+  EXPECT_EQ(LiveObjectCount(), before);
+  EXPECT_THROW(Await(std::move(upload)), CancelledError);
+  EXPECT_EQ(Await(Scheduler::Upload(large, RentBuffer(16 * MiB), nullptr, {}))->Width(), 2048);
+  EXPECT_EQ(Scheduler::Pending(), 0);
+  EXPECT_THROW((void)Scheduler::Upload(large, RentBuffer(15 * MiB), nullptr, {}), ArgumentError);
+}
+
+TEST_F(Uploads, ImagesWaitForSlotsAndBytesInTurn) {
+  using Counts = ASTCImageReadQueue::Counts;
+  std::vector<TaskSource<PooledBuffer>> reads;
+  std::vector<Task<Owned<Texture>>> images;
+  std::vector<CancelSource> wanted(10);
+  for (int i = 0; i < 10; ++i) {
+    const auto read = [&](CancelToken token) { return reads.emplace_back().Task().Until(token); };
+    images.push_back(ASTCImageReadQueue::Run(i < 2 ? 40 * MiB : 1, read, small, std::make_shared<WorldLoadBoost>(0),
+                                             wanted[i].Token()));
+  }
+  Step(2);
+  EXPECT_EQ(ASTCImageReadQueue::State(), (Counts{1, 8, 40 * MiB, 40 * MiB}))
+      << "the small ones stand behind the second";
+  wanted[1].Cancel();
+  StepUntil([&] { return reads.size() == 8; });
+  EXPECT_EQ(ASTCImageReadQueue::State().reservedBytes, 40 * MiB + 7);
+
+  reads[0].SetResult(RentBuffer(16));
+  EXPECT_TRUE(Await(std::move(images[0])));
+  reads[1].SetError(std::make_exception_ptr(DataError("bad")));
+  EXPECT_THROW(Await(std::move(images[2])), DataError);
+  for (const CancelSource& source : wanted) source.Cancel();
+  StepUntil([] { return ASTCImageReadQueue::State() == Counts{0, 0, 0, 40 * MiB + 7}; });
+}
+
+TEST_F(Uploads, OneTextureServesAllAndGoesWithItsLastLease) {
+  auto far = WorldTextureCache::Acquire("key", 3000, ByHand(), {}),
+       near = WorldTextureCache::Acquire("key", 0, ByHand(), {});
+  ASSERT_EQ(loads.size(), 1u);
+  EXPECT_EQ(boosts[0]->Value(), 0);
+  std::exchange(loads, {})[0].SetResult(Texture::Create(small));
+  auto first = Await(std::move(far)), second = Await(std::move(near));
+  auto third = Await(WorldTextureCache::Acquire("key", 0, ByHand(), {}));
+  const Ref<Texture> texture = first.Texture();
+  EXPECT_TRUE(texture == second.Texture() && texture == third.Texture() && WorldTextureCache::IsShared(texture));
+  EXPECT_EQ(std::tuple(WorldTextureCache::Count(), WorldTextureCache::Uploads(), WorldTextureCache::Hits()),
+            std::tuple(1, 1, 1));
+  EXPECT_EQ(WorldTextureCache::Count(WorldTextureCache::Store::Actors), 0);
+  first.Release();
+  third.Release();
+  EXPECT_TRUE(texture);
+  second.Release();
+  EXPECT_FALSE(texture);
+  EXPECT_EQ(WorldTextureCache::Count(), 0);
+}
+
+TEST_F(Uploads, WhoWaitsLoadsAgainAfterACancelButSharesAFailure) {
+  CancelSource leaves;
+  auto first = WorldTextureCache::Acquire("key", 0, ByHand(), leaves.Token());
+  auto second = WorldTextureCache::Acquire("key", 0, ByHand(), {}),
+       third = WorldTextureCache::Acquire("key", 0, ByHand(), {});
+  leaves.Cancel();
+  EXPECT_THROW(Await(std::move(first)), CancelledError);
+  StepUntil([&] { return loads.size() == 2; });
+  loads[1].SetError(std::make_exception_ptr(DataError("bad")));
+  EXPECT_THROW(Await(std::move(second)), DataError);
+  EXPECT_THROW(Await(std::move(third)), DataError);
+  EXPECT_EQ(loads.size(), 2u);
+  EXPECT_EQ(WorldTextureCache::Count(), 0);
+}
+
+}  // namespace
+}  // namespace orvessa
