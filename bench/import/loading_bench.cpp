@@ -149,6 +149,14 @@ void UploadATextureOf2048(benchmark::State& state) {
 }
 BENCHMARK(UploadATextureOf2048)->Unit(benchmark::kMillisecond)->Iterations(7);
 
+// The part of that upload which cannot be cut into slices.
+void AllocateATextureOf2048(benchmark::State& state) {
+  Engine engine({.graphics = Graphics::Offscreen});
+  std::vector<Owned<Texture>> textures;
+  for (auto _ : state) textures.push_back(Texture::Create({.width = 2048, .height = 2048}));
+}
+BENCHMARK(AllocateATextureOf2048)->Unit(benchmark::kMillisecond)->Iterations(7);
+
 void UnpackLz4(benchmark::State& state, bool withLibrary) {
   Bytes plain = ReadResource("SampleWorld/character", "glb").value();
   Bytes block(TextureBankLz4::Bound(plain.size()));
