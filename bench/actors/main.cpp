@@ -8,15 +8,18 @@
 #include "actors/dressing/avatar_armor.h"
 #include "actors/dressing/avatar_skin_merge.h"
 #include "engine/device/device.h"
+#include "engine/scene/scene.h"
 #include "sandbox/sandbox_servers.h"
+#include "settings/graphics/game_graphics_settings.h"
 #include "support/client/client_rig.h"
 #include "support/client/signing_in.h"
 #include "support/engine/own_allocations.h"
+#include "world/engine_position.h"
 
 namespace orvessa {
 namespace {
 
-constexpr int Crowd = 160, Frames = 150;
+constexpr int Crowd = 160, Frames = 60, SettlingFrames = 60;
 constexpr double FrameSeconds = 1.0 / 30;
 
 double ThreadMilliseconds() {
@@ -28,10 +31,15 @@ double ThreadMilliseconds() {
 class Town {
  public:
   Town() {
+    // Only the frames that are reported are drawn: the software driver needs long for each.
+    rig.engine.drawing.skipsScreen = true;
+    GameGraphicsSettings::SetCharacterLimit(0);
+    GameGraphicsSettings::SetAnimationDetail(32);
     rig.Until([&] { return rig.features.host.GameContentReady(); });
     SignInTo(rig, servers);
     rig.Play("tap .lobby-enter");
     rig.Until([&] { return rig.client.InWorld() && !actors.state.visible.empty(); });
+    LookAtTheSquare();
     rig.Play("loaded");
     // Processor time of the thread, so that neither the software driver nor a busy machine counts.
     rig.engine.timings.observer = [this](std::string_view step, bool begins) {
@@ -55,19 +63,25 @@ class Town {
     servers.RunCommand(Concat("crowd ", Crowd));
     int frames = 0, mostPublished = 0;
     double longest = 0, longestPublishing = 0;
-    for (int calm = 0; calm < 30; ++frames) {
+    int calm = 0;
+    rig.Until([&] {
+      ++frames;
       longest = std::max(longest, Frame());
       mostPublished = std::max(mostPublished, actors.spawner.Budget().Published());
       longestPublishing = std::max(longestPublishing, actors.spawner.Budget().Seconds() * 1000);
       calm = actors.state.visible.size() >= Crowd && actors.templates.LoadsRunning() == 0 ? calm + 1 : 0;
-    }
-    std::printf("%d arrive at once, in %d frames. At most %d avatars in a frame (limit 8), made in %.2f ms of the clock\n"
-                "(none is begun after 2). Longest frame, with imports and dressing: %.2f ms.\n",
-                Crowd, frames, mostPublished, longestPublishing, longest);
+      return calm >= SettlingFrames;
+    });
+    std::printf(
+        "%d arrive at once, in %d frames. At most %d avatars in a frame (limit 8), made in %.2f ms of the clock\n"
+        "(none is begun after 2). Longest frame, with imports and dressing: %.2f ms.\n",
+        Crowd, frames, mostPublished, longestPublishing, longest);
   }
 
   void Report(const char* name) {
-    for (int frame = 0; frame < 60; ++frame) Frame();
+    for (int frame = 0; frame < SettlingFrames; ++frame) Frame();
+    rig.engine.drawing.skipsScreen = false;
+    Frame();
     std::vector<double> times;
     std::vector<std::int64_t> allocations, draws;
     for (int frame = 0; frame < Frames; ++frame) {
@@ -90,6 +104,8 @@ class Town {
                 times[Frames / 2], times[Frames * 95 / 100], (long long)allocations[Frames / 2],
                 (long long)draws[Frames / 2]);
     rig.Picture(Concat("bench-actors-", ++pictures));
+    rig.engine.drawing.skipsScreen = true;
+    std::fflush(stdout);
   }
 
   void Unmerge() {
@@ -103,14 +119,22 @@ class Town {
   ManualClock clock;
   SandboxServers servers{{.inhabitants = 0, .clock = &clock}};
   ClientRig rig{{.graphics = Graphics::Offscreen,
-                 .width = 640,
-                 .height = 360,
+                 .width = 960,
+                 .height = 540,
                  .clock = &clock,
                  .prepare = [](Device& device) { device.facts.memoryMb = 8192; },
                  .sampleGame = true}};
   ActorFeatures& actors = *rig.features.actorFeatures;
 
  private:
+  // From one place, from which nearly all of the crowd is seen.
+  void LookAtTheSquare() {
+    if (Camera* gameplay = rig.engine.scene.mainCamera.Get()) gameplay->SetEnabled(false);
+    SceneObject& eye = SceneObject::Create("Benchmark camera");
+    eye.SetLocal({EnginePosition(SandboxSquare) + Vec3(0, 1.1f, 2.4f), LookAlong({0, -0.35f, -1})});
+    rig.engine.scene.mainCamera = eye.Add<Camera>();
+  }
+
   bool drawing = false;
   double own = 0;
   int depth = 0, pictures = 0;
