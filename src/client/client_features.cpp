@@ -39,6 +39,7 @@ ClientFeatures::ClientFeatures(Engine& engine, const ClientOptions& options, Dis
   JoinPacketChain();
   JoinUiPass();
   WireActors(*this);
+  host.Streaming().stream.farClip = StillEvening::HazeEnds;
   AddWindows(*this);
   if (options.configureHost) options.configureHost(host.configuration);
   document.panel->SetFont(engine.gui.skin.font = host.configuration.Settings().interfaceFont);

@@ -16,9 +16,6 @@ class StillGroup final : public Component {
   // The lists that a component on this object belongs into.
   static StageLists& ListsFor(const SceneObject& object);
 
-  // After the promise was broken.
-  void MeasureAgain() { lists.changed = true; }
-
   void OnCreate() override;
   void OnDestroy() override;
 

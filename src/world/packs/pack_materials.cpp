@@ -44,7 +44,8 @@ std::vector<Bytes> WeightLevels(const Pack& pack, const Pack::TerrainEntry& terr
     for (std::size_t texel = 0; texel < width * height; ++texel) levels[0][texel * channels + channel] = source[texel];
   }
   while (width > 1 || height > 1) {
-    const std::size_t right = width > 1 ? channels : 0, below = height > 1 ? width * channels : 0, row = width * channels;
+    const std::size_t right = width > 1 ? channels : 0, below = height > 1 ? width * channels : 0,
+                      row = width * channels;
     width = std::max<std::size_t>(1, width / 2);
     height = std::max<std::size_t>(1, height / 2);
     Bytes half(width * height * channels);
@@ -112,9 +113,11 @@ Task<> PackMaterials::UploadLevel(Ref<Texture> texture, ByteSpan bytes, int leve
 
 Task<Ref<Texture>> PackMaterials::BuildArray(std::string name, Pack::ArrayEntry entry) {
   co_await PackLoadingFrame::Turn(token);
-  const Ref<Texture> texture = Keep(Texture::Create({std::move(name), TextureFormat::Astc6x6, int(entry.width),
-                                                     int(entry.height), int(entry.slices), int(entry.mips), entry.linear,
-                                                     ColorSampling}));
+  Sampling sampling = ColorSampling;
+  if (entry.mips == 1) sampling.anisotropy = 0;  // there are no mips to choose a sharper one from, and it is dear
+  const Ref<Texture> texture =
+      Keep(Texture::Create({std::move(name), TextureFormat::Astc6x6, int(entry.width), int(entry.height),
+                            int(entry.slices), int(entry.mips), entry.linear, sampling}));
   std::size_t offset = entry.offset;
   for (int slice = 0; slice < int(entry.slices); ++slice) {
     for (int mip = 0; mip < int(entry.mips); offset += entry.MipBytes(mip++))
@@ -148,8 +151,9 @@ Material& PackMaterials::BuildObjectMaterial(std::size_t index) {
   const Pack::MaterialEntry& entry = pack->materials[index];
   const bool impostor = impostorShader && entry.name.ends_with(ImpostorSuffix);
   const bool named = PerfFlags::packMaterialNames && !entry.name.empty();
-  Material& material = Keep(impostor ? Material::Create(*impostorShader, Concat("Region impostor ", index))
-                                     : Material::Create(RequireObjectShader(), named ? entry.name : Concat("Region object ", index)));
+  Material& material =
+      Keep(impostor ? Material::Create(*impostorShader, Concat("Region impostor ", index))
+                    : Material::Create(RequireObjectShader(), named ? entry.name : Concat("Region object ", index)));
   SetSlot(material, BaseArray, BaseSlice, entry.base);
   material.values.Set(Cutoff, entry.cutoff);
   if (impostor) {
@@ -202,7 +206,8 @@ Task<Ref<Texture>> PackMaterials::BuildWeights(std::size_t index, bool packed) {
   const auto levels = co_await RunOnWorker(
       [pack = pack, index, slices, channels] {
         std::vector<std::vector<Bytes>> all;
-        for (int slice = 0; slice < slices; ++slice) all.push_back(WeightLevels(*pack, pack->terrains[index], slice, channels));
+        for (int slice = 0; slice < slices; ++slice)
+          all.push_back(WeightLevels(*pack, pack->terrains[index], slice, channels));
         return all;
       },
       token);
@@ -239,8 +244,8 @@ Ref<Material> PackMaterials::Replacement(const Pack::MaterialEntry& entry, std::
 std::vector<Ref<Material>> PackMaterials::For(const Pack::MeshEntry& mesh) const {
   std::vector<Ref<Material>> materials;
   for (const Pack::SubmeshEntry& part : mesh.submeshes) {
-    const Ref<Material> other = part.terrain ? terrainMaterials[part.material]
-                                             : Replacement(pack->materials[part.material], mesh.name);
+    const Ref<Material> other =
+        part.terrain ? terrainMaterials[part.material] : Replacement(pack->materials[part.material], mesh.name);
     materials.push_back(other ? other : objectMaterials[part.material]);
   }
   return materials;
