@@ -4,6 +4,8 @@
 #include "client/notices/download_progress_notice.h"
 #include "client/window_table.h"
 #include "client/wiring/actors.h"
+#include "client/wiring/controls.h"
+#include "controls/control_features.h"
 #include "data/labels/entity_names.h"
 #include "engine/device/device.h"
 #include "host/host_world.h"
@@ -30,6 +32,7 @@ ClientFeatures::ClientFeatures(Engine& engine, const ClientOptions& options, Dis
       signInScreen(client, document.toolkit, signIn, accounts, authViewport),
       loginChrome(engine, client, document, host, signIn, signInScreen),
       actorFeatures(std::make_unique<ActorFeatures>(engine, client, actors, templates, host, world.World())),
+      controls(std::make_unique<ControlFeatures>(ControlContext{engine, client, ui, document, actors, world.World(), view.Orbit()})),
       windows(std::make_unique<GameWindows>(client, ui, document.toolkit)),
       uiPass(engine, client, ui, document) {
   client.message = L::T("Вход на сервер");
@@ -41,6 +44,7 @@ ClientFeatures::ClientFeatures(Engine& engine, const ClientOptions& options, Dis
   WireActors(*this);
   host.Streaming().stream.farClip = StillEvening::HazeEnds;
   AddWindows(*this);
+  WireControls(*this);
   if (options.configureHost) options.configureHost(host.configuration);
   document.panel->SetFont(engine.gui.skin.font = host.configuration.Settings().interfaceFont);
   host.Start();

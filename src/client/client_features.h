@@ -34,10 +34,12 @@
 #include "ui/shell/interface_document.h"
 #include "ui/shell/ui_pass.h"
 #include "ui/ui_state.h"
+#include "world/camera/world_view.h"
 #include "world/world_features.h"
 
 namespace orvessa {
 
+class ControlFeatures;
 class GameWindows;
 
 struct ClientOptions {
@@ -65,6 +67,7 @@ struct ClientFeatures {
   ActorTemplates templates{engine, client, actors, host};
   UiState ui;
   InterfaceDocument document;
+  WorldView view{engine, ui, document.pointerGate};
 
   SavedAccounts accounts;
   Reconnect reconnect;
@@ -101,6 +104,7 @@ struct ClientFeatures {
 
   std::unique_ptr<ActorFeatures> actorFeatures;
   ActorPass actorPass{engine, client, *actorFeatures};
+  std::unique_ptr<ControlFeatures> controls;
   std::unique_ptr<GameWindows> windows;
 
   Subscription npcModelNames;

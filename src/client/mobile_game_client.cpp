@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "actors/actor_features.h"
+#include "controls/control_features.h"
 #include "host/streamed_world.h"
 #include "import/animation/compact_animation_addon.h"
 #include "import/pacing/world_import_budget.h"
@@ -25,6 +26,8 @@ void MobileGameClient::OnCreate() {
           .prepareWorld = [this](GameSession&, ByteSpan confirmation) { PrepareWorld(confirmation); },
       },
       f.client.clock);
+  // A scene ends its newest objects first, and the features hold such objects.
+  quitting = engine.quitting.Subscribe([this] { OnDestroy(); });
 }
 
 void MobileGameClient::OnUpdate() {
@@ -51,7 +54,7 @@ void MobileGameClient::UpdateSession() {
   if (f.client.Stage() == SessionStage::InWorld) f.actorFeatures->UpdateAttachments();
   if (f.client.preparingWorld) RunStep("shader warm-up", [&] { f.shaderWarmUp.StepShaderWarmup(); });
   if (f.client.InWorld()) RunStep("region crossing", [&] { f.regionEntry.FollowAcrossBorders(); });
-  if (f.client.InWorld()) UpdateWorld();
+  f.client.InWorld() ? UpdateWorld() : f.controls->WhileLoading();
 }
 
 void MobileGameClient::ObserveLoading() {
@@ -79,13 +82,14 @@ void MobileGameClient::UpdateWorld() {
   ClientFeatures& f = *features;
   WorldStores& stores = f.client.stores;
   RunStep("own equipment", [&] { stores.FollowOwnEquipment(); });
-  if (stores.combat) RunStep("combat", [&] { stores.combat->Observe(stores.world); });
+  f.controls->BeforeActors();
   f.actorFeatures->ChooseActors();
   f.actorPass.Run();
   f.actorFeatures->FaceTargets();
   RunStep("follow the player", [&] {
     if (const std::optional<Vec3> shown = f.actorPass.FollowPlayer()) f.world.World().FollowNetworkPlayer(*shown);
   });
+  f.controls->AfterActors();
   f.actorFeatures->ReportDiagnostics();
 }
 
@@ -161,9 +165,13 @@ void MobileGameClient::Disconnect(Keep keep) {
   client.preparingWorld = false;
   client.worldLoadError.clear();
   client.worldLoadProgress = 0;
-  if (!keep.world) RunStep("close world", [&] { f.world.CloseNetworkWorld(); });
+  if (!keep.world) {
+    f.view.Close();
+    RunStep("close world", [&] { f.world.CloseNetworkWorld(); });
+  }
   if (!keep.session && client.session)
     RunStep("close session", [&] { std::exchange(client.session, nullptr)->Dispose(); });
+  RunStep("reset controls", [&] { f.controls->Reset(); });
   RunStep("reset stores", [&] { client.stores.Reset(); });
   RunStep("reset windows", [&] { f.windows->Reset(); });
   RunStep("reset lobby", [&] { f.lobby.Reset(); });
@@ -177,6 +185,7 @@ void MobileGameClient::OnPause(bool paused) {
   RunStep("reconnect", [&] { f.reconnect.ReconnectPause(paused); });
   if (paused) RunStep("save preferences", [] { Prefs().Flush(); });
   if (paused) f.windows->Pause();
+  f.controls->Pause(paused);
   client.applicationPaused = paused;
   f.health.watchdog.SetPaused(paused);
   f.host.SetStreamingPaused(paused);

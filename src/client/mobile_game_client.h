@@ -42,6 +42,7 @@ class MobileGameClient final : public Component {
   const ClientOptions options;
   std::optional<ClientFeatures> features;
   std::optional<EventDrain> drain;
+  Subscription quitting;
 };
 
 }  // namespace orvessa

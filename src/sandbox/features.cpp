@@ -11,6 +11,8 @@ namespace orvessa::sandbox {
 void AddFeatures(World& world) {
   FEATURE(Walking);
   FEATURE(Fighting);
+  FEATURE(Skills);
+  FEATURE(Loot);
   FEATURE(Inhabitants);
   FEATURE(Postures);
   FEATURE(Bag);

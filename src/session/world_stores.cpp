@@ -34,6 +34,7 @@ void WorldStores::JoinChat(PacketChain& chain) {
 void WorldStores::Reset() {
   world = WorldState(clock);
   combat.reset();
+  cooldowns.Reset();
   inventorySkills.Reset();
   playerEffects.Reset();
   playerConditions.Reset();

@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "session/drain/packet_chain.h"
+#include "state/combat/combat_skill_cooldowns.h"
 #include "state/combat/combat_state.h"
 #include "state/combat/player_effects.h"
 #include "state/friends/social_state.h"
@@ -34,6 +35,7 @@ struct WorldStores {
 
   WorldState world;
   std::optional<CombatState> combat;  // from the moment at which the own character is known
+  CombatSkillCooldowns cooldowns;
   InventorySkillsState inventorySkills;
   PlayerEffectsState playerEffects;
   PlayerConditionsState playerConditions;

@@ -160,6 +160,7 @@ struct ClientOpcode {
     DeleteMacro = 0xCE,
 
     AutoShot = Extended(0x000D),
+    CastAtGround = Extended(0x0041),
     Dispel = Extended(0x0048),
     CoupleReply = Extended(0x0078),
     SelectOnly = Extended(0x00FE),

@@ -188,6 +188,7 @@ Task<> WorldEntry::BuildWorld(Preparation* run, Bytes packet) {
   actors.cameraAnchor->SetPosition(position + Vec3(0, ActorState::CameraAnchorHeight, 0));
   if (spawnPlayer) spawnPlayer(job);
   stores.combat.emplace(stores.world.PlayerId());
+  if (takeControl) takeControl();
   ReportStage(*run, LoadingStage::Bodies, 1);
 }
 

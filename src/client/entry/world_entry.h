@@ -41,6 +41,8 @@ class WorldEntry final : public MainTasks {
   std::function<void()> characterSelected;
   // Shows the own character with this body, when its ground and its template are there. May be empty.
   std::function<void(const std::string& job)> spawnPlayer;
+  // The character stands in its world. What this throws fails the entry.
+  std::function<void()> takeControl;
 
   // With the row that is selected.
   Task<> ChooseCharacter();

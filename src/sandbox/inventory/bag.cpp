@@ -54,7 +54,6 @@ void List(const Actor& player) {
 
 Bag::Bag(World& world) : Feature(world) {
   world.On(ClientOpcode::Inventory, [](Request r) { List(r.player); });
-  world.On(ClientOpcode::Skills, [](Request r) { r.player.Tell(packets::SkillList({})); });
   world.OnCommand("give", [this](const Command& c) { Give(c.player, c.Number(0), c.Number(1, 1)); });
   world.On(ClientOpcode::UseItem, [this](Request r) { Use(r); });
   world.On(ClientOpcode::Unequip, [this](Request r) { TakeOff(r.player, std::uint32_t(r.fields.D())); });

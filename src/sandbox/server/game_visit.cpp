@@ -72,11 +72,11 @@ SandboxStep GameVisit::StepOf(ByteSpan request) const {
 
 void GameVisit::Handle(SandboxStep, ByteSpan request) {
   WireReader body(request);
-  const int opcode = ReadRequestOpcode(body);
+  ReadRequestOpcode(body);
   if (const Route* route = RouteOf(request)) {
     (this->*route->handler)(body);
   } else if (stage == Stage::InWorld && !(realm->intercept && realm->intercept(request))) {
-    realm->world.Answer(*realm->world.Find(chosenId), opcode, body);
+    realm->world.Answer(*realm->world.Find(chosenId), request);
   }
 }
 
@@ -214,6 +214,7 @@ void GameVisit::LeaveWorld() {
   realm->KeepTime();
   CharacterSlot& record = Chosen();
   record.position = body.dead ? SandboxSquare : body.position;
+  record.level = body.level;
   record.equipment = body.equipment;
   record.hp = body.dead ? body.maxHp : body.hp;
 }

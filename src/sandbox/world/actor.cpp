@@ -4,6 +4,8 @@
 
 #include "runtime/numbers.h"
 #include "sandbox/inventory/bag.h"
+#include "sandbox/packets/actor_packets.h"
+#include "sandbox/packets/message_packets.h"
 #include "sandbox/packets/character_packets.h"
 #include "sandbox/packets/npc_packets.h"
 #include "sandbox/sandbox_options.h"
@@ -11,6 +13,7 @@
 namespace orvessa::sandbox {
 namespace {
 
+constexpr std::int32_t TowardsTheHarbour = 16384;
 constexpr std::int32_t FirstItemId = 10'000'000, ItemIdsPerPlayer = 100;
 constexpr std::int64_t MoneyPerLevel = 1250;
 
@@ -50,6 +53,7 @@ Actor PlayerFrom(const CharacterSlot& character) {
   body.face = character.face;
   body.equipment = character.equipment;
   body.position = character.position;
+  body.heading = TowardsTheHarbour;
   body.hp = character.hp;
   body.mp = character.mp;
   body.maxHp = character.maxHp;
@@ -68,6 +72,18 @@ Actor PlayerFrom(const CharacterSlot& character) {
   for (const Belonging& thing : TravellersThings) AddItem(player, {.itemId = thing.itemId, .count = thing.count});
   AddItem(player, {.itemId = Bag::Money, .count = MoneyPerLevel * character.level});
   return player;
+}
+
+void Actor::Tell(std::int32_t messageId, std::vector<SystemMessageArgument> arguments) const {
+  if (tell) tell(packets::SystemMessage({messageId, std::move(arguments)}));
+}
+
+Bytes HealthPacket(const WorldEntity& body) {
+  const auto whole = TruncateTo<std::int64_t>;
+  return packets::StatusUpdate(body.objectId, {{StatusAttribute::Hp, whole(body.hp)},
+                                               {StatusAttribute::MaxHp, whole(body.maxHp)},
+                                               {StatusAttribute::Mp, whole(body.mp)},
+                                               {StatusAttribute::MaxMp, whole(body.maxMp)}});
 }
 
 Bytes InfoPacket(const Actor& actor) {

@@ -1,10 +1,12 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 #include <vector>
 
 #include "state/inventory/inventory_item.h"
 #include "state/lobby/character_slot.h"
+#include "state/messages/system_message.h"
 #include "state/world/world_entity.h"
 
 namespace orvessa::sandbox {
@@ -18,6 +20,14 @@ struct Actor {
   void Tell(const Bytes& packet) const {
     if (tell) tell(packet);
   }
+  void Tell(std::int32_t messageId, std::vector<SystemMessageArgument> arguments = {}) const;
+
+  // What it will do when it has come near somebody.
+  struct Errand {
+    std::int32_t targetId;
+    double reach;
+    std::function<void(Actor& self, Actor& other)> then;
+  };
 
   Role role = Role::Player;
   WorldEntity body;
@@ -25,6 +35,9 @@ struct Actor {
   // While it moves, it has left `origin` at that time for the body's destination.
   WorldPosition origin;
   double leftAt = 0;
+  std::optional<WorldPosition> goal;  // where its way ends, after this leg or more
+  std::optional<Errand> errand;
+  double castingUntil = 0;  // or stunned
   std::int32_t targetId = 0;  // whom it has selected
   std::int32_t foeId = 0;     // whom it fights
   double busyUntil = 0;       // its next blow, whim or rebirth
@@ -38,5 +51,9 @@ struct Actor {
 Actor PlayerFrom(const CharacterSlot& character);
 // What others are told about it when they first see it.
 Bytes InfoPacket(const Actor& actor);
+Bytes HealthPacket(const WorldEntity& body);
+inline SystemMessageArgument NumberArgument(std::int64_t number) {
+  return {.type = SystemMessageArgument::LongNumber, .number = number};
+}
 
 }  // namespace orvessa::sandbox

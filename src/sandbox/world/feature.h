@@ -48,6 +48,8 @@ class Feature {
   virtual bool Talk(Actor& player, Actor& npc) { return false; }
   // The player asks what there is to know about an NPC. True when the feature has answered.
   virtual bool Inspect(Actor& player, Actor& npc) { return false; }
+  // Before a blow is told.
+  virtual void Strikes(Actor& attacker, AttackHit& hit) {}
   virtual void Died(Actor& victim, Actor* killer) {}
 
  protected:

@@ -1,15 +1,18 @@
 #include "sandbox/packets/combat_packets.h"
 #include "sandbox/packets/movement_packets.h"
+#include "sandbox/world/loot.h"
 #include "sandbox/world/world.h"
+#include "state/combat/combat_presentation.h"
 #include "state/opcodes.h"
 
 namespace orvessa::sandbox {
 namespace {
 
-constexpr int Reach = 40;
-constexpr double BlowSeconds = 1.5;
+constexpr int Reach = 25, TalkReach = 150;
+constexpr double LongestChase = 1500;  // from its home
 constexpr int MissOdds = 10, CriticalOdds = 8;  // one in so many
 
+// Choosing, speaking to somebody, and blows.
 class Fighting final : public Feature {
  public:
   explicit Fighting(World& world) : Feature(world) {
@@ -17,79 +20,101 @@ class Fighting final : public Feature {
     world.On(ClientOpcode::SelectOnly, [this](Request r) { Target(r, this->world.Find(r.fields.D())); });
     world.On(ClientOpcode::Attack, [this](Request r) { Attack(r, this->world.Find(r.fields.D())); });
     world.On(ClientOpcode::CancelTarget, [this](Request r) { CancelTarget(r); });
-    world.On(ClientOpcode::RestartPoint,
-             [&world](Request r) { r.player.body.dead ? world.Revive(r.player) : r.Refuse(); });
+    world.On(ClientOpcode::RestartPoint, [&world](Request r) { r.player.body.dead ? world.Revive(r.player) : r.Refuse(); });
+    world.OnCommand("target", [&world](const Command& c) { Choose(c.player, world.Named(c.Rest(0), c.player)); });
+    world.OnCommand("hurt", [&world](const Command& c) { world.Hurt(c.player, c.Number(0), nullptr); });
   }
 
   void Tick() override {
     for (auto& [id, actor] : world.Actors()) {
-      if (actor.foeId != 0) Pursue(actor);
+      if (actor.errand) {
+        RunErrand(actor);
+      } else if (actor.foeId != 0 && world.Now() >= actor.castingUntil) {
+        Pursue(actor);
+      }
     }
   }
 
  private:
-  static void Target(Request r, const Actor* target) {
-    if (!target) return r.Refuse();
-    r.player.targetId = target->Id();
-    r.player.Tell(packets::OwnTarget(target->Id(), r.player.body.level - target->body.level, target->body.dead));
+  static void Choose(Actor& player, const Actor& target) {
+    player.targetId = target.Id();
+    player.Tell(packets::OwnTarget(target.Id(), player.body.level - target.body.level, target.body.dead));
+    player.Tell(HealthPacket(target.body));
   }
 
-  // Choosing the target again attacks it, or speaks to it.
+  static void Target(Request r, const Actor* target) { target ? Choose(r.player, *target) : r.Refuse(); }
+
+  // Choosing the target again attacks it, speaks to it or follows it.
   void Select(Request r) {
-    Actor* target = world.Find(r.fields.D());
+    const std::int32_t id = r.fields.D();
+    if (world.Get<Loot>().PickUp(r.player, id)) return;
+    Actor* target = world.Find(id);
     r.fields.Skip(WorldPosition::WireSize);
     if (const bool shift = r.fields.C() != 0; shift && target && target->body.isNpc) {
       for (const auto& feature : world.Features()) {
         if (feature->Inspect(r.player, *target)) return;
       }
     }
-    if (!target || target->Id() != r.player.targetId) return Target(r, target);
+    if (!target || id != r.player.targetId) return Target(r, target);
     if (target->body.attackable) return Attack(r, target);
+    if (target->body.dead || r.player.body.dead || target == &r.player) return r.Refuse();
+    world.Approach(r.player, *target, target->body.isNpc ? TalkReach : 2 * Reach,
+                   [this](Actor& player, Actor& other) { Address(player, other); });
+  }
+
+  void Address(Actor& player, Actor& other) {
     for (const auto& feature : world.Features()) {
-      if (target->body.isNpc && feature->Talk(r.player, *target)) return;
+      if (other.body.isNpc && feature->Talk(player, other)) return;
     }
-    r.Refuse();
+    player.Tell(packets::ActionFailed());
   }
 
   void Attack(Request r, const Actor* foe) {
-    if (!foe || !foe->body.attackable || foe->body.dead || r.player.body.dead) return r.Refuse();
+    const WorldEntity& body = r.player.body;
+    if (!foe || !foe->body.attackable || foe->body.dead || body.dead || body.sitting) return r.Refuse();
     if (r.player.targetId != foe->Id()) Target(r, foe);
     world.Fight(r.player, *foe);
   }
 
   void CancelTarget(Request r) {
     const bool dropsTarget = r.fields.H() != 0;
+    world.Interrupt(r.player);
     if (r.player.foeId != 0) world.Stop(r.player);
     if (!dropsTarget) return;
     r.player.targetId = 0;
     r.player.Tell(packets::TargetRemoved(r.player.Id(), r.player.body.position));
   }
 
+  void RunErrand(Actor& actor) {
+    Actor* other = world.Find(actor.errand->targetId);
+    if (!other) return world.Stop(actor);
+    if (world.Chase(actor, *other, actor.errand->reach)) std::exchange(actor.errand, std::nullopt)->then(actor, *other);
+  }
+
   void Pursue(Actor& actor) {
     Actor* foe = world.Find(actor.foeId);
     if (!foe || foe->body.dead) return world.Stop(actor);
-    WorldEntity& body = actor.body;
-    const double distance = HorizontalDistance(body.position, foe->body.position);
-    // It aims for less than it can reach, so that a foe who takes a step does not get away.
-    if (distance > 2 * Reach) {
-      if (body.moving && HorizontalDistance(body.destination, foe->body.position) <= 2 * Reach) return;
-      world.SetOff(actor, PointBetween(body.position, foe->body.position, distance - Reach, distance));
-      return world.TellAll(packets::MoveToTarget(actor.Id(), foe->Id(), Reach, body.position, foe->body.position));
-    }
-    if (std::exchange(body.moving, false)) world.TellAll(packets::StopMove(actor.Id(), body.position, body.heading));
-    if (world.Now() >= actor.busyUntil) Strike(actor, *foe);
+    if (actor.role != Actor::Role::Player && HorizontalDistance(actor.body.position, actor.home) > LongestChase)
+      return world.Walk(actor, actor.home);
+    const double reach = Reach + actor.body.collisionRadius + foe->body.collisionRadius;
+    if (world.Chase(actor, *foe, reach) && world.Now() >= actor.busyUntil) Strike(actor, *foe);
   }
 
   void Strike(Actor& actor, Actor& foe) {
-    actor.busyUntil = world.Now() + BlowSeconds;
+    const double seconds = MainCombatPresentation::AttackSeconds(actor.body);
+    actor.busyUntil = world.Now() + seconds;
     AttackHit hit(foe.Id(), static_cast<std::int32_t>(*actor.body.characterStats.physicalAttack));
     if (world.Roll(MissOdds) == 0) {
       hit = AttackHit(foe.Id(), 0, AttackHit::MissFlag);
     } else if (world.Roll(CriticalOdds) == 0) {
       hit = AttackHit(foe.Id(), 2 * hit.damage, AttackHit::CriticalFlag);
     }
+    for (const auto& feature : world.Features()) feature->Strikes(actor, hit);
     world.TellAll(packets::Attack({actor.Id(), actor.body.position, foe.body.position, {hit}}));
-    world.Hurt(foe, hit.damage, &actor);
+    const double lands = MainCombatPresentation::AttackHitSeconds(seconds, AttackPresentationKind::Simple, 0);
+    world.After(lands, foe, [this, by = actor.Id(), damage = hit.damage](Actor& victim) {
+      world.Hurt(victim, damage, world.Find(by));
+    });
   }
 };
 

@@ -1,4 +1,9 @@
+#include <algorithm>
+
+#include "sample_game/places.h"
+#include "sandbox/packets/actor_packets.h"
 #include "sandbox/packets/movement_packets.h"
+#include "sandbox/world/route.h"
 #include "sandbox/world/world.h"
 #include "state/opcodes.h"
 
@@ -7,7 +12,23 @@ namespace {
 
 // How far a client's idea of its position may be from ours before it is corrected.
 constexpr double PositionTolerance = 300;
-constexpr double LongestWalk = 10'000;
+constexpr int ToggleRunAction = 1;
+
+constexpr std::pair<std::string_view, sample::Point> Places[] = {
+    {"square", sample::places::Square}, {"gate", sample::places::WestGate.at}, {"pasture", sample::places::Pasture},
+    {"quay", sample::places::Quay},     {"steps", sample::places::WaterSteps}, {"pier", sample::places::PierHead},
+    {"isle", sample::places::Isle},     {"border", sample::places::BorderStone}, {"bridge", sample::places::Bridge},
+    {"towpath", sample::places::Towpath}, {"glade", sample::places::Glade},    {"snow", sample::places::SnowCamp},
+};
+
+// The name of a place, X Y, or X Y Z.
+WorldPosition PlaceOf(const Command& c) {
+  for (const auto& [name, point] : Places) {
+    if (name == c.Word(0)) return {point.x, point.y, point.z};
+  }
+  if (!sample::TileAt(c.Number(0), c.Number(1))) throw ArgumentError("There is no land at that place");
+  return c.words.size() > 2 ? WorldPosition{c.Number(0), c.Number(1), c.Number(2)} : FootingAt(c.Number(0), c.Number(1));
+}
 
 class Walking final : public Feature {
  public:
@@ -16,9 +37,21 @@ class Walking final : public Feature {
     world.On(ClientOpcode::ValidatePosition, CheckPosition);
     world.On(ClientOpcode::Move, [this](Request r) { Move(r); });
     world.On(ClientOpcode::StopMoving, [&world](Request r) { world.Stop(r.player); });
-    world.OnCommand("teleport", [&world](const Command& c) {
-      world.Teleport(c.player, {c.Number(0), c.Number(1), c.Number(2, c.player.body.position.z)});
-    });
+    world.OnAction(ToggleRunAction, [this](Request r) { ToggleRun(r.player); });
+    world.OnCommand("teleport", [&world](const Command& c) { world.Teleport(c.player, PlaceOf(c)); });
+    world.OnCommand("walk", [&world](const Command& c) { world.Walk(c.player, PlaceOf(c)); });
+  }
+
+  // The next leg is sent a moment before the last one ends, so that nobody is seen to halt between them.
+  void Tick() override {
+    for (auto& [id, actor] : world.Actors()) {
+      if (!actor.goal) continue;
+      const WorldEntity& body = actor.body;
+      const bool changed = world.FollowElement(actor);
+      if (body.destination == *actor.goal && !body.moving) actor.goal.reset();
+      const bool due = HorizontalDistance(body.position, body.destination) <= body.MovementSpeed() * World::TickSeconds;
+      if (actor.goal && (changed || (due && body.destination != *actor.goal))) world.NextLeg(actor);
+    }
   }
 
  private:
@@ -31,8 +64,14 @@ class Walking final : public Feature {
   void Move(Request r) {
     const WorldPosition destination = WorldPosition::Read(r.fields);
     CheckPosition(r);
-    if (r.player.body.dead || HorizontalDistance(r.player.body.position, destination) > LongestWalk) return r.Refuse();
+    if (r.player.body.dead || r.player.body.sitting || world.Now() < r.player.castingUntil) return r.Refuse();
     world.Walk(r.player, destination);
+  }
+
+  void ToggleRun(Actor& player) {
+    player.body.running = !player.body.running;
+    world.TellAll(packets::MoveType(player.Id(), player.body.running));
+    if (player.goal) world.NextLeg(player);
   }
 };
 

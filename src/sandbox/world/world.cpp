@@ -10,6 +10,8 @@
 #include "sandbox/packets/character_packets.h"
 #include "sandbox/packets/combat_packets.h"
 #include "sandbox/packets/movement_packets.h"
+#include "sample_game/messages.h"
+#include "sandbox/world/route.h"
 #include "state/opcodes.h"
 #include "state/world/world_state.h"
 
@@ -21,14 +23,8 @@ using Role = Actor::Role;
 constexpr int FirstGameMinute = 19 * 60;
 constexpr double RebirthSeconds = 12;
 constexpr std::int64_t RestartInTown = 1;
-
-Bytes HealthPacket(const WorldEntity& body) {
-  const auto whole = TruncateTo<std::int64_t>;
-  return packets::StatusUpdate(body.objectId, {{StatusAttribute::Hp, whole(body.hp)},
-                                               {StatusAttribute::MaxHp, whole(body.maxHp)},
-                                               {StatusAttribute::Mp, whole(body.mp)},
-                                               {StatusAttribute::MaxMp, whole(body.maxMp)}});
-}
+// It aims for less than it can reach, so that who takes a step does not get away.
+constexpr double AimedShareOfReach = 0.7;
 
 void Take(auto& places, const auto& place, auto handler) {
   if (!places.emplace(place, std::move(handler)).second)
@@ -56,6 +52,7 @@ World::World(int inhabitants, Clock& clock) : inhabitants(inhabitants), clock(cl
   On(ClientOpcode::UseAction, std::bind_front(&World::AnswerAction, this));
   On(ClientOpcode::Bypass, [this](Request r) { FollowLink(r.player, r.fields.S(WireWriter::MaxStringLength)); });
   OnCommand("link", [this](const Command& c) { FollowLink(c.player, c.Rest(0)); });
+  OnCommand("lag", [this](const Command& c) { Lag(c.player, c.Number(0) / 1000.0); });
   AddFeatures(*this);
 }
 
@@ -88,12 +85,30 @@ WorldEntity World::Leave(std::int32_t playerId) {
   if (playerIds.empty()) {
     actors.clear();
     delayed.clear();
+    lag.reset();
   }
   return body;
 }
 
-void World::Answer(Actor& player, int opcode, WireReader& request) {
-  if (const auto handler = requests.find(opcode); handler != requests.end()) return handler->second({player, request});
+// Until he leaves. What is held back waits for a tick, which adds half of one on average.
+void World::Lag(Actor& player, double roundTrip) {
+  if (std::exchange(lag, std::max(0.0, (roundTrip - TickSeconds) / 2))) return;
+  player.tell = [this, id = player.Id(), send = player.tell](const Bytes& packet) {
+    After(lag.value_or(0), actors.at(id), [send, packet](Actor&) { send(packet); });
+  };
+}
+
+void World::Answer(Actor& player, ByteSpan request) {
+  if (!lag) return AnswerNow(player, request);
+  After(*lag, player, [this, bytes = Bytes(request.begin(), request.end())](Actor& late) {
+    LogFailure("[Sandbox] a request was not answered", [&] { AnswerNow(late, bytes); });
+  });
+}
+
+void World::AnswerNow(Actor& player, ByteSpan request) {
+  WireReader fields(request);
+  const int opcode = ReadRequestOpcode(fields);
+  if (const auto handler = requests.find(opcode); handler != requests.end()) return handler->second({player, fields});
   LogInfo(Format(Culture::Invariant(), "[Sandbox] no answer to request 0x{0:x2}", opcode));
 }
 
@@ -201,28 +216,82 @@ void World::TellAll(const Bytes& packet) const {
 
 void World::Walk(Actor& actor, WorldPosition destination) {
   EndFight(actor);
-  SetOff(actor, destination);
+  actor.goal = EndOfWay(actor.body.position, destination);
+  NextLeg(actor);
+}
+
+void World::NextLeg(Actor& actor) {
+  SetOff(actor);
   TellAll(packets::MoveToLocation(actor.Id(), actor.body.destination, actor.origin));
 }
 
 void World::Stop(Actor& actor) {
   EndFight(actor);
+  actor.goal.reset();
   actor.body.moving = false;
+  FollowElement(actor);
   TellAll(packets::StopMove(actor.Id(), actor.body.position, actor.body.heading));
 }
 
 void World::Teleport(Actor& actor, WorldPosition place) {
   EndFight(actor);
+  Interrupt(actor);
+  actor.goal.reset();
   actor.body.moving = false;
   actor.body.position = place;
   TellAll(packets::Teleport(actor.Id(), place, actor.body.heading));
+  FollowElement(actor);
+}
+
+bool World::FollowElement(Actor& actor) const {
+  const int medium = IsSwimming(actor.body.position) ? WorldEntity::WaterMedium : 0;
+  if (actor.body.FlyingMounted() || std::exchange(actor.body.movementMedium, medium) == medium) return false;
+  Show(actor);
+  return true;
+}
+
+void World::Approach(Actor& actor, Actor& other, double reach, std::function<void(Actor&, Actor&)> then) {
+  if (HorizontalDistance(actor.body.position, other.body.position) <= reach) return then(actor, other);
+  actor.errand = {other.Id(), reach, std::move(then)};
+  Chase(actor, other, reach);
+}
+
+bool World::Chase(Actor& actor, const Actor& other, double reach) {
+  WorldEntity& body = actor.body;
+  const WorldPosition there = other.body.position;
+  const double distance = HorizontalDistance(body.position, there), aimed = reach * AimedShareOfReach;
+  if (distance <= reach) {
+    actor.goal.reset();
+    body.heading = HeadingOfTravel(body.position, there, body.heading);
+    if (std::exchange(body.moving, false)) TellAll(packets::StopMove(actor.Id(), body.position, body.heading));
+    return true;
+  }
+  if (actor.goal && HorizontalDistance(*actor.goal, there) <= reach) return false;
+  actor.goal = EndOfWay(body.position, PointBetween(body.position, there, distance - aimed, distance));
+  if (HorizontalDistance(body.position, *actor.goal) < 1) {
+    actor.Tell(sample::message::TooFar);
+    Stop(actor);
+    return false;
+  }
+  SetOff(actor);
+  // A client would run all the way to the other, through whatever stands between.
+  const bool reaches = HorizontalDistance(body.destination, there) <= reach;
+  TellAll(reaches ? packets::MoveToTarget(actor.Id(), other.Id(), RoundTo<int>(aimed), body.position, there)
+                  : packets::MoveToLocation(actor.Id(), body.destination, body.position));
+  return false;
+}
+
+void World::Interrupt(Actor& actor) {
+  if (std::exchange(actor.castingUntil, 0) > Now()) TellAll(packets::SkillCancel(actor.Id()));
 }
 
 void World::Fight(Actor& actor, const Actor& foe) {
+  actor.errand.reset();
   if (std::exchange(actor.foeId, foe.Id()) == 0) TellAll(packets::AttackStance(actor.Id(), true));
 }
 
 void World::EndFight(Actor& actor) {
+  actor.errand.reset();
   if (std::exchange(actor.foeId, 0) != 0) TellAll(packets::AttackStance(actor.Id(), false));
 }
 
@@ -230,11 +299,20 @@ void World::Hurt(Actor& actor, double damage, Actor* by) {
   if (actor.body.dead) return;
   actor.body.hp = std::max(0.0, actor.body.hp - damage);
   TellAll(HealthPacket(actor.body));
+  if (by && damage > 0) {
+    const auto nameOf = [](const WorldEntity& body) -> SystemMessageArgument {
+      if (!body.isNpc) return {.text = body.name};
+      return {.type = SystemMessageArgument::Npc, .id = body.templateId};
+    };
+    by->Tell(sample::message::Dealt, {nameOf(actor.body), NumberArgument(RoundTo<int>(damage))});
+    actor.Tell(sample::message::Suffered, {nameOf(by->body), NumberArgument(RoundTo<int>(damage))});
+  }
   if (actor.body.hp > 0) {
     if (!by || actor.role == Role::Player || actor.foeId != 0) return;
     actor.busyUntil = 0;
     return Fight(actor, *by);
   }
+  Interrupt(actor);
   Stop(actor);
   actor.body.dead = true;
   actor.busyUntil = Now() + RebirthSeconds;
@@ -259,13 +337,14 @@ void World::Revive(Actor& actor) {
 void World::Advance(Actor& actor) const {
   WorldEntity& body = actor.body;
   if (!body.moving) return;
-  const double way = HorizontalDistance(actor.origin, body.destination);
+  const double way = std::sqrt(SquaredDistance(actor.origin, body.destination));
   const double covered = (clock.Now() - actor.leftAt) * body.MovementSpeed();
   body.moving = covered < way;
   body.position = body.moving ? PointBetween(actor.origin, body.destination, covered, way) : body.destination;
 }
 
-void World::SetOff(Actor& actor, WorldPosition destination) const {
+void World::SetOff(Actor& actor) const {
+  const WorldPosition destination = EndOfLeg(actor.body.position, *actor.goal);
   actor.origin = actor.body.position;
   actor.leftAt = clock.Now();
   actor.body.destination = destination;

@@ -27,7 +27,7 @@ class World {
   void Enter(Actor player);
   WorldEntity Leave(std::int32_t playerId);
   // A request that no feature knows is logged, and has no answer.
-  void Answer(Actor& player, int opcode, WireReader& request);
+  void Answer(Actor& player, ByteSpan request);
   // For the player who has been here longest. ArgumentError for a line that nobody understands.
   void RunCommand(std::string_view line);
   void Tick();
@@ -85,22 +85,32 @@ class World {
   void TellAll(const Bytes& packet) const;
 
   // ---- Moving. All of these end a fight.
+  // Straight and along the ground, as far as the land lets it.
   void Walk(Actor& actor, WorldPosition destination);
   void Stop(Actor& actor);
   void Teleport(Actor& actor, WorldPosition place);
+
+  // At once when it is within reach of the other; otherwise it runs there first.
+  void Approach(Actor& actor, Actor& other, double reach, std::function<void(Actor& self, Actor& other)> then);
+
+  // ---- Steps of a way, for the features that walk and fight
+  // True, and it stands, when it is within reach. Where it can come no nearer it gives up.
+  bool Chase(Actor& actor, const Actor& other, double reach);
+  void NextLeg(Actor& actor);
+  // True when it has just begun or ceased to swim.
+  bool FollowElement(Actor& actor) const;
 
   // ---- Fighting
   // It runs up to the foe and strikes until one of them falls.
   void Fight(Actor& actor, const Actor& foe);
   void EndFight(Actor& actor);
+  // Breaks off its cast.
+  void Interrupt(Actor& actor);
   // With no health left it falls; an inhabitant who still stands strikes back.
   void Hurt(Actor& actor, double damage, Actor* by);
   void Heal(Actor& actor, double hp, double mp = 0);
   // At its home, with all its health.
   void Revive(Actor& actor);
-
-  // Sets off without a word to anybody.
-  void SetOff(Actor& actor, WorldPosition destination) const;
 
  private:
   struct Delayed {
@@ -109,6 +119,9 @@ class World {
   };
 
   void Advance(Actor& actor) const;
+  void SetOff(Actor& actor) const;
+  void AnswerNow(Actor& player, ByteSpan request);
+  void Lag(Actor& player, double roundTrip);
   void AnswerAction(Request request);
 
   Clock& clock;
@@ -116,6 +129,7 @@ class World {
   std::vector<std::int32_t> playerIds;
   std::int32_t nextObjectId = 20'000'000;
   std::multimap<double, Delayed> delayed;
+  std::optional<double> lag;  // each way
   std::minstd_rand dice;  // never seeded: the same visit takes the same course
 
   std::map<int, std::function<void(Request)>> requests, actions;

@@ -40,6 +40,7 @@ enum class PacketConsumer {
 
 // In the order in which they then see every packet, whoever took it.
 enum class PacketObserver {
+  CombatInteraction,
   ExitReport,
   ResidenceEmblem,
   InventoryPanel,

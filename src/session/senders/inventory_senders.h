@@ -20,6 +20,10 @@ inline Task<bool> CastSkill(GameSession& session, std::int32_t skillId, bool con
   return session.SendWorld(InventorySkillRequests::Cast(skillId, control, /*shift=*/false));
 }
 
+inline Task<bool> CastSkillAtGround(GameSession& session, std::int32_t skillId, WorldPosition point, bool control, bool shift) {
+  return session.SendWorld(InventorySkillRequests::GroundSkill(point, skillId, control, shift));
+}
+
 inline Task<bool> RegisterShortcut(GameSession& session, ShortcutKind kind, std::int32_t index, std::int32_t id,
                                    std::uint16_t level, std::uint16_t sublevel) {
   return session.SendWorld(InventorySkillRequests::RegisterShortcut(kind, index, id, level, sublevel));

@@ -42,6 +42,11 @@ Bytes InventorySkillRequests::Cast(std::int32_t skillId, bool control, bool shif
   return BeginRequest(ClientOpcode::Cast).D(Positive(skillId)).D(control).C(shift).Bytes();
 }
 
+Bytes InventorySkillRequests::GroundSkill(WorldPosition point, std::int32_t skillId, bool control, bool shift) {
+  WireWriter writer = BeginRequest(ClientOpcode::CastAtGround);
+  return point.Write(writer).D(Positive(skillId)).D(control).C(shift).Bytes();
+}
+
 Bytes InventorySkillRequests::RegisterShortcut(ShortcutKind kind, std::int32_t index, std::int32_t id,
                                                std::uint16_t level, std::uint16_t sublevel) {
   using enum ShortcutKind;

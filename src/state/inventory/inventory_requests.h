@@ -13,6 +13,7 @@ struct InventorySkillRequests {
   static Bytes Skills();
   static Bytes UseItem(std::int32_t objectId, bool control);
   static Bytes Unequip(std::int32_t slot);
+  static Bytes GroundSkill(WorldPosition point, std::int32_t skillId, bool control, bool shift);
   static Bytes Cast(std::int32_t skillId, bool control, bool shift);
   // For the cells that the player arranges.
   static Bytes RegisterShortcut(ShortcutKind kind, std::int32_t index, std::int32_t id, std::uint16_t level,

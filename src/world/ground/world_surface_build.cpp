@@ -1,4 +1,5 @@
 // How the ground of a streamed chunk is made from what is drawn of it.
+#include "world/obstruction/camera_obstruction_chunk.h"
 #include "engine/render/renderer.h"
 #include "engine/scene/scene_object.h"
 #include "import/pacing/world_import_budget.h"
@@ -168,6 +169,8 @@ Task<> WorldSurfaceChunk::Build(Ref<SceneObject> anchor, CancelToken token) {
   co_await Bake(baker, std::move(pending), true, token);
   Current(anchor, token);
 
+  co_await CameraObstructionChunk::BuildAsync(anchor, token);
+  Current(anchor, token);
   BuildPrepared(*anchor, baker->parts);
   LogInfo("OVWorldTiming ground chunk=", anchor->name, " parts=", baker->parts.size(), " triangles=", baker->triangles,
           " frameWaits=", frameWaits, " burst=", LoadingSituation::Now().loadingBurst ? "True" : "False",

@@ -1,5 +1,6 @@
 #include "world/packs/pack_builder.h"
 
+#include "world/obstruction/camera_obstruction_chunk.h"
 #include "engine/render/detail_group.h"
 #include "engine/render/still_group.h"
 #include "engine/scene/scene_object.h"
@@ -152,6 +153,7 @@ Task<> PackBuilder::BuildCell(const Pack::CellEntry* cell) {
     Place(object, *anchor);
   }
   WorldSurfaceChunk::BuildPrepared(*anchor, std::span(ground).subspan(cell->firstGround, cell->groundCount));
+  co_await CameraObstructionChunk::BuildAsync(anchor, token);
 }
 
 void PackBuilder::Place(const Pack::ObjectEntry& entry, SceneObject& anchor) const {

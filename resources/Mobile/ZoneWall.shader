@@ -1,0 +1,15 @@
+# A veil of one colour that fades as its vertices do.
+shader Mobile/ZoneWall
+queue 3000
+property _BaseColor vec4 1 1 1 1
+pass Main blend 5 10 write 0 cull 0
+--- vertex
+out vec4 tint;
+void main() {
+  tint = VertexColor;
+  gl_Position = ClipPosition();
+}
+--- fragment
+in vec4 tint;
+out vec4 color;
+void main() { color = _BaseColor * vec4(tint.rgb, tint.a * tint.a); }

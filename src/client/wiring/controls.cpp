@@ -1,0 +1,46 @@
+#include "client/wiring/controls.h"
+
+#include "client/client_features.h"
+#include "controls/control_features.h"
+#include "data/labels/game_labels.h"
+#include "world/camera/gallery_camera.h"
+#include "world/engine_position.h"
+#include "windows/chat/chat_hud.h"
+#include "windows/game_windows.h"
+
+namespace orvessa {
+namespace {
+
+// A visitor's first sight is the town over the character's shoulder, not the paving under its feet.
+void ShowTheTown(Movement& movement) {
+  constexpr float Pitch = 14;
+  movement.camera.LookTowards(Turn({Pitch, ServerYaw(movement.Player()->heading), 0}) * Vec3(0, 0, 1));
+}
+
+}  // namespace
+
+void WireControls(ClientFeatures& f) {
+  ControlFeatures& controls = *f.controls;
+  Movement& movement = controls.movement;
+  controls.Join(f.packets);
+
+  f.entry.takeControl = [&] {
+    movement.player.ResetGroundMovement();
+    controls.FollowPlayer();
+    f.view.Open();
+    if (f.sandbox.IsVisited()) ShowTheTown(movement);
+  };
+  f.regionEntry.stopPlayer = std::bind_front(&PlayerMovement::WaitGroundStop, &movement.player);
+  f.wires.push_back(f.regionEntry.Leaving.Subscribe([&] { movement.player.GroundBoundary(); }));
+  f.wires.push_back(f.regionEntry.GroundPrepared.Subscribe([&] {
+    controls.FollowPlayer();
+    f.view.Open();
+  }));
+  f.wires.push_back(f.regionEntry.Ended.Subscribe([&] { movement.player.RefreshGroundNotice(); }));
+
+  controls.aim.SkillTitle = [](const KnownSkill& skill) { return MobileGameLabels().Skill(skill.id, skill.level); };
+  movement.hooks.retryWorldRegion = [&] { return f.regionEntry.RetryWorldRegion(); };
+  movement.hooks.closeChatKeyboard = [&] { f.windows->Get<ChatHud>().CloseChatKeyboard(); };
+}
+
+}  // namespace orvessa

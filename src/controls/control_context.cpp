@@ -1,0 +1,16 @@
+#include "controls/control_context.h"
+
+#include "engine/render/camera.h"
+#include "world/camera/gallery_camera.h"
+#include "world/engine_position.h"
+
+namespace orvessa {
+
+Vec3 ControlContext::LogicalPlayerPosition() const {
+  const ShownActor* shown = actors.Find(Player()->objectId);
+  return shown ? shown->position : EnginePosition(Player()->position);
+}
+
+Ray ControlContext::RayThrough(Vec2 pixels) const { return camera.View().ThroughScreen(pixels); }
+
+}  // namespace orvessa

@@ -1,0 +1,26 @@
+#include "controls/movement/movement.h"
+
+#include "world/camera/gallery_camera.h"
+
+namespace orvessa {
+
+bool Movement::PlayerUsesGround() const {
+  const WorldEntity* own = Player();
+  return !own || (!own->passenger && !own->FlyingMounted() && own->movementMedium != WorldEntity::WaterMedium);
+}
+
+void Movement::ObservePlayerSnapped() {
+  if (hooks.dropPendingBoarding) hooks.dropPendingBoarding();
+  player.GroundBoundary();
+}
+
+void Movement::ObservePlayerBoarded() {
+  state.ReleaseStick();
+  state.commands.CancelMove();
+}
+
+void Movement::TrackAvatar(SceneObject& avatar, SceneObject& body) { camera.TrackGameplayAvatar(&avatar, &body); }
+
+void Movement::ObserveAvatarMotion(bool running, float heading) { camera.ObserveAvatarMotion(running, heading); }
+
+}  // namespace orvessa

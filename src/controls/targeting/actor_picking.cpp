@@ -1,0 +1,192 @@
+#include "controls/targeting/actor_picking.h"
+
+#include "runtime/numbers.h"
+#include <algorithm>
+
+#include "actors/presence/npc_logical_anchor.h"
+#include "engine/collision/triangle.h"
+#include "engine/render/camera.h"
+#include "engine/render/mesh.h"
+#include "engine/render/renderer.h"
+#include "world/camera/gallery_camera.h"
+#include "world/obstruction/camera_obstruction.h"
+
+namespace orvessa {
+namespace {
+
+constexpr std::size_t MostAttempts = 8;
+constexpr float AvatarSkinBoundsMargin = 0.5f;
+constexpr int DeadPickTaps = 3;
+constexpr double DeadPickWindow = 0.6;
+// An outline's size is a share of the screen's height.
+constexpr float NearTapFarShare = 0.04f, NearTapCloseShare = 0.15f, NearTapCloseSlop = 0.1f;
+constexpr double OtherFloorHeight = 300;  // in the server's units
+constexpr float Touching = 0.05f, NearestPick = 0.01f;
+
+bool IsShown(const ShownActor* shown) { return shown && shown->avatar && shown->avatar->IsActiveInScene(); }
+
+// False when a corner lies behind the camera.
+bool AddOutline(BoundsOfPoints& outline, const Camera& camera, const Bounds& box, const Mat4& place = Mat4(1)) {
+  for (int corner = 0; corner < 8; ++corner) {
+    const Vec3 side(corner & 1 ? 1 : -1, corner & 2 ? 1 : -1, corner & 4 ? 1 : -1);
+    const Vec3 point = camera.ToScreen(MovePoint(place, box.center + box.extents * side));
+    if (point.z <= 0) return false;
+    outline.Add(point);
+  }
+  return true;
+}
+
+Rect RectOf(const BoundsOfPoints& outline) {
+  const Bounds box = outline.Box();
+  return {box.Min().x, box.Min().y, 2 * box.extents.x, 2 * box.extents.y};
+}
+
+float OutlineGap(const Rect& outline, Vec2 point) {
+  return glm::length(glm::max(glm::abs(point - outline.Center()) - outline.Size() / 2.f, 0.f));
+}
+
+float NearTapAllowance(const Rect& outline, float slop, float screenHeight) {
+  const float size = std::max(outline.width, outline.height) / std::max(screenHeight, 1.f);
+  return slop * glm::mix(1.f, NearTapCloseSlop, Clamp((size - NearTapFarShare) / (NearTapCloseShare - NearTapFarShare), 0, 1));
+}
+
+}  // namespace
+
+const WorldEntity* ActorPicking::Pickable(int id, const ShownActor& shown) const {
+  return id != c.client.stores.world.PlayerId() && IsShown(&shown) ? c.client.stores.world.Find(id) : nullptr;
+}
+
+// Good until the next call.
+const std::vector<Renderer*>& ActorPicking::AvatarRenderers(const ShownActor& shown) {
+  shown.avatar->Collect(renderers, Include::ActiveOnly);
+  std::erase_if(renderers, [](const Renderer* renderer) { return !renderer->IsEnabled(); });
+  return renderers;
+}
+
+int ActorPicking::PickTarget(const Ray& ray) {
+  for (std::vector<int> rejected; rejected.size() < MostAttempts;) {
+    const Picked picked = PickNearest(ray, rejected);
+    // Whoever stands farther along the ray is behind the same wall.
+    if (picked.id == 0 || CameraObstruction::Occluded(ray, picked.distance)) return 0;
+    if (!c.client.stores.world.Find(picked.id)->dead || DeadTapped(picked.id)) return picked.id;
+    rejected.push_back(picked.id);
+  }
+  return 0;
+}
+
+// Boxes first, the nearest of them first: few meshes are posed, however dense the crowd.
+ActorPicking::Picked ActorPicking::PickNearest(const Ray& ray, std::span<const int> rejected) {
+  struct BoxHit {
+    Picked at;
+    const Renderer* renderer;  // none for an anchor, whose box is all that it has
+  };
+  std::vector<BoxHit> boxes;
+  const auto offer = [&](int id, const Bounds& box, const Renderer* renderer) {
+    if (const std::optional<float> distance = Meets(ray, box)) boxes.push_back({{id, *distance}, renderer});
+  };
+  for (const auto& [id, shown] : c.actors.visible) {
+    const WorldEntity* actor = Pickable(id, shown);
+    if (!actor || std::ranges::count(rejected, id) > 0) continue;
+    if (actor->door && (!actor->door->targetable || !actor->door->hasState || actor->dead)) continue;
+    if (shown.view.anchor) offer(id, shown.view.anchor->SelectionBounds(), nullptr);
+    for (const Renderer* renderer : AvatarRenderers(shown)) offer(id, renderer->WorldBounds(), renderer);
+  }
+  std::ranges::stable_sort(boxes, {}, [](const BoxHit& hit) { return hit.at.distance; });
+
+  Picked best;
+  for (const auto& [at, renderer] : boxes) {
+    if (at.distance >= best.distance) break;
+    const std::optional<float> distance = renderer ? ModelHit(*renderer, ray) : at.distance;
+    if (distance && *distance < best.distance) best = {at.id, *distance};
+  }
+  return best;
+}
+
+std::optional<float> ActorPicking::ModelHit(const Renderer& renderer, const Ray& ray) {
+  const MeshData* data = nullptr;
+  if (const auto* skinned = dynamic_cast<const SkinnedRenderer*>(&renderer); skinned && skinned->mesh) {
+    const Bounds box = renderer.WorldBounds();
+    if (!skinned->mesh->Data()) return Meets(ray, {box.center, box.extents / (1 + AvatarSkinBoundsMargin)});
+    if (!Meets(ray, skinned->PosedBounds())) return std::nullopt;
+    skinned->Bake(pickBake, SkinnedRenderer::Baked::InOwnSpace);
+    data = &pickBake;
+  } else if (const auto* rigid = dynamic_cast<const MeshRenderer*>(&renderer); rigid && rigid->mesh) {
+    if (!(data = rigid->mesh->Data())) return Meets(ray, renderer.WorldBounds());
+  } else {
+    return std::nullopt;
+  }
+
+  // Far from the world's origin small triangles would lose their shape, so the ray begins at zero.
+  Mat4 place = renderer.Owner().LocalToWorld();
+  place[3] -= Vec4(ray.origin, 0);
+  data->Read(Attribute::Position, pickVertices);
+  for (Vec3& point : pickVertices) point = MovePoint(place, point);
+  std::optional<float> nearest;
+  for (const MeshPart& part : data->parts) {
+    const auto corner = [&](std::uint32_t at) { return pickVertices[data->indices[part.firstIndex + at] + part.baseVertex]; };
+    for (std::uint32_t at = 0; at + 2 < part.indexCount; at += 3) {
+      const Triangle triangle{corner(at), corner(at + 1), corner(at + 2)};
+      if (const auto hit = triangle.Cast({{}, ray.direction}, nearest.value_or(ControlContext::TapReach * 10)))
+        nearest = hit->distance;
+    }
+  }
+  return nearest;
+}
+
+bool ActorPicking::DeadTapped(int id) {
+  const double before = std::exchange(deadPickAt, c.Now());
+  if (std::exchange(deadPickId, id) != id || deadPickAt - before > DeadPickWindow) deadPickTaps = 0;
+  deadPickTaps = (deadPickTaps + 1) % DeadPickTaps;
+  return deadPickTaps == 0;
+}
+
+std::optional<Bounds> ActorPicking::ActorBounds(const ShownActor* shown) {
+  if (!IsShown(shown)) return std::nullopt;
+  if (shown->view.anchor) return shown->view.anchor->SelectionBounds();
+  BoundsOfPoints all;
+  for (const Renderer* renderer : AvatarRenderers(*shown)) all.Add(renderer->WorldBounds());
+  return all.IsEmpty() ? std::nullopt : std::optional(all.Box());
+}
+
+std::optional<Rect> ActorPicking::TightOutline(const ShownActor& shown) {
+  BoundsOfPoints outline;
+  for (const Renderer* renderer : AvatarRenderers(shown)) {
+    const auto* skinned = dynamic_cast<const SkinnedRenderer*>(renderer);
+    const auto* rigid = dynamic_cast<const MeshRenderer*>(renderer);
+    if (skinned && !AddOutline(outline, c.camera.View(), skinned->PosedBounds())) return std::nullopt;
+    if (rigid && rigid->mesh && !AddOutline(outline, c.camera.View(), rigid->mesh->bounds, rigid->Owner().LocalToWorld()))
+      return std::nullopt;
+  }
+  return outline.IsEmpty() ? std::nullopt : std::optional(RectOf(outline));
+}
+
+int ActorPicking::PickNearTap(Vec2 point, float slop) {
+  const Camera& camera = c.camera.View();
+  const Vec3 eye = camera.Owner().Position();
+  Picked best;
+  for (const auto& [id, shown] : c.actors.visible) {
+    const WorldEntity* actor = Pickable(id, shown);
+    const std::optional<Bounds> box = actor && !actor->dead && !actor->IsDoor() ? ActorBounds(&shown) : std::nullopt;
+    BoundsOfPoints corners;
+    if (!box || !AddOutline(corners, camera, *box) || OutlineGap(RectOf(corners), point) > slop) continue;
+    const Rect outline = TightOutline(shown).value_or(RectOf(corners));
+    const float gap = OutlineGap(outline, point), distance = glm::distance(eye, box->center);
+    if (gap >= best.distance || gap > NearTapAllowance(outline, slop, camera.PixelSize().y)) continue;
+    if (distance >= NearestPick && !CameraObstruction::Occluded({eye, Unit(box->center - eye)}, distance)) best = {id, gap};
+    if (best.distance == 0) break;
+  }
+  return best.id;
+}
+
+bool ActorPicking::InSight(int id) {
+  const WorldEntity *player = c.Player(), *actor = c.client.stores.world.Find(id);
+  if (!player || !actor) return false;
+  const double rise = std::abs(double(player->position.z) - actor->position.z);
+  if (rise >= OtherFloorHeight && rise > HorizontalDistance(player->position, actor->position)) return false;
+  const std::optional<Bounds> own = ActorBounds(c.actors.Find(player->objectId)), other = ActorBounds(c.actors.Find(id));
+  if (!own || !other) return false;
+  const Vec3 way = other->center - own->center;
+  return !CameraObstruction::Occluded({own->center, Unit(way)}, glm::length(way), std::max(Touching, 2 * own->extents.y));
+}
+
+}  // namespace orvessa

@@ -1,0 +1,108 @@
+#include "sandbox/world/loot.h"
+
+#include "runtime/numbers.h"
+#include "sample_game/loot.h"
+#include "sample_game/messages.h"
+#include "sandbox/inventory/bag.h"
+#include "sandbox/packets/actor_packets.h"
+#include "sandbox/world/route.h"
+#include "sandbox/world/world.h"
+
+namespace orvessa::sandbox {
+namespace {
+
+using Argument = SystemMessageArgument;
+
+constexpr double LyingSeconds = 90, PickUpReach = 40;
+constexpr int Scatter = 30, ExperiencePerLevel = 30, LevelUpGesture = 2122, HighestLevel = 99;
+
+// From that level to the next.
+std::int64_t ExperienceOfLevel(int level) { return 200 * level; }
+
+}  // namespace
+
+Loot::Loot(World& world) : Feature(world) {
+  world.OnCommand("drop", [this](const Command& c) { Drop(c.player, c.Number(0), c.Number(1, 1)); });
+  world.OnCommand("experience", [this](const Command& c) { GainExperience(c.player, c.Number(0)); });
+}
+
+void Loot::Entered(Actor& player) {
+  for (auto [id, thing] : lying) {
+    thing.item.sourceId = 0;
+    player.Tell(packets::ItemOnGround(thing.item));
+  }
+}
+
+void Loot::Drop(const Actor& source, std::int32_t itemId, std::int64_t count) {
+  const WorldPosition at = source.body.position;
+  const auto near = [this](int middle) { return middle + world.Roll(2 * Scatter) - Scatter; };
+  const GroundItem dropped{.objectId = world.NewObjectId(),
+                           .itemId = itemId,
+                           .sourceId = source.Id(),
+                           .count = count,
+                           .stackable = count > 1,
+                           .position = EndOfWay(at, {near(at.x), near(at.y), at.z})};
+  lying[dropped.objectId] = {dropped, world.Now() + LyingSeconds};
+  world.TellAll(packets::ItemOnGround(dropped));
+}
+
+bool Loot::PickUp(Actor& player, std::int32_t objectId) {
+  const auto found = lying.find(objectId);
+  if (found == lying.end() || player.body.dead) return false;
+  found->second.claimedBy = player.Id();
+  if (HorizontalDistance(player.body.position, found->second.item.position) > PickUpReach)
+    world.Walk(player, found->second.item.position);
+  return true;
+}
+
+void Loot::Tick() {
+  for (auto at = lying.begin(); at != lying.end();) {
+    auto& [thing, until, claimedBy] = at->second;
+    Actor* taker = world.Find(claimedBy);
+    const bool taken = taker && HorizontalDistance(taker->body.position, thing.position) <= PickUpReach;
+    if (taken) Take(*taker, thing);
+    if (taken || world.Now() >= until) {
+      world.TellAll(packets::DeleteObject(thing.objectId));
+      at = lying.erase(at);
+      continue;
+    }
+    if (taker && !taker->goal) claimedBy = 0;
+    ++at;
+  }
+}
+
+void Loot::Take(Actor& taker, const GroundItem& thing) {
+  if (taker.body.moving) world.Stop(taker);
+  world.TellAll(packets::PickUp(taker.Id(), thing.objectId, thing.position));
+  world.Get<Bag>().Give(taker, thing.itemId, thing.count);
+  const Argument what{.type = Argument::Item, .id = thing.itemId};
+  thing.count == 1 ? taker.Tell(sample::message::Obtained, {what})
+                   : taker.Tell(sample::message::ObtainedSeveral, {what, NumberArgument(thing.count)});
+}
+
+void Loot::Died(Actor& victim, Actor* killer) {
+  if (!killer || killer->role != Actor::Role::Player || victim.role != Actor::Role::Beast) return;
+  GainExperience(*killer, ExperiencePerLevel * victim.body.level);
+  for (const sample::Drop& drop : sample::DropsOf(victim.body.templateId)) {
+    if (world.Roll(100) < drop.percent) Drop(victim, drop.itemId, drop.least + world.Roll(drop.most - drop.least + 1));
+  }
+}
+
+void Loot::GainExperience(Actor& player, std::int64_t amount) {
+  WorldEntity& body = player.body;
+  CharacterStatsState& stats = body.characterStats;
+  stats.experience = stats.experience.value_or(0) + amount;
+  player.Tell(sample::message::Earned, {NumberArgument(amount)});
+  double within = stats.experienceFraction.value_or(0) * double(ExperienceOfLevel(body.level)) + double(amount);
+  while (within >= double(ExperienceOfLevel(body.level)) && body.level < HighestLevel) {
+    within -= double(ExperienceOfLevel(body.level++));
+    world.TellAll(packets::SocialAction(player.Id(), LevelUpGesture));
+    player.Tell(sample::message::LevelGained, {NumberArgument(body.level)});
+  }
+  stats.experienceFraction = Clamp(within / double(ExperienceOfLevel(body.level)), 0, 1);
+  world.Show(player);
+}
+
+void AddLoot(World& world) { world.Add<Loot>(); }
+
+}  // namespace orvessa::sandbox

@@ -1,0 +1,38 @@
+#pragma once
+
+#include <map>
+
+#include "sandbox/world/feature.h"
+#include "state/world/world_lifecycle.h"
+
+namespace orvessa::sandbox {
+
+// What lies on the ground, and what a player gains by a beast that he has felled.
+class Loot final : public Feature {
+ public:
+  explicit Loot(World& world);
+
+  void Drop(const Actor& source, std::int32_t itemId, std::int64_t count = 1);
+  // He walks there and takes it. False when nothing with that id lies anywhere.
+  bool PickUp(Actor& player, std::int32_t objectId);
+
+  void Populate() override { lying.clear(); }
+  void Entered(Actor& player) override;
+  void Tick() override;
+  void Died(Actor& victim, Actor* killer) override;
+
+ private:
+  void Take(Actor& taker, const GroundItem& thing);
+
+  struct Lying {
+    GroundItem item;
+    double until;
+    std::int32_t claimedBy = 0;
+  };
+
+  void GainExperience(Actor& player, std::int64_t amount);
+
+  std::map<std::int32_t, Lying> lying;
+};
+
+}  // namespace orvessa::sandbox

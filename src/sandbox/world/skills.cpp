@@ -1,0 +1,190 @@
+#include "sandbox/world/skills.h"
+
+#include "runtime/numbers.h"
+#include "sample_game/messages.h"
+#include "sandbox/packets/combat_packets.h"
+#include "sandbox/packets/inventory_packets.h"
+#include "sandbox/world/world.h"
+#include "state/opcodes.h"
+
+namespace orvessa::sandbox {
+namespace {
+
+namespace message = sample::message;
+namespace skill = sample::skill;
+using sample::SkillTarget;
+using sample::SkillUse;
+
+constexpr int Taught[] = {skill::Strike,   skill::Whirl,    skill::Arrow,       skill::Bolt,          skill::Stun,
+                          skill::GroundFire, skill::Guard,  skill::Heal,        skill::Vigil,         skill::Tailwind,
+                          skill::Blessing, skill::Crystallize, skill::WeaponMastery};
+constexpr int LevelsToASkillLevel = 20, NoReuseGroup = -1;
+constexpr double RecoverySeconds = 3, RecoveredShare = 0.02, SittingFactor = 3;
+
+int LevelOf(const Actor& player, const sample::Skill& skill) {
+  return std::min(skill.levels, 1 + player.body.level / LevelsToASkillLevel);
+}
+
+SystemMessageArgument SkillArgument(int id, int level) {
+  return {.type = SystemMessageArgument::Skill, .id = id, .level = level};
+}
+
+}  // namespace
+
+Skills::Skills(World& world) : Feature(world) {
+  world.On(ClientOpcode::Skills, [](Request r) { r.player.Tell(packets::SkillList(KnownTo(r.player))); });
+  world.On(ClientOpcode::Cast, [this](Request r) { Cast(r.player, r.fields.D()); });
+  world.On(ClientOpcode::CastAtGround, [this](Request r) {
+    const WorldPosition place = WorldPosition::Read(r.fields);
+    Cast(r.player, r.fields.D(), place);
+  });
+  world.On(ClientOpcode::Dispel, [this](Request r) {
+    r.fields.D();
+    RemoveEffect(r.player, r.fields.D());
+  });
+  world.OnCommand("cast", [this](const Command& c) { Cast(c.player, c.Number(0)); });
+  world.OnCommand("effect", [this](const Command& c) { AddEffect(c.player, c.Number(0), 1, c.Number(1, 0)); });
+}
+
+std::vector<KnownSkill> Skills::KnownTo(const Actor& player) {
+  std::vector<KnownSkill> known;
+  for (const int id : Taught) {
+    const sample::Skill& skill = *sample::FindSkill(id);
+    known.push_back({.id = id,
+                     .level = std::uint16_t(LevelOf(player, skill)),
+                     .reuseGroup = NoReuseGroup,
+                     .passive = skill.use == SkillUse::Passive});
+  }
+  return known;
+}
+
+void Skills::Entered(Actor& player) {
+  player.Tell(packets::SkillList(KnownTo(player)));
+  if (effects.contains(player.Id())) ShowEffects(player);
+}
+
+std::optional<int> Skills::Refusal(const Actor& player, const sample::Skill& skill, const Actor* target) {
+  if (world.Now() < readyAt[{player.Id(), skill.id}] || world.Now() < player.castingUntil) return message::NotReady;
+  if (player.body.mp < skill.mp) return message::NotEnoughMp;
+  if (skill.target == SkillTarget::Enemy && (!target || !target->body.attackable || target->body.dead))
+    return message::NoTarget;
+  return std::nullopt;
+}
+
+void Skills::Cast(Actor& player, int skillId, std::optional<WorldPosition> place) {
+  const sample::Skill* skill = std::ranges::count(Taught, skillId) > 0 ? sample::FindSkill(skillId) : nullptr;
+  if (!skill || skill->use == SkillUse::Passive || player.body.dead || player.body.sitting)
+    return player.Tell(packets::ActionFailed());
+  const int level = LevelOf(player, *skill);
+  if (skill->use == SkillUse::Toggle)
+    return HasEffect(player, skillId) ? RemoveEffect(player, skillId) : AddEffect(player, skillId, level, 0);
+
+  Actor* target = world.Find(player.targetId);
+  if (const std::optional<int> reason = Refusal(player, *skill, target)) {
+    player.Tell(*reason, {SkillArgument(skillId, level)});
+    return player.Tell(packets::ActionFailed());
+  }
+  const bool atFriend = skill->target == SkillTarget::Friend && target && !target->body.isNpc && !target->body.dead;
+  if (skill->target == SkillTarget::Ground && !place) place = (target ? *target : player).body.position;
+  if (skill->target != SkillTarget::Enemy && !atFriend) target = &player;
+  const Casting casting{*skill, level, target->Id(), place};
+  const double reach = skill->range + player.body.collisionRadius + target->body.collisionRadius;
+  if (!place || HorizontalDistance(player.body.position, *place) <= skill->range)
+    return world.Approach(player, *target, reach, [this, casting](Actor& caster, Actor&) { Begin(caster, casting); });
+
+  const double way = HorizontalDistance(player.body.position, *place);
+  world.Walk(player, PointBetween(player.body.position, *place, way - skill->range, way));
+  world.After((way - skill->range) / player.body.MovementSpeed(), player, [this, casting, goal = *player.goal](Actor& caster) {
+    if (HorizontalDistance(caster.body.position, goal) <= caster.body.collisionRadius) Begin(caster, casting);
+  });
+}
+
+void Skills::Begin(Actor& player, const Casting& casting) {
+  const sample::Skill& skill = casting.skill;
+  const Actor* target = world.Find(casting.targetId);
+  if (player.body.dead || Refusal(player, skill, target)) return player.Tell(packets::ActionFailed());
+  if (player.body.moving) world.Stop(player);
+  player.castingUntil = world.Now() + skill.castMilliseconds / 1000.0;
+  readyAt[{player.Id(), skill.id}] = world.Now() + skill.reuseMilliseconds / 1000.0;
+  world.Heal(player, 0, -skill.mp);
+  world.TellAll(packets::SkillUse({player.Id(), casting.targetId, skill.id, casting.level, skill.castMilliseconds,
+                                   NoReuseGroup, skill.reuseMilliseconds, player.body.position,
+                                   casting.place.value_or(target->body.position)}));
+  player.Tell(packets::Gauge({player.Id(), MainCombatGauge::Cast, skill.castMilliseconds, skill.castMilliseconds}));
+  player.Tell(message::Used, {SkillArgument(skill.id, casting.level)});
+  world.After(skill.castMilliseconds / 1000.0, player, [this, casting, until = player.castingUntil](Actor& caster) {
+    if (caster.castingUntil == until) Launch(caster, casting);  // else it was broken off
+  });
+}
+
+std::vector<std::int32_t> Skills::Victims(const Actor& player, const Casting& casting) {
+  const SkillTarget kind = casting.skill.target;
+  if (kind != SkillTarget::AroundSelf && kind != SkillTarget::Ground) return {casting.targetId};
+  std::vector<std::int32_t> victims;
+  for (const auto& [id, actor] : world.Actors()) {
+    const double distance = HorizontalDistance(actor.body.position, casting.place.value_or(player.body.position));
+    if (actor.body.attackable && !actor.body.dead && distance <= casting.skill.radius) victims.push_back(id);
+  }
+  return victims;
+}
+
+void Skills::Launch(Actor& player, const Casting& casting) {
+  const sample::Skill& skill = casting.skill;
+  const std::vector<std::int32_t> victims = Victims(player, casting);
+  world.TellAll(packets::SkillLaunch({player.Id(), skill.id, casting.level, victims}));
+  for (const std::int32_t id : victims) {
+    Actor* victim = world.Find(id);
+    if (!victim || victim->body.dead) continue;
+    if (skill.seconds > 0) AddEffect(*victim, skill.id, casting.level, skill.seconds);
+    if (skill.kind == sample::SkillKind::Heal) world.Heal(*victim, skill.Power(casting.level));
+    if (victim->body.attackable) world.Hurt(*victim, skill.Power(casting.level), &player);
+    if (skill.id == skill::Stun) victim->castingUntil = world.Now() + skill.seconds;
+  }
+}
+
+bool Skills::HasEffect(const Actor& actor, int skillId) const {
+  return effects.contains(actor.Id()) && effects.at(actor.Id()).contains(skillId);
+}
+
+void Skills::AddEffect(Actor& actor, int skillId, int level, int seconds) {
+  effects[actor.Id()][skillId] = {level, seconds > 0 ? std::optional(world.Now() + seconds) : std::nullopt};
+  ShowEffects(actor);
+}
+
+void Skills::RemoveEffect(Actor& actor, int skillId) {
+  if (effects[actor.Id()].erase(skillId) > 0) ShowEffects(actor);
+}
+
+void Skills::ShowEffects(Actor& actor) {
+  EffectList list;
+  for (const auto& [id, effect] : effects[actor.Id()]) {
+    const int seconds = effect.until ? TruncateTo<int>(std::ceil(*effect.until - world.Now())) : PlayerEffect::Unlimited;
+    if (!effect.until || seconds > 0)
+      list.push_back({.skillId = id, .level = std::uint16_t(effect.level), .durationSeconds = seconds});
+  }
+  actor.Tell(packets::PlayerEffects(list));
+}
+
+void Skills::Died(Actor& victim, Actor*) {
+  effects[victim.Id()].clear();
+  ShowEffects(victim);
+}
+
+void Skills::Tick() {
+  for (auto& [id, own] : effects) {
+    const auto over = [this](const auto& entry) { return entry.second.until && *entry.second.until <= world.Now(); };
+    if (std::erase_if(own, over) > 0 && world.Find(id)) ShowEffects(*world.Find(id));
+  }
+  if (world.Now() < nextRecovery) return;
+  nextRecovery = world.Now() + RecoverySeconds;
+  for (auto& [id, actor] : world.Actors()) {
+    const WorldEntity& body = actor.body;
+    if (body.dead || actor.foeId != 0 || (body.hp == body.maxHp && body.mp == body.maxMp)) continue;
+    const double share = RecoveredShare * (body.sitting ? SittingFactor : 1);
+    world.Heal(actor, std::ceil(body.maxHp * share), std::ceil(body.maxMp * share));
+  }
+}
+
+void AddSkills(World& world) { world.Add<Skills>(); }
+
+}  // namespace orvessa::sandbox

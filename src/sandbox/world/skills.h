@@ -1,0 +1,52 @@
+#pragma once
+
+#include <map>
+
+#include "sample_game/skills.h"
+#include "sandbox/world/feature.h"
+#include "state/inventory/inventory_records.h"
+
+namespace orvessa::sandbox {
+
+// Casting, and the effects that stay for a while. Every player knows the same skills, better with his level.
+class Skills final : public Feature {
+ public:
+  explicit Skills(World& world);
+
+  static std::vector<KnownSkill> KnownTo(const Actor& player);
+  // At his target, or at the place. What cannot be cast is refused, with the reason.
+  void Cast(Actor& player, int skillId, std::optional<WorldPosition> place = {});
+  // Without seconds it stays until it is taken off.
+  void AddEffect(Actor& actor, int skillId, int level, int seconds);
+  void RemoveEffect(Actor& actor, int skillId);
+  bool HasEffect(const Actor& actor, int skillId) const;
+
+  void Entered(Actor& player) override;
+  void Tick() override;
+  void Died(Actor& victim, Actor* killer) override;
+
+ private:
+  struct Effect {
+    int level;
+    std::optional<double> until;
+  };
+  struct Casting {
+    const sample::Skill& skill;
+    int level;
+    std::int32_t targetId;
+    std::optional<WorldPosition> place;
+  };
+
+  std::optional<int> Refusal(const Actor& player, const sample::Skill& skill, const Actor* target);
+  void Begin(Actor& player, const Casting& casting);
+  void Launch(Actor& player, const Casting& casting);
+  std::vector<std::int32_t> Victims(const Actor& player, const Casting& casting);
+  void ShowEffects(Actor& actor);
+
+  // Both by actor, then by skill.
+  std::map<std::int32_t, std::map<int, Effect>> effects;
+  std::map<std::pair<std::int32_t, int>, double> readyAt;
+  double nextRecovery = 0;
+};
+
+}  // namespace orvessa::sandbox

@@ -1,0 +1,148 @@
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <vector>
+
+#include "engine/scene/scene_object.h"
+#include "runtime/event.h"
+#include "world/camera/camera_gestures.h"
+#include "world/obstruction/camera_canopy_visibility.h"
+#include "world/obstruction/camera_obstruction.h"
+
+namespace engine {
+class Camera;
+class Engine;
+struct Touch;
+}  // namespace engine
+
+namespace orvessa {
+
+class AvatarCameraFocus;
+class UiPointerGate;
+struct UiState;
+
+// Places the main camera. In the gameplay view it circles the avatar's head, keeps out of walls and turns behind a
+// running character; in the inspection view it circles a model or a region. The player's choices are ControlSettings.
+// Distances are metres, angles degrees, and screen points pixels from the bottom left.
+class GalleryCamera final : public Component {
+ public:
+  static constexpr int Order = 10;
+  static constexpr float MinimumGameplayPitch = -45, MaximumGameplayPitch = 80, GameplayMaximumDistance = 32;
+  static constexpr float FastDegreesPerPoint = 0.35f;
+
+  GalleryCamera(Engine& engine, Camera& view, const UiState& ui, const UiPointerGate& pointerGate);
+
+  // ---- What it looks at
+  void SetGameplayView(bool enabled);
+  bool GameplayView() const { return gameplayView; }
+  // For the avatar that it already follows, neither the range gets shorter nor the camera moves.
+  void SetTarget(Ref<SceneObject> target, float distance, float maximum, float minimumHeight);
+  SceneObject* Target() const { return target.Get(); }
+  Camera& View() const;
+  // Null: nobody.
+  void TrackGameplayAvatar(SceneObject* avatar, SceneObject* stableVisualRoot);
+  void ObserveAvatarMotion(bool running, float heading);
+  // The target stays in the middle of the posed box, or else of those renderers.
+  void TrackModel(std::vector<Ref<Renderer>> renderers, std::function<Bounds()> posedBounds = {});
+  void BeginSpectatorView(float maximum, std::optional<float> yaw = {}, std::optional<float> pitch = {});
+  void EndSpectatorView();
+
+  // ---- From where
+  float Yaw() const { return yaw; }
+  float Pitch() const { return pitch; }
+  float DesiredDistance() const { return desiredDistance; }
+  float GameplayPitchDegrees() const { return gameplayPitch; }
+  void SetGameplayPitchDegrees(float degrees);
+  void LookTowards(Vec3 direction);
+  float HeightAboveTarget() const { return float(Zoom().Height(desiredDistance, pitch)); }
+  void SetHeightAboveTarget(float height) { desiredDistance = float(Zoom().DistanceForHeight(height, pitch)); }
+  float HeightSlider() const { return float(Zoom().ToSlider(desiredDistance)); }
+  void SetHeightSlider(float value) { desiredDistance = float(Zoom().FromSlider(value)); }
+  void ResetCamera();
+  static float FastDegreesPerCentimetre(float sensitivity) { return sensitivity * FastDegreesPerPoint * 160 / 2.54f; }
+
+  // ---- The player's hands
+  bool ManualControlActive() const { return gameplayView && (gestures.drag.Captured() || gestures.pinchDistance); }
+  bool CameraStickVisible() const;
+  // Any negative finger is the mouse.
+  bool TurningWith(int finger) const;
+  bool IsOverInterface(Vec2 point) const;
+  bool PassesThrough(Vec2 point) const { return CameraPassThrough && CameraPassThrough(point); }
+  void CancelPointerGestures() { gestures = {}; }
+
+  // ---- Handed in. Each is passed over while it is unset.
+  std::function<std::optional<float>(Vec3 point)> GroundHeight;
+  std::function<float(Vec3 anchor, Vec3 direction, float distance, float radius)> ActorLimit;
+  // Where the interface takes a point, beside its areas; and where a drag may begin all the same.
+  std::function<bool(Vec2 point)> WorldActionBlocks, CameraPassThrough;
+  bool allowPan = false;  // in the inspection view
+  float benchSpinDegreesPerSecond = 0;
+
+  // In the gameplay view, once it stands: for fog, sky and whatever else goes by the camera.
+  Event<> Placed;
+
+  void OnLateUpdate() override;
+  void OnGui() override;
+  void OnFocus(bool focused) override;
+  void OnDisable() override;
+
+ private:
+  struct Gestures {
+    CameraDragGesture drag;
+    CameraDragAcceleration acceleration;
+    CameraWorldTouches touches;
+    std::optional<float> pinchDistance;
+    std::optional<Vec2> fastPrevious, inspectionPointer, panPointer;
+    Vec2 stick{};
+  };
+
+  CameraZoomRange Zoom() const;
+  void ClampDistances();
+  void RefreshDrawDistance();
+  void CentreOnModel();
+  void AlignBehind();
+  void Place();
+  void LogLimit(Vec3 anchor, float safe, float visible);
+
+  // gallery_camera_input.cpp
+  float PointerScale() const;
+  const Touch* ActiveTouch(int finger) const;
+  void ReadGameplayMouse();
+  void ReadGameplayTouches();
+  bool TakeTouch(const Touch& touch);
+  void Pinch();
+  void ApplyGameplayDrag(int pointer, Vec2 position);
+  void ApplyFastDrag(int pointer, Vec2 position);
+  void ReadInspectionPointer();
+  void ReadWheelAndPan();
+  void Pan(Vec2 pixels);
+
+  Engine& engine;
+  const Ref<Camera> view;
+  const UiState& ui;
+  const UiPointerGate& pointerGate;
+  const Subscription graphicsChanges;
+
+  Ref<SceneObject> target;
+  Ref<AvatarCameraFocus> gameplayFocus;
+  bool gameplayView = false, gameplayOrbitInitialized = false;
+  std::vector<Ref<Renderer>> trackedRenderers;
+  std::function<Bounds()> posedBounds;
+  double nextBoundsUpdate = 0;
+
+  float yaw, pitch, gameplayPitch;
+  float desiredDistance = 4, currentDistance = 4, resetDistance = 4;
+  float minimumHeight = 0.3f, maximumDistance = 24;
+  std::optional<float> spectatorSavedMaximum;
+
+  std::optional<double> avatarRunningSince;
+  float avatarHeading = 0;
+  double alignPausedUntil = 0, nextLimitLog = 0;
+
+  Gestures gestures;
+  CameraObstructionRecovery obstructionRecovery;
+  CameraCanopyVisibility canopyVisibility;
+};
+
+}  // namespace orvessa
