@@ -3,18 +3,19 @@
 #include "client/client_features.h"
 #include "controls/control_features.h"
 #include "data/labels/game_labels.h"
-#include "world/camera/gallery_camera.h"
-#include "world/engine_position.h"
 #include "windows/chat/chat_hud.h"
 #include "windows/game_windows.h"
+#include "world/camera/gallery_camera.h"
+#include "world/engine_position.h"
 
 namespace orvessa {
 namespace {
 
-// A visitor's first sight is the town over the character's shoulder, not the paving under its feet.
+// A visitor's first sight is the way down to the harbour, not the paving under his feet.
 void ShowTheTown(Movement& movement) {
   constexpr float Pitch = 14;
-  movement.camera.LookTowards(Turn({Pitch, ServerYaw(movement.Player()->heading), 0}) * Vec3(0, 0, 1));
+  constexpr std::int32_t South = 16384;
+  movement.camera.LookTowards(Turn({Pitch, ServerYaw(South), 0}) * Vec3(0, 0, 1));
 }
 
 }  // namespace
