@@ -80,9 +80,12 @@ class Town {
 
   void Report(const char* name) {
     for (int frame = 0; frame < SettlingFrames; ++frame) Frame();
+    // Between drawn frames the software driver empties the processor's caches, which a GPU would not.
+    std::vector<double> times, undrawn;
+    for (int frame = 0; frame < Frames; ++frame) undrawn.push_back(Frame());
+    std::ranges::sort(undrawn);
     rig.engine.drawing.skipsScreen = false;
     Frame();
-    std::vector<double> times;
     std::vector<std::int64_t> allocations, draws;
     for (int frame = 0; frame < Frames; ++frame) {
       const OwnAllocations counted;
@@ -100,8 +103,8 @@ class Town {
       moving += rig.client.stores.world.Find(id)->moving;
       dressed += shown.view.armor && shown.view.armor->AppearanceKnown();
     }
-    std::printf("%-28s %6zu %6d %7d %7.2f %7.2f %12lld %6lld\n", name, actors.state.visible.size(), moving, dressed,
-                times[Frames / 2], times[Frames * 95 / 100], (long long)allocations[Frames / 2],
+    std::printf("%-28s %6zu %6d %7d %7.2f %7.2f %8.2f %12lld %6lld\n", name, actors.state.visible.size(), moving, dressed,
+                times[Frames / 2], times[Frames * 95 / 100], undrawn[Frames / 2], (long long)allocations[Frames / 2],
                 (long long)draws[Frames / 2]);
     rig.Picture(Concat("bench-actors-", ++pictures));
     rig.engine.drawing.skipsScreen = true;
@@ -142,8 +145,8 @@ class Town {
 
 void Run() {
   Town town;
-  std::printf("%-28s %6s %6s %7s %7s %7s %12s %6s\n", "Own work, ms (limit 2)", "shown", "moving", "dressed", "median",
-              "95 %", "allocations", "draws");
+  std::printf("%-28s %6s %6s %7s %7s %7s %8s %12s %6s\n", "Own work, ms (limit 2)", "shown", "moving", "dressed", "median",
+              "95 %", "undrawn", "allocations", "draws");
   town.Report("alone");
   town.Arrive();
   town.Report("crowd");

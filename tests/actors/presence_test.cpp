@@ -21,19 +21,19 @@ TEST(WorldActorWindow, KeepsTheImportantAndTheNearAndLoadsWhatIsInViewFirst) {
   add(2, 50'000);
   add(3, 60'000).summonOwnerId = 9;
   add(4, 9000).CombatVisuals().Attack(0, 1, 9, AttackPresentationKind::Simple);
-  add(5, -2000), add(6, 2200), add(7, 2600), add(8, 100);
+  add(5, -2000), add(6, 2200), add(7, 2600), add(8, 100), add(10, 400), add(11, 100);
 
   WorldActorWindow window;
   window.Select(table.Entities(), {.player = &player,
                                    .targetId = 2,
                                    .published = [](const WorldEntity& actor) { return actor.objectId != 8; },
-                                   .visible = [](int id) { return id == 7; },
-                                   .maximum = 8,
+                                   .visible = [](int id) { return id == 7 || id == 10 || id == 11; },
+                                   .maximum = 10,
                                    .now = 0.5,
                                    .view = {3, 0, 65}});
   std::vector<int> ids;
   for (int rank = 0; rank < window.Count(); ++rank) ids.push_back(window.SelectedAt(rank));
-  EXPECT_THAT(ids, testing::ElementsAre(9, 2, 3, 4, 5, 7, 6, 101));
+  EXPECT_THAT(ids, testing::ElementsAre(9, 2, 3, 4, 11, 10, 5, 7, 6, 101));
   EXPECT_EQ(window.TryLoadKey(5), 50);
   EXPECT_EQ(window.TryLoadKey(3), 0);
   EXPECT_FALSE(window.Contains(102));

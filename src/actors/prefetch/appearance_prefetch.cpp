@@ -109,6 +109,9 @@ void AppearancePrefetch::SelectActors() {
   const int count = std::min(actors.window.Count(), actors.lod.DressedActors() + ActorLodPolicy::PreparedOutfitMargin);
   for (int rank = 0; rank < count; ++rank) {
     const WorldEntity* actor = client.stores.world.Find(actors.window.SelectedAt(rank));
+    // Who is dressed already has loaded it all himself. In a crowd such come and go all the time.
+    const ShownActor* shown = actor ? actors.Find(actor->objectId) : nullptr;
+    if (shown && shown->view.observedEquipment == actor->equipment) continue;
     if (actor && Observe(*actor, false)) selected.push_back(actor->objectId);
   }
   for (auto receipt = receipts.begin(); receipt != receipts.end();) {

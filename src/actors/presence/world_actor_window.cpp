@@ -30,8 +30,8 @@ bool Threatens(const WorldEntity& actor, int victimId, double now) {
 
 WorldActorWindow::Candidate WorldActorWindow::Weigh(const WorldEntity& actor, const Choice& choice) {
   const WorldEntity& player = *choice.player;
-  double distance = std::sqrt(SquaredDistance(actor.position, player.position)) * MetresInUnit;
-  if (choice.visible(actor.objectId)) distance = std::max(0.0, distance - VisibleBonus);
+  const double metres = std::sqrt(SquaredDistance(actor.position, player.position)) * MetresInUnit;
+  const double distance = choice.visible(actor.objectId) ? std::max(0.0, metres - VisibleBonus) : metres;
 
   const double x = double(actor.position.x) - player.position.x, y = double(actor.position.y) - player.position.y;
   const WorldViewHint& view = choice.view;
@@ -46,7 +46,7 @@ WorldActorWindow::Candidate WorldActorWindow::Weigh(const WorldEntity& actor, co
     priority = TargetOrSummon;
   else if (distance <= ThreatRadius && Threatens(actor, player.objectId, choice.now))
     priority = Threat;
-  return {priority, distance, actor.objectId, loadKey};
+  return {priority, distance, metres, actor.objectId, loadKey};
 }
 
 void WorldActorWindow::Select(const EntityMap& entities, const Choice& choice) {

@@ -53,6 +53,7 @@ class WorldActorWindow {
   struct Candidate {
     int priority;
     double distance;
+    double trueDistance;  // without the bonus, which makes all who are within it equally near
     int id;
     double loadKey;
 

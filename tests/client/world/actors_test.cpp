@@ -16,6 +16,7 @@
 #include "sandbox/packets/movement_packets.h"
 #include "sandbox/sandbox_content.h"
 #include "sandbox/world/population.h"
+#include "support/allocations.h"
 #include "support/client/window_rig.h"
 #include "support/engine/near.h"
 #include "world/engine_position.h"
@@ -118,6 +119,33 @@ TEST_F(Actors, AWalkerGoesOverTheGroundLooksAheadAndFallsWhereHeIsSeen) {
 
   Hear(packets::Teleport(id, SandboxSquare, 0));
   EXPECT_NEAR(avatar.Position().z, 1482, 1e-3) << "in the same frame";
+}
+
+TEST_F(Actors, NothingIsAllocatedForThoseWhoWalkOn) {
+  std::vector<int> ids;
+  for (int number = 0; number < 40; ++number) {
+    const sandbox::Actor walker = sandbox::CrowdMember(number * 14);  // all of one body
+    ids.push_back(Announce(walker));
+    Hear(packets::MoveToLocation(walker.Id(), {walker.home.x + 50'000, walker.home.y, walker.home.z}, walker.home));
+  }
+  LiveUntil([&] {
+    return std::ranges::all_of(ids, [&](int id) { return NameStarts(ClipOf(id), "Walk_"); }) &&
+           actors.templates.LoadsRunning() + actors.fades.Active() + actors.skillClips.LoadingCount() == 0;
+  });
+  rig.features.actorPass.Run();
+  const float before = state.Avatar(ids.back())->Position().x;
+  std::int64_t allocated = 0;
+  for (int frame = 0; frame < 100; ++frame) {
+    rig.clock.Advance(0.02);
+    const support::Allocations allocations;
+    actors.UpdateAttachments();
+    actors.selection.SelectVisibleActors();
+    rig.features.actorPass.Run();
+    actors.FaceTargets();
+    allocated += allocations.Count();
+  }
+  EXPECT_EQ(allocated, 0);
+  EXPECT_LT(state.Avatar(ids.back())->Position().x, before);
 }
 
 TEST_F(Actors, AClipOfTheBankComesWhenTheNetworkIsBack) {
