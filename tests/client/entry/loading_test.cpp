@@ -254,7 +254,7 @@ TEST(LobbyWarmUp, TheBodyOfTheLastRunIsLoadedBeforeTheSignIn) {
   }
   ClientRig rig(options);
   rig.Until([&] { return rig.features.actors.templates.contains(body); });
-  EXPECT_EQ(rig.log.Count("lobby warm jobs=1 creation=False"), 1);
+  EXPECT_EQ(rig.log.Count("lobby warm jobs=3 creation=False"), 1) << "the body and what it wore";
 
   const LobbyWarmUp& warmUp = rig.features.lobbyWarmUp;
   for (const char* job : {"a", "b", "c", "d", "e", "f", "g", "c"}) warmUp.RememberLobbyBody(job, {"", "hat"});

@@ -89,6 +89,7 @@ void WindowRig::Disconnect() {
 }
 
 int WindowRig::AllocationsWhileStill(int frames) {
+  Until([&] { return features.templates.LoadsRunning() + features.templates.gaits.PendingCount() == 0; });
   int allocations = 0;
   for (int frame = -frames; frame < frames; ++frame) {  // the first half lets buffers reach their size
     player.Frame();
