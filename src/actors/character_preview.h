@@ -53,6 +53,7 @@ class CharacterPreview final : public MainTasks {
   void Prewarm(std::string_view job);
   void PrewarmRemembered();
   void PrewarmLooks(std::string_view job, int sex, CharacterLook look);
+  bool Prewarming() const { return !warming.IsCompleted(); }
 
   // None while there is nobody in it.
   Ref<RenderTexture> Texture() const;

@@ -1,9 +1,8 @@
 #include "host/asset_gallery.h"
 
-#include <algorithm>
+#include <utility>
 
 #include "content/delivery/content_delivery_session.h"
-#include "content/local/local_asset_reader.h"
 #include "content/local/packed_asset_reader.h"
 #include "engine/device/device.h"
 #include "engine/engine.h"
@@ -81,20 +80,6 @@ Task<> AssetGallery::RunStartup() {
 bool AssetGallery::NetworkContentReady() const {
   return state.metadataReady && !state.content.models.jobs.empty() && !state.content.regions.jobs.empty() &&
          !state.modelLoading && !state.regionLoading;
-}
-
-Task<Bytes> AssetGallery::ReadModel(std::string id, CancelToken token) {
-  co_await startup.Until(token);
-  const std::shared_ptr<ContentDeliverySession> session = state.content.models.session;
-  const std::shared_ptr<Job> job = state.content.models.jobs.Find(id);
-  if (!job) throw InvalidOperationError(L::T("Модель ещё не включена в APK: ") + id);
-  co_await jobs.BindJob(session, job, token);
-  const auto found = std::ranges::find_if(job->outputs, [](const Output& file) { return file.path.ends_with(".glb"); });
-  Demand(found != job->outputs.end(), "Model job has no geometry: " + id);
-  const Output geometry = *found;
-  co_await jobs.ContentFile(session, job, geometry, token);
-  const std::string root = session ? session->Root().string() : jobs.LocalRoot(*job);
-  co_return co_await LocalAssetReader::ReadVerified(root, geometry, token);
 }
 
 // ---- The world

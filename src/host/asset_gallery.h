@@ -72,8 +72,6 @@ class AssetGallery final : public WorldHost, public MainTasks {
   GeometryImport& Geometry() { return geometry; }
   ModelFiles& Models() { return models; }
   AppearancePreparation& Appearances() { return appearances; }
-  // The GLB file of a model job, checked against its hash.
-  Task<Bytes> ReadModel(std::string job, CancelToken token);
 
   // ---- The world
   Task<> EnsureNetworkFiles(Vec3 position, std::string model, CancelToken token, GameProgressSink progress) override;

@@ -8,6 +8,7 @@
 #include "support/await.h"
 #include "support/content/content_site.h"
 #include "support/engine/engine_fixture.h"
+#include "support/engine/glb_file.h"
 #include "support/log_lines.h"
 #include "support/temp_folder.h"
 
@@ -17,14 +18,30 @@ namespace {
 using support::Thrown;
 using testing::HasSubstr;
 
-const std::string Glb = "not quite a model", SomeHash(64, 'a');
+// Models are told apart by the name of a bone.
+std::string ModelWithBone(std::string_view name) {
+  return std::string(AsText(*gltf::GlbFile::Flag().With(R"("hip")", JsonQuote(name)).Pack()));
+}
+
+bool Holds(const SceneObject& object, std::string_view name) {
+  return object.name == name ||
+         std::ranges::any_of(object.Children(), [&](auto* child) { return Holds(*child, name); });
+}
+
+const std::string SomeHash(64, 'a');
 const AssetReleaseKey Key = EquipmentReleaseKeyRotation::Deployed().current;
 
 std::string HashOf(std::string_view text) { return FastSha256::Hash(AsBytes(text)).Hex(); }
 Uri Address(std::string_view text) { return *Uri::Parse(text); }
 
+const std::string& Glb() {
+  static const std::string file = ModelWithBone("packaged");
+  return file;
+}
+
 Job ModelJob(std::string id) {
-  return {std::move(id), Job::Models, Job::Converted, {{"body.glb", HashOf(Glb), std::ssize(Glb)}}};
+  static const Output body{"body.glb", HashOf(Glb()), std::ssize(Glb())};
+  return {std::move(id), Job::Models, Job::Converted, {body}};
 }
 
 std::vector<Job> NumberedJobs(std::string_view prefix, int count) {
@@ -46,7 +63,7 @@ class HostTest : public EngineFixture {
   std::string Package(const std::string& directory, std::vector<Job> jobs, int version = 1) {
     const std::string manifest = ToJson(Manifest{version, std::move(jobs)});
     folder.Write(directory + "/manifest.json", manifest);
-    folder.Write(directory + "/body.glb", Glb);
+    folder.Write(directory + "/body.glb", Glb());
     return HashOf(manifest);
   }
   HostConfiguration& Renew() {
@@ -60,7 +77,12 @@ class HostTest : public EngineFixture {
     Await(host->StartupEnded());
     return host->State().metadataReady ? "" : Replace(host->State().status, "Не удалось открыть ресурс: ", "");
   }
-  std::string Read(std::string job) { return std::string(AsText(Await(host->ReadModel(std::move(job), {})))); }
+  bool LoadsWithBone(std::string job, std::string_view bone) {
+    return Holds(*Await(host->Models().LoadNetworkAvatar(std::move(job), {})), bone);
+  }
+  std::string FailureOf(std::string job) {
+    return Thrown([&] { Await(host->Models().LoadNetworkAvatar(job, {})); });
+  }
 
   support::LogLines log;
   support::TempFolder folder;
@@ -70,13 +92,14 @@ class HostTest : public EngineFixture {
 TEST_F(HostTest, KnowsTheConvertedJobsAndHandsOutOnlyFilesThatMatchTheirHash) {
   host->Start();
   EXPECT_TRUE(host->GameContentReady());
-  EXPECT_EQ(Read("character-melf"), Glb) << "a reader waits for the catalogs";
+  Await(host->StartupEnded());
+  EXPECT_TRUE(LoadsWithBone("character-melf", "packaged"));
   EXPECT_FALSE(host->HasNetworkModel("raw"));
   EXPECT_EQ(host->State().selectedModel, 1);
-  EXPECT_THAT(Thrown([&] { Read("raw"); }), HasSubstr("Модель ещё не включена в APK: raw"));
+  EXPECT_THAT(FailureOf("raw"), HasSubstr("Модель ещё не включена в APK: raw"));
 
-  folder.Write("SampleContent/body.glb", "not quite a MODEL");
-  EXPECT_THAT(Thrown([&] { Read("character-melf"); }), HasSubstr("DataError"));
+  folder.Write("SampleContent/body.glb", ModelWithBone("tampered"));
+  EXPECT_THAT(FailureOf("character-melf"), HasSubstr("DataError"));
 }
 
 TEST_F(HostTest, AManifestCannotLeadOutOfItsFolder) {
@@ -86,8 +109,8 @@ TEST_F(HostTest, AManifestCannotLeadOutOfItsFolder) {
   folder.Write("SampleContent/manifest.json",
                Replace(manifest, R"("id":"moved")", Concat(R"("id":"moved","localRoot":)", JsonQuote("/nowhere"))));
   ASSERT_EQ(Start(), "");
-  EXPECT_THAT(Thrown([&] { Read("escaping"); }), HasSubstr("DataError"));
-  EXPECT_EQ(Read("moved"), Glb);
+  EXPECT_THAT(FailureOf("escaping"), HasSubstr("DataError"));
+  EXPECT_TRUE(LoadsWithBone("moved", "packaged"));
 }
 
 TEST_F(HostTest, FurtherFoldersMustKeepToTheirRules) {
@@ -123,12 +146,12 @@ TEST_F(HostTest, FurtherFoldersMustKeepToTheirRules) {
   host->configuration.ConfigureArmorModels("ArmorModels", Package("ArmorModels", {ModelJob("armor-1")}));
   DeleteFile(folder / "SampleContent/body.glb");
   ASSERT_EQ(Start(), "");
-  EXPECT_EQ(Read("barrel") + Read("armor-1"), Glb + Glb);
+  EXPECT_TRUE(LoadsWithBone("barrel", "packaged") && LoadsWithBone("armor-1", "packaged"));
 }
 
 TEST_F(HostTest, DeliveredModelsReplaceThePackagedOnesAndOpenAgainOffline) {
   support::ContentSite site;
-  site.WriteSource("models/models/character-forc/body.glb", AsBytes("a delivered body"));
+  site.WriteSource("models/models/character-forc/body.glb", AsBytes(ModelWithBone("delivered")));
   site.maker.PublishStandalone("models", {site.source / "models"});
   const auto deliver = [&](bool offline) {
     Renew().ConfigureNetwork(MakeHttpTransport(site.server.ClientOptions()));
@@ -139,7 +162,7 @@ TEST_F(HostTest, DeliveredModelsReplaceThePackagedOnesAndOpenAgainOffline) {
     deliver(offline);
     ASSERT_EQ(Start(), "");
     EXPECT_FALSE(host->HasNetworkModel("character-melf"));
-    EXPECT_EQ(Read("character-forc"), "a delivered body");
+    EXPECT_TRUE(LoadsWithBone("character-forc", "delivered"));
     EXPECT_EQ(site.server.Count() == 0, offline);
   }
 
@@ -168,9 +191,9 @@ TEST_F(HostTest, AStartThatCannotSucceedSaysWhy) {
 
 TEST_F(HostTest, EndsSilentlyInTheMiddleOfItsStart) {
   host->Start();
-  const Task<Bytes> reading = host->ReadModel("character-melf", {});
+  const Task<> opening = host->OpenNetworkWorld({}, {}, {}, {});
   host.reset();
-  EXPECT_THROW(Await(reading), CancelledError);
+  EXPECT_THROW(Await(opening), CancelledError);
   EXPECT_THAT(log.All(LogLevel::Warning), testing::IsEmpty());
 }
 

@@ -182,6 +182,15 @@ TEST_F(EventQueue, AnOldStatusIsNeverMovedPastNewerHealth) {
   EXPECT_EQ(Take(), (std::vector{older, Status(Other, {{Hp, 9}}), newer}));
 }
 
+TEST_F(EventQueue, TheSummaryTakesAStatusWithATailButNoneThatIsCutShort) {
+  Bytes longer = Status(Me, {{Hp, 40}}), shorter = Status(Me, {{Hp, 30}, {Mp, 3}});
+  longer.push_back(0);
+  shorter.pop_back();
+  GoToBackground();
+  Arrive({longer, shorter});
+  EXPECT_EQ(queue.BackgroundStatus().hp, 40);
+}
+
 TEST_F(EventQueue, TheSummaryFollowsTheOwnCharacterInTheBackground) {
   std::vector<std::string> seen;
   const Subscription listener = queue.BackgroundStatusChanged().Subscribe([&] {

@@ -157,6 +157,13 @@ TEST_F(Combat, InstantSkillsAndShotsAreShownOnceAndOnlyInTime) {
   EXPECT_TRUE(Visuals(Me).castLaunched);
 }
 
+TEST_F(Combat, ATimedCastIsNotTakenForTheEchoOfAnInstantOne) {
+  Arrives(SkillUse({Me, Me, 78, 1}), 10);
+  Arrives(SkillUse({Me, Me, 78, 1, 250}), 10.25);
+  Arrives(SkillLaunch({Me, 78, 1, {Me}}), 10.5);
+  EXPECT_THAT(Cues(), ElementsAre(Due{SkillRelease, Me, 10}, Due{SkillRelease, Me, 10.5}));
+}
+
 TEST_F(Combat, WhoeverAimsAtAnActorThatLeavesStops) {
   for (const Bytes& leaves : {Teleport(Wolf, {}, 0), Die({Wolf, 0, true}), DeleteObject(Wolf)}) {
     Arrives(SkillUse({Other, Wolf, 1177, 1, 4000}));
@@ -188,6 +195,7 @@ TEST_F(Combat, GaugesGoOnWhereTheServersAre) {
   const ActorCombatPresentation& mine = Visuals(Me);
   Arrives(Gauge({Other, MainCombatGauge::Cast, 1000, 3000}));
   EXPECT_FALSE(Visuals(Other).TryProgress(10, false));
+  EXPECT_FALSE(mine.TryProgress(10, false)) << "the gauge of another player";
   Arrives(Gauge({Me, MainCombatGauge::Bow, 1000, 4000}));
   Arrives(Gauge({Me, MainCombatGauge::Breath, 30000, 60000}));
   Arrives(Strike({{Wolf, 1}}));

@@ -3,9 +3,12 @@
 #include <algorithm>
 #include <utility>
 
+#include "import/pacing/world_import_budget.h"
 #include "measure/load_profiler.h"
+#include "measure/perf_flags.h"
 #include "runtime/format.h"
 #include "runtime/log.h"
+#include "settings/power/thermal_governor.h"
 
 namespace orvessa {
 namespace {
@@ -35,7 +38,15 @@ void LoadClocks::BeginWorldClock(std::string kind, Vec3 at) {
   worldClock = Start(std::move(kind), Format(Culture::Invariant(), "at={0:0},{1:0}", at.x, at.z));
 }
 
+// From the moment the player is let in until the view is whole.
+bool LoadClocks::FillBurstDue() const {
+  if (!PerfFlags::holeBurst || !worldClock || !worldClock->ready || worldClock->view) return false;
+  const double sinceReady = client.clock.Now() - worldClock->started - *worldClock->ready;
+  return sinceReady < FillBurstSeconds && ThermalGovernor::Level() == 0;
+}
+
 void LoadClocks::ObserveWorldClock(int templateLoads) {
+  LoadingSituation::Now().fillBurst = FillBurstDue();
   if (!worldClock) return;
   LoadClock& clock = *worldClock;
   const double now = client.clock.Now(), elapsed = now - clock.started;

@@ -13,7 +13,7 @@ namespace orvessa {
 // measurement ends with one line in the log and in the load profile.
 class LoadClocks {
  public:
-  static constexpr double WorldClockLimit = 120, SharpGrace = 30, CheckInterval = 0.25;
+  static constexpr double WorldClockLimit = 120, SharpGrace = 30, CheckInterval = 0.25, FillBurstSeconds = 45;
 
   struct LobbyView {
     bool contentReady = false, creating = false, loading = false;
@@ -43,6 +43,7 @@ class LoadClocks {
   };
 
   LoadClock Start(std::string kind, std::string detail) const;
+  bool FillBurstDue() const;
   void CheckMilestones(LoadClock& clock, int templateLoads, double elapsed) const;
   static void Write(const LoadClock& clock, std::string_view outcome, std::string_view figures);
 

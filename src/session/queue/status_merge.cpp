@@ -12,9 +12,9 @@ constexpr int FlagOffset = 9;
 constexpr int CountOffset = 10;
 constexpr std::size_t EntryLimit = 255;
 
-}  // namespace
+enum class Tail { Ignored, Refused };
 
-std::optional<std::vector<StatusEntry>> ReadStatusEntries(ByteSpan packet) {
+std::optional<std::vector<StatusEntry>> ReadEntries(ByteSpan packet, Tail tail) {
   if (packet.size() <= CountOffset) return {};
   WireReader reader(packet.subspan(CountOffset));
   std::vector<StatusEntry> entries(reader.C());
@@ -24,13 +24,20 @@ std::optional<std::vector<StatusEntry>> ReadStatusEntries(ByteSpan packet) {
     if (reader.Remaining() < (entry.IsWide() ? 8 : 4)) return {};
     entry.value = entry.IsWide() ? reader.Q() : reader.D();
   }
-  if (reader.Remaining() != 0) return {};
+  if (tail == Tail::Refused && reader.Remaining() != 0) return {};
   return entries;
 }
 
+}  // namespace
+
+std::optional<std::vector<StatusEntry>> ReadStatusEntries(ByteSpan packet) {
+  return ReadEntries(packet, Tail::Ignored);
+}
+
 std::optional<Bytes> MergeStatusPackets(ByteSpan older, ByteSpan newer) {
-  auto all = ReadStatusEntries(older);
-  const auto changes = ReadStatusEntries(newer);
+  // A merge would drop the tail, and so hide from the store that the packet was malformed.
+  auto all = ReadEntries(older, Tail::Refused);
+  const auto changes = ReadEntries(newer, Tail::Refused);
   if (!all || !changes) return {};
   all->insert(all->end(), changes->begin(), changes->end());
 

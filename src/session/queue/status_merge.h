@@ -8,7 +8,8 @@
 
 namespace orvessa {
 
-// The values of a status packet, unjudged. None unless it holds exactly as many as it announces.
+// The values of a status packet, unjudged. None unless it holds all that it announces; what follows them is passed
+// over.
 std::optional<std::vector<StatusEntry>> ReadStatusEntries(ByteSpan packet);
 
 // One packet with the effect of both. None when one of them is malformed, or the result would not fit.

@@ -5,6 +5,8 @@
 #include "data/languages/localization_service.h"
 #include "entry_rig.h"
 #include "host/delivery/size_text.h"
+#include "import/pacing/world_import_budget.h"
+#include "measure/perf_flags.h"
 #include "runtime/preferences.h"
 #include "runtime/resources.h"
 #include "support/engine/engine_fixture.h"
@@ -240,6 +242,38 @@ TEST(LoadClocks, TheWorldCountsAsLoadedWhenNothingHasBeenMissingForACheck) {
   clocks.BeginWorldClock("region", {});
   check({.missingViewChunks = 1}, 0, 121);
   EXPECT_EQ(rig.log.Count("outcome=timeout"), 1);
+}
+
+TEST(LoadClocks, ImportsHurryOnlyWhileTheFirstViewHasHolesAndTheFlagIsOn) {
+  EntryRig rig;
+  rig.Enter();
+  ManualClock clock;
+  ClientState client(clock);
+  client.session = rig.client.session;
+  client.stores.world.Entity(0);
+  LoadClocks clocks(client, rig.world);
+  const struct {
+    const char* what;
+    int flag, holes;
+    double seconds;
+    bool hurries;
+  } cases[] = {{"holes", 1, 1, 20, true},
+               {"the flag is switched off", 0, 1, 1, false},
+               {"the view is whole", 1, 0, 1, false},
+               {"it has lasted too long", 1, 1, 23, false}};
+  for (const auto& [what, flag, holes, seconds, hurries] : cases) {
+    PerfFlags::Set("holeburst", 1);
+    clocks.BeginWorldClock("region", {});
+    clocks.ObserveWorldClock(0);
+    PerfFlags::Set("holeburst", flag);
+    rig.world.backlog = {.missingViewChunks = holes, .missingCircleChunks = 1};
+    for (int check = 0; check < 2; ++check) {
+      clock.Advance(seconds);
+      clocks.ObserveWorldClock(0);
+    }
+    EXPECT_EQ(LoadingSituation::Now().fillBurst, hurries) << what;
+  }
+  PerfFlags::Set("holeburst", 0);
 }
 
 TEST(LobbyWarmUp, TheBodyOfTheLastRunIsLoadedBeforeTheSignIn) {

@@ -241,12 +241,16 @@ TEST(Lobby, AStillLobbyAllocatesNothing) {
   LobbyRig rig({}, {.clock = &clock});
   LoadProfiler::Stop("test");
   rig.player.Tap(rig.RowOf(4));
-  const auto isBody = [](const auto& loaded) { return loaded.first.starts_with("character-"); };
-  rig.Until([&] {
-    return rig.features.preview.Model() == "character-morc" &&
-           std::ranges::count_if(rig.features.actors.templates, isBody) >= 5;
-  });
-  rig.player.Wait(10);
+  const CharacterPreview& preview = rig.features.preview;
+  const auto loaded = [&] {
+    return !preview.Loading() && !preview.Prewarming() && rig.features.templates.LoadsRunning() == 0;
+  };
+  rig.Until([&] { return preview.Model() == "character-morc"; });
+  // Bodies are warmed up only once the portrait stands, so a frame must pass in which nothing more is asked for.
+  for (bool still = false; !still; still = loaded()) {
+    rig.Until(loaded);
+    rig.player.Wait(10);  // of the game's time: fades and the refit of the portrait
+  }
   const support::Allocations allocations;
   rig.player.Wait(3);
   EXPECT_EQ(allocations.Count(), 0);
