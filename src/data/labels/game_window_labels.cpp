@@ -55,6 +55,11 @@ std::size_t PlaceholderLength(std::string_view text) {
   return end > Head ? end : 0;
 }
 
+// What a player wrote must not pass for a marker.
+std::string WithoutMarkerSigns(std::string_view text) {
+  return Replace(Replace(text, GameWindowLabels::ItemMarkerOpen, ""), GameWindowLabels::ItemMarkerClose, "");
+}
+
 }  // namespace
 
 void GameWindowLabels::Load() {
@@ -68,14 +73,16 @@ void GameWindowLabels::Load() {
   for (const Quest& quest : payload->quests) quests.emplace(quest.id, quest.name);
   for (const Message& message : payload->messages) {
     messages[message.id] = Replace(message.text, "%%", "%");
-    if (const auto color = engine::ParseColor("#" + message.color)) messageColors[message.id] = {color->r, color->g, color->b, 1};
+    if (const auto color = engine::ParseColor("#" + message.color))
+      messageColors[message.id] = {color->r, color->g, color->b, 1};
   }
 }
 
-GameWindowLabels::Formatted GameWindowLabels::System(const MainSystemMessage& message, const WorldState* world, ItemMarkers markers) {
+GameWindowLabels::Formatted GameWindowLabels::System(const MainSystemMessage& message, const WorldState* world,
+                                                     ItemMarkers markers) {
   const std::vector<Argument>& arguments = message.arguments;
   if (message.id == RevivalOffer && arguments.size() == 1 && arguments[0].type == Argument::Text)
-    return {arguments[0].text + L::T(" предлагает воскресить персонажа. Вы согласны?")};
+    return {WithoutMarkerSigns(arguments[0].text) + L::T(" предлагает воскресить персонажа. Вы согласны?")};
 
   Formatted result;
   const std::string pattern = SystemName(message.id);
@@ -92,17 +99,13 @@ GameWindowLabels::Formatted GameWindowLabels::System(const MainSystemMessage& me
   return result;
 }
 
-bool GameWindowLabels::AppendArgument(Formatted& result, const Argument& argument, const WorldState* world, ItemMarkers markers) {
+bool GameWindowLabels::AppendArgument(Formatted& result, const Argument& argument, const WorldState* world,
+                                      ItemMarkers markers) {
   GameLabel label;
   switch (argument.type) {
-    case Argument::Text:
-      // What a player wrote must not pass for a marker.
-      label.name = Replace(Replace(argument.text, ItemMarkerOpen, ""), ItemMarkerClose, "");
-      break;
+    case Argument::Text: label.name = WithoutMarkerSigns(argument.text); break;
     case Argument::Number:
-    case Argument::LongNumber:
-      label.name = Concat(argument.number);
-      break;
+    case Argument::LongNumber: label.name = Concat(argument.number); break;
     case Argument::Npc:
       if (world) label.name = world->TryNpcName(argument.id).value_or("");
       if (label.name.empty()) label.name = NpcTemplateName(argument.id);
@@ -112,17 +115,10 @@ bool GameWindowLabels::AppendArgument(Formatted& result, const Argument& argumen
       if (markers == ItemMarkers::With) result.text += Concat(ItemMarkerOpen, argument.id, ItemMarkerClose);
       label = game.TryItem(argument.id);
       break;
-    case Argument::Skill:
-      label = game.TrySkill(argument.id, argument.level, argument.subLevel);
-      break;
-    case Argument::Castle:
-      label.name = Concat(L::T("Замок #"), argument.id);
-      break;
-    case Argument::Position:
-      label.name = Concat(argument.position.x, ", ", argument.position.y);
-      break;
-    default:
-      return false;
+    case Argument::Skill: label = game.TrySkill(argument.id, argument.level, argument.subLevel); break;
+    case Argument::Castle: label.name = Concat(L::T("Замок #"), argument.id); break;
+    case Argument::Position: label.name = Concat(argument.position.x, ", ", argument.position.y); break;
+    default: return false;
   }
   result.text += label.name;
   result.stable &= label.isFinal;
@@ -148,7 +144,9 @@ std::string GameWindowLabels::QuestName(int clientId) {
   return Concat(L::T("Квест #"), clientId);
 }
 
-std::string GameWindowLabels::Main520QuestName(int clientQuestId) { return QuestName(QuestCatalog::ServerId(clientQuestId)); }
+std::string GameWindowLabels::Main520QuestName(int clientQuestId) {
+  return QuestName(QuestCatalog::ServerId(clientQuestId));
+}
 
 std::string GameWindowLabels::StripItemMarkers(std::string_view text) {
   std::string result;

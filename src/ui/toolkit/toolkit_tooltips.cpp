@@ -5,29 +5,25 @@
 #include "runtime/numbers.h"
 #include "runtime/text.h"
 #include "runtime/text_scanner.h"
+#include "ui/shell/display_lookup_watch.h"
 #include "ui/toolkit/toolkit_decoration.h"
 #include "ui/toolkit/toolkit_ui.h"
 
 namespace orvessa {
 namespace {
 
-constexpr double HoldSeconds = 0.42;
+constexpr double HoldSeconds = 0.42, WatchSeconds = 0.1;
 constexpr float HoldSlack = 10, LayerMargin = 4, AnchorGap = 7;
 constexpr int LongestStatKey = 32, LongestStatValue = 24;
 constexpr Color MissingPieceTint{0.62f, 0.62f, 0.62f, 0.55f};
 
 // The long names are those in the texts of the catalogue, as they stand or translated.
 constexpr std::pair<std::string_view, const char*> StatAbbreviations[] = {
-    {L::N("Физическая атака"), L::N("Физ. атк.")},
-    {L::N("Магическая атака"), L::N("Маг. атк.")},
-    {L::N("Физическая защита"), L::N("Физ. защ.")},
-    {L::N("Магическая защита"), L::N("Маг. защ.")},
-    {L::N("Скорость атаки"), L::N("Скор. атк.")},
-    {L::N("Крит. удар"), L::N("Крит.")},
-    {L::N("Расход зарядов души"), L::N("Заряд души")},
-    {L::N("Расход зарядов духа"), L::N("Заряд духа")},
-    {L::N("Дальность атаки"), L::N("Дальность")},
-    {L::N("Уклонение"), L::N("Уклон.")},
+    {L::N("Физическая атака"), L::N("Физ. атк.")},     {L::N("Магическая атака"), L::N("Маг. атк.")},
+    {L::N("Физическая защита"), L::N("Физ. защ.")},    {L::N("Магическая защита"), L::N("Маг. защ.")},
+    {L::N("Скорость атаки"), L::N("Скор. атк.")},      {L::N("Крит. удар"), L::N("Крит.")},
+    {L::N("Расход зарядов души"), L::N("Заряд души")}, {L::N("Расход зарядов духа"), L::N("Заряд духа")},
+    {L::N("Дальность атаки"), L::N("Дальность")},      {L::N("Уклонение"), L::N("Уклон.")},
 };
 
 // One press on an element that has a tip.
@@ -41,6 +37,40 @@ struct Hold {
   void End() {
     pointer = Nobody;
     timer.Pause();
+  }
+};
+
+// The tooltip of an element. It opens at once with what is known, and is shown anew when the catalog has answered.
+struct LiveTip {
+  ToolkitUI* toolkit;
+  Ref<Element> layer, target;
+  std::function<TooltipText()> content;
+  TooltipBuilders build;
+  DisplayLookupWatch lookups{};
+  std::int64_t composedAt = 0;
+  TooltipText shown{};
+
+  TooltipText Compose() {
+    composedAt = lookups.Key();
+    lookups.Begin();
+    TooltipText text = content();
+    lookups.End();
+    return text;
+  }
+
+  void Show(TooltipText text) {
+    shown = std::move(text);
+    toolkit->ShowTooltip(shown, target, build);
+    if (const Ref<Element> card = layer->Find(".tooltip"))
+      card->Every(WatchSeconds, [tip = *this]() mutable { tip.Follow(); });
+  }
+
+  void Follow() {
+    // What `content` and `build` refer to may have gone with the target.
+    if (!target || !target->GetPanel() || lookups.Key() == composedAt) return;
+    TooltipText text = Compose();
+    // By a copy: this one goes with the card that is replaced.
+    if (text.title != shown.title || text.text != shown.text) LiveTip(*this).Show(std::move(text));
   }
 };
 
@@ -106,8 +136,8 @@ void ToolkitUI::Tip(const Ref<Element>& target, std::function<TooltipText()> con
   const auto open = [this, target, hold, content = std::move(content), options = std::move(options)] {
     if (std::exchange(hold->spent, true)) return;
     if (options.selected) options.selected();
-    const TooltipText shown = content();
-    ShowTooltip(shown, target, options.build);
+    LiveTip tip{this, tooltipLayer, target, content, options.build};
+    tip.Show(tip.Compose());
   };
   hold->timer = target->After(HoldSeconds, open);
   hold->timer.Pause();
@@ -176,6 +206,10 @@ void ToolkitUI::ShowTooltip(const TooltipText& shown, const Ref<Element>& anchor
   if (build.content) build.content(body);
   if (build.footer) build.footer(Box(card, "tooltip-actions"));
   card->On<GeometryChanged>([card, anchorRect] { PlaceCard(card, anchorRect); });
+  // Another language builds every screen anew, and leaves nobody who could say this in it.
+  card->Every(WatchSeconds, [this, language = L::Revision()] {
+    if (L::Revision() != language) HideTooltip();
+  });
 }
 
 void ToolkitUI::HideTooltip() { tooltipLayer->Clear(); }

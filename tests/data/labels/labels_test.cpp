@@ -27,9 +27,11 @@ using testing::HasSubstr;
 std::string Body(const TooltipText& tooltip) { return Replace(tooltip.text, "\1", "@"); }
 
 TEST(Titles, NoNameOpensOrClosesMarkup) {
-  for (const char* name : {"<b>Меч", "a</noparse><size=99>b", "</no</noparse>parse><b>x", "<color=#E8C547>Лук</color>"}) {
+  for (const char* name :
+       {"<b>Меч", "a</noparse><size=99>b", "</no</noparse>parse><b>x", "<color=#E8C547>Лук</color>"}) {
     EXPECT_EQ(ItemTitleText::Plain(ItemTitleText::Compose(name)), name);
-    EXPECT_EQ(ItemTitleText::Plain(ItemTitleText::Enchanted(ItemTitleText::Compose(name, name), 3)), Concat("+3 ", name, " ", name));
+    EXPECT_EQ(ItemTitleText::Plain(ItemTitleText::Enchanted(ItemTitleText::Compose(name, name), 3)),
+              Concat("+3 ", name, " ", name));
   }
   EXPECT_THAT(ItemTitleText::Compose("Меч", "Гнев"), HasSubstr(" <color=#E8C547>"));
 }
@@ -66,11 +68,15 @@ TEST_F(BuiltIn, NamesFallBackFromLevelToSkillToNumber) {
 
 TEST_F(BuiltIn, AnItemHasItsSectionsInOrder) {
   EXPECT_EQ(Body(MobileTooltipCatalog().CatalogItem(10)), "");
-  Put("Mobile/Tooltips/item-0000", R"({"texts":["Прочный на $s1"],"entries":[{"id":10,"text":7},{"id":10,"parameters":"славу"}]})");
-  Put("Mobile/Tooltips/base-0000", R"({"texts":["Вес: 9\nФизическая защита: 100\nРанг: C\nФизическая атака: 10","Ранг: none\nМагическая атака: x"],
+  Put("Mobile/Tooltips/item-0000",
+      R"({"texts":["Прочный на $s1"],"entries":[{"id":10,"text":7},{"id":10,"parameters":"славу"}]})");
+  Put("Mobile/Tooltips/base-0000",
+      R"({"texts":["Вес: 9\nФизическая защита: 100\nРанг: C\nФизическая атака: 10","Ранг: none\nМагическая атака: x"],
       "entries":[{"id":10},{"id":11,"text":1}]})");
-  Put("Mobile/Tooltips/extra-0000", R"({"texts":["Тип брони: Лёгкая\nТочность: 2"],"entries":[{"id":10,"oncrit":"3-2","oncritChance":15}]})");
-  Put("Mobile/Tooltips/skill-0000", R"({"texts":["Сила $s1",""],"entries":[{"id":3,"level":1,"parameters":"5"},{"id":3,"level":3,"text":1,"parameters":"9"}]})");
+  Put("Mobile/Tooltips/extra-0000",
+      R"({"texts":["Тип брони: Лёгкая\nТочность: 2"],"entries":[{"id":10,"oncrit":"3-2","oncritChance":15}]})");
+  Put("Mobile/Tooltips/skill-0000",
+      R"({"texts":["Сила $s1",""],"entries":[{"id":3,"level":1,"parameters":"5"},{"id":3,"level":3,"text":1,"parameters":"9"}]})");
   Put("Mobile/Tooltips/enchant", R"({"items":[10,4,0,4,0, 11,1,1,1,1, 12]})");
   Put("Mobile/Tooltips/capsules-000", R"({"items":[10,2, 20,1,3,2550, 21,2,2,10000, 11,2, 20,1,1,1]})");
   InventoryItem item{.itemId = 10, .count = 2, .enchant = 5};
@@ -90,11 +96,14 @@ TEST_F(BuiltIn, AnItemHasItsSectionsInOrder) {
 }
 
 TEST_F(BuiltIn, ASetShowsWhatIsWornAndWhatEachCountGives) {
-  Put("Mobile/Tooltips/armorsets", R"({"sets":[{"chest":[1,2],"legs":[3],"feet":[4],"shield":[5],"skill":8,"shieldSkill":9,"minPieces":2,"levels":2}]})");
+  Put("Mobile/Tooltips/armorsets",
+      R"({"sets":[{"chest":[1,2],"legs":[3],"feet":[4],"shield":[5],"skill":8,"shieldSkill":9,"minPieces":2,"levels":2}]})");
   tooltips.Worn = [](int id) { return id == 2; };
   EXPECT_EQ(Body(tooltips.CatalogItem(5)),
-            "Комплект\n@set:2:1:Броня — Предмет #1 / Предмет #2\n@set:3:0:Ноги — Предмет #3\n@set:4:0:Обувь — Предмет #4\n@hr\n"
-            "2 предмета комплекта:\nНавык #8 · ур. 1\nВесь комплект:\nНавык #8 · ур. 2\nСо щитом Предмет #5:\nНавык #9 · ур. 1");
+            "Комплект\n@set:2:1:Броня — Предмет #1 / Предмет #2\n@set:3:0:Ноги — Предмет #3\n@set:4:0:Обувь — Предмет "
+            "#4\n@hr\n"
+            "2 предмета комплекта:\nНавык #8 · ур. 1\nВесь комплект:\nНавык #8 · ур. 2\nСо щитом Предмет #5:\nНавык #9 "
+            "· ур. 1");
 }
 
 TEST_F(BuiltIn, SystemMessagesTakeTheirArguments) {
@@ -123,10 +132,13 @@ TEST_F(BuiltIn, SystemMessagesTakeTheirArguments) {
     EXPECT_EQ(formatted.stable, stable);
   }
   EXPECT_THAT(windows.System({1, {{.type = 99}}}, nullptr).text, testing::StartsWith("$s1|—"));
+  EXPECT_EQ(windows.System({1510, {{.type = A::Text, .text = "\uE000Ива"}}}, nullptr).text,
+            "Ива предлагает воскресить персонажа. Вы согласны?");
   EXPECT_EQ(windows.System({2}, nullptr).text, "Сообщение сервера #2");
   EXPECT_EQ(windows.SystemColor(1), (engine::Color{1, 0, 0, 1}));
   EXPECT_EQ(GameWindowLabels::StripItemMarkers("a\uE00057\uE001b\uE000c"), "ab");
-  EXPECT_EQ(windows.QuestName(10005) + windows.QuestName(10006) + windows.Main520QuestName(10006), "ПисьмоКвест #10006Квест #6");
+  EXPECT_EQ(windows.QuestName(10005) + windows.QuestName(10006) + windows.Main520QuestName(10006),
+            "ПисьмоКвест #10006Квест #6");
 }
 
 class SampleGame : public testing::Test, protected support::DisplaySite {
@@ -147,7 +159,8 @@ class SampleGame : public testing::Test, protected support::DisplaySite {
 };
 
 TEST_F(SampleGame, NamesAndTooltipsFollowTheLanguageAtOnceAndAfterTheCatalogHasAnswered) {
-  const char* const cases[][3] = {{"ru", "Клинок прилива", "Физическая атака: 296"}, {"en", "Tide blade", "Physical attack: 296"}};
+  const char* const cases[][3] = {{"ru", "Клинок прилива", "Физическая атака: 296"},
+                                  {"en", "Tide blade", "Physical attack: 296"}};
   for (const auto& [language, name, stat] : cases) {
     Speak(language);
     EXPECT_EQ(labels.TryItem(sample::item::TideBlade), (GameLabel{name, false}));

@@ -101,6 +101,7 @@ TEST_F(SampleRelease, HasTheNameIconAndModelOfAllThatTheSandboxUses) {
   for (const sample::Tile& tile : sample::Tiles)
     EXPECT_TRUE(content.regions.jobs.Contains(content.worldLocations->Find({tile.x, tile.y})))
         << tile.x << "_" << tile.y;
+  EXPECT_THAT(log.All(LogLevel::Info), testing::Contains(testing::StartsWith("OVWorldPacks prefetched")));
   EXPECT_THAT(log.All(LogLevel::Warning), testing::IsEmpty());
 }
 

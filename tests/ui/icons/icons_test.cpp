@@ -4,6 +4,7 @@
 #include "engine/render/frame/stage.h"
 #include "engine/ui/controls.h"
 #include "measure/memory_pressure.h"
+#include "protocol/localization.h"
 #include "runtime/culture.h"
 #include "sample_game/actions.h"
 #include "sample_game/items.h"
@@ -80,7 +81,8 @@ class Pages : public IconFixture {
 
   Task<Cache::Lease> Ask(int number, std::int64_t bytes = 16, CancelToken token = {}) {
     const Cache::Page page{.key = Culture::Invariant().Number(number, "D64"), .width = 6, .height = 6, .bytes = bytes};
-    return Cache::AcquirePrepared(provider, page, [this](CancelToken) { return ++reads, Task<Bytes>::Done(Bytes(16)); }, token);
+    return Cache::AcquirePrepared(
+        provider, page, [this](CancelToken) { return ++reads, Task<Bytes>::Done(Bytes(16)); }, token);
   }
   Cache::Lease Take(Task<Cache::Lease> task) {
     RunUntil([&] { return task.IsCompleted(); });
@@ -114,13 +116,31 @@ TEST_F(Pages, AreSharedAndTheLongestIdleOneMakesRoom) {
   EXPECT_EQ(Cache::PageCount(), 1);
 }
 
+TEST_F(Pages, OfTheLargestSizeFitTheBudgetByTwos) {
+  constexpr std::int64_t PageBytes = 1366 * 1366 * 16;
+  const auto take = [&](char name) {
+    const Cache::Page page{.key = std::string(64, name), .width = 8192, .height = 8192, .bytes = PageBytes};
+    return Take(
+        Cache::AcquirePrepared(provider, page, [](CancelToken) { return Task<Bytes>::Done(Bytes(PageBytes)); }, {}));
+  };
+  Cache::Lease first = take('a'), second = take('b');
+  EXPECT_THROW(take('c'), Cache::BusyException);
+  second.claim.Reset();
+  first.claim.Reset();
+  const Cache::Lease third = take('c');
+  EXPECT_TRUE(first.texture && third.texture);
+  EXPECT_FALSE(second.texture);
+  EXPECT_EQ(Cache::ResidentBytes(), 2 * PageBytes);
+}
+
 TEST_F(Pages, LeaveNothingBehindWhenTheyFailOrNobodyWaits) {
   EXPECT_EQ(support::Thrown([&] { Take(Ask(1, 32)); }), "DataError: Icon payload length differs");
   EXPECT_EQ(support::Thrown([&] { Take(Ask(1, (64 << 20) + 1)); }), "DataError: Icon page exceeds GPU budget");
   const CancelSource impatient;
   const TaskSource<Bytes> never;
   const auto endless = [&](CancelToken load) { return ++reads, never.Task().Until(load); };
-  auto abandoned = Cache::AcquirePrepared(provider, {.key = std::string(64, 'b'), .width = 6, .height = 6, .bytes = 16}, endless, impatient.Token());
+  auto abandoned = Cache::AcquirePrepared(provider, {.key = std::string(64, 'b'), .width = 6, .height = 6, .bytes = 16},
+                                          endless, impatient.Token());
   RunUntil([&, before = reads] { return reads > before; });
   impatient.Cancel();
   EXPECT_THROW(Take(std::move(abandoned)), CancelledError);
@@ -131,7 +151,8 @@ TEST_F(Pages, LeaveNothingBehindWhenTheyFailOrNobodyWaits) {
 class Images : public IconFixture {};
 
 TEST_F(Images, WaitWithAMarkAndFollowANewProvider) {
-  const Ref<ui::Image> image = AddImage(tester.Root()), absent = AddImage(tester.Root()), negative = AddImage(tester.Root());
+  const Ref<ui::Image> image = AddImage(tester.Root()), absent = AddImage(tester.Root()),
+                       negative = AddImage(tester.Root());
   atlas.ConfigureToolkitImage(image, IconKey::Item(1));
   atlas.ConfigureToolkitImageOrNothing(absent, 2);
   atlas.ConfigureToolkitImage(negative, IconKey::Skill(-1, -1));
@@ -150,7 +171,8 @@ TEST_F(Images, WaitWithAMarkAndFollowANewProvider) {
   RunUntil([&] { return image->HasPicture(); });
 
   const Ref<ui::Image> named = AddImage(tester.Root());
-  for (const std::string& name : {std::string("a/b"), std::string("c:d"), std::string(161, 'a')}) EXPECT_FALSE(atlas.ConfigureHtmlImage(named, name));
+  for (const std::string& name : {std::string("a/b"), std::string("c:d"), std::string(161, 'a')})
+    EXPECT_FALSE(atlas.ConfigureHtmlImage(named, name));
   EXPECT_EQ(named->Count(), 0);
   EXPECT_TRUE(atlas.ConfigureHtmlImage(named, "ICON.0"));  // its page is there: no wait
 }
@@ -209,7 +231,8 @@ TEST_P(LongList, ShowsWhatIsInSightWithOneUploadAFrameAndWithinTheBudget) {
   list->Set(style::Height, Row * RowsInSight);
   const auto viewport = atlas.CreateToolkitViewport(GetParam());
   std::vector<Ref<ui::Image>> images;
-  for (int row = 0; row < Count; ++row) viewport->Bind(images.emplace_back(AddImage(list)), IconKey::Item(row * (Count + 20) / Count));
+  for (int row = 0; row < Count; ++row)
+    viewport->Bind(images.emplace_back(AddImage(list)), IconKey::Item(row * (Count + 20) / Count));
 
   // A frame that destroys a page uploads none, so no upload hides behind an eviction.
   const std::int64_t& textures = Stage::Current().holdings.textures;
@@ -226,7 +249,10 @@ TEST_P(LongList, ShowsWhatIsInSightWithOneUploadAFrameAndWithinTheBudget) {
     list->ScrollTo({0, float(row * Row)});
     tester.Frame();
     step();
-    const auto shown = [&] { return std::ranges::all_of(std::span(images).subspan(row, RowsInSight), [](auto& image) { return image->HasPicture(); }); };
+    const auto shown = [&] {
+      return std::ranges::all_of(std::span(images).subspan(row, RowsInSight),
+                                 [](auto& image) { return image->HasPicture(); });
+    };
     if (stay) RunUntil([&] { return step(), shown(); });
   };
   for (int row = 0; row < Count - RowsInSight; row += 3) scrollTo(row, false);
@@ -253,6 +279,42 @@ TEST_F(Images, OnlyABuildThatLackedANameIsBuiltAgain) {
   EXPECT_EQ(watch.Key(), second);
   display.Activate("en");
   EXPECT_NE(watch.Key(), second);
+}
+
+class OpenTooltip : public IconFixture {
+ protected:
+  OpenTooltip() : IconFixture({800, 400}) {
+    Publish(1, 1);
+    cell = AddImage(document.screen, 100);
+    cell->SetPickable(true);
+    document.toolkit.Tip(cell, [this] { return tooltips.CatalogItem(0); }, {.showOnTap = true});
+    tester.Frame();
+  }
+  std::string Title() const {
+    const Ref<Label> title = document.tooltips->Find<Label>(".title");
+    return title ? std::string(title->ShownText()) : "none";
+  }
+
+  MobileTooltipCatalog tooltips;
+  UiState state;
+  InterfaceDocument document{tester.GetEngine(), state};
+  Ref<ui::Image> cell;
+};
+
+TEST_F(OpenTooltip, GetsTheNameThatTheCatalogGivesLater) {
+  tester.Tap(cell);
+  ASSERT_NE(Title(), "none");
+  RunUntil([&] { return Title() == "Вещь"; });
+}
+
+TEST_F(OpenTooltip, DoesNotOutliveItsLanguage) {
+  display.Settled("item", 0);
+  tester.Tap(cell);
+  document.screen->Clear();
+  tester.Wait(1);
+  EXPECT_EQ(Title(), "Вещь");
+  L::Publish({}, nullptr);
+  RunUntil([&] { return Title() == "none"; });
 }
 
 TEST(BuiltInIconTables, FallBackFromLevelToSkill) {
@@ -282,24 +344,31 @@ TEST_F(Drawn, AnIconStandsUprightInAnImageAndInADisc) {
   tester.Wait(0.25);
   const Bitmap picture = PictureOf(tester.GetPanel(), "icon-upright");
   const Pixel red{255, 0, 0}, blue{0, 0, 255}, black{0, 0, 0};
-  for (const auto& [x, y, color] : {std::tuple{50, 20, red}, {50, 80, blue}, {100, 120, red}, {100, 180, blue}, {56, 106, black}, {40, 150, black}})
+  for (const auto& [x, y, color] :
+       {std::tuple{50, 20, red}, {50, 80, blue}, {100, 120, red}, {100, 180, blue}, {56, 106, black}, {40, 150, black}})
     EXPECT_THAT(PixelAt(picture, x, y), IsAbout(color, 12)) << x << ", " << y;
 }
 
 TEST_F(Drawn, EveryItemSkillAndActionOfTheSampleGameHasItsIcon) {
   display.PublishSampleGame();
   display.Activate();
-  tester.AddSheet(".sheet { flex-direction: row; flex-wrap: wrap; padding: 4px; background-color: #0f181c; }"
-                  ".sheet image { margin: 2px; border-radius: 6px; background-color: #0a1114; }");
+  tester.AddSheet(
+      ".sheet { flex-direction: row; flex-wrap: wrap; padding: 4px; background-color: #0f181c; }"
+      ".sheet image { margin: 2px; border-radius: 6px; background-color: #0a1114; }");
   const Ref<Element> sheet = tester.Root()->Add();
   sheet->AddClass("sheet");
-  for (const sample::Item& item : sample::Items()) atlas.ConfigureToolkitImage(AddImage(sheet, 52), IconKey::Item(item.id));
+  for (const sample::Item& item : sample::Items())
+    atlas.ConfigureToolkitImage(AddImage(sheet, 52), IconKey::Item(item.id));
   for (const sample::Skill& skill : sample::Skills()) {
     atlas.ConfigureToolkitImage(AddImage(sheet, 52), IconKey::Skill(skill.id, skill.levels));
   }
-  for (const sample::BasicAction& action : sample::BasicActions()) EXPECT_TRUE(ActionIcons::Configure(AddImage(sheet, 52), action.id));
+  for (const sample::BasicAction& action : sample::BasicActions())
+    EXPECT_TRUE(ActionIcons::Configure(AddImage(sheet, 52), action.id));
   const auto images = sheet->FindAll<ui::Image>();
-  RunUntil([&] { return !atlas.DeliveryError().empty() || std::ranges::all_of(images, [](auto& image) { return image->HasPicture(); }); });
+  RunUntil([&] {
+    return !atlas.DeliveryError().empty() ||
+           std::ranges::all_of(images, [](auto& image) { return image->HasPicture(); });
+  });
   EXPECT_EQ(atlas.DeliveryError(), "");
   PictureOf(tester.GetPanel(), "icon-sheet");
 }
@@ -312,7 +381,8 @@ TEST_F(Drawn, ATooltipShowsItsTitleWithoutTagsAndTheIconsOfASet) {
   MobileTooltipCatalog tooltips;
   tooltips.Worn = [](int id) { return id == sample::item::GuardCuirass || id == sample::item::GuardBoots; };
   tester.Frame();
-  for (const auto& [id, title, pieces] : {std::tuple{sample::item::TideBlade, "+5 Клинок прилива", 0u}, {sample::item::GuardCuirass, "+5 Кираса стражи", 4u}}) {
+  for (const auto& [id, title, pieces] : {std::tuple{sample::item::TideBlade, "+5 Клинок прилива", 0u},
+                                          {sample::item::GuardCuirass, "+5 Кираса стражи", 4u}}) {
     document.toolkit.ShowTooltip(tooltips.CatalogItem(id, 1, 5), {});
     const auto images = document.tooltips->FindAll<ui::Image>();
     EXPECT_EQ(images.size(), pieces);
