@@ -50,7 +50,10 @@ void WorldRegionEntry::ObserveOwnTeleport(ByteSpan packet) {
 
 void WorldRegionEntry::FollowAcrossBorders() {
   if (!client.stores.world.Player()) return;
-  const Vec3 position = PlayerPosition();
+  // The server names a place only where a way begins, and a long one may lead deep into the next region. But a figure
+  // that is held back says nothing about where the character is.
+  const ShownActor* figure = actors.Find(client.stores.world.PlayerId());
+  const Vec3 position = figure && !actors.control->GroundBlocked() ? figure->position : PlayerPosition();
   if (!world.NetworkRegionChanged(position)) return;
   // A ship or a wing may pass over what has no map.
   if (!actors.control->PlayerUsesGround() && world.TryDescribeUnavailableNetworkCoverage(position)) return;

@@ -67,6 +67,9 @@ Task<> RegionPacks::EnsureServerPack(SharedRegion region, RegionFiles files, Can
                                      WorldHost::PhaseSink progress) {
   const std::string folder = files.Folder();
   if (files.ServerPackFolder() != folder) co_return;
+  // Looked at anew, however recently it was found sound: a pack that is damaged on the device is fetched again.
+  for (const char* file : {RegionFiles::PackContainer, RegionFiles::PackManifest})
+    ChunkedFileAssembler::ForgetEnsured(region->session->Root() / (folder + file));
   const auto running = std::make_shared<char>();
   const auto show = [progress, still = std::weak_ptr(running)](ContentFileProgress now) {
     if (!progress || still.expired() || now.readyBytes >= now.totalBytes) return;

@@ -15,10 +15,10 @@ constexpr double PositionTolerance = 300;
 constexpr int ToggleRunAction = 1;
 
 constexpr std::pair<std::string_view, sample::Point> Places[] = {
-    {"square", sample::places::Square}, {"gate", sample::places::WestGate.at}, {"pasture", sample::places::Pasture},
-    {"quay", sample::places::Quay},     {"steps", sample::places::WaterSteps}, {"pier", sample::places::PierHead},
-    {"isle", sample::places::Isle},     {"border", sample::places::BorderStone}, {"bridge", sample::places::Bridge},
-    {"towpath", sample::places::Towpath}, {"glade", sample::places::Glade},    {"snow", sample::places::SnowCamp},
+    {"square", sample::places::Square},   {"gate", sample::places::WestGate.at},   {"pasture", sample::places::Pasture},
+    {"quay", sample::places::Quay},       {"steps", sample::places::WaterSteps},   {"pier", sample::places::PierHead},
+    {"isle", sample::places::Isle},       {"border", sample::places::BorderStone}, {"bridge", sample::places::Bridge},
+    {"towpath", sample::places::Towpath}, {"glade", sample::places::Glade},        {"snow", sample::places::SnowCamp},
 };
 
 // The name of a place, X Y, or X Y Z.
@@ -27,7 +27,8 @@ WorldPosition PlaceOf(const Command& c) {
     if (name == c.Word(0)) return {point.x, point.y, point.z};
   }
   if (!sample::TileAt(c.Number(0), c.Number(1))) throw ArgumentError("There is no land at that place");
-  return c.words.size() > 2 ? WorldPosition{c.Number(0), c.Number(1), c.Number(2)} : FootingAt(c.Number(0), c.Number(1));
+  return c.words.size() > 2 ? WorldPosition{c.Number(0), c.Number(1), c.Number(2)}
+                            : FootingAt(c.Number(0), c.Number(1));
 }
 
 class Walking final : public Feature {
@@ -39,6 +40,12 @@ class Walking final : public Feature {
     world.On(ClientOpcode::StopMoving, [&world](Request r) { world.Stop(r.player); });
     world.OnAction(ToggleRunAction, [this](Request r) { ToggleRun(r.player); });
     world.OnCommand("teleport", [&world](const Command& c) { world.Teleport(c.player, PlaceOf(c)); });
+    world.OnCommand("speed", [&world](const Command& c) {
+      if (c.Number(0) < 1) throw ArgumentError("A speed is at least 1");
+      world.Stop(c.player);
+      c.player.body.runSpeed = c.Number(0);
+      world.Show(c.player);
+    });
     world.OnCommand("walk", [&world](const Command& c) { world.Walk(c.player, PlaceOf(c)); });
   }
 

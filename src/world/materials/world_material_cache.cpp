@@ -47,9 +47,11 @@ struct WorldMaterialCache::Table : Object {
 
   void Unlease(Entry& entry) {
     if (--entry.leases > 0) return;
-    const Ref<Texture> texture = entry.key.look.texture;
-    if (texture.WasSet() && !texture) return Forget(entry);  // nobody can ask for it again
     idle.push_back(&entry);
+    // Nobody can ask for one whose texture has gone; and a texture often goes just after its last material.
+    for (Entry* unused : std::vector(idle.begin(), idle.end())) {
+      if (const Ref<Texture>& texture = unused->key.look.texture; texture.WasSet() && !texture) Forget(*unused);
+    }
     if (idle.size() > IdleLimit) Forget(*idle.front());
   }
 
@@ -73,7 +75,8 @@ bool WorldMaterialCache::Key::operator<(const Key& other) const {
     const std::array<Vec4, 4> numbers{key.look.place, key.look.tint, key.push, Vec4(key.cutoff.value_or(0))};
     std::array<std::uint32_t, 16> bits;
     for (int i = 0; i < std::ssize(bits); ++i) bits[i] = std::bit_cast<std::uint32_t>(numbers[i / 4][i % 4]);
-    return std::tuple(key.shader, key.look.texture, std::string_view(key.name), key.cutoff.has_value(), key.doubleSided, bits);
+    return std::tuple(key.shader, key.look.texture, std::string_view(key.name), key.cutoff.has_value(), key.doubleSided,
+                      bits);
   };
   return fields(*this) < fields(other);
 }

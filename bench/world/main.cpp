@@ -1,0 +1,207 @@
+// The real client on the sample land. All three parts, or the one that is named:
+//   way          entering, and the way from the square into the wood. With GALLIUM_NOOP=1 Mesa draws nothing
+//   teleports    what is held after each of ten visits to the snow. Without GALLIUM_NOOP, under which Mesa itself leaks
+//   square       frames a second on the square with its townspeople
+// Times of frames are those that the main thread has had the processor for, so other programs disturb them little.
+#include <algorithm>
+#include <cstdio>
+#include <ctime>
+#include <thread>
+
+#include "engine/render/drawing.h"
+#include "host/host_world.h"
+#include "import/pacing/world_import_budget.h"
+#include "sample_game/places.h"
+#include "support/client/signing_in.h"
+
+namespace orvessa {
+namespace {
+
+namespace places = sample::places;
+
+constexpr auto FrameTime = std::chrono::microseconds(16'667);
+// The server walks straight, and stops at a tree.
+constexpr sample::Point RoadBend{71500, 147800, -3500}, BeyondTheBridge{60500, 148000, -3560};
+constexpr int Gallop = 600;  // five times a run: the way takes less long, and the streaming has less time
+
+double ThreadMilliseconds() {
+  timespec time{};
+  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+  return double(time.tv_sec) * 1e3 + double(time.tv_nsec) / 1e6;
+}
+
+double Percentile(std::vector<double> values, int percent) {
+  if (values.empty()) return 0;
+  std::ranges::sort(values);
+  return values[std::min(values.size() - 1, values.size() * percent / 100)];
+}
+
+class Visit {
+ public:
+  explicit Visit(SandboxOptions options) : servers(std::move(options)) {
+    rig.engine.timings.observer = [this](std::string_view step, bool begins) {
+      if (step == StepName(FrameStep::Drawing) || step == StepName(FrameStep::Showing))
+        insideGl += begins ? -ThreadMilliseconds() : ThreadMilliseconds();
+    };
+    rig.Until([&] { return rig.features.host.GameContentReady(); });
+    SignInTo(rig, servers);
+  }
+  ~Visit() { rig.engine.timings.observer = {}; }
+
+  void Enter(const char* name) {
+    rig.Play("see .lobby-enter\nwait 1");
+    const std::int64_t started = Nanoseconds();
+    rig.Play("tap .lobby-enter");
+    PlayUntil([&] { return rig.client.InWorld(); });
+    Frame();
+    std::printf("%-58s %.2f s\n", name, double(Nanoseconds() - started) / 1e9);
+    frames.clear();
+  }
+  void Leave() { rig.Play("exit\ntap #exit-to-lobby\nsee .lobby-enter"); }
+
+  void Play(const std::string& text) {
+    const std::unique_ptr<InputScript> script = rig.app.Play(text);
+    PlayUntil([&] { return script->IsFinished(); });
+    if (script->Failure()) throw InvalidOperationError(*script->Failure());
+  }
+  void Hurry() { servers.RunCommand(Concat("speed ", Gallop)); }
+  void Go(sample::Point to) { Send("walk", to); }
+  void Teleport(sample::Point to) {
+    Send("teleport", to);
+    Play("loaded");
+  }
+
+  static void Heading() {
+    std::printf("\n%-30s %6s | %6s %6s %6s %9s | %6s | %5s %9s | %s\n", "Frames in play, ms", "frames", "median",
+                "99 %", "most", "99 % holes", "in GL", "draws", "triangles", "no ground");
+    std::printf("%-30s %6s | %6d %6d %6s %9s | %6s | %5d %9s | %d\n", "limit", "", 2, 8, "", "", "", 500, "", 0);
+  }
+  // Of the frames since the last report.
+  void Report(const char* name) {
+    std::vector<double> own, whole, withHoles, gl;
+    DrawCounts most;
+    int groundless = 0;
+    for (const Sample& frame : frames) {
+      own.push_back(frame.own);
+      (frame.holes ? withHoles : whole).push_back(frame.own);
+      gl.push_back(frame.gl);
+      most.draws = std::max(most.draws, frame.counts.draws);
+      most.triangles = std::max(most.triangles, frame.counts.triangles);
+      groundless += !frame.ground;
+    }
+    std::printf("%-30s %6zu | %6.2f %6.2f %6.2f %9.2f | %6.2f | %5ld %9ld | %d\n", name, frames.size(),
+                Percentile(own, 50), Percentile(whole, 99), Percentile(own, 100), Percentile(withHoles, 99),
+                Percentile(gl, 50), most.draws, most.triangles, groundless);
+    frames.clear();
+  }
+  void ReportHoldings(int round) const {
+    std::printf("%2d:", round);
+    for (const Counter& counter : rig.engine.drawing.statistics.Counters()) {
+      if (counter.unit == "bytes") std::printf(" %s %.1f MB,", counter.name.data(), counter.value / (1 << 20));
+      if (counter.name == "Objects" || counter.name.starts_with("Live"))
+        std::printf(" %s %.0f,", counter.name.data(), counter.value);
+    }
+    std::printf("\b \n");
+  }
+  void ReportFrameRate() {
+    constexpr int Frames = 150;
+    const std::int64_t started = Nanoseconds();
+    for (int i = 0; i < Frames; ++i) rig.engine.Step();
+    const DrawCounts& counts = rig.engine.drawing.statistics.counts;
+    std::printf("%.1f frames a second (limit 15): %ld draws, %ld triangles, %zu actors\n",
+                Frames * 1e9 / double(Nanoseconds() - started), counts.draws, counts.triangles,
+                rig.features.actors.visible.size());
+  }
+
+ private:
+  struct Sample {
+    double own, gl;
+    DrawCounts counts;
+    bool holes, ground;
+  };
+
+  void Send(const char* how, sample::Point to) {
+    servers.RunCommand(Concat(how, ' ', to.x, ' ', to.y, ' ', to.z));
+    Play(Concat("at ", to.x, ' ', to.y));
+  }
+
+  void PlayUntil(const std::function<bool()>& done) {
+    while (!done()) {
+      const auto next = std::chrono::steady_clock::now() + FrameTime;
+      Frame();
+      std::this_thread::sleep_until(next);
+    }
+  }
+
+  void Frame() {
+    const bool playing = rig.client.InWorld();
+    rig.log.Clear();  // it would count as memory that is not given back
+    insideGl = 0;
+    const double started = ThreadMilliseconds();
+    rig.engine.Step();
+    const double spent = ThreadMilliseconds() - started;
+    const SceneObject* avatar = rig.features.actors.Avatar(rig.client.stores.world.PlayerId());
+    if (!playing || !rig.client.InWorld() || !avatar) return;
+    frames.push_back({spent - insideGl, insideGl, rig.engine.drawing.statistics.counts,
+                      LoadingSituation::Now().viewHoles,
+                      rig.features.host.World().TryGround(avatar->Position()).has_value()});
+  }
+
+  SandboxServers servers;
+  ClientRig rig{{.graphics = Graphics::Offscreen, .sampleGame = true}};
+  std::vector<Sample> frames;
+  double insideGl = 0;
+};
+
+void MeasureTheWay() {
+  Visit visit({.inhabitants = 0});
+  visit.Enter("From the button to the first frame, with downloads");
+  visit.Play("loaded");
+  visit.Leave();
+  visit.Enter("The same with everything cached (limit 3)");
+
+  Visit::Heading();
+  visit.Play("loaded\nwait 2");
+  visit.Hurry();
+  visit.Report("arriving on the square");
+  visit.Go({places::Square.x - 300, places::WestGate.at.y, places::Square.z});
+  visit.Go(places::Pasture);
+  visit.Report("through the town");
+  visit.Go(RoadBend);
+  visit.Go(places::BorderStone);
+  visit.Report("over the meadows");
+  visit.Go(BeyondTheBridge);
+  visit.Report("across the border, in the wood");
+  visit.Teleport(places::SnowCamp);
+  visit.Report("arriving in the snow");
+}
+
+void MeasureTeleports() {
+  Visit visit({.inhabitants = 0});
+  visit.Enter("From the button to the first frame, with downloads");
+  std::printf("\nBack on the square after each visit to the snow (limit: as after the second)\n");
+  for (int round = 1; round <= 10; ++round) {
+    visit.Teleport(places::SnowCamp);
+    visit.Teleport(places::Square);
+    visit.ReportHoldings(round);
+  }
+}
+
+void MeasureTheSquare() {
+  Visit visit({});
+  visit.Enter("From the button to the first frame, with downloads");
+  visit.Play("loaded\nwait 5");
+  visit.ReportFrameRate();
+}
+
+}  // namespace
+}  // namespace orvessa
+
+int main(int count, char** arguments) {
+  runtime::MainThread::Attach();
+  runtime::LogToStandardError(false);
+  const auto wanted = [&](std::string_view part) { return count < 2 || part == arguments[1]; };
+  if (wanted("way")) orvessa::MeasureTheWay();
+  if (wanted("teleports")) orvessa::MeasureTeleports();
+  if (wanted("square")) orvessa::MeasureTheSquare();
+}
