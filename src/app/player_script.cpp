@@ -6,6 +6,7 @@
 #include "engine/render/drawing.h"
 #include "engine/scene/scene.h"
 #include "host/host_world.h"
+#include "inventory/panel/inventory_skills_panel.h"
 #include "runtime/resources.h"
 #include "world/camera/avatar_camera_focus.h"
 
@@ -122,6 +123,7 @@ std::unique_ptr<InputScript> MakePlayerScript(ClientFeatures& f, std::string_vie
     script.WaitUntil("the land", [&f] { return f.client.InWorld() && f.host.Streaming().pump.IsAtRest(); });
   });
   script.AddCommand("exit", [&](std::string_view) { f.exit.OpenExitWindow(); });
+  script.AddCommand("panel", [&](std::string_view tab) { f.panel->Show(PanelTabNamed(tab)); });
   script.AddCommand("picture", [&](std::string_view file) { KeepPicture(f.engine, script, file); });
   AddFigureCommands(script, f);
   return made;

@@ -21,6 +21,7 @@ struct ClientFeatures;
 //   at X Y                waits until his figure stands there, in the server's units and without a loading screen
 //   loaded                waits until all that is in reach of his view has come
 //   exit                  opens the window with the ways out of the world
+//   panel TAB             shows a page of the inventory panel: "inventory", "skills", "stats"
 //   picture NAME          without ".png": into build/pictures
 // WHAT is #name, .class, a piece of a text on the screen, or @NAME: the nearest actor in sight who has that piece in
 // his name, or that template id. More commands stand in figure_commands.h.

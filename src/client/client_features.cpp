@@ -2,6 +2,7 @@
 
 #include "actors/actor_features.h"
 #include "client/notices/download_progress_notice.h"
+#include "client/panel_table.h"
 #include "client/window_table.h"
 #include "client/wiring/actors.h"
 #include "client/wiring/controls.h"
@@ -9,6 +10,7 @@
 #include "data/labels/entity_names.h"
 #include "engine/device/device.h"
 #include "host/host_world.h"
+#include "inventory/panel/inventory_skills_panel.h"
 #include "models/catalogs/world_npc_catalog.h"
 #include "protocol/localization.h"
 #include "state/combat/combat_presentation.h"
@@ -34,6 +36,7 @@ ClientFeatures::ClientFeatures(Engine& engine, const ClientOptions& options, Dis
       actorFeatures(std::make_unique<ActorFeatures>(engine, client, actors, templates, host, world.World())),
       controls(std::make_unique<ControlFeatures>(ControlContext{engine, client, ui, document, actors, world.World(), view.Orbit()})),
       windows(std::make_unique<GameWindows>(client, ui, document.toolkit)),
+      panel(std::make_unique<InventorySkillsPanel>(windows->slot, ui)),
       uiPass(engine, client, ui, document) {
   client.message = L::T("Вход на сервер");
   client.transport.phone = engine.device.facts.isPhone;
@@ -44,6 +47,7 @@ ClientFeatures::ClientFeatures(Engine& engine, const ClientOptions& options, Dis
   WireActors(*this);
   host.Streaming().stream.farClip = StillEvening::HazeEnds;
   AddWindows(*this);
+  AddPanelPages(*this);
   WireControls(*this);
   if (options.configureHost) options.configureHost(host.configuration);
   document.panel->SetFont(engine.gui.skin.font = host.configuration.Settings().interfaceFont);

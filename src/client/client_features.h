@@ -41,6 +41,7 @@ namespace orvessa {
 
 class ControlFeatures;
 class GameWindows;
+class InventorySkillsPanel;
 
 struct ClientOptions {
   FilePath dataFolder;  // what the client keeps from run to run lies here
@@ -106,6 +107,7 @@ struct ClientFeatures {
   ActorPass actorPass{engine, client, *actorFeatures};
   std::unique_ptr<ControlFeatures> controls;
   std::unique_ptr<GameWindows> windows;
+  std::unique_ptr<InventorySkillsPanel> panel;
 
   Subscription npcModelNames;
   std::vector<Subscription> wires;  // by which one feature listens to another

@@ -12,6 +12,7 @@
 #include "measure/run_step.h"
 #include "measure/stall_stage_log.h"
 #include "runtime/preferences.h"
+#include "inventory/panel/inventory_skills_panel.h"
 #include "windows/game_windows.h"
 
 namespace orvessa {
@@ -173,6 +174,7 @@ void MobileGameClient::Disconnect(Keep keep) {
     RunStep("close session", [&] { std::exchange(client.session, nullptr)->Dispose(); });
   RunStep("reset controls", [&] { f.controls->Reset(); });
   RunStep("reset stores", [&] { client.stores.Reset(); });
+  RunStep("reset inventory panel", [&] { f.panel->Reset(); });
   RunStep("reset windows", [&] { f.windows->Reset(); });
   RunStep("reset lobby", [&] { f.lobby.Reset(); });
   f.lobbyFallback.inUse = false;  // the next visit tries the usual lobby again

@@ -16,6 +16,7 @@ void AddFeatures(World& world) {
   FEATURE(Inhabitants);
   FEATURE(Postures);
   FEATURE(Bag);
+  FEATURE(ItemUses);
   FEATURE(Chat);
   FEATURE(Townspeople);
   FEATURE(MonsterPages);

@@ -6,9 +6,11 @@
 #include "runtime/text.h"
 #include "sample_game/items.h"
 #include "sandbox/inventory/outfits.h"
+#include "sandbox/packets/actor_packets.h"
 #include "sandbox/packets/inventory_packets.h"
 #include "sandbox/world/world.h"
 #include "state/opcodes.h"
+#include "state/world/status_update_packet.h"
 
 namespace orvessa::sandbox {
 namespace {
@@ -25,8 +27,14 @@ const sample::Item& Wearable(int itemId) {
   return *item;
 }
 
-Bytes CurrencyPacket(const Actor& player) {
-  return packets::Currency(Bag::Count(player, Bag::Money), static_cast<int>(player.items.size()));
+void TellWealth(const Actor& player) {
+  constexpr std::int64_t MaximumLoad = 69'000, HeaviestTold = 1'000'000'000;
+  double load = 0;
+  for (const InventoryItem& item : player.items) {
+    if (const sample::Item* known = sample::FindItem(item.itemId)) load += double(item.count) * known->weight;
+  }
+  player.Tell(packets::Currency(Bag::Count(player, Bag::Money), static_cast<int>(player.items.size())));
+  player.Tell(packets::StatusUpdate(player.Id(), {{StatusAttribute::CurrentLoad, std::int64_t(std::min<double>(load, HeaviestTold))}, {StatusAttribute::MaximumLoad, MaximumLoad}}));
 }
 
 Bytes EquipmentPacket(const Actor& player) {
@@ -47,7 +55,7 @@ void List(const Actor& player) {
   player.Tell(packets::ItemListStart(static_cast<int>(player.items.size())));
   player.Tell(packets::ItemList(player.items));
   player.Tell(EquipmentPacket(player));
-  player.Tell(CurrencyPacket(player));
+  TellWealth(player);
 }
 
 }  // namespace
@@ -66,7 +74,11 @@ Bag::Bag(World& world) : Feature(world) {
   });
 }
 
-void Bag::Entered(Actor& player) { List(player); }
+void Bag::Entered(Actor& player) {
+  List(player);
+  FitFigures(player);
+  world.Show(player);
+}
 
 std::int64_t Bag::Count(const Actor& player, std::int32_t itemId) {
   std::int64_t count = 0;
@@ -82,17 +94,22 @@ void Bag::Give(Actor& player, std::int32_t itemId, std::int64_t count) {
   if (fresh) stack = player.items.insert(stack, Record(world.NewObjectId(), itemId, 0));
   stack->count += count;
   player.Tell(packets::InventoryUpdate({{fresh ? ItemChange::Added : ItemChange::Modified, *stack}}));
-  player.Tell(CurrencyPacket(player));
+  TellWealth(player);
 }
 
 bool Bag::Take(Actor& player, std::int32_t itemId, std::int64_t count) {
   const auto stack = std::ranges::find_if(
       player.items, [&](auto& item) { return item.itemId == itemId && !item.equipped && item.count >= count; });
-  if (stack == player.items.end()) return false;
+  return stack != player.items.end() && TakeFrom(player, stack->objectId, count);
+}
+
+bool Bag::TakeFrom(Actor& player, std::int32_t objectId, std::int64_t count) {
+  const auto stack = std::ranges::find(player.items, objectId, &InventoryItem::objectId);
+  if (stack == player.items.end() || stack->equipped || count < 0 || count > stack->count) return false;
   stack->count -= count;
   player.Tell(packets::InventoryUpdate({{stack->count == 0 ? ItemChange::Removed : ItemChange::Modified, *stack}}));
   if (stack->count == 0) player.items.erase(stack);
-  player.Tell(CurrencyPacket(player));
+  TellWealth(player);
   return true;
 }
 
@@ -110,7 +127,7 @@ void Bag::Use(Request request) {
   const auto item = std::ranges::find(player.items, request.fields.D(), &InventoryItem::objectId);
   if (item == player.items.end() || player.body.dead) return request.Refuse();
   if (item->equipped) return TakeOff(player, item->bodyPart);
-  if (!Wear(player, item->objectId)) request.Refuse();
+  if (!Wear(player, item->objectId) && !(consume && consume(player, item->itemId))) request.Refuse();
 }
 
 bool Bag::Wear(Actor& player, std::int32_t objectId) {
@@ -138,6 +155,7 @@ void Bag::Change(Actor& player, std::uint64_t bodyParts, std::int32_t objectId) 
   }
   if (changes.empty()) return;
   player.body.equipment = Wearing(worn);
+  FitFigures(player);
   player.Tell(packets::InventoryUpdate(changes));
   player.Tell(EquipmentPacket(player));
   world.Show(player);

@@ -15,6 +15,8 @@ class Bag final : public Feature {
   void Give(Actor& player, std::int32_t itemId, std::int64_t count = 1);
   // False, and nothing is taken, when he has fewer.
   bool Take(Actor& player, std::int32_t itemId, std::int64_t count = 1);
+  // The same from one stack or piece, which he does not wear.
+  bool TakeFrom(Actor& player, std::int32_t objectId, std::int64_t count);
   // Puts on an item that he carries, and takes off what is in its way. False for what cannot be worn.
   bool Wear(Actor& player, std::int32_t objectId);
   // Whatever he wears on any of these body parts.
@@ -23,6 +25,9 @@ class Bag final : public Feature {
   static InventoryItem Record(std::int32_t objectId, std::int32_t itemId, std::int64_t count);
 
   void Entered(Actor& player) override;
+
+  // Uses what cannot be worn. False for what has no use now.
+  std::function<bool(Actor& player, std::int32_t itemId)> consume;
 
  private:
   void Use(Request request);

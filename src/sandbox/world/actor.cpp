@@ -1,3 +1,4 @@
+#include "sample_game/items.h"
 #include "sandbox/world/actor.h"
 
 #include <cmath>
@@ -30,8 +31,6 @@ void Fit(WorldEntity& body, int level) {
   body.collisionRadius = 9;
   body.collisionHeight = 23;
   stats.strength = stats.dexterity = stats.constitution = stats.intelligence = stats.wit = stats.mentality = 30;
-  stats.physicalAttack = stats.magicAttack = 20 + 2 * level;
-  stats.physicalDefense = stats.magicDefense = 50 + 6 * level;
 }
 
 void AddItem(Actor& player, InventoryItem item) {
@@ -60,6 +59,7 @@ Actor PlayerFrom(const CharacterSlot& character) {
   body.maxMp = character.maxMp;
   body.cp = body.maxCp = std::floor(character.maxHp / 2);
   Fit(body, character.level);
+  FitFigures(player);
 
   for (int slot = 0; body.equipment && slot < EquipmentAppearance::SlotCount; ++slot) {
     const std::int32_t itemId = body.equipment->Display(slot);
@@ -69,9 +69,23 @@ Actor PlayerFrom(const CharacterSlot& character) {
     if (worn.bodyPart == 0) worn.bodyPart = 1ull << slot;
     AddItem(player, worn);
   }
-  for (const Belonging& thing : TravellersThings) AddItem(player, {.itemId = thing.itemId, .count = thing.count});
-  AddItem(player, {.itemId = Bag::Money, .count = MoneyPerLevel * character.level});
+  for (const Belonging& thing : TravellersThings) AddItem(player, Bag::Record(0, thing.itemId, thing.count));
+  AddItem(player, Bag::Record(0, Bag::Money, MoneyPerLevel * character.level));
   return player;
+}
+
+void FitFigures(Actor& actor) {
+  CharacterStatsState& stats = actor.body.characterStats;
+  stats.physicalAttack = stats.magicAttack = 20 + 2 * actor.body.level;
+  stats.physicalDefense = stats.magicDefense = 50 + 6 * actor.body.level;
+  for (const InventoryItem& item : actor.items) {
+    const sample::Item* worn = item.equipped ? sample::FindItem(item.itemId) : nullptr;
+    if (!worn) continue;
+    *stats.physicalAttack += worn->attack;
+    *stats.magicAttack += worn->magicAttack;
+    *stats.physicalDefense += worn->defence;
+    *stats.magicDefense += worn->magicDefence;
+  }
 }
 
 void Actor::Tell(std::int32_t messageId, std::vector<SystemMessageArgument> arguments) const {

@@ -49,6 +49,8 @@ struct Actor {
 
 // With the stats of its level and a traveller's things.
 Actor PlayerFrom(const CharacterSlot& character);
+// Attack and defence: those of its level and of what it wears.
+void FitFigures(Actor& actor);
 // What others are told about it when they first see it.
 Bytes InfoPacket(const Actor& actor);
 Bytes HealthPacket(const WorldEntity& body);

@@ -1,0 +1,233 @@
+#include "inventory/items/item_card.h"
+
+#include "data/tables/item_tables.h"
+#include "data/tables/recipe_definitions.h"
+#include "engine/engine.h"
+#include "engine/ui/panels.h"
+#include "inventory/items/bag_rules.h"
+#include "protocol/localization.h"
+#include "session/senders/inventory_senders.h"
+#include "ui/toolkit/toolkit_glyph.h"
+#include "windows/shared/amounts.h"
+#include "windows/shared/item_views.h"
+
+namespace orvessa {
+namespace {
+
+constexpr double RefreshSeconds = 0.15;
+constexpr int QuantityDigits = 19;
+
+// What a footer acts on. It is bound to one session and one item, and asks the store again at every press.
+struct Subject {
+  PanelSlot& slot;
+  const InventoryItem opening;
+  const bool mayBeWorn;
+  std::string quantity;
+  const std::weak_ptr<GameSession> owner = slot.windows.client.session;
+  bool confirming = false;
+
+  const InventoryItem* Current() const {
+    const InventoryItem* item = slot.Bag().FindItem(opening.objectId);
+    const bool same = item && item->itemId == opening.itemId && item->count > 0 && (mayBeWorn || !item->equipped);
+    return same ? item : nullptr;
+  }
+  bool Online() const { return owner.lock() == slot.windows.client.session && slot.CanAct() && Current(); }
+  std::optional<std::int64_t> Count() const {
+    return Current() ? AmountRange{1, Current()->count}.Parse(quantity) : std::nullopt;
+  }
+  bool Ready() const { return Online() && Count(); }
+  bool Moving() const { return slot.Player() && slot.Player()->moving; }
+  // Empty when there is nothing wrong with the item and its number.
+  std::string Complaint() const {
+    if (!Current()) return L::T("Предмет уже отсутствует в инвентаре");
+    return Count() ? "" : L::T("Введи число от 1 до доступного количества");
+  }
+
+  template <class Sender, class... A>
+  void Send(Sender sender, A... more) {
+    confirming = false;
+    PanelSlot& panel = slot;
+    panel.Run([=, item = *Current(), count = *Count()](GameSession& session) { return sender(session, item, count, more...); }).Detach();
+    panel.windows.toolkit.HideTooltip();  // which ends the footer
+  }
+  // For what cannot be undone: the first press only asks.
+  template <class Sender>
+  void SendWhenConfirmed(Sender sender) {
+    if (Ready() && std::exchange(confirming, true)) Send(sender);
+  }
+};
+using SharedSubject = std::shared_ptr<Subject>;
+
+// These ask for no rebuild: a card follows the store by itself.
+constexpr auto CardButton = ToolkitUI::HudButton;
+
+void SetPrompt(Label& prompt, std::string_view text) {
+  prompt.SetText(text);
+  prompt.Show(!text.empty());
+}
+
+void Follow(ToolkitUI::Parent footer, const std::function<void()>& refresh) {
+  refresh();
+  footer->Every(RefreshSeconds, refresh);
+}
+
+void BuildQuantity(ToolkitUI::Parent parent, const SharedSubject& subject, std::string name, std::string hint) {
+  if (subject->opening.count <= 1) return;
+  const Ref<Element> row = ToolkitUI::Box(parent, "row item-detail-quantity");
+  const auto edited = [subject](const std::string& typed) {
+    subject->quantity = typed;
+    subject->confirming = false;
+  };
+  ToolkitUI::NumericField(row, "", subject->quantity, edited,
+                          {.name = std::move(name), .classes = "item-detail-amount", .maxLength = QuantityDigits})
+      ->tooltip = std::move(hint);
+  ToolkitUI::Text(row, L::T("из ") + ServiceAmount(subject->opening.count), "dim");
+}
+
+void BuildRecipeProduct(PanelSlot& slot, ToolkitUI::Parent parent, int itemId) {
+  const RecipeDefinition* recipe = MobileRecipeDefinitions::Shared().ForRecipeItem(itemId);
+  if (!recipe) return;
+  ItemViews& items = slot.windows.items;
+  const Ref<Element> box = ToolkitUI::Box(parent);
+  box->SetName("inventory-recipe-product");
+  const Ref<Element> row = ToolkitUI::Box(box, "row item-detail-result");
+  ToolkitUI::Text(row, L::T("Создаёт:"), "dim");
+  items.Picture(row, recipe->productItemId, "item-detail-picture");
+  const std::string times = recipe->productCount > 1 ? " × " + ServiceAmount(recipe->productCount) : "";
+  ToolkitUI::RichText(row, items.labels.ItemTitle(recipe->productItemId) + times, "grow");
+  std::string materials;
+  for (const auto& [id, need] : recipe->materials) {
+    materials += Concat(materials.empty() ? "" : ", ", items.labels.Item(id), ' ',
+                        ServiceAmount(std::min(need, ServiceItemCount(slot.Bag(), id))), '/', ServiceAmount(need));
+  }
+  ToolkitUI::Text(box, L::F("Материалы (в сумке / нужно): {0}", materials), "dim");
+  ToolkitUI::Text(box, L::F("Уровень ремесла: {0} · MP: {1} · шанс: {2}%", recipe->level, recipe->baseMpCost, recipe->baseSuccessRate), "dim");
+}
+
+void BuildUse(ToolkitUI::Parent row, const SharedSubject& subject) {
+  const auto press = [subject] {
+    if (subject->Online()) UseItem(subject->slot, subject->opening.objectId);
+  };
+  const Ref<ui::Button> use = CardButton(row, "", press, {.name = "inventory-item-use", .classes = "primary"});
+  Follow(use, [subject, use] {
+    const InventoryItem* item = subject->Current();
+    use->SetEnabled(subject->Online() && subject->slot.ItemRemaining(*item) == 0);
+    use->SetText(item && item->equipped ? L::T("Снять") : item && item->bodyPart ? L::T("Надеть") : L::T("Использовать"));
+  });
+  if (!subject->slot.placeOnBar) return;
+  const auto place = [subject] {
+    if (subject->Online()) subject->slot.placeOnBar(ShortcutKind::Item, subject->opening.objectId);
+  };
+  const Ref<ui::Button> assign = CardButton(row, L::T("На панель"), place, {.name = "inventory-item-assign"});
+  Follow(row, [subject, assign] { assign->SetEnabled(subject->Online()); });
+}
+
+void BuildDrop(ToolkitUI::Parent row, const SharedSubject& subject) {
+  const auto press = [subject] {
+    if (!subject->Ready()) return;
+    if (!subject->Moving()) return subject->Send(senders::DropInventoryItem, subject->slot.Player()->position);
+    subject->slot.notice = L::T("Дождись подтверждённой остановки персонажа");
+  };
+  const Ref<ui::Button> drop = CardButton(row, L::T("Выбросить"), press, {.name = "inventory-item-drop"});
+  Follow(row, [subject, drop] { drop->SetEnabled(subject->Ready() && !subject->Moving()); });
+}
+
+void BuildDestroy(ToolkitUI::Parent row, const SharedSubject& subject) {
+  const Ref<ui::Button> destroy =
+      CardButton(row, "", [subject] { subject->SendWhenConfirmed(senders::DestroyInventoryItem); },
+                 {.name = "inventory-item-destroy", .classes = "item-detail-destroy", .hint = L::T("Удалить")});
+  ToolkitUI::Ignored(destroy->Add<ToolkitGlyph>("trash"))->AddClass("item-detail-destroy-glyph");
+  const Ref<Label> confirm = ToolkitUI::Ignored(ToolkitUI::Text(destroy, L::T("Подтвердить"), "item-detail-destroy-confirm"));
+  Follow(row, [subject, destroy, confirm] {
+    destroy->SetEnabled(subject->Ready());
+    destroy->ToggleClass("confirming", subject->confirming);
+    confirm->Show(subject->confirming);
+  });
+}
+
+void BuildItemDetailFooter(PanelSlot& slot, ToolkitUI::Parent footer, const InventoryItem& item) {
+  const auto subject = std::make_shared<Subject>(Subject{slot, item, true, "1"});
+  const bool canDrop = ItemDroppable(item), canDestroy = ItemDestroyable(item);
+  footer->SetName("inventory-item-detail-actions");
+  BuildRecipeProduct(slot, footer, item.itemId);
+  if (ItemUsable(item)) BuildUse(ToolkitUI::Box(footer, "row item-detail-buttons"), subject);
+  const Ref<Label> prompt = ToolkitUI::Text(footer, "", "dim item-detail-prompt");
+  if (canDrop || canDestroy) {
+    const Ref<Element> row = ToolkitUI::Box(footer, "row item-detail-buttons item-detail-parting");
+    BuildQuantity(row, subject, "inventory-item-detail-quantity", L::T("Сколько предметов выбросить или удалить"));
+    if (canDrop) BuildDrop(row, subject);
+    if (canDestroy) BuildDestroy(row, subject);
+  }
+  Follow(footer, [subject, prompt, canDrop] {
+    std::string text = subject->Complaint();
+    if (text.empty() && subject->confirming) text = L::T("Удалить ×") + ServiceAmount(*subject->Count()) + L::T(" безвозвратно?");
+    if (text.empty() && canDrop && subject->Moving()) text = L::T("Дождись остановки, чтобы выбросить предмет");
+    SetPrompt(*prompt, text);
+  });
+}
+
+void BuildCrystallizeFooter(PanelSlot& slot, ToolkitUI::Parent footer, const InventoryItem& item) {
+  footer->SetName("inventory-crystallize-actions");
+  const CrystallizeCatalog::Entry* entry = CrystallizeCatalog::Find(item.itemId);
+  if (!entry) return;
+  const auto subject = std::make_shared<Subject>(Subject{slot, item, false, Concat(item.count)});
+  const int crystal = CrystallizeCatalog::CrystalItem(entry->grade);
+  const int required = CrystallizeCatalog::RequiredSkillLevel(entry->grade);
+  const std::int64_t each = CrystallizeCatalog::CrystalsPerItem(*entry, item.enchant);
+  const std::string name = slot.windows.items.labels.Item(crystal);
+  const auto skilled = [&slot, required] { return CrystallizeLevel(slot.Bag()) >= required; };
+
+  const Ref<Element> result = ToolkitUI::Box(footer, "row item-detail-result crystallize-result");
+  result->SetName("crystallize-result");
+  slot.windows.items.Picture(result, crystal, "item-detail-picture crystallize-icon");
+  const Ref<Element> words = ToolkitUI::Box(result, "grow crystallize-text");
+  const Ref<Label> gain = ToolkitUI::Text(words, "", "crystallize-yield");
+  ToolkitUI::Text(words, L::F("Кристаллы грейда {0} · {1}", CrystallizeCatalog::GradeName(entry->grade), name), "dim crystallize-grade");
+  const Ref<Label> prompt = ToolkitUI::Text(footer, "", "dim item-detail-prompt");
+  const Ref<Element> row = ToolkitUI::Box(footer, "row item-detail-buttons");
+  BuildQuantity(row, subject, "inventory-crystallize-quantity", L::T("Сколько предметов кристаллизовать"));
+  const auto press = [subject, skilled] {
+    if (skilled()) subject->SendWhenConfirmed(senders::CrystallizeInventoryItem);
+  };
+  const Ref<ui::Button> button = CardButton(row, "", press, {.name = "inventory-item-crystallize", .classes = "primary"});
+  Follow(footer, [=] {
+    gain->SetText(Concat(L::T("Получишь: "), ServiceAmount(each * subject->Count().value_or(1)), " × ", name));
+    button->SetEnabled(subject->Ready() && skilled());
+    button->SetText(subject->confirming ? L::T("Подтвердить") : L::T("Кристаллизовать"));
+    std::string text = subject->Complaint();
+    if (subject->Current() && !skilled()) text = L::F("Нужен навык «Кристаллизация» уровня {0} или выше", required);
+    if (text.empty() && subject->confirming) text = L::T("Предмет исчезнет безвозвратно. Нажми ещё раз, чтобы кристаллизовать.");
+    SetPrompt(*prompt, text);
+  });
+}
+
+}  // namespace
+
+void ShowItemCard(PanelSlot& slot, const Ref<Element>& anchor, std::int32_t objectId, ItemCommands commands) {
+  const InventoryItem* item = slot.Bag().FindItem(objectId);
+  if (!item) return;
+  MobileTooltipCatalog& tooltips = slot.windows.items.tooltips;
+  tooltips.Worn = [&bag = slot.Bag()](int itemId) {
+    for (const auto& [id, owned] : *bag.Items()) {
+      if (owned->equipped && owned->itemId == itemId) return true;
+    }
+    return false;
+  };
+  TooltipText shown = tooltips.Item(*item);
+  const std::string text = std::exchange(shown.text, "");
+  const auto footer = [&](Ref<Element> box) {
+    box->AddSheet(Engine::Current().panels.LoadSheet("MobileInterface/Inventory"));
+    (commands == ItemCommands::Crystallize ? BuildCrystallizeFooter : BuildItemDetailFooter)(slot, box, *item);
+  };
+  ToolkitUI& toolkit = slot.windows.toolkit;
+  toolkit.ShowTooltip(shown, anchor, {.footer = footer, .content = [&](Ref<Element> box) { toolkit.StatGridText(box, text); }}, "tooltip-item");
+}
+
+void UseItem(PanelSlot& slot, std::int32_t objectId) {
+  const InventoryItem* item = slot.Bag().FindItem(objectId);
+  if (!item || item->count <= 0 || !slot.CanAct() || slot.ItemRemaining(*item) > 0) return;
+  slot.windows.toolkit.HideTooltip();
+  slot.Run([objectId](GameSession& session) { return senders::UseInventoryItem(session, objectId); }).Detach();
+}
+
+}  // namespace orvessa

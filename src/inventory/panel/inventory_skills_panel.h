@@ -1,0 +1,54 @@
+#pragma once
+
+#include <map>
+#include <memory>
+
+#include "inventory/panel/panel_page.h"
+
+namespace orvessa {
+
+class UiPass;
+struct UiState;
+
+// The one panel for the character's own things. It knows none of its pages; client/panel_table.cpp adds them.
+// Main thread.
+class InventorySkillsPanel final : public MainTasks {
+ public:
+  InventorySkillsPanel(WindowSlot& windows, UiState& ui) : slot(*this, windows), ui(ui) {}
+  ~InventorySkillsPanel() { StopAll(); }
+
+  template <class P, class... A>
+  P& Add(PanelTab place, A&&... neighbours) {
+    auto page = std::make_unique<P>(slot, std::forward<A>(neighbours)...);
+    return static_cast<P&>(*(pages[place] = std::move(page)));
+  }
+  void Join(PacketChain& packets, UiPass& uiPass);
+
+  PanelTab Tab() const { return tab; }
+  bool IsOpen() const { return tab != PanelTab::Closed; }
+  // Nothing needs a button for a page that is not there, and opening one does nothing.
+  bool Has(PanelTab place) const { return pages.contains(place); }
+  // The open one again closes the panel.
+  void Open(PanelTab place) { Show(place == tab ? PanelTab::Closed : place); }
+  void Show(PanelTab place);
+  void Close() { Show(PanelTab::Closed); }
+  Task<> Run(PanelSlot::Command command);
+  // After a disconnect.
+  void Reset();
+
+  PanelSlot slot;
+
+ private:
+  void StopAll();
+  void ObserveItemCooldown(const WorldPacket& packet);
+  std::int64_t ToolkitKey();
+  void BuildToolkit(ToolkitUI::Parent layer);
+
+  UiState& ui;
+  std::map<PanelTab, std::unique_ptr<PanelPage>> pages;
+  PanelTab tab = PanelTab::Closed;
+  std::int64_t receivedItemCooldownRevision = -1;
+  ViewKey key;
+};
+
+}  // namespace orvessa

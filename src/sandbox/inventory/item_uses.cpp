@@ -1,0 +1,106 @@
+#include <algorithm>
+#include <map>
+
+#include "sample_game/items.h"
+#include "sandbox/inventory/bag.h"
+#include "sandbox/packets/inventory_packets.h"
+#include "sandbox/world/loot.h"
+#include "sandbox/world/skills.h"
+#include "sandbox/world/world.h"
+#include "state/opcodes.h"
+
+namespace orvessa::sandbox {
+namespace {
+
+constexpr int BagPlaces = 120, WarehousePlaces = 100, RecipePlaces = 50, NoReuseGroup = -1, AlwaysChance = 10'000;
+
+int CrystalOf(sample::Grade grade) {
+  return grade == sample::Grade::R ? sample::item::CrystalR : sample::item::CrystalD + int(grade) - int(sample::Grade::D);
+}
+
+// Eating, drinking and opening; dropping, destroying and crystallizing.
+class ItemUses final : public Feature {
+ public:
+  explicit ItemUses(World& world) : Feature(world), bag(world.Get<Bag>()) {
+    bag.consume = [this](Actor& player, std::int32_t itemId) { return Consume(player, itemId); };
+    world.On(ClientOpcode::DestroyItem, [this](Request r) { GiveUp(r); });
+    world.On(ClientOpcode::DropItem, [this](Request r) { Drop(r); });
+    world.On(ClientOpcode::CrystallizeItem, [this](Request r) { Crystallize(r); });
+    world.OnCommand("everything", [this](const Command& c) {
+      for (const sample::Item& item : sample::Items()) {
+        if (Bag::Count(c.player, item.id) == 0) bag.Give(c.player, item.id, item.Stacks() ? c.Number(0, 5) : 1);
+      }
+    });
+  }
+
+ private:
+  struct Amount {
+    std::int32_t itemId;
+    std::int64_t count;
+  };
+
+  void Entered(Actor& player) override {
+    player.Tell(packets::InventoryLimits(BagPlaces, WarehousePlaces, RecipePlaces, RecipePlaces));
+  }
+
+  bool Consume(Actor& player, std::int32_t itemId) {
+    const sample::Item* item = sample::FindItem(itemId);
+    if (!item || world.Now() < readyAt[{player.Id(), itemId}]) return false;
+    const sample::Skill* skill = sample::FindSkill(item->skill);
+    const bool lasts = skill && skill->seconds > 0, goesHome = itemId == sample::item::ScrollOfReturn;
+    const bool restores = item->restoresHp + item->restoresMp + item->restoresCp > 0;
+    if (!restores && !lasts && !goesHome && sample::ContentsOf(itemId).empty()) return false;
+    if (!bag.Take(player, itemId)) return false;
+
+    player.body.cp = std::min(player.body.maxCp, player.body.cp + item->restoresCp);
+    if (restores) world.Heal(player, item->restoresHp, item->restoresMp);
+    if (lasts) world.Get<Skills>().AddEffect(player, skill->id, 1, skill->seconds);
+    if (goesHome) world.Teleport(player, player.home);
+    for (const sample::ItemAmount& part : sample::ContentsOf(itemId)) {
+      if (world.Roll(AlwaysChance) < part.chance) bag.Give(player, part.itemId, part.least + world.Roll(part.most - part.least + 1));
+    }
+    if (item->reuseSeconds > 0) {
+      readyAt[{player.Id(), itemId}] = world.Now() + item->reuseSeconds;
+      player.Tell(packets::ItemReuse({itemId, NoReuseGroup, item->reuseSeconds, item->reuseSeconds}));
+    }
+    return true;
+  }
+
+  // Takes what the request names, also from his body, or refuses.
+  std::optional<Amount> GiveUp(Request r, bool (*accepts)(std::int32_t itemId) = nullptr) {
+    const std::int32_t objectId = r.fields.D();
+    const std::int64_t count = r.fields.Q();
+    const auto item = std::ranges::find(r.player.items, objectId, &InventoryItem::objectId);
+    if (item == r.player.items.end() || r.player.body.dead || count < 1 || count > item->count || (accepts && !accepts(item->itemId))) {
+      r.Refuse();
+      return std::nullopt;
+    }
+    const Amount taken{item->itemId, count};
+    if (item->equipped) bag.TakeOff(r.player, item->bodyPart);
+    bag.TakeFrom(r.player, objectId, count);
+    return taken;
+  }
+
+  void Drop(Request r) {
+    if (const auto taken = GiveUp(r)) world.Get<Loot>().Drop(r.player, taken->itemId, taken->count);
+  }
+
+  void Crystallize(Request r) {
+    const auto taken = GiveUp(r, [](std::int32_t itemId) {
+      const sample::Item* item = sample::FindItem(itemId);
+      return item && sample::CrystalCount(*item) > 0;
+    });
+    if (!taken) return;
+    const sample::Item& item = *sample::FindItem(taken->itemId);
+    bag.Give(r.player, CrystalOf(item.grade), sample::CrystalCount(item) * taken->count);
+  }
+
+  Bag& bag;
+  std::map<std::pair<std::int32_t, std::int32_t>, double> readyAt;  // by player and item
+};
+
+}  // namespace
+
+void AddItemUses(World& world) { world.Add<ItemUses>(); }
+
+}  // namespace orvessa::sandbox

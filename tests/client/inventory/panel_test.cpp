@@ -1,0 +1,129 @@
+#include "inventory/character/character_sheet.h"
+#include "inventory/items/bag_rules.h"
+#include "inventory/panel/inventory_skills_panel.h"
+#include "sample_game/items.h"
+#include "sandbox/packets/inventory_packets.h"
+#include "support/client/window_rig.h"
+
+namespace orvessa {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+namespace item = sample::item;
+
+struct InventoryPanel : testing::Test {
+  InventoryPanel() { Show(PanelTab::Inventory); }
+
+  void Show(PanelTab tab) {
+    rig.features.panel->Show(tab);
+    rig.Settle();
+  }
+  template <class F>
+  void Until(F holds) {
+    rig.RunUntil(holds);
+  }
+  void OpenCard(int itemId) {
+    rig.Tap(Concat(".item-of-", itemId));
+    Until([&] { return rig.Sees(".tooltip-item"); });
+  }
+  // Behind the back of the server, so that its id is known.
+  void Put(int kind, std::int64_t count) {
+    rig.Receive(packets::InventoryUpdate({{kind, {.objectId = 0x0777, .itemId = item::Flax, .count = count, .type = 5}}}));
+  }
+  const InventorySkillsState& Bag() { return rig.client.stores.inventorySkills; }
+
+  WindowRig rig;
+};
+
+TEST_F(InventoryPanel, DestroysAtTheSecondPressForTheSameNumber) {
+  Put(ItemChange::Added, 5);
+  OpenCard(item::Flax);
+  rig.Tap("#inventory-item-destroy");
+  rig.Type("#inventory-item-detail-quantity", "3");
+  rig.Tap("#inventory-item-destroy");
+  Until([&] { return rig.Sees("Удалить ×3 безвозвратно?"); });
+  EXPECT_THAT(rig.Sent("60"), IsEmpty());
+  rig.Tap("#inventory-item-destroy");
+  EXPECT_THAT(rig.Sent("60"), ElementsAre("60770700000300000000000000"));
+}
+
+TEST_F(InventoryPanel, TheSecondPressChecksTheItemAgain) {
+  Put(ItemChange::Added, 5);
+  OpenCard(item::Flax);
+  rig.Type("#inventory-item-detail-quantity", "4");
+  rig.Tap("#inventory-item-destroy");
+  Put(ItemChange::Modified, 3);
+  rig.player.Get("#inventory-item-destroy")->SetEnabled(true);  // as it is until the card's next refresh
+  rig.player.Get("#inventory-item-destroy")->Send<Click>();
+  Put(ItemChange::Removed, 0);
+  Until([&] { return rig.Sees("Предмет уже отсутствует"); });
+  EXPECT_THAT(rig.Sent("60"), IsEmpty());
+}
+
+TEST_F(InventoryPanel, ABladeThatIsPutOnCountsInTheFigures) {
+  rig.Command("takeoff");
+  rig.Command("give 9102");
+  const auto attack = [&] { return *rig.client.stores.world.Player()->characterStats.physicalAttack; };
+  const std::int64_t armed = attack() + sample::FindItem(item::TideBlade)->attack;
+  OpenCard(item::TideBlade);
+  rig.Tap("#inventory-item-use");
+  EXPECT_TRUE(rig.player.Get("#equipment-1")->Find(".item-of-9102"));
+  EXPECT_FALSE(rig.player.Get("#inventory-item-grid")->Find(".item-of-9102"));
+  EXPECT_EQ(attack(), armed);
+  Show(PanelTab::CharacterStats);
+  EXPECT_TRUE(rig.Sees(Concat(armed)));
+  rig.Disconnect();
+  EXPECT_FALSE(rig.features.ui.open.inventoryPanel);
+}
+
+TEST_F(InventoryPanel, APotionIsNotOfferedAgainUntilItsReuseIsOver) {
+  rig.Command("give 1539 3");
+  OpenCard(item::HealingPotion);
+  rig.Tap("#inventory-item-use");
+  OpenCard(item::HealingPotion);
+  EXPECT_TRUE(rig.Sees("из 2"));
+  EXPECT_FALSE(rig.Enabled("#inventory-item-use"));
+  rig.Advance(sample::FindItem(item::HealingPotion)->reuseSeconds);
+  Until([&] { return rig.Enabled("#inventory-item-use"); });
+}
+
+TEST_F(InventoryPanel, AFullBagHasCellsOnlyForTheRowsInSight) {
+  std::vector<InventoryItem> many;
+  for (int id = 1; id <= 500; ++id) many.push_back({.objectId = id, .itemId = item::Flax, .count = 2, .type = 5});
+  rig.Receive(packets::ItemListStart(500));
+  rig.Receive(packets::ItemList(many));
+  const std::size_t cells = rig.player.Get("#inventory-item-grid")->FindAll(".item-cell").size();
+  EXPECT_TRUE(cells > 50 && cells < 130) << cells;
+}
+
+TEST(BagRules, ShortCounts) {
+  const std::pair<std::int64_t, const char*> cases[] = {{999, "999"}, {1000, "1к"}, {12'345, "12к"}, {999'499, "999к"}, {999'500, "1м"}};
+  for (const auto& [count, text] : cases) EXPECT_EQ(ShortCount(count), text);
+  EXPECT_THAT(ShortCount(1500), testing::MatchesRegex("1[.,]5к"));
+}
+
+TEST(ItemCooldowns, AreSharedByAGroupAndCountFromTheArrivalOfTheirPacket) {
+  InventoryItemCooldowns cooldowns;
+  cooldowns.Observe({.itemId = 500, .reuseGroup = 12, .remainingSeconds = 10, .totalSeconds = 30}, 100, 0.5);
+  EXPECT_EQ(cooldowns.Remaining(501, 12, 100), 10);
+  EXPECT_EQ(cooldowns.Remaining(500, {}, 109), 1);
+  EXPECT_EQ(cooldowns.Remaining(500, {}, 109.5), 0);
+  EXPECT_EQ(cooldowns.Remaining(500, -1, 100), 0);
+  EXPECT_EQ(cooldowns.Remaining(12, {}, 100), 0);
+  for (int id = 1000; id < 5096; ++id) cooldowns.Observe({id, -1, 60, 60}, 100, 0);
+  EXPECT_EQ(cooldowns.TrackedDeadlines(), 4096u);
+  EXPECT_EQ(cooldowns.Remaining(500, 12, 100), 0);  // it would have ended first
+  EXPECT_EQ(cooldowns.Remaining(1000, {}, 100), 60);
+}
+
+TEST(CharacterFigures, ShowBonusesKarmaAndWhatIsUnknown) {
+  std::map<std::string, std::string> rows;
+  for (const SheetCard& card : CharacterSheet({.strength = 40, .dexterity = 30, .strengthBonus = 3, .dexterityBonus = -2, .runSpeed = 120, .reputation = -150, .attackElement = 9}))
+    rows.insert(card.rows.begin(), card.rows.end());
+  const std::pair<const char*, const char*> expected[] = {{"СИЛ / STR", "40 (+3)"}, {"ЛВК / DEX", "30 (-2)"}, {"ВЫН / CON", "—"}, {"Бег", "—"}, {"Карма", "150"}, {"Элемент атаки", "Элемент #9"}};
+  for (const auto& [name, value] : expected) EXPECT_EQ(rows[name], value) << name;
+}
+
+}  // namespace
+}  // namespace orvessa
