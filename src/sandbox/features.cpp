@@ -17,6 +17,7 @@ void AddFeatures(World& world) {
   FEATURE(Postures);
   FEATURE(Bag);
   FEATURE(ItemUses);
+  FEATURE(ShortcutBars);
   FEATURE(Chat);
   FEATURE(Townspeople);
   FEATURE(MonsterPages);

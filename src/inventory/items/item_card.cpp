@@ -61,6 +61,11 @@ using SharedSubject = std::shared_ptr<Subject>;
 // These ask for no rebuild: a card follows the store by itself.
 constexpr auto CardButton = ToolkitUI::HudButton;
 
+void Dress(ToolkitUI::Parent footer, std::string_view name) {
+  footer->SetName(name);
+  footer->AddSheet(Engine::Current().panels.LoadSheet("MobileInterface/Inventory"));
+}
+
 void SetPrompt(Label& prompt, std::string_view text) {
   prompt.SetText(text);
   prompt.Show(!text.empty());
@@ -145,29 +150,8 @@ void BuildDestroy(ToolkitUI::Parent row, const SharedSubject& subject) {
   });
 }
 
-void BuildItemDetailFooter(PanelSlot& slot, ToolkitUI::Parent footer, const InventoryItem& item) {
-  const auto subject = std::make_shared<Subject>(Subject{slot, item, true, "1"});
-  const bool canDrop = ItemDroppable(item), canDestroy = ItemDestroyable(item);
-  footer->SetName("inventory-item-detail-actions");
-  BuildRecipeProduct(slot, footer, item.itemId);
-  if (ItemUsable(item)) BuildUse(ToolkitUI::Box(footer, "row item-detail-buttons"), subject);
-  const Ref<Label> prompt = ToolkitUI::Text(footer, "", "dim item-detail-prompt");
-  if (canDrop || canDestroy) {
-    const Ref<Element> row = ToolkitUI::Box(footer, "row item-detail-buttons item-detail-parting");
-    BuildQuantity(row, subject, "inventory-item-detail-quantity", L::T("Сколько предметов выбросить или удалить"));
-    if (canDrop) BuildDrop(row, subject);
-    if (canDestroy) BuildDestroy(row, subject);
-  }
-  Follow(footer, [subject, prompt, canDrop] {
-    std::string text = subject->Complaint();
-    if (text.empty() && subject->confirming) text = L::T("Удалить ×") + ServiceAmount(*subject->Count()) + L::T(" безвозвратно?");
-    if (text.empty() && canDrop && subject->Moving()) text = L::T("Дождись остановки, чтобы выбросить предмет");
-    SetPrompt(*prompt, text);
-  });
-}
-
 void BuildCrystallizeFooter(PanelSlot& slot, ToolkitUI::Parent footer, const InventoryItem& item) {
-  footer->SetName("inventory-crystallize-actions");
+  Dress(footer, "inventory-crystallize-actions");
   const CrystallizeCatalog::Entry* entry = CrystallizeCatalog::Find(item.itemId);
   if (!entry) return;
   const auto subject = std::make_shared<Subject>(Subject{slot, item, false, Concat(item.count)});
@@ -203,6 +187,27 @@ void BuildCrystallizeFooter(PanelSlot& slot, ToolkitUI::Parent footer, const Inv
 
 }  // namespace
 
+void BuildItemDetailFooter(PanelSlot& slot, ToolkitUI::Parent footer, const InventoryItem& item) {
+  const auto subject = std::make_shared<Subject>(Subject{slot, item, true, "1"});
+  const bool canDrop = ItemDroppable(item), canDestroy = ItemDestroyable(item);
+  Dress(footer, "inventory-item-detail-actions");
+  BuildRecipeProduct(slot, footer, item.itemId);
+  if (ItemUsable(item)) BuildUse(ToolkitUI::Box(footer, "row item-detail-buttons"), subject);
+  const Ref<Label> prompt = ToolkitUI::Text(footer, "", "dim item-detail-prompt");
+  if (canDrop || canDestroy) {
+    const Ref<Element> row = ToolkitUI::Box(footer, "row item-detail-buttons item-detail-parting");
+    BuildQuantity(row, subject, "inventory-item-detail-quantity", L::T("Сколько предметов выбросить или удалить"));
+    if (canDrop) BuildDrop(row, subject);
+    if (canDestroy) BuildDestroy(row, subject);
+  }
+  Follow(footer, [subject, prompt, canDrop] {
+    std::string text = subject->Complaint();
+    if (text.empty() && subject->confirming) text = L::T("Удалить ×") + ServiceAmount(*subject->Count()) + L::T(" безвозвратно?");
+    if (text.empty() && canDrop && subject->Moving()) text = L::T("Дождись остановки, чтобы выбросить предмет");
+    SetPrompt(*prompt, text);
+  });
+}
+
 void ShowItemCard(PanelSlot& slot, const Ref<Element>& anchor, std::int32_t objectId, ItemCommands commands) {
   const InventoryItem* item = slot.Bag().FindItem(objectId);
   if (!item) return;
@@ -216,7 +221,6 @@ void ShowItemCard(PanelSlot& slot, const Ref<Element>& anchor, std::int32_t obje
   TooltipText shown = tooltips.Item(*item);
   const std::string text = std::exchange(shown.text, "");
   const auto footer = [&](Ref<Element> box) {
-    box->AddSheet(Engine::Current().panels.LoadSheet("MobileInterface/Inventory"));
     (commands == ItemCommands::Crystallize ? BuildCrystallizeFooter : BuildItemDetailFooter)(slot, box, *item);
   };
   ToolkitUI& toolkit = slot.windows.toolkit;

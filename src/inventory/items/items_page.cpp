@@ -22,13 +22,23 @@ constexpr float TapSlack = 10;
 constexpr int HennaDyeOffset = 4444, TessarItemId = 91663;
 
 // A tap that no second follows, or a held press, shows; two taps use; a finger that moves only scrolls.
-void ListenForTaps(const Ref<Element>& cell, const std::function<void()>& show, std::function<void()> use) {
+// `tapped` is the item whose tap waits for a second. It outlives the cell, so a rebuild meanwhile loses no tap.
+void ListenForTaps(const Ref<Element>& cell, std::int32_t id, std::int32_t& tapped, const std::function<void()>& show, std::function<void()> use) {
   struct Press {
     int pointer = 0;
     Vec2 origin{0, 0};
     Timer hold, tap;
   };
   const auto press = std::make_shared<Press>();
+  const auto awaitSecond = [=, &tapped] {
+    tapped = id;
+    press->tap = cell->After(DoubleTapSeconds, [=, &tapped] {
+      if (tapped != id) return;
+      tapped = 0;
+      show();
+    });
+  };
+  if (tapped == id) awaitSecond();
   cell->On<PointerDown>([=](PointerDown& event) {
     if (press->hold.IsRunning()) return;
     press->pointer = event.pointer;
@@ -38,15 +48,13 @@ void ListenForTaps(const Ref<Element>& cell, const std::function<void()>& show, 
   cell->On<PointerMove>([press](PointerMove& event) {
     if (event.pointer == press->pointer && glm::distance(event.position, press->origin) > TapSlack) press->hold.Pause();
   }, Phase::TrickleDown);
-  cell->On<PointerUp>([=, use = std::move(use)](PointerUp& event) {
+  cell->On<PointerUp>([=, &tapped, use = std::move(use)](PointerUp& event) {
     if (event.pointer != press->pointer || !press->hold.IsRunning()) return;
     press->hold.Pause();
-    if (press->tap.IsRunning()) {
-      press->tap.Pause();
-      use();
-    } else {
-      press->tap = cell->After(DoubleTapSeconds, show);
-    }
+    if (tapped != id || !press->tap.IsRunning()) return awaitSecond();
+    press->tap.Pause();
+    tapped = 0;
+    use();
   }, Phase::TrickleDown);
   cell->On<PointerCancel>([press] { press->hold.Pause(); });
 }
@@ -90,7 +98,7 @@ void ItemsPage::Key(ViewKey& key) const {
 
 void ItemsPage::Choose(BagTab tab) {
   itemCategory = tab;
-  selectedItem = 0;
+  selectedItem = tappedItem = 0;
   grid.ResetScroll();
   toolkit.HideTooltip();
 }
@@ -230,7 +238,7 @@ void ItemsPage::BuildCell(ToolkitUI::Parent parent, const InventoryItem& item) {
   };
   refresh();
   cell->Every(CellRefreshSeconds, refresh);
-  ListenForTaps(cell, [this, cell, id] { Select(cell, id); }, [this, id] {
+  ListenForTaps(cell, id, tappedItem, [this, cell, id] { Select(cell, id); }, [this, id] {
     if (itemCategory == BagCrystallize) return;
     GameAudioSettings::Click();
     UseItem(slot, id);

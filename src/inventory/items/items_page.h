@@ -35,7 +35,7 @@ class ItemsPage final : public PanelPage {
   CellGrid grid;
   BagTab itemCategory = BagAll;
   int equipmentPage = 0;
-  std::int32_t selectedItem = 0;
+  std::int32_t selectedItem = 0, tappedItem = 0;
   Ref<Element> selectedCell;
   // The ids of what is worn, for the key, and the items that they were taken from.
   mutable std::vector<std::int32_t> worn;

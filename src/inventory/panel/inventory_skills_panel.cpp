@@ -18,11 +18,14 @@ bool PanelSlot::Has(PanelTab tab) const { return host.Has(tab); }
 void PanelSlot::Open(PanelTab tab) { host.Open(tab); }
 void PanelSlot::Show(PanelTab tab) { host.Show(tab); }
 void PanelSlot::Close() { host.Close(); }
-Task<> PanelSlot::Run(Command command) { return host.Run(std::move(command)); }
+Task<> PanelSlot::Run(Command command, std::function<void()> whenSent) { return host.Run(std::move(command), std::move(whenSent)); }
 bool PanelSlot::CanAct() const { return Online() && !commandPending && Player() && !Player()->dead; }
 
 void InventorySkillsPanel::Join(PacketChain& packets, UiPass& uiPass) {
-  packets.Set(PacketObserver::InventoryPanel, [this](const WorldPacket& packet) { ObserveItemCooldown(packet); });
+  packets.Set(PacketObserver::InventoryPanel, [this](const WorldPacket& packet) {
+ ObserveItemCooldown(packet);
+ shortcuts.Observe(packet);
+ });
   uiPass.AddKey("inventoryKey", [this] { return ToolkitKey(); });
   uiPass.screens.push_back({.name = "inventory",
                             .wanted = [this] { return slot.windows.client.InWorld() && IsOpen(); },
@@ -39,7 +42,7 @@ void InventorySkillsPanel::Show(PanelTab place) {
   if (IsOpen()) pages.at(tab)->Open();
 }
 
-Task<> InventorySkillsPanel::Run(PanelSlot::Command command) {
+Task<> InventorySkillsPanel::Run(PanelSlot::Command command, std::function<void()> whenSent) {
   const std::shared_ptr<GameSession> session = slot.windows.client.session;
   if (slot.commandPending || !slot.Online() || !session) co_return;
   slot.commandPending = true;
@@ -52,6 +55,7 @@ Task<> InventorySkillsPanel::Run(PanelSlot::Command command) {
   }
   slot.commandPending = false;
   if (!sent) slot.notice = L::T("Не удалось отправить запрос");
+  if (sent && whenSent) whenSent();
 }
 
 void InventorySkillsPanel::StopAll() {
@@ -64,6 +68,7 @@ void InventorySkillsPanel::Reset() {
   Close();
   slot.commandPending = false;
   slot.itemCooldowns.Reset();
+  shortcuts.Reset();
   receivedItemCooldownRevision = -1;
   for (const auto& [place, page] : pages) page->Reset();
 }

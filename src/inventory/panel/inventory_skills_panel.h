@@ -4,6 +4,7 @@
 #include <memory>
 
 #include "inventory/panel/panel_page.h"
+#include "inventory/shortcuts/shortcuts.h"
 
 namespace orvessa {
 
@@ -32,11 +33,12 @@ class InventorySkillsPanel final : public MainTasks {
   void Open(PanelTab place) { Show(place == tab ? PanelTab::Closed : place); }
   void Show(PanelTab place);
   void Close() { Show(PanelTab::Closed); }
-  Task<> Run(PanelSlot::Command command);
+  Task<> Run(PanelSlot::Command command, std::function<void()> whenSent);
   // After a disconnect.
   void Reset();
 
   PanelSlot slot;
+  Shortcuts shortcuts{slot};
 
  private:
   void StopAll();

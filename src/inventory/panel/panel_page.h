@@ -39,7 +39,7 @@ class PanelSlot {
   void Show(PanelTab tab);
   void Close();
   // One command for all pages; a second is dropped. A throw, or bytes that did not leave, becomes the notice.
-  Task<> Run(Command command);
+  Task<> Run(Command command, std::function<void()> whenSent = {});
 
   double Now() const { return windows.client.clock.Now(); }
   bool Online() const { return windows.client.Stage() == SessionStage::InWorld; }

@@ -19,13 +19,9 @@ struct InventoryPanel : testing::Test {
     rig.features.panel->Show(tab);
     rig.Settle();
   }
-  template <class F>
-  void Until(F holds) {
-    rig.RunUntil(holds);
-  }
   void OpenCard(int itemId) {
     rig.Tap(Concat(".item-of-", itemId));
-    Until([&] { return rig.Sees(".tooltip-item"); });
+    rig.Until([&] { return rig.Sees(".tooltip-item"); });
   }
   // Behind the back of the server, so that its id is known.
   void Put(int kind, std::int64_t count) {
@@ -42,7 +38,7 @@ TEST_F(InventoryPanel, DestroysAtTheSecondPressForTheSameNumber) {
   rig.Tap("#inventory-item-destroy");
   rig.Type("#inventory-item-detail-quantity", "3");
   rig.Tap("#inventory-item-destroy");
-  Until([&] { return rig.Sees("Удалить ×3 безвозвратно?"); });
+  rig.Until([&] { return rig.Sees("Удалить ×3 безвозвратно?"); });
   EXPECT_THAT(rig.Sent("60"), IsEmpty());
   rig.Tap("#inventory-item-destroy");
   EXPECT_THAT(rig.Sent("60"), ElementsAre("60770700000300000000000000"));
@@ -57,7 +53,7 @@ TEST_F(InventoryPanel, TheSecondPressChecksTheItemAgain) {
   rig.player.Get("#inventory-item-destroy")->SetEnabled(true);  // as it is until the card's next refresh
   rig.player.Get("#inventory-item-destroy")->Send<Click>();
   Put(ItemChange::Removed, 0);
-  Until([&] { return rig.Sees("Предмет уже отсутствует"); });
+  rig.Until([&] { return rig.Sees("Предмет уже отсутствует"); });
   EXPECT_THAT(rig.Sent("60"), IsEmpty());
 }
 
@@ -85,7 +81,7 @@ TEST_F(InventoryPanel, APotionIsNotOfferedAgainUntilItsReuseIsOver) {
   EXPECT_TRUE(rig.Sees("из 2"));
   EXPECT_FALSE(rig.Enabled("#inventory-item-use"));
   rig.Advance(sample::FindItem(item::HealingPotion)->reuseSeconds);
-  Until([&] { return rig.Enabled("#inventory-item-use"); });
+  rig.Until([&] { return rig.Enabled("#inventory-item-use"); });
 }
 
 TEST_F(InventoryPanel, AFullBagHasCellsOnlyForTheRowsInSight) {
@@ -95,6 +91,32 @@ TEST_F(InventoryPanel, AFullBagHasCellsOnlyForTheRowsInSight) {
   rig.Receive(packets::ItemList(many));
   const std::size_t cells = rig.player.Get("#inventory-item-grid")->FindAll(".item-cell").size();
   EXPECT_TRUE(cells > 50 && cells < 130) << cells;
+}
+
+TEST_F(InventoryPanel, ASkillGoesOnTheBarAndIsCastOnlyOnceWhileItIsNotReady) {
+  Show(PanelTab::Skills);
+  rig.Receive(packets::SkillList({{.id = 1177, .level = 2, .reuseGroup = -1}}));
+  rig.Tap("#skill-1177");
+  rig.Tap("#skill-assign");
+  rig.Tap("#shortcut-assign-cell-9");
+  EXPECT_THAT(rig.Sent("3d"), ElementsAre(testing::StartsWith("3d0200000009000000009904000002000000")));
+  ASSERT_TRUE(Bag().FindShortcut(9));
+
+  Shortcuts& shortcuts = rig.features.panel->shortcuts;
+  rig.Mute("39");
+  rig.Receive(packets::SkillCooldowns({{.reuseGroup = 1177, .level = 2, .reuseSeconds = 8, .remainingSeconds = 3}}));
+  shortcuts.UseShortcut(*Bag().FindShortcut(9));
+  EXPECT_THAT(rig.Sent("39"), IsEmpty());
+  rig.Advance(3.5);
+  for (int press = 0; press < 2; ++press) {
+    shortcuts.UseShortcut(*Bag().FindShortcut(9));
+    rig.Settle();
+  }
+  EXPECT_THAT(rig.Sent("39"), ElementsAre(testing::StartsWith("3999040000")));
+
+  rig.Tap("#shortcut-assign-remove");
+  EXPECT_THAT(rig.Sent("3f"), ElementsAre("3f09000000"));
+  EXPECT_FALSE(Bag().FindShortcut(9));
 }
 
 TEST(BagRules, ShortCounts) {

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "inventory/panel/cell_grid.h"
+#include "inventory/shortcuts/shortcuts.h"
+
+namespace orvessa {
+
+// Where the player puts skills and items on the bar, and takes them off it.
+class AssignmentPage final : public PanelPage {
+ public:
+  AssignmentPage(PanelSlot& slot, Shortcuts& shortcuts) : PanelPage(slot), shortcuts(shortcuts) {}
+
+  // Both open the page: with something that waits for its cell, or with a cell that waits for something.
+  void Place(ShortcutKind kind, std::int32_t id);
+  void ChooseFor(int index);
+
+ private:
+  enum Source : int { Skills, Items };
+  struct Choice {
+    ShortcutKind kind;
+    std::int32_t id;
+  };
+
+  void Open() override { waiting.reset(); }
+  WindowFrame Frame() const override;
+  void Key(ViewKey& key) const override;
+  void Build(const ToolkitWindow& window) override;
+
+  void KeepSlotOnPage();
+  void BuildPages(ToolkitUI::Parent parent);
+  void BuildSkills(ToolkitUI::Parent parent);
+  void BuildItems(ToolkitUI::Parent parent);
+  void Offer(const Ref<Element>& entry, std::string_view name, bool usable, Choice choice);
+  void AssignShortcut(Choice choice);
+
+  Shortcuts& shortcuts;
+  CellGrid grid;
+  Source source = Skills;
+  int assignSlot = -1;
+  std::optional<Choice> waiting;
+};
+
+}  // namespace orvessa
