@@ -1,5 +1,6 @@
 #include "app/player_script.h"
 
+#include "app/control_commands.h"
 #include "app/figure_commands.h"
 #include "client/client_features.h"
 #include "engine/render/camera.h"
@@ -47,6 +48,7 @@ std::optional<Vec2> PlaceOfActor(ClientFeatures& f, std::string_view name) {
 }
 
 std::optional<Vec2> PlaceToTap(ClientFeatures& f, std::string_view what) {
+  if (what.starts_with('~')) return PlaceOfGround(f, what.substr(1));
   if (!what.starts_with('@')) return PlaceOfElement(f.document.panel, what);
   const std::optional<Vec2> place = PlaceOfActor(f, what.substr(1));
   return place && !f.document.ToolkitBlocks(f.client, *place) ? place : std::nullopt;
@@ -126,6 +128,7 @@ std::unique_ptr<InputScript> MakePlayerScript(ClientFeatures& f, std::string_vie
   script.AddCommand("panel", [&](std::string_view tab) { f.panel->Show(PanelTabNamed(tab)); });
   script.AddCommand("picture", [&](std::string_view file) { KeepPicture(f.engine, script, file); });
   AddFigureCommands(script, f);
+  AddControlCommands(script, f);
   return made;
 }
 

@@ -124,8 +124,8 @@ void InputScript::SendFinger(Kind kind, int finger, Vec2 place) {
   engine.input.Inject({.kind = kind, .pointer = finger + 1, .position = place});
 }
 
-void InputScript::SendKey(std::string_view stroke) {
-  InputEvent event{.kind = Kind::KeyDown};
+void InputScript::SendKey(Kind kind, std::string_view stroke) {
+  InputEvent event{.kind = kind};
   for (std::size_t plus; (plus = stroke.find('+')) != stroke.npos; stroke.remove_prefix(plus + 1)) {
     const std::string_view modifier = stroke.substr(0, plus);
     bool* flag = EqualsNoCase(modifier, "Shift")     ? &event.shift
@@ -138,8 +138,6 @@ void InputScript::SendKey(std::string_view stroke) {
   const std::optional<Key> key = KeyNamed(stroke);
   if (!key) throw FormatError(Concat("There is no key '", stroke, "'"));
   event.key = *key;
-  engine.input.Inject(event);
-  event.kind = Kind::KeyUp;
   engine.input.Inject(event);
 }
 
@@ -169,7 +167,12 @@ void InputScript::AddPointerCommands() {
 }
 
 void InputScript::AddOtherCommands() {
-  AddCommand("key", [this](std::string_view stroke) { SendKey(stroke); });
+  AddCommand("key", [this](std::string_view stroke) {
+    SendKey(Kind::KeyDown, stroke);
+    SendKey(Kind::KeyUp, stroke);
+  });
+  AddCommand("hold", [this](std::string_view stroke) { SendKey(Kind::KeyDown, stroke); });
+  AddCommand("lift", [this](std::string_view stroke) { SendKey(Kind::KeyUp, stroke); });
   AddCommand("text",
              [this](std::string_view text) { engine.input.Inject({.kind = Kind::Text, .text = std::string(text)}); });
   AddCommand("wait", [this](std::string_view seconds) {

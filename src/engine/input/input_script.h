@@ -18,6 +18,7 @@ class Engine;
 ///
 ///   tap X Y           press X Y [FINGER]    move X Y [FINGER]    release [FINGER]    wheel N
 ///   key NAME          text …                wait SECONDS         frames N            picture FILE.png
+///   hold NAME         lift NAME
 ///
 /// y counts from the top, as in a picture. Any word that `findTarget` knows may stand for X Y: `tap #sign-in`.
 /// The finger is 0 where none is named; `move` while it is lifted moves the mouse. NAME may be `Control+A`.
@@ -55,7 +56,7 @@ class InputScript {
   void AddOtherCommands();
   void AtPlace(std::string_view arguments, std::function<void(int finger, Vec2 place)> act);
   void SendFinger(InputEvent::Kind kind, int finger, Vec2 place);
-  void SendKey(std::string_view stroke);
+  void SendKey(InputEvent::Kind kind, std::string_view stroke);
 
   Engine& engine;
   std::vector<std::string> lines;

@@ -1,0 +1,84 @@
+#include "app/control_commands.h"
+
+#include "client/client_features.h"
+#include "controls/control_features.h"
+#include "engine/render/camera.h"
+#include "runtime/numbers.h"
+#include "world/camera/gallery_camera.h"
+#include "world/engine_position.h"
+
+namespace orvessa {
+namespace {
+
+constexpr double UnitsInMetre = 100, HeadingsInDegree = 65536.0 / 360;
+
+double Number(std::string_view word) {
+  const std::optional<double> number = ParseDouble(word);
+  if (!number) throw FormatError(Concat("'", word, "' is no number"));
+  return *number;
+}
+
+const SceneObject* OwnFigure(ClientFeatures& f) {
+  return f.client.InWorld() ? f.actors.Avatar(f.client.stores.world.PlayerId()) : nullptr;
+}
+
+double Measure(ClientFeatures& f, const SceneObject& figure, std::string_view what) {
+  const GalleryCamera& camera = f.view.Orbit();
+  const WorldPosition place = ToServer(figure.Position());
+  if (what == "x") return place.x;
+  if (what == "y") return place.y;
+  if (what == "z") return place.z;
+  if (what == "yaw") return camera.Yaw();
+  if (what == "pitch") return camera.Pitch();
+  if (what == "camera") return glm::distance(camera.Owner().Position(), camera.Target()->Position()) * UnitsInMetre;
+  throw FormatError(Concat("'", what, "' cannot be measured"));
+}
+
+}  // namespace
+
+std::optional<Vec2> PlaceOfGround(ClientFeatures& f, std::string_view place) {
+  const std::vector<std::string_view> words = Split(place, ',');
+  const SceneObject* figure = OwnFigure(f);
+  if (!figure) return std::nullopt;
+  Vec3 point = EnginePosition(WorldPosition{int(Number(words.front())), int(Number(words.back())), ToServer(figure->Position()).z});
+  const std::optional<float> height = f.world.World().TryGround(point);
+  if (!height) return std::nullopt;
+  point.y = *height;
+  const Camera& camera = f.view.Orbit().View();
+  const Vec3 seen = camera.ToScreen(point);
+  const Rect screen{0, 0, camera.PixelSize().x, camera.PixelSize().y};
+  return seen.z > 0 && screen.Contains(Vec2(seen)) ? std::optional(Vec2(seen)) : std::nullopt;
+}
+
+void AddControlCommands(InputScript& script, ClientFeatures& f) {
+  script.AddCommand("face", [&](std::string_view angles) {
+    const std::vector<std::string_view> words = Split(angles, ' ');
+    GalleryCamera& camera = f.view.Orbit();
+    const float yaw = ServerYaw(std::int32_t(Number(words.front()) * HeadingsInDegree));
+    const float pitch = words.size() > 1 ? float(Number(words[1])) : camera.Pitch();
+    camera.LookTowards(Turn({pitch, yaw, 0}) * Vec3(0, 0, 1));
+  });
+  script.AddCommand("until", [&](std::string_view condition) {
+    const std::vector<std::string_view> words = Split(condition, ' ');
+    if (words.size() != 3 || (words[1] != "<" && words[1] != ">")) throw FormatError("WHAT < N or WHAT > N is expected");
+    script.WaitUntil(std::string(condition), [&f, what = std::string(words[0]), less = words[1] == "<", limit = Number(words[2])] {
+      const SceneObject* figure = OwnFigure(f);
+      return figure && (less ? Measure(f, *figure, what) < limit : Measure(f, *figure, what) > limit);
+    });
+  });
+  script.AddCommand("chosen", [&](std::string_view) {
+    script.WaitUntil("a target", [&f] { return f.controls->combat.TargetId() != 0 && !f.controls->combat.Selecting(); });
+  });
+  script.AddCommand("fallen", [&](std::string_view) {
+    script.WaitUntil("the target's death", [&f] {
+      const WorldEntity* target = f.client.stores.world.Find(f.controls->combat.TargetId());
+      return target && target->dead;
+    });
+  });
+  script.AddCommand("aim", [&](std::string_view skill) {
+    if (!f.controls->aim.BeginGroundAim({.id = std::int32_t(Number(skill)), .level = 1}))
+      throw ArgumentError("That skill is not aimed at the ground");
+  });
+}
+
+}  // namespace orvessa
