@@ -49,6 +49,9 @@ class Walking final : public Feature {
     world.OnCommand("walk", [&world](const Command& c) { world.Walk(c.player, PlaceOf(c)); });
   }
 
+  // Nothing before this has told him where he looks.
+  void Entered(Actor& player) override { player.Tell(packets::StopMove(player.Id(), player.body.position, player.body.heading)); }
+
   // The next leg is sent a moment before the last one ends, so that nobody is seen to halt between them.
   void Tick() override {
     for (auto& [id, actor] : world.Actors()) {

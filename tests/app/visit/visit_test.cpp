@@ -35,7 +35,7 @@ TEST_F(Visit, FromAWrongPasswordToTheExit) {
   EXPECT_THAT(log.All(LogLevel::Error), testing::IsEmpty());
   EXPECT_EQ(log.Count("guess"), 0);
   for (const FileInfo& file : ListFolder(folder / "data", true)) {
-    if (!file.folder) EXPECT_THAT(AsText(ReadFile(file.path, 1 << 24)), Not(testing::HasSubstr("guess"))) << file.path;
+    if (!file.folder) EXPECT_THAT(AsText(ReadFile(file.path, 1 << 26)), Not(testing::HasSubstr("guess"))) << file.path;
   }
 
   const Bitmap last = KeepPicture("the-end-of-a-visit", DecodePng(ReadFile(folder / "last.png", 1 << 24)));

@@ -44,7 +44,7 @@ TEST_F(Controls, ATapOnTheGroundWalksThereAndADragOnlyTurnsTheCamera) {
   EXPECT_NE(camera.Yaw(), yaw);
   EXPECT_THAT(rig.Sent(Move), IsEmpty());
 
-  rig.Play("face 90 30\n tap ~82550,148350");
+  rig.Play("face 90 30\n press ~82550,148350\n release");
   EXPECT_TRUE(controls.movement.state.route.Active());
   EXPECT_THAT(rig.Sent(Move), SizeIs(1));
   RunUntil([&] { return !controls.movement.state.route.Active(); });

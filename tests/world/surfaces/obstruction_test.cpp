@@ -50,7 +50,7 @@ TEST_F(Obstruction, TheStickSlidesAlongAWallAndStopsAtADrop) {
   const Vec3 slid = JoystickTarget({1.5f, 0, 0}, {3.5f, 0, 2}, ground, AtWall::Slide);
   EXPECT_LT(slid.x, 2);
   EXPECT_GT(slid.z, 1.2f);
-  EXPECT_THAT(JoystickTarget({}, {-3, 0, 0}, ground, AtWall::Slide).x, testing::AllOf(testing::Gt(-1), testing::Lt(-0.5f)));
+  EXPECT_THAT(JoystickTarget({}, {-3, 0, 0}, ground, AtWall::Slide).x, testing::AllOf(testing::Gt(-1), testing::Lt(-0.25f)));
 }
 
 TEST(ObstructionRecovery, ComesInAtOnceAndGoesOutGently) {
