@@ -38,7 +38,8 @@ std::optional<Vec2> PlaceOfActor(ClientFeatures& f, std::string_view name) {
   for (const auto& [id, shown] : f.actors.visible) {
     const WorldEntity* actor = f.client.stores.world.Find(id);
     if (!actor || !shown.avatar || !shown.avatar->IsActiveInScene()) continue;
-    if (actor->name.find(name) == name.npos && ParseDigits<int>(name) != actor->templateId) continue;
+    const bool named = actor->name.find(name) != name.npos || ParseDigits<int>(name) == actor->templateId;
+    if (name.empty() ? id != f.client.stores.TargetId() : !named) continue;
     const AvatarCameraFocus* head = shown.avatar->Find<AvatarCameraFocus>();
     const Vec3 feet = shown.avatar->Position();
     const Vec3 place = camera->ToScreen(head ? glm::mix(feet, head->Position(), ChestShare) : feet);

@@ -163,6 +163,7 @@ TEST(SandboxWorld, CorrectsOnlyAPositionThatIsFarOff) {
 TEST(SandboxWorld, AFallenPlayerRestartsOnTheSquare) {
   CharacterSlot frail = SandboxCharacter("Хилый", 1);
   frail.hp = 1;
+  frail.position = {80000, 148000, -3470};  // before the gate, where the wolf is
   SandboxStage stage(SandboxRoad::Direct, {.accounts = {{"a", "secret", {frail}}}, .inhabitants = 1});
   stage.ReachWorld("Хилый");
   SandboxPlayer& player = stage.player;

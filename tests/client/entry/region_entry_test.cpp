@@ -9,13 +9,14 @@ namespace {
 using testing::ElementsAre;
 using testing::IsEmpty;
 
-constexpr const char* Appearing = "3a";
+constexpr const char *Appearing = "3a", *StopMoving = "33";
 
 class RegionEntryTest : public testing::Test, public EntryRig {
  protected:
   RegionEntryTest() {
     Enter();
     Sent();
+    Mute(StopMoving);  // the servers know nothing of these teleports, and would answer with the old place
   }
 
   void Teleport(WorldPosition to, std::optional<int> who = {}) {
