@@ -5,12 +5,16 @@
 #include "client/panel_table.h"
 #include "client/window_table.h"
 #include "client/wiring/actors.h"
+#include "client/wiring/combat_hud.h"
 #include "client/wiring/controls.h"
 #include "controls/control_features.h"
 #include "data/labels/entity_names.h"
 #include "engine/device/device.h"
 #include "host/host_world.h"
 #include "inventory/panel/inventory_skills_panel.h"
+#include "hud/combat/combat_hud.h"
+#include "hud/nameplates/nameplates.h"
+#include "hud/world_actions/world_actions_panel.h"
 #include "models/catalogs/world_npc_catalog.h"
 #include "protocol/localization.h"
 #include "state/combat/combat_presentation.h"
@@ -49,6 +53,7 @@ ClientFeatures::ClientFeatures(Engine& engine, const ClientOptions& options, Dis
   AddWindows(*this);
   AddPanelPages(*this);
   WireControls(*this);
+  WireCombatHud(*this);
   if (options.configureHost) options.configureHost(host.configuration);
   document.panel->SetFont(engine.gui.skin.font = host.configuration.Settings().interfaceFont);
   host.Start();

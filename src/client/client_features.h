@@ -39,9 +39,12 @@
 
 namespace orvessa {
 
+class CombatHud;
 class ControlFeatures;
 class GameWindows;
 class InventorySkillsPanel;
+class Nameplates;
+class WorldActionsPanel;
 
 struct ClientOptions {
   FilePath dataFolder;  // what the client keeps from run to run lies here
@@ -108,6 +111,9 @@ struct ClientFeatures {
   std::unique_ptr<ControlFeatures> controls;
   std::unique_ptr<GameWindows> windows;
   std::unique_ptr<InventorySkillsPanel> panel;
+  std::unique_ptr<CombatHud> combatHud;
+  std::unique_ptr<Nameplates> nameplates;
+  std::unique_ptr<WorldActionsPanel> worldActions;
 
   Subscription npcModelNames;
   std::vector<Subscription> wires;  // by which one feature listens to another

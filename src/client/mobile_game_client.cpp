@@ -7,6 +7,7 @@
 #include "host/streamed_world.h"
 #include "import/animation/compact_animation_addon.h"
 #include "import/pacing/world_import_budget.h"
+#include "hud/world_actions/world_actions_panel.h"
 #include "measure/game_performance.h"
 #include "measure/load_profiler.h"
 #include "measure/run_step.h"
@@ -176,6 +177,7 @@ void MobileGameClient::Disconnect(Keep keep) {
   RunStep("reset stores", [&] { client.stores.Reset(); });
   RunStep("reset inventory panel", [&] { f.panel->Reset(); });
   RunStep("reset windows", [&] { f.windows->Reset(); });
+  RunStep("reset world actions", [&] { f.worldActions->Reset(); });
   RunStep("reset lobby", [&] { f.lobby.Reset(); });
   f.lobbyFallback.inUse = false;  // the next visit tries the usual lobby again
   f.actorFeatures->Reset();

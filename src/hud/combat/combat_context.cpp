@@ -1,0 +1,18 @@
+#include "hud/combat/combat_context.h"
+
+#include "data/labels/entity_names.h"
+
+namespace orvessa {
+
+bool CombatContext::IsShown(int id) const {
+  const SceneObject* avatar = actors.Avatar(id);
+  return avatar && avatar->IsActiveInScene();
+}
+
+std::string CombatContext::NameOf(const WorldEntity& actor) const {
+  if (!actor.name.empty()) return actor.name;
+  const auto* member = client.stores.party.Members()->Find(actor.objectId);
+  return member && !member->name.empty() ? member->name : ContentEntityName(actor);
+}
+
+}  // namespace orvessa

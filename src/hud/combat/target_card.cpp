@@ -1,0 +1,199 @@
+#include "hud/combat/target_card.h"
+
+#include "hud/combat/target_con_color.h"
+#include "protocol/localization.h"
+#include "runtime/text_numbers.h"
+#include "session/senders/social_senders.h"
+#include "settings/sound/game_audio_settings.h"
+#include "ui/shell/interface_document.h"
+#include "ui/toolkit/toolkit_check_mark.h"
+#include "ui/toolkit/toolkit_decoration.h"
+#include "windows/chat/chat_hud.h"
+#include "windows/game_windows.h"
+#include "windows/npc/npc_info_window.h"
+
+namespace orvessa {
+namespace {
+
+constexpr double RefreshSeconds = 0.2, FollowSeconds = 0.5;
+constexpr std::size_t MaximumClanRequests = 64;
+
+double HealthOf(const WorldEntity& actor) { return actor.dead ? 0 : actor.hp; }
+
+void KeepClicks(const Ref<Element>& element) {
+  element->On<Click>([](Click& click) { click.Stop(); });
+}
+
+}  // namespace
+
+TargetCard::TargetCard(CombatContext& context, ToolkitUI::Parent parent, const WorldEntity& target)
+    : c(context),
+      id(target.objectId),
+      monster(target.isNpc && target.attackable && !target.door),
+      playerTarget(!target.isNpc && !target.door),
+      root(ToolkitUI::Box(parent, "target glass")) {
+  root->SetName("hud-target");
+  ToolkitDecoration::Surface(root, "ornate");
+  std::string title = c.NameOf(target);
+  if (title.empty()) title = L::T("Цель");
+  BuildHeader(title);
+  BuildHealth(target, title);
+  BuildOptions();
+  if (playerTarget && &target != c.Player() && !target.name.empty()) BuildTargetSocialOptions(target.name);
+  if (monster) {
+    const int ownLevel = c.Player() ? c.Player()->level : 0;
+    targetLevel = TargetConColor::TargetLevel(ownLevel, c.client.stores.combat->target.LevelDifference());
+    root->AddClass("hud-target-info");
+    root->On<Click>([this](Click& click) { OpenMonsterInfo(click); });
+  }
+
+  ShowOptions();
+  ShowFarmLock();
+  Refresh();
+  root->Every(FollowSeconds, [this] { ShowFarmLock(); });
+  root->Every(RefreshSeconds, [this] { Refresh(); });
+}
+
+void TargetCard::BuildHeader(const std::string& title) {
+  const Ref<Element> row = ToolkitUI::Box(root, "row");
+  name = ToolkitUI::Text(row, title, "grow");
+  name->SetName("hud-target-name");
+  const auto fold = [this] {
+    c.targetOptionsOpen = !c.targetOptionsOpen;
+    ShowOptions();
+  };
+  menu = ToolkitUI::HudButton(
+      row, "", fold, {.name = "hud-target-menu", .classes = "hud-target-close hud-target-menu", .glyph = "chevron-down"});
+  const auto drop = [this] {
+    if (Current()) c.combat.Clear();
+  };
+  clear = ToolkitUI::HudButton(
+      row, "", drop,
+      {.name = "hud-target-clear", .classes = "hud-target-close", .glyph = "close", .hint = L::T("Снять цель")});
+}
+
+void TargetCard::BuildHealth(const WorldEntity& target, const std::string& title) {
+  if (playerTarget) {
+    clan = ToolkitUI::Text(root, "", "hud-target-clan");
+    clan->Show(false);
+    return;
+  }
+  const Ref<Element> health = ToolkitUI::Box(root);
+  health->SetName("hud-target-health");
+  shownHp = HealthOf(target);
+  shownMaximum = target.maxHp;
+  meter = ToolkitUI::Meter(health, "HP", shownHp, shownMaximum, "hp");
+  unavailableHp = ToolkitUI::Text(health, L::T("HP неизвестно"), "hud-target-unknown");
+  if (monster) return;
+  c.document.toolkit.Tip(health, [this, title]() -> TooltipText {
+    const WorldEntity* actor = Current();
+    if (!actor) return {title, ""};
+    if (actor->maxHp <= 0) return {title, L::T("HP неизвестно")};
+    return {title, Concat("HP ", std::llround(HealthOf(*actor)), " / ", std::llround(actor->maxHp))};
+  });
+}
+
+void TargetCard::BuildOptions() {
+  options = ToolkitUI::Box(root, "hud-target-options");
+  options->SetName("hud-target-options");
+  KeepClicks(options);
+  closeRow = AddOption("hud-target-close-on-kill", L::T("Закрыть если убит"), CombatInteraction::CloseTargetOnKill);
+  autoRow = AddOption("hud-target-auto-next", L::T("Автотаргет"), CombatInteraction::AutoTargetNext);
+}
+
+// The whole row is the switch.
+Ref<Element> TargetCard::AddOption(std::string_view optionName, std::string_view text, const StoredFlag& flag) {
+  const Ref<Element> row = ToolkitUI::Box(options, "row hud-target-option");
+  const Ref<Toggle> toggle = row->Add<Toggle>();
+  toggle->SetName(optionName);
+  toggle->AddClass("settings-toggle");
+  toggle->SetSilently(flag());
+  ToolkitCheckMark::Attach(toggle);
+  for (const Ref<Element>& part : toggle->FindAll()) part->SetPickable(false);
+  ToolkitUI::Ignored(ToolkitUI::Text(row, text, "grow hud-target-option-text"));
+  row->On<Click>([toggle, &flag] {
+    GameAudioSettings::Click();
+    flag.Set(!flag());
+    toggle->SetSilently(flag());
+  });
+  return row;
+}
+
+void TargetCard::BuildTargetSocialOptions(const std::string& player) {
+  const Ref<Element> row = ToolkitUI::Box(options, "row hud-target-social");
+  row->SetName("hud-target-social");
+  const auto whisper = [this, player] {
+    if (Current()) c.windows.Get<ChatHud>().BeginWhisper(player);
+  };
+  ToolkitUI::HudButton(
+      row, L::T("Написать"), whisper,
+      {.name = "hud-target-whisper", .classes = "hud-target-social-action", .hint = L::T("Личное сообщение в чате")});
+}
+
+void TargetCard::OpenMonsterInfo(Click& click) {
+  const WorldEntity* target = Current();
+  if (!target || !c.Player() || click.target->Closest<ui::Button>()) return;
+  GameAudioSettings::Click();
+  c.windows.Get<NpcInfoWindow>().ShowNpcInfo(*target, c.Player()->position);
+  c.ui.toolkitDirty = true;
+  click.Stop();
+}
+
+void TargetCard::Refresh() {
+  const WorldEntity* target = Current();
+  clear->SetEnabled(target);
+  if (!target) return;
+  if (monster) ColorName();
+  if (playerTarget) {
+    ShowClan(target->clanId);
+  } else {
+    ShowHealth(*target);
+  }
+}
+
+void TargetCard::ShowOptions() {
+  options->Show(c.targetOptionsOpen);
+  menu->ToggleClass("open", c.targetOptionsOpen);
+  menu->tooltip = c.targetOptionsOpen ? L::T("Скрыть настройки цели") : L::T("Настройки цели");
+}
+
+void TargetCard::ShowFarmLock() {
+  const bool farming = c.combat.AutoFarmRunning();
+  if (std::exchange(shownFarm, farming) == farming) return;
+  closeRow->SetEnabled(!farming);
+  autoRow->SetEnabled(!farming);
+  closeRow->tooltip = farming ? L::T("Отключено, пока работает автофарм") : "";
+  autoRow->tooltip = farming ? closeRow->tooltip : L::T("Сам выбирать следующего монстра. При автофарме не используется");
+}
+
+void TargetCard::ColorName() {
+  const int level = c.Player() ? c.Player()->level : 0;
+  if (level < 1 || std::exchange(shownPlayerLevel, level) == level) return;
+  name->Set(style::TextColor, TargetConColor::ColorOf(TargetConColor::For(targetLevel - level)));
+  name->tooltip = L::T("Уровень цели: ") + std::to_string(targetLevel);
+}
+
+void TargetCard::ShowClan(int clanId) {
+  const std::string* known = clanId > 0 ? c.client.stores.social.PledgeName(clanId) : nullptr;
+  clan->Show(known && !known->empty());
+  if (known) {
+    if (clan->Text() != *known) clan->SetText(*known);
+  } else if (clanId > 0 && c.Entered() && c.pledgeNameRequests.size() < MaximumClanRequests &&
+             c.pledgeNameRequests.insert(clanId).second) {
+    senders::RequestPledgeInfo(*c.client.session, clanId).Detach();
+  }
+}
+
+void TargetCard::ShowHealth(const WorldEntity& target) {
+  const bool known = target.maxHp > 0 && (!target.door || target.door->showHp);
+  meter->Show(known);
+  unavailableHp->Show(!known);
+  // The bar falls when the blow is seen to land.
+  if (!known || (target.combatVisuals && target.combatVisuals->ImpactPending(c.Now()))) return;
+  if (shownHp == HealthOf(target) && shownMaximum == target.maxHp) return;
+  shownHp = HealthOf(target);
+  shownMaximum = target.maxHp;
+  ToolkitUI::SetMeter(meter, "HP", shownHp, shownMaximum);
+}
+
+}  // namespace orvessa

@@ -1,0 +1,265 @@
+#include "hud/nameplates/nameplates.h"
+
+#include <chrono>
+
+#include "actors/presence/npc_logical_anchor.h"
+#include "engine/render/camera.h"
+#include "hud/nameplates/nameplate_view.h"
+#include "measure/game_performance.h"
+#include "protocol/localization.h"
+#include "settings/graphics/game_graphics_settings.h"
+#include "ui/shell/interface_document.h"
+#include "windows/game_windows.h"
+#include "world/camera/avatar_camera_focus.h"
+#include "world/camera/gallery_camera.h"
+
+namespace orvessa {
+namespace {
+
+constexpr float ScreenMargin = 40, FeetMargin = 80;  // pixels
+constexpr float NameplateInstantRange = 2.5f, ClearanceShare = 0.08f, SmallestBody = 0.05f, BodyOverFocus = 1.1f;
+constexpr float PostureRate = 8, PostureSettled = 0.002f;
+constexpr double TextSeconds = 0.2, NameplateSightInterval = 0.4, NameplateSightMemorySeconds = 3;
+constexpr double ShortestSightPause = 0.05, SightPausePerCost = 60;
+constexpr std::size_t MaximumSightMemory = 256;
+
+}  // namespace
+
+void Nameplates::UpdateNameplates(bool inWorld) {
+  const auto scope = GamePerformance::Measure("UI.Nameplates");
+  const auto& combat = c.client.stores.combat;
+  if (!combat || stay != combat->Identity() || language != L::Revision()) ResetNameplates();
+  const OpenInterface& open = c.ui.open;
+  if (!inWorld || !combat || !c.Player() || open.inventoryPanel || open.gameWindow || open.worldActions) {
+    if (layer) (*layer)->Show(false);
+    return;
+  }
+  if (!layer) {
+    stay = combat->Identity();
+    language = L::Revision();
+    layer.emplace(ToolkitUI::Ignored(ToolkitUI::Box(c.document.root, "world-nameplates")));
+    (*layer)->SetName("world-nameplates");
+    (*layer)->AddSheet(c.engine.panels.LoadSheet("MobileInterface/Nameplates"));
+    (*layer)->MoveTo(0);
+  }
+  (*layer)->Show(true);
+  elapsed = c.Now() - now;
+  now += elapsed;
+
+  CollectCandidates();
+  RetireUnwanted();
+  CollectNameplateOccluders();
+  int created = 0;
+  for (const NameplateCandidate& candidate : candidates) {
+    Plate* plate = Find(candidate.id);
+    if (!plate && created++ < NewPlatesPerFrame) plate = &CreateNameplate(candidate);
+    if (plate) Place(*plate, *c.World().Find(candidate.id));
+  }
+  UpdateNameplateVisibility();
+  GamePerformance::Counter("UI.NameplateViews", std::ssize(plates));
+}
+
+void Nameplates::ResetNameplates() {
+  if (!layer) return;
+  layer.reset();
+  stay.reset();
+  plates.clear();
+  pool.clear();
+  sightMemory.clear();
+}
+
+// The own name and the target's come first, so that no crowd can push them out.
+void Nameplates::CollectCandidates() {
+  candidates.clear();
+  const Vec3 position = c.LogicalPlayerPosition();
+  const int own = c.World().PlayerId(), target = c.combat.TargetId();
+  if (const ShownActor* shown = c.actors.Find(own)) Consider(own, *shown, position);
+  if (const ShownActor* shown = target == own ? nullptr : c.actors.Find(target)) Consider(target, *shown, position);
+  for (const auto& [id, shown] : c.actors.visible) {
+    if (candidates.size() == MaximumCandidates) break;
+    if (id != own && id != target) Consider(id, shown, position);
+  }
+  GamePerformance::Counter("UI.NameplateCandidates", std::ssize(candidates));
+  std::ranges::sort(candidates, std::less());
+  if (candidates.size() > MaximumNameplates) candidates.resize(MaximumNameplates);
+}
+
+void Nameplates::Consider(int id, const ShownActor& shown, Vec3 playerPosition) {
+  const WorldEntity* actor = c.World().Find(id);
+  if (!actor || actor->door || !c.IsShown(id)) return;
+  const float distance = glm::distance(shown.position, playerPosition);
+  if (distance > GameGraphicsSettings::NameplateDistance() && id != c.combat.TargetId()) return;
+  if (!OnScreen(c.camera.View().ToScreen(shown.avatar->Position()), FeetMargin)) return;
+  candidates.push_back({PriorityOf(*actor), distance * distance, id});
+}
+
+NameplatePriority Nameplates::PriorityOf(const WorldEntity& actor) const {
+  const int id = actor.objectId;
+  if (id == c.World().PlayerId()) return NameplatePriority::Own;
+  if (id == c.combat.TargetId()) return NameplatePriority::Target;
+  if (c.client.stores.party.Members()->Find(id)) return NameplatePriority::Party;
+  if (actor.HasStoreSign() || c.client.stores.overheadChat.TryGet(id, now)) return NameplatePriority::Speaking;
+  return NameplatePriority::Other;
+}
+
+bool Nameplates::OnScreen(Vec3 projected, float verticalMargin) const {
+  const Camera& camera = c.camera.View();
+  const Vec2 size = camera.PixelSize();
+  return projected.z > camera.nearPlane && projected.x >= -ScreenMargin && projected.x <= size.x + ScreenMargin &&
+         projected.y >= -verticalMargin && projected.y <= size.y + verticalMargin;
+}
+
+Nameplates::Plate* Nameplates::Find(int id) {
+  const auto found = std::ranges::find(plates, id, &Plate::id);
+  return found == plates.end() ? nullptr : &*found;
+}
+
+void Nameplates::RetireUnwanted() {
+  std::erase_if(plates, [this](const Plate& plate) {
+    const bool wanted = std::ranges::find(candidates, plate.id, &NameplateCandidate::id) != candidates.end();
+    if (wanted && plate.avatar.Get() == c.actors.Avatar(plate.id)) return false;
+    if (plate.sightChecked) RememberNameplateSight(plate);
+    plate.view->Show(false);
+    plate.view->SetName("");
+    pool.push_back(plate.view);
+    return true;
+  });
+}
+
+Nameplates::Plate& Nameplates::CreateNameplate(const NameplateCandidate& candidate) {
+  if (pool.empty()) pool.push_back((*layer)->Add<NameplateView>(std::bind_front(&Nameplates::Tapped, this)));
+  const ShownActor& shown = *c.actors.Find(candidate.id);
+  Plate& plate = plates.emplace_back(Plate{candidate.id, pool.back(), shown.avatar.Get()});
+  pool.pop_back();
+  plate.view->Bind(plate.id, shown.IsLogicalAnchor());
+
+  if (!shown.IsLogicalAnchor()) {
+    using Measure = AvatarCameraFocus::Measure;
+    plate.focus = &AvatarCameraFocus::Of(*shown.avatar.Get());
+    plate.focus->Calibrate(shown.body.Get(), c.World().Find(plate.id)->isNpc ? Measure::IdlePoseToo : Measure::RestPose);
+    plate.clearance = ClearanceShare * std::max(0.f, plate.focus->Position().y - shown.avatar->Position().y);
+  }
+
+  const auto known = sightMemory.find(plate.id);
+  plate.sightChecked = known != sightMemory.end() && now - known->second.time < NameplateSightMemorySeconds;
+  plate.sightVisible =
+      plate.sightChecked ? known->second.visible : candidate.distance <= NameplateInstantRange * NameplateInstantRange;
+  if (plate.sightChecked) plate.nextSight = known->second.time + NameplateSightInterval;
+  return plate;
+}
+
+void Nameplates::CollectNameplateOccluders() {
+  occluders.clear();
+  for (const Plate& plate : plates) {
+    if (!plate.focus || c.World().Find(plate.id)->dead) continue;
+    const Vec3 foot = plate.avatar->Position();
+    const float height = plate.focus->Position().y - plate.postureDrop - foot.y;
+    if (height >= SmallestBody) occluders.push_back({plate.id, foot, BodyOverFocus * height});
+  }
+}
+
+void Nameplates::Place(Plate& plate, const WorldEntity& actor) {
+  if (plate.focus) {
+    const float drop = actor.sitting && !actor.dead ? plate.focus->TryLiveHeadDrop().value_or(0) : 0;
+    const float left = (drop - plate.postureDrop) * std::exp(-PostureRate * float(elapsed));
+    plate.postureDrop = std::abs(left) < PostureSettled ? drop : drop - left;
+    plate.anchor = plate.focus->Position() + Vec3(0, plate.clearance - plate.postureDrop, 0);
+  } else {
+    plate.anchor = c.actors.Find(plate.id)->view.anchor->NamePosition();
+  }
+
+  const Camera& camera = c.camera.View();
+  const Vec3 projected = camera.ToScreen(plate.anchor);
+  plate.inFrustum = OnScreen(projected, ScreenMargin);
+  const bool shown = plate.inFrustum && plate.sightVisible &&
+                     !NameplateBehindActor(occluders, camera.Owner().Position(), plate.anchor, plate.id);
+  plate.view->Show(shown);
+  if (!shown) return;
+  plate.view->Place(c.document.panel->FromScreen(Vec2(projected)));
+  Refresh(plate, actor);
+}
+
+void Nameplates::Refresh(Plate& plate, const WorldEntity& actor) {
+  using Marker = NameplateView::Marker;
+  NameplateView& view = *plate.view.Get();
+  const bool own = plate.id == c.World().PlayerId();
+  const bool member = own || c.client.stores.party.Members()->Find(plate.id);
+
+  view.SetStoreSign(actor);
+  view.SetSpeech(c.client.stores.overheadChat.TryGet(plate.id, now));
+  if (member || plate.id != c.combat.TargetId()) {
+    view.SetMarker(Marker::None);
+  } else {
+    view.SetMarker(c.combat.Engaged(plate.id) ? Marker::Attacking : Marker::Selected);
+  }
+  if (const auto& timers = actor.combatVisuals; member && timers && !actor.dead) {
+    view.SetBars(timers->TryProgress(now, timers->attackKind == AttackPresentationKind::Bow),
+                 own ? timers->TryBreath(now) : std::nullopt);
+  } else {
+    view.SetBars(std::nullopt, std::nullopt);
+  }
+
+  if (now < plate.nextText) return;
+  plate.nextText = now + TextSeconds;
+  if (actor.name.empty()) {
+    view.SetTexts(actor, c.NameOf(actor), now);
+  } else {
+    view.SetTexts(actor, actor.name, now);  // without a copy
+  }
+}
+
+// The target, then those that were never looked at, then all in turn. One whose look is undecided waits for its turn.
+Nameplates::Plate* Nameplates::NextToLookAt() {
+  const auto due = [this](const Plate& plate) { return plate.inFrustum && plate.nextSight <= now; };
+  const auto urgent = [&](const Plate& plate) { return due(plate) && !plate.sight.started; };
+  if (Plate* target = Find(c.combat.TargetId()); target && urgent(*target)) return target;
+  for (Plate& plate : plates) {
+    if (!plate.sightChecked && urgent(plate)) return &plate;
+  }
+  for (std::size_t tried = 0; tried < plates.size(); ++tried) {
+    Plate& plate = plates[sightCursor++ % plates.size()];
+    if (due(plate)) return &plate;
+  }
+  return nullptr;
+}
+
+// One look in a frame at most, and the dearer it was, the longer the pause.
+void Nameplates::UpdateNameplateVisibility() {
+  Plate* plate = now < nextSight ? nullptr : NextToLookAt();
+  if (!plate) return;
+  const auto scope = GamePerformance::Measure("UI.NameplateVisibility");
+  const auto batch = CameraObstruction::BeginSightBatch();
+  const Camera& camera = c.camera.View();
+  Vec3 from = camera.Owner().Position();
+  const float distance = glm::distance(from, plate->anchor);
+  if (distance > camera.nearPlane) from += (plate->anchor - from) * (camera.nearPlane / distance);
+
+  const auto began = std::chrono::steady_clock::now();
+  const WorldLineOfSight verdict = CameraObstruction::LineOfSight(from, plate->anchor, plate->sight);
+  const std::chrono::duration<double> cost = std::chrono::steady_clock::now() - began;
+  nextSight = now + std::max(ShortestSightPause, SightPausePerCost * cost.count());
+  if (verdict == WorldLineOfSight::Pending) return;
+
+  plate->sight.Reset();
+  plate->sightChecked = true;
+  plate->sightVisible = verdict != WorldLineOfSight::Blocked;
+  plate->nextSight = now + NameplateSightInterval;
+}
+
+void Nameplates::RememberNameplateSight(const Plate& plate) {
+  if (sightMemory.size() >= MaximumSightMemory) {
+    std::erase_if(sightMemory, [this](const auto& entry) { return now - entry.second.time >= NameplateSightMemorySeconds; });
+    if (sightMemory.size() >= MaximumSightMemory) sightMemory.clear();
+  }
+  sightMemory[plate.id] = {plate.sightVisible, now};
+}
+
+void Nameplates::Tapped(int id, bool onSign) {
+  const WorldEntity* actor = c.World().Find(id);
+  if (!actor || !Find(id) || c.Halted() || c.ui.open.CoversWorld() || (onSign && !actor->HasStoreSign())) return;
+  if (actor != c.Player()) return c.combat.Select(id);
+  const GameWindowKind kind = actor->HasWorkshop() ? GameWindowKind::Recipes : GameWindowKind::PrivateStores;
+  if (c.windows.Has(kind)) c.windows.Open(kind);
+}
+
+}  // namespace orvessa
