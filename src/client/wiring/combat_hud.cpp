@@ -5,24 +5,12 @@
 #include "hud/combat/combat_hud.h"
 #include "hud/nameplates/nameplates.h"
 #include "hud/world_actions/world_actions_panel.h"
-#include "session/senders/world_senders.h"
 
 namespace orvessa {
 namespace {
 
-// The server takes nothing from one who still walks.
-Task<> StopAndPickUp(Movement& movement, GroundItem item) {
-  movement.routed.CancelMapMovement(AfterRoute::GoOn);
-  co_await movement.player.WaitGroundStop({});
-  if (!movement.Entered() || !movement.LivingPlayer()) co_return;
-  co_await senders::PickUp(*movement.client.session, item, movement.Player()->position);
-}
-
 void WireWorldActions(ClientFeatures& f) {
-  Movement& movement = f.controls->movement;
-  f.worldActions = std::make_unique<WorldActionsPanel>(movement, [&](const GroundItem& item) {
-    f.document.toolkit.Run([&movement, item] { return StopAndPickUp(movement, item); }, false).Detach();
-  });
+  f.worldActions = std::make_unique<WorldActionsPanel>(f.controls->movement);
   WorldActionsPanel& panel = *f.worldActions;
   f.packets.Set(PacketObserver::WorldActions, [&](const WorldPacket& packet) { panel.Packet(packet.bytes); });
   f.uiPass.updaters.push_back({"world actions", [&] { panel.Observe(); }});

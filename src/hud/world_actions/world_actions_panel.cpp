@@ -14,7 +14,8 @@ constexpr double LootPollSeconds = 0.25, PickUpRange = 300;
 
 // By their number on the wire.
 std::array<std::string, 5> RestartPoints() {
-  return {L::T("В ближайший город"), L::T("В клан-холл"), L::T("В замок"), L::T("К осадному флагу"), L::T("На этом месте")};
+  return {L::T("В ближайший город"), L::T("В клан-холл"), L::T("В замок"), L::T("К осадному флагу"),
+          L::T("На этом месте")};
 }
 
 }  // namespace
@@ -42,7 +43,8 @@ void WorldActionsPanel::Packet(ByteSpan packet) {
   if (packet[0] == ServerOpcode::Revive && Lifecycle().LastObjectId() == World().PlayerId()) return EndWait({});
   if (!awaitingSince) return;
   if (packet[0] == ServerOpcode::ActionFailed) EndWait(L::T("Сервер остановил действие. Предмет мог быть недоступен."));
-  if (packet[0] == ServerOpcode::SystemMessage) EndWait(messages.System(MainSystemMessage::Decode(packet), &World()).text);
+  if (packet[0] == ServerOpcode::SystemMessage)
+    EndWait(messages.System(MainSystemMessage::Decode(packet), &World()).text);
 }
 
 void WorldActionsPanel::EndWait(std::string why) {
@@ -155,12 +157,19 @@ void WorldActionsPanel::RefreshLoot() {
   }
 }
 
+// The server hands nothing to one who still walks.
+Task<> WorldActionsPanel::SelectLoot(int objectId) {
+  if (!c.Entered() || !InReach(objectId)) co_return;
+  c.routed.CancelMapMovement(AfterRoute::GoOn);
+  co_await c.player.WaitGroundStop({});
+  const GroundItem* item = InReach(objectId);
+  if (item && c.Entered()) co_await senders::PickUp(*c.client.session, *item, c.Player()->position);
+}
+
 void WorldActionsPanel::LootEntry(const GroundItem& item) {
-  const auto pick = [this, id = item.objectId] {
-    if (const GroundItem* lying = InReach(id)) pickup(*lying);
-  };
-  const Ref<Element> entry =
-      ToolkitUI::HudButton(*lootList, "", pick, {.name = "hud-loot-" + std::to_string(item.objectId), .classes = "loot-entry"});
+  const auto pick = [this, id = item.objectId] { return SelectLoot(id); };
+  const Ref<Element> entry = c.document.toolkit.HudRequest(
+      *lootList, "", pick, {.name = "hud-loot-" + std::to_string(item.objectId), .classes = "loot-entry"});
   const Ref<ui::Image> icon = ToolkitUI::Ignored(entry->Add<ui::Image>());
   icon->AddClass("loot-icon");
   icons.ConfigureToolkitImageOrNothing(icon, item.itemId);

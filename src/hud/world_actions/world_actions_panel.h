@@ -2,6 +2,7 @@
 
 #include <array>
 
+#include "controls/movement/movement.h"
 #include "data/labels/game_labels.h"
 #include "data/labels/game_window_labels.h"
 #include "hud/combat/combat_context.h"
@@ -10,12 +11,12 @@
 namespace orvessa {
 
 // What the world asks of the player outside any window: loot at his feet, the server's questions, and where to rise.
-class WorldActionsPanel {
+class WorldActionsPanel final : public MainTasks {
  public:
   static constexpr double RestartSeconds = 10;
 
-  WorldActionsPanel(const ControlContext& context, std::function<void(const GroundItem&)> pickup)
-      : c(context), pickup(std::move(pickup)) {}
+  explicit WorldActionsPanel(Movement& movement) : c(movement) {}
+  ~WorldActionsPanel() { StopTasks(); }
 
   // Once a frame.
   void Observe();
@@ -44,10 +45,10 @@ class WorldActionsPanel {
   const GroundItem* InReach(int objectId) const;
   Loot NearestLoot() const;
   void RefreshLoot();
+  Task<> SelectLoot(int objectId);
   void LootEntry(const GroundItem& item);
 
-  const ControlContext c;
-  const std::function<void(const GroundItem&)> pickup;
+  Movement& c;
   MobileGameLabels items;
   GameWindowLabels messages;
   MobileIconAtlas icons;

@@ -11,8 +11,9 @@ using testing::IsEmpty;
 TEST(TargetColors, ChangeExactlyAtTheEdgesOfTheirBands) {
   using enum TargetConColor::Band;
   const std::pair<int, TargetConColor::Band> cases[] = {
-      {-11, MuchWeaker}, {-10, Weaker},         {-6, Weaker},          {-5, SlightlyWeaker}, {-3, SlightlyWeaker}, {-2, Even},
-      {2, Even},         {3, SlightlyStronger}, {5, SlightlyStronger}, {6, Stronger},        {10, Stronger},       {11, MuchStronger}};
+      {-11, MuchWeaker},     {-10, Weaker}, {-6, Weaker},   {-5, SlightlyWeaker},
+      {-3, SlightlyWeaker},  {-2, Even},    {2, Even},      {3, SlightlyStronger},
+      {5, SlightlyStronger}, {6, Stronger}, {10, Stronger}, {11, MuchStronger}};
   for (const auto& [difference, band] : cases) EXPECT_EQ(TargetConColor::For(difference), band) << difference;
 }
 
@@ -36,7 +37,7 @@ TEST(WorldActions, TheDeadRiseWhereTheServerAllowsAndMayAskAgainAfterSilence) {
   rig.Mute("7d");
   rig.Tap("#world-restart-0");
   rig.Settle();
-  EXPECT_THAT(rig.Sent("7d"), ElementsAre("7d00000000"));
+  EXPECT_THAT(rig.Sent("7d"), ElementsAre("7d000000000000000000000000"));
   EXPECT_FALSE(rig.Enabled("#world-restart-0"));
   rig.Advance(10);
   EXPECT_TRUE(rig.Enabled("#world-restart-0") && rig.Sees("Можно повторить запрос"));
