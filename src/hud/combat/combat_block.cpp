@@ -37,9 +37,10 @@ CombatBlock::CombatBlock(CombatContext& context, bool leftHanded)
                                  .classes = "hud-cancel-action idle",
                                  .glyph = "close",
                                  .hint = L::T("Прервать навык или снять цель")});
-  cancel->SetFocusable(false);
 
   BuildSwimDepthButtons();
+  // The keys stay with the world.
+  for (const auto& button : root->FindAll<ui::Button>()) button->SetFocusable(false);
   RefreshAttack();
   root->Every(RefreshSeconds, [this] {
     RefreshAttack();
@@ -105,8 +106,9 @@ void CombatBlock::BuildSwimDepthButtons() {
   const Ref<Element> group = Bare(actions, "hud-swim");
   AddSwimButton(group, Swimming::Way::Up,
                 {.name = "hud-swim-up", .classes = "hud-swim-depth", .glyph = "chevron-up", .hint = L::T("Всплыть")});
-  AddSwimButton(group, Swimming::Way::Down,
-                {.name = "hud-swim-down", .classes = "hud-swim-depth", .glyph = "chevron-down", .hint = L::T("Нырнуть")});
+  AddSwimButton(
+      group, Swimming::Way::Down,
+      {.name = "hud-swim-down", .classes = "hud-swim-depth", .glyph = "chevron-down", .hint = L::T("Нырнуть")});
   group->Show(false);
   root->Every(SwimCheckSeconds, [this, group] {
     const WorldEntity* player = c.LivingPlayer();

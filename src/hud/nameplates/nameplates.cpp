@@ -17,7 +17,7 @@ namespace orvessa {
 namespace {
 
 constexpr float ScreenMargin = 40, FeetMargin = 80;  // pixels
-constexpr float NameplateInstantRange = 2.5f, ClearanceShare = 0.08f, SmallestBody = 0.05f, BodyOverFocus = 1.1f;
+constexpr float NameplateInstantRange = 2.5f, ClearanceShare = 0.18f, SmallestBody = 0.05f, BodyOverFocus = 1.1f;
 constexpr float PostureRate = 8, PostureSettled = 0.002f;
 constexpr double TextSeconds = 0.2, NameplateSightInterval = 0.4, NameplateSightMemorySeconds = 3;
 constexpr double ShortestSightPause = 0.05, SightPausePerCost = 60;
@@ -136,7 +136,8 @@ Nameplates::Plate& Nameplates::CreateNameplate(const NameplateCandidate& candida
   if (!shown.IsLogicalAnchor()) {
     using Measure = AvatarCameraFocus::Measure;
     plate.focus = &AvatarCameraFocus::Of(*shown.avatar.Get());
-    plate.focus->Calibrate(shown.body.Get(), c.World().Find(plate.id)->isNpc ? Measure::IdlePoseToo : Measure::RestPose);
+    plate.focus->Calibrate(shown.body.Get(),
+                           c.World().Find(plate.id)->isNpc ? Measure::IdlePoseToo : Measure::RestPose);
     plate.clearance = ClearanceShare * std::max(0.f, plate.focus->Position().y - shown.avatar->Position().y);
   }
 
@@ -248,7 +249,8 @@ void Nameplates::UpdateNameplateVisibility() {
 
 void Nameplates::RememberNameplateSight(const Plate& plate) {
   if (sightMemory.size() >= MaximumSightMemory) {
-    std::erase_if(sightMemory, [this](const auto& entry) { return now - entry.second.time >= NameplateSightMemorySeconds; });
+    std::erase_if(sightMemory,
+                  [this](const auto& entry) { return now - entry.second.time >= NameplateSightMemorySeconds; });
     if (sightMemory.size() >= MaximumSightMemory) sightMemory.clear();
   }
   sightMemory[plate.id] = {plate.sightVisible, now};
