@@ -43,10 +43,11 @@ void AssignmentPage::Build(const ToolkitWindow& window) {
   KeepSlotOnPage();
   if (waiting) window.PutBeforeCross(ToolkitUI::Text(window.header, L::T("Выберите ячейку"), "inventory-counter"));
   const Ref<Element> bar = ToolkitUI::Box(window.body, "shortcut shortcut-assign-bar");
-  shortcuts.BuildCells(bar, shortcuts.page, "shortcut-assign-cell-", [this](int index) {
+  const Shortcuts::Refresher refresh = shortcuts.BuildCells(bar, shortcuts.page, "shortcut-assign-cell-", [this](int index) {
     assignSlot = index;
     if (const std::optional<Choice> choice = std::exchange(waiting, std::nullopt)) AssignShortcut(*choice);
   });
+  bar->Every(Shortcuts::RefreshSeconds, refresh);
   bar->Child(assignSlot % Shortcuts::PageSize)->AddClass("selected");
   BuildPages(ToolkitUI::Box(window.body, "row shortcut-assign-tools"));
   const auto choose = [this](int tab) {

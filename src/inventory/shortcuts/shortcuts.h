@@ -8,6 +8,8 @@ namespace orvessa {
 class Shortcuts {
  public:
   static constexpr int PageCount = 10, PageSize = KnownShortcut::PageSize, MaximumRows = 4;
+  static constexpr double RefreshSeconds = 0.1;
+  using Refresher = std::function<void()>;
   struct Reuse {
     double left = 0, length = 0;  // seconds
   };
@@ -26,8 +28,8 @@ class Shortcuts {
 
   void Key(ViewKey& key) const;
   void Build(ToolkitUI::Parent parent);
-  // Adds the cells of a page to a row. One timer of the row keeps them up to date.
-  void BuildCells(ToolkitUI::Parent row, int rowPage, std::string_view name, const std::function<void(int index)>& tap);
+  // Adds the cells of a page to a row. Gives what keeps them up to date, for the one timer of all rows.
+  Refresher BuildCells(ToolkitUI::Parent row, int rowPage, std::string_view name, const std::function<void(int index)>& tap);
   void ChangePage(int delta) { page = (page + delta % PageCount + PageCount) % PageCount; }
 
   int page = 0;  // of the lowest row
@@ -42,7 +44,7 @@ class Shortcuts {
   struct Face;
 
   Reuse ReuseLeft(const KnownShortcut& shortcut) const;
-  void BuildRow(ToolkitUI::Parent stack, int rowPage, bool lowest);
+  Refresher BuildRow(ToolkitUI::Parent stack, int rowPage, bool lowest);
   void BuildPicture(ToolkitUI::Parent face, const KnownShortcut& shortcut);
   void AttachCard(const Ref<Element>& cell, const KnownShortcut& shortcut, std::function<void()> opened);
   void Refresh(Face& face) const;

@@ -19,7 +19,6 @@ namespace orvessa {
 namespace {
 
 constexpr std::string_view RowsKey = "mobile.shortcut.rows";
-constexpr double RefreshSeconds = 0.1;
 
 std::string_view ShortcutGlyph(ShortcutKind kind) {
   using enum ShortcutKind;
@@ -69,14 +68,18 @@ void Shortcuts::Build(ToolkitUI::Parent parent) {
   const Ref<Element> stack = ToolkitUI::Box(parent, "shortcut-stack");
   stack->SetName("shortcut-stack");
   stack->AddSheet(Engine::Current().panels.LoadSheet("MobileInterface/Inventory"));
-  for (int row = rows - 1; row >= 0; --row) BuildRow(stack, (page + row) % PageCount, row == 0);
+  std::vector<Refresher> refreshers;
+  for (int row = rows - 1; row >= 0; --row) refreshers.push_back(BuildRow(stack, (page + row) % PageCount, row == 0));
+  stack->Every(RefreshSeconds, [refreshers] {
+    for (const Refresher& refresh : refreshers) refresh();
+  });
 }
 
-void Shortcuts::BuildRow(ToolkitUI::Parent stack, int rowPage, bool lowest) {
+Shortcuts::Refresher Shortcuts::BuildRow(ToolkitUI::Parent stack, int rowPage, bool lowest) {
   const Ref<Element> row = ToolkitUI::Box(stack, "shortcut glass");
   ToolkitDecoration::Surface(row, "shortcut");
   row->SetName(Concat("shortcut-row-", rowPage));
-  BuildCells(row, rowPage, "shortcut-cell-", [this](int index) {
+  const Refresher refresh = BuildCells(row, rowPage, "shortcut-cell-", [this](int index) {
     if (const KnownShortcut* shortcut = slot.Bag().FindShortcut(index)) return UseShortcut(*shortcut);
     if (chooseFor) chooseFor(index);
   });
@@ -92,12 +95,13 @@ void Shortcuts::BuildRow(ToolkitUI::Parent stack, int rowPage, bool lowest) {
   pager(row, Concat(rowPage + 1, '/', PageCount), arrange, {.classes = "shortcut-page"});
   pager(row, "", [this] { ChangePage(1); }, {.glyph = "next", .hint = L::T("Следующая страница")});
   const Ref<Element> controls = ToolkitUI::Box(row, "shortcut-row-controls");
-  if (!lowest) return;
+  if (!lowest) return refresh;
   pager(controls, "−", [this] { ChangeRows(-1); }, {.name = "shortcut-remove-row", .enabled = rows > 1});
   pager(controls, "+", [this] { ChangeRows(1); }, {.name = "shortcut-add-row", .enabled = rows < MaximumRows});
+  return refresh;
 }
 
-void Shortcuts::BuildCells(ToolkitUI::Parent row, int rowPage, std::string_view name, const std::function<void(int)>& tap) {
+Shortcuts::Refresher Shortcuts::BuildCells(ToolkitUI::Parent row, int rowPage, std::string_view name, const std::function<void(int)>& tap) {
   std::vector<Face> faces;
   for (int index = rowPage * PageSize; index < (rowPage + 1) * PageSize; ++index) {
     const auto held = std::make_shared<bool>();  // the release of a press that has opened the card uses nothing
@@ -117,10 +121,9 @@ void Shortcuts::BuildCells(ToolkitUI::Parent row, int rowPage, std::string_view 
                                     ToolkitUI::Ignored(ToolkitUI::Text(face, "", "cooldown-shade")),
                                     ToolkitUI::Ignored(ToolkitUI::Text(face, "", "badge count"))}));
   }
-  if (faces.empty()) return;
-  row->Every(RefreshSeconds, [this, faces = std::move(faces)]() mutable {
+  return [this, faces = std::move(faces)]() mutable {
     for (Face& face : faces) Refresh(face);
-  });
+  };
 }
 
 void Shortcuts::BuildPicture(ToolkitUI::Parent face, const KnownShortcut& shortcut) {

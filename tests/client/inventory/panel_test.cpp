@@ -84,6 +84,17 @@ TEST_F(InventoryPanel, APotionIsNotOfferedAgainUntilItsReuseIsOver) {
   rig.Until([&] { return rig.Enabled("#inventory-item-use"); });
 }
 
+TEST_F(InventoryPanel, TwoTapsUseAnItemWithoutItsCard) {
+  Put(ItemChange::Added, 5);
+  const Ref<Element> cell = rig.player.Get("#item-1911");
+  for (int tap = 0; tap < 2; ++tap) {
+    cell->Send<PointerDown>();
+    cell->Send<PointerUp>();
+  }
+  EXPECT_THAT(rig.Sent("19"), ElementsAre("197707000000000000"));
+  EXPECT_FALSE(rig.Sees(".tooltip-item"));
+}
+
 TEST_F(InventoryPanel, AFullBagHasCellsOnlyForTheRowsInSight) {
   std::vector<InventoryItem> many;
   for (int id = 1; id <= 500; ++id) many.push_back({.objectId = id, .itemId = item::Flax, .count = 2, .type = 5});
