@@ -13,6 +13,7 @@
 #include "import/pacing/world_import_budget.h"
 #include "sample_game/places.h"
 #include "support/client/signing_in.h"
+#include "world/camera/gallery_camera.h"
 
 namespace orvessa {
 namespace {
@@ -22,7 +23,8 @@ namespace places = sample::places;
 constexpr auto FrameTime = std::chrono::microseconds(16'667);
 // The server walks straight, and stops at a tree.
 constexpr sample::Point RoadBend{71500, 147800, -3500}, BeyondTheBridge{60500, 148000, -3560};
-constexpr int Gallop = 600;  // five times a run: the way takes less long, and the streaming has less time
+constexpr float LowPitch = 14;  // towards the horizon, where there is most to draw
+constexpr int Gallop = 600;     // five times a run: the way takes less long, and the streaming has less time
 
 double ThreadMilliseconds() {
   timespec time{};
@@ -55,6 +57,7 @@ class Visit {
     PlayUntil([&] { return rig.client.InWorld(); });
     Frame();
     std::printf("%-58s %.2f s\n", name, double(Nanoseconds() - started) / 1e9);
+    rig.features.view.Orbit().SetGameplayPitchDegrees(LowPitch);
     frames.clear();
   }
   void Leave() { rig.Play("exit\ntap #exit-to-lobby\nsee .lobby-enter"); }
