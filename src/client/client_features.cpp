@@ -7,6 +7,7 @@
 #include "client/wiring/actors.h"
 #include "client/wiring/combat_hud.h"
 #include "client/wiring/controls.h"
+#include "client/wiring/hud.h"
 #include "controls/control_features.h"
 #include "data/labels/entity_names.h"
 #include "engine/device/device.h"
@@ -15,6 +16,7 @@
 #include "hud/combat/combat_hud.h"
 #include "hud/nameplates/nameplates.h"
 #include "hud/world_actions/world_actions_panel.h"
+#include "hud/hud_features.h"
 #include "models/catalogs/world_npc_catalog.h"
 #include "protocol/localization.h"
 #include "state/combat/combat_presentation.h"
@@ -53,6 +55,7 @@ ClientFeatures::ClientFeatures(Engine& engine, const ClientOptions& options, Dis
   AddWindows(*this);
   AddPanelPages(*this);
   WireControls(*this);
+  WireHud(*this);  // first: the fighting side returns in the frame in which the layer was cleared
   WireCombatHud(*this);
   if (options.configureHost) options.configureHost(host.configuration);
   document.panel->SetFont(engine.gui.skin.font = host.configuration.Settings().interfaceFont);

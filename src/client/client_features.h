@@ -45,6 +45,7 @@ class GameWindows;
 class InventorySkillsPanel;
 class Nameplates;
 class WorldActionsPanel;
+struct HudFeatures;
 
 struct ClientOptions {
   FilePath dataFolder;  // what the client keeps from run to run lies here
@@ -114,6 +115,7 @@ struct ClientFeatures {
   std::unique_ptr<CombatHud> combatHud;
   std::unique_ptr<Nameplates> nameplates;
   std::unique_ptr<WorldActionsPanel> worldActions;
+  std::unique_ptr<HudFeatures> hud;
 
   Subscription npcModelNames;
   std::vector<Subscription> wires;  // by which one feature listens to another

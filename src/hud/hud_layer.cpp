@@ -28,7 +28,7 @@ void HudLayer::Update() {
     builtFor.reset();
     document.hud->Clear();
   }
-  document.hud->Show(Shown() || !builtFor);
+  if (const bool hide = builtFor && !Shown(); std::exchange(hidden, hide) != hide) document.hud->Show(!hide);
   if (!Shown()) return;
   const std::int64_t wanted = Key();
   if (builtFor == wanted) return;

@@ -6,6 +6,7 @@
 #include <string_view>
 #include <vector>
 
+#include "engine/engine.h"
 #include "ui/menu/global_menu_bar.h"
 #include "ui/shell/display_lookup_watch.h"
 #include "windows/shared/view_key.h"
@@ -55,6 +56,7 @@ class HudLayer {
   DisplayLookupWatch display;
   ViewKey key;
   std::optional<std::int64_t> builtFor;
+  bool hidden = false;
   int builds = 0;
   Subscription presses;
 };

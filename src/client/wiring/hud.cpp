@@ -4,6 +4,8 @@
 #include "controls/control_features.h"
 #include "hud/hero/hero_card.h"
 #include "hud/hud_features.h"
+#include "inventory/panel/inventory_skills_panel.h"
+#include "protocol/localization.h"
 #include "settings/controls/control_settings.h"
 #include "windows/game_windows.h"
 
@@ -30,6 +32,18 @@ HudBlock Windows(ClientFeatures& f) {
           [&f](ViewKey& key) { key.Add(f.windows->HudScopeKey()); }};
 }
 
+HudBlock PanelBlocks(InventorySkillsPanel& panel) {
+  return {"shortcuts and the panel's buttons",
+          [&panel](const HudPlaces& places) {
+            GlobalMenuBar::AddButton(places.toolbar, "hud-bag", "bag", L::T("Инвентарь"),
+                                     [&panel] { panel.Open(PanelTab::Inventory); });
+            GlobalMenuBar::AddButton(places.toolbar, "hud-book", "book", L::T("Умения"),
+                                     [&panel] { panel.Open(PanelTab::Skills); });
+            panel.shortcuts.Build(places.layer);
+          },
+          [&panel](ViewKey& key) { panel.shortcuts.Key(key); }};
+}
+
 HudBlock Joystick(HudJoystickView& view) {
   return {"joystick",
           [&view](const HudPlaces& places) {
@@ -46,6 +60,7 @@ void WireHud(ClientFeatures& f) {
   hud.layer.blocks = {
       Hero(f),
       Windows(f),
+      PanelBlocks(*f.panel),
       Joystick(hud.joystick),
       {"exit button", [&f](const HudPlaces&) { f.exit.BuildExitButton(); }},
   };

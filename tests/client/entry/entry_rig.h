@@ -36,14 +36,7 @@ class EntryRig : public EntrySurroundings, public ClientRig {
   void AwaitSignInScreen() {
     Until([&] { return !client.busy && Sees("#auth-login"); });
   }
-  // The toolbar stands for that of the HUD.
-  void OpenExitWindow() {
-    if (!Sees("#hud-toolbar")) {
-      ToolkitUI::Box(features.document.hud, "row")->SetName("hud-toolbar");
-      features.exit.BuildExitButton();
-    }
-    Play("tap #hud-exit\n see #exit-game-window");
-  }
+  void OpenExitWindow() { Play("tap #hud-global-menu\n tap #hud-exit\n see #exit-game-window"); }
   bool Enabled(std::string_view selector) const { return player.Get(selector)->IsEnabledInTree(); }
 };
 

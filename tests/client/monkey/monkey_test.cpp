@@ -98,12 +98,8 @@ Vec2 Monkey::AnyPlace() {
 }
 
 void Monkey::OpenExitWindow() {
-  // The toolbar stands for that of the HUD.
-  if (!rig.player.Root()->Find("#hud-toolbar")) {
-    ToolkitUI::Box(rig.features.document.hud, "row")->SetName("hud-toolbar");
-    rig.features.exit.BuildExitButton();
-    rig.player.Frame();
-  }
+  TapIfThere("#hud-global-menu");
+  rig.player.Frame();
   TapIfThere("#hud-exit");
 }
 
