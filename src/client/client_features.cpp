@@ -12,11 +12,11 @@
 #include "data/labels/entity_names.h"
 #include "engine/device/device.h"
 #include "host/host_world.h"
-#include "inventory/panel/inventory_skills_panel.h"
 #include "hud/combat/combat_hud.h"
+#include "hud/hud_features.h"
 #include "hud/nameplates/nameplates.h"
 #include "hud/world_actions/world_actions_panel.h"
-#include "hud/hud_features.h"
+#include "inventory/panel/inventory_skills_panel.h"
 #include "models/catalogs/world_npc_catalog.h"
 #include "protocol/localization.h"
 #include "state/combat/combat_presentation.h"
@@ -40,7 +40,8 @@ ClientFeatures::ClientFeatures(Engine& engine, const ClientOptions& options, Dis
       signInScreen(client, document.toolkit, signIn, accounts, authViewport),
       loginChrome(engine, client, document, host, signIn, signInScreen),
       actorFeatures(std::make_unique<ActorFeatures>(engine, client, actors, templates, host, world.World())),
-      controls(std::make_unique<ControlFeatures>(ControlContext{engine, client, ui, document, actors, world.World(), view.Orbit()})),
+      controls(std::make_unique<ControlFeatures>(
+          ControlContext{engine, client, ui, document, actors, world.World(), view.Orbit()})),
       windows(std::make_unique<GameWindows>(client, ui, document.toolkit)),
       panel(std::make_unique<InventorySkillsPanel>(windows->slot, ui)),
       uiPass(engine, client, ui, document) {

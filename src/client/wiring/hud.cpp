@@ -2,6 +2,7 @@
 
 #include "client/client_features.h"
 #include "controls/control_features.h"
+#include "hud/combat/combat_hud.h"
 #include "hud/hero/hero_card.h"
 #include "hud/hud_features.h"
 #include "inventory/panel/inventory_skills_panel.h"
@@ -62,6 +63,7 @@ void WireHud(ClientFeatures& f) {
       Windows(f),
       PanelBlocks(*f.panel),
       Joystick(hud.joystick),
+      {"force attack", [&f](const HudPlaces& places) { f.combatHud->BuildForceAttackToolbarButton(places.toolbar); }},
       {"exit button", [&f](const HudPlaces&) { f.exit.BuildExitButton(); }},
   };
   f.uiPass.updaters.push_back({"HUD layer", [&] { hud.layer.Update(); }});

@@ -77,8 +77,8 @@ void BuildHeroCard(const Ref<Element>& parent, ToolkitUI& toolkit, const ClientS
   });
 
   const Ref<Element> header = ToolkitUI::Box(card, "row hero-header");
-  const Ref<ui::Button> level =
-      ToolkitUI::HudButton(header, "", selectSelf, {.classes = "hero-level", .hint = L::T("Уровень персонажа · Выбрать себя")});
+  const Ref<ui::Button> level = ToolkitUI::HudButton(
+      header, "", selectSelf, {.classes = "hero-level", .hint = L::T("Уровень персонажа · Выбрать себя")});
   level->RemoveClass("dialog-action");
   const Ref<ExpRing> ring = level->Add<ExpRing>();
   ring->AddClass("hero-exp");

@@ -20,29 +20,33 @@ struct Category {
 
 // The last one also takes the buttons that none of them names.
 std::vector<Category> Categories() {
-  return {{"character",
-           L::T("Персонаж"),
-           {"hud-bag", "hud-book", "hud-action", "hud-quests", "hud-teleport", "hud-raid-timers", "hud-sidebar-Buffs",
-            "hud-auto-hunt", "hud-sidebar-Collections", "hud-sidebar-Subjugation", "hud-class-tree", "hud-ability",
-            "hud-hardcore", "hud-whoami", "hud-cfg"}},
-          {"social",
-           L::T("Социальное"),
-           {"hud-party", "hud-sidebar-PartyMatching", "hud-mail", "hud-sidebar-Clan", "hud-sidebar-Ranking", "hud-raid",
-            "hud-siege", "hud-olympiad"}},
-          {"economy",
-           L::T("Экономика"),
-           {"hud-sidebar-TessarShop", "hud-prime-shop", "hud-trade", "hud-sidebar-StoreSearch", "hud-sidebar-RandomCraft"}},
-          {"system", L::T("Системное"), {"hud-gear", "hud-menu", "hud-sidebar-DailyMissions", "hud-exit"}}};
+  return {
+      {"character",
+       L::T("Персонаж"),
+       {"hud-bag", "hud-book", "hud-action", "hud-quests", "hud-teleport", "hud-raid-timers", "hud-sidebar-Buffs",
+        "hud-auto-hunt", "hud-sidebar-Collections", "hud-sidebar-Subjugation", "hud-class-tree", "hud-ability",
+        "hud-hardcore", "hud-whoami", "hud-cfg"}},
+      {"social",
+       L::T("Социальное"),
+       {"hud-party", "hud-sidebar-PartyMatching", "hud-mail", "hud-sidebar-Clan", "hud-sidebar-Ranking", "hud-raid",
+        "hud-siege", "hud-olympiad"}},
+      {"economy",
+       L::T("Экономика"),
+       {"hud-sidebar-TessarShop", "hud-prime-shop", "hud-trade", "hud-sidebar-StoreSearch", "hud-sidebar-RandomCraft"}},
+      {"system", L::T("Системное"), {"hud-gear", "hud-menu", "hud-sidebar-DailyMissions", "hud-exit"}}};
 }
 
-bool IsQuick(const Ref<Element>& button) { return button->Name() == "hud-voice" || button->Name() == "hud-force-attack"; }
+bool IsQuick(const Ref<Element>& button) {
+  return button->Name() == "hud-voice" || button->Name() == "hud-force-attack";
+}
 
 }  // namespace
 
-void GlobalMenuBar::AddButton(const Ref<Element>& toolbar, std::string name, std::string glyph, std::string_view caption,
-                              std::function<void()> action) {
-  const Ref<Element> button = ToolkitUI::HudButton(
-      toolbar, "", std::move(action), {.name = std::move(name), .classes = "hud-toolbar-button", .glyph = std::move(glyph)});
+void GlobalMenuBar::AddButton(const Ref<Element>& toolbar, std::string name, std::string glyph,
+                              std::string_view caption, std::function<void()> action) {
+  const Ref<Element> button =
+      ToolkitUI::HudButton(toolbar, "", std::move(action),
+                           {.name = std::move(name), .classes = "hud-toolbar-button", .glyph = std::move(glyph)});
   ToolkitUI::Ignored(ToolkitUI::Text(button, caption, "hud-toolbar-caption"));
 }
 
@@ -63,8 +67,10 @@ void GlobalMenuBar::Distribute() {
   for (int i = 0; i < bar->Count(); ++i) {
     const Ref<Element> button = bar->Child(i);
     button->RemoveClass("dialog-action icon-button");
-    if (IsQuick(button)) button->AddClass("global-menu-quick hud-quick-block");
-    else inbox.push_back(button);
+    if (IsQuick(button))
+      button->AddClass("global-menu-quick hud-quick-block");
+    else
+      inbox.push_back(button);
   }
   dropdown = ToolkitUI::Box(bar, "global-menu-panel glass");
   dropdown->SetName("hud-global-menu-panel");
@@ -75,7 +81,8 @@ void GlobalMenuBar::Distribute() {
   for (const Category& category : Categories()) {
     grid = AddCategory(list, category.key, category.title);
     for (const std::string_view name : category.buttons) {
-      const auto item = std::ranges::find_if(inbox, [name](const Ref<Element>& button) { return button->Name() == name; });
+      const auto item =
+          std::ranges::find_if(inbox, [name](const Ref<Element>& button) { return button->Name() == name; });
       if (item == inbox.end()) continue;
       AddItem(grid, *item);
       inbox.erase(item);
@@ -87,9 +94,11 @@ void GlobalMenuBar::Distribute() {
 }
 
 void GlobalMenuBar::BuildToggle() {
-  const Ref<Element> toggle = ToolkitUI::HudButton(
-      bar, "", [this] { SetOpen(!open); },
-      {.name = "hud-global-menu", .classes = "global-menu-button glass", .glyph = "menu", .hint = L::T("Глобальное меню")});
+  const Ref<Element> toggle = ToolkitUI::HudButton(bar, "", [this] { SetOpen(!open); },
+                                                   {.name = "hud-global-menu",
+                                                    .classes = "global-menu-button glass",
+                                                    .glyph = "menu",
+                                                    .hint = L::T("Глобальное меню")});
   toggle->RemoveClass("dialog-action");
   toggle->SetFocusable(false);
   ToolkitDecoration::Control(toggle, false);
@@ -97,7 +106,8 @@ void GlobalMenuBar::BuildToggle() {
   const Ref<Element> alert = ToolkitUI::Ignored(ToolkitUI::Box(toggle, "global-menu-alert"));
   alert->Show(false);
   toggle->Every(AlertSeconds, [this, alert] {
-    alert->Show(dropdown->Find(".mail-unread") || dropdown->Find(".sidebar-hud-badge") || dropdown->Find(".ability-ready"));
+    alert->Show(dropdown->Find(".mail-unread") || dropdown->Find(".sidebar-hud-badge") ||
+                dropdown->Find(".ability-ready"));
   });
 }
 
