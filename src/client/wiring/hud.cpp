@@ -38,8 +38,10 @@ HudBlock PanelBlocks(InventorySkillsPanel& panel) {
           [&panel](const HudPlaces& places) {
             GlobalMenuBar::AddButton(places.toolbar, "hud-bag", "bag", L::T("Инвентарь"),
                                      [&panel] { panel.Open(PanelTab::Inventory); });
-            GlobalMenuBar::AddButton(places.toolbar, "hud-book", "book", L::T("Умения"),
+            GlobalMenuBar::AddButton(places.toolbar, "hud-book", "book", L::T("Навыки"),
                                      [&panel] { panel.Open(PanelTab::Skills); });
+            GlobalMenuBar::AddButton(places.toolbar, "hud-stats", "crest", L::T("Персонаж"),
+                                     [&panel] { panel.Open(PanelTab::CharacterStats); });
             panel.shortcuts.Build(places.layer);
           },
           [&panel](ViewKey& key) { panel.shortcuts.Key(key); }};

@@ -10,6 +10,9 @@ namespace {
 constexpr float Size = 120, Inset = 16;
 constexpr float Travel = 0.3f;  // of the width: the knob stays within the ring
 
+// A new element has no size until the end of its first frame.
+bool IsLaidOut(const Ref<Element>& element) { return element && element->LayoutRect().width > 0; }
+
 }  // namespace
 
 void HudJoystickView::Build(const Ref<Element>& layer, bool leftHanded, float sizeFactor) {
@@ -23,14 +26,14 @@ void HudJoystickView::Build(const Ref<Element>& layer, bool leftHanded, float si
 }
 
 void HudJoystickView::Update(const MobileJoystick& stick) {
-  if (!host) return;
+  if (!IsLaidOut(host)) return;
   host->ToggleClass("active", stick.Captured());
   const Vec2 offset = stick.Value() * host->LayoutRect().width * Travel;
   if (std::exchange(knobOffset, offset) != offset) knob->Set(style::Translate, Offset{offset.x, -offset.y});
 }
 
 Rect HudJoystickView::Area() const {
-  if (!host || !host->IsVisible()) return {};
+  if (!IsLaidOut(host) || !host->IsVisible()) return {};
   const Rect box = host->PanelRect();
   const float scale = host->GetPanel()->Scale();
   return {box.x * scale, box.y * scale, box.width * scale, box.height * scale};

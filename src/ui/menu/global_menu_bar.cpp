@@ -11,8 +11,6 @@
 namespace orvessa {
 namespace {
 
-constexpr double AlertSeconds = 0.5;
-
 struct Category {
   std::string key, title;
   std::vector<std::string_view> buttons;
@@ -23,7 +21,7 @@ std::vector<Category> Categories() {
   return {
       {"character",
        L::T("Персонаж"),
-       {"hud-bag", "hud-book", "hud-action", "hud-quests", "hud-teleport", "hud-raid-timers", "hud-sidebar-Buffs",
+       {"hud-bag", "hud-book", "hud-stats", "hud-action", "hud-quests", "hud-teleport", "hud-raid-timers", "hud-sidebar-Buffs",
         "hud-auto-hunt", "hud-sidebar-Collections", "hud-sidebar-Subjugation", "hud-class-tree", "hud-ability",
         "hud-hardcore", "hud-whoami", "hud-cfg"}},
       {"social",
@@ -104,11 +102,7 @@ void GlobalMenuBar::BuildToggle() {
   ToolkitDecoration::Control(toggle, false);
   ToolkitUI::Ignored(ToolkitUI::Text(toggle, L::T("Меню"), "global-menu-caption"));
   const Ref<Element> alert = ToolkitUI::Ignored(ToolkitUI::Box(toggle, "global-menu-alert"));
-  alert->Show(false);
-  toggle->Every(AlertSeconds, [this, alert] {
-    alert->Show(dropdown->Find(".mail-unread") || dropdown->Find(".sidebar-hud-badge") ||
-                dropdown->Find(".ability-ready"));
-  });
+  alert->Show(dropdown->Find(".mail-unread") || dropdown->Find(".sidebar-hud-badge") || dropdown->Find(".ability-ready"));
 }
 
 Ref<Element> GlobalMenuBar::AddCategory(const Ref<Element>& list, const std::string& key, std::string_view title) {
