@@ -33,8 +33,9 @@ TEST(PartyInvitation, IsAnsweredOnceByAButtonTheCrossOrTheTime) {
 TEST(PartyInvitation, ALateAcceptanceIsARefusalAndJoiningDropsItUnanswered) {
   WindowRig rig;
   rig.Command("invite-party");
+  rig.Advance(14);
   rig.player.Press("#party-invitation-accept");
-  rig.clock.Advance(15);
+  rig.clock.Advance(1.1);
   rig.player.Release();
   EXPECT_THAT(rig.Sent("43"), ElementsAre("4300000000"));
   rig.Command("invite-party");
