@@ -60,7 +60,8 @@ TEST_F(Controller, ADisconnectKeepsWhatItIsAskedToKeep) {
 TEST_F(Controller, TheOwnCharacterWearsWhatTheInventorySays) {
   EnterWorld();
   WorldStores& stores = rig.client.stores;
-  rig.Until([&] { return stores.inventorySkills.Revision() > 0; });
+  rig.Play("sandbox say 0 готово");  // it comes after all that the server tells of his gear
+  rig.Until([&] { return stores.chat.Revision() > 0; });
   constexpr int weapon = 7;
   const auto wear = [&](std::vector<EquippedSlot> worn) {
     rig.features.packets.ApplyWorldPacket({packets::Equipment(stores.world.PlayerId(), worn)});

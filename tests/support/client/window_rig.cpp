@@ -1,6 +1,7 @@
 #include "support/client/window_rig.h"
 
 #include "data/languages/localization_service.h"
+#include "measure/load_profiler.h"
 
 namespace orvessa {
 namespace {
@@ -90,6 +91,7 @@ void WindowRig::Disconnect() {
 
 int WindowRig::AllocationsWhileStill(int frames) {
   Until([&] { return features.templates.LoadsRunning() + features.templates.gaits.PendingCount() == 0; });
+  LoadProfiler::Shutdown();  // it writes a line about each frame that a busy machine makes slow
   int allocations = 0;
   for (int frame = -frames; frame < frames; ++frame) {  // the first half lets buffers reach their size
     player.Frame();
