@@ -254,7 +254,7 @@ TEST_F(Actors, AThousandComeAndGoAndLeaveNothing) {
   std::vector<AvatarAnimation*> avatars;
   rig.engine.scene.Collect(avatars, Include::Everything);
   EXPECT_TRUE(avatars.empty());
-  rig.clock.Advance(ActorTemplates::GraceSeconds);
+  rig.clock.Advance(ActorTemplates::GraceSeconds + 1);
   actors.templates.TrimTemplateCache();
   EXPECT_LE(state.templates.size(), 40u);
 }
