@@ -9,6 +9,7 @@
 #include "host/host_world.h"
 #include "inventory/panel/inventory_skills_panel.h"
 #include "runtime/resources.h"
+#include "windows/game_windows.h"
 #include "world/camera/avatar_camera_focus.h"
 
 namespace orvessa {
@@ -72,6 +73,13 @@ glm::dvec2 ParsePlace(std::string_view text) {
   return {*x, *y};
 }
 
+GameWindowKind ParseWindow(std::string_view name) {
+  for (int kind = 0; kind <= int(GameWindowKind::Last); ++kind) {
+    if (NameOf(GameWindowKind(kind)) == name) return GameWindowKind(kind);
+  }
+  throw FormatError(Concat("There is no window ", name));
+}
+
 void KeepPicture(Engine& engine, InputScript& script, FilePath file) {
   if (file.empty()) throw FormatError("The name of the file is missing");
   if (!engine.savePicture) throw NotSupportedError("There are no pictures without graphics");
@@ -127,6 +135,7 @@ std::unique_ptr<InputScript> MakePlayerScript(ClientFeatures& f, std::string_vie
   });
   script.AddCommand("exit", [&](std::string_view) { f.exit.OpenExitWindow(); });
   script.AddCommand("panel", [&](std::string_view tab) { f.panel->Show(PanelTabNamed(tab)); });
+  script.AddCommand("open", [&](std::string_view name) { f.windows->Open(ParseWindow(name)); });
   script.AddCommand("picture", [&](std::string_view file) { KeepPicture(f.engine, script, file); });
   AddFigureCommands(script, f);
   AddControlCommands(script, f);

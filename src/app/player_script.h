@@ -22,6 +22,7 @@ struct ClientFeatures;
 //   loaded                waits until all that is in reach of his view has come
 //   exit                  opens the window with the ways out of the world
 //   panel TAB             shows a page of the inventory panel: "inventory", "skills", "stats"
+//   open KIND             opens the game window of that GameWindowKind
 //   picture NAME          without ".png": into build/pictures
 // WHAT is #name, .class, a piece of a text on the screen, or @NAME: the nearest actor in sight who has that piece in
 // his name, or that template id; @ alone is the target. `tap ~X,Y` taps the ground there. More commands stand in figure_commands.h and

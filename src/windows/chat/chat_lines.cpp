@@ -79,7 +79,7 @@ Task<std::optional<std::string>> ChatLines::SayWithOverhead(OutgoingChat line) {
   sending = true;
   const auto failure = co_await Send(senders::Say, line.message, line.channel, line.recipient);
   sending = false;
-  if (failure) co_return failure;
+  if (failure || !Online()) co_return failure;
   if (MainChatRequests::IsLocationCommand(line.message)) {
     LocationAsked.Raise();
   } else if (line.channel != ChatChannel::Whisper && !MainChatRequests::IsVoicedCommand(line.message)) {

@@ -170,10 +170,10 @@ class FormView {
   }
 
   void BuildSlider(const NodeRef& node) const {
-    const bool moving = owner.sliderSend && owner.sliderSend->node->key == node->key;
+    const auto moved = owner.sliderSends.find(node->key);
     ToolkitUI::SliderBlock(
         list, node->label, float(node->minimum), float(node->maximum),
-        float(moving ? owner.sliderSend->number : node->number),
+        float(moved == owner.sliderSends.end() ? node->number : moved->second.number),
         [node](float value) { return Concat(node->Snap(value), node->suffix); },
         [&owner = owner, node](float value) { owner.MoveSlider(node, node->Snap(value)); }, "tavrin-" + node->key)
         ->SetEnabled(Usable(node));

@@ -1,5 +1,7 @@
 #include "windows/forms/server_form_window.h"
 
+#include <algorithm>
+
 #include "protocol/localization.h"
 #include "session/senders/message_senders.h"
 
@@ -43,8 +45,9 @@ void ServerFormWindow::Observe() {
   }
   if (!IsShown()) return;
   if (form->owner != 0 && !Stores().world.Find(form->owner)) return slot.Close();
-  if (!sliderSend || Now() < sliderSend->due) return;
-  const SliderSend send = *std::exchange(sliderSend, std::nullopt);
+  const auto rested = std::ranges::find_if(sliderSends, [this](const auto& each) { return Now() >= each.second.due; });
+  if (rested == sliderSends.end()) return;
+  const SliderSend send = sliderSends.extract(rested).mapped();
   send.node->number = send.number;
   SendTavrin(send.node->command, Concat(send.number));
 }
@@ -55,7 +58,7 @@ void ServerFormWindow::Open() {
 
 void ServerFormWindow::Leaving() {
   confirm.reset();
-  sliderSend.reset();
+  sliderSends.clear();
 }
 
 void ServerFormWindow::Reset() {
@@ -77,8 +80,8 @@ void ServerFormWindow::TavrinAct(const TavrinAction& action) {
 
 // Only when the handle has come to rest, and somewhere else than it was.
 void ServerFormWindow::MoveSlider(const NodeRef& node, std::int32_t number) {
-  sliderSend.reset();
-  if (number != node->number) sliderSend = {node, number, Now() + TavrinSliderDelaySeconds};
+  sliderSends.erase(node->key);
+  if (number != node->number) sliderSends[node->key] = {node, number, Now() + TavrinSliderDelaySeconds};
 }
 
 void ServerFormWindow::SendTavrin(std::string_view command, std::string_view value, bool close) {

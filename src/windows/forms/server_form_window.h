@@ -1,5 +1,7 @@
 #pragma once
 
+#include <map>
+
 #include "state/messages/tavrin_ui_protocol.h"
 #include "windows/frame/game_window.h"
 
@@ -50,8 +52,8 @@ class ServerFormWindow final : public GameWindow {
   std::optional<double> deadline;  // of the command that is out
   std::string notice;
   TavrinUiProtocol::Inputs inputs;
-  std::optional<TavrinAction> confirm;  // whose question is showing
-  std::optional<SliderSend> sliderSend;
+  std::optional<TavrinAction> confirm;            // whose question is showing
+  std::map<std::string, SliderSend> sliderSends;  // by the key of the node
   bool resetScroll = false;
   std::int64_t revision = 0;
 };

@@ -217,5 +217,37 @@ TEST(Form, OnlyAFreshUpdateOfTheShownFormOrOneThatOpensIsTaken) {
   EXPECT_FALSE(rig.windows.IsOpen());
 }
 
+TEST(Form, ASliderIsSentThoughAnotherIsMovedBeforeItHasRested) {
+  WindowRig rig;
+  TavrinForm form{.opens = true, .id = "mix"};
+  for (const std::string key : {"salt", "oil"})
+    form.nodes.push_back({.kind = TavrinNodeKind::Number, .key = key, .command = key + " {v}", .maximum = 9});
+  rig.Receive(packets::ServerForm(form));
+  rig.Mute("23");
+  rig.player.Get<Slider>("#tavrin-salt")->SetValue(3);
+  rig.Advance(0.3);
+  rig.player.Get<Slider>("#tavrin-oil")->SetValue(5);
+  rig.Advance(0.3);
+  EXPECT_THAT(rig.Sent("23"), Sends("salt 3"));
+  rig.Advance(0.3);
+  EXPECT_THAT(rig.Sent("23"), Sends("oil 5"));
+}
+
+TEST(Form, ControlsWithNothingToChooseAreShownAndSendNothing) {
+  using enum TavrinNodeKind;
+  WindowRig rig;
+  TavrinForm form{.opens = true, .id = "bare"};
+  form.nodes = {{.kind = Choice, .key = "segments", .command = "a {v}"},
+                {.kind = Choice, .key = "list", .command = "b {v}", .style = TavrinChoiceStyle::List},
+                {.kind = Number, .key = "fixed", .command = "c {v}", .minimum = 4, .maximum = 4, .number = 4},
+                {.kind = ButtonRow},
+                {.kind = Pager, .command = "d {page}", .page = 0, .pages = 0}};
+  rig.Receive(packets::ServerForm(form));
+  for (const char* control : {"#tavrin-fixed", "#tavrin-page-next", ".tavrin-form-select"}) rig.Tap(control);
+  rig.Advance(1);
+  EXPECT_TRUE(rig.Sees("#tavrin-form-bare"));
+  EXPECT_THAT(rig.Sent("23"), IsEmpty());
+}
+
 }  // namespace
 }  // namespace orvessa
