@@ -8,6 +8,7 @@
 #include "engine/scene/scene.h"
 #include "host/host_world.h"
 #include "inventory/panel/inventory_skills_panel.h"
+#include "protocol/localization.h"
 #include "runtime/resources.h"
 #include "windows/game_windows.h"
 #include "world/camera/avatar_camera_focus.h"
@@ -102,9 +103,13 @@ void KeepPicture(Engine& engine, InputScript& script, FilePath file) {
 
 Ref<Element> FindOnScreen(const Ref<Panel>& panel, std::string_view what) {
   const bool isSelector = what.starts_with('#') || what.starts_with('.');
+  const std::string translated = isSelector ? "" : std::string(L::T(what));
+  const auto says = [&](const std::string& text) {
+    return text.find(what) != text.npos || text.find(translated) != text.npos;
+  };
   for (const Ref<Element>& element : panel->Root()->FindAll(isSelector ? what : "")) {
     const Ref<TextElement> text = RefAs<TextElement>(element);
-    const bool fits = isSelector || (text && text->Text().find(what) != std::string::npos);
+    const bool fits = isSelector || (text && says(text->Text()));
     if (fits && element->IsVisible() && element->LayoutRect().width > 0) return element;
   }
   return {};

@@ -25,11 +25,12 @@ struct ClientFeatures;
 //   open KIND             opens the game window of that GameWindowKind
 //   picture NAME          without ".png": into build/pictures
 // WHAT is #name, .class, a piece of a text on the screen, or @NAME: the nearest actor in sight who has that piece in
-// his name, or that template id; @ alone is the target. `tap ~X,Y` taps the ground there. More commands stand in figure_commands.h and
-// control_commands.h.
+// his name, or that template id; @ alone is the target. `tap ~X,Y` taps the ground there. More commands stand in
+// figure_commands.h and control_commands.h.
 std::unique_ptr<InputScript> MakePlayerScript(ClientFeatures& features, std::string_view text);
 
-// The element that the player sees for "#name", ".class" or a piece of a text; none when there is none.
+// The element that the player sees for "#name", ".class" or a piece of a text, which a whole Russian text's translation
+// also is; none when there is none.
 Ref<Element> FindOnScreen(const Ref<Panel>& panel, std::string_view what);
 
 }  // namespace orvessa

@@ -43,11 +43,18 @@ void Stance::Reach(int end, Vec3 target, Vec3 bendsTo) {
 Shape Stance::Applied(Shape shape) const {
   std::vector<Pose> moves;
   for (size_t i = 0; i < local.size(); ++i) moves.push_back(InModel(int(i)) * Pose{-(*skeleton)[i].joint});
+  // Bone by bone: below one that is flattened, a bone is sheared, and no single pose says that.
+  const auto moved = [this](int bone, Vec3 point) {
+    point -= (*skeleton)[bone].joint;
+    for (; bone >= 0; bone = (*skeleton)[bone].parent) point = local[bone](point);
+    return point;
+  };
   for (Facet& facet : shape) {
     Vec3 normal;
     for (Corner& corner : facet.corners) {
       const Pose &first = moves[corner.binding.bone], &second = moves[corner.binding.other];
-      corner.position = glm::mix(first(corner.position), second(corner.position), corner.binding.otherShare);
+      corner.position = glm::mix(moved(corner.binding.bone, corner.position),
+                                 moved(corner.binding.other, corner.position), corner.binding.otherShare);
       normal += glm::mix(first.rotation * facet.normal, second.rotation * facet.normal, corner.binding.otherShare);
     }
     facet.normal = glm::normalize(normal);

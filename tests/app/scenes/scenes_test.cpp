@@ -1,7 +1,6 @@
 #include <gmock/gmock.h>
 
 #include "app/application.h"
-#include "engine/device/device.h"
 #include "runtime/resources.h"
 #include "support/client/installed_game.h"
 #include "support/log_lines.h"
@@ -21,12 +20,12 @@ INSTANTIATE_TEST_SUITE_P(, Scenes, testing::ValuesIn(SceneNames),
 TEST_P(Scenes, PlayToTheirEndWithoutAFault) {
   const support::TempFolder folder;
   const support::LogLines log;
-  Application application({.engine = {.graphics = Graphics::Offscreen},
-                           .dataFolder = WithInstalledGame(folder / "data"),
-                           .sandbox = true,
-                           .picturesOnly = true,
-                           .script = ResourceFolder().parent_path() / "scenes/scripts" / Concat(GetParam(), ".script")},
-                          [](Device& device) { device.facts.language = "ru"; });
+  Application application(
+      {.engine = {.graphics = Graphics::Offscreen},
+       .dataFolder = WithInstalledGame(folder / "data"),
+       .sandbox = true,
+       .picturesOnly = true,
+       .script = ResourceFolder().parent_path() / "scenes/scripts" / Concat(GetParam(), ".script")});
   EXPECT_TRUE(application.Run());
   EXPECT_THAT(log.All(LogLevel::Error), testing::IsEmpty());
   EXPECT_THAT(log.All(LogLevel::Exception), testing::IsEmpty());
