@@ -40,7 +40,8 @@ std::optional<Vec2> PlaceOfGround(ClientFeatures& f, std::string_view place) {
   const std::vector<std::string_view> words = Split(place, ',');
   const SceneObject* figure = OwnFigure(f);
   if (!figure) return std::nullopt;
-  Vec3 point = EnginePosition(WorldPosition{int(Number(words.front())), int(Number(words.back())), ToServer(figure->Position()).z});
+  Vec3 point = EnginePosition(
+      WorldPosition{int(Number(words.front())), int(Number(words.back())), ToServer(figure->Position()).z});
   const std::optional<float> height = f.world.World().TryGround(point);
   if (!height) return std::nullopt;
   point.y = *height;
@@ -60,18 +61,21 @@ void AddControlCommands(InputScript& script, ClientFeatures& f) {
   });
   script.AddCommand("until", [&](std::string_view condition) {
     const std::vector<std::string_view> words = Split(condition, ' ');
-    if (words.size() != 3 || (words[1] != "<" && words[1] != ">")) throw FormatError("WHAT < N or WHAT > N is expected");
-    script.WaitUntil(std::string(condition), [&f, what = std::string(words[0]), less = words[1] == "<", limit = Number(words[2])] {
-      const SceneObject* figure = OwnFigure(f);
-      return figure && (less ? Measure(f, *figure, what) < limit : Measure(f, *figure, what) > limit);
-    });
+    if (words.size() != 3 || (words[1] != "<" && words[1] != ">"))
+      throw FormatError("WHAT < N or WHAT > N is expected");
+    script.WaitUntil(std::string(condition),
+                     [&f, what = std::string(words[0]), less = words[1] == "<", limit = Number(words[2])] {
+                       const SceneObject* figure = OwnFigure(f);
+                       return figure && (less ? Measure(f, *figure, what) < limit : Measure(f, *figure, what) > limit);
+                     });
   });
   script.AddCommand("chosen", [&](std::string_view) {
-    script.WaitUntil("a target", [&f] { return f.controls->combat.TargetId() != 0 && !f.controls->combat.Selecting(); });
+    script.WaitUntil("a target",
+                     [&f] { return f.controls->combat.TargetId() != 0 && !f.controls->combat.Selecting(); });
   });
   script.AddCommand("fallen", [&](std::string_view) {
-    script.WaitUntil("the target's death", [&f] {
-      const WorldEntity* target = f.client.stores.world.Find(f.controls->combat.TargetId());
+    script.WaitUntil("the target's death", [&f, id = f.controls->combat.TargetId()] {
+      const WorldEntity* target = f.client.stores.world.Find(id);
       return target && target->dead;
     });
   });

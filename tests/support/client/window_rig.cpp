@@ -91,7 +91,9 @@ void WindowRig::Disconnect() {
 
 int WindowRig::AllocationsWhileStill(int frames) {
   Until([&] { return features.templates.LoadsRunning() + features.templates.gaits.PendingCount() == 0; });
-  LoadProfiler::Shutdown();  // it writes a line about each frame that a busy machine makes slow
+  LoadProfiler::Stop("test");  // it writes a line about each frame that a busy machine makes slow
+  // Every few seconds it reads the battery's files, whatever is on the screen.
+  std::erase_if(features.uiPass.updaters, [](const auto& updater) { return std::string_view(updater.name) == "heat"; });
   int allocations = 0;
   for (int frame = -frames; frame < frames; ++frame) {  // the first half lets buffers reach their size
     player.Frame();

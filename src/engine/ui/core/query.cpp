@@ -27,30 +27,46 @@ class Query {
   }
 
   // In document order.
-  std::vector<Element*> Below(Element& top, bool firstOnly) {
-    wanted = firstOnly ? 1 : SIZE_MAX;
-    const bool indexed = top.panel && !name.empty();
-    const auto candidates = indexed ? top.panel->names->Candidates(name) : std::span<Element* const>();
-    // Where every row has an "#icon", walking through one row is less work than going through the index.
-    steps = indexed ? candidates.size() : SIZE_MAX;
-    if (Walk(top) || found.size() == wanted) return std::move(found);
+  std::vector<Element*> Below(Element& top) {
+    std::vector<Element*> found;
+    const auto candidates = Begin(top);
+    if (Walk(top, [&](Element& element) { return found.push_back(&element), true; })) return found;
 
     found.clear();
     for (Element* element : candidates) {
       if (Matches(*element) && top.Contains(element)) found.push_back(element);
     }
-    if (firstOnly && !found.empty()) return {std::ranges::min(found, Precedes)};
     std::ranges::sort(found, Precedes);
-    return std::move(found);
+    return found;
+  }
+
+  // It allocates nothing, so a timer may ask.
+  Element* FirstBelow(Element& top) {
+    Element* first = nullptr;
+    const auto candidates = Begin(top);
+    if (Walk(top, [&](Element& element) { return first = &element, false; }) || first) return first;
+
+    for (Element* element : candidates) {
+      if (Matches(*element) && top.Contains(element) && (!first || Precedes(element, first))) first = element;
+    }
+    return first;
   }
 
  private:
-  // False if it has stopped early.
-  bool Walk(Element& element) {
-    if (steps-- == 0) return false;
-    if (Matches(element)) found.push_back(&element);
-    return found.size() < wanted &&
-           std::ranges::all_of(element.children, [this](Element* child) { return Walk(*child); });
+  // Gives those that the index knows by this name.
+  std::span<Element* const> Begin(Element& top) {
+    const bool indexed = top.panel && !name.empty();
+    const auto candidates = indexed ? top.panel->names->Candidates(name) : std::span<Element* const>();
+    // Where every row has an "#icon", walking through one row is less work than going through the index.
+    steps = indexed ? candidates.size() : SIZE_MAX;
+    return candidates;
+  }
+
+  // False if it has stopped early: out of steps, or because `take` wanted no more.
+  template <class F>
+  bool Walk(Element& element, const F& take) {
+    if (steps-- == 0 || (Matches(element) && !take(element))) return false;
+    return std::ranges::all_of(element.children, [&](Element* child) { return Walk(*child, take); });
   }
 
   static int DepthOf(const Element* element) { return element->parent ? 1 + DepthOf(element->parent) : 0; }
@@ -69,17 +85,15 @@ class Query {
 
   std::string_view name, classes;
   Element::TypeTest test;
-  std::vector<Element*> found;
-  std::size_t wanted = 0, steps = 0;
+  std::size_t steps = 0;
 };
 
 Element* Element::FindFirst(std::string_view selector, TypeTest test) const {
-  const std::vector<Element*> found = Query(selector, test).Below(const_cast<Element&>(*this), true);
-  return found.empty() ? nullptr : found.front();
+  return Query(selector, test).FirstBelow(const_cast<Element&>(*this));
 }
 
 std::vector<Element*> Element::FindEvery(std::string_view selector, TypeTest test) const {
-  return Query(selector, test).Below(const_cast<Element&>(*this), false);
+  return Query(selector, test).Below(const_cast<Element&>(*this));
 }
 
 Element* Element::FindAbove(std::string_view selector, TypeTest test) const {
