@@ -6,6 +6,7 @@
 #include "controls/control_features.h"
 #include "engine/device/device.h"
 #include "engine/render/camera.h"
+#include "engine/render/drawing.h"
 #include "sandbox/sandbox_servers.h"
 #include "settings/graphics/game_graphics_settings.h"
 #include "support/client/client_rig.h"
@@ -28,7 +29,8 @@ double Milliseconds(F work) {
 
 void Print(const char* name, double limit, std::vector<double> times) {
   std::ranges::sort(times);
-  std::printf("%-44s %6.1f %8.3f %8.3f %8.3f\n", name, limit, times[times.size() / 2], times[times.size() * 95 / 100], times.back());
+  std::printf("%-44s %6.1f %8.3f %8.3f %8.3f\n", name, limit, times[times.size() / 2], times[times.size() * 95 / 100],
+              times.back());
 }
 
 class Town {
@@ -46,6 +48,9 @@ class Town {
     std::vector<double> frames, cameras;
     camera.benchSpinDegreesPerSecond = 60;
     camera.SetHeightSlider(0.4f);
+    servers.RunCommand("teleport 82200 148000");
+    rig.Settle();
+    rig.Play("at 82200 148000");
     servers.RunCommand("walk 80700 148000");
     rig.Until([&] {
       frames.push_back(Milliseconds([&] { Frame(); }));
@@ -67,7 +72,8 @@ class Town {
     });
     std::vector<double> taps;
     for (int cell = 0; cell < Columns * Rows; ++cell) {
-      const Vec2 point = camera.View().PixelSize() * Vec2((cell % Columns + 0.5f) / Columns, (cell / Columns + 0.5f) / Rows);
+      const Vec2 point =
+          camera.View().PixelSize() * Vec2((cell % Columns + 0.5f) / Columns, (cell / Columns + 0.5f) / Rows);
       taps.push_back(Milliseconds([&] { rig.features.controls->combat.Tap(point); }));
       rig.features.controls->movement.routed.CancelMapMovement();
       rig.Settle();
