@@ -21,7 +21,11 @@ class WorldFeatures::Environment final : public Component {
 };
 
 WorldFeatures::WorldFeatures(Engine& engine)
-    : renderBudget(engine), evening(engine), engine(engine), object(SceneObject::Create("World environment")) {
+    : renderBudget(engine),
+      evening(engine),
+      glows(engine.drawing),
+      engine(engine),
+      object(SceneObject::Create("World environment")) {
   object->Add<Environment>(*this);
 }
 

@@ -3,6 +3,7 @@
 #include "engine/scene/scene_object.h"
 #include "world/picture/mobile_render_budget.h"
 #include "world/sky/still_evening.h"
+#include "world/sky/world_glows.h"
 
 namespace orvessa {
 
@@ -13,6 +14,7 @@ class WorldFeatures {
 
   MobileRenderBudget renderBudget;
   StillEvening evening;
+  WorldGlows glows;
 
  private:
   class Environment;

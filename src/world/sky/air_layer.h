@@ -1,0 +1,44 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "engine/render/drawing.h"
+#include "settings/base.h"
+
+namespace orvessa {
+
+// One material that is drawn anew in every frame, outside the scene: rain, motes, glows, tracks. It is made at the
+// first need. Without its shader it says so once and draws nothing.
+class AirLayer {
+ public:
+  // For a mesh whose shader places its vertices.
+  static constexpr Bounds NeverCulled{Vec3(0), Vec3(50'000)};
+
+  // The texts outlive the layer.
+  AirLayer(std::string_view name, std::string_view shader, std::string_view warning)
+      : name(name), shader(shader), warning(warning) {}
+
+  bool Ensure();
+  bool Unavailable() const { return unavailable; }
+  // After Ensure. Without a camera all of them see it; `block` goes before the global values.
+  void Draw(Drawing& drawing, Mesh& mesh, Camera* camera = nullptr, const Values* block = nullptr);
+
+ private:
+  std::string_view name, shader, warning;
+  bool unavailable = false;
+  Owned<Material> material;
+  engine::Draw draw{.receivesShadows = false};
+};
+
+// Two triangles for each four vertices, as the mesh's one part.
+void AddQuadIndices(MeshData& data, bool reversed = false);
+
+// Of a value that goes round: from 0 up to `period`.
+inline double Repeat(double value, double period = 1) { return value - std::floor(value / period) * period; }
+// Goes from `value` to `target`, by at most `step`.
+inline float MoveTowards(float value, float target, float step) {
+  return std::abs(target - value) <= step ? target : value + std::copysign(step, target - value);
+}
+
+}  // namespace orvessa
