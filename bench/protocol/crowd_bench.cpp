@@ -8,7 +8,7 @@
 #include "session/drain/event_drain.h"
 #include "session/queue/session_event_queue.h"
 #include "session/world_stores.h"
-#include "state/opcodes.h"
+#include "state/inventory/inventory_opcodes.h"
 #include "support/allocations.h"
 #include "support/await.h"
 #include "support/session/jumping_clock.h"
@@ -61,7 +61,8 @@ struct Connected {
     Await(session->SelectServer(event.servers->front()));
     Await(session->SelectCharacter(0));
     Await(session->EnterWorld());
-    MainThread::RunUntil([&] { return session->TryEvent(event) && PacketKey(event.packet) == ServerOpcode::Currency; });
+    MainThread::RunUntil(
+        [&] { return session->TryEvent(event) && PacketKey(event.packet) == InventoryOpcode::Currency; });
   }
 
   // It outlives the workers of all sessions.

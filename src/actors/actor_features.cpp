@@ -11,6 +11,7 @@
 #include "models/catalogs/external_model_content.h"
 #include "session/client_state.h"
 #include "settings/graphics/game_graphics_settings.h"
+#include "state/world/world_opcodes.h"
 
 namespace orvessa {
 namespace {
@@ -61,7 +62,8 @@ void ActorFeatures::Connect() {
     return models && models->ContainsModel(original.name) ? models->Geometry(original.name).sha256 : "";
   };
   subscriptions.push_back(templates.ContentChanged.Subscribe([this] { RemoveEverybody(); }));
-  subscriptions.push_back(spawner.BodyReady.Subscribe(std::bind_front(&AppearancePrefetch::AppearanceBodyReady, &prefetch)));
+  subscriptions.push_back(
+      spawner.BodyReady.Subscribe(std::bind_front(&AppearancePrefetch::AppearanceBodyReady, &prefetch)));
   subscriptions.push_back(MemoryPressure::Trim().Subscribe([this] { AnswerMemoryPressure(); }));
   subscriptions.push_back(PerfFlags::Changed().Subscribe([this](std::string_view key) {
     if (key == "groundcache") heights.Clear();
@@ -74,7 +76,7 @@ void ActorFeatures::Join(PacketChain& chain) {
 
 void ActorFeatures::ObservePacket(const WorldPacket& packet) {
   const WorldState& world = client.stores.world;
-  if (PacketKey(packet.bytes) == ServerOpcode::DeleteObject) spawner.DeferRemoveVisible(world.lifecycle.LastObjectId());
+  if (PacketKey(packet.bytes) == WorldOpcode::DeleteObject) spawner.DeferRemoveVisible(world.lifecycle.LastObjectId());
   motion.ObserveMotionPresentation(packet);
   if (prefetch.ObserveAppearanceReceipt(world.lastAppearanceObjectId)) selection.Invalidate();
 }

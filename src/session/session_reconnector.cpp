@@ -7,7 +7,7 @@
 #include "session/network_change_source.h"
 #include "session/session_errors.h"
 #include "state/lobby/character_selection_prompt.h"
-#include "state/opcodes.h"
+#include "state/lobby/lobby_opcodes.h"
 
 namespace orvessa {
 namespace {
@@ -219,7 +219,7 @@ Task<Bytes> SessionReconnector::Replay(std::shared_ptr<GameSession> session, Rec
     co_await session->AnswerCharacterSelection(prompt, prompt->Confirm());
   }
   Bytes selected = Require(*session, SessionStage::Entering).packet;
-  if (PacketKey(selected) != ServerOpcode::CharacterSelected)
+  if (PacketKey(selected) != LobbyOpcode::CharacterSelected)
     throw DataError("Character selection confirmation missing");
   co_return selected;
 }

@@ -1,6 +1,6 @@
 #include "session/world_stores.h"
 
-#include "state/opcodes.h"
+#include "state/messages/message_opcodes.h"
 
 namespace orvessa {
 namespace {
@@ -26,8 +26,8 @@ void WorldStores::Join(PacketChain& chain) {
 void WorldStores::JoinChat(PacketChain& chain) {
   chain.Set(PacketConsumer::Windows, [this](const WorldPacket& packet) {
     const int key = PacketKey(packet.bytes);
-    return (key == ServerOpcode::Chat && chat.Apply(packet.bytes)) ||
-           (key == ServerOpcode::SystemMessage && chat.ApplySystem(packet.bytes));
+    return (key == MessageOpcode::Chat && chat.Apply(packet.bytes)) ||
+           (key == MessageOpcode::SystemMessage && chat.ApplySystem(packet.bytes));
   });
 }
 

@@ -8,7 +8,7 @@
 
 namespace orvessa {
 
-// A writer that holds the opening bytes of the request with this ClientOpcode.
+// A writer that holds the opening bytes of the request with this opcode.
 inline WireWriter BeginRequest(int opcode) {
   WireWriter writer;
   if (opcode >= Extended(0)) {

@@ -8,7 +8,10 @@
 #include "protocol/localization.h"
 #include "runtime/format.h"
 #include "runtime/log.h"
+#include "state/combat/combat_opcodes.h"
+#include "state/messages/message_opcodes.h"
 #include "state/packet_checks.h"
+#include "state/world/world_opcodes.h"
 #include "ui/shell/ui_pass.h"
 #include "windows/shared/item_views.h"
 #include "windows/shared/message_texts.h"
@@ -223,7 +226,7 @@ void GameWindows::ObserveRequestTimeout() {
 
 bool GameWindows::Apply(const WorldPacket& packet) {
   Require(!packet.bytes.empty(), "Empty game window packet");
-  const bool teleport = PacketKey(packet.bytes) == ServerOpcode::Teleport;
+  const bool teleport = PacketKey(packet.bytes) == WorldOpcode::Teleport;
   if (teleport && WirePacket::Int32At(packet.bytes, 1) == client.stores.world.PlayerId())
     TellAll("Teleported", &WindowFeature::Teleported);
   return Walk(window_order::Apply,
@@ -247,14 +250,14 @@ bool GameWindows::Offer(Entry& entry, const WorldPacket& packet) {
 }
 
 bool GameWindows::ApplyOwn(Host step, ByteSpan packet) {
-  if (step == Host::SystemMessage && PacketKey(packet) == ServerOpcode::SystemMessage) {
+  if (step == Host::SystemMessage && PacketKey(packet) == MessageOpcode::SystemMessage) {
     const Snapshot<MainSystemMessage> message = client.stores.chat.ApplySystem(packet);
     Tell(window_order::ServerMessage, "ServerMessage",
          [&](WindowFeature& feature) { feature.ServerMessage(*message); });
     return true;
   }
   // The stores behind the windows need to hear a refusal too.
-  if (step == Host::Rejection && PacketKey(packet) == ServerOpcode::ActionFailed) Reject();
+  if (step == Host::Rejection && PacketKey(packet) == CombatOpcode::ActionFailed) Reject();
   return false;
 }
 

@@ -5,6 +5,7 @@
 #include "state/world/character_look.h"
 #include "state/world/nameplate_colors.h"
 #include "state/world/npc_speed_table.h"
+#include "state/world/world_opcodes.h"
 
 namespace orvessa {
 namespace {
@@ -119,7 +120,7 @@ TEST(ActorInfo, AnNpcTakesItsSpeedsFromTheTableAndLeavesItsName) {
   EXPECT_EQ(got.MovementSpeed(), 49 * 1.25);
 
   // Nothing but the fields that are always there.
-  WireWriter bare = Begin(ServerOpcode::NpcInfo).D(Wolf).C(0).H(40).Zeros(5).C(0).C(0).D(0).D(0).H(0).D(1000002);
+  WireWriter bare = Begin(WorldOpcode::NpcInfo).D(Wolf).C(0).H(40).Zeros(5).C(0).C(0).D(0).D(0).H(0).D(1000002);
   ASSERT_TRUE(world.Apply(bare.B(At({})).C(1).C(0).D(0).C(0).C(0).Bytes(), 1));
   EXPECT_EQ(std::tuple(got.name, got.hp, got.npcSpeedBaseKnown, got.npcNameHidden), std::tuple("", 0, false, true));
   EXPECT_EQ(got.MovementSpeed(), 60);

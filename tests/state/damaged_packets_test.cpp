@@ -2,14 +2,18 @@
 // DataError; unless it took the packet, its store must be exactly as before.
 #include "samples.h"
 #include "sandbox/packets/handshake_packets.h"
+#include "state/combat/combat_opcodes.h"
 #include "state/combat/combat_presentation.h"
 #include "state/combat/combat_state.h"
 #include "state/inventory/inventory_skills_state.h"
 #include "state/lobby/character_lobby.h"
 #include "state/lobby/character_selection_prompt.h"
+#include "state/lobby/lobby_opcodes.h"
+#include "state/messages/message_opcodes.h"
 #include "state/messages/npc_dialogue.h"
 #include "state/packet_checks.h"
 #include "state/world/compass_zone.h"
+#include "state/world/world_opcodes.h"
 #include "support/state/damage.h"
 
 namespace orvessa {
@@ -54,7 +58,7 @@ class WorldSubject : public Subject {
  public:
   bool Apply(ByteSpan packet) override {
     now += 0.05;
-    if (WirePacket::Opcode(packet) == ServerOpcode::CharacterSelected) {
+    if (WirePacket::Opcode(packet) == LobbyOpcode::CharacterSelected) {
       WireReader reader = BodyOf(packet);
       world.Selected(reader);
       return true;
@@ -125,7 +129,7 @@ Packets Players() {
           StoreSign({900, true, false, "Куплю"}),
           CharInfo(Player(900)),
           StoreSign({Other, false, true, "Кузня"}),
-          Begin(ServerOpcode::PackageSign).D(Me).S("Оптом").Bytes(),
+          Begin(WorldOpcode::PackageSign).D(Me).S("Оптом").Bytes(),
           StatusUpdate(Me, {{StatusAttribute::Hp, 5}, {StatusAttribute::Level, 41}, {StatusAttribute::Experience, 9}})};
 }
 
@@ -213,7 +217,7 @@ Packets Fights() {
           SkillCancel(Me),
           SkillUse({Me, Me, 2039, 1}),
           AbnormalVisuals(Wolf, {21, 4}),
-          Begin(ServerOpcode::AbnormalVisuals).D(Me).D(0).H(1).H(5).Bytes(),
+          Begin(CombatOpcode::AbnormalVisuals).D(Me).D(0).H(1).H(5).Bytes(),
           ActionFailed(1),
           TargetRemoved(Me, Here)};
 }
@@ -255,8 +259,8 @@ Packets Pages() {
   const std::string html =
       "<html><title>T</title><!-- c --><table><tr><td width='5'>a&amp;&#57;<br><a action=\"bypass x $n\">go</a><td>"
       "<edit var=n value=1><combobox var=c list='a;b'></table><script>x</script><button value=ok action='link a.htm'/>";
-  return {NpcPage(Wolf, html), Begin(ServerOpcode::QuestPage).D(1).S("<p>q").D(2).Bytes(),
-          Begin(ServerOpcode::PremiumPage).D(1).S("<p>p").D(2).D(0).Bytes()};
+  return {NpcPage(Wolf, html), Begin(MessageOpcode::QuestPage).D(1).S("<p>q").D(2).Bytes(),
+          Begin(MessageOpcode::PremiumPage).D(1).S("<p>p").D(2).D(0).Bytes()};
 }
 
 struct ComparableLobby : CharacterLobby {

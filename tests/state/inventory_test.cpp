@@ -1,4 +1,5 @@
 #include "samples.h"
+#include "state/inventory/inventory_opcodes.h"
 #include "state/inventory/inventory_skills_state.h"
 #include "state/inventory/macro_execution_lifetime.h"
 #include "state/inventory/macro_plan.h"
@@ -138,7 +139,7 @@ TEST_F(Inventory, ShotsLimitsAndCooldowns) {
   };
   Take(InventoryLimits(80, 100, 9000, -5));
   EXPECT_EQ(limits(), std::tuple(80, 100, 8190, 0));
-  Take(Words(ServerOpcode::InventoryLimits, {90}));
+  Take(Words(InventoryOpcode::InventoryLimits, {90}));
   EXPECT_EQ(limits(), std::tuple(90, 0, 0, 0));
 
   const auto content = store.ContentRevision();

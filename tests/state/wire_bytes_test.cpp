@@ -2,14 +2,18 @@
 // would pass them all. Here every kind of packet stands once as the game server sends it.
 #include "samples.h"
 #include "sandbox/packets/handshake_packets.h"
+#include "state/combat/combat_opcodes.h"
 #include "state/combat/combat_presentation.h"
 #include "state/combat/combat_state.h"
 #include "state/inventory/inventory_skills_state.h"
 #include "state/lobby/character_lobby.h"
 #include "state/lobby/character_lobby_requests.h"
+#include "state/lobby/lobby_opcodes.h"
+#include "state/messages/message_opcodes.h"
 #include "state/messages/npc_dialogue.h"
 #include "state/packet_checks.h"
 #include "state/world/compass_zone.h"
+#include "state/world/world_opcodes.h"
 #include "support/hex.h"
 
 namespace orvessa {
@@ -96,7 +100,7 @@ TEST(WireBytes, OfTheWorld) {
           {StoreSign({Other, false, false, "Продам"}), "a2" + OtherId + "'Продам'"},
           {StoreSign({Other, true, false, "Куплю"}), "bf" + OtherId + "'Куплю'"},
           {StoreSign({Other, false, true, "Кузня"}), "e1" + OtherId + "'Кузня'"},
-          {Begin(ServerOpcode::PackageSign).D(Other).S("Оптом").Bytes(), "fe 8100" + OtherId + "'Оптом'"},
+          {Begin(WorldOpcode::PackageSign).D(Other).S("Оптом").Bytes(), "fe 8100" + OtherId + "'Оптом'"},
 
           {StaticObject(door),
            "9f 18000000" + GateId + "01000000 01000000 02000000 01000000 00000000 05000000 09000000 00000000 03000000"},
@@ -191,7 +195,7 @@ TEST(WireBytes, OfWholeActors) {
   WorldState world;
   ExpectPinned(
       [&](ByteSpan packet) {
-        if (packet[0] != ServerOpcode::CharacterSelected) return world.Apply(packet, 1);
+        if (packet[0] != LobbyOpcode::CharacterSelected) return world.Apply(packet, 1);
         WireReader reader = BodyOf(packet);
         world.Selected(reader);
         return world.PlayerId() == Me;
@@ -261,7 +265,7 @@ TEST(WireBytes, OfCombat) {
           {SkillCancel(Me), "49" + MyId},
           {Gauge({Me, MainCombatGauge::Breath, 5, 9}), "6b" + MyId + "02000000 05000000 09000000"},
           {AbnormalVisuals(Wolf, {21}), "fe 5901" + WolfId + "00000000 01000000 1500"},
-          {Begin(ServerOpcode::AbnormalVisuals).D(Me).D(0).H(1).H(5).Bytes(), "4b" + MyId + "00000000 0100 0500"},
+          {Begin(CombatOpcode::AbnormalVisuals).D(Me).D(0).H(1).H(5).Bytes(), "4b" + MyId + "00000000 0100 0500"},
           {PlayerEffects(buffs), "85 0300" + buffRecords},
           {PartyEffects(1, Other, buffs), "f4 01000000" + OtherId + "03000000" + buffRecords},
           {ShortBuff(buffs[0]), "fa b4040000 0200 0100 3c000000"},
@@ -325,11 +329,12 @@ TEST(WireBytes, OfMessagesAndSurroundings) {
                      "'Осада'"}});
   ExpectPinned([](ByteSpan packet) { return MainPlaySound::Decode(packet).name == "horn"; },
                {{PlaySound({2, "horn", true, Wolf, A, 9}), "9e 02000000 'horn' 01000000" + WolfId + AtA + "09000000"}});
-  ExpectPinned([](ByteSpan packet) { return bool(NpcDialogue::Decode(packet)); },
-               {{NpcPage(Wolf, "<p>a"), "19" + WolfId + "'<p>a' 00000000 00000000 00"},
-                {Begin(ServerOpcode::QuestPage).D(Wolf).S("<p>a").D(2).Bytes(), "fe 8e00" + WolfId + "'<p>a' 02000000"},
-                {Begin(ServerOpcode::PremiumPage).D(Wolf).S("<p>a").D(2).D(0).Bytes(),
-                 "fe 1a02" + WolfId + "'<p>a' 02000000 00000000"}});
+  ExpectPinned(
+      [](ByteSpan packet) { return bool(NpcDialogue::Decode(packet)); },
+      {{NpcPage(Wolf, "<p>a"), "19" + WolfId + "'<p>a' 00000000 00000000 00"},
+       {Begin(MessageOpcode::QuestPage).D(Wolf).S("<p>a").D(2).Bytes(), "fe 8e00" + WolfId + "'<p>a' 02000000"},
+       {Begin(MessageOpcode::PremiumPage).D(Wolf).S("<p>a").D(2).D(0).Bytes(),
+        "fe 1a02" + WolfId + "'<p>a' 02000000 00000000"}});
 
   CompassZoneState compass;
   WeatherTimeline weather;

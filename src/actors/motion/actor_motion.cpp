@@ -7,6 +7,7 @@
 #include "runtime/log.h"
 #include "runtime/preferences.h"
 #include "session/client_state.h"
+#include "state/world/world_opcodes.h"
 #include "world/engine_position.h"
 
 namespace orvessa {
@@ -21,8 +22,9 @@ constexpr std::size_t ExtendedHeader = 3;
 int FacedTarget(const WorldEntity& actor, double now) {
   const ActorCombatPresentation& fight = *actor.combatVisuals;
   if (fight.IsCasting(now)) return fight.castTargetId;
-  const bool betweenSwings = fight.attackStance && !actor.moving && fight.attackDuration > 0 &&
-                             now < fight.attackStarted + StanceFacingSwings * fight.attackDuration + StanceFacingSeconds;
+  const bool betweenSwings =
+      fight.attackStance && !actor.moving && fight.attackDuration > 0 &&
+      now < fight.attackStarted + StanceFacingSwings * fight.attackDuration + StanceFacingSeconds;
   return betweenSwings || fight.IsAttacking(now) ? fight.attackTargetId : 0;
 }
 
@@ -147,37 +149,38 @@ void ActorMotion::ObserveMotionPresentation(const WorldPacket& packet) {
   const ByteSpan bytes = packet.bytes;
   const auto subject = [&] { return WirePacket::Int32At(bytes, 1); };
   switch (const int key = PacketKey(bytes)) {
-    case ServerOpcode::Die:
+    case WorldOpcode::Die:
       if (ShownActor* shown = actors.Find(world.lifecycle.LastObjectId()))
         shown->position = EnginePoint(shown->motion.Freeze(MotionPointFor(shown->position)));
       break;
-    case ServerOpcode::Teleport: SnapTeleportedPresentation(world.lifecycle.LastObjectId()); break;
-    case ServerOpcode::MoveToLocation:
-    case ServerOpcode::MoveToTarget:
-    case ServerOpcode::StopMove:
-    case ServerOpcode::ValidateLocation: {
+    case WorldOpcode::Teleport: SnapTeleportedPresentation(world.lifecycle.LastObjectId()); break;
+    case WorldOpcode::MoveToLocation:
+    case WorldOpcode::MoveToTarget:
+    case WorldOpcode::StopMove:
+    case WorldOpcode::ValidateLocation: {
       const std::optional<MainWorldMovement> decoded = world.TryLastMovement(bytes);
       ObserveMovement(decoded ? *decoded : MainWorldMovement::TryRead(bytes).value());
       break;
     }
-    case ServerOpcode::StartRotation:
-    case ServerOpcode::StopRotation:
+    case WorldOpcode::StartRotation:
+    case WorldOpcode::StopRotation:
       if (!IsPlayer(subject())) break;
       actors.localFacing.Reset();
       LogLocalFacing(key, false);
       break;
-    case ServerOpcode::RotationEnd:
+    case WorldOpcode::RotationEnd:
       if (IsPlayer(WirePacket::Int32At(bytes, ExtendedHeader))) actors.localFacing.Reset();
       break;
-    case ServerOpcode::GetOnVehicle:
+    case WorldOpcode::GetOnVehicle:
       if (ShownActor* shown = actors.Find(subject())) shown->motion.Reset();
       if (!IsPlayer(subject())) break;
       actors.localFacing.Reset();
       actors.control->ObservePlayerBoarded();
       break;
-    case ServerOpcode::GetOffVehicle: SnapTeleportedPresentation(subject()); break;
-    case ServerOpcode::FlyToLocation:
-      if (const WorldEntity* actor = world.Find(subject()); actor && !actor->dead) SnapTeleportedPresentation(subject());
+    case WorldOpcode::GetOffVehicle: SnapTeleportedPresentation(subject()); break;
+    case WorldOpcode::FlyToLocation:
+      if (const WorldEntity* actor = world.Find(subject()); actor && !actor->dead)
+        SnapTeleportedPresentation(subject());
       break;
   }
   const WorldEntity* player = traceEnabled ? world.Player() : nullptr;
@@ -187,7 +190,7 @@ void ActorMotion::ObserveMotionPresentation(const WorldPacket& packet) {
 
 void ActorMotion::ObserveMovement(const MainWorldMovement& movement) {
   const int id = movement.objectId;
-  if (IsPlayer(id) && movement.opcode == ServerOpcode::MoveToTarget) actors.control->ObservePlayerPawnApproach();
+  if (IsPlayer(id) && movement.opcode == WorldOpcode::MoveToTarget) actors.control->ObservePlayerPawnApproach();
   const WorldEntity* actor = client.stores.world.Find(id);
   ShownActor* shown = actors.Find(id);
   if (!actor || !shown) return;

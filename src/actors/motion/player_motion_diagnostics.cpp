@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "runtime/format.h"
-#include "state/opcodes.h"
+#include "state/world/world_opcodes.h"
 
 namespace orvessa {
 namespace {
@@ -39,12 +39,12 @@ void PlayerMotionDiagnostics::Frame(double deltaSeconds) {
 void PlayerMotionDiagnostics::ServerUpdate(int opcode, double ageSeconds) {
   ++window.serverUpdates;
   window.lastPositionOpcode = opcode;
-  window.teleports += opcode == ServerOpcode::Teleport;
-  window.routeAcks += opcode == ServerOpcode::MoveToLocation;
-  window.userPositions += opcode == ServerOpcode::UserInfo;
-  window.stopMoves += opcode == ServerOpcode::StopMove;
-  window.pawnRoutes += opcode == ServerOpcode::MoveToTarget;
-  window.validates += opcode == ServerOpcode::ValidateLocation;
+  window.teleports += opcode == WorldOpcode::Teleport;
+  window.routeAcks += opcode == WorldOpcode::MoveToLocation;
+  window.userPositions += opcode == WorldOpcode::UserInfo;
+  window.stopMoves += opcode == WorldOpcode::StopMove;
+  window.pawnRoutes += opcode == WorldOpcode::MoveToTarget;
+  window.validates += opcode == WorldOpcode::ValidateLocation;
   if (!IsAmount(ageSeconds)) return void(++window.invalid);
   Raise(window.maxPacketAgeSeconds, ageSeconds);
 }

@@ -9,7 +9,7 @@
 #include "protocol/localization.h"
 #include "runtime/log.h"
 #include "session/senders/world_senders.h"
-#include "state/opcodes.h"
+#include "state/world/world_opcodes.h"
 #include "world/engine_position.h"
 
 namespace orvessa {
@@ -42,7 +42,7 @@ Vec3 WorldRegionEntry::PlayerPosition() const { return EnginePosition(client.sto
 
 void WorldRegionEntry::ObserveOwnTeleport(ByteSpan packet) {
   const WorldState& store = client.stores.world;
-  if (packet.empty() || packet[0] != ServerOpcode::Teleport || !store.Player()) return;
+  if (packet.empty() || packet[0] != WorldOpcode::Teleport || !store.Player()) return;
   if (store.lifecycle.LastObjectId() != store.PlayerId()) return;
   PlayerTeleported.Raise();
   PrepareWorldRegion(true).Detach();

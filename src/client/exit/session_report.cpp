@@ -1,7 +1,7 @@
 #include "client/exit/session_report.h"
 
 #include "runtime/numbers.h"
-#include "state/opcodes.h"
+#include "state/inventory/inventory_opcodes.h"
 
 namespace orvessa {
 namespace {
@@ -33,18 +33,18 @@ void SessionReport::ObserveExitReport(ByteSpan packet) {
   if (!tally.start) Begin();
   Follow(tally.experience, tally.lastExperience, player->characterStats.experience);
   switch (const int key = PacketKey(packet)) {
-    case ServerOpcode::Currency: return Follow(tally.ostra, tally.lastOstra, client.stores.inventorySkills.Ostra());
-    case ServerOpcode::ItemList:
-    case ServerOpcode::QuestItemList:
-    case ServerOpcode::InventoryUpdate: return ObserveItems(key);
+    case InventoryOpcode::Currency: return Follow(tally.ostra, tally.lastOstra, client.stores.inventorySkills.Ostra());
+    case InventoryOpcode::ItemList:
+    case InventoryOpcode::QuestItemList:
+    case InventoryOpcode::InventoryUpdate: return ObserveItems(key);
   }
 }
 
 // Lists say what the character has; only an update says what he has just got.
 void SessionReport::ObserveItems(int packetKey) {
   const InventorySkillsState& inventory = client.stores.inventorySkills;
-  if (inventory.SnapshotPending() || (!tally.items && packetKey != ServerOpcode::ItemList)) return;
-  if (packetKey == ServerOpcode::InventoryUpdate) {
+  if (inventory.SnapshotPending() || (!tally.items && packetKey != InventoryOpcode::ItemList)) return;
+  if (packetKey == InventoryOpcode::InventoryUpdate) {
     for (const auto& [objectId, item] : *inventory.Items()) {
       const Snapshot<InventoryItem>* known = tally.items->Find(objectId);
       if (item->itemId != OstraItemId) AddGain(tally.trophies, known ? (*known)->count : 0, item->count);

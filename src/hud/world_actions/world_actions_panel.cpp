@@ -4,7 +4,9 @@
 #include "runtime/culture.h"
 #include "session/senders/world_senders.h"
 #include "settings/controls/control_settings.h"
-#include "state/opcodes.h"
+#include "state/combat/combat_opcodes.h"
+#include "state/messages/message_opcodes.h"
+#include "state/world/world_opcodes.h"
 #include "ui/shell/interface_document.h"
 
 namespace orvessa {
@@ -40,10 +42,10 @@ void WorldActionsPanel::Observe() {
 
 void WorldActionsPanel::Packet(ByteSpan packet) {
   if (packet.empty()) return;
-  if (packet[0] == ServerOpcode::Revive && Lifecycle().LastObjectId() == World().PlayerId()) return EndWait({});
+  if (packet[0] == WorldOpcode::Revive && Lifecycle().LastObjectId() == World().PlayerId()) return EndWait({});
   if (!awaitingSince) return;
-  if (packet[0] == ServerOpcode::ActionFailed) EndWait(L::T("Сервер остановил действие. Предмет мог быть недоступен."));
-  if (packet[0] == ServerOpcode::SystemMessage)
+  if (packet[0] == CombatOpcode::ActionFailed) EndWait(L::T("Сервер остановил действие. Предмет мог быть недоступен."));
+  if (packet[0] == MessageOpcode::SystemMessage)
     EndWait(messages.System(MainSystemMessage::Decode(packet), &World()).text);
 }
 

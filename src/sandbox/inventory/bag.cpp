@@ -9,7 +9,7 @@
 #include "sandbox/packets/actor_packets.h"
 #include "sandbox/packets/inventory_packets.h"
 #include "sandbox/world/world.h"
-#include "state/opcodes.h"
+#include "state/inventory/inventory_opcodes.h"
 #include "state/world/status_update_packet.h"
 
 namespace orvessa::sandbox {
@@ -34,7 +34,9 @@ void TellWealth(const Actor& player) {
     if (const sample::Item* known = sample::FindItem(item.itemId)) load += double(item.count) * known->weight;
   }
   player.Tell(packets::Currency(Bag::Count(player, Bag::Money), static_cast<int>(player.items.size())));
-  player.Tell(packets::StatusUpdate(player.Id(), {{StatusAttribute::CurrentLoad, std::int64_t(std::min<double>(load, HeaviestTold))}, {StatusAttribute::MaximumLoad, MaximumLoad}}));
+  player.Tell(packets::StatusUpdate(player.Id(),
+                                    {{StatusAttribute::CurrentLoad, std::int64_t(std::min<double>(load, HeaviestTold))},
+                                     {StatusAttribute::MaximumLoad, MaximumLoad}}));
 }
 
 Bytes EquipmentPacket(const Actor& player) {
@@ -61,10 +63,10 @@ void List(const Actor& player) {
 }  // namespace
 
 Bag::Bag(World& world) : Feature(world) {
-  world.On(ClientOpcode::Inventory, [](Request r) { List(r.player); });
+  world.On(InventoryRequestOpcode::Inventory, [](Request r) { List(r.player); });
   world.OnCommand("give", [this](const Command& c) { Give(c.player, c.Number(0), c.Number(1, 1)); });
-  world.On(ClientOpcode::UseItem, [this](Request r) { Use(r); });
-  world.On(ClientOpcode::Unequip, [this](Request r) { TakeOff(r.player, std::uint32_t(r.fields.D())); });
+  world.On(InventoryRequestOpcode::UseItem, [this](Request r) { Use(r); });
+  world.On(InventoryRequestOpcode::Unequip, [this](Request r) { TakeOff(r.player, std::uint32_t(r.fields.D())); });
   world.OnCommand("wear", [this](const Command& c) {
     for (std::size_t word = 0; word < c.words.size(); ++word) WearOneOf(c.player, c.Number(word));
   });

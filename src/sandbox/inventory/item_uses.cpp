@@ -7,7 +7,7 @@
 #include "sandbox/world/loot.h"
 #include "sandbox/world/skills.h"
 #include "sandbox/world/world.h"
-#include "state/opcodes.h"
+#include "state/inventory/inventory_opcodes.h"
 
 namespace orvessa::sandbox {
 namespace {
@@ -15,7 +15,8 @@ namespace {
 constexpr int BagPlaces = 120, WarehousePlaces = 100, RecipePlaces = 50, NoReuseGroup = -1, AlwaysChance = 10'000;
 
 int CrystalOf(sample::Grade grade) {
-  return grade == sample::Grade::R ? sample::item::CrystalR : sample::item::CrystalD + int(grade) - int(sample::Grade::D);
+  return grade == sample::Grade::R ? sample::item::CrystalR
+                                   : sample::item::CrystalD + int(grade) - int(sample::Grade::D);
 }
 
 // Eating, drinking and opening; dropping, destroying and crystallizing.
@@ -23,9 +24,9 @@ class ItemUses final : public Feature {
  public:
   explicit ItemUses(World& world) : Feature(world), bag(world.Get<Bag>()) {
     bag.consume = [this](Actor& player, std::int32_t itemId) { return Consume(player, itemId); };
-    world.On(ClientOpcode::DestroyItem, [this](Request r) { GiveUp(r); });
-    world.On(ClientOpcode::DropItem, [this](Request r) { Drop(r); });
-    world.On(ClientOpcode::CrystallizeItem, [this](Request r) { Crystallize(r); });
+    world.On(InventoryRequestOpcode::DestroyItem, [this](Request r) { GiveUp(r); });
+    world.On(InventoryRequestOpcode::DropItem, [this](Request r) { Drop(r); });
+    world.On(InventoryRequestOpcode::CrystallizeItem, [this](Request r) { Crystallize(r); });
     world.OnCommand("everything", [this](const Command& c) {
       for (const sample::Item& item : sample::Items()) {
         if (Bag::Count(c.player, item.id) == 0) bag.Give(c.player, item.id, item.Stacks() ? c.Number(0, 5) : 1);
@@ -57,7 +58,8 @@ class ItemUses final : public Feature {
     if (lasts) world.Get<Skills>().AddEffect(player, skill->id, 1, skill->seconds);
     if (goesHome) world.Teleport(player, player.home);
     for (const sample::ItemAmount& part : sample::ContentsOf(itemId)) {
-      if (world.Roll(AlwaysChance) < part.chance) bag.Give(player, part.itemId, part.least + world.Roll(part.most - part.least + 1));
+      if (world.Roll(AlwaysChance) < part.chance)
+        bag.Give(player, part.itemId, part.least + world.Roll(part.most - part.least + 1));
     }
     if (item->reuseSeconds > 0) {
       readyAt[{player.Id(), itemId}] = world.Now() + item->reuseSeconds;
@@ -71,7 +73,8 @@ class ItemUses final : public Feature {
     const std::int32_t objectId = r.fields.D();
     const std::int64_t count = r.fields.Q();
     const auto item = std::ranges::find(r.player.items, objectId, &InventoryItem::objectId);
-    if (item == r.player.items.end() || r.player.body.dead || count < 1 || count > item->count || (accepts && !accepts(item->itemId))) {
+    if (item == r.player.items.end() || r.player.body.dead || count < 1 || count > item->count ||
+        (accepts && !accepts(item->itemId))) {
       r.Refuse();
       return std::nullopt;
     }

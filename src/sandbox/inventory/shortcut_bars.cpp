@@ -6,7 +6,7 @@
 #include "sandbox/packets/inventory_packets.h"
 #include "sandbox/world/skills.h"
 #include "sandbox/world/world.h"
-#include "state/opcodes.h"
+#include "state/inventory/inventory_opcodes.h"
 
 namespace orvessa::sandbox {
 namespace {
@@ -17,8 +17,8 @@ constexpr int NoReuseGroup = -1;
 class ShortcutBars final : public Feature {
  public:
   explicit ShortcutBars(World& world) : Feature(world) {
-    world.On(ClientOpcode::RegisterShortcut, [this](Request r) { Register(r); });
-    world.On(ClientOpcode::DeleteShortcut, [this](Request r) {
+    world.On(InventoryRequestOpcode::RegisterShortcut, [this](Request r) { Register(r); });
+    world.On(InventoryRequestOpcode::DeleteShortcut, [this](Request r) {
       const std::int32_t index = r.fields.D();
       if (bars[r.player.Id()].erase(index) > 0) r.player.Tell(packets::ShortcutDeleted(index));
     });
@@ -33,8 +33,12 @@ class ShortcutBars final : public Feature {
     Bar bar;
     for (const int id : {skill::Strike, skill::Whirl, skill::Bolt, skill::GroundFire, skill::Heal, skill::Tailwind}) {
       const int index = int(bar.size());
-      bar[index] = {.kind = ShortcutKind::Skill, .index = index, .id = id, .enabled = true,
-                    .level = std::ranges::find(known, id, &KnownSkill::id)->level, .reuseGroup = NoReuseGroup};
+      bar[index] = {.kind = ShortcutKind::Skill,
+                    .index = index,
+                    .id = id,
+                    .enabled = true,
+                    .level = std::ranges::find(known, id, &KnownSkill::id)->level,
+                    .reuseGroup = NoReuseGroup};
     }
     return bar;
   }

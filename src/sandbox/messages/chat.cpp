@@ -4,7 +4,7 @@
 #include "sandbox/community/companions.h"
 #include "sandbox/community/parties.h"
 #include "sandbox/packets/message_packets.h"
-#include "state/opcodes.h"
+#include "state/messages/message_opcodes.h"
 
 namespace orvessa::sandbox {
 namespace {
@@ -41,9 +41,9 @@ bool Mentions(std::string_view text, std::string_view russian, std::string_view 
 class Chat final : public Feature {
  public:
   explicit Chat(World& world) : Feature(world) {
-    world.On(ClientOpcode::Hello, [](Request) {});
-    world.On(ClientOpcode::Say, [this](Request r) { Say(r); });
-    world.On(ClientOpcode::UserCommand, [](Request r) {
+    world.On(MessageRequestOpcode::Hello, [](Request) {});
+    world.On(MessageRequestOpcode::Say, [this](Request r) { Say(r); });
+    world.On(MessageRequestOpcode::UserCommand, [](Request r) {
       if (r.fields.D() != LocationCommand) return r.Refuse();
       r.player.Tell(
           packets::SystemMessage({sample::message::Location,

@@ -1,11 +1,13 @@
 #include "sandbox/packets/actor_packets.h"
 
 #include "sandbox/packets/packet_fields.h"
+#include "state/inventory/inventory_opcodes.h"
+#include "state/world/world_opcodes.h"
 
 namespace orvessa::packets {
 
 Bytes StatusUpdate(std::int32_t id, const std::vector<StatusEntry>& entries) {
-  WireWriter w = Begin(ServerOpcode::StatusUpdate);
+  WireWriter w = Begin(WorldOpcode::StatusUpdate);
   w.D(id).D(0).C(0).C(entries.size());
   for (const StatusEntry& entry : entries) {
     w.C(static_cast<int>(entry.type));
@@ -15,40 +17,40 @@ Bytes StatusUpdate(std::int32_t id, const std::vector<StatusEntry>& entries) {
 }
 
 Bytes Die(const DeathOptions& death) {
-  WireWriter w = Begin(ServerOpcode::Die);
+  WireWriter w = Begin(WorldOpcode::Die);
   return w.D(death.objectId).Q(death.flags).D(death.sweepable).D(0).C(death.hideAnimation).Zeros(7 * 4).Bytes();
 }
 
-Bytes Revive(std::int32_t id) { return Words(ServerOpcode::Revive, {id}); }
+Bytes Revive(std::int32_t id) { return Words(WorldOpcode::Revive, {id}); }
 
-Bytes DeleteObject(std::int32_t id) { return Begin(ServerOpcode::DeleteObject).D(id).C(0).Bytes(); }
+Bytes DeleteObject(std::int32_t id) { return Begin(WorldOpcode::DeleteObject).D(id).C(0).Bytes(); }
 
 Bytes ItemOnGround(const GroundItem& item) {
   const bool dropped = item.sourceId != 0;
-  WireWriter w = dropped ? Begin(ServerOpcode::DropItem).D(item.sourceId) : Begin(ServerOpcode::GroundItem);
+  WireWriter w = dropped ? Begin(WorldOpcode::DropItem).D(item.sourceId) : Begin(WorldOpcode::GroundItem);
   w.D(item.objectId).D(item.itemId).B(At(item.position));
   dropped ? w.C(item.stackable).Q(item.count).D(0).C(0).D(0) : w.D(item.stackable).Q(item.count).D(0);
   return w.C(item.enchant).C(item.augmented).C(0).C(0).Bytes();
 }
 
 Bytes PickUp(std::int32_t pickerId, std::int32_t itemObjectId, WorldPosition position) {
-  return Begin(ServerOpcode::PickUp).D(pickerId).D(itemObjectId).B(At(position)).Bytes();
+  return Begin(WorldOpcode::PickUp).D(pickerId).D(itemObjectId).B(At(position)).Bytes();
 }
 
-Bytes SocialAction(std::int32_t id, std::int32_t action) { return Words(ServerOpcode::SocialAction, {id, action, 0}); }
+Bytes SocialAction(std::int32_t id, std::int32_t action) { return Words(WorldOpcode::SocialAction, {id, action, 0}); }
 
-Bytes MoveType(std::int32_t id, bool running) { return Words(ServerOpcode::MoveType, {id, running, 0}); }
+Bytes MoveType(std::int32_t id, bool running) { return Words(WorldOpcode::MoveType, {id, running, 0}); }
 
 Bytes WaitType(std::int32_t id, std::int32_t posture, WorldPosition position) {
-  return Begin(ServerOpcode::WaitType).D(id).D(posture).B(At(position)).Bytes();
+  return Begin(WorldOpcode::WaitType).D(id).D(posture).B(At(position)).Bytes();
 }
 
-Bytes ChairSit(std::int32_t id, std::int32_t chairId) { return Words(ServerOpcode::ChairSit, {id, chairId}); }
+Bytes ChairSit(std::int32_t id, std::int32_t chairId) { return Words(WorldOpcode::ChairSit, {id, chairId}); }
 
-Bytes Title(std::int32_t id, std::string_view title) { return Begin(ServerOpcode::Title).D(id).S(title).Bytes(); }
+Bytes Title(std::int32_t id, std::string_view title) { return Begin(WorldOpcode::Title).D(id).S(title).Bytes(); }
 
 Bytes Relation(const WorldEntity& a) {
-  return Begin(ServerOpcode::Relation)
+  return Begin(WorldOpcode::Relation)
       .C(2)
       .D(a.objectId)
       .Q(a.relation)
@@ -59,7 +61,7 @@ Bytes Relation(const WorldEntity& a) {
 }
 
 Bytes Ride(std::int32_t id, std::int32_t mountType, std::int32_t templateId, WorldPosition position) {
-  return Begin(ServerOpcode::Ride)
+  return Begin(WorldOpcode::Ride)
       .D(id)
       .D(templateId != 0)
       .D(mountType)
@@ -69,28 +71,28 @@ Bytes Ride(std::int32_t id, std::int32_t mountType, std::int32_t templateId, Wor
 }
 
 Bytes Dice(std::int32_t id, std::int32_t itemId, std::int32_t number, WorldPosition position) {
-  return Begin(ServerOpcode::Dice).D(id).D(itemId).D(number).B(At(position)).Bytes();
+  return Begin(WorldOpcode::Dice).D(id).D(itemId).D(number).B(At(position)).Bytes();
 }
 
 Bytes Cubics(std::int32_t id, const IdList& cubics, std::int32_t agathionId) {
-  return Begin(ServerOpcode::Cubics).D(id).H(cubics.size()).B(Ids(cubics)).D(agathionId).Bytes();
+  return Begin(WorldOpcode::Cubics).D(id).H(cubics.size()).B(Ids(cubics)).D(agathionId).Bytes();
 }
 
 Bytes InventoryWeight(std::int32_t id, std::int32_t load, std::int32_t maximum) {
-  return Words(ServerOpcode::InventoryWeight, {id, load, maximum});
+  return Words(InventoryOpcode::InventoryWeight, {id, load, maximum});
 }
 
 Bytes StoreSign(const MainPrivateStoreMessage& sign) {
-  const int opcode = sign.manufacture ? ServerOpcode::ManufactureSign
-                     : sign.buy       ? ServerOpcode::BuySign
-                                      : ServerOpcode::SellSign;
+  const int opcode = sign.manufacture ? WorldOpcode::ManufactureSign
+                     : sign.buy       ? WorldOpcode::BuySign
+                                      : WorldOpcode::SellSign;
   return Begin(opcode).D(sign.ownerId).S(sign.title).Bytes();
 }
 
-Bytes CompassZone(std::int32_t code) { return Words(ServerOpcode::CompassZone, {code}); }
+Bytes CompassZone(std::int32_t code) { return Words(WorldOpcode::CompassZone, {code}); }
 
 Bytes Weather(const WeatherTimeline& t) {
-  WireWriter w = Begin(ServerOpcode::WeatherTimeline);
+  WireWriter w = Begin(WorldOpcode::WeatherTimeline);
   w.C(WeatherProtocol::Version).D(t.areaId).D(t.revision).Q(t.serverUtcMillis);
   w.F32(t.winter).F32(t.snowCover).F32(t.snowfall).C(t.count);
   for (const WeatherSegment& s : std::span(t.segments).first(t.count)) {

@@ -5,7 +5,9 @@
 
 #include "runtime/text.h"
 #include "sandbox/packets/packet_fields.h"
+#include "state/lobby/lobby_opcodes.h"
 #include "state/world/char_info_packet.h"
+#include "state/world/world_opcodes.h"
 
 namespace orvessa::packets {
 
@@ -115,7 +117,7 @@ void WriteEquipment(WireWriter& w, const WorldEntity& p) {
 }  // namespace
 
 Bytes CharacterList(std::span<const CharacterSlot> slots, int maximumSlots, bool creationLocked) {
-  WireWriter w = Begin(ServerOpcode::CharacterList);
+  WireWriter w = Begin(LobbyOpcode::CharacterList);
   w.D(slots.size()).D(maximumSlots).C(creationLocked).Zeros(7);
   for (const CharacterSlot& slot : slots) WriteSlot(w, slot);
   return w.Bytes();
@@ -123,7 +125,7 @@ Bytes CharacterList(std::span<const CharacterSlot> slots, int maximumSlots, bool
 
 Bytes CharacterSelected(const WorldEntity& p, std::int32_t gameMinute) {
   const CharacterStatsState& s = p.characterStats;
-  WireWriter w = Begin(ServerOpcode::CharacterSelected);
+  WireWriter w = Begin(LobbyOpcode::CharacterSelected);
   w.S(p.name).D(p.objectId).S(p.title).D(0).D(p.clanId).D(0).D(p.sex).D(p.race).D(p.classId).D(1);
   w.B(At(p.position)).F(p.hp).F(p.mp).Q(s.skillPoints.value_or(0)).Q(s.experience.value_or(0));
   w.D(p.level).D(p.reputation).D(s.pkKills.value_or(0)).D(gameMinute).D(0).D(p.classId);
@@ -138,7 +140,7 @@ Bytes UserInfo(const WorldEntity& player) {
 
 Bytes UserInfo(const WorldEntity& player, std::vector<int> components) {
   std::sort(components.begin(), components.end());
-  WireWriter w = Begin(ServerOpcode::UserInfo);
+  WireWriter w = Begin(WorldOpcode::UserInfo);
   w.D(player.objectId).D(0).H(Info::ComponentCount).B(Mask(components, 4));
   for (const int component : components) WriteComponent(w, player, component);
   return w.Bytes();
@@ -147,7 +149,7 @@ Bytes UserInfo(const WorldEntity& player, std::vector<int> components) {
 Bytes CharInfo(const WorldEntity& p) {
   const ActorCombatPresentation visuals = p.combatVisuals.value_or(ActorCombatPresentation());
   const IdList &cubics = *p.cubics, &effects = *visuals.abnormalEffects;
-  WireWriter w = Begin(ServerOpcode::CharInfo);
+  WireWriter w = Begin(WorldOpcode::CharInfo);
   w.H(MainCharInfoPacket::SectionBaseSize + 2 * (Length16(p.title) + cubics.size() + effects.size()));
   w.D(p.objectId).H(p.race).C(p.sex).D(p.classId);
   WriteEquipment(w, p);

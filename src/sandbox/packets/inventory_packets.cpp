@@ -1,6 +1,7 @@
 #include "sandbox/packets/inventory_packets.h"
 
 #include "sandbox/packets/packet_fields.h"
+#include "state/inventory/inventory_opcodes.h"
 #include "state/inventory/inventory_skills_state.h"
 
 namespace orvessa::packets {
@@ -25,7 +26,7 @@ void WriteShortcut(WireWriter& w, const KnownShortcut& s) {
 }
 
 WireWriter MacroHeader(MacroList::UpdateType type, std::int32_t id, int count, bool hasBody) {
-  return Begin(ServerOpcode::MacroList).C(type).D(id).C(count).C(hasBody);
+  return Begin(InventoryOpcode::MacroList).C(type).D(id).C(count).C(hasBody);
 }
 
 Bytes WithMacro(WireWriter w, const GameMacro& macro) {
@@ -50,24 +51,24 @@ Bytes ItemChanges(const std::vector<ChangedItem>& changes) {
   return w.Bytes();
 }
 
-Bytes ItemListStart(int total) { return Begin(ServerOpcode::ItemList).C(1).D(0).D(total).H(0).Bytes(); }
+Bytes ItemListStart(int total) { return Begin(InventoryOpcode::ItemList).C(1).D(0).D(total).H(0).Bytes(); }
 
 Bytes ItemList(const std::vector<InventoryItem>& items) {
-  return Begin(ServerOpcode::ItemList).C(2).D(items.size()).D(items.size()).B(ItemRecords(items)).H(0).Bytes();
+  return Begin(InventoryOpcode::ItemList).C(2).D(items.size()).D(items.size()).B(ItemRecords(items)).H(0).Bytes();
 }
 
 Bytes QuestItemList(const std::vector<InventoryItem>& items) {
-  return Begin(ServerOpcode::QuestItemList).C(2).D(items.size()).D(items.size()).B(ItemRecords(items)).H(0).Bytes();
+  return Begin(InventoryOpcode::QuestItemList).C(2).D(items.size()).D(items.size()).B(ItemRecords(items)).H(0).Bytes();
 }
 
 Bytes InventoryUpdate(const std::vector<ChangedItem>& changes) {
-  return Begin(ServerOpcode::InventoryUpdate).B(ItemChanges(changes)).Bytes();
+  return Begin(InventoryOpcode::InventoryUpdate).B(ItemChanges(changes)).Bytes();
 }
 
 Bytes Equipment(std::int32_t ownerId, const std::vector<EquippedSlot>& worn) {
   std::array<EquippedSlot, InventorySkillsState::EquipmentSlots> slots;
   for (const EquippedSlot& slot : worn) slots.at(slot.index) = slot;
-  WireWriter w = Begin(ServerOpcode::Equipment);
+  WireWriter w = Begin(InventoryOpcode::Equipment);
   w.D(ownerId).H(slots.size()).D(-1).H(-1).C(-1).C(0xF0);  // a bit for each slot
   for (const EquippedSlot& s : slots) {
     w.H(InventorySkillsState::EquipmentRecordSize).D(s.objectId).D(s.displayItemId);
@@ -77,44 +78,44 @@ Bytes Equipment(std::int32_t ownerId, const std::vector<EquippedSlot>& worn) {
 }
 
 Bytes Currency(std::int64_t amount, int occupiedSlots) {
-  return Begin(ServerOpcode::Currency).Q(amount).H(occupiedSlots).Bytes();
+  return Begin(InventoryOpcode::Currency).Q(amount).H(occupiedSlots).Bytes();
 }
 
 Bytes InventoryLimits(std::int32_t inventory, std::int32_t warehouse, std::int32_t dwarvenRecipes,
                       std::int32_t commonRecipes) {
-  return Words(ServerOpcode::InventoryLimits,
+  return Words(InventoryOpcode::InventoryLimits,
                {inventory, warehouse, 0, 0, 0, dwarvenRecipes, commonRecipes, 0, 0, 0, 0, 0});
 }
 
 Bytes AutoShot(std::int32_t itemId, bool enabled, std::int32_t group) {
-  return Words(ServerOpcode::AutoShot, {itemId, enabled, group});
+  return Words(InventoryOpcode::AutoShot, {itemId, enabled, group});
 }
 
 Bytes ItemReuse(const ItemCooldown& c) {
-  return Words(ServerOpcode::ItemReuse, {c.itemId, c.reuseGroup, c.remainingSeconds, c.totalSeconds});
+  return Words(InventoryOpcode::ItemReuse, {c.itemId, c.reuseGroup, c.remainingSeconds, c.totalSeconds});
 }
 
 Bytes SkillList(const std::vector<KnownSkill>& skills, std::int32_t lastLearnedId) {
-  WireWriter w = Begin(ServerOpcode::SkillList).D(skills.size());
+  WireWriter w = Begin(InventoryOpcode::SkillList).D(skills.size());
   for (const KnownSkill& s : skills)
     w.D(s.passive).H(s.level).H(s.subLevel).D(s.id).D(s.reuseGroup).C(s.disabled).C(s.enchantable);
   return w.D(lastLearnedId).Bytes();
 }
 
 Bytes SkillCooldowns(const std::vector<SkillCooldown>& cooldowns) {
-  WireWriter w = Begin(ServerOpcode::SkillCooldowns).D(cooldowns.size());
+  WireWriter w = Begin(InventoryOpcode::SkillCooldowns).D(cooldowns.size());
   for (const SkillCooldown& c : cooldowns) w.D(c.reuseGroup).D(c.level).D(c.reuseSeconds).D(c.remainingSeconds);
   return w.Bytes();
 }
 
 Bytes BasicActions(const std::vector<std::int32_t>& ids) {
-  WireWriter w = Begin(ServerOpcode::BasicActions).D(ids.size());
+  WireWriter w = Begin(InventoryOpcode::BasicActions).D(ids.size());
   for (const std::int32_t id : ids) w.D(id);
   return w.Bytes();
 }
 
 Bytes ShortcutList(const std::vector<KnownShortcut>& shortcuts) {
-  WireWriter w = Begin(ServerOpcode::ShortcutList).D(shortcuts.size());
+  WireWriter w = Begin(InventoryOpcode::ShortcutList).D(shortcuts.size());
   for (const KnownShortcut& shortcut : shortcuts) {
     WriteShortcut(w, shortcut);
     if (shortcut.kind != ShortcutKind::Item) w.D(shortcut.enabled);
@@ -123,21 +124,21 @@ Bytes ShortcutList(const std::vector<KnownShortcut>& shortcuts) {
 }
 
 Bytes ShortcutRegistered(const KnownShortcut& shortcut) {
-  WireWriter w = Begin(ServerOpcode::ShortcutRegistered);
+  WireWriter w = Begin(InventoryOpcode::ShortcutRegistered);
   WriteShortcut(w, shortcut);
   if (shortcut.kind != ShortcutKind::Item) w.D(OwnedByCharacter);
   if (shortcut.kind == ShortcutKind::Skill) w.D(!shortcut.enabled).D(0);
   return w.Bytes();
 }
 
-Bytes ShortcutDeleted(std::int32_t index) { return Words(ServerOpcode::ShortcutDeleted, {index, 0}); }
+Bytes ShortcutDeleted(std::int32_t index) { return Words(InventoryOpcode::ShortcutDeleted, {index, 0}); }
 
 Bytes ShortcutAutoUse(std::int32_t index, bool active) {
-  return Begin(ServerOpcode::ShortcutAutoUse).H(index).C(active).Bytes();
+  return Begin(InventoryOpcode::ShortcutAutoUse).H(index).C(active).Bytes();
 }
 
 Bytes AutoPlaySettings(const MainAutoPlaySettings& s) {
-  WireWriter w = Begin(ServerOpcode::AutoPlaySettings);
+  WireWriter w = Begin(InventoryOpcode::AutoPlaySettings);
   w.H(s.options).C(s.active).C(s.pickup).H(s.targetMode).C(s.shortRange).D(s.potionPercent).D(s.petPotionPercent);
   return w.C(s.respectfulHunting).C(s.macroIndex).Bytes();
 }

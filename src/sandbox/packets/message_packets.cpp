@@ -4,6 +4,8 @@
 
 #include "runtime/text.h"
 #include "sandbox/packets/packet_fields.h"
+#include "state/messages/message_opcodes.h"
+#include "state/world/world_opcodes.h"
 
 namespace orvessa::packets {
 
@@ -29,7 +31,7 @@ void WriteArgument(WireWriter& w, const SystemMessageArgument& a) {
 }  // namespace
 
 Bytes Chat(const MainChatMessage& line) {
-  WireWriter w = Begin(ServerOpcode::Chat).D(line.objectId).D(line.channel);
+  WireWriter w = Begin(MessageOpcode::Chat).D(line.objectId).D(line.channel);
   line.systemMessageId ? w.D(0).D(line.systemMessageId) : w.S(line.name).D(-1).S(line.text, AnyLength);
   if (!line.playerSpeaker) return w.C(0).Bytes();
   if (line.channel == ChatChannel::Whisper) line.gmSpeaker ? w.C(0x10) : w.C(0).C(line.speakerLevel);
@@ -40,30 +42,30 @@ Bytes Chat(const MainChatMessage& line) {
 }
 
 Bytes SystemMessage(const MainSystemMessage& message) {
-  WireWriter w = Begin(ServerOpcode::SystemMessage).H(message.id).C(message.arguments.size());
+  WireWriter w = Begin(MessageOpcode::SystemMessage).H(message.id).C(message.arguments.size());
   for (const SystemMessageArgument& argument : message.arguments) WriteArgument(w.C(argument.type), argument);
   return w.Bytes();
 }
 
 Bytes Confirmation(const MainSystemMessage& message, std::int32_t milliseconds, std::int32_t requesterId) {
-  WireWriter w = Begin(ServerOpcode::Confirmation).D(message.id).D(message.arguments.size());
+  WireWriter w = Begin(WorldOpcode::Confirmation).D(message.id).D(message.arguments.size());
   for (const SystemMessageArgument& argument : message.arguments) WriteArgument(w.D(argument.type), argument);
   return w.D(milliseconds).D(requesterId).Bytes();
 }
 
 Bytes ScreenText(const ScreenMessage& m) {
-  WireWriter w = Begin(ServerOpcode::ScreenMessage);
+  WireWriter w = Begin(MessageOpcode::ScreenMessage);
   w.D(m.type).D(m.systemMessageId).D(m.position).D(m.hide).D(m.small).D(0).D(0).D(m.effect).D(m.timeMilliseconds);
   return w.D(0).D(0).S(m.text, AnyLength).Bytes();
 }
 
 Bytes PlaySound(const MainPlaySound& cue) {
-  WireWriter w = Begin(ServerOpcode::PlaySound);
+  WireWriter w = Begin(MessageOpcode::PlaySound);
   return w.D(cue.type).S(cue.name).D(cue.bindToObject).D(cue.objectId).B(At(cue.position)).D(cue.playingTime).Bytes();
 }
 
 Bytes NpcPage(std::int32_t objectId, std::string_view html, std::int32_t itemId, bool large) {
-  return Begin(ServerOpcode::NpcPage).D(objectId).S(html, AnyLength).D(itemId).D(0).C(large).Bytes();
+  return Begin(MessageOpcode::NpcPage).D(objectId).S(html, AnyLength).D(itemId).D(0).C(large).Bytes();
 }
 
 Bytes CinemaFrame(const MainCinemaFrame& f) {

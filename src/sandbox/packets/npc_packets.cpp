@@ -3,6 +3,7 @@
 #include "runtime/numbers.h"
 #include "sandbox/packets/packet_fields.h"
 #include "state/world/npc_packets.h"
+#include "state/world/world_opcodes.h"
 
 namespace orvessa::packets {
 
@@ -22,7 +23,7 @@ Bytes CreatureMask(const WorldEntity& e, bool summon) {
 }
 
 Bytes Creature(int opcode, const WorldEntity& e) {
-  const bool summon = opcode != ServerOpcode::NpcInfo;
+  const bool summon = opcode != WorldOpcode::NpcInfo;
   WireWriter w = Begin(opcode);
   w.D(e.objectId).C(0).H(Part::Count).B(CreatureMask(e, summon)).C(0).C(e.attackable).D(0).D(0);
   if (!e.title.empty()) w.S(e.title);
@@ -40,31 +41,31 @@ Bytes Creature(int opcode, const WorldEntity& e) {
 
 }  // namespace
 
-Bytes NpcInfo(const WorldEntity& npc) { return Creature(ServerOpcode::NpcInfo, npc); }
+Bytes NpcInfo(const WorldEntity& npc) { return Creature(WorldOpcode::NpcInfo, npc); }
 
 Bytes SummonInfo(const WorldEntity& summon) {
-  return Creature(summon.summonType == MainPetInfo::PetKind ? ServerOpcode::OtherPetInfo : ServerOpcode::SummonInfo,
+  return Creature(summon.summonType == MainPetInfo::PetKind ? WorldOpcode::OtherPetInfo : WorldOpcode::SummonInfo,
                   summon);
 }
 
 Bytes ServerObjectInfo(const WorldEntity& e) {
-  WireWriter w = Begin(ServerOpcode::ServerObjectInfo);
+  WireWriter w = Begin(WorldOpcode::ServerObjectInfo);
   w.D(e.objectId).D(NpcIdOffset + e.templateId).S(e.name).D(e.attackable).B(At(e.position)).D(e.heading);
   w.F(e.moveMultiplier).F(e.attackMultiplier).F(e.collisionRadius).F(e.collisionHeight);
   return w.D(Whole(e.hp)).D(Whole(e.maxHp)).D(e.serverObjectType).D(e.serverObjectEffect).Bytes();
 }
 
 Bytes StaticObject(const MainDoorPacket& d) {
-  return Words(ServerOpcode::StaticObject, {d.permanentId, d.objectId, d.type, d.targetable, d.meshIndex, d.closed,
-                                            d.enemy, d.hp, d.maxHp, d.showHp, d.damageGrade});
+  return Words(WorldOpcode::StaticObject, {d.permanentId, d.objectId, d.type, d.targetable, d.meshIndex, d.closed,
+                                           d.enemy, d.hp, d.maxHp, d.showHp, d.damageGrade});
 }
 
 Bytes DoorStatus(const MainDoorPacket& d) {
-  return Words(ServerOpcode::DoorStatus, {d.objectId, d.closed, d.damageGrade, 0, d.permanentId, d.hp, d.maxHp});
+  return Words(WorldOpcode::DoorStatus, {d.objectId, d.closed, d.damageGrade, 0, d.permanentId, d.hp, d.maxHp});
 }
 
 Bytes DoorBinding(std::int32_t objectId, std::int32_t permanentId) {
-  return Words(ServerOpcode::DoorBinding, {objectId, permanentId});
+  return Words(WorldOpcode::DoorBinding, {objectId, permanentId});
 }
 
 }  // namespace orvessa::packets

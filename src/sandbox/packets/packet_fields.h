@@ -11,7 +11,7 @@
 // a wrong packet with them as well.
 namespace orvessa::packets {
 
-// A writer that holds the opening bytes of the packet with this ServerOpcode.
+// A writer that holds the opening bytes of the packet with this opcode.
 WireWriter Begin(int opcode);
 
 // A packet of nothing but 32-bit fields.

@@ -1,6 +1,7 @@
 #include "sandbox/packets/pet_packets.h"
 
 #include "sandbox/packets/packet_fields.h"
+#include "state/pets/pet_opcodes.h"
 #include "state/world/world_entity.h"
 
 namespace orvessa::packets {
@@ -19,7 +20,7 @@ Bytes Experience(const MainPetInfo& p) {
 
 Bytes PetInfo(const MainPetInfo& p) {
   using enum MainPetInfo::Status;
-  WireWriter w = Begin(ServerOpcode::PetInfo);
+  WireWriter w = Begin(PetOpcode::PetInfo);
   w.C(p.summonType).D(p.objectId).D(NpcIdOffset + p.templateId).B(At(p.position)).D(p.heading);
   w.D(p.magicAttackSpeed).D(p.physicalAttackSpeed).H(p.runSpeed).H(p.walkSpeed).Zeros(12);
   w.F(p.moveMultiplier).F(p.attackMultiplier).F(0).F(0).D(0).D(0).D(0);
@@ -33,7 +34,7 @@ Bytes PetInfo(const MainPetInfo& p) {
 }
 
 Bytes PetStatus(const MainPetInfo& p) {
-  WireWriter w = Begin(ServerOpcode::PetStatus);
+  WireWriter w = Begin(PetOpcode::PetStatus);
   return w.D(p.summonType)
       .D(p.objectId)
       .B(At(p.position))
@@ -45,20 +46,20 @@ Bytes PetStatus(const MainPetInfo& p) {
       .Bytes();
 }
 
-Bytes PetShow(const MainPetInfo& pet) { return Words(ServerOpcode::PetShow, {pet.summonType, pet.objectId}); }
+Bytes PetShow(const MainPetInfo& pet) { return Words(PetOpcode::PetShow, {pet.summonType, pet.objectId}); }
 
-Bytes PetRemoved(const MainPetInfo& pet) { return Words(ServerOpcode::PetRemoved, {pet.summonType, pet.objectId}); }
+Bytes PetRemoved(const MainPetInfo& pet) { return Words(PetOpcode::PetRemoved, {pet.summonType, pet.objectId}); }
 
 Bytes PetItemList(const std::vector<InventoryItem>& items) {
-  return Begin(ServerOpcode::PetItemList).H(items.size()).B(ItemRecords(items)).Bytes();
+  return Begin(PetOpcode::PetItemList).H(items.size()).B(ItemRecords(items)).Bytes();
 }
 
 Bytes PetInventoryUpdate(const std::vector<ChangedItem>& changes) {
-  return Begin(ServerOpcode::PetInventoryUpdate).B(ItemChanges(changes)).Bytes();
+  return Begin(PetOpcode::PetInventoryUpdate).B(ItemChanges(changes)).Bytes();
 }
 
 Bytes SummonTime(std::int32_t maximum, std::int32_t remaining) {
-  return Words(ServerOpcode::SummonTime, {maximum, remaining});
+  return Words(PetOpcode::SummonTime, {maximum, remaining});
 }
 
 }  // namespace orvessa::packets

@@ -7,7 +7,10 @@
 #include "session/senders/inventory_senders.h"
 #include "session/senders/message_senders.h"
 #include "session/senders/movement_senders.h"
-#include "state/opcodes.h"
+#include "state/combat/combat_opcodes.h"
+#include "state/inventory/inventory_opcodes.h"
+#include "state/messages/message_opcodes.h"
+#include "state/world/world_opcodes.h"
 
 namespace orvessa {
 namespace {
@@ -208,22 +211,22 @@ void SandboxPlayer::PrepareWorld(ByteSpan confirmation) {
 void SandboxPlayer::Narrate(const WorldPacket& packet) {
   const std::int32_t self = stores.world.PlayerId(), subject = WirePacket::Int32At(packet.bytes, 1);
   switch (PacketKey(packet.bytes)) {
-    case ServerOpcode::Currency:
+    case InventoryOpcode::Currency:
       if (std::exchange(inWorld, true)) return;
       return Note(Self().name, " is in the world at ", Place(Self().position), " with ",
                   stores.inventorySkills.Items()->size(), " items");
-    case ServerOpcode::Attack: {
+    case CombatOpcode::Attack: {
       const AttackHit& hit = stores.combat->LastAttack()->hits.front();
       if (subject == self && !hit.Miss()) struckId = hit.objectId;
       if (subject != self && hit.objectId != self) return;
       if (hit.Miss()) return Note(NameOf(subject), " misses ", NameOf(hit.objectId));
       return Note(NameOf(subject), " hits ", NameOf(hit.objectId), " for ", hit.damage);
     }
-    case ServerOpcode::Chat: ownLines += subject == self; return Note(NameOf(subject), " speaks");
-    case ServerOpcode::SkillList: ++skillLists; return;
-    case ServerOpcode::Die: return Note(NameOf(subject), " falls");
-    case ServerOpcode::Revive: return Note(NameOf(subject), " rises again");
-    case ServerOpcode::ValidateLocation: return Note("is put back to ", Place(Self().position));
+    case MessageOpcode::Chat: ownLines += subject == self; return Note(NameOf(subject), " speaks");
+    case InventoryOpcode::SkillList: ++skillLists; return;
+    case WorldOpcode::Die: return Note(NameOf(subject), " falls");
+    case WorldOpcode::Revive: return Note(NameOf(subject), " rises again");
+    case WorldOpcode::ValidateLocation: return Note("is put back to ", Place(Self().position));
   }
 }
 

@@ -9,7 +9,7 @@
 #include "sandbox/inventory/outfits.h"
 #include "sandbox/packets/character_packets.h"
 #include "sandbox/packets/message_packets.h"
-#include "state/opcodes.h"
+#include "state/messages/message_opcodes.h"
 #include "state/packet_checks.h"
 
 namespace orvessa::sandbox {
@@ -42,7 +42,7 @@ const GameVisit::Route* GameVisit::RouteOf(ByteSpan request) const {
       {Lobby, 0x7B, Step::Restore, &GameVisit::Restore},
       {Lobby, Extended(0x0033), Step::Refresh, &GameVisit::Refresh},
       {Lobby, 0x12, Step::Select, &GameVisit::Select},
-      {Lobby, ClientOpcode::Bypass, Step::Other, &GameVisit::AnswerQuestion},
+      {Lobby, MessageRequestOpcode::Bypass, Step::Other, &GameVisit::AnswerQuestion},
       {Entering, 0x11, Step::Enter, &GameVisit::Enter},
       {InWorld, 0xB1, Step::Ping, &GameVisit::Ping},
       {InWorld, 0x57, Step::Return, &GameVisit::Return},
@@ -139,7 +139,8 @@ void GameVisit::Create(WireReader& request) {
   CharacterSlot character = SandboxCharacter(std::move(name), 1, race, sex, classId);
   request.Skip(CharacterTemplate::StatCount * sizeof(std::int32_t));
   for (int* part : {&character.hairStyle, &character.hairColor, &character.face}) *part = request.D();
-  character.equipment = Wearing(OutfitOf(sample::Outfit::Traveller, -1, {sample::item::HarbourSword, sample::item::Lantern}));
+  character.equipment =
+      Wearing(OutfitOf(sample::Outfit::Traveller, -1, {sample::item::HarbourSword, sample::item::Lantern}));
   const std::optional<Roster::Refusal> refusal = realm->roster.Create(*account, std::move(character));
   out->Send(refusal ? packets::CreationRefused(*refusal) : packets::CreationAccepted());
 }

@@ -2,25 +2,27 @@
 #include "sandbox/packets/movement_packets.h"
 #include "sandbox/world/loot.h"
 #include "sandbox/world/world.h"
+#include "state/combat/combat_opcodes.h"
 #include "state/combat/combat_presentation.h"
-#include "state/opcodes.h"
+#include "state/world/world_opcodes.h"
 
 namespace orvessa::sandbox {
 namespace {
 
 constexpr int Reach = 25, TalkReach = 150;
-constexpr double LongestChase = 1500;  // from its home
+constexpr double LongestChase = 1500;           // from its home
 constexpr int MissOdds = 10, CriticalOdds = 8;  // one in so many
 
 // Choosing, speaking to somebody, and blows.
 class Fighting final : public Feature {
  public:
   explicit Fighting(World& world) : Feature(world) {
-    world.On(ClientOpcode::Select, [this](Request r) { Select(r); });
-    world.On(ClientOpcode::SelectOnly, [this](Request r) { Target(r, this->world.Find(r.fields.D())); });
-    world.On(ClientOpcode::Attack, [this](Request r) { Attack(r, this->world.Find(r.fields.D())); });
-    world.On(ClientOpcode::CancelTarget, [this](Request r) { CancelTarget(r); });
-    world.On(ClientOpcode::RestartPoint, [&world](Request r) { r.player.body.dead ? world.Revive(r.player) : r.Refuse(); });
+    world.On(CombatRequestOpcode::Select, [this](Request r) { Select(r); });
+    world.On(CombatRequestOpcode::SelectOnly, [this](Request r) { Target(r, this->world.Find(r.fields.D())); });
+    world.On(CombatRequestOpcode::Attack, [this](Request r) { Attack(r, this->world.Find(r.fields.D())); });
+    world.On(CombatRequestOpcode::CancelTarget, [this](Request r) { CancelTarget(r); });
+    world.On(WorldRequestOpcode::RestartPoint,
+             [&world](Request r) { r.player.body.dead ? world.Revive(r.player) : r.Refuse(); });
     world.OnCommand("target", [&world](const Command& c) { Choose(c.player, world.Named(c.Rest(0), c.player)); });
     world.OnCommand("hurt", [&world](const Command& c) { world.Hurt(c.player, c.Number(0), nullptr); });
   }

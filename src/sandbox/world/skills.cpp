@@ -5,7 +5,8 @@
 #include "sandbox/packets/combat_packets.h"
 #include "sandbox/packets/inventory_packets.h"
 #include "sandbox/world/world.h"
-#include "state/opcodes.h"
+#include "state/combat/combat_opcodes.h"
+#include "state/inventory/inventory_opcodes.h"
 
 namespace orvessa::sandbox {
 namespace {
@@ -15,9 +16,9 @@ namespace skill = sample::skill;
 using sample::SkillTarget;
 using sample::SkillUse;
 
-constexpr int Taught[] = {skill::Strike,   skill::Whirl,    skill::Arrow,       skill::Bolt,          skill::Stun,
-                          skill::GroundFire, skill::Guard,  skill::Heal,        skill::Vigil,         skill::Tailwind,
-                          skill::Blessing, skill::Crystallize, skill::WeaponMastery};
+constexpr int Taught[] = {skill::Strike,     skill::Whirl,       skill::Arrow,        skill::Bolt,  skill::Stun,
+                          skill::GroundFire, skill::Guard,       skill::Heal,         skill::Vigil, skill::Tailwind,
+                          skill::Blessing,   skill::Crystallize, skill::WeaponMastery};
 constexpr int LevelsToASkillLevel = 20, NoReuseGroup = -1;
 constexpr double RecoverySeconds = 3, RecoveredShare = 0.02, SittingFactor = 3;
 
@@ -32,13 +33,13 @@ SystemMessageArgument SkillArgument(int id, int level) {
 }  // namespace
 
 Skills::Skills(World& world) : Feature(world) {
-  world.On(ClientOpcode::Skills, [](Request r) { r.player.Tell(packets::SkillList(KnownTo(r.player))); });
-  world.On(ClientOpcode::Cast, [this](Request r) { Cast(r.player, r.fields.D()); });
-  world.On(ClientOpcode::CastAtGround, [this](Request r) {
+  world.On(InventoryRequestOpcode::Skills, [](Request r) { r.player.Tell(packets::SkillList(KnownTo(r.player))); });
+  world.On(InventoryRequestOpcode::Cast, [this](Request r) { Cast(r.player, r.fields.D()); });
+  world.On(InventoryRequestOpcode::CastAtGround, [this](Request r) {
     const WorldPosition place = WorldPosition::Read(r.fields);
     Cast(r.player, r.fields.D(), place);
   });
-  world.On(ClientOpcode::Dispel, [this](Request r) {
+  world.On(CombatRequestOpcode::Dispel, [this](Request r) {
     r.fields.D();
     RemoveEffect(r.player, r.fields.D());
   });
@@ -94,9 +95,11 @@ void Skills::Cast(Actor& player, int skillId, std::optional<WorldPosition> place
 
   const double way = HorizontalDistance(player.body.position, *place);
   world.Walk(player, PointBetween(player.body.position, *place, way - skill->range, way));
-  world.After((way - skill->range) / player.body.MovementSpeed(), player, [this, casting, goal = *player.goal](Actor& caster) {
-    if (HorizontalDistance(caster.body.position, goal) <= caster.body.collisionRadius) Begin(caster, casting);
-  });
+  world.After((way - skill->range) / player.body.MovementSpeed(), player,
+              [this, casting, goal = *player.goal](Actor& caster) {
+                if (HorizontalDistance(caster.body.position, goal) <= caster.body.collisionRadius)
+                  Begin(caster, casting);
+              });
 }
 
 void Skills::Begin(Actor& player, const Casting& casting) {
@@ -158,7 +161,8 @@ void Skills::RemoveEffect(Actor& actor, int skillId) {
 void Skills::ShowEffects(Actor& actor) {
   EffectList list;
   for (const auto& [id, effect] : effects[actor.Id()]) {
-    const int seconds = effect.until ? TruncateTo<int>(std::ceil(*effect.until - world.Now())) : PlayerEffect::Unlimited;
+    const int seconds =
+        effect.until ? TruncateTo<int>(std::ceil(*effect.until - world.Now())) : PlayerEffect::Unlimited;
     if (!effect.until || seconds > 0)
       list.push_back({.skillId = id, .level = std::uint16_t(effect.level), .durationSeconds = seconds});
   }

@@ -5,7 +5,7 @@
 #include "sandbox/packets/movement_packets.h"
 #include "sandbox/world/route.h"
 #include "sandbox/world/world.h"
-#include "state/opcodes.h"
+#include "state/world/world_opcodes.h"
 
 namespace orvessa::sandbox {
 namespace {
@@ -34,10 +34,10 @@ WorldPosition PlaceOf(const Command& c) {
 class Walking final : public Feature {
  public:
   explicit Walking(World& world) : Feature(world) {
-    world.On(ClientOpcode::Appearing, [](Request) {});
-    world.On(ClientOpcode::ValidatePosition, CheckPosition);
-    world.On(ClientOpcode::Move, [this](Request r) { Move(r); });
-    world.On(ClientOpcode::StopMoving, [&world](Request r) { world.Stop(r.player); });
+    world.On(WorldRequestOpcode::Appearing, [](Request) {});
+    world.On(WorldRequestOpcode::ValidatePosition, CheckPosition);
+    world.On(WorldRequestOpcode::Move, [this](Request r) { Move(r); });
+    world.On(WorldRequestOpcode::StopMoving, [&world](Request r) { world.Stop(r.player); });
     world.OnAction(ToggleRunAction, [this](Request r) { ToggleRun(r.player); });
     world.OnCommand("teleport", [&world](const Command& c) { world.Teleport(c.player, PlaceOf(c)); });
     world.OnCommand("speed", [&world](const Command& c) {
@@ -50,7 +50,9 @@ class Walking final : public Feature {
   }
 
   // Nothing before this has told him where he looks.
-  void Entered(Actor& player) override { player.Tell(packets::StopMove(player.Id(), player.body.position, player.body.heading)); }
+  void Entered(Actor& player) override {
+    player.Tell(packets::StopMove(player.Id(), player.body.position, player.body.heading));
+  }
 
   // The next leg is sent a moment before the last one ends, so that nobody is seen to halt between them.
   void Tick() override {

@@ -6,13 +6,14 @@
 #include "runtime/log.h"
 #include "runtime/numbers.h"
 #include "runtime/text.h"
+#include "sample_game/messages.h"
 #include "sandbox/packets/actor_packets.h"
 #include "sandbox/packets/character_packets.h"
 #include "sandbox/packets/combat_packets.h"
 #include "sandbox/packets/movement_packets.h"
-#include "sample_game/messages.h"
 #include "sandbox/world/route.h"
-#include "state/opcodes.h"
+#include "state/messages/message_opcodes.h"
+#include "state/world/world_opcodes.h"
 #include "state/world/world_state.h"
 
 namespace orvessa::sandbox {
@@ -49,8 +50,9 @@ int ReadRequestOpcode(WireReader& request) {
 }
 
 World::World(int inhabitants, Clock& clock) : inhabitants(inhabitants), clock(clock) {
-  On(ClientOpcode::UseAction, std::bind_front(&World::AnswerAction, this));
-  On(ClientOpcode::Bypass, [this](Request r) { FollowLink(r.player, r.fields.S(WireWriter::MaxStringLength)); });
+  On(WorldRequestOpcode::UseAction, std::bind_front(&World::AnswerAction, this));
+  On(MessageRequestOpcode::Bypass,
+     [this](Request r) { FollowLink(r.player, r.fields.S(WireWriter::MaxStringLength)); });
   OnCommand("link", [this](const Command& c) { FollowLink(c.player, c.Rest(0)); });
   OnCommand("lag", [this](const Command& c) { Lag(c.player, c.Number(0) / 1000.0); });
   AddFeatures(*this);

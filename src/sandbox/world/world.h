@@ -10,7 +10,7 @@
 
 namespace orvessa::sandbox {
 
-// The ClientOpcode of a request; the reader then stands at its fields.
+// The opcode of a request; the reader then stands at its fields.
 int ReadRequestOpcode(WireReader& request);
 
 // The land, on which everybody sees everybody: its actors, and the features that make things happen to them. What
@@ -130,7 +130,7 @@ class World {
   std::int32_t nextObjectId = 20'000'000;
   std::multimap<double, Delayed> delayed;
   std::optional<double> lag;  // each way
-  std::minstd_rand dice;  // never seeded: the same visit takes the same course
+  std::minstd_rand dice;      // never seeded: the same visit takes the same course
 
   std::map<int, std::function<void(Request)>> requests, actions;
   std::map<std::string, std::function<void(const Command&)>, std::less<>> bypasses, commands;

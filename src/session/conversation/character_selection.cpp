@@ -4,9 +4,11 @@
 #include "session/conversation/handshake_replies.h"
 #include "session/conversation/session_requests.h"
 #include "state/lobby/character_lobby_requests.h"
-#include "state/opcodes.h"
+#include "state/lobby/lobby_opcodes.h"
+#include "state/messages/message_opcodes.h"
 #include "state/packet_checks.h"
 #include "state/world/status_update_packet.h"
+#include "state/world/world_opcodes.h"
 
 namespace orvessa {
 namespace {
@@ -135,7 +137,7 @@ bool CharacterSelection::Receive(ByteSpan packet, double receivedAt) {
 
 void CharacterSelection::ReceiveWhileEntering(ByteSpan packet, double receivedAt) {
   if (confirmed) {
-    Require(packet[0] != ServerOpcode::CharacterSelected, "Repeated character selection confirmation");
+    Require(packet[0] != LobbyOpcode::CharacterSelected, "Repeated character selection confirmation");
     return BufferSelection(packet, receivedAt);
   }
   switch (packet[0]) {
@@ -143,17 +145,17 @@ void CharacterSelection::ReceiveWhileEntering(ByteSpan packet, double receivedAt
       ReturnToLobby(packet);
       selectionReply.SetResult(false);
       break;
-    case ServerOpcode::NpcPage: ReceivePrompt(packet); break;
+    case MessageOpcode::NpcPage: ReceivePrompt(packet); break;
     case Refusal::LoginRefused:
     case Refusal::PlayRefused:
     case Refusal::GameRefused:
-    case ServerOpcode::CharacterSelected:
-      Expect(packet, ServerOpcode::CharacterSelected, Peer::GameServer);
+    case LobbyOpcode::CharacterSelected:
+      Expect(packet, LobbyOpcode::CharacterSelected, Peer::GameServer);
       confirmed = true;
       core->queue.Publish({.stage = SessionStage::Entering, .packet = Bytes(packet.begin(), packet.end())});
       selectionReply.SetResult(true);
       break;
-    case ServerOpcode::StatusUpdate: {
+    case WorldOpcode::StatusUpdate: {
       WireReader reader = BodyOf(packet);
       StatusUpdatePacket::Read(reader);
       [[fallthrough]];

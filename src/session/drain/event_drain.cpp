@@ -8,7 +8,8 @@
 #include "runtime/log.h"
 #include "runtime/numbers.h"
 #include "session/senders/inventory_senders.h"
-#include "state/opcodes.h"
+#include "state/inventory/inventory_opcodes.h"
+#include "state/lobby/lobby_opcodes.h"
 #include "state/packet_checks.h"
 
 namespace orvessa {
@@ -24,9 +25,9 @@ void LogDropped(ByteSpan packet, const std::string& why) {
 // The lists that a lost packet leaves wrong for good are asked for again. A send that fails ends the session.
 void ResyncAfterFault(GameSession& session, ByteSpan packet) {
   switch (PacketKey(packet)) {
-    case ServerOpcode::ItemList:
-    case ServerOpcode::InventoryUpdate: senders::RequestInventory(session).Detach(); break;
-    case ServerOpcode::SkillList: senders::RequestSkills(session).Detach(); break;
+    case InventoryOpcode::ItemList:
+    case InventoryOpcode::InventoryUpdate: senders::RequestInventory(session).Detach(); break;
+    case InventoryOpcode::SkillList: senders::RequestSkills(session).Detach(); break;
   }
 }
 
@@ -70,7 +71,7 @@ void EventDrain::ApplyEvent(GameSession& session, double now) {
   if (event.stage != SessionStage::Entering) {
     return ApplyWorldPacketGuarded(session, {event.packet, now, age});
   }
-  Require(PacketKey(event.packet) == ServerOpcode::CharacterSelected, "Invalid character selection event");
+  Require(PacketKey(event.packet) == LobbyOpcode::CharacterSelected, "Invalid character selection event");
   if (listener.prepareWorld) listener.prepareWorld(session, event.packet);
 }
 

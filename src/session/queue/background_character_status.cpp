@@ -4,7 +4,8 @@
 #include "protocol/wire_reader.h"
 #include "runtime/errors.h"
 #include "session/queue/status_merge.h"
-#include "state/opcodes.h"
+#include "state/inventory/inventory_opcodes.h"
+#include "state/world/world_opcodes.h"
 
 namespace orvessa {
 namespace {
@@ -70,18 +71,18 @@ void ReadAutoPlay(ByteSpan packet, Status& status) {
 
 void BackgroundCharacterStatus::Observe(ByteSpan packet, int ownObjectId) {
   const int opcode = PacketKey(packet);
-  const bool concernsUs = opcode == ServerOpcode::AutoPlaySettings || WirePacket::Int32At(packet, 1) == ownObjectId;
+  const bool concernsUs = opcode == InventoryOpcode::AutoPlaySettings || WirePacket::Int32At(packet, 1) == ownObjectId;
   if (ownObjectId <= 0 || !concernsUs) return;
   Status next = *this;
   try {
     switch (opcode) {
-      case ServerOpcode::Die:
+      case WorldOpcode::Die:
         if (!std::exchange(next.dead, true)) next.hp = 0;
         break;
-      case ServerOpcode::Revive: next.dead = false; break;
-      case ServerOpcode::StatusUpdate: ReadStatus(packet, next); break;
-      case ServerOpcode::UserInfo: ReadOwnInfo(packet, next); break;
-      case ServerOpcode::AutoPlaySettings: ReadAutoPlay(packet, next); break;
+      case WorldOpcode::Revive: next.dead = false; break;
+      case WorldOpcode::StatusUpdate: ReadStatus(packet, next); break;
+      case WorldOpcode::UserInfo: ReadOwnInfo(packet, next); break;
+      case InventoryOpcode::AutoPlaySettings: ReadAutoPlay(packet, next); break;
     }
   } catch (const DataError&) {
     return;  // the store that owns the packet will report it

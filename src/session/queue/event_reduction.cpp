@@ -1,7 +1,10 @@
 #include "session/queue/event_reduction.h"
 
 #include "session/queue/status_merge.h"
-#include "state/opcodes.h"
+#include "state/combat/combat_opcodes.h"
+#include "state/messages/message_opcodes.h"
+#include "state/pets/pet_opcodes.h"
+#include "state/world/world_opcodes.h"
 
 namespace orvessa {
 namespace {
@@ -25,26 +28,26 @@ StateKey KeyOf(StateKind kind, int actor) {
 
 int ActorOffset(int opcode) {
   switch (opcode) {
-    case ServerOpcode::PetInfo: return 2;
-    case ServerOpcode::OtherPetInfo: return 3;
-    case ServerOpcode::PetStatus:
-    case ServerOpcode::CharInfo:
-    case ServerOpcode::SkillUse:
-    case ServerOpcode::SkillLaunch: return 5;
+    case PetOpcode::PetInfo: return 2;
+    case WorldOpcode::OtherPetInfo: return 3;
+    case PetOpcode::PetStatus:
+    case WorldOpcode::CharInfo:
+    case CombatOpcode::SkillUse:
+    case CombatOpcode::SkillLaunch: return 5;
     default: return 1;
   }
 }
 
 bool CarriesHealth(int opcode) {
   switch (opcode) {
-    case ServerOpcode::UserInfo:
-    case ServerOpcode::CharInfo:
-    case ServerOpcode::NpcInfo:
-    case ServerOpcode::SummonInfo:
-    case ServerOpcode::OtherPetInfo:
-    case ServerOpcode::ServerObjectInfo:
-    case ServerOpcode::PetInfo:
-    case ServerOpcode::PetStatus: return true;
+    case WorldOpcode::UserInfo:
+    case WorldOpcode::CharInfo:
+    case WorldOpcode::NpcInfo:
+    case WorldOpcode::SummonInfo:
+    case WorldOpcode::OtherPetInfo:
+    case WorldOpcode::ServerObjectInfo:
+    case PetOpcode::PetInfo:
+    case PetOpcode::PetStatus: return true;
     default: return false;
   }
 }
@@ -54,11 +57,11 @@ bool CarriesHealth(int opcode) {
 std::optional<StateKey> EventReduction::ReduceWorldPacket(Bytes& packet, bool background) {
   const int opcode = PacketKey(packet);
   const int actor = WirePacket::Int32At(packet, ActorOffset(opcode));
-  if (opcode == ServerOpcode::UserInfo && actor > 0) ownObjectId = actor;
+  if (opcode == WorldOpcode::UserInfo && actor > 0) ownObjectId = actor;
   // A merge moves the older status to the end of the queue, which must not take it past newer values.
-  if (CarriesHealth(opcode) || (opcode == ServerOpcode::StatusUpdate && !background))
+  if (CarriesHealth(opcode) || (opcode == WorldOpcode::StatusUpdate && !background))
     events.Forget(KeyOf(StatusState, actor));
-  if (opcode == ServerOpcode::DeleteObject) {
+  if (opcode == WorldOpcode::DeleteObject) {
     for (const StateKind kind : {ForegroundMoveState, ForegroundValidateState}) events.Forget(KeyOf(kind, actor));
   }
   if (!background) return ReduceInForeground(packet, opcode, actor);
@@ -67,9 +70,9 @@ std::optional<StateKey> EventReduction::ReduceWorldPacket(Bytes& packet, bool ba
 }
 
 StateKey EventReduction::ReduceInForeground(ByteSpan packet, int opcode, int actor) {
-  if (opcode == ServerOpcode::MoveToLocation && packet.size() == MoveToSize)
+  if (opcode == WorldOpcode::MoveToLocation && packet.size() == MoveToSize)
     return Coalesce(KeyOf(ForegroundMoveState, actor));
-  if (opcode == ServerOpcode::ValidateLocation && packet.size() == ValidatePositionSize && packet.back() == 1) {
+  if (opcode == WorldOpcode::ValidateLocation && packet.size() == ValidatePositionSize && packet.back() == 1) {
     return Coalesce(KeyOf(ForegroundValidateState, actor));
   }
   return 0;
@@ -77,25 +80,25 @@ StateKey EventReduction::ReduceInForeground(ByteSpan packet, int opcode, int act
 
 std::optional<StateKey> EventReduction::ReduceInBackground(Bytes& packet, int opcode, int actor) {
   switch (opcode) {
-    case ServerOpcode::DeleteObject:
+    case WorldOpcode::DeleteObject:
       for (const StateKind kind : {MovementState, RotationState, MoveTypeState, StatusState, ValidateState}) {
         Supersede(KeyOf(kind, actor));
       }
       return 0;
-    case ServerOpcode::StatusUpdate: return MergeStatus(packet, KeyOf(StatusState, actor));
-    case ServerOpcode::MoveType: return Supersede(KeyOf(MoveTypeState, actor));
-    case ServerOpcode::MoveToLocation:
-    case ServerOpcode::MoveToTarget:
-    case ServerOpcode::StopMove: return Supersede(KeyOf(MovementState, actor));
-    case ServerOpcode::ValidateLocation: return Supersede(KeyOf(ValidateState, actor));
-    case ServerOpcode::StartRotation:
-    case ServerOpcode::StopRotation: return Supersede(KeyOf(RotationState, actor));
-    case ServerOpcode::SocialAction:
-    case ServerOpcode::Attack:
-    case ServerOpcode::SkillUse:
-    case ServerOpcode::SkillCancel:
-    case ServerOpcode::SkillLaunch: return actor > 0 && actor != ownObjectId ? Drop() : 0;
-    case ServerOpcode::PlaySound: return Drop();
+    case WorldOpcode::StatusUpdate: return MergeStatus(packet, KeyOf(StatusState, actor));
+    case WorldOpcode::MoveType: return Supersede(KeyOf(MoveTypeState, actor));
+    case WorldOpcode::MoveToLocation:
+    case WorldOpcode::MoveToTarget:
+    case WorldOpcode::StopMove: return Supersede(KeyOf(MovementState, actor));
+    case WorldOpcode::ValidateLocation: return Supersede(KeyOf(ValidateState, actor));
+    case WorldOpcode::StartRotation:
+    case WorldOpcode::StopRotation: return Supersede(KeyOf(RotationState, actor));
+    case WorldOpcode::SocialAction:
+    case CombatOpcode::Attack:
+    case CombatOpcode::SkillUse:
+    case CombatOpcode::SkillCancel:
+    case CombatOpcode::SkillLaunch: return actor > 0 && actor != ownObjectId ? Drop() : 0;
+    case MessageOpcode::PlaySound: return Drop();
     default: return 0;
   }
 }

@@ -1,6 +1,6 @@
 #include "state/combat/combat_events.h"
 
-#include "state/opcodes.h"
+#include "state/combat/combat_opcodes.h"
 #include "state/packet_checks.h"
 
 namespace orvessa {
@@ -68,7 +68,7 @@ ServerAttack ServerAttack::Read(WireReader& reader) {
 
 MainCombatGauge MainCombatGauge::Read(ByteSpan packet) {
   WireReader reader(packet);
-  RequireSupported(reader.C() == ServerOpcode::Gauge, "Unsupported combat gauge opcode");
+  RequireSupported(reader.C() == CombatOpcode::Gauge, "Unsupported combat gauge opcode");
   const MainCombatGauge gauge{reader.D(), reader.D(), reader.D(), reader.D()};
   reader.End();
   Require(gauge.objectId > 0 && Between(gauge.color, Cast, Hidden) &&

@@ -3,8 +3,10 @@
 #include <algorithm>
 #include <utility>
 
+#include "state/combat/combat_opcodes.h"
 #include "state/combat/combat_state.h"
 #include "state/packet_checks.h"
+#include "state/world/world_opcodes.h"
 #include "state/world/world_state.h"
 
 namespace orvessa {
@@ -42,7 +44,7 @@ void ObserveStance(WorldState& world, ByteSpan packet) {
   Require(id >= 1, "Invalid attack stance actor");
   WorldEntity* actor = Living(world, id);
   if (!actor) return;
-  const bool active = packet[0] == ServerOpcode::AttackStanceOn;
+  const bool active = packet[0] == CombatOpcode::AttackStanceOn;
   actor->CombatVisuals().SetAttackStance(active);
   if (!active) actor->CombatVisuals().StopAttack();
 }
@@ -51,8 +53,8 @@ void ObserveStance(WorldState& world, ByteSpan packet) {
 
 MainAbnormalVisualEffects MainAbnormalVisualEffects::Read(ByteSpan packet) {
   constexpr int Maximum = ActorCombatPresentation::MaximumAbnormalEffects;
-  const bool extended = PacketKey(packet) == ServerOpcode::AbnormalVisualsExtended;
-  RequireSupported(extended || PacketKey(packet) == ServerOpcode::AbnormalVisuals,
+  const bool extended = PacketKey(packet) == CombatOpcode::AbnormalVisualsExtended;
+  RequireSupported(extended || PacketKey(packet) == CombatOpcode::AbnormalVisuals,
                    "Unsupported abnormal visual packet");
   WireReader reader = BodyOf(packet);
   const std::int32_t id = reader.D(), transformation = reader.D();
@@ -104,20 +106,20 @@ bool MainCombatPresentation::Observe(WorldState& world, const CombatState* comba
 
 bool MainCombatPresentation::ObserveActors(const Moment& at, ByteSpan packet) {
   switch (const int key = PacketKey(packet)) {
-    case ServerOpcode::Gauge: {
+    case CombatOpcode::Gauge: {
       const MainCombatGauge gauge = MainCombatGauge::Read(packet);
       WorldEntity* player = Living(at.world, at.world.PlayerId());
       if (player && player->objectId == gauge.objectId) player->CombatVisuals().Gauge(gauge, at.received);
       return true;
     }
-    case ServerOpcode::Die:
-    case ServerOpcode::Revive:
-    case ServerOpcode::DeleteObject:
-    case ServerOpcode::Teleport: ObserveLifecycle(at, key); return true;
-    case ServerOpcode::AttackStanceOn:
-    case ServerOpcode::AttackStanceOff: ObserveStance(at.world, packet); return true;
-    case ServerOpcode::AbnormalVisuals:
-    case ServerOpcode::AbnormalVisualsExtended: MainAbnormalVisualEffects::Read(packet).Apply(at.world); return true;
+    case WorldOpcode::Die:
+    case WorldOpcode::Revive:
+    case WorldOpcode::DeleteObject:
+    case WorldOpcode::Teleport: ObserveLifecycle(at, key); return true;
+    case CombatOpcode::AttackStanceOn:
+    case CombatOpcode::AttackStanceOff: ObserveStance(at.world, packet); return true;
+    case CombatOpcode::AbnormalVisuals:
+    case CombatOpcode::AbnormalVisualsExtended: MainAbnormalVisualEffects::Read(packet).Apply(at.world); return true;
     default: return false;
   }
 }
@@ -126,16 +128,16 @@ void MainCombatPresentation::ObserveLifecycle(const Moment& at, int opcode) {
   const std::int32_t id = at.world.lifecycle.LastObjectId();
   if (WorldEntity* actor = at.world.Find(id)) {
     ActorCombatPresentation& visuals = actor->CombatVisuals();
-    if (opcode == ServerOpcode::Die) {
+    if (opcode == WorldOpcode::Die) {
       const DeathOptions* death = at.world.lifecycle.Deaths().Find(id);
       visuals.Died(at.received, death && death->hideAnimation, death && death->sweepable && actor->isNpc);
-    } else if (opcode == ServerOpcode::Revive) {
+    } else if (opcode == WorldOpcode::Revive) {
       visuals.Revived();
     } else {
       visuals.ClearTransient();
     }
   }
-  if (opcode == ServerOpcode::Revive) return;
+  if (opcode == WorldOpcode::Revive) return;
   targetedBy.ForEach(id, [&](std::int32_t aimingId) {
     WorldEntity* aiming = at.world.Find(aimingId);
     if (aiming && aiming->combatVisuals) aiming->combatVisuals->TargetLeft(id);
@@ -146,13 +148,13 @@ void MainCombatPresentation::ObserveLifecycle(const Moment& at, int opcode) {
 bool MainCombatPresentation::ObserveCombat(const Moment& at, const CombatState& combat, int opcode) {
   if (seen.combat != combat.Identity()) seen = {combat.Identity()};
   const SkillEvents& skills = combat.skills;
-  if (opcode == ServerOpcode::Attack && TakeRevision(seen.attack, combat.AttackRevision())) {
+  if (opcode == CombatOpcode::Attack && TakeRevision(seen.attack, combat.AttackRevision())) {
     PresentAttack(at, combat.LastAttack().value());
-  } else if (opcode == ServerOpcode::SkillUse && TakeRevision(seen.use, skills.UseRevision())) {
+  } else if (opcode == CombatOpcode::SkillUse && TakeRevision(seen.use, skills.UseRevision())) {
     PresentUse(at, skills.LastUse().value());
-  } else if (opcode == ServerOpcode::SkillLaunch && TakeRevision(seen.launch, skills.LaunchRevision())) {
+  } else if (opcode == CombatOpcode::SkillLaunch && TakeRevision(seen.launch, skills.LaunchRevision())) {
     PresentLaunch(at, skills.LastLaunch().value());
-  } else if (opcode == ServerOpcode::SkillCancel && TakeRevision(seen.cancel, skills.CancelRevision())) {
+  } else if (opcode == CombatOpcode::SkillCancel && TakeRevision(seen.cancel, skills.CancelRevision())) {
     WorldEntity* caster = at.world.Find(skills.LastCancelledCaster());
     if (caster) caster->CombatVisuals().CancelCast(ActorCombatPresentation::AnySkill);
   } else {

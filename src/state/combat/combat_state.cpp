@@ -1,5 +1,6 @@
 #include "state/combat/combat_state.h"
 
+#include "state/combat/combat_opcodes.h"
 #include "state/packet_checks.h"
 #include "state/world/world_state.h"
 
@@ -21,15 +22,15 @@ bool SkillEvents::Apply(ByteSpan packet) {
   Require(!packet.empty(), "Empty skill event");
   WireReader reader(packet);
   switch (reader.C()) {
-    case ServerOpcode::SkillUse:
+    case CombatOpcode::SkillUse:
       lastUse = ServerSkillUse::Read(reader);
       ++useRevision;
       return true;
-    case ServerOpcode::SkillLaunch:
+    case CombatOpcode::SkillLaunch:
       lastLaunch = ServerSkillLaunch::Read(reader);
       ++launchRevision;
       return true;
-    case ServerOpcode::SkillCancel: {
+    case CombatOpcode::SkillCancel: {
       const std::int32_t caster = ReadId(reader, "Invalid cancelled skill caster");
       reader.End();
       lastCancelledCaster = caster;
@@ -49,10 +50,10 @@ bool ConfirmedTarget::Apply(ByteSpan packet) {
   WireReader reader(packet);
   // clang-format off
   switch (reader.C()) {
-    case ServerOpcode::ActionFailed: ApplyFailure(reader); return true;
-    case ServerOpcode::TargetSelected: ApplySelection(reader); return true;
-    case ServerOpcode::TargetRemoved: ApplyRemoval(reader); return true;
-    case ServerOpcode::OwnTarget: ApplyConfirmation(reader); return true;
+    case CombatOpcode::ActionFailed: ApplyFailure(reader); return true;
+    case CombatOpcode::TargetSelected: ApplySelection(reader); return true;
+    case CombatOpcode::TargetRemoved: ApplyRemoval(reader); return true;
+    case CombatOpcode::OwnTarget: ApplyConfirmation(reader); return true;
     default: return false;
   }
   // clang-format on
@@ -107,7 +108,7 @@ bool ConfirmedTarget::CanAttack(const WorldState& world) const {
 
 bool CombatState::Apply(ByteSpan packet) {
   Require(!packet.empty(), "Empty combat packet");
-  if (packet[0] != ServerOpcode::Attack) return skills.Apply(packet) || target.Apply(packet);
+  if (packet[0] != CombatOpcode::Attack) return skills.Apply(packet) || target.Apply(packet);
   WireReader reader = BodyOf(packet);
   lastAttack = ServerAttack::Read(reader);
   ++attackRevision;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "runtime/numbers.h"
+#include "state/combat/combat_opcodes.h"
 #include "state/requests.h"
 
 namespace orvessa {
@@ -74,9 +75,9 @@ std::int32_t PlayerEffect::RemainingSeconds(double now) const {
 
 bool PlayerEffectsState::ApplyAt(ByteSpan packet, double now, double ageSeconds) {
   const int key = PacketKey(packet);
-  if (key == ServerOpcode::PlayerEffects) ApplyList(packet, Arrival(now, ageSeconds));
-  if (key == ServerOpcode::ShortBuff) ApplyShortBuff(packet, Arrival(now, ageSeconds));
-  return key == ServerOpcode::PlayerEffects || key == ServerOpcode::ShortBuff;
+  if (key == CombatOpcode::PlayerEffects) ApplyList(packet, Arrival(now, ageSeconds));
+  if (key == CombatOpcode::ShortBuff) ApplyShortBuff(packet, Arrival(now, ageSeconds));
+  return key == CombatOpcode::PlayerEffects || key == CombatOpcode::ShortBuff;
 }
 
 void PlayerEffectsState::ApplyList(ByteSpan packet, double receivedAt) {
@@ -114,7 +115,7 @@ void PlayerEffectsState::Reset() {
 }
 
 bool PartyEffectsState::ApplyAt(ByteSpan packet, double now, double ageSeconds) {
-  if (PacketKey(packet) != ServerOpcode::PartyEffects) return false;
+  if (PacketKey(packet) != CombatOpcode::PartyEffects) return false;
   WireReader reader = BodyOf(packet);
   const std::int32_t kind = reader.D(), id = reader.D(), count = reader.D();
   Require(Between(kind, 0, LastMemberKind) && id >= 1 && HoldsEffects(reader, count), "Invalid party effect list");
@@ -144,7 +145,7 @@ void PartyEffectsState::Reset() {
 }
 
 bool PlayerConditionsState::Apply(ByteSpan packet) {
-  if (PacketKey(packet) != ServerOpcode::Conditions) return false;
+  if (PacketKey(packet) != CombatOpcode::Conditions) return false;
   if (packet.size() < SmallestConditionsSize) return true;
   WireReader reader = BodyOf(packet);
   Values next;
@@ -175,7 +176,7 @@ Bytes PlayerEffectRequests::Dispel(std::int32_t objectId, std::int32_t skillId, 
   RequireArgument(skillId >= 1, "skillId");
   RequireArgument(Between(level, 1, 0xFFFF), "level");
   RequireArgument(Between(subLevel, 0, 0xFFFF), "subLevel");
-  return BeginRequest(ClientOpcode::Dispel).D(objectId).D(skillId).H(level).H(subLevel).Bytes();
+  return BeginRequest(CombatRequestOpcode::Dispel).D(objectId).D(skillId).H(level).H(subLevel).Bytes();
 }
 
 }  // namespace orvessa

@@ -1,5 +1,6 @@
 #include "state/combat/target_requests.h"
 
+#include "state/combat/combat_opcodes.h"
 #include "state/requests.h"
 
 namespace orvessa {
@@ -14,19 +15,19 @@ Bytes Request(int opcode, std::int32_t objectId, WorldPosition origin, bool shif
 }  // namespace
 
 Bytes TargetRequests::Select(std::int32_t objectId, WorldPosition origin, bool shift) {
-  return Request(ClientOpcode::Select, objectId, origin, shift);
+  return Request(CombatRequestOpcode::Select, objectId, origin, shift);
 }
 
 Bytes TargetRequests::Attack(std::int32_t objectId, WorldPosition origin, bool shift) {
-  return Request(ClientOpcode::Attack, objectId, origin, shift);
+  return Request(CombatRequestOpcode::Attack, objectId, origin, shift);
 }
 
 Bytes TargetRequests::SelectOnly(std::int32_t objectId) {
-  return BeginRequest(ClientOpcode::SelectOnly).D(objectId).H(0).Bytes();
+  return BeginRequest(CombatRequestOpcode::SelectOnly).D(objectId).H(0).Bytes();
 }
 
-Bytes TargetRequests::ClearTarget() { return BeginRequest(ClientOpcode::CancelTarget).H(1).Bytes(); }
+Bytes TargetRequests::ClearTarget() { return BeginRequest(CombatRequestOpcode::CancelTarget).H(1).Bytes(); }
 
-Bytes TargetRequests::CancelAction() { return BeginRequest(ClientOpcode::CancelTarget).H(0).Bytes(); }
+Bytes TargetRequests::CancelAction() { return BeginRequest(CombatRequestOpcode::CancelTarget).H(0).Bytes(); }
 
 }  // namespace orvessa

@@ -1,5 +1,6 @@
 #include "state/inventory/automation.h"
 
+#include "state/inventory/inventory_opcodes.h"
 #include "state/inventory/inventory_requests.h"
 #include "state/requests.h"
 
@@ -36,7 +37,7 @@ MainAutoPlaySettings MainAutoPlaySettings::WithActive(bool value) const {
 bool MainAutomationState::Apply(ByteSpan packet) {
   if (WirePacket::Opcode(packet) != WirePacket::ServerExtended) return false;
   WireReader reader = BodyOf(packet);
-  if (PacketKey(packet) != ServerOpcode::AutoPlaySettings) return false;
+  if (PacketKey(packet) != InventoryOpcode::AutoPlaySettings) return false;
   MainAutoPlaySettings next;
   next.options = reader.H();
   next.active = ReadBoolean(reader);
@@ -63,7 +64,7 @@ void MainAutomationState::Reset() {
 
 Bytes MainAutomationRequests::AutoPlay(const MainAutoPlaySettings& settings) {
   RequireArgument(settings.IsValid(), "targetMode");
-  WireWriter writer = BeginRequest(ClientOpcode::AutoPlay);
+  WireWriter writer = BeginRequest(InventoryRequestOpcode::AutoPlay);
   writer.H(settings.options).C(settings.active).C(settings.pickup).H(settings.targetMode).C(settings.shortRange);
   writer.D(settings.potionPercent).D(settings.petPotionPercent).C(settings.respectfulHunting).C(settings.macroIndex);
   return writer.Bytes();
@@ -71,7 +72,7 @@ Bytes MainAutomationRequests::AutoPlay(const MainAutoPlaySettings& settings) {
 
 Bytes MainAutomationRequests::ShortcutAutoUse(std::int32_t position, bool active) {
   RequireArgument(Between(position, -1, KnownShortcut::CellCount - 1), "position");
-  return BeginRequest(ClientOpcode::ShortcutAutoUse).H(position).C(active).Bytes();
+  return BeginRequest(InventoryRequestOpcode::ShortcutAutoUse).H(position).C(active).Bytes();
 }
 
 Bytes MainAutomationRequests::RegisterHuntShortcut(std::int32_t slot, ShortcutKind kind, std::int32_t id,

@@ -1,7 +1,9 @@
 #include "state/inventory/inventory_requests.h"
 
 #include "runtime/text.h"
+#include "state/inventory/inventory_opcodes.h"
 #include "state/inventory/inventory_skills_state.h"
+#include "state/messages/message_opcodes.h"
 #include "state/requests.h"
 #include "state/world/world_requests.h"
 
@@ -26,24 +28,24 @@ WireWriter ItemRequest(int opcode, const InventoryItem& item, std::int64_t count
 
 }  // namespace
 
-Bytes InventorySkillRequests::Inventory() { return {ClientOpcode::Inventory}; }
+Bytes InventorySkillRequests::Inventory() { return {InventoryRequestOpcode::Inventory}; }
 
-Bytes InventorySkillRequests::Skills() { return {ClientOpcode::Skills}; }
+Bytes InventorySkillRequests::Skills() { return {InventoryRequestOpcode::Skills}; }
 
 Bytes InventorySkillRequests::UseItem(std::int32_t objectId, bool control) {
-  return BeginRequest(ClientOpcode::UseItem).D(Positive(objectId)).D(control).Bytes();
+  return BeginRequest(InventoryRequestOpcode::UseItem).D(Positive(objectId)).D(control).Bytes();
 }
 
 Bytes InventorySkillRequests::Unequip(std::int32_t slot) {
-  return BeginRequest(ClientOpcode::Unequip).D(Positive(slot)).Bytes();
+  return BeginRequest(InventoryRequestOpcode::Unequip).D(Positive(slot)).Bytes();
 }
 
 Bytes InventorySkillRequests::Cast(std::int32_t skillId, bool control, bool shift) {
-  return BeginRequest(ClientOpcode::Cast).D(Positive(skillId)).D(control).C(shift).Bytes();
+  return BeginRequest(InventoryRequestOpcode::Cast).D(Positive(skillId)).D(control).C(shift).Bytes();
 }
 
 Bytes InventorySkillRequests::GroundSkill(WorldPosition point, std::int32_t skillId, bool control, bool shift) {
-  WireWriter writer = BeginRequest(ClientOpcode::CastAtGround);
+  WireWriter writer = BeginRequest(InventoryRequestOpcode::CastAtGround);
   return point.Write(writer).D(Positive(skillId)).D(control).C(shift).Bytes();
 }
 
@@ -62,13 +64,13 @@ Bytes InventorySkillRequests::DeleteShortcut(std::int32_t index) {
 Bytes ShortcutRequests::Register(const KnownShortcut& shortcut) {
   const bool action = shortcut.kind == ShortcutKind::Action;
   RequireArgument(action ? Between(shortcut.id, 0, ActionRequests::LastActionId) : shortcut.id >= 1, "id");
-  WireWriter writer = BeginRequest(ClientOpcode::RegisterShortcut);
+  WireWriter writer = BeginRequest(InventoryRequestOpcode::RegisterShortcut);
   writer.D(static_cast<std::int32_t>(shortcut.kind)).D(shortcut.index).C(shortcut.autoUse).D(shortcut.id);
   return writer.H(shortcut.level).H(shortcut.subLevel).D(OwnedByCharacter).Bytes();
 }
 
 Bytes ShortcutRequests::Delete(std::int32_t index) {
-  return BeginRequest(ClientOpcode::DeleteShortcut).D(index).Bytes();
+  return BeginRequest(InventoryRequestOpcode::DeleteShortcut).D(index).Bytes();
 }
 
 void InventoryItemActions::Validate(const InventoryItem& item, std::int64_t count) {
@@ -78,21 +80,21 @@ void InventoryItemActions::Validate(const InventoryItem& item, std::int64_t coun
 }
 
 Bytes InventoryItemActions::Drop(const InventoryItem& item, std::int64_t count, WorldPosition playerPosition) {
-  WireWriter writer = ItemRequest(ClientOpcode::DropItem, item, count);
+  WireWriter writer = ItemRequest(InventoryRequestOpcode::DropItem, item, count);
   return playerPosition.Write(writer).Bytes();
 }
 
 Bytes InventoryItemActions::Destroy(const InventoryItem& item, std::int64_t count) {
-  return ItemRequest(ClientOpcode::DestroyItem, item, count).Bytes();
+  return ItemRequest(InventoryRequestOpcode::DestroyItem, item, count).Bytes();
 }
 
 Bytes InventoryItemActions::Crystallize(const InventoryItem& item, std::int64_t count) {
-  return ItemRequest(ClientOpcode::CrystallizeItem, item, count).Bytes();
+  return ItemRequest(InventoryRequestOpcode::CrystallizeItem, item, count).Bytes();
 }
 
 Bytes MainSupplyRequests::Shot(std::int32_t itemId, std::int32_t group, bool enabled) {
   RequireArgument(itemId >= 1 && Between(group, 0, InventorySkillsState::LastShotGroup), "itemId");
-  return BeginRequest(ClientOpcode::AutoShot).D(itemId).D(enabled).D(group).Bytes();
+  return BeginRequest(InventoryRequestOpcode::AutoShot).D(itemId).D(enabled).D(group).Bytes();
 }
 
 Bytes MainSupplyRequests::HpPotion(std::int32_t objectId) {
@@ -107,7 +109,7 @@ Bytes MainSupplyRequests::ResourceSettings(std::int32_t cpId, std::int32_t cpPer
   RequireArgument(cp && mp && Between(cpPercent, 1, 100) && Between(mpPercent, 1, 100), "cpId");
   const std::string command =
       Concat("resource_potions 1 ", mpId, " ", mpPercent, " ", int{mpOn}, " ", cpId, " ", cpPercent, " ", int{cpOn});
-  return BeginRequest(ClientOpcode::Bypass).S(command).Bytes();
+  return BeginRequest(MessageRequestOpcode::Bypass).S(command).Bytes();
 }
 
 bool MainSupplyRequests::NeedsPotion(double current, double maximum, std::int32_t percent) {

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "state/inventory/inventory_fields.h"
-#include "state/opcodes.h"
+#include "state/inventory/inventory_opcodes.h"
 #include "state/world/world_requests.h"
 
 namespace orvessa {
@@ -55,22 +55,22 @@ bool InventorySkillsState::Apply(ByteSpan packet) {
   WireReader reader = BodyOf(packet);
   // clang-format off
   switch (key) {
-    case ServerOpcode::ItemList: ItemList(reader); break;
-    case ServerOpcode::InventoryUpdate: InventoryUpdate(reader); break;
-    case ServerOpcode::QuestItemList: QuestItemList(reader); break;
-    case ServerOpcode::Equipment: EquipmentList(reader); break;
-    case ServerOpcode::Currency: Currency(reader); break;
-    case ServerOpcode::InventoryLimits: Limits(reader); break;
-    case ServerOpcode::AutoShot: AutoShot(reader); break;
-    case ServerOpcode::SkillList: SkillList(reader); break;
-    case ServerOpcode::SkillCooldowns: SkillCoolTime(reader); break;
-    case ServerOpcode::ItemReuse: ItemReuse(reader); break;
-    case ServerOpcode::BasicActions: BasicActionList(reader); break;
-    case ServerOpcode::ShortcutList: shortcuts.ApplyList(reader); break;
-    case ServerOpcode::ShortcutRegistered: shortcuts.ApplyRegistration(reader); break;
-    case ServerOpcode::ShortcutDeleted: shortcuts.ApplyDeletion(reader); break;
-    case ServerOpcode::ShortcutAutoUse: shortcuts.ApplyAutoUse(reader); break;
-    case ServerOpcode::MacroList: macros.Apply(reader); break;
+    case InventoryOpcode::ItemList: ItemList(reader); break;
+    case InventoryOpcode::InventoryUpdate: InventoryUpdate(reader); break;
+    case InventoryOpcode::QuestItemList: QuestItemList(reader); break;
+    case InventoryOpcode::Equipment: EquipmentList(reader); break;
+    case InventoryOpcode::Currency: Currency(reader); break;
+    case InventoryOpcode::InventoryLimits: Limits(reader); break;
+    case InventoryOpcode::AutoShot: AutoShot(reader); break;
+    case InventoryOpcode::SkillList: SkillList(reader); break;
+    case InventoryOpcode::SkillCooldowns: SkillCoolTime(reader); break;
+    case InventoryOpcode::ItemReuse: ItemReuse(reader); break;
+    case InventoryOpcode::BasicActions: BasicActionList(reader); break;
+    case InventoryOpcode::ShortcutList: shortcuts.ApplyList(reader); break;
+    case InventoryOpcode::ShortcutRegistered: shortcuts.ApplyRegistration(reader); break;
+    case InventoryOpcode::ShortcutDeleted: shortcuts.ApplyDeletion(reader); break;
+    case InventoryOpcode::ShortcutAutoUse: shortcuts.ApplyAutoUse(reader); break;
+    case InventoryOpcode::MacroList: macros.Apply(reader); break;
     default: return false;
   }
   // clang-format on

@@ -4,6 +4,7 @@
 
 #include "protocol/localization.h"
 #include "runtime/text.h"
+#include "state/inventory/inventory_opcodes.h"
 #include "state/requests.h"
 
 namespace orvessa {
@@ -70,7 +71,7 @@ void MainMacroRequests::Validate(const GameMacro& macro, const MacroMap* existin
 
 Bytes MainMacroRequests::Make(const GameMacro& macro) {
   Validate(macro);
-  WireWriter writer = BeginRequest(ClientOpcode::MakeMacro);
+  WireWriter writer = BeginRequest(InventoryRequestOpcode::MakeMacro);
   writer.D(macro.id).S(macro.name).S(macro.description).S(macro.acronym).D(macro.icon).C(macro.commands.size());
   int entry = 0;
   for (const MacroCommand& line : macro.commands)
@@ -80,7 +81,7 @@ Bytes MainMacroRequests::Make(const GameMacro& macro) {
 
 Bytes MainMacroRequests::Delete(std::int32_t id) {
   RequireArgument(id >= 1, "id");
-  return BeginRequest(ClientOpcode::DeleteMacro).D(id).Bytes();
+  return BeginRequest(InventoryRequestOpcode::DeleteMacro).D(id).Bytes();
 }
 
 }  // namespace orvessa

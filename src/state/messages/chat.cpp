@@ -5,6 +5,7 @@
 
 #include "protocol/localization.h"
 #include "runtime/text.h"
+#include "state/messages/message_opcodes.h"
 #include "state/requests.h"
 
 namespace orvessa {
@@ -58,7 +59,7 @@ void ReadPlayerTrailer(WireReader& reader, MainChatMessage& line) {
 
 MainChatMessage MainChatMessage::Decode(ByteSpan packet) {
   WireReader reader(packet);
-  Require(reader.C() == ServerOpcode::Chat, "Main SAY2 opcode required");
+  Require(reader.C() == MessageOpcode::Chat, "Main SAY2 opcode required");
   MainChatMessage line{.objectId = reader.D(), .channel = reader.D()};
   Require(line.objectId >= 0 && (Between(line.channel, 0, LastNumberedChannel) || line.channel == ChatChannel::World),
           "Invalid chat identity/channel");
@@ -100,14 +101,14 @@ bool MainChatRequests::IsVoicedCommand(std::string_view text) {
   return text.size() > 1 && text[0] == '.' && IsLetter(*CodePoints(text.substr(1)).begin());
 }
 
-Bytes MainChatRequests::Location() { return BeginRequest(ClientOpcode::UserCommand).D(0).Bytes(); }
+Bytes MainChatRequests::Location() { return BeginRequest(MessageRequestOpcode::UserCommand).D(0).Bytes(); }
 
 Bytes MainChatRequests::Say(std::string_view text, std::int32_t channel, std::string_view recipient) {
   if (IsBlank(text) || !IsSingleLine(text, MaximumTextLength)) {
     throw ArgumentError(L::T("Введите сообщение до 100 символов"), "text");
   }
   RequireArgument(std::find(SpokenChannels.begin(), SpokenChannels.end(), channel) != SpokenChannels.end(), "channel");
-  WireWriter writer = BeginRequest(ClientOpcode::Say);
+  WireWriter writer = BeginRequest(MessageRequestOpcode::Say);
   writer.S(text).D(channel).C(0);
   if (channel != ChatChannel::Whisper) return writer.Bytes();
   if (IsBlank(recipient) || !IsSingleLine(recipient, MaximumRecipientLength)) {

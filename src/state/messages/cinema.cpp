@@ -7,6 +7,7 @@
 #include "runtime/text.h"
 #include "runtime/text_numbers.h"
 #include "runtime/uri.h"
+#include "state/messages/message_opcodes.h"
 #include "state/requests.h"
 #include "state/text_parts.h"
 
@@ -73,7 +74,7 @@ bool IsConsistent(const MainCinemaFrame& frame) {
 }  // namespace
 
 bool MainCinemaFrame::HasControlMarker(ByteSpan packet) {
-  if (packet.size() < TextOffset + 2 * Prefix.size() || packet[0] != ServerOpcode::NpcPage) return false;
+  if (packet.size() < TextOffset + 2 * Prefix.size() || packet[0] != MessageOpcode::NpcPage) return false;
   WireReader text(packet.subspan(TextOffset));
   return AllOf(Prefix, [&](char c) { return text.H() == c; });
 }
@@ -106,7 +107,9 @@ bool MainCinemaState::InRange(WorldPosition point, WorldPosition centre, double 
   return SquaredDistance(point, centre) < radius * radius;
 }
 
-Bytes MainCinemaState::SyncRequest() { return BeginRequest(ClientOpcode::Bypass).S("voiced_dunmartv sync 2").Bytes(); }
+Bytes MainCinemaState::SyncRequest() {
+  return BeginRequest(MessageRequestOpcode::Bypass).S("voiced_dunmartv sync 2").Bytes();
+}
 
 void MainCinemaState::ObserveStatic(const MainDoorPacket& packet) {
   if (!packet.IsDoor() && packet.permanentId == PermanentId) objectId = packet.targetable ? packet.objectId : 0;

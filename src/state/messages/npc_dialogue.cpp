@@ -4,6 +4,7 @@
 
 #include "protocol/localization.h"
 #include "runtime/text.h"
+#include "state/messages/message_opcodes.h"
 #include "state/requests.h"
 #include "state/text_parts.h"
 
@@ -109,9 +110,9 @@ Snapshot<NpcDialogue> NpcDialogue::Decode(ByteSpan packet) {
   WireReader reader = BodyOf(packet);
   const int key = PacketKey(packet);
   const auto page = std::make_shared<NpcDialogue>();
-  const bool plain = key == ServerOpcode::NpcPage;
-  page->isQuestHtml = key == ServerOpcode::QuestPage;
-  page->isPremiumHtml = key == ServerOpcode::PremiumPage;
+  const bool plain = key == MessageOpcode::NpcPage;
+  page->isQuestHtml = key == MessageOpcode::QuestPage;
+  page->isPremiumHtml = key == MessageOpcode::PremiumPage;
   Require(plain || page->isQuestHtml || page->isPremiumHtml, "NpcHtmlMessage or Main520 NpcQuestHtmlMessage required");
   page->objectId = reader.D();
   page->html = reader.S(page->isPremiumHtml ? MaximumPremiumPageLength : MaximumPageLength);
@@ -155,11 +156,11 @@ Bytes NpcDialogue::Request(const DialogueRow& row, const DialogueInputs& inputs)
   if (SkipNoCase(action, "bypass ")) {
     action = TrimStart(action);  // what an empty input leaves at the end stays
     SkipNoCase(action, "-h ");
-    return Command(ClientOpcode::Bypass, action);
+    return Command(MessageRequestOpcode::Bypass, action);
   }
   if (!SkipNoCase(action, "link ")) throw NotSupportedError(L::T("Это действие пока недоступно"));
   Require(IsPagePath(Trim(action)), "Invalid dialogue link");
-  return Command(ClientOpcode::Link, Trim(action));
+  return Command(MessageRequestOpcode::Link, Trim(action));
 }
 
 Bytes NpcDialogue::Command(int opcode, std::string_view value) {
@@ -171,7 +172,7 @@ Bytes NpcDialogue::AutoFarmBypass(std::string_view command) {
   if (!command.starts_with("autofarm ") || !IsSingleLine(command, MaximumAutoFarmLength)) {
     throw ArgumentError("Only single-line autofarm commands are allowed", "command");
   }
-  return Command(ClientOpcode::Bypass, command);
+  return Command(MessageRequestOpcode::Bypass, command);
 }
 
 }  // namespace orvessa

@@ -4,6 +4,7 @@
 
 #include "runtime/html_text.h"
 #include "runtime/text_scanner.h"
+#include "state/messages/message_opcodes.h"
 #include "state/requests.h"
 #include "state/text_parts.h"
 
@@ -217,7 +218,7 @@ Bytes NpcInfoPage::Request(std::int32_t objectId, NpcInfoSection section, int pa
   RequireArgument(objectId >= 1, "objectId");
   std::string command = SectionCommand(objectId, section, section != NpcInfoSection::Stats || page > 1);
   if (page > 1) command += Concat(' ', std::min(page, LastPage));
-  return BeginRequest(ClientOpcode::Bypass).S(command).Bytes();
+  return BeginRequest(MessageRequestOpcode::Bypass).S(command).Bytes();
 }
 
 std::string NpcInfoPage::Clean(std::string_view markup) {

@@ -1,14 +1,14 @@
 #include "state/messages/play_sound.h"
 
 #include "runtime/text.h"
-#include "state/opcodes.h"
+#include "state/messages/message_opcodes.h"
 #include "state/packet_checks.h"
 
 namespace orvessa {
 
 MainPlaySound MainPlaySound::Decode(ByteSpan packet) {
   WireReader reader(packet);
-  Require(reader.C() == ServerOpcode::PlaySound, "Main 520 PlaySound opcode required");
+  Require(reader.C() == MessageOpcode::PlaySound, "Main 520 PlaySound opcode required");
   MainPlaySound cue;
   cue.type = reader.D();
   cue.name = reader.S(1024);

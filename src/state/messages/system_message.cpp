@@ -1,7 +1,7 @@
 #include "state/messages/system_message.h"
 
 #include "runtime/text.h"
-#include "state/opcodes.h"
+#include "state/messages/message_opcodes.h"
 #include "state/packet_checks.h"
 
 namespace orvessa {
@@ -14,7 +14,7 @@ constexpr int TextLength = 4096;
 
 MainSystemMessage MainSystemMessage::Decode(ByteSpan packet) {
   WireReader reader(packet);
-  Require(reader.C() == ServerOpcode::SystemMessage, "Main system message required");
+  Require(reader.C() == MessageOpcode::SystemMessage, "Main system message required");
   MainSystemMessage message{reader.H()};
   const int count = reader.C();
   Require(count <= MaximumArguments, "System message argument limit");
@@ -40,7 +40,7 @@ SystemMessageArgument MainSystemMessage::ReadArgument(WireReader& reader, std::i
 }
 
 std::optional<ScreenMessage> ScreenMessage::Parse(ByteSpan packet) {
-  if (PacketKey(packet) != ServerOpcode::ScreenMessage) return std::nullopt;
+  if (PacketKey(packet) != MessageOpcode::ScreenMessage) return std::nullopt;
   WireReader reader = BodyOf(packet);
   ScreenMessage message;
   message.type = reader.D();

@@ -4,6 +4,7 @@
 
 #include "runtime/numbers.h"
 #include "runtime/text.h"
+#include "state/messages/message_opcodes.h"
 #include "state/requests.h"
 
 namespace orvessa {
@@ -190,11 +191,15 @@ std::int32_t TavrinNode::Snap(float wanted) const {
 }
 
 Bytes TavrinUiProtocol::Hello(std::string_view clientBuild) {
-  return BeginRequest(ClientOpcode::Hello).C(Version).D(Capabilities).S(Cut16(clientBuild, ClientBuildLength)).Bytes();
+  return BeginRequest(MessageRequestOpcode::Hello)
+      .C(Version)
+      .D(Capabilities)
+      .S(Cut16(clientBuild, ClientBuildLength))
+      .Bytes();
 }
 
 Bytes TavrinUiProtocol::Bypass(std::string_view command) {
-  return BeginRequest(ClientOpcode::Bypass).S(command).Bytes();
+  return BeginRequest(MessageRequestOpcode::Bypass).S(command).Bytes();
 }
 
 std::optional<std::variant<TavrinForm, TavrinUiProtocol::Closed>> TavrinUiProtocol::TryRead(ByteSpan packet) {

@@ -2,6 +2,7 @@
 
 #include "runtime/text.h"
 #include "state/inventory/inventory_skills_state.h"
+#include "state/pets/pet_opcodes.h"
 #include "state/requests.h"
 #include "state/world/world_requests.h"
 
@@ -36,7 +37,7 @@ void RequireItem(const ItemMap& items, std::int32_t objectId, std::int64_t count
 Bytes MainPetRequests::Use(const MainPetState& state, std::int32_t ownerId, std::int64_t epoch, std::int32_t objectId) {
   RequireAlive(OwnedWithInventory(state, ownerId, epoch));
   RequireItem(*state.Items(), objectId, 1);
-  return BeginRequest(ClientOpcode::UsePetItem).D(objectId).Bytes();
+  return BeginRequest(PetRequestOpcode::UsePetItem).D(objectId).Bytes();
 }
 
 Bytes MainPetRequests::Give(const MainPetState& state, std::int32_t ownerId, std::int64_t epoch,
@@ -44,14 +45,14 @@ Bytes MainPetRequests::Give(const MainPetState& state, std::int32_t ownerId, std
   RequireAlive(OwnedWithInventory(state, ownerId, epoch));
   RequireState(inventory.EquipmentOwner() == ownerId, "Player inventory owner has not been confirmed");
   RequireItem(*inventory.Items(), objectId, count);
-  return BeginRequest(ClientOpcode::GivePetItem).D(objectId).Q(count).Bytes();
+  return BeginRequest(PetRequestOpcode::GivePetItem).D(objectId).Q(count).Bytes();
 }
 
 Bytes MainPetRequests::Take(const MainPetState& state, std::int32_t ownerId, std::int64_t epoch, std::int32_t objectId,
                             std::int64_t count) {
   OwnedWithInventory(state, ownerId, epoch);
   RequireItem(*state.Items(), objectId, count);
-  return BeginRequest(ClientOpcode::TakePetItem).D(objectId).Q(count).D(0).Bytes();
+  return BeginRequest(PetRequestOpcode::TakePetItem).D(objectId).Q(count).D(0).Bytes();
 }
 
 Bytes MainPetRequests::Name(const MainPetState& state, std::int32_t ownerId, std::int64_t epoch,
@@ -61,7 +62,7 @@ Bytes MainPetRequests::Name(const MainPetState& state, std::int32_t ownerId, std
       name.find('\0') != std::string_view::npos) {
     throw ArgumentError("Only an unnamed pet can receive a name of 1..16 characters", "name");
   }
-  return BeginRequest(ClientOpcode::NamePet).S(name).Bytes();
+  return BeginRequest(PetRequestOpcode::NamePet).S(name).Bytes();
 }
 
 Bytes MainPetRequests::Command(const MainPetState& state, std::int32_t ownerId, std::int64_t epoch,

@@ -2,8 +2,8 @@
 
 #include <utility>
 
-#include "state/opcodes.h"
 #include "state/packet_checks.h"
+#include "state/pets/pet_opcodes.h"
 #include "state/world/status_update_packet.h"
 
 namespace orvessa {
@@ -47,20 +47,20 @@ bool MainPetState::Apply(ByteSpan packet, std::int32_t authenticatedOwnerId) {
   const bool ours = Active() && authenticatedOwnerId == ownerId;
   WireReader reader(packet);
   switch (reader.C()) {
-    case ServerOpcode::PetShow:
+    case PetOpcode::PetShow:
       if (NamesCompanion(reader, "Pet show id", ours)) {
         ++showRevision;
         showEpoch = epoch;
       }
       return true;
-    case ServerOpcode::PetRemoved:
+    case PetOpcode::PetRemoved:
       if (NamesCompanion(reader, "Pet delete id", ours)) Clear();
       return true;
-    case ServerOpcode::PetInfo: ApplyInfo(reader, authenticatedOwnerId); return true;
-    case ServerOpcode::PetStatus: ApplyStatus(reader, ours); return true;
-    case ServerOpcode::SummonTime: ApplyTime(reader, ours); return true;
-    case ServerOpcode::PetItemList: ApplyItemList(reader, ours); return true;
-    case ServerOpcode::PetInventoryUpdate: ApplyItemChanges(reader, ours); return true;
+    case PetOpcode::PetInfo: ApplyInfo(reader, authenticatedOwnerId); return true;
+    case PetOpcode::PetStatus: ApplyStatus(reader, ours); return true;
+    case PetOpcode::SummonTime: ApplyTime(reader, ours); return true;
+    case PetOpcode::PetItemList: ApplyItemList(reader, ours); return true;
+    case PetOpcode::PetInventoryUpdate: ApplyItemChanges(reader, ours); return true;
     default: return false;
   }
 }

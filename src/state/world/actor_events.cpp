@@ -1,8 +1,9 @@
 #include "state/world/actor_events.h"
 
-#include "state/opcodes.h"
+#include "state/inventory/inventory_opcodes.h"
 #include "state/packet_checks.h"
 #include "state/world/movement.h"
+#include "state/world/world_opcodes.h"
 
 namespace orvessa {
 
@@ -188,19 +189,19 @@ using Handler = void (ActorEvent::*)();
 Handler HandlerOf(int key) {
   // clang-format off
   switch (key) {
-    case ServerOpcode::SocialAction: return &ActorEvent::SocialAction;
-    case ServerOpcode::MoveType: return &ActorEvent::MoveType;
-    case ServerOpcode::WaitType: return &ActorEvent::WaitType;
-    case ServerOpcode::Relation: return &ActorEvent::Relation;
-    case ServerOpcode::Title: return &ActorEvent::Title;
-    case ServerOpcode::ChairSit: return &ActorEvent::ChairSit;
-    case ServerOpcode::FlyToLocation: return &ActorEvent::FlyToLocation;
-    case ServerOpcode::StartRotation: return &ActorEvent::StartRotation;
-    case ServerOpcode::RotationEnd: return &ActorEvent::RotationEnd;
-    case ServerOpcode::InventoryWeight: return &ActorEvent::InventoryWeight;
-    case ServerOpcode::Ride: return &ActorEvent::Ride;
-    case ServerOpcode::Dice: return &ActorEvent::Dice;
-    case ServerOpcode::Cubics: return &ActorEvent::Cubics;
+    case WorldOpcode::SocialAction: return &ActorEvent::SocialAction;
+    case WorldOpcode::MoveType: return &ActorEvent::MoveType;
+    case WorldOpcode::WaitType: return &ActorEvent::WaitType;
+    case WorldOpcode::Relation: return &ActorEvent::Relation;
+    case WorldOpcode::Title: return &ActorEvent::Title;
+    case WorldOpcode::ChairSit: return &ActorEvent::ChairSit;
+    case WorldOpcode::FlyToLocation: return &ActorEvent::FlyToLocation;
+    case WorldOpcode::StartRotation: return &ActorEvent::StartRotation;
+    case WorldOpcode::RotationEnd: return &ActorEvent::RotationEnd;
+    case InventoryOpcode::InventoryWeight: return &ActorEvent::InventoryWeight;
+    case WorldOpcode::Ride: return &ActorEvent::Ride;
+    case WorldOpcode::Dice: return &ActorEvent::Dice;
+    case WorldOpcode::Cubics: return &ActorEvent::Cubics;
     default: return nullptr;
   }
   // clang-format on

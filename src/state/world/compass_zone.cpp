@@ -1,12 +1,12 @@
 #include "state/world/compass_zone.h"
 
-#include "state/opcodes.h"
 #include "state/packet_checks.h"
+#include "state/world/world_opcodes.h"
 
 namespace orvessa {
 
 bool CompassZoneState::Apply(ByteSpan packet) {
-  if (PacketKey(packet) != ServerOpcode::CompassZone) return false;
+  if (PacketKey(packet) != WorldOpcode::CompassZone) return false;
   WireReader reader = BodyOf(packet);
   if (reader.Remaining() == sizeof code) Set(reader.D());
   return true;

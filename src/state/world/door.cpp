@@ -2,6 +2,7 @@
 
 #include "state/requests.h"
 #include "state/world/world_entity.h"
+#include "state/world/world_opcodes.h"
 
 namespace orvessa {
 
@@ -45,10 +46,10 @@ MainDoorPacket ReadStatus(WireReader& reader) {
 
 std::optional<MainDoorPacket> MainDoorPacket::TryRead(ByteSpan packet) {
   const int key = PacketKey(packet);
-  const auto read = key == ServerOpcode::StaticObject  ? ReadSnapshot
-                    : key == ServerOpcode::DoorBinding ? ReadBinding
-                    : key == ServerOpcode::DoorStatus  ? ReadStatus
-                                                       : nullptr;
+  const auto read = key == WorldOpcode::StaticObject  ? ReadSnapshot
+                    : key == WorldOpcode::DoorBinding ? ReadBinding
+                    : key == WorldOpcode::DoorStatus  ? ReadStatus
+                                                      : nullptr;
   if (!read) return std::nullopt;
   WireReader reader = BodyOf(packet);
   const MainDoorPacket door = read(reader);
@@ -86,7 +87,7 @@ void MainDoorPacket::Apply(WorldEntity& entity, double now) const {
 
 std::optional<MainDoorConfirmation> MainDoorConfirmation::TryRead(ByteSpan packet) {
   const std::int32_t message = WirePacket::Int32At(packet, 1);
-  if (PacketKey(packet) != ServerOpcode::Confirmation || (message != OpenGateMessage && message != CloseGateMessage)) {
+  if (PacketKey(packet) != WorldOpcode::Confirmation || (message != OpenGateMessage && message != CloseGateMessage)) {
     return std::nullopt;
   }
   WireReader reader = BodyOf(packet);
@@ -100,7 +101,7 @@ std::optional<MainDoorConfirmation> MainDoorConfirmation::TryRead(ByteSpan packe
 }
 
 Bytes MainDoorConfirmation::Answer(bool accept) const {
-  return BeginRequest(ClientOpcode::AnswerConfirmation).D(messageId).D(accept).D(requesterId).Bytes();
+  return BeginRequest(WorldRequestOpcode::AnswerConfirmation).D(messageId).D(accept).D(requesterId).Bytes();
 }
 
 }  // namespace orvessa

@@ -4,6 +4,7 @@
 
 #include "state/packet_checks.h"
 #include "state/world/world_entity.h"
+#include "state/world/world_opcodes.h"
 
 namespace orvessa {
 
@@ -12,12 +13,12 @@ std::optional<MainWorldMovement> MainWorldMovement::TryRead(ByteSpan packet) {
   WireReader reader(packet);
   MainWorldMovement move{.opcode = reader.C()};
   switch (move.opcode) {
-    case ServerOpcode::MoveToLocation:
+    case WorldOpcode::MoveToLocation:
       move.objectId = reader.D();
       move.target = WorldPosition::Read(reader);
       move.origin = WorldPosition::Read(reader);
       break;
-    case ServerOpcode::MoveToTarget:
+    case WorldOpcode::MoveToTarget:
       move.objectId = reader.D();
       move.targetId = reader.D();
       move.distance = reader.D();
@@ -25,18 +26,18 @@ std::optional<MainWorldMovement> MainWorldMovement::TryRead(ByteSpan packet) {
       move.target = WorldPosition::Read(reader);
       Require(move.targetId >= 1 && move.distance >= 0, "Invalid movement target/range");
       break;
-    case ServerOpcode::StopRotation:
+    case WorldOpcode::StopRotation:
       move.objectId = reader.D();
       move.heading = reader.D();
       move.rotationSpeed = reader.D();
       Require(reader.D() == 0, "StopRotation reserved field");
       break;
-    case ServerOpcode::StopMove:
-    case ServerOpcode::ValidateLocation:
+    case WorldOpcode::StopMove:
+    case WorldOpcode::ValidateLocation:
       move.objectId = reader.D();
       move.origin = move.target = WorldPosition::Read(reader);
       move.heading = reader.D();
-      if (move.opcode == ServerOpcode::ValidateLocation) Require(reader.C() == 1, "ValidateLocation heading marker");
+      if (move.opcode == WorldOpcode::ValidateLocation) Require(reader.C() == 1, "ValidateLocation heading marker");
       break;
     default: return std::nullopt;
   }
@@ -46,7 +47,7 @@ std::optional<MainWorldMovement> MainWorldMovement::TryRead(ByteSpan packet) {
 }
 
 WorldPosition MainWorldMovement::Destination() const {
-  if (opcode != ServerOpcode::MoveToTarget || distance == 0) return target;
+  if (opcode != WorldOpcode::MoveToTarget || distance == 0) return target;
   const double way = HorizontalDistance(origin, target);
   return way <= distance ? origin : PointBetween(origin, target, way - distance, way);
 }
@@ -57,13 +58,13 @@ void MainWorldMovement::Apply(WorldEntity& actor) const {
     actor.SetPosition(origin);
     actor.destination = Destination();
     actor.moving = !actor.dead && !EndsMovement();
-    if (opcode == ServerOpcode::MoveToLocation && origin != target) ++actor.routeRevision;
+    if (opcode == WorldOpcode::MoveToLocation && origin != target) ++actor.routeRevision;
     return;
   }
   actor.SetHeading(heading);
-  if (opcode == ServerOpcode::StopRotation) actor.rotation.Stop(rotationSpeed);
-  if (opcode == ServerOpcode::StopMove) actor.StopAt(origin);
-  if (opcode == ServerOpcode::ValidateLocation) actor.SetPosition(origin);
+  if (opcode == WorldOpcode::StopRotation) actor.rotation.Stop(rotationSpeed);
+  if (opcode == WorldOpcode::StopMove) actor.StopAt(origin);
+  if (opcode == WorldOpcode::ValidateLocation) actor.SetPosition(origin);
 }
 
 MainWorldRotation MainWorldRotation::Read(WireReader& reader) {

@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <optional>
 
-#include "state/opcodes.h"
+#include "state/world/world_opcodes.h"
 #include "state/world/world_position.h"
 
 namespace orvessa {
@@ -25,9 +25,9 @@ struct MainWorldMovement {
   static std::optional<MainWorldMovement> TryRead(ByteSpan packet);
   void Apply(WorldEntity& actor) const;
 
-  bool ChangesPosition() const { return opcode != ServerOpcode::StopRotation; }
-  bool StartsMovement() const { return opcode == ServerOpcode::MoveToLocation || opcode == ServerOpcode::MoveToTarget; }
-  bool EndsMovement() const { return opcode == ServerOpcode::MoveToLocation && origin == target; }
+  bool ChangesPosition() const { return opcode != WorldOpcode::StopRotation; }
+  bool StartsMovement() const { return opcode == WorldOpcode::MoveToLocation || opcode == WorldOpcode::MoveToTarget; }
+  bool EndsMovement() const { return opcode == WorldOpcode::MoveToLocation && origin == target; }
   // Where the actor will stop: `distance` short of a target that it follows.
   WorldPosition Destination() const;
 
@@ -58,7 +58,7 @@ struct MoveRoute {
 struct MoveRouteProtocol {
   static constexpr int Version = 1, RouteOpcode = 0x0F11, CapabilityMoveRoute = 2, MaxPoints = MoveRoute::Capacity;
 
-  static bool Is(ByteSpan packet) { return PacketKey(packet) == ServerOpcode::MoveRoute; }
+  static bool Is(ByteSpan packet) { return PacketKey(packet) == WorldOpcode::MoveRoute; }
   // False for another packet or another version. `into` changes only when the answer is true.
   static bool TryRead(ByteSpan packet, MoveRoute& into);
 };

@@ -1,15 +1,15 @@
 #include "state/world/private_store_message.h"
 
-#include "state/opcodes.h"
 #include "state/packet_checks.h"
 #include "state/world/world_entity.h"
+#include "state/world/world_opcodes.h"
 
 namespace orvessa {
 
 std::optional<MainPrivateStoreMessage> MainPrivateStoreMessage::TryRead(ByteSpan packet) {
   const int key = PacketKey(packet);
-  const bool buy = key == ServerOpcode::BuySign, manufacture = key == ServerOpcode::ManufactureSign;
-  if (!buy && !manufacture && key != ServerOpcode::SellSign && key != ServerOpcode::PackageSign) return std::nullopt;
+  const bool buy = key == WorldOpcode::BuySign, manufacture = key == WorldOpcode::ManufactureSign;
+  if (!buy && !manufacture && key != WorldOpcode::SellSign && key != WorldOpcode::PackageSign) return std::nullopt;
   WireReader reader = BodyOf(packet);
   MainPrivateStoreMessage message{reader.D(), buy, manufacture, reader.S(1024)};
   reader.End();

@@ -1,7 +1,7 @@
 #include "state/world/vehicle_traffic.h"
 
-#include "state/opcodes.h"
 #include "state/packet_checks.h"
+#include "state/world/world_opcodes.h"
 
 namespace orvessa {
 
@@ -28,8 +28,8 @@ void RequireFit(VehicleState vehicle, const PassengerState& passenger) {
 struct VehicleTraffic::PassengerPacket {
   PassengerPacket(int opcode, WireReader& reader)
       : opcode(opcode), actorId(reader.D()), vehicleId(reader.D()), point(WorldPosition::Read(reader)), from(point) {
-    if (opcode == ServerOpcode::MoveOnDeck) from = WorldPosition::Read(reader);
-    if (opcode == ServerOpcode::StopOnDeck || opcode == ServerOpcode::PositionOnDeck) heading = reader.D();
+    if (opcode == WorldOpcode::MoveOnDeck) from = WorldPosition::Read(reader);
+    if (opcode == WorldOpcode::StopOnDeck || opcode == WorldOpcode::PositionOnDeck) heading = reader.D();
     reader.End();
     Require(actorId >= 1 && vehicleId >= 1, "Passenger fields");
   }
@@ -43,15 +43,15 @@ struct VehicleTraffic::PassengerPacket {
 bool VehicleTraffic::Apply(ByteSpan packet, ActorTable& actors, double now) {
   WireReader reader(packet);
   switch (const int opcode = reader.C()) {
-    case ServerOpcode::VehicleInfo:
-    case ServerOpcode::VehiclePosition: Place(reader, opcode == ServerOpcode::VehicleInfo, actors, now); return true;
-    case ServerOpcode::VehicleDeparture: Depart(reader, actors, now); return true;
-    case ServerOpcode::VehicleRunState: ChangeRunState(reader, now); return true;
-    case ServerOpcode::GetOnVehicle:
-    case ServerOpcode::GetOffVehicle:
-    case ServerOpcode::MoveOnDeck:
-    case ServerOpcode::StopOnDeck:
-    case ServerOpcode::PositionOnDeck: ApplyPassenger(PassengerPacket(opcode, reader), actors, now); return true;
+    case WorldOpcode::VehicleInfo:
+    case WorldOpcode::VehiclePosition: Place(reader, opcode == WorldOpcode::VehicleInfo, actors, now); return true;
+    case WorldOpcode::VehicleDeparture: Depart(reader, actors, now); return true;
+    case WorldOpcode::VehicleRunState: ChangeRunState(reader, now); return true;
+    case WorldOpcode::GetOnVehicle:
+    case WorldOpcode::GetOffVehicle:
+    case WorldOpcode::MoveOnDeck:
+    case WorldOpcode::StopOnDeck:
+    case WorldOpcode::PositionOnDeck: ApplyPassenger(PassengerPacket(opcode, reader), actors, now); return true;
     default: return false;
   }
 }
@@ -105,8 +105,8 @@ void VehicleTraffic::Store(const VehicleState& vehicle, const ActorTable& actors
 
 void VehicleTraffic::ApplyPassenger(const PassengerPacket& packet, ActorTable& actors, double now) {
   WorldEntity* actor = actors.Find(packet.actorId);
-  if (!actor || (packet.opcode != ServerOpcode::GetOnVehicle && !Rides(actor, packet.vehicleId))) return;
-  if (packet.opcode == ServerOpcode::GetOffVehicle) {
+  if (!actor || (packet.opcode != WorldOpcode::GetOnVehicle && !Rides(actor, packet.vehicleId))) return;
+  if (packet.opcode == WorldOpcode::GetOffVehicle) {
     actor->passenger.reset();
     return actor->StopAt(packet.point);
   }
@@ -130,10 +130,10 @@ PassengerState VehicleTraffic::NextCourse(const PassengerPacket& packet, const W
     course.heading = static_cast<std::int32_t>(std::int64_t{actor.heading} - (vehicle ? vehicle->DeckHeading() : 0));
   }
   // A position for a walking passenger only corrects the point that it walks from.
-  const bool correction = packet.opcode == ServerOpcode::PositionOnDeck && course.moving;
+  const bool correction = packet.opcode == WorldOpcode::PositionOnDeck && course.moving;
   course.origin = packet.from;
   if (!correction) course.destination = packet.point;
-  course.moving = correction || packet.opcode == ServerOpcode::MoveOnDeck;
+  course.moving = correction || packet.opcode == WorldOpcode::MoveOnDeck;
   course.started = now;
   course.speed = actor.MovementSpeed();
   course.heading = packet.heading.value_or(HeadingOfTravel(course.origin, course.destination, course.heading));

@@ -3,7 +3,7 @@
 #include <array>
 #include <cstdint>
 
-#include "state/opcodes.h"
+#include "state/world/world_opcodes.h"
 
 namespace orvessa {
 
@@ -14,7 +14,7 @@ struct WeatherProtocol {
   static constexpr int Version = 1, TimelineOpcode = 0x0F10, CapabilityWeather = 1;
   static constexpr int MaxSegments = 64, FlagEvent = 1, MaxKind = 8;
 
-  static bool Is(ByteSpan packet) { return PacketKey(packet) == ServerOpcode::WeatherTimeline; }
+  static bool Is(ByteSpan packet) { return PacketKey(packet) == WorldOpcode::WeatherTimeline; }
   // False for another packet or another version. `into` changes only when the answer is true.
   static bool TryRead(ByteSpan packet, WeatherTimeline& into);
   // Refuses a value outside 0..1.

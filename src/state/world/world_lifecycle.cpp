@@ -2,8 +2,8 @@
 
 #include <array>
 
-#include "state/opcodes.h"
 #include "state/packet_checks.h"
+#include "state/world/world_opcodes.h"
 
 namespace orvessa {
 
@@ -47,14 +47,14 @@ bool MainWorldLifecycle::Apply(ByteSpan packet) {
   WireReader reader(packet);
   // clang-format off
   switch (reader.C()) {
-    case ServerOpcode::Die: Die(reader); break;
-    case ServerOpcode::Revive: Revive(reader); break;
-    case ServerOpcode::DeleteObject: Delete(reader); break;
-    case ServerOpcode::GroundItem: Drop(ReadGroundItem(reader, false)); break;
-    case ServerOpcode::DropItem: Drop(ReadGroundItem(reader, true)); break;
-    case ServerOpcode::PickUp: PickUp(reader); break;
-    case ServerOpcode::Teleport: Teleport(reader); break;
-    case ServerOpcode::Confirmation: Ask(reader); break;
+    case WorldOpcode::Die: Die(reader); break;
+    case WorldOpcode::Revive: Revive(reader); break;
+    case WorldOpcode::DeleteObject: Delete(reader); break;
+    case WorldOpcode::GroundItem: Drop(ReadGroundItem(reader, false)); break;
+    case WorldOpcode::DropItem: Drop(ReadGroundItem(reader, true)); break;
+    case WorldOpcode::PickUp: PickUp(reader); break;
+    case WorldOpcode::Teleport: Teleport(reader); break;
+    case WorldOpcode::Confirmation: Ask(reader); break;
     default: return false;
   }
   // clang-format on

@@ -3,6 +3,7 @@
 #include "state/combat/target_requests.h"
 #include "state/requests.h"
 #include "state/world/world_lifecycle.h"
+#include "state/world/world_opcodes.h"
 
 namespace orvessa {
 
@@ -18,37 +19,37 @@ WireWriter VehicleRequest(int opcode, std::int32_t id, WorldPosition point) {
 }  // namespace
 
 Bytes MainMovementRequests::Move(WorldPosition target, WorldPosition origin) {
-  WireWriter writer = BeginRequest(ClientOpcode::Move);
+  WireWriter writer = BeginRequest(WorldRequestOpcode::Move);
   return origin.Write(target.Write(writer)).D(1).Bytes();
 }
 
-Bytes MainMovementRequests::Stop() { return {ClientOpcode::StopMoving}; }
+Bytes MainMovementRequests::Stop() { return {WorldRequestOpcode::StopMoving}; }
 
 Bytes MainMovementRequests::Validate(WorldPosition position, std::int32_t heading) {
-  WireWriter writer = BeginRequest(ClientOpcode::ValidatePosition);
+  WireWriter writer = BeginRequest(WorldRequestOpcode::ValidatePosition);
   return position.Write(writer).D(heading).D(0).Bytes();
 }
 
 Bytes ActionRequests::Use(std::int32_t id, bool control, bool shift) {
   RequireArgument(Between(id, 0, LastActionId), "id");
-  return BeginRequest(ClientOpcode::UseAction).D(id).D(control).C(shift).Bytes();
+  return BeginRequest(WorldRequestOpcode::UseAction).D(id).D(control).C(shift).Bytes();
 }
 
 Bytes ActionRequests::CoupleReply(std::int32_t actionId, std::int32_t objectId, bool accepted) {
   RequireArgument(Between(actionId, FirstCoupleAction, LastCoupleAction) && objectId >= 1, "actionId");
-  return BeginRequest(ClientOpcode::CoupleReply).D(actionId).D(accepted).D(objectId).Bytes();
+  return BeginRequest(WorldRequestOpcode::CoupleReply).D(actionId).D(accepted).D(objectId).Bytes();
 }
 
 Bytes VehicleRequests::Board(std::int32_t id, WorldPosition local) {
-  return VehicleRequest(ClientOpcode::BoardVehicle, id, local).Bytes();
+  return VehicleRequest(WorldRequestOpcode::BoardVehicle, id, local).Bytes();
 }
 
 Bytes VehicleRequests::Leave(std::int32_t id, WorldPosition world) {
-  return VehicleRequest(ClientOpcode::LeaveVehicle, id, world).Bytes();
+  return VehicleRequest(WorldRequestOpcode::LeaveVehicle, id, world).Bytes();
 }
 
 Bytes VehicleRequests::Move(std::int32_t id, WorldPosition target, WorldPosition origin) {
-  WireWriter writer = VehicleRequest(ClientOpcode::MoveInVehicle, id, target);
+  WireWriter writer = VehicleRequest(WorldRequestOpcode::MoveInVehicle, id, target);
   return origin.Write(writer).Bytes();
 }
 
@@ -59,13 +60,17 @@ Bytes WorldActionRequests::Pickup(const GroundItem& item, WorldPosition origin) 
 
 Bytes WorldActionRequests::Restart(const DeathOptions& options, std::int32_t type) {
   if (!options.Allows(type)) throw ArgumentError("Restart option not offered by server", "type");
-  return BeginRequest(ClientOpcode::RestartPoint).D(type).D(0).D(0).Bytes();
+  return BeginRequest(WorldRequestOpcode::RestartPoint).D(type).D(0).D(0).Bytes();
 }
 
 Bytes WorldActionRequests::Answer(const ServerConfirmation& value, bool accept) {
-  return BeginRequest(ClientOpcode::AnswerConfirmation).D(value.message.id).D(accept).D(value.requesterId).Bytes();
+  return BeginRequest(WorldRequestOpcode::AnswerConfirmation)
+      .D(value.message.id)
+      .D(accept)
+      .D(value.requesterId)
+      .Bytes();
 }
 
-Bytes WorldActionRequests::Appearing() { return {ClientOpcode::Appearing}; }
+Bytes WorldActionRequests::Appearing() { return {WorldRequestOpcode::Appearing}; }
 
 }  // namespace orvessa

@@ -4,11 +4,13 @@
 
 #include "runtime/numbers.h"
 #include "state/packet_checks.h"
+#include "state/pets/pet_opcodes.h"
 #include "state/world/actor_events.h"
 #include "state/world/char_info_packet.h"
 #include "state/world/npc_packets.h"
 #include "state/world/own_character_packets.h"
 #include "state/world/status_update_packet.h"
+#include "state/world/world_opcodes.h"
 
 namespace orvessa {
 
@@ -52,8 +54,8 @@ bool WorldState::ApplyActorInfo(ByteSpan packet, double now) {
   if (key == WirePacket::ServerExtended) return false;  // too short for a sub-opcode
   WireReader reader = BodyOf(packet);
   switch (key) {
-    case ServerOpcode::StatusUpdate: ApplyStatus(reader); return true;
-    case ServerOpcode::UserInfo: {
+    case WorldOpcode::StatusUpdate: ApplyStatus(reader); return true;
+    case WorldOpcode::UserInfo: {
       const auto info = MainUserInfoPacket::Read(reader);
       WorldEntity& actor = Entity(info.ObjectId());
       info.Apply(actor);
@@ -61,18 +63,18 @@ bool WorldState::ApplyActorInfo(ByteSpan packet, double now) {
       ObserveAppearance(actor);
       return true;
     }
-    case ServerOpcode::CharInfo: {
+    case WorldOpcode::CharInfo: {
       const auto info = MainCharInfoPacket::Read(reader);
       WorldEntity& actor = Entity(info.ObjectId());
       info.Apply(actor, now);
       ObserveAppearance(actor);
       return true;
     }
-    case ServerOpcode::NpcInfo: ApplyNpcInfo(reader, actors); return true;
-    case ServerOpcode::ServerObjectInfo: ApplyServerObjectInfo(reader, actors); return true;
-    case ServerOpcode::SummonInfo:
-    case ServerOpcode::OtherPetInfo: {
-      const std::int32_t type = key == ServerOpcode::SummonInfo ? MainPetInfo::SummonKind : MainPetInfo::PetKind;
+    case WorldOpcode::NpcInfo: ApplyNpcInfo(reader, actors); return true;
+    case WorldOpcode::ServerObjectInfo: ApplyServerObjectInfo(reader, actors); return true;
+    case WorldOpcode::SummonInfo:
+    case WorldOpcode::OtherPetInfo: {
+      const std::int32_t type = key == WorldOpcode::SummonInfo ? MainPetInfo::SummonKind : MainPetInfo::PetKind;
       ApplySummonInfo(reader, type, actors, playerId, OwnSummonId());
       return true;
     }
@@ -121,7 +123,7 @@ bool WorldState::ApplyDoorOrSign(ByteSpan packet, double now) {
 
 bool WorldState::ApplyPet(ByteSpan packet, double now) {
   const int opcode = packet[0];
-  const bool full = opcode == ServerOpcode::PetInfo;
+  const bool full = opcode == PetOpcode::PetInfo;
   const std::int32_t previousId = OwnSummonId();
   const WorldEntity* previous = Find(previousId);
   const bool hadActor = previous && previous->IsSummon();
@@ -130,26 +132,25 @@ bool WorldState::ApplyPet(ByteSpan packet, double now) {
 
   if (!pet.Apply(packet, playerId)) return false;
   if (hadActor && previousId != OwnSummonId()) RemoveObject(previousId, now);
-  if (pet.Active() && (full || opcode == ServerOpcode::PetStatus))
-    MirrorOwnedSummon(*pet.Info(), full, actors, playerId);
+  if (pet.Active() && (full || opcode == PetOpcode::PetStatus)) MirrorOwnedSummon(*pet.Info(), full, actors, playerId);
   return true;
 }
 
 bool WorldState::ApplyLifecycle(ByteSpan packet, double now) {
   const int opcode = packet[0];
-  if (opcode == ServerOpcode::Die || opcode == ServerOpcode::Revive || opcode == ServerOpcode::Teleport) {
+  if (opcode == WorldOpcode::Die || opcode == WorldOpcode::Revive || opcode == WorldOpcode::Teleport) {
     actors.RequireRoom(WirePacket::Int32At(packet, 1));  // these add their actor
   }
   if (!lifecycle.Apply(packet)) return false;
 
   const std::int32_t id = lifecycle.LastObjectId();
-  if (id == playerId && (opcode == ServerOpcode::Die || opcode == ServerOpcode::Teleport)) doorConfirmation.reset();
+  if (id == playerId && (opcode == WorldOpcode::Die || opcode == WorldOpcode::Teleport)) doorConfirmation.reset();
   switch (opcode) {
-    case ServerOpcode::Die:
-    case ServerOpcode::Revive: {
+    case WorldOpcode::Die:
+    case WorldOpcode::Revive: {
       WorldEntity& actor = Entity(id);
       actor.ClearActorAction();
-      actor.dead = opcode == ServerOpcode::Die;
+      actor.dead = opcode == WorldOpcode::Die;
       if (actor.dead) {
         actor.moving = false;
       } else {
@@ -158,16 +159,16 @@ bool WorldState::ApplyLifecycle(ByteSpan packet, double now) {
       pet.ObserveDead(id, actor.dead);
       break;
     }
-    case ServerOpcode::DeleteObject:
+    case WorldOpcode::DeleteObject:
       RemoveObject(id, now);
       pet.ObserveDeleted(id);
       break;
-    case ServerOpcode::PickUp:
+    case WorldOpcode::PickUp:
       if (WorldEntity* picker = Find(lifecycle.LastPickerId()); picker && CanStoop(*picker)) {
         picker->BeginSpecialAction(ActorSpecialAction::PickUp, now);
       }
       break;
-    case ServerOpcode::Teleport: ObserveTeleport(Entity(id)); break;
+    case WorldOpcode::Teleport: ObserveTeleport(Entity(id)); break;
   }
   return true;
 }

@@ -2,6 +2,7 @@
 
 #include "runtime/numbers.h"
 #include "session/senders/message_senders.h"
+#include "state/messages/message_opcodes.h"
 
 namespace orvessa {
 namespace {
@@ -20,7 +21,7 @@ bool ChatLines::Apply(const WorldPacket& packet) {
     ShowScreenMessage(*message);
     return true;
   }
-  if (PacketKey(packet.bytes) != ServerOpcode::Chat) return false;
+  if (PacketKey(packet.bytes) != MessageOpcode::Chat) return false;
   const Snapshot<MainChatMessage> line = Stores().chat.Apply(packet.bytes);
   Stores().overheadChat.Receive(*line, Now(), packetAge);
   if (line->channel == ChatChannel::Announcement || line->channel == ChatChannel::Alert) Announce(line);

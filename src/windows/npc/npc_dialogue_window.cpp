@@ -4,6 +4,7 @@
 
 #include "data/labels/entity_names.h"
 #include "protocol/localization.h"
+#include "state/messages/message_opcodes.h"
 #include "state/packet_checks.h"
 #include "windows/npc/npc_html_view.h"
 #include "windows/npc/npc_info_window.h"
@@ -17,14 +18,15 @@ constexpr float UsualWidth = 620, LargeWidth = 860;
 
 std::string CommandOf(ByteSpan request) {
   WireReader reader(request);
-  return reader.C() == ClientOpcode::Bypass ? reader.S(WireWriter::MaxStringLength) : "";
+  return reader.C() == MessageRequestOpcode::Bypass ? reader.S(WireWriter::MaxStringLength) : "";
 }
 
 }  // namespace
 
 bool NpcDialogueWindow::Apply(const WorldPacket& packet) {
   const int key = PacketKey(packet.bytes);
-  if (key != ServerOpcode::NpcPage && key != ServerOpcode::QuestPage && key != ServerOpcode::PremiumPage) return false;
+  if (key != MessageOpcode::NpcPage && key != MessageOpcode::QuestPage && key != MessageOpcode::PremiumPage)
+    return false;
   Snapshot<NpcDialogue> page = NpcDialogue::Decode(packet.bytes);
   if (Now() < silentAutoFarmUntil && FindNoCase(page->html, "autofarm") != std::string::npos) return true;
   if (npcInfo.ApplyNpcInfo(*page) || !page->hasVisibleContent) return true;

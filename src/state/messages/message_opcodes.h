@@ -1,0 +1,31 @@
+#pragma once
+
+#include "state/opcodes.h"
+
+namespace orvessa {
+
+// What the server sends.
+struct MessageOpcode {
+  enum : int {
+    NpcPage = 0x19,
+    Chat = 0x4A,
+    SystemMessage = 0x62,
+    PlaySound = 0x9E,
+    ScreenMessage = Extended(0x0039),
+    QuestPage = Extended(0x008E),
+    PremiumPage = Extended(0x021A),
+  };
+};
+
+// What the client sends.
+struct MessageRequestOpcode {
+  enum : int {
+    Link = 0x22,
+    Bypass = 0x23,
+    Say = 0x49,
+    UserCommand = 0xB3,
+    Hello = Extended(0x0F00),
+  };
+};
+
+}  // namespace orvessa
