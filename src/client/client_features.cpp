@@ -56,7 +56,7 @@ ClientFeatures::ClientFeatures(Engine& engine, const ClientOptions& options, Dis
   AddWindows(*this);
   AddPanelPages(*this);
   WireControls(*this);
-  WireHud(*this);  // first: the fighting side returns in the frame in which the layer was cleared
+  WireHud(*this);
   WireCombatHud(*this);
   if (options.configureHost) options.configureHost(host.configuration);
   document.panel->SetFont(engine.gui.skin.font = host.configuration.Settings().interfaceFont);

@@ -42,10 +42,10 @@ namespace orvessa {
 class CombatHud;
 class ControlFeatures;
 class GameWindows;
+class HudFeatures;
 class InventorySkillsPanel;
 class Nameplates;
 class WorldActionsPanel;
-struct HudFeatures;
 
 struct ClientOptions {
   FilePath dataFolder;  // what the client keeps from run to run lies here

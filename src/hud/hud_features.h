@@ -1,17 +1,34 @@
 #pragma once
 
 #include "hud/hud_layer.h"
-#include "hud/joystick/hud_joystick.h"
 
 namespace orvessa {
 
-// The layer over the world and those of its blocks that keep something. They meet in client/wiring/hud.cpp.
-struct HudFeatures {
-  HudFeatures(Engine& engine, ClientState& client, UiState& ui, InterfaceDocument& document)
-      : layer(engine, client, ui, document) {}
+class ControlFeatures;
+class HudArrangement;
+class HudJoystick;
+class HudSkinning;
+class PacketChain;
+class UiPass;
 
-  HudLayer layer;
-  HudJoystickView joystick;
+// All that lies over the world. A feature that has a block for it says `layer.Add`.
+class HudFeatures {
+ public:
+  HudFeatures(ControlFeatures& controls, GameWindows& windows, InventorySkillsPanel& panel);
+  ~HudFeatures();
+
+  void Join(PacketChain& packets, UiPass& uiPass);
+
+  HudState state;
+  const HudContext context;
+  HudLayer layer{context};
+
+  const std::unique_ptr<HudArrangement> arrangement;
+  const std::unique_ptr<HudJoystick> joystick;
+  const std::unique_ptr<HudSkinning> skinning;
+
+ private:
+  void AddBlocks();
 };
 
 }  // namespace orvessa

@@ -1,60 +1,86 @@
 #include "hud/hud_layer.h"
 
-#include "engine/ui/panels.h"
+#include "engine/device/device.h"
+#include "measure/game_performance.h"
 #include "measure/run_step.h"
 #include "protocol/localization.h"
-#include "session/client_state.h"
-#include "ui/shell/interface_document.h"
-#include "ui/toolkit/toolkit_decoration.h"
+#include "settings/controls/control_settings.h"
 
 namespace orvessa {
 
-HudLayer::HudLayer(Engine& engine, ClientState& client, UiState& ui, InterfaceDocument& document)
-    : client(client), ui(ui), document(document) {
-  if (const auto sheet = engine.panels.LoadSheet("MobileInterface/Hud")) document.hud->AddSheet(sheet);
-  presses = document.panel->Root()->Listen<PointerDown>(
+HudLayer::HudLayer(const HudContext& context) : c(context) {
+  presses = c.document.panel->Root()->Listen<PointerDown>(
       [this](PointerDown& press) {
-        if (!menu.Owns(press.target)) menu.SetOpen(false);
+        if (menu && !menu->Owns(press.target)) menu->SetOpen(false);
       },
       Phase::TrickleDown);
 }
 
-bool HudLayer::Shown() const {
-  return client.InWorld() && !ui.open.CoversWorld() && !client.reconnecting && !ui.exitOpen && !ui.closeGamePrompt;
-}
-
-void HudLayer::Update() {
-  if (!client.InWorld() && builtFor) {
-    builtFor.reset();
-    document.hud->Clear();
-  }
-  if (const bool hide = builtFor && !Shown(); std::exchange(hidden, hide) != hide) document.hud->Show(!hide);
-  if (!Shown()) return;
-  const std::int64_t wanted = Key();
-  if (builtFor == wanted) return;
-  builtFor = wanted;
-  Build();
+bool HudLayer::Wanted() const {
+  const OpenInterface& open = c.ui.open;
+  return c.client.InWorld() && !c.client.reconnecting && !open.inventoryPanel && !open.gameWindow &&
+         !open.worldActions && !open.automationWindow;
 }
 
 std::int64_t HudLayer::Key() {
-  key.Add(client.stores.world.PlayerId(), L::Revision(), display.Key());
-  for (const HudBlock& block : blocks) {
+  if (!Wanted()) return scope;
+  const DeviceFacts& facts = c.engine.device.facts;
+  const auto& combat = c.Stores().combat;
+  key.Add(combat ? combat->Identity() : nullptr, c.hud.skin, L::Revision(), display.Key());
+  key.Add(c.Stores().world.PlayerId(), c.Player() != nullptr, ControlSettings::leftHanded());
+  key.Add(facts.width, facts.height, facts.safeArea.width, facts.safeArea.height, c.document.panel->Scale());
+  for (const auto& [order, block] : blocks) {
     if (block.key) RunStep(block.name, [&] { block.key(key); }, InterfaceArea);
   }
-  return key.Finish();
+  return scope = key.Finish();
+}
+
+bool HudLayer::HudLayerReusable(bool plainDirty) {
+  const auto decide = [this](std::string_view why, bool reusable) {
+    decision = why;
+    return reusable;
+  };
+  const OpenInterface& open = c.ui.open;
+  if (!built) return decide("not-built", false);
+  if (!c.client.InWorld() || c.client.reconnecting) return decide("outside-world", false);
+  if (open.hudEditor) return decide("editor", false);
+  if (plainDirty) return decide("plain-dirty", false);
+  if (open.inventoryPanel || open.worldActions || open.automationWindow) return decide("bag/death/automation", false);
+  if (!Wanted()) return decide("kept-hidden", true);
+  if (!hidden) return decide("shown-changed", false);
+  return scope == builtScope ? decide("reused", true) : decide("scope", false);
+}
+
+void HudLayer::Rebuild(bool plainDirty) {
+  const Ref<Element>& layer = c.document.hud;
+  const bool reusable = HudLayerReusable(plainDirty);
+  hidden = reusable && !Wanted();
+  layer->Show(!hidden);
+  if (reusable) return GamePerformance::Increment(hidden ? "UI.HudRetained" : "UI.HudReused");
+  if (std::exchange(built, false)) layer->Clear();
+  if (Wanted()) Build();
 }
 
 void HudLayer::Build() {
   ++builds;
-  const Ref<Element>& layer = document.hud;
-  layer->Clear();
-  menu.Follow(client.stores.world.PlayerId());
-  const HudPlaces places{layer, ToolkitUI::Ignored(ToolkitUI::Box(layer, "hud-column")), menu.Begin(layer)};
+  built = true;
+  builtScope = scope;
+  menuState.Follow(c.Stores().world.PlayerId());
+  HudPlaces places{c.document.hud, {}};
+  const auto buildBetween = [&](HudOrder first, HudOrder last) {
+    for (auto at = blocks.lower_bound(first); at != blocks.upper_bound(last); ++at)
+      RunStep(at->second.name, [&] { at->second.build(places); }, InterfaceArea);
+  };
   display.Begin();
-  for (const HudBlock& block : blocks) RunStep(block.name, [&] { block.build(places); }, InterfaceArea);
+  buildBetween(HudOrder::Hero, HudOrder::Party);
+  places.toolbar = menu = places.layer->Add<GlobalMenuBar>(menuState);
+  buildBetween(HudOrder::Toolbar, HudOrder::Windows);
+  menu->Distribute();
+  menu->Changed = [this] { c.ui.toolkitDirty = true; };
+  buildBetween(HudOrder::QuickRow, HudOrder::Fishing);
   display.End();
-  menu.Distribute();
-  ToolkitDecoration::SetSurfaceOpacity(document.root, ui.surfaceOpacity, true);
+  // Its cards open over everything else.
+  if (const Ref<Element> status = places.layer->Find("#hud-status")) status->MoveTo(places.layer->Count() - 1);
 }
 
 }  // namespace orvessa

@@ -2,26 +2,39 @@
 
 #include <cstdint>
 #include <functional>
-#include <optional>
+#include <map>
 #include <string_view>
-#include <vector>
 
-#include "engine/engine.h"
+#include "hud/hud_context.h"
 #include "ui/menu/global_menu_bar.h"
 #include "ui/shell/display_lookup_watch.h"
 #include "windows/shared/view_key.h"
 
 namespace orvessa {
 
-class InterfaceDocument;
-struct ClientState;
-struct UiState;
+// When a block is built; a later one lies above. Buttons of the menu are added before QuickRow.
+enum class HudOrder {
+  Hero,
+  Supplies,
+  Party,
+  Toolbar,
+  Shortcuts,
+  Windows,
+  QuickRow,
+  Status,
+  Radar,
+  Zone,
+  Combat,
+  ActionPanel,
+  Loot,
+  GroundItems,
+  Fishing
+};
 
 // Where a block may put its elements.
 struct HudPlaces {
-  Ref<Element> layer;    // the whole safe area
-  Ref<Element> column;   // at the upper left, one under the other
-  Ref<Element> toolbar;  // a button's name decides on its place in the menu
+  Ref<Element> layer;          // the whole safe area; the arrangement finds a block in it by its name or class
+  Ref<GlobalMenuBar> toolbar;  // a button's name decides on its place in the menu; none before HudOrder::Toolbar
 };
 
 // What changes often is written into the elements by their own timers; `key` is for what changes the tree.
@@ -31,33 +44,39 @@ struct HudBlock {
   std::function<void(ViewKey&)> key{};
 };
 
-// What lies over the world. It outlives the rebuilds of the screens, is hidden while something covers the world, and
-// is built anew only when it is seen and its key has changed. A block that fails takes no neighbour with it.
+// What lies over the world. It is built in the rebuilds of the interface, but waits hidden under a game window and
+// comes back as it was if its key is still the same. A block that fails takes no neighbour with it.
 class HudLayer {
  public:
-  HudLayer(Engine& engine, ClientState& client, UiState& ui, InterfaceDocument& document);
+  explicit HudLayer(const HudContext& context);
 
-  // Built in this order.
-  std::vector<HudBlock> blocks;
+  // Those of one order are built as they were added.
+  void Add(HudOrder order, HudBlock block) { blocks.emplace(order, std::move(block)); }
 
-  // Once a frame.
-  void Update();
-  bool Shown() const;
+  // Its part of the interface's state key. It stands still while the HUD is covered.
+  std::int64_t Key();
+  // `plainDirty`: somebody who is no widget has asked for this rebuild.
+  void Rebuild(bool plainDirty);
+
   int BuildCount() const { return builds; }
+  // Why the last rebuild kept the layer, or did not.
+  std::string_view Decision() const { return decision; }
 
  private:
-  std::int64_t Key();
+  bool Wanted() const;
+  bool HudLayerReusable(bool plainDirty);
   void Build();
 
-  ClientState& client;
-  UiState& ui;
-  InterfaceDocument& document;
-  GlobalMenuBar menu;
+  const HudContext& c;
+  std::multimap<HudOrder, HudBlock> blocks;
+  GlobalMenuBar::State menuState;
+  Ref<GlobalMenuBar> menu;
   DisplayLookupWatch display;
   ViewKey key;
-  std::optional<std::int64_t> builtFor;
-  bool hidden = false;
+  std::int64_t scope = 0, builtScope = 0;
+  bool built = false, hidden = false;
   int builds = 0;
+  std::string_view decision;
   Subscription presses;
 };
 

@@ -2,11 +2,14 @@
 
 #include <algorithm>
 #include <array>
+#include <memory>
 #include <optional>
 
 #include "engine/math.h"
 
 namespace orvessa {
+
+struct HudLayout;
 
 // What is drawn in immediate mode says here where it lies, so that the world leaves those touches alone. Elements need
 // not: they are picked. In pixels from the top left.
@@ -43,6 +46,10 @@ struct UiState {
 
   // Anybody sets this to have the layers built anew in this frame's pass.
   bool toolkitDirty = true;
+  // Set with it by a widget: a hidden HUD may then stay as it is.
+  bool toolkitUiDirty = false;
+
+  std::shared_ptr<const HudLayout> hudLayout;  // of the skin in force; none before there is a HUD
 
   OpenInterface open;
   InterfaceAreas interfaceAreas;

@@ -30,7 +30,7 @@ constexpr float SpectatorPanSpeed = 9, SpectatorPanRadius = 45;
 
 JoystickGeoSlide::Plan PlanOf(Vec3 v) { return {v.x, v.z}; }
 
-bool IsPushed(Vec2 stick) { return glm::length(stick) > MobileJoystick::DeadZone; }
+bool IsPushed(Vec2 stick, const MobileJoystick& joystick) { return glm::length(stick) > joystick.deadZone; }
 
 Vec3 InFrame(Vec2 stick, float yaw) { return TurnAbout({0, 1, 0}, yaw) * Vec3(stick.x, 0, stick.y); }
 
@@ -61,7 +61,7 @@ void JoystickMovement::HandleMovement() {
   if (state.spectating) return HandleSpectatorStick();
 
   const Vec2 stick = ReadStick();
-  const bool moving = IsPushed(stick);
+  const bool moving = IsPushed(stick, m.state.joystick);
   moving ? Steer(stick) : HandleRelease();
   state.wasMoving = moving;
   m.player.FlushMovement();
@@ -88,7 +88,8 @@ void JoystickMovement::HandleRelease() {
   m.state.joystickIntent.Reset();
   if (settle && m.Now() > settle->until) {
     const Vec3 onward = EnginePosition(m.Player()->destination) - settle->point;
-    if (m.Player()->moving && glm::dot(PlanOf(onward), PlanOf(settle->away - settle->point)) > 0) m.state.commands.Stop();
+    if (m.Player()->moving && glm::dot(PlanOf(onward), PlanOf(settle->away - settle->point)) > 0)
+      m.state.commands.Stop();
     settle.reset();
   }
   if (m.state.wasMoving && !SettleJoystickRelease()) m.state.commands.Stop();
@@ -97,7 +98,8 @@ void JoystickMovement::HandleRelease() {
 // The server is asked to end the route where he is drawn; a stop would leave him wherever it finds him.
 bool JoystickMovement::SettleJoystickRelease() {
   const WorldEntity& player = *m.Player();
-  if (!player.moving || player.passenger || player.FlyingMounted() || !m.Entered() || m.state.commands.StopOutstanding())
+  if (!player.moving || player.passenger || player.FlyingMounted() || !m.Entered() ||
+      m.state.commands.StopOutstanding())
     return false;
   settle = {m.LogicalPlayerPosition(), EnginePosition(player.destination), m.Now() + JoystickSettleSeconds};
   m.state.commands.Move(settle->point);
@@ -105,16 +107,18 @@ bool JoystickMovement::SettleJoystickRelease() {
 }
 
 Vec3 JoystickMovement::JoystickSettleTarget(const WorldEntity& player, Vec3 target) {
-  if (settle && (!player.moving || Flat(EnginePosition(player.destination) - settle->point) < ShortestMove)) settle.reset();
+  if (settle && (!player.moving || Flat(EnginePosition(player.destination) - settle->point) < ShortestMove))
+    settle.reset();
   return settle ? settle->point : target;
 }
 
 void JoystickMovement::HandleSpectatorStick() {
   if (std::exchange(m.state.wasMoving, false)) m.player.StopNow();
   const Vec2 stick = ReadStick();
-  if (!IsPushed(stick)) return;
+  if (!IsPushed(stick, m.state.joystick)) return;
   Vec3& offset = m.state.spectatorOffset;
-  offset += InFrame(stick / std::max(glm::length(stick), 1.f), m.camera.Yaw()) * SpectatorPanSpeed * float(m.engine.frame.step);
+  offset += InFrame(stick / std::max(glm::length(stick), 1.f), m.camera.Yaw()) * SpectatorPanSpeed *
+            float(m.engine.frame.step);
   offset *= SpectatorPanRadius / std::max(Flat(offset), SpectatorPanRadius);
 }
 
@@ -125,7 +129,9 @@ void JoystickMovement::ValidateMovingPosition() {
   senders::Validate(*m.client.session, ToServer(m.LogicalPlayerPosition()), m.Player()->heading).Ignore();
 }
 
-double JoystickMovement::CurrentMovementMetresPerSecond() const { return m.Player()->MovementSpeed() * MetresInServerUnit; }
+double JoystickMovement::CurrentMovementMetresPerSecond() const {
+  return m.Player()->MovementSpeed() * MetresInServerUnit;
+}
 
 std::optional<Vec3> JoystickMovement::ResolveJoystickTarget(Vec3 origin, Vec3 direction) {
   const Vec3 way = direction * JoystickMovementIntent::TargetDistanceMetres(CurrentMovementMetresPerSecond());
@@ -155,7 +161,8 @@ Vec3 JoystickMovement::JoystickOrigin(Vec3 route) const {
 bool JoystickMovement::FallInProgress() const {
   const WorldEntity& player = *m.Player();
   const double drop = double(player.position.z) - player.destination.z;
-  return player.moving && drop >= JoystickFallDropServer && HorizontalDistance(player.position, player.destination) < drop;
+  return player.moving && drop >= JoystickFallDropServer &&
+         HorizontalDistance(player.position, player.destination) < drop;
 }
 
 Vec3 JoystickMovement::GeoSlideTarget(Vec3 from, Vec3 to) {

@@ -23,9 +23,9 @@ bool MobileJoystick::Begin(int id, Vec2 point, const Rect& area) {
 void MobileJoystick::Move(int id, Vec2 point, const Rect& area) {
   if (!OwnsFinger(id)) return;
   if (area.IsEmpty()) return Reset();
-  const Vec2 way = (point - area.Center()) * Vec2(1, -1) / (area.width * Radius);
+  const Vec2 way = (point - area.Center()) * Vec2(1, -1) / (area.width * radius);
   const float length = glm::length(way);
-  value = length < DeadZone ? Vec2(0) : way / std::max(length, 1.f);
+  value = length < deadZone ? Vec2(0) : way / std::max(length, 1.f);
 }
 
 void MobileJoystick::ReadInput(const Input& input, const Rect& area, float screenHeight) {

@@ -13,8 +13,9 @@ namespace orvessa {
 // The stick on the screen. Points and its area are in pixels from the top left.
 class MobileJoystick {
  public:
-  static constexpr float Radius = 0.35f;  // of the area's width: full deflection
-  static constexpr float DeadZone = 0.16f;
+  // The HUD's skin may give others.
+  float radius = 0.35f;  // of the area's width: full deflection
+  float deadZone = 0.16f;
 
   // x to the right, y up; at most 1 long, and zero within the dead zone.
   Vec2 Value() const { return value; }
@@ -23,7 +24,10 @@ class MobileJoystick {
 
   bool Begin(int id, Vec2 point, const Rect& area);
   void Move(int id, Vec2 point, const Rect& area);
-  void Reset() { *this = {}; }
+  void Reset() {
+    finger = NoPointer;
+    value = {};
+  }
   void ReadInput(const Input& input, const Rect& area, float screenHeight);
   // For the interface in immediate mode.
   void Draw(const Rect& area) const;

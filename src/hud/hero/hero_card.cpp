@@ -97,7 +97,7 @@ void BuildConnectionNotice(const Ref<Element>& layer, const ClientState& client)
   const Ref<Label> label = ToolkitUI::Ignored(ToolkitUI::Text(layer, "", "connection-status"));
   label->SetName("connection-status");
   label->Show(false);
-  layer->Find(".hud-column")->Every(NoticeSeconds, [label, &client] {
+  label->Every(NoticeSeconds, [label, &client] {
     const std::string notice = client.session ? client.session->ConnectionNotice().value_or("") : "";
     if (label->Text() != notice) label->SetText(notice);
     label->Show(!notice.empty());

@@ -1,42 +1,74 @@
 #include "hud/joystick/hud_joystick.h"
 
 #include "controls/movement/mobile_joystick.h"
-#include "engine/ui/panel.h"
-#include "ui/toolkit/toolkit_ui.h"
+#include "engine/ui/template.h"
+#include "hud/arrangement/hud_geometry.h"
+#include "measure/game_performance.h"
+#include "settings/controls/control_settings.h"
 
 namespace orvessa {
-namespace {
 
-constexpr float Size = 120, Inset = 16;
-constexpr float Travel = 0.3f;  // of the width: the knob stays within the ring
-
-// A new element has no size until the end of its first frame.
-bool IsLaidOut(const Ref<Element>& element) { return element && element->LayoutRect().width > 0; }
-
-}  // namespace
-
-void HudJoystickView::Build(const Ref<Element>& layer, bool leftHanded, float sizeFactor) {
-  host = ToolkitUI::Ignored(ToolkitUI::Box(layer, "hud-joystick"));
+void HudJoystick::Build() {
+  stick.radius = c.hud.Layout().joystickRadius;
+  stick.deadZone = c.hud.Layout().joystickDeadZone;
+  if (host) host->Remove();
+  host = c.document.safe->Insert(c.document.hud->Index() + 1, Make());
   host->SetName("hud-joystick");
-  host->Set(style::Width, Size * sizeFactor).Set(style::Height, Size * sizeFactor).Set(style::Bottom, Inset);
-  host->Set(leftHanded ? style::Right : style::Left, Inset);
-  ToolkitUI::Ignored(ToolkitUI::Box(host, "joystick-ring"));
-  knob = ToolkitUI::Ignored(ToolkitUI::Box(host, "joystick-knob"));
-  knobOffset = {};
+  host->AddClass("hud-joystick");
+  host->Show(false);
+  c.hud.skin->joystick->CloneInto(host);
+  for (const Ref<Element>& part : host->FindAll()) part->SetPickable(false);
+  knob = host->Find("#knob");
 }
 
-void HudJoystickView::Update(const MobileJoystick& stick) {
-  if (!IsLaidOut(host)) return;
+bool HudJoystick::HudJoystickHidden() const {
+  return !c.client.InWorld() || c.client.reconnecting || c.ui.open.CoversWorld() || c.ui.exitOpen ||
+         c.ui.closeGamePrompt || c.hud.HudPlace("joystick").hidden;
+}
+
+Rect HudJoystick::Square(Vec2 area) const {
+  constexpr float Gap = 4;
+  const HudLayout& layout = c.hud.Layout();
+  const float wanted =
+      (c.Compact() ? layout.joystickCompactSize : layout.joystickSize) * ControlSettings::joystickSize();
+  const float size = std::min({wanted, area.x * layout.joystickMaxWidthShare, area.y * layout.joystickMaxHeightShare});
+  const bool mirrored = layout.joystickMirror && ControlSettings::leftHanded();
+  const float x = mirrored == layout.joystickRight ? layout.joystickOffsetX : area.x - size - layout.joystickOffsetX;
+
+  const float lowest = area.y - size - layout.joystickOffsetY;
+  float y = layout.joystickTop ? layout.joystickOffsetY : lowest;
+  if (!layout.joystickTop && c.Compact() && c.Narrow()) {
+    y -= layout.joystickCompactRaise;
+    const Rect chat = LaidOut(c.document.hud->Find(".chat"));
+    if (chat.x < x + size && x < chat.MaxX()) y = std::max(y, chat.MaxY() + Gap);
+  }
+  y = Clamp(y, Gap, std::max(Gap, lowest));
+
+  const HudPlacement place = c.hud.HudPlace("joystick");
+  const float side = std::min({size * place.scale, area.x, area.y});
+  return {Clamp(x + place.offset.x, 0, area.x - side), Clamp(y + place.offset.y, 0, area.y - side), side, side};
+}
+
+void HudJoystick::UpdateHudJoystick() {
+  const auto scope = GamePerformance::Measure("UI.Joystick");
+  const Rect safe = LaidOut(c.document.safe);
+  const bool shown = !safe.IsEmpty() && !HudJoystickHidden();
+  host->Show(shown);
+  c.ui.joystickArea = {};
+  if (!shown) return;
+
+  const Rect square = Square(safe.Size());
+  host->Set(style::Left, square.x).Set(style::Top, square.y);
+  host->Set(style::Width, square.width).Set(style::Height, square.height);
   host->ToggleClass("active", stick.Captured());
-  const Vec2 offset = stick.Value() * host->LayoutRect().width * Travel;
-  if (std::exchange(knobOffset, offset) != offset) knob->Set(style::Translate, Offset{offset.x, -offset.y});
-}
+  const Vec2 offset = stick.Value() * square.width * c.hud.Layout().joystickTravel;
+  if (knob) knob->Set(style::Translate, Offset{offset.x, -offset.y});
 
-Rect HudJoystickView::Area() const {
-  if (!IsLaidOut(host) || !host->IsVisible()) return {};
-  const Rect box = host->PanelRect();
-  const float scale = host->GetPanel()->Scale();
-  return {box.x * scale, box.y * scale, box.width * scale, box.height * scale};
+  // In the editor a finger on the stick moves the stick, not the character.
+  if (c.hud.Editing()) return;
+  const float scale = c.document.panel->Scale();
+  c.ui.joystickArea = {(safe.x + square.x) * scale, (safe.y + square.y) * scale, square.width * scale,
+                       square.height * scale};
 }
 
 }  // namespace orvessa

@@ -1,40 +1,71 @@
 #pragma once
 
 #include <functional>
+#include <memory>
 #include <set>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "ui/base.h"
 
 namespace orvessa {
 
+class MenuDrag;
+class ToolkitGlyph;
+
+// One category as it stands in the menu.
+struct MenuSection {
+  std::string key;
+  Ref<Element> box, grid;
+};
+
 // The HUD's one toolbar: a button, and under it a panel in which the features' buttons stand in four categories.
-// What is open or folded outlives its elements, but not the character.
-class GlobalMenuBar {
+// The features add their buttons as its children, and Distribute then sorts them by their names.
+class GlobalMenuBar final : public Element {
  public:
-  // An entry as the menu shows it.
-  static void AddButton(const Ref<Element>& toolbar, std::string name, std::string glyph, std::string_view caption,
-                        std::function<void()> action);
+  // Outlives the bars, but not the character.
+  struct State {
+    void Follow(int character);
 
-  void Follow(int character);
-  // Gives the empty bar. The features add their buttons to it, and Distribute then sorts them by their names.
-  Ref<Element> Begin(const Ref<Element>& layer);
+    bool open = false;
+    std::set<std::string> collapsed{};
+    int owner = 0;
+  };
+
+  // An entry as the menu shows it. One with ".mail-unread", ".sidebar-hud-badge" or ".ability-ready" in it lights the
+  // dot on the menu's button.
+  static Ref<Element> AddButton(const Ref<Element>& toolbar, std::string name, std::string glyph,
+                                std::string_view caption, std::function<void()> action);
+
+  explicit GlobalMenuBar(State& state);
+  ~GlobalMenuBar() override;
+
+  Ref<Element> Content() override { return fallback ? fallback : Ref<Element>(inbox); }
   void Distribute();
+  // Takes the buttons that never go into the menu and gives them a row of their own, if there are any.
+  void BuildQuickBlocks(const Ref<Element>& layer);
 
-  void SetOpen(bool wanted);
-  bool Owns(const Ref<Element>& element) const { return bar && element && bar->Contains(element); }
+  const Ref<Element>& Dropdown() const { return dropdown; }
+  bool IsOpen() const { return state.open; }
+  void SetOpen(bool open);
+  bool Owns(const Ref<Element>& element) const { return Contains(element); }
+
+  // The player has given the entries another order. May be empty.
+  std::function<void()> Changed;
 
  private:
   void BuildToggle();
-  // Gives its grid.
-  Ref<Element> AddCategory(const Ref<Element>& list, const std::string& key, std::string_view title);
+  void ShowOpen();
+  Ref<Element> AddCategory(const std::string& key, std::string_view title, std::string_view glyph);
   void AddItem(const Ref<Element>& grid, const Ref<Element>& item);
 
-  Ref<Element> bar, dropdown;
-  bool open = false;
-  std::set<std::string> collapsed;
-  int owner = 0;
+  State& state;
+  Owned<Element> inbox = Make();
+  Ref<Element> dropdown, scroll, toggle, alert, fallback;
+  Ref<ToolkitGlyph> toggleChevron;
+  std::vector<MenuSection> sections;
+  std::unique_ptr<MenuDrag> drag;
 };
 
 }  // namespace orvessa

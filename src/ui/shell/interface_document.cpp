@@ -39,7 +39,7 @@ InterfaceDocument::InterfaceDocument(Engine& engine, UiState& ui)
       modal(root->Find("#modal")),
       tooltips(root->Find("#tooltip-layer")),
       version(root->Find<Label>("#auth-version")),
-      toolkit(tooltips, [&ui] { ui.toolkitDirty = true; }) {
+      toolkit(tooltips, [&ui] { ui.toolkitDirty = ui.toolkitUiDirty = true; }) {
   version->SetText("v" + engine.device.facts.appVersion);
   const auto followMasks = [this](std::string_view = {}) { root->ToggleClass("cheap-masks", PerfFlags::cheapMasks); };
   followMasks();

@@ -11,12 +11,14 @@
 #include "protocol/localization.h"
 #include "runtime/text.h"
 #include "session/client_state.h"
+#include "settings/graphics/game_graphics_settings.h"
+#include "settings/interface/interface_settings.h"
 #include "ui/toolkit/toolkit_decoration.h"
 
 namespace orvessa {
 namespace {
 
-constexpr int FrameRateOutsideWorld = 30, FrameRateOfDisplay = -1;
+constexpr int FrameRateOutsideWorld = 30;
 constexpr float LowestScale = 0.5f, HighestScale = 8;
 // A notch takes less room than the system reserves for it.
 constexpr float SideInsetShare = 0.5f;
@@ -58,14 +60,32 @@ void UiPass::Run() {
   document.pointerGate.Sweep(engine.input, document.panel);
   ChooseFrameRate();
   for (const Step& step : updaters) RunStep(step.name, step.run, InterfaceArea);
+  const bool hidden = suspended && suspended();
+  document.root->Show(!hidden);
+  if (hidden) {
+    ui.joystickArea = {};
+    return;
+  }
+  FollowSettings();
   LayOutSafeArea();
+  for (const Step& step : placers) RunStep(step.name, step.run, InterfaceArea);
   ToolkitDecoration::SetSurfaceOpacity(document.root, ui.surfaceOpacity, false);
   if (AdmitRebuild(StateChanged())) Rebuild();
 }
 
 void UiPass::ChooseFrameRate() {
   const bool playing = client.preparingWorld || client.Stage() == SessionStage::InWorld;
-  engine.targetFrameRate = playing ? FrameRateOfDisplay : FrameRateOutsideWorld;
+  const int chosen = GameGraphicsSettings::EffectiveFrameRate();
+  const int rate = playing ? chosen : std::min(chosen, FrameRateOutsideWorld);
+  GameGraphicsSettings::SetUnthrottledFrameRate(rate);
+  engine.targetFrameRate = frameRateCap ? std::min(rate, frameRateCap()) : rate;
+}
+
+void UiPass::FollowSettings() {
+  // A monitor's scale is chosen so that lines lie on whole pixels: there the setting's first value leaves it alone.
+  const float neutral = engine.device.facts.isPhone ? 1 : InterfaceSettings::interfaceScale.first;
+  ui.scaleFactor = InterfaceSettings::interfaceScale() / neutral;
+  ui.surfaceOpacity = InterfaceSettings::interfaceOpacity();
 }
 
 void UiPass::LayOutSafeArea() {
@@ -111,7 +131,9 @@ bool UiPass::AdmitRebuild(bool changed) {
   const bool otherScreen = modalShown != modal || openShown != ui.open;
   modalShown = modal;
   openShown = ui.open;
-  const bool urgent = otherScreen || ui.toolkitDirty || !client.InWorld();
+  const std::int64_t urgentNow = urgentKey ? urgentKey() : 0;
+  const bool urgentChange = std::exchange(urgentKeySeen, urgentNow) != urgentNow;
+  const bool urgent = otherScreen || urgentChange || ui.toolkitDirty || !client.InWorld();
   const double now = engine.frame.now;
   const std::int64_t deferred = gate.Deferred();
   const bool admitted = gate.Admit(changed, urgent, now,
@@ -134,7 +156,9 @@ void UiPass::Rebuild() {
   const auto stall = StallStageLog::Begin("ui.toolkit.rebuild", "sync", Concat("world=", client.InWorld()));
   GamePerformance::Increment("UI.Rebuilds");
   ++rebuilds;
-  ui.toolkitDirty = false;
+  const bool plainDirty = ui.toolkitDirty && !ui.toolkitUiDirty;
+  ui.toolkitDirty = ui.toolkitUiDirty = false;
+  if (rebuildHud) RunStep("hud build", [&] { rebuildHud(plainDirty); }, InterfaceArea);
   document.screen->Clear();
   document.modal->Clear();
   display.Begin();

@@ -39,10 +39,18 @@ class UiPass {
 
   // In every frame, in this order, before the scale and the safe area are laid out.
   std::vector<Step> updaters;
+  // The same, after them.
+  std::vector<Step> placers;
   // The first screen that is wanted is built, and every modal that is.
   std::vector<View> screens, modals;
   // One more part of the state key: a rebuild follows when its number changes.
   void AddKey(std::string_view name, std::function<std::int64_t()> read);
+
+  // Each is left out while it is unset.
+  std::function<void(bool plainDirty)> rebuildHud;  // the first step of a rebuild; plain: no widget asked for it
+  std::function<int()> frameRateCap;
+  std::function<std::int64_t()> urgentKey;  // a rebuild for a change of this does not wait for its turn
+  std::function<bool()> suspended;          // the interface is hidden, and nothing is laid out or built
 
   void Run();
 
@@ -53,6 +61,7 @@ class UiPass {
 
  private:
   void ChooseFrameRate();
+  void FollowSettings();
   void LayOutSafeArea();
   bool StateChanged();
   bool AdmitRebuild(bool changed);
@@ -73,6 +82,7 @@ class UiPass {
   std::weak_ptr<GameSession> sessionSeen;
   int languageSeen = -1;
   bool modalShown = false;
+  std::int64_t urgentKeySeen = 0;
   OpenInterface openShown;
 
   DisplayLookupWatch display;

@@ -1,0 +1,363 @@
+#include "hud/arrangement/hud_arrangement.h"
+
+#include "hud/arrangement/hud_geometry.h"
+#include "hud/party/party_geometry.h"
+#include "settings/controls/control_settings.h"
+#include "ui/menu/global_menu_bar.h"
+
+namespace orvessa {
+namespace {
+
+constexpr float Gap = 4, Clearance = 6, Edge = 8;
+constexpr float LeastChatHeight = 78, CollapsedChatWidth = 48, LeastLogHeight = 20, LogShare = 0.45f;
+constexpr float CondensedTargetWidth = 90, WidestShortcuts = 621, AutoHuntHeight = 42;
+constexpr float NarrowestRightColumn = 104, WidestRightColumn = 180, ThumbZoneWidth = 200;
+
+// Those whose size or place others depend on.
+constexpr std::string_view WatchedBlocks[] = {".hero",          ".chat",           ".map",         ".target",
+                                              ".combat",        ".shortcut-stack", "#hud-toolbar", "#hud-quick-row",
+                                              "#hud-status",    "#hud-loot",       "#hud-timers",  "#auto-supplies-bar",
+                                              "#hud-party-list"};
+
+Element& PinLeft(const Ref<Element>& block, float left) {
+  return block->Set(style::Position, Position::Absolute).Set(style::Left, left).Set(style::Right, Auto());
+}
+
+Element& PinRight(const Ref<Element>& block, float right) {
+  return block->Set(style::Position, Position::Absolute).Set(style::Left, Auto()).Set(style::Right, right);
+}
+
+// Where it is laid out in `space`, whatever transforms lie between.
+Rect LaidOutIn(const Ref<Element>& space, const Ref<Element>& block) {
+  const Rect box = LaidOut(block);
+  if (box.IsEmpty() || block->Parent() == space) return box;
+  return space->FromPanel(block->Parent()->ToPanel(box));
+}
+
+}  // namespace
+
+struct HudArrangement::Screen {
+  template <class T>
+  T BySize(T usual, T ifCompact, T ifNarrow) const {
+    return narrow ? ifNarrow : compact ? ifCompact : usual;
+  }
+  float HeroWidth() const { return BySize(layout.heroWidth, layout.heroCompactWidth, layout.heroNarrowWidth); }
+
+  const HudLayout& layout;
+  float width, height, safeLeft;
+  bool compact, narrow, rightHanded;
+  float joystickFactor;
+};
+
+HudArrangement::HudArrangement(const HudContext& context) : c(context), layer(context.document.hud) {
+  c.hud.arrange = [this] { ArrangeToolkitHud(); };
+  c.hud.ArrangeWith(layer);
+  followers = layer->Next([this] { PlaceFollowers(); });
+}
+
+void HudArrangement::Watch() {
+  for (const std::string_view selector : WatchedBlocks) {
+    if (const Ref<Element> block = Find(selector)) c.hud.ArrangeWith(block);
+  }
+  ArrangeToolkitHud();
+}
+
+const HudPlacements& HudArrangement::ActiveHudPlacements() {
+  const int character = c.Stores().world.PlayerId();
+  if (activeRevision != store.Revision() || activeCharacter != character || activeSkin != c.hud.skin) {
+    activeRevision = store.Revision();
+    activeCharacter = character;
+    activeSkin = c.hud.skin;
+    c.hud.active = HudArrangementStore::Placements(store.Active(character), c.hud.Layout());
+  }
+  return c.hud.active;
+}
+
+Ref<Element> HudArrangement::FindMovable(const HudLayout::Movable& block) const {
+  return block.key == "joystick" ? c.document.safe->Find("#hud-joystick") : Find(block.selector);
+}
+
+void HudArrangement::ArrangeToolkitHud() {
+  const Rect area = LaidOut(layer);
+  if (area.IsEmpty() || !Find(".hero")) return;
+  ActiveHudPlacements();
+  const Screen screen{c.hud.Layout(),
+                      area.width,
+                      area.height,
+                      LaidOut(c.document.safe).x,
+                      c.Compact(),
+                      c.Narrow(),
+                      !ControlSettings::leftHanded(),
+                      ControlSettings::joystickSize()};
+  const float clearRight = PlaceTopRow(screen);
+  PlaceShortcuts(screen);
+  PlaceCombat(screen);
+  PlaceLeftColumn(screen, clearRight);
+  PlaceRightColumn(screen);
+  if (c.hud.arrangeNearbyTargets) c.hud.arrangeNearbyTargets();
+  ApplyHudArrangement(screen);
+  ArrangePartyHud(screen);
+}
+
+// The menu, the quick buttons and the target. Gives how far the left column may reach.
+float HudArrangement::PlaceTopRow(const Screen& screen) const {
+  const Ref<GlobalMenuBar> toolbar = layer->Find<GlobalMenuBar>("#hud-toolbar");
+  float blocksLeft = screen.width + Clearance;
+  if (toolbar) toolbar->Set(style::Top, LaidOut(Find("#hud-status")).MaxY() + 1);
+  if (const Rect bar = LaidOut(toolbar); !bar.IsEmpty()) {
+    toolbar->Dropdown()->Set(style::MaxHeight, std::max(80.f, screen.height - bar.MaxY() - Clearance));
+    const Ref<Element> quick = Find("#hud-quick-row");
+    if (quick) PinRight(quick, std::max(0.f, screen.width - bar.x)).Set(style::Top, bar.y);
+    blocksLeft = bar.x - LaidOut(quick).width;
+  }
+
+  const Ref<Element> target = Find(".target");
+  if (!target) return blocksLeft - Clearance;
+  const float centre = LaidOut(c.document.root).width / 2 - screen.safeLeft;
+  const float half = std::min({centre, screen.width - centre, blocksLeft - centre - Clearance});
+  const float natural = std::min(screen.narrow ? 150.f : 190.f, std::max(2 * half, 40.f));
+  const float width = std::min(natural * c.hud.HudPlace("target").width, screen.width);
+  const float left = Clamp(centre - width / 2, 0, screen.width - width);
+  PinLeft(target, left).Set(style::Top, 0).Set(style::MinWidth, 0).Set(style::Width, width);
+  target->ToggleClass("target-condensed", width < CondensedTargetWidth);
+  return std::min(blocksLeft, left) - Clearance;
+}
+
+void HudArrangement::PlaceShortcuts(const Screen& screen) const {
+  const Ref<Element> stack = Find(".shortcut-stack");
+  if (!stack) return;
+  const bool upright = screen.narrow && !screen.compact;  // the bar then lies above the thumbs, not between them
+  if (upright) stack->Set(style::Bottom, std::max(132.f, screen.joystickFactor * 120 + 12));
+  const float atStick = screen.BySize(160, screen.rightHanded ? 106 : 110, 7);
+  const float atAttack = upright ? 7 : screen.compact ? 113 : 157;
+  const float free = std::max(0.f, screen.width - atStick - atAttack), width = std::min(free, WidestShortcuts);
+  PinLeft(stack, (screen.rightHanded ? atStick : atAttack) + (free - width) / 2).Set(style::Width, width);
+}
+
+void HudArrangement::PlaceCombat(const Screen& screen) const {
+  const Ref<Element> combat = Find(".combat"), attack = combat ? combat->Find(".attack") : Ref<Element>();
+  if (!attack) return;
+  const float side = screen.BySize(136.f, 92.f, 92.f) * (c.hud.attackScale ? c.hud.attackScale() : 1);
+  (screen.rightHanded ? PinRight : PinLeft)(combat, Edge + 1).Set(style::Top, Auto()).Set(style::Bottom, Edge);
+  combat->Set(style::Width, side).Set(style::Height, side);
+  attack->Set(style::Top, 0).Set(style::Left, 0);
+}
+
+float HudArrangement::LeftColumnBottom(const Screen& screen) const {
+  float bottom = screen.height - Clearance;
+  const auto endAbove = [&](const Rect& block) {
+    if (!block.IsEmpty() && block.x < screen.HeroWidth()) bottom = std::min(bottom, block.y - Clearance);
+  };
+  endAbove(LaidOut(Find(".shortcut-stack")));
+  if (const Ref<Element> combat = Find(".combat")) {
+    // With the ring, which a left hand has on this side.
+    const Vec2 corner = LaidOut(combat).Position();
+    for (int i = 0; i < combat->Count(); ++i) {
+      const Ref<Element> child = combat->Child(i);
+      const Rect box = LaidOut(child);
+      if (child->HasClass("attack") || child->HasClass("hud-ring-slot"))
+        endAbove({corner.x + box.x, corner.y + box.y, box.width, box.height});
+    }
+  }
+  if (!screen.rightHanded) return bottom;
+  const float stick =
+      std::min({(screen.compact ? 78 : 120) * screen.joystickFactor, 0.28f * screen.width, 0.4f * screen.height});
+  return std::min(bottom, screen.height - stick - 16 - (screen.compact && screen.narrow ? 48 : 0));
+}
+
+// The hero's card, under it the system's log and the chat.
+void HudArrangement::PlaceLeftColumn(const Screen& screen, float clearRight) {
+  const HudLayout& layout = screen.layout;
+  const Ref<Element> hero = Find(".hero");
+  const HudPlacement heroPlace = c.hud.HudPlace("hero");
+  const float heroLeft = std::max(layout.heroOffsetX, -screen.safeLeft);
+  const float heroWidth = std::max(1.f, std::min(screen.HeroWidth(), clearRight - heroLeft)) * heroPlace.width;
+  PinLeft(hero, heroLeft).Set(style::Top, layout.heroOffsetY).Set(style::Width, std::min(screen.width, heroWidth));
+
+  const float card = LaidOut(hero).height;
+  float top = Gap + (heroPlace.hidden ? 0 : card > 0 ? card * heroPlace.scale + layout.heroOffsetY : 80);
+  partyHudBottom = LeftColumnBottom(screen);
+  const float bottom = partyHudBottom - PartyHudReserve(partyHudBottom - top);
+  const bool collapsed = bottom - top < LeastChatHeight || screen.narrow;
+  layer->ToggleClass("hud-chat-collapsed", collapsed);
+
+  const float left = std::max(layout.chatOffsetX, -screen.safeLeft);
+  const float preferred = screen.BySize(layout.chatWidth, layout.chatCompactWidth, layout.chatNarrowWidth);
+  const float width = std::max(1.f, std::min(preferred, clearRight - left));
+  if (const Ref<Element> log = Find(".chat-system-log")) {
+    const HudPlacement place = c.hud.HudPlace("system");
+    const float height =
+        std::min(screen.compact ? layout.systemCompactHeight : layout.systemHeight, (bottom - top) * LogShare);
+    const bool shown = height >= LeastLogHeight && !collapsed;
+    log->Show(shown);
+    PinLeft(log, left).Set(style::Top, top).Set(style::Width, std::min(screen.width, width * place.width));
+    log->Set(style::Height, std::max(0.f, height) * place.height);
+    if (shown && !place.hidden) top += height * place.height * place.scale + layout.chatGap;
+  }
+  if (const Ref<Element> chat = Find(".chat")) {
+    const HudPlacement place = c.hud.HudPlace("chat");
+    const float height =
+        std::max(24.f, std::min(screen.compact ? layout.chatCompactHeight : layout.chatHeight, bottom - top));
+    PinLeft(chat, collapsed ? 0 : left).Set(style::Top, top);
+    chat->Set(style::Width, collapsed ? CollapsedChatWidth : std::min(screen.width, width * place.width));
+    chat->Set(style::Height, collapsed ? Auto() : Length(height * place.height));
+  }
+}
+
+// The radar, under it the button that cancels and that of the automatic hunt.
+void HudArrangement::PlaceRightColumn(const Screen& screen) const {
+  const Rect toolbar = LaidOut(Find("#hud-toolbar")), target = LaidOut(Find(".target"));
+  const Rect stack = LaidOut(Find(".shortcut-stack"));
+  float top = toolbar.IsEmpty() ? 40 : toolbar.MaxY() + Edge;
+  if (!target.IsEmpty() && target.MaxX() + Clearance > screen.width - screen.HeroWidth())
+    top = std::max(top, target.MaxY() + Gap);
+  const float bottom = (stack.IsEmpty() ? screen.height : stack.y) - Clearance;
+
+  const float beside = screen.width - screen.HeroWidth() - Clearance;
+  float width = Clamp(beside, NarrowestRightColumn, WidestRightColumn);
+  float side =
+      std::min(screen.BySize(115.f, 76.f, screen.compact ? 44.f : 64.f), std::max(30.f, bottom - top - AutoHuntHeight));
+  float mapTop = top, farmTop = top + side + Gap;
+  if (screen.compact && screen.narrow && screen.rightHanded) {
+    const HudLayout& layout = screen.layout;
+    const float stick =
+        std::min({layout.joystickCompactSize * screen.joystickFactor, layout.joystickMaxWidthShare * screen.width,
+                  layout.joystickMaxHeightShare * screen.height});
+    const float room = beside - layout.joystickOffsetX - stick - Clearance;
+    side = std::min(side, std::max(30.f, room));
+    if (room >= NarrowestRightColumn) {
+      width = std::min(width, room);
+      farmTop = top + side + Gap;
+    } else {
+      farmTop = std::max(target.MaxY() + Gap, top - 22);
+      mapTop = farmTop + AutoHuntHeight;
+    }
+  }
+
+  if (const Ref<Element> map = Find(".map")) {
+    // It shrinks towards its upper left corner, and still shall end at the edge.
+    const HudPlacement place = c.hud.HudPlace("map");
+    const float shrunk = side * std::max(0.f, 1 - place.scale);
+    PinRight(map, Edge - (place.offset == Vec2(0) ? shrunk : 0)).Set(style::Top, mapTop);
+    map->Set(style::Width, side).Set(style::Height, side);
+    const float cancel = PlaceCancelAction(screen.width - Edge, mapTop + side - shrunk);
+    if (farmTop > mapTop) farmTop += cancel - shrunk;
+  } else {
+    farmTop = top + PlaceCancelAction(screen.width - Edge, top - Gap);
+  }
+  if (const Ref<Element> farm = Find(".hud-autofarm"))
+    PinRight(farm, Edge).Set(style::Top, farmTop).Set(style::Width, width);
+}
+
+// It goes with the radar when the player moves that. Gives the height that it takes.
+float HudArrangement::PlaceCancelAction(float mapRight, float mapBottom) const {
+  constexpr float SizeBeforeLayout = 30;
+  const Ref<Element> cancel = Find("#hud-cancel-action");
+  if (!cancel) return 0;
+  const float size = LaidOut(cancel).IsEmpty() ? SizeBeforeLayout : LaidOut(cancel).height;
+  const Vec2 offset = c.hud.HudPlace("map").offset;
+  PinLeft(cancel, offset.x + mapRight - size).Set(style::Top, offset.y + mapBottom + Gap);
+  return size + Gap;
+}
+
+void HudArrangement::ApplyHudArrangement(const Screen& screen) {
+  for (const HudLayout::Movable& movable : screen.layout.movables) {
+    const Ref<Element> block = movable.key == "party" ? Ref<Element>() : FindMovable(movable);
+    if (!block) continue;
+    const HudPlacement place = c.hud.HudPlace(movable.key);
+    if (movable.key == "joystick")
+      ApplyHudOpacity(block, place);
+    else
+      ApplyHudPlacement(block, place, LaidOutIn(layer, block), {screen.width, screen.height});
+  }
+  PlaceFollowers();
+  followers.Restart();  // once more, when all this has been laid out
+}
+
+// Those that cling to another block, wherever the player has put that.
+void HudArrangement::PlaceFollowers() const {
+  constexpr float LoneBottom = 140, LoneLootShare = 0.45f, Above = 3, NarrowestLoot = 80, SameBand = 12;
+  const Rect area = LaidOut(layer);
+  if (area.IsEmpty()) return;
+  const Rect stack = SeenIn(layer, Find(".shortcut-stack"));
+  const float bottom = stack.IsEmpty() ? LoneBottom : std::max(0.f, area.height - stack.y + Above);
+  const Ref<Element> supplies = Find("#auto-supplies-bar");
+  if (supplies) {
+    const Rect controls = SeenIn(layer, Find(".shortcut-row-controls"));
+    const float right = stack.IsEmpty() ? Edge : area.width - (controls.IsEmpty() ? stack : controls).MaxX();
+    PinRight(supplies, std::max(0.f, right)).Set(style::Top, Auto()).Set(style::Bottom, bottom);
+  }
+  if (const Ref<Element> loot = Find("#hud-loot")) {
+    const float left = stack.IsEmpty() ? Edge : std::max(0.f, stack.x);
+    float widest = stack.IsEmpty() ? area.width * LoneLootShare : stack.width;
+    const Rect bar = SeenIn(layer, supplies);
+    if (!stack.IsEmpty() && !bar.IsEmpty() && !c.hud.HudPlace("supplies").hidden && bar.MaxY() > stack.y - SameBand)
+      widest = std::max(NarrowestLoot, bar.x - left - Above);
+    PinLeft(loot, left).Set(style::Top, Auto()).Set(style::Bottom, bottom).Set(style::MaxWidth, widest);
+  }
+  if (c.hud.placeRingProfiles) c.hud.placeRingProfiles();
+  const Ref<Element> timers = Find("#hud-timers");
+  if (const Rect map = SeenIn(layer, Find(".map")); timers && !map.IsEmpty())
+    PinRight(timers, std::max(0.f, area.width - map.x + Clearance)).Set(style::Top, std::max(0.f, map.y));
+}
+
+// 0 while the list is not shown.
+int HudArrangement::PartyMembers() const {
+  const Ref<Element> list = Find("#hud-party-list");
+  return list && list->Inline(style::Display) != ui::Display::None ? list->Find("#hud-party-grid")->Count() : 0;
+}
+
+// As many as keep the list within two columns, but no more than there is room for; at least one.
+int HudArrangement::PartyRows(float room) const {
+  const HudPlacement place = c.hud.HudPlace("party");
+  const PartyGeometry geometry(c.Compact(), place);
+  const int members = PartyMembers();
+  int rows = std::max(2, (members + 1) / 2);
+  while (rows > 1 && geometry.BlockSize(members, rows).y * place.scale > room) --rows;
+  return rows;
+}
+
+float HudArrangement::PartyHudReserve(float free) const {
+  constexpr float LeftForChat = 30;
+  const HudPlacement place = c.hud.HudPlace("party");
+  if (PartyMembers() == 0 || place.hidden) return 0;
+  const int rows = PartyRows(free - Gap - LeftForChat);
+  return PartyGeometry(c.Compact(), place).BlockSize(PartyMembers(), rows).y * place.scale + Gap;
+}
+
+void HudArrangement::ArrangePartyHud(const Screen& screen) const {
+  const int members = PartyMembers();
+  if (members == 0) return;
+  const HudPlacement place = c.hud.HudPlace("party");
+  PartyGeometry geometry(screen.compact, place);
+  const auto column = [this](std::string_view key) {
+    const HudLayout::Movable* block = c.hud.Layout().FindMovable(key);
+    const HudPlacement own = c.hud.HudPlace(key);
+    const Rect box = block && !own.hidden ? LaidOut(FindMovable(*block)) : Rect{};
+    return Rect{box.x, box.y, box.width * own.scale, box.height * own.scale};
+  };
+  Vec2 corner{std::max(0.f, screen.layout.heroOffsetX), Gap};
+  for (const std::string_view key : {"hero", "system", "chat"}) corner.y = std::max(corner.y, column(key).MaxY() + Gap);
+
+  const auto heightOf = [&](int rows) { return geometry.BlockSize(members, rows).y * place.scale; };
+  const Rect chat = column("chat");
+  constexpr float Rounding = 0.5f;
+  if (corner.y + heightOf(1) > partyHudBottom + Rounding && !chat.IsEmpty()) corner = {chat.MaxX() + Gap, chat.y};
+  const int rows = std::min(members, PartyRows(partyHudBottom + Rounding - corner.y));
+
+  // A long row gets narrower cells rather than reach under the thumb.
+  const float room = (screen.width - ThumbZoneWidth - corner.x) / place.scale - 2 * geometry.padding;
+  const float fitting = room / float(PartyGeometry::Columns(members, rows)) - 2 * PartyGeometry::CellMargin;
+  geometry.cell.x = std::min(geometry.cell.x, std::max(std::floor(fitting), CollapsedChatWidth));
+  const Vec2 size = geometry.BlockSize(members, rows);
+
+  const Ref<Element> list = Find("#hud-party-list"), grid = list->Find("#hud-party-grid");
+  grid->Set(style::Height, size.y - 2 * geometry.padding);
+  for (int i = 0; i < members; ++i)
+    grid->Child(i)->Set(style::Width, geometry.cell.x).Set(style::Height, geometry.cell.y);
+  PinLeft(list, corner.x).Set(style::Top, corner.y).Set(style::Width, size.x).Set(style::Height, size.y);
+  list->Set(style::Padding, geometry.padding);
+  ApplyHudPlacement(list, place, {corner.x, corner.y, size.x, size.y}, {screen.width, screen.height});
+}
+
+}  // namespace orvessa

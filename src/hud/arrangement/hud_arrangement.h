@@ -1,0 +1,56 @@
+#pragma once
+
+#include "hud/arrangement/hud_arrangement_store.h"
+#include "hud/hud_context.h"
+
+namespace orvessa {
+
+// Decides where the blocks of the HUD stand, from the size of the screen, the skin's layout, the player's hand and
+// what he has moved. It builds nothing: it finds the blocks by name or class, and skips those that are not there.
+class HudArrangement {
+ public:
+  explicit HudArrangement(const HudContext& context);
+
+  // After a build: from now on a block that changes its size or place has the others follow.
+  void Watch();
+  void ArrangeToolkitHud();
+
+  // Brings HudState::active up to date, and gives it.
+  const HudPlacements& ActiveHudPlacements();
+  Ref<Element> FindMovable(const HudLayout::Movable& block) const;
+
+  HudArrangementStore store = HudArrangementStore::Load();
+
+ private:
+  struct Screen;
+
+  float PlaceTopRow(const Screen& screen) const;
+  float LeftColumnBottom(const Screen& screen) const;
+  void PlaceLeftColumn(const Screen& screen, float clearRight);
+  void PlaceShortcuts(const Screen& screen) const;
+  void PlaceCombat(const Screen& screen) const;
+  void PlaceRightColumn(const Screen& screen) const;
+  float PlaceCancelAction(float mapRight, float mapBottom) const;
+
+  void ApplyHudArrangement(const Screen& screen);
+  void PlaceFollowers() const;
+
+  int PartyMembers() const;
+  int PartyRows(float room) const;
+  float PartyHudReserve(float free) const;
+  void ArrangePartyHud(const Screen& screen) const;
+
+  Ref<Element> Find(std::string_view selector) const { return layer->Find(selector); }
+
+  const HudContext& c;
+  const Ref<Element> layer;
+  Timer followers;
+  float partyHudBottom = 0;
+
+  // What HudState::active was made for.
+  std::int64_t activeRevision = -1;
+  int activeCharacter = 0;
+  std::shared_ptr<const HudSkin> activeSkin;
+};
+
+}  // namespace orvessa

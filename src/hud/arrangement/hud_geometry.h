@@ -1,0 +1,17 @@
+#pragma once
+
+#include "hud/arrangement/hud_placement.h"
+
+namespace orvessa {
+
+// In its parent, before its own transform. Empty for none, for one that is not displayed and before its first layout.
+Rect LaidOut(const Ref<Element>& element);
+// As it is seen, in the units of `space`; empty likewise.
+Rect SeenIn(const Ref<Element>& space, const Ref<Element>& element);
+
+// Moves, scales about the upper left corner, fades and hides a block. `box` is where it is laid out in an area of
+// that size, which it does not leave.
+void ApplyHudPlacement(const Ref<Element>& block, const HudPlacement& place, const Rect& box, Vec2 area);
+void ApplyHudOpacity(const Ref<Element>& block, const HudPlacement& place);
+
+}  // namespace orvessa

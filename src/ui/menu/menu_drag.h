@@ -1,0 +1,38 @@
+#pragma once
+
+#include "engine/ui/controls.h"
+#include "ui/menu/global_menu_bar.h"
+
+namespace orvessa {
+
+// An entry of the menu that is held for two seconds comes loose and follows the finger to another place.
+class MenuDrag {
+ public:
+  // `moved` is told when an entry has come to rest somewhere else.
+  MenuDrag(Ref<Element> dropdown, Ref<ScrollView> scroll, const std::vector<MenuSection>& sections,
+           std::function<void()> moved);
+
+  // The entry stays where it was.
+  void CancelHold() { Drop(false); }
+
+ private:
+  void HoldDown(PointerDown& press);
+  void HoldMove(PointerMove& move);
+  void HoldUp(PointerUp& release);
+  void StartDrag();
+  void MoveGhost();
+  void MovePlaceholder();
+  void Drop(bool commit);
+
+  const Ref<Element> dropdown;
+  const Ref<ScrollView> scroll;
+  const std::vector<MenuSection>& sections;
+  const std::function<void()> moved;
+
+  Timer holdTimer;
+  int holdPointer = -1;
+  Vec2 holdStart{}, holdLast{};
+  Ref<Element> holdItem, placeholder, ghost;  // the last two only while it is dragged
+};
+
+}  // namespace orvessa

@@ -1,0 +1,20 @@
+#pragma once
+
+#include <map>
+#include <span>
+#include <string>
+#include <vector>
+
+namespace orvessa {
+
+struct MenuSection;
+
+// The order that the player has given the menu: the names of the entries, by the key of their category.
+using MenuOrder = std::map<std::string, std::vector<std::string>, std::less<>>;
+
+// What cannot be read is left out.
+MenuOrder LoadMenuOrder();
+// An entry that was stored but is not in the menu today keeps its place behind its old neighbour.
+void SaveMenuOrder(std::span<const MenuSection> sections);
+
+}  // namespace orvessa
