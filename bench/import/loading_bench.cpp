@@ -8,6 +8,7 @@
 #include "engine/engine.h"
 #include "host/asset_gallery.h"
 #include "import/pacing/texture_upload_scheduler.h"
+#include "import/pacing/world_import_budget.h"
 #include "import/texture_bank/texture_bank_lz4.h"
 #include "models/templates/avatar_template_resources.h"
 #include "protocol/deployment.h"
@@ -21,11 +22,15 @@ namespace {
 
 using support::Await;
 
-// A stretch is all that one frame does for the load, so no single step is longer.
+constexpr int Runs = 14;
+
+// A stretch is all that one frame does for the load. Every second load takes its steps one by one: a stretch of it is
+// one step of each budget at most, with all that follows from them.
 class Loads {
  public:
   template <class F>
   auto Measure(F begin) {
+    const bool stepByStep = LoadingSituation::Now().stepByStep = frames.size() > steps.size();
     support::ImportWatch watch;
     decltype(begin()) work;
     watch.Stretch([&] { work = begin(); });
@@ -33,23 +38,28 @@ class Loads {
       std::this_thread::sleep_for(std::chrono::milliseconds(2));
       watch.Stretch([] { support::RunFrames(); });
     }
-    workerMs += watch.WorkerMs();
-    mainMs += watch.mainMs;
-    longest.push_back(watch.longestMs);
+    LoadingSituation::Now().stepByStep = false;
+    (stepByStep ? steps : frames).push_back(watch.longestMs);
+    if (!stepByStep) {
+      workerMs += watch.WorkerMs();
+      mainMs += watch.mainMs;
+    }
     return Await(std::move(work));
   }
 
   void Report(benchmark::State& state) {
-    std::ranges::sort(longest);
-    state.counters["worker ms"] = workerMs / double(longest.size());
-    state.counters["main thread ms"] = mainMs / double(longest.size());
-    state.counters["longest stretch ms, median"] = longest[longest.size() / 2];
-    state.counters["longest stretch ms, worst"] = longest.back();
+    std::ranges::sort(frames);
+    std::ranges::sort(steps);
+    state.counters["worker ms"] = workerMs / double(frames.size());
+    state.counters["main thread ms"] = mainMs / double(frames.size());
+    state.counters["longest frame ms"] = frames[frames.size() / 2];
+    state.counters["longest step ms"] = steps[steps.size() / 2];
+    state.counters["longest step ms, worst load"] = steps.back();
   }
 
  private:
   double workerMs = 0, mainMs = 0;
-  std::vector<double> longest;
+  std::vector<double> frames, steps;  // the longest of each load; reported by their medians
 };
 
 struct SampleGame {
@@ -99,11 +109,11 @@ void LoadModel(benchmark::State& state, const char* prefix, bool warm) {
   loads.Report(state);
   state.SetLabel(id);
 }
-BENCHMARK_CAPTURE(LoadModel, BodyCold, "character-melf", false)->Unit(benchmark::kMillisecond)->Iterations(7);
-BENCHMARK_CAPTURE(LoadModel, BodyWarm, "character-melf", true)->Unit(benchmark::kMillisecond)->Iterations(7);
-BENCHMARK_CAPTURE(LoadModel, ArmorCold, "armor-", false)->Unit(benchmark::kMillisecond)->Iterations(7);
-BENCHMARK_CAPTURE(LoadModel, ArmorWarm, "armor-", true)->Unit(benchmark::kMillisecond)->Iterations(7);
-BENCHMARK_CAPTURE(LoadModel, CreatureWarm, "npc-60001", true)->Unit(benchmark::kMillisecond)->Iterations(7);
+BENCHMARK_CAPTURE(LoadModel, BodyCold, "character-melf", false)->Unit(benchmark::kMillisecond)->Iterations(Runs);
+BENCHMARK_CAPTURE(LoadModel, BodyWarm, "character-melf", true)->Unit(benchmark::kMillisecond)->Iterations(Runs);
+BENCHMARK_CAPTURE(LoadModel, ArmorCold, "armor-", false)->Unit(benchmark::kMillisecond)->Iterations(Runs);
+BENCHMARK_CAPTURE(LoadModel, ArmorWarm, "armor-", true)->Unit(benchmark::kMillisecond)->Iterations(Runs);
+BENCHMARK_CAPTURE(LoadModel, CreatureWarm, "npc-60001", true)->Unit(benchmark::kMillisecond)->Iterations(Runs);
 
 void LoadTheLargestChunk(benchmark::State& state, bool warm) {
   SampleGame game;
@@ -132,8 +142,8 @@ void LoadTheLargestChunk(benchmark::State& state, bool warm) {
   loads.Report(state);
   state.SetLabel(Concat(file.bytes, " bytes"));
 }
-BENCHMARK_CAPTURE(LoadTheLargestChunk, Cold, false)->Unit(benchmark::kMillisecond)->Iterations(7);
-BENCHMARK_CAPTURE(LoadTheLargestChunk, Warm, true)->Unit(benchmark::kMillisecond)->Iterations(7);
+BENCHMARK_CAPTURE(LoadTheLargestChunk, Cold, false)->Unit(benchmark::kMillisecond)->Iterations(Runs);
+BENCHMARK_CAPTURE(LoadTheLargestChunk, Warm, true)->Unit(benchmark::kMillisecond)->Iterations(Runs);
 
 void UploadATextureOf2048(benchmark::State& state) {
   const Engine engine({.graphics = Graphics::Offscreen});
@@ -147,15 +157,15 @@ void UploadATextureOf2048(benchmark::State& state) {
   }
   loads.Report(state);
 }
-BENCHMARK(UploadATextureOf2048)->Unit(benchmark::kMillisecond)->Iterations(7);
+BENCHMARK(UploadATextureOf2048)->Unit(benchmark::kMillisecond)->Iterations(Runs);
 
-// The part of that upload which cannot be cut into slices.
+// The part of that upload which cannot be cut into slices, and is therefore done on a worker.
 void AllocateATextureOf2048(benchmark::State& state) {
   Engine engine({.graphics = Graphics::Offscreen});
   std::vector<Owned<Texture>> textures;
   for (auto _ : state) textures.push_back(Texture::Create({.width = 2048, .height = 2048}));
 }
-BENCHMARK(AllocateATextureOf2048)->Unit(benchmark::kMillisecond)->Iterations(7);
+BENCHMARK(AllocateATextureOf2048)->Unit(benchmark::kMillisecond)->Iterations(Runs);
 
 void UnpackLz4(benchmark::State& state, bool withLibrary) {
   Bytes plain = ReadResource("SampleWorld/character", "glb").value();

@@ -11,7 +11,6 @@
 #include "measure/game_performance.h"
 #include "measure/load_profiler.h"
 #include "measure/perf_flags.h"
-#include "models/bundles/mobile_bundle_resources.h"
 #include "models/bundles/mobile_resource_manager.h"
 #include "models/templates/avatar_template_resources.h"
 #include "protocol/localization.h"
@@ -151,11 +150,9 @@ Task<Ref<SceneObject>> ActorTemplates::NpcEquipmentTemplate(std::string job, Can
 }
 
 Task<> ActorTemplates::LoadStartupBodies(CancelToken token) {
-  const std::shared_ptr<MobileBundleResources> visuals = host.State().content.mobileVisuals;
+  const std::vector<std::string> bodies = host.Lookup().MobileStartupBodies();
   try {
-    for (const MobileVisualAsset& visual : visuals->Index().Assets()) {
-      if (visual.startup && visual.lod == 0) co_await Obtain(visual.id, token, Priority::Body);
-    }
+    for (const std::string& job : bodies) co_await Obtain(job, token, Priority::Body);
   } catch (const ResourceBudgetExceededException&) {
     // The others are loaded when somebody needs them.
   }

@@ -178,14 +178,7 @@ void Texture::Allocate() {
   HeldBytes() += MemoryBytes();
   samplingIsStale = true;
   gpu->BindToChange(GlKindOf(options), handle);
-  const GLenum internal = GlFormatOf(options).internal;
-  if (options.layers > 0)
-    glTexStorage3D(GL_TEXTURE_2D_ARRAY, options.levels, internal, options.width, options.height, options.layers);
-  else
-    glTexStorage2D(GL_TEXTURE_2D, options.levels, internal, options.width, options.height);
-  GLint allocated = GL_FALSE;
-  glGetTexParameteriv(GlKindOf(options), GL_TEXTURE_IMMUTABLE_FORMAT, &allocated);
-  if (allocated) return;
+  if (AllocateBoundTexture(options)) return;
   Free();
   throw NotSupportedError(Concat("The GPU has no room for texture '", name, "'"));
 }

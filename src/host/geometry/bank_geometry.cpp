@@ -74,6 +74,7 @@ Task<LoadedImport> BankGeometry::LoadBankGeometry(Session session, std::shared_p
 Task<LoadedImport> BankGeometry::LoadFrom(std::shared_ptr<TextureBank> bank, Session session, std::shared_ptr<Job> job,
                                           Output geometry, Ref<SceneObject> parent, CancelToken token) {
   Bindings bindings = bankBindings.TryGet(geometry.sha256);
+  CurveSource curves(persistentRoot, geometry, token);  // read while the file is fetched
   co_await Ensure(&jobs, session, job, geometry, token);
   const SharedBytes glb = co_await ReadGlb(session, geometry, token);
   if (!bindings) bindings = co_await ReadBindings(glb, geometry.sha256, token);
@@ -84,7 +85,7 @@ Task<LoadedImport> BankGeometry::LoadFrom(std::shared_ptr<TextureBank> bank, Ses
   {
     const auto scope = GamePerformance::Measure("World.BankLoadSyncStart");
     loading =
-        loader->Load(glb, geometry.path, parent, bank, bindings, CurveSource(persistentRoot, geometry, token), token);
+        loader->Load(glb, geometry.path, parent, bank, bindings, std::move(curves), token);
   }
   co_return co_await std::move(loading);
 }

@@ -2,8 +2,8 @@
 
 #include "content/update/game_download_plan.h"
 #include "host/delivery/content_jobs.h"
+#include "host/delivery/planned_geometry.h"
 #include "host/host_world.h"
-#include "import/astc/astc_content_files.h"
 #include "measure/lap_timer.h"
 #include "models/bundles/mobile_bundle_resources.h"
 #include "protocol/localization.h"
@@ -71,9 +71,8 @@ Task<> NetworkFiles::PrepareModel(std::string model, CancelToken token, GameProg
   const auto found = std::ranges::find_if(job->outputs, [](const Output& file) { return file.path.ends_with(".glb"); });
   if (found == job->outputs.end()) throw DataError(L::T("Геометрия выбранного персонажа отсутствует"));
 
-  const Snapshot<ASTCContentBinding> binding = co_await ASTCContentFiles::Bind(session, model, found->path, token);
   const auto plan = std::make_shared<GameDownloadPlan>();
-  for (const ProfileMipFile& file : binding->Files()) co_await plan->AddFile(session, model, file.path, token);
+  co_await AddGeometry(plan, session, model, found->path, token);
   co_await plan->Ensure(token, progress);
 }
 

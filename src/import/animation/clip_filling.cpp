@@ -81,6 +81,7 @@ class ClipFill {
     const LoadingSituation& situation = LoadingSituation::Now();
     const bool hidden = situation.entryScreen || situation.lobby;
     budget = Ticks(hidden ? CompactAnimationAddon::FillHiddenSecondsPerFrame : CompactAnimationAddon::FillSecondsPerFrame);
+    if (situation.stepByStep) budget = 1;
     if (PerfFlags::lazyClips && !hidden) parked.resize(this->clips.size());
   }
 

@@ -5,6 +5,7 @@
 #include "content/demand.h"
 #include "engine/device/device.h"
 #include "engine/engine.h"
+#include "engine/render/texture_allocation.h"
 #include "import/pacing/world_import_budget.h"
 #include "import/pacing/world_load_queue.h"
 #include "measure/game_performance.h"
@@ -17,6 +18,10 @@ namespace {
 using Scheduler = TextureUploadScheduler;
 
 constexpr std::int64_t LeastBytesPerFrame = 512 * Kibibyte;
+
+std::size_t LevelBytes(const TextureOptions& options, int level) {
+  return PictureBytes(options.format, std::max(1, options.width >> level), std::max(1, options.height >> level));
+}
 
 // How large a slice may be is learnt: a GPU takes compressed blocks as they are, a software renderer decodes each.
 class SliceSize {
@@ -59,9 +64,10 @@ class Queue {
     Request();
   }
 
-  int Count() const { return pending.Count(); }
+  int Count() const { return pending.Count() + allocating; }
 
   SliceSize slice;
+  int allocating = 0;  // large textures that wait for their memory before they queue
 
  private:
   struct Budget {
@@ -76,6 +82,7 @@ class Queue {
   Budget BudgetNow() const {
     const LoadingSituation& situation = LoadingSituation::Now();
     const std::int64_t bytes = Scheduler::BytesPerFrame();
+    if (situation.stepByStep) return {0, 0};
     if (situation.loadingBurst) return {Scheduler::LoadingSecondsPerFrame, bytes * Scheduler::LoadingBytesMultiplier};
     if (pending.Count() >= Scheduler::BacklogEntries || situation.viewHoles)
       return {Scheduler::SecondsPerFrame * Scheduler::BacklogMultiplier, bytes * 2};
@@ -142,12 +149,9 @@ class WholeUpload final : public Entry {
 
 class SlicedUpload final : public Entry {
  public:
-  SlicedUpload(TextureOptions options, PooledBuffer levels, CancelToken token)
-      : options(std::move(options)), levels(std::move(levels)), token(std::move(token)) {
-    std::size_t needed = 0;
-    for (int i = 0; i < this->options.levels; ++i) needed += LevelBytes(i);
-    if (needed != this->levels.size() || this->options.layers != 0)
-      throw ArgumentError(Concat("These are not the levels of texture '", this->options.name, "'"), "levels");
+  // Without a texture, making it is the first step.
+  SlicedUpload(TextureOptions options, PooledBuffer levels, CancelToken token, Owned<Texture> texture = {})
+      : options(std::move(options)), levels(std::move(levels)), token(std::move(token)), texture(std::move(texture)) {
     // A cancel from another thread is noticed at the next step.
     cancel = this->token.OnCancel([this] {
       if (!MainThread::IsCurrent()) return;
@@ -183,15 +187,11 @@ class SlicedUpload final : public Entry {
   const TaskSource<Owned<Texture>> done{Continuations::Inline};
 
  private:
-  std::size_t LevelBytes(int at) const {
-    return PictureBytes(options.format, std::max(1, options.width >> at), std::max(1, options.height >> at));
-  }
-
   std::size_t RowBytes() const { return PictureBytes(options.format, std::max(1, options.width >> level), 1); }
 
   ByteSpan NextRows() const {
     const std::size_t rows = std::max<std::size_t>(1, Queue::Get().slice.Bytes() / RowBytes());
-    return levels.Span().subspan(levelStart + sent, std::min(rows * RowBytes(), LevelBytes(level) - sent));
+    return levels.Span().subspan(levelStart + sent, std::min(rows * RowBytes(), LevelBytes(options, level) - sent));
   }
 
   void SendSlice() {
@@ -200,7 +200,7 @@ class SlicedUpload final : public Entry {
     texture->Upload(rows, level, 0, static_cast<int>(sent / RowBytes()));
     Queue::Get().slice.Observe(rows.size(), Clock::System().Now() - started);
     sent += rows.size();
-    if (sent < LevelBytes(level)) return;
+    if (sent < LevelBytes(options, level)) return;
     levelStart += std::exchange(sent, 0);
     ++level;
   }
@@ -227,12 +227,30 @@ auto Enqueue(std::shared_ptr<Kind> entry, SharedBoost boost) {
   return task;
 }
 
+Task<Owned<Texture>> UploadLarge(TextureOptions options, PooledBuffer levels, SharedBoost boost, CancelToken token) {
+  Owned<Texture> texture;
+  {
+    ++Queue::Get().allocating;
+    const AtExit allocated([] { --Queue::Get().allocating; });
+    texture = co_await AllocateTexture(options).Until(token);
+  }
+  token.ThrowIfCancelled();
+  co_return co_await Enqueue(
+      std::make_shared<SlicedUpload>(std::move(options), std::move(levels), token, std::move(texture)),
+      std::move(boost));
+}
+
 }  // namespace
 
 Task<Owned<Texture>> Scheduler::Upload(TextureOptions options, PooledBuffer levels, SharedBoost boost,
                                        CancelToken token) {
   RequireMainThread("Scheduling a texture upload");
   token.ThrowIfCancelled();
+  std::size_t needed = 0;
+  for (int level = 0; level < options.levels; ++level) needed += LevelBytes(options, level);
+  if (needed != levels.size() || options.layers != 0)
+    throw ArgumentError(Concat("These are not the levels of texture '", options.name, "'"), "levels");
+  if (!IsQuickToAllocate(options)) return UploadLarge(std::move(options), std::move(levels), std::move(boost), token);
   return Enqueue(std::make_shared<SlicedUpload>(std::move(options), std::move(levels), token), std::move(boost));
 }
 

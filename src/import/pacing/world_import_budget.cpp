@@ -13,7 +13,9 @@ LoadingSituation& LoadingSituation::Now() { return ProcessWide<LoadingSituation>
 bool WorldImportBudget::ShouldDefer(int currentFrame, double now, double predictedSeconds) {
   if (!std::isfinite(now) || now < 0 || !std::isfinite(predictedSeconds) || predictedSeconds < 0)
     throw RangeError("Times of an import must be finite and not negative");
-  if (std::exchange(frame, currentFrame) != currentFrame) opened = now;
+  const bool first = std::exchange(frame, currentFrame) != currentFrame;
+  if (first) opened = now;
+  if (LoadingSituation::Now().stepByStep) return !first;
   const double elapsed = now - opened, window = WindowSeconds();
   return elapsed < 0 || elapsed >= window || window - elapsed < predictedSeconds;
 }

@@ -16,6 +16,7 @@ struct LoadingSituation {
   bool loadingBurst = false;  // the host opens a world
   bool viewHoles = false;     // a chunk is missing in the view, and the device is cool
   bool fillBurst = false;     // the first holes after the entry are filled at any price
+  bool stepByStep = false;    // for timing steps apart: each budget allows one in a frame
 };
 
 // The part of a frame that imports may use. It opens with the frame's first question.

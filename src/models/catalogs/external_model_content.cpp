@@ -8,6 +8,7 @@
 #include "content/trust/signed_json.h"
 #include "content/update/game_download_plan.h"
 #include "models/catalogs/external_model_documents.h"
+#include "measure/perf_flags.h"
 #include "models/catalogs/local_armor_catalog.h"
 #include "models/catalogs/model_metadata_cache.h"
 #include "runtime/log.h"
@@ -90,6 +91,7 @@ class ExternalModelContent::Opening final : public WorkerTasks {
       : session(std::move(session)), token(std::move(token)), cacheDirectory(std::move(cacheDirectory)) {}
 
   Task<std::shared_ptr<ExternalModelContent>> Run() {
+    if (!PerfFlags::compactCatalog) content->models = ModelFileTable(ModelFileTable::Paths::Whole);
     co_await ToWorker();
     const std::unordered_set<std::string_view> advertised = AdvertisedModels(*session);
     metadata = co_await session->LoadJob(MetadataJob, token);

@@ -30,7 +30,11 @@ bool ModelFileTable::TryAdd(const std::string& id, const std::vector<ModelCatalo
   for (const ModelCatalogFile& file : files) {
     const std::string_view path = file.path;
     const int hash = Store(file.sha256);
-    if (const std::size_t at = FindHash(path); at == path.npos) {
+    if (paths == Paths::Whole) {
+      parts.push_back(file.path);
+      const int whole = static_cast<int>(parts.size()) - 1;
+      rows.push_back({whole, Intern(""), NoHash, hash, file.bytes});
+    } else if (const std::size_t at = FindHash(path); at == path.npos) {
       rows.push_back({Intern(path), Intern(""), NoHash, hash, file.bytes});
     } else {
       rows.push_back({Intern(path.substr(0, at)), Intern(path.substr(at + HashDigits)),

@@ -17,6 +17,11 @@ class ContentJobIndex;
 // writer fills and seals it; then it is for any thread.
 class ModelFileTable {
  public:
+  // Whole: every file keeps its path as a text of its own.
+  enum class Paths { Packed, Whole };
+
+  explicit ModelFileTable(Paths paths = Paths::Packed) : paths(paths) {}
+
   // False, and nothing is added, when the model is there already.
   bool TryAdd(const std::string& id, const std::vector<ModelCatalogFile>& files);
   void Seal();
@@ -47,6 +52,7 @@ class ModelFileTable {
   int Intern(std::string_view part);
   int Store(std::string_view hash);
 
+  Paths paths;
   std::unordered_map<std::string, Range> models;
   std::vector<std::string> ids;
   std::vector<Row> rows;

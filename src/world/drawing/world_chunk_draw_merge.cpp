@@ -12,6 +12,7 @@
 #include "measure/game_performance.h"
 #include "measure/perf_flags.h"
 #include "runtime/format.h"
+#include "runtime/process_wide.h"
 #include "world/drawing/hidden_for.h"
 #include "world/drawing/merge_plan.h"
 #include "world/materials/world_shaders.h"
@@ -19,10 +20,41 @@
 namespace orvessa {
 namespace {
 
+// The lists that a mesh is put together in. Under the flag mergeScratchPool, chunk after chunk uses the same memory.
+struct MergeScratch {
+  static constexpr std::size_t PooledSets = 2, PooledVertices = 524'288;
+
+  static MergeScratch Rent() {
+    std::vector<MergeScratch>& pool = ProcessWide<std::vector<MergeScratch>>();
+    if (!PerfFlags::mergeScratchPool || pool.empty()) return {};
+    MergeScratch rented = std::move(pool.back());
+    pool.pop_back();
+    return rented;
+  }
+
+  void Return() {
+    std::vector<MergeScratch>& pool = ProcessWide<std::vector<MergeScratch>>();
+    if (!PerfFlags::mergeScratchPool || pool.size() == PooledSets ||
+        std::max(positions.capacity(), sourcePositions.capacity()) > PooledVertices)
+      return;
+    positions.clear();
+    normals.clear();
+    uvs.clear();
+    indices.clear();
+    pool.push_back(std::move(*this));
+  }
+
+  std::vector<Vec3> sourcePositions, sourceNormals, positions, normals;
+  std::vector<Vec2> sourceUvs, uvs;
+  std::vector<std::uint32_t> indices, copies;
+};
+
 // A mesh that is put together from parts of others.
-class MeshJoiner {
+class MeshJoiner : MergeScratch {
  public:
-  explicit MeshJoiner(bool atlas) : atlas(atlas) {}
+  explicit MeshJoiner(bool atlas) : MergeScratch(Rent()), atlas(atlas) {}
+  MeshJoiner(const MeshJoiner&) = delete;
+  ~MeshJoiner() { Return(); }
 
   void Add(const MergePlan::Part& part) {
     const auto scope = GamePerformance::Measure("World.DrawMergeBuild");
@@ -51,7 +83,10 @@ class MeshJoiner {
     slices.resize(positions.size(), Vec2(part.material->Float(shading::BaseSlice), 0));
   }
 
-  void EndPart() { mesh.AddPart(std::exchange(indices, {})); }
+  void EndPart() {
+    mesh.AddPart(indices);
+    indices.clear();
+  }
 
   Owned<Mesh> Finish() {
     const auto scope = GamePerformance::Measure("World.DrawMergeMesh");
@@ -82,10 +117,8 @@ class MeshJoiner {
   const bool atlas;
   MeshData mesh;
   Ref<Mesh> loaded;
-  std::vector<Vec3> sourcePositions, sourceNormals, positions, normals;
-  std::vector<Vec2> sourceUvs, uvs, slices;
+  std::vector<Vec2> slices;
   std::vector<Vec4> tints;
-  std::vector<std::uint32_t> indices, copies;
 };
 
 bool IsReadable(const Ref<Mesh>& mesh) { return mesh && mesh->Data(); }

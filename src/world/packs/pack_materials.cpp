@@ -2,6 +2,7 @@
 
 #include "engine/device/device.h"
 #include "engine/engine.h"
+#include "engine/render/texture_allocation.h"
 #include "measure/perf_flags.h"
 #include "runtime/log.h"
 #include "world/ground/tree_names.h"
@@ -115,9 +116,9 @@ Task<Ref<Texture>> PackMaterials::BuildArray(std::string name, Pack::ArrayEntry 
   co_await PackLoadingFrame::Turn(token);
   Sampling sampling = ColorSampling;
   if (entry.mips == 1) sampling.anisotropy = 0;  // there are no mips to choose a sharper one from, and it is dear
-  const Ref<Texture> texture =
-      Keep(Texture::Create({std::move(name), TextureFormat::Astc6x6, int(entry.width), int(entry.height),
-                            int(entry.slices), int(entry.mips), entry.linear, sampling}));
+  const TextureOptions options{std::move(name),   TextureFormat::Astc6x6, int(entry.width), int(entry.height),
+                               int(entry.slices), int(entry.mips),        entry.linear,     sampling};
+  const Ref<Texture> texture = Keep(co_await AllocateTexture(options).Until(token));
   std::size_t offset = entry.offset;
   for (int slice = 0; slice < int(entry.slices); ++slice) {
     for (int mip = 0; mip < int(entry.mips); offset += entry.MipBytes(mip++))

@@ -28,6 +28,11 @@ TEST(FirstStart, ShowsTheDownloadAndAWayToTryAgain) {
   host.Delivery().CancelGameContentUpdate();
   rig.Play("gone #auth-download\n see Подготовка отменена. Скачанные файлы сохранены.\n see #auth-bootstrap-retry");
   rig.Picture("first-start-cancelled");
+  rig.Resize(800, 360, 1);
+  rig.Play("see #auth-bootstrap-retry");
+  rig.Picture("first-start-cancelled-phone");
+  EXPECT_LE(rig.player.Get("#auth-bootstrap-retry")->PanelRect().MaxY(), rig.player.Get(".auth-form")->PanelRect().MaxY())
+      << "it needs no scrolling";
   server.Behave();
   rig.Play("tap #auth-bootstrap-retry");
   rig.Until([&] { return host.GameContentReady(); });

@@ -175,6 +175,11 @@ TEST_F(Delivery, AReleaseThatCannotBeUsedSaysWhyAndCanBeTriedAgain) {
   EXPECT_THAT(Start(33), StartsWith("Не удалось открыть ресурс: ")) << "this client has an older renderer";
   EXPECT_FALSE(State().content.gameSnapshot);
 
+  site.server.Misbehave("releases/catalog/", faults::Status(404));
+  EXPECT_THAT(Start(), StartsWith("Не удалось открыть ресурс: ")) << "a whole role is missing";
+  EXPECT_TRUE(host->GameContentCanRetry() && !State().content.gameSnapshot);
+  site.server.Behave();
+
   site.server.Misbehave(BlobOf("catalog/shared.sqlite"), faults::WrongHash());
   EXPECT_THAT(Start(), HasSubstr("SHA-256"));
   site.server.Behave();

@@ -1,5 +1,6 @@
 #include "engine/animation/clip_player.h"
 #include "engine/device/device.h"
+#include "host/delivery/planned_geometry.h"
 #include "import/animation/animation_curve_cache.h"
 #include "import/astc/astc_mip_policy.h"
 #include "import/astc/editor_astc_decode_scope.h"
@@ -8,6 +9,7 @@
 #include "import/pacing/committed_engine_load_gate.h"
 #include "model_site.h"
 #include "models/templates/avatar_template_resources.h"
+#include "support/import/geometry_only_triangle.h"
 #include "world/ground/world_ground_source.h"
 
 namespace orvessa {
@@ -99,23 +101,46 @@ class Imports : public ModelSite {
 class DrawnImports : public Imports {
  protected:
   DrawnImports() : Imports(Pictures) {}
+
+  void ExpectUpright(const char* road) {
+    Shoot();
+    EXPECT_TRUE(At(2.5, 1.7).r > 100 && At(2.5, 1.7).b < 60 && At(2.5, 0.3).b > 100 && At(2.5, 0.3).r < 60) << road;
+  }
 };
 
 TEST_F(DrawnImports, EveryRoadShowsThePictureUpright) {
   InstallBank();
-  const auto expectUpright = [&](const char* road) {
-    Shoot();
-    EXPECT_TRUE(At(2.5, 1.7).r > 100 && At(2.5, 1.7).b < 60 && At(2.5, 0.3).b > 100 && At(2.5, 0.3).r < 60) << road;
-  };
   for (const char* id : {"armor-flag", "npc-flag"}) {
     const Ref<SceneObject> model = Await(LoadModel(id));
     if (auto* player = model->FindBelow<ClipPlayer>(Include::Everything)) player->playsOnStart = false;
-    expectUpright(id);
+    ExpectUpright(id);
     AvatarTemplateResources::Retire(model);
   }
   const Chunk chunk = LoadChunk();  // in many slices
-  expectUpright("chunk");
+  ExpectUpright("chunk");
   EXPECT_EQ(chunk.anchor->Find<WorldGroundSource>()->geometrySha256, ground.manifest.geometrySha256);
+}
+
+TEST_F(DrawnImports, ALargePictureIsAllocatedAsideAndGoesWhenNobodyWaits) {
+  const FlagWithProfile large("models/npc-large/a.glb", 384);
+  Job job{"npc-large", Job::Models, Job::Converted, {}, site.storage / "large", /*verifiedCatalog=*/true};
+  for (const auto& [path, content] : large.files) job.outputs.push_back(support::Declared(large.files, path));
+  support::WriteAll(job.localRoot, large.files);
+  host.content.models.jobs.Add(job);
+  const Ref<SceneObject> model = Await(LoadModel("npc-large"));
+  model->FindBelow<ClipPlayer>(Include::Everything)->playsOnStart = false;
+  ExpectUpright("large");
+
+  const int objects = LiveObjectCount();
+  CancelSource wanted;
+  auto upload = TextureUploadScheduler::Upload({.width = 512, .height = 512}, RentBuffer(Mebibyte), nullptr, wanted.Token());
+  EXPECT_EQ(TextureUploadScheduler::Pending(), 1);
+  wanted.Cancel();
+  EXPECT_THROW(Await(std::move(upload)), CancelledError);
+  StepUntil([] { return WorkersAreIdle(); });
+  Step();
+  ExpectNothingHeld(objects);
+  EXPECT_EQ(TextureUploadScheduler::Pending(), 0);
 }
 
 TEST_F(Imports, ClipsAreTheSameWhetherBuiltOrCachedAndArmorHasNone) {
@@ -252,6 +277,76 @@ TEST_F(Imports, InsideTheEditorADecoderStandsInForTheGpu) {
   const EditorASTCDecodeScope decoding(std::make_shared<Decoder>());
   for (const char* id : {"armor-flag", "npc-flag"})
     EXPECT_EQ(TextureBelow(*Await(LoadModel(id)))->Options().format, TextureFormat::Rgba8);
+}
+
+class PackagedImports : public ModelSite {
+ protected:
+  // The flag, and a triangle that needs no pictures.
+  PackagedImports() {
+    host.content.contentUsesASTC = true;
+    Package("npc-flag", FlagWithProfile("a.glb").files);
+    Package("npc-plain", support::GeometryOnlyTriangle().At("a.glb"));
+  }
+
+  void Package(const std::string& id, const support::Files& files) {
+    Job job{id, Job::Models, Job::Converted, {}, site.storage / id};
+    for (const auto& [path, content] : files) job.outputs.push_back(support::Declared(files, path));
+    support::WriteAll(job.localRoot, files);
+    host.content.models.jobs.Add(job);
+  }
+  std::string Refusal(const std::string& id) {
+    return Thrown([&] { Await(LoadModel(id)); });
+  }
+};
+
+TEST_F(PackagedImports, TakeTheirPicturesFromTheirFolderAndCheckEveryFile) {
+  const Texture& picture = *TextureBelow(*Await(LoadModel("npc-flag")));
+  EXPECT_EQ(std::pair(picture.Options().format, picture.Width()), std::pair(TextureFormat::Astc6x6, 12));
+  EXPECT_EQ(site.server.Count(), 0);
+
+  const std::shared_ptr<Job> job = host.content.models.jobs.Find("npc-flag");
+  for (const Output& file : job->outputs) {
+    if (file.path.ends_with(".profile.json")) continue;  // its hash stands in the companion; it is not read
+    const FilePath path = FilePath(job->localRoot) / file.path;
+    const Bytes sound = ReadFile(path, Mebibyte);
+    Bytes damaged = sound;
+    damaged.back() ^= 1;
+    WriteFileSafely(path, damaged);
+    EXPECT_THAT(Refusal("npc-flag"), testing::StartsWith("DataError")) << file.path;
+    WriteFileSafely(path, sound);
+  }
+}
+
+TEST_F(PackagedImports, PlainGeometryNeedsANewEnoughProgramAndItsProfile) {
+  parts->settings.gameApplicationVersionCode = 33;
+  EXPECT_EQ(Refusal("npc-plain"), "DataError: Geometry-only requires the linked ABI3 client/code34");
+  parts->settings.gameApplicationVersionCode = 34;
+  engine.device.facts.textures.erase(TextureFormat::Astc6x6);
+  EXPECT_EQ(Await(LoadModel("npc-plain"))->FindBelow<MeshRenderer>(Include::Everything)->mesh->VertexCount(), 3u);
+
+  support::Files files = support::GeometryOnlyTriangle().At("a.glb");
+  files.erase("a.glb.profile.json");
+  Package("npc-bare", files);
+  EXPECT_EQ(Refusal("npc-bare"), "DataError: Geometry-only profile missing from selected job");
+}
+
+TEST_F(ModelSite, DeliveredPlainGeometryIsPlannedAndLoaded) {
+  AddJob("world", "town", Job::Maps, support::GeometryOnlyTriangle().At("maps/town/a.glb"));
+  Bind();
+  const RoleContent& world = host.content.regions;
+  const auto plan = std::make_shared<GameDownloadPlan>();
+  Await(AddGeometry(plan, world.session, "town", "maps/town/a.glb", {}));
+  Await(plan->Ensure({}));
+  site.server.ForgetRequests();
+
+  Await(parts->jobs.BindJob(world.session, world.jobs[0]));
+  LoadedImport import;
+  const Owned<SceneObject> anchor(SceneObject::Create("anchor"));
+  import = Await(
+      parts->geometry.LoadGeometry(world.session, world.jobs[0], *world.jobs[0]->FindOutput("maps/town/a.glb"), anchor));
+  EXPECT_EQ(anchor->FindBelow<MeshRenderer>()->mesh->VertexCount(), 3u);
+  EXPECT_TRUE(anchor->Find<WorldGroundSource>());
+  EXPECT_EQ(site.server.Count(), 0);
 }
 
 TEST_F(ModelSite, MaterialsWithoutATextureFindOneInTheBank) {

@@ -1,3 +1,4 @@
+#include "host/delivery/planned_geometry.h"
 #include "host/streaming/residency_ranking.h"
 #include "support/await.h"
 #include "world/streaming/world_streaming_window.h"
@@ -35,6 +36,21 @@ TEST_F(WorldPlanningTest, WhatIsRequiredMustFitAndTheRestIsTakenAsFarAsItDoes) {
   EXPECT_THAT(Thrown([&] { Plan({"c1_1", "c7_0"}, {}, {1, twoSmall}); }), HasSubstr("не помещается в окно загрузки"));
   EXPECT_EQ(Thrown([&] { Plan({}, {"c9_9"}); }), "DataError: Unknown stream chunk");
   EXPECT_THROW(Plan({}, {}, {200, 1}), ArgumentError);
+}
+
+TEST_F(WorldPlanningTest, ARegionsDownloadPlanHoldsTheChunksAroundAPlace) {
+  const std::string index = Await(world->index.FilesOf(West, {})).Index()->path;
+  const auto plan = std::make_shared<GameDownloadPlan>();
+  const auto add = [&](Vec3 position, double margin) {
+    return Await(AddRegion(plan, host.content.regions.session, West, index, position, margin, {}));
+  };
+  EXPECT_EQ(Thrown([&] { add(FarAway, 10); }), "DataError: No converted geometry covers this character position");
+  EXPECT_EQ(plan->FileCount(), 0);
+  EXPECT_EQ(add({-630, 0, 20}, 0), 1);
+  EXPECT_EQ(add({-630, 0, 20}, 25), 4);
+  Await(plan->Ensure({}));
+  EXPECT_EQ(site.server.Count(BlobOf(West, "c1_1")), 1);
+  EXPECT_EQ(site.server.Count(BlobOf(West, "c2_1")), 0);
 }
 
 TEST_F(WorldPlanningTest, TheWayAheadComesBeforeWhatIsBehindAndTheFitCutsTheCircle) {

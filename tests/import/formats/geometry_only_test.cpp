@@ -7,7 +7,7 @@
 #include "support/content/content_site.h"
 #include "support/content/refusals.h"
 #include "support/engine/glb_file.h"
-#include "support/hex.h"
+#include "support/import/geometry_only_triangle.h"
 #include "support/import/mutations.h"
 
 namespace orvessa {
@@ -16,20 +16,8 @@ namespace {
 using engine::gltf::GlbFile;
 using support::HashOf;
 using support::Refusal;
-using namespace std::string_literals;
 
-// One triangle below a turned node; three indices and two bytes of padding.
-const GlbFile Triangle{
-    R"({"asset":{"version":"2.0"},"buffers":[{"byteLength":42}],"images":[],
-"bufferViews":[{"buffer":0,"byteLength":36,"target":34962},{"buffer":0,"byteOffset":36,"byteLength":6}],
-"accessors":[{"bufferView":0,"componentType":5126,"count":3,"type":"VEC3","min":[0,0,0],"max":[1,0.1,0]},
- {"bufferView":1,"componentType":5123,"count":3,"type":"SCALAR"}],
-"materials":[{"pbrMetallicRoughness":{"metallicFactor":0.5},"alphaMode":"MASK"}],
-"meshes":[{"primitives":[{"attributes":{"POSITION":0},"indices":1,"material":0}]}],
-"nodes":[{"children":[1],"rotation":[0,0,0,1.00004]},{"mesh":0,"scale":[2,2,2]},{"name":"spare"}],
-"scenes":[{"nodes":[0]},{"nodes":[2]}]})",
-    support::FromHex(
-        "00000000 00000000 00000000  0000803F 00000000 00000000  00000000 CDCCCC3D 00000000  0000 0100 0200")};
+const GlbFile Triangle = support::GeometryOnlyTriangle::Glb();
 
 TEST(GeometryJson, TakesOnlyStrictDocuments) {
   const std::string deep = std::string(64, '[') + std::string(64, ']');
@@ -126,15 +114,7 @@ TEST(GeometryOnlyFile, SurvivesDamage) {
 }
 
 TEST(GeometryOnlyContent, BindsCompanionProfileAndBytes) {
-  const Bytes glb = *Triangle.Pack();
-  const std::string hash = HashOf(glb),
-                    identity = Concat(R"("geometry_sha256":")", hash, R"(","geometry_bytes":)", glb.size());
-  const std::string head = R"({"schema_version":2,"content_mode":"geometry-only-v1",)" + identity;
-  const std::string profile = head + R"(,"source_sha256":")" + hash + R"(","images":[]})";
-  const std::string version = HashOf(AsBytes("ov-geometry-only-v1\0"s + profile));
-  const std::string metadata =
-      head + R"(,"version":")" + version + R"(","profile_sha256":")" + HashOf(AsBytes(profile)) +
-      R"(","image_bindings":[],"textures":[],"rgba_mip_chain_bytes":0,"astc_payload_bytes":0})";
+  const auto [glb, hash, profile, version, metadata] = support::GeometryOnlyTriangle();
   const auto bind = [&](const std::string& text, int rendererAbi = 3) {
     return GeometryOnlyContent(AsBytes(text), AsBytes(profile), {"a.glb", hash, std::ssize(glb)},
                                {"a.json", HashOf(AsBytes(profile)), std::ssize(profile)},

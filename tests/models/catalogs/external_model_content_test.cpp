@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "content/delivery/content_delivery_session.h"
+#include "measure/perf_flags.h"
 #include "models/catalogs/external_model_documents.h"
 #include "models/catalogs/local_armor_catalog.h"
 #include "models/catalogs/model_metadata_cache.h"
@@ -86,6 +87,7 @@ class ExternalModels : public testing::Test {
 TEST_F(ExternalModels, AnswersWithFlatAndWithShardedArmor) {
   for (const bool sharded : {false, true}) {
     Publish({.sharded = sharded});
+    PerfFlags::compactCatalog.now = sharded;
     const auto content = Open();
     EXPECT_THAT(content->IDs(), testing::ElementsAre("weapon-1", ArmorJob, "npc-1"));
     EXPECT_EQ(content->Geometry("npc-1").path, "models/npc-1/a.glb");

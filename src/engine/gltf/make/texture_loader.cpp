@@ -10,6 +10,7 @@
 #include "engine/gltf/read/surfaces.h"
 #include "runtime/text_numbers.h"
 #include "runtime/wait.h"
+#include "engine/render/texture_allocation.h"
 
 namespace engine::gltf {
 namespace {
@@ -147,9 +148,9 @@ Task<> TextureLoader::Make(int image, const Form* form) {
                                .levels = static_cast<int>(levels.size()),
                                .linear = form->linear,
                                .sampling = form->sampling};
-  co_await pacer.BeforeAllocation(levels[0].pixels.size());
-  const Ref<Texture> texture =
-      model.ownTextures.emplace_back(OrRefuse([&] { return Texture::Create(options); }, Where(image)));
+  co_await pacer.BeforeAllocation(IsQuickToAllocate(options) ? levels[0].pixels.size() : 0);
+  Task<Owned<Texture>> allocation = OrRefuse([&] { return AllocateTexture(options); }, Where(image));
+  const Ref<Texture> texture = model.ownTextures.emplace_back(co_await std::move(allocation).Until(pacer.Token()));
   for (int level = 0; level < options.levels; ++level) {
     const ByteSpan pixels = levels[level].pixels;
     const std::size_t rowBytes = pixels.size() / levels[level].height;

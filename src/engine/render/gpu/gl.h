@@ -13,6 +13,8 @@ struct GlFormat {
   GLenum internal, channels, type;  // the last two are 0 for compressed formats
 };
 GlFormat GlFormatOf(const TextureOptions& options);
+// Gives the texture that is bound its storage. False when the GPU has no room.
+bool AllocateBoundTexture(const TextureOptions& options);
 
 inline GLenum GlKindOf(const TextureOptions& options) {
   return options.layers > 0 ? GL_TEXTURE_2D_ARRAY : GL_TEXTURE_2D;

@@ -6,6 +6,7 @@
 #include "engine/device/device_facts.h"
 #include "engine/render/gpu/gl.h"
 #include "engine/render/gpu/shader_code.h"
+#include "engine/render/gpu/side_context.h"
 #include "runtime/numbers.h"
 
 namespace engine {
@@ -55,7 +56,18 @@ GlFormat GlFormatOf(const TextureOptions& options) {
   throw NotSupportedError("Unknown texture format");
 }
 
-Gpu::Gpu(DeviceFacts& facts) {
+bool AllocateBoundTexture(const TextureOptions& options) {
+  const GLenum internal = GlFormatOf(options).internal;
+  if (options.layers > 0)
+    glTexStorage3D(GL_TEXTURE_2D_ARRAY, options.levels, internal, options.width, options.height, options.layers);
+  else
+    glTexStorage2D(GL_TEXTURE_2D, options.levels, internal, options.width, options.height);
+  GLint allocated = GL_FALSE;
+  glGetTexParameteriv(GlKindOf(options), GL_TEXTURE_IMMUTABLE_FORMAT, &allocated);
+  return allocated;
+}
+
+Gpu::Gpu(DeviceFacts& facts) : side(std::make_shared<SideContext>()) {
   ReadAbilities(facts);
   glDisable(GL_DITHER);
   glFrontFace(GL_CW);
@@ -69,6 +81,7 @@ Gpu::Gpu(DeviceFacts& facts) {
 }
 
 Gpu::~Gpu() {
+  side->Close();
   screen.Reset();
   current = nullptr;
 }

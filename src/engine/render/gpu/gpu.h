@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <memory>
 #include <optional>
 
 #include "engine/render/gpu/pixel_reads.h"
@@ -12,6 +13,7 @@
 namespace engine {
 
 struct DeviceFacts;
+class SideContext;
 
 // The state of the OpenGL context. All changes of it go through here, so that none is made twice.
 class Gpu {
@@ -60,6 +62,7 @@ class Gpu {
   bool allowsAnisotropy = true;
   DrawCounts counts;
   PixelReads reads;
+  const std::shared_ptr<SideContext> side;
 
  private:
   static constexpr int UnitCount = 32, ChangeUnit = UnitCount - 1;
