@@ -90,11 +90,12 @@ void ContentScreens::BuildGameContentBootstrap(const Ref<Element>& parent) {
   const Ref<ui::Button> retry = toolkit.Request(ToolkitUI::Box(group, "row auth-actions"), L::T("Повторить"),
                                                 [this] { return host.RetryGameContentStartup(); },
                                                 {.name = "auth-bootstrap-retry", .classes = "auth-cancel"});
-  auto refresh = [this, group, retry, previousReady = host.GameContentReady()]() mutable {
+  auto refresh = [this, parent, group, retry, previousReady = host.GameContentReady()]() mutable {
     const bool ready = host.GameContentReady();
     if (std::exchange(previousReady, ready) != ready) toolkit.Invalidate();
     const bool canRetry = !ready && host.GameContentCanRetry();
     group->Show(canRetry);
+    parent->ToggleClass("auth-retrying", canRetry);
     retry->SetEnabled(canRetry && !client.busy);
   };
   refresh();

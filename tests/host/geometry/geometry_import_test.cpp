@@ -133,7 +133,8 @@ TEST_F(DrawnImports, ALargePictureIsAllocatedAsideAndGoesWhenNobodyWaits) {
 
   const int objects = LiveObjectCount();
   CancelSource wanted;
-  auto upload = TextureUploadScheduler::Upload({.width = 512, .height = 512}, RentBuffer(Mebibyte), nullptr, wanted.Token());
+  auto upload =
+      TextureUploadScheduler::Upload({.width = 512, .height = 512}, RentBuffer(Mebibyte), nullptr, wanted.Token());
   EXPECT_EQ(TextureUploadScheduler::Pending(), 1);
   wanted.Cancel();
   EXPECT_THROW(Await(std::move(upload)), CancelledError);
@@ -342,9 +343,9 @@ TEST_F(ModelSite, DeliveredPlainGeometryIsPlannedAndLoaded) {
   Await(parts->jobs.BindJob(world.session, world.jobs[0]));
   LoadedImport import;
   const Owned<SceneObject> anchor(SceneObject::Create("anchor"));
-  import = Await(
-      parts->geometry.LoadGeometry(world.session, world.jobs[0], *world.jobs[0]->FindOutput("maps/town/a.glb"), anchor));
-  EXPECT_EQ(anchor->FindBelow<MeshRenderer>()->mesh->VertexCount(), 3u);
+  import = Await(parts->geometry.LoadGeometry(world.session, world.jobs[0],
+                                              *world.jobs[0]->FindOutput("maps/town/a.glb"), anchor));
+  EXPECT_EQ(anchor->FindBelow<MeshRenderer>(Include::ActiveOnly)->mesh->VertexCount(), 3u);
   EXPECT_TRUE(anchor->Find<WorldGroundSource>());
   EXPECT_EQ(site.server.Count(), 0);
 }
