@@ -12,6 +12,7 @@
 #include "sandbox/sandbox_servers.h"
 #include "settings/graphics/game_graphics_settings.h"
 #include "support/client/client_rig.h"
+#include "../support/import_watch.h"
 #include "support/client/signing_in.h"
 #include "support/engine/own_allocations.h"
 #include "world/engine_position.h"
@@ -21,12 +22,6 @@ namespace {
 
 constexpr int Crowd = 160, Frames = 60, SettlingFrames = 60;
 constexpr double FrameSeconds = 1.0 / 30;
-
-double ThreadMilliseconds() {
-  timespec time;
-  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-  return double(time.tv_sec) * 1e3 + double(time.tv_nsec) / 1e6;
-}
 
 class Town {
  public:
@@ -44,7 +39,7 @@ class Town {
     // Processor time of the thread, so that neither the software driver nor a busy machine counts.
     rig.engine.timings.observer = [this](std::string_view step, bool begins) {
       drawing |= step == StepName(FrameStep::Culling);
-      if (!drawing && (begins ? depth++ : --depth) == 0) own += begins ? -ThreadMilliseconds() : ThreadMilliseconds();
+      if (!drawing && (begins ? depth++ : --depth) == 0) own += begins ? -support::ThreadUsedMs() : support::ThreadUsedMs();
     };
   }
 

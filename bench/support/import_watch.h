@@ -12,6 +12,8 @@ inline double UsedMs(clockid_t clock) {
   return double(time.tv_sec) * 1e3 + double(time.tv_nsec) / 1e6;
 }
 
+inline double ThreadUsedMs() { return UsedMs(CLOCK_THREAD_CPUTIME_ID); }
+
 // Frames that do nothing but the posted work: a stretch is all that one frame does for the import.
 class ImportWatch {
  public:

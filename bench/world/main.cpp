@@ -5,13 +5,13 @@
 // Times of frames are those that the main thread has had the processor for, so other programs disturb them little.
 #include <algorithm>
 #include <cstdio>
-#include <ctime>
 #include <thread>
 
 #include "engine/render/drawing.h"
 #include "host/host_world.h"
 #include "import/pacing/world_import_budget.h"
 #include "sample_game/places.h"
+#include "../support/import_watch.h"
 #include "support/client/signing_in.h"
 #include "world/camera/gallery_camera.h"
 
@@ -26,12 +26,6 @@ constexpr sample::Point RoadBend{71500, 147800, -3500}, BeyondTheBridge{60500, 1
 constexpr float LowPitch = 14;  // towards the horizon, where there is most to draw
 constexpr int Gallop = 600;     // five times a run: the way takes less long, and the streaming has less time
 
-double ThreadMilliseconds() {
-  timespec time{};
-  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-  return double(time.tv_sec) * 1e3 + double(time.tv_nsec) / 1e6;
-}
-
 double Percentile(std::vector<double> values, int percent) {
   if (values.empty()) return 0;
   std::ranges::sort(values);
@@ -43,7 +37,7 @@ class Visit {
   explicit Visit(SandboxOptions options) : servers(std::move(options)) {
     rig.engine.timings.observer = [this](std::string_view step, bool begins) {
       if (step == StepName(FrameStep::Drawing) || step == StepName(FrameStep::Showing))
-        insideGl += begins ? -ThreadMilliseconds() : ThreadMilliseconds();
+        insideGl += begins ? -support::ThreadUsedMs() : support::ThreadUsedMs();
     };
     rig.Until([&] { return rig.features.host.GameContentReady(); });
     SignInTo(rig, servers);
@@ -109,11 +103,16 @@ class Visit {
   void ReportFrameRate() {
     constexpr int Frames = 150;
     const std::int64_t started = Nanoseconds();
+    const double mainBefore = support::ThreadUsedMs(), allBefore = support::UsedMs(CLOCK_PROCESS_CPUTIME_ID);
     for (int i = 0; i < Frames; ++i) rig.engine.Step();
     const DrawCounts& counts = rig.engine.drawing.statistics.counts;
     std::printf("%.1f frames a second (limit 15): %ld draws, %ld triangles, %zu actors\n",
                 Frames * 1e9 / double(Nanoseconds() - started), counts.draws, counts.triangles,
                 rig.features.actors.visible.size());
+    std::printf("A frame at render scale %.2f takes %.1f ms of the main thread, and %.1f of all threads\n",
+                rig.engine.drawing.quality.renderScale, (support::ThreadUsedMs() - mainBefore) / Frames,
+                (support::UsedMs(CLOCK_PROCESS_CPUTIME_ID) - allBefore) / Frames);
+    rig.Picture("bench-square");
   }
 
  private:
@@ -140,9 +139,9 @@ class Visit {
     const bool playing = rig.client.InWorld();
     rig.log.Clear();  // it would count as memory that is not given back
     insideGl = 0;
-    const double started = ThreadMilliseconds();
+    const double started = support::ThreadUsedMs();
     rig.engine.Step();
-    const double spent = ThreadMilliseconds() - started;
+    const double spent = support::ThreadUsedMs() - started;
     const SceneObject* avatar = rig.features.actors.Avatar(rig.client.stores.world.PlayerId());
     if (!playing || !rig.client.InWorld() || !avatar) return;
     frames.push_back({spent - insideGl, insideGl, rig.engine.drawing.statistics.counts,

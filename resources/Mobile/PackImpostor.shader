@@ -6,6 +6,7 @@ property _BaseArray textures white
 property _BaseSlice float
 property _Cutoff float 0.5
 property _DepthPush vec4
+property _DetailFade float
 global _AirMiddle vec4
 global _AirZenith vec4
 global _AirGlow vec4
@@ -21,10 +22,11 @@ void main() {
 --- fragment
 include Mobile/WorldAir
 include Mobile/WorldSurface
+include Mobile/DetailFade
 in vec2 uv;
 out vec4 color;
 void main() {
   vec4 surface = texture(_BaseArray, vec3(uv, _BaseSlice));
-  if (surface.a < _Cutoff) discard;
+  if (surface.a < _Cutoff || FadedOut()) discard;
   color = vec4(Seen(surface.rgb * Light(1.0)), 1.0);
 }

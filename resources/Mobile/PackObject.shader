@@ -14,6 +14,7 @@ property _SrcBlend float 1
 property _DstBlend float 0
 property _ZWrite float 1
 property _DepthPush vec4
+property _DetailFade float
 global _AirMiddle vec4
 global _AirZenith vec4
 global _AirGlow vec4
@@ -45,6 +46,7 @@ void main() {
 --- fragment
 include Mobile/WorldAir
 include Mobile/WorldSurface
+include Mobile/DetailFade
 in vec2 uv;
 #ifdef _PACK_ATLAS
 flat in vec4 tint;
@@ -57,7 +59,7 @@ out vec4 color;
 void main() {
   vec4 surface = texture(_BaseArray, vec3(uv, slice)) * tint;
 #ifdef _ALPHATEST_ON
-  if (surface.a < _Cutoff) discard;
+  if (surface.a < _Cutoff || FadedOut()) discard;
 #endif
 #ifdef PASS_Main
   vec3 glow = _EmissionColor.rgb;

@@ -49,6 +49,7 @@ ActorFeatures::ActorFeatures(Engine& engine, const ClientState& client, ActorSta
               std::bind_front(&ActorTemplates::NpcEquipmentTemplate, &templates)),
       skillClips(client.clock, host.paths.PersistentRoot()),
       crowd(engine, host.paths.PersistentRoot()),
+      shade(engine, client.stores.world, state, heights),
       crowdDriver(state.avatars->Add<CrowdTierDriver>(crowd)) {
   Connect();
 }
@@ -143,6 +144,10 @@ void ActorFeatures::ChooseActors() {
 
 void ActorFeatures::FaceTargets() {
   MeasuredStep("Actors.CombatFacing", [&] { motion.ApplyCombatFacing(); });
+}
+
+void ActorFeatures::ShadeGround() {
+  RunStep("ground shade", [&] { shade.Lay(); });
 }
 
 void ActorFeatures::ReportDiagnostics() {

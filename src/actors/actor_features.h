@@ -9,6 +9,7 @@
 #include "actors/presence/actor_fades.h"
 #include "actors/presence/actor_selection.h"
 #include "actors/presence/actor_spawner.h"
+#include "actors/presence/ground_shade.h"
 #include "actors/templates/actor_templates.h"
 
 namespace orvessa {
@@ -41,6 +42,7 @@ class ActorFeatures {
   void ChooseActors();
   // Here comes the pass.
   void FaceTargets();
+  void ShadeGround();
   void ReportDiagnostics();
 
   ActorState& state;
@@ -57,6 +59,7 @@ class ActorFeatures {
   ActorSelection selection{engine, client, state, host, templates, spawner};
   AppearancePrefetch prefetch{engine, client, state, host, templates};
   ActorAttachments attachments{client, state, host, templates, dresser};
+  GroundShade shade;
 
  private:
   void Connect();

@@ -88,6 +88,7 @@ void MobileGameClient::UpdateWorld() {
   f.actorFeatures->ChooseActors();
   f.actorPass.Run();
   f.actorFeatures->FaceTargets();
+  f.actorFeatures->ShadeGround();
   RunStep("follow the player", [&] {
     if (const std::optional<Vec3> shown = f.actorPass.FollowPlayer()) f.world.World().FollowNetworkPlayer(*shown);
   });

@@ -3,19 +3,36 @@
 #include "engine/resources.h"
 #include "measure/game_performance.h"
 #include "measure/stall_stage_log.h"
+#include "world/materials/world_terrain_detail.h"
+#include "world/materials/world_water_materials.h"
 
 namespace orvessa {
 namespace {
 
 constexpr const char* WarmupMaterials[] = {"LegacyActorAlpha/DepthBlend", "LegacyActorAlpha/DepthBlendTransform",
                                            "LegacyActorAlpha/DepthBlendTransformEmissive"};
-constexpr struct {
+struct WarmupShader {
   const char* path;
-  Geometry geometry;
-} WarmupEffectShaders[] = {{"Mobile/SourceSkillParticles", Geometry::Plain},
-                           {"Mobile/WeaponRadiance", Geometry::Plain},
-                           {"Mobile/CombatFeedback", Geometry::Plain},
-                           {"Mobile/ActorFade", Geometry::Skinned}};
+  Geometry geometry = Geometry::Plain;
+  const char* keyword = nullptr;
+};
+constexpr WarmupShader WarmupShaders[] = {
+    // The chunks that come while one walks must not be the first to ask for these.
+    {"Mobile/TerrainDetail"},
+    {"Mobile/WorldLit"},
+    {"Mobile/WorldLit", Geometry::Plain, "_ALPHATEST_ON"},
+    {"Mobile/Water"},
+    {"Mobile/WorldFx"},
+    {"Mobile/WorldHidden"},
+    {"Mobile/PackObject"},
+    {"Mobile/PackImpostor"},
+    {"Mobile/TerrainLayers"},
+    {"Mobile/GroundShade", Geometry::Instanced},
+
+    {"Mobile/SourceSkillParticles"},
+    {"Mobile/WeaponRadiance"},
+    {"Mobile/CombatFeedback"},
+    {"Mobile/ActorFade", Geometry::Skinned}};
 
 }  // namespace
 
@@ -27,6 +44,8 @@ void ShaderWarmUp::StepShaderWarmup() {
       StallStageLog::Begin(queue ? "render.shaderWarmup.step" : "render.shaderWarmup.queue", "sync_elapsed");
   if (!queue) {
     queue = ListVariants();
+    WorldTerrainDetail::Preload();
+    WorldWaterMaterials::Preload();
   } else if (queue->Warm(ShaderWarmupVariantsPerFrame)) {
     GamePerformance::Increment("Render.ShaderCollectionsWarmed");
     queue.reset();
@@ -38,9 +57,11 @@ ShaderWarmup ShaderWarmUp::ListVariants() const {
   ShaderWarmup variants;
   for (const char* path : WarmupMaterials)
     if (Material* material = resources.MaterialAt(path)) variants.Add(*material, {}, Geometry::Skinned);
-  for (const auto& [path, geometry] : WarmupEffectShaders)
-    if (Shader* shader = resources.ShaderAt(path); shader && shader->HasPass(MainPass))
-      variants.Add(*shader, MainPass, {}, geometry);
+  for (const auto& [path, geometry, keyword] : WarmupShaders) {
+    Shader* shader = resources.ShaderAt(path);
+    if (!shader || !shader->HasPass(MainPass)) continue;
+    variants.Add(*shader, MainPass, keyword ? std::vector<std::string>{keyword} : std::vector<std::string>{}, geometry);
+  }
   return variants;
 }
 

@@ -12,8 +12,8 @@ class Resources;
 
 namespace orvessa {
 
-// Uses the first loading screen to get the shaders of fading bodies and effects ready, so that the first fight does
-// not stutter. A screen that ends too soon leaves the rest to the next.
+// Uses the first loading screen to get the shaders of the land, of fading bodies and of effects ready, so that neither
+// the first walk nor the first fight stutters. A screen that ends too soon leaves the rest to the next.
 class ShaderWarmUp {
  public:
   static constexpr int ShaderWarmupVariantsPerFrame = 4;

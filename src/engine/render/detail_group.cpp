@@ -30,6 +30,7 @@ std::optional<int> DetailGroup::LevelFor(const Camera& camera, const Bounds& box
 Component* DetailGroup::CloneTo(SceneObject& target, const CloneMap& map) const {
   auto& copy = target.Add<DetailGroup>();
   copy.forced = forced;
+  copy.fadeSeconds = fadeSeconds;
   for (const Level& level : levels) copy.levels.push_back({level.lowestHeight, map(level.renderers)});
   return &copy;
 }

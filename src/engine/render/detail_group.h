@@ -24,16 +24,27 @@ class DetailGroup : public Component {
 
   std::vector<Level> levels;
   std::optional<int> forced;
+  // For so long after a change the main camera draws both levels, each with the value _DetailFade: above 0 the share
+  // of its pixels that the new level shows, below 0 the share that the old one has lost. Dropping them is left to the
+  // shader.
+  float fadeSeconds = 0;
 
  private:
   friend class SceneList;
   friend class Stage;
   friend class StillGroup;
 
+  struct Fade {
+    std::optional<int> from, to;
+    double began = 0;
+    std::uint64_t view = 0;  // the last in which the main camera looked at the group
+  };
+
   void Enter(StageLists& into);
   Bounds WorldBounds() const;
   std::optional<int> LevelFor(const Camera& camera, const Bounds& box) const;
 
+  Fade fade;
   StageLists* lists = nullptr;
   int stageIndex = -1;
   Bounds stillBounds{};  // while it is in a still group

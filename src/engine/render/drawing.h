@@ -54,6 +54,7 @@ class Drawing {
   Values globals;
   Quality quality;
   PictureSettings picture;
+  OldScreen oldScreen;
   Statistics statistics;
   // For runs that nobody watches: the screen keeps its picture. Cameras still find out what they see.
   bool skipsScreen = false;

@@ -40,6 +40,14 @@ struct Quality {
   bool smoothEdges = false, sharpen = false;
 };
 
+// Where the cameras' picture is copied to the screen, nothing of the screen's last contents is needed. A GPU that works
+// in tiles loads them all the same, unless it is told.
+struct OldScreen {
+  enum class Depth { Loaded, Cleared, Discarded };
+  bool discardsColor = false;
+  Depth depth = Depth::Loaded;
+};
+
 // Applied in linear light, in the order of the fields.
 struct PictureSettings {
   bool on = false;

@@ -10,6 +10,7 @@
 #include "measure/perf_flags.h"
 #include "measure/stall_stage_log.h"
 #include "world/drawing/world_chunk_draw_merge.h"
+#include "world/materials/world_material_cache.h"
 
 namespace orvessa {
 namespace {
@@ -27,10 +28,11 @@ void StreamPump::Update() {
   world.status.SampleWorldPerformance();
   const auto stall = StallStageLog::Begin("gallery.Update", StallKind);
   world.status.ObserveWorldStreamFrame();
-  WorldChunkDrawMerge::PumpDeferred(LoadingSituation::Now().viewHoles);
+  const bool merges = WorldChunkDrawMerge::PumpDeferred(LoadingSituation::Now().viewHoles);
+  WorldMaterialCache::DropOrphans();
   world.coverage.RecoverFailedNetworkStream();
   if (IsDue()) Choose();
-  if (IsBusy()) busyAt = world.Now();
+  if (merges || IsBusy()) busyAt = world.Now();
 }
 
 bool StreamPump::IsBusy() const {

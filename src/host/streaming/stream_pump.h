@@ -16,7 +16,7 @@ class StreamPump {
   // In every frame.
   void Update();
   void SetStreamingPaused(bool paused);
-  // For a while it has had its choices to make, and nothing has been loaded or taken apart.
+  // For a while it has had its choices to make, and nothing has been loaded, merged or taken apart.
   bool IsAtRest() const;
 
  private:

@@ -31,15 +31,18 @@ struct MergeQueue {
   std::vector<Waiting> waiting;
   bool running = false;
   std::optional<Batch> batch;
+  // One for all: a merge often begins in the frame in which the last has ended.
+  std::shared_ptr<gltf::DeferAgent> slice;
 };
 
 MergeQueue& Queue() { return ProcessWide<MergeQueue>(); }
 
 Task<> RunDeferred(Ref<SceneObject> root) {
   Queue().running = true;
+  if (!Queue().slice) Queue().slice = std::make_shared<gltf::FrameBudgetAgent>(SliceSeconds);
   const AtExit ended([] { Queue().running = false; });
   try {
-    const auto merged = co_await WorldChunkDrawMerge::Apply(root, std::make_shared<gltf::FrameBudgetAgent>(SliceSeconds));
+    const auto merged = co_await WorldChunkDrawMerge::Apply(root, Queue().slice);
     if (std::optional<MergeQueue::Batch>& batch = Queue().batch) {
       ++batch->roots;
       batch->draws += merged.draws;
@@ -71,11 +74,11 @@ void WorldChunkDrawMerge::Defer(Ref<SceneObject> root, bool pack) {
 
 int WorldChunkDrawMerge::DeferredCount() { return int(Queue().waiting.size()) + Queue().running; }
 
-void WorldChunkDrawMerge::PumpDeferred(bool holes) {
-  if (Queue().running) return;
+bool WorldChunkDrawMerge::PumpDeferred(bool holes) {
+  if (Queue().running) return true;
   std::vector<MergeQueue::Waiting>& waiting = Queue().waiting;
   std::erase_if(waiting, [](const MergeQueue::Waiting& entry) { return !entry.root; });
-  if (waiting.empty()) return CloseBatch();
+  if (waiting.empty()) CloseBatch();
 
   const Camera* camera = Engine::Current().scene.mainCamera.Get();
   const Vec3 eye = camera ? camera->Owner().Position() : Vec3(0);
@@ -87,14 +90,17 @@ void WorldChunkDrawMerge::PumpDeferred(bool holes) {
     least = distance;
     nearest = entry;
   }
-  if (nearest == waiting.end()) return;
-  if (PerfFlags::mergeInView && camera && least > camera->farPlane + BeyondSight)
-    return GamePerformance::Counter("World.DrawMergeWaitingFar", std::ssize(waiting));
+  if (nearest == waiting.end()) return false;
+  if (PerfFlags::mergeInView && camera && least > camera->farPlane + BeyondSight) {
+    GamePerformance::Counter("World.DrawMergeWaitingFar", std::ssize(waiting));
+    return false;
+  }
 
   const Ref<SceneObject> root = nearest->root;
   waiting.erase(nearest);
   GamePerformance::Counter("World.DrawMergeDeferred", std::ssize(waiting));
   RunDeferred(root).Detach();
+  return true;
 }
 
 }  // namespace orvessa

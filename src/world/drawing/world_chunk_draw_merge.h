@@ -35,7 +35,8 @@ class WorldChunkDrawMerge : public Component {
   // Later, and followed by detail culling.
   static void Defer(Ref<SceneObject> root, bool pack);
   // Once a frame: begins the nearest merge unless one runs. `holes`: chunks are missing in the near view.
-  static void PumpDeferred(bool holes);
+  // False when there was nothing to do.
+  static bool PumpDeferred(bool holes);
   // Those that wait or run.
   static int DeferredCount();
 

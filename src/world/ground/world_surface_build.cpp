@@ -4,6 +4,7 @@
 #include "engine/scene/scene_object.h"
 #include "import/pacing/world_import_budget.h"
 #include "measure/game_performance.h"
+#include "measure/lap_timer.h"
 #include "measure/stall_stage_log.h"
 #include "runtime/log.h"
 #include "world/ground/tree_names.h"
@@ -125,8 +126,6 @@ Task<> Bake(std::shared_ptr<PartBaker> baker, std::vector<MeshSnapshot> meshes, 
       token);
 }
 
-double MillisecondsSince(std::int64_t nanoseconds) { return double(Nanoseconds() - nanoseconds) / 1e6; }
-
 }  // namespace
 
 double WorldSurfaceChunk::SliceMilliseconds() {
@@ -174,7 +173,7 @@ Task<> WorldSurfaceChunk::Build(Ref<SceneObject> anchor, CancelToken token) {
   BuildPrepared(*anchor, baker->parts);
   LogInfo("OVWorldTiming ground chunk=", anchor->name, " parts=", baker->parts.size(), " triangles=", baker->triangles,
           " frameWaits=", frameWaits, " burst=", LoadingSituation::Now().loadingBurst ? "True" : "False",
-          " build=", int(MillisecondsSince(began)), "ms");
+          " build=", MillisecondsSince(began), "ms");
 }
 
 }  // namespace orvessa

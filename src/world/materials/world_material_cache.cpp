@@ -48,11 +48,15 @@ struct WorldMaterialCache::Table : Object {
   void Unlease(Entry& entry) {
     if (--entry.leases > 0) return;
     idle.push_back(&entry);
-    // Nobody can ask for one whose texture has gone; and a texture often goes just after its last material.
-    for (Entry* unused : std::vector(idle.begin(), idle.end())) {
-      if (const Ref<Texture>& texture = unused->key.look.texture; texture.WasSet() && !texture) Forget(*unused);
-    }
+    DropOrphans();
     if (idle.size() > IdleLimit) Forget(*idle.front());
+  }
+
+  void DropOrphans() {
+    for (auto next = idle.begin(); next != idle.end();) {
+      Entry& unused = **next++;
+      if (const Ref<Texture>& texture = unused.key.look.texture; texture.WasSet() && !texture) Forget(unused);
+    }
   }
 
   void Forget(Entry& entry) {
@@ -165,6 +169,8 @@ void WorldMaterialCache::Configure(Material& material, const Key& key) {
   material.SetQueue(OpaqueQueue);
   if (key.cutoff) shading::MakeCutOut(material, *key.cutoff);
 }
+
+void WorldMaterialCache::DropOrphans() { Table::Get().DropOrphans(); }
 
 std::size_t WorldMaterialCache::Count() { return Table::Get().entries.size(); }
 

@@ -63,6 +63,9 @@ class WorldMaterialCache {
                         Ref<Texture> next);
   // What a key describes, for a material that is not shared.
   static void Configure(Material& material, const Key& key);
+  // Ends the idle ones whose texture has gone, for nobody can ask for them again. A texture usually outlives the last
+  // lease on its materials by a moment, so this is for every frame.
+  static void DropOrphans();
   static std::size_t Count();
 };
 

@@ -44,6 +44,8 @@ void Fields(auto& json, FileContents& file) {
   json("meshes", file.meshes);
 }
 
+Texture* DetailPicture() { return shading::BuiltInPicture("Mobile/TerrainDetail", shading::TiledData); }
+
 bool ConvertTerrain(Material& material, Shader& shader, Texture& detail) {
   constexpr float LeastEmission = 0.001f;
   const shading::BaseLook look = shading::BaseLook::Of(material);
@@ -83,11 +85,13 @@ std::vector<int> WorldTerrainDetail::TerrainMaterials(ByteSpan glb) {
   return {materials.begin(), materials.end()};
 }
 
+void WorldTerrainDetail::Preload() { DetailPicture(); }
+
 int WorldTerrainDetail::Apply(const gltf::Import& import, std::span<const int> materials) {
   if (materials.empty()) return 0;
   const auto scope = GamePerformance::Measure("World.TerrainDetailApply");
   Shader* shader = shading::UsableShader(ShaderResource);
-  Texture* detail = shading::BuiltInPicture("Mobile/TerrainDetail", shading::TiledData);
+  Texture* detail = DetailPicture();
   if (!shader || !detail) {
     shading::WarnOnce("OVTerrainDetail unavailable; baked terrain shader retained");
     return 0;

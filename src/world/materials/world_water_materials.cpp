@@ -18,9 +18,12 @@ const PropertyId NormalMap("_NormalMap"), FoamMap("_FoamMap"), ShallowColor("_Sh
 constexpr int WaterQueue = 2990;
 constexpr Vec4 Shallow{0.1f, 0.34f, 0.33f, 1}, Deep{0.015f, 0.075f, 0.11f, 1}, CalmLook{0.6f, 0.45f, 400, 1.5f};
 
+Texture* NormalPicture() { return shading::BuiltInPicture("Mobile/Water/WaterNormal", shading::TiledData); }
+Texture* FoamPicture() { return shading::BuiltInPicture("Mobile/Water/WaterFoam", shading::TiledData); }
+
 bool Configure(Material& material, std::string_view name, shading::BaseLook look) {
   Shader* shader = shading::UsableShader(WorldWaterMaterials::ShaderResource);
-  Texture* normals = shading::BuiltInPicture("Mobile/Water/WaterNormal", shading::TiledData);
+  Texture* normals = NormalPicture();
   if (!shader || !normals) {
     shading::WarnOnce("OVWater unavailable; water keeps its source material");
     return false;
@@ -33,7 +36,7 @@ bool Configure(Material& material, std::string_view name, shading::BaseLook look
 
   Values& values = material.values;
   values.Set(NormalMap, normals);
-  if (Texture* foam = shading::BuiltInPicture("Mobile/Water/WaterFoam", shading::TiledData)) values.Set(FoamMap, foam);
+  if (Texture* foam = FoamPicture()) values.Set(FoamMap, foam);
   values.Set(Exposure, std::ranges::count(names.openWater, material.name) > 0 ? 1 : 0);
   values.Set(ShallowColor, look.tint * Shallow);
   values.Set(DeepColor, look.tint * Deep);
@@ -46,6 +49,11 @@ bool Configure(Material& material, std::string_view name, shading::BaseLook look
 }
 
 }  // namespace
+
+void WorldWaterMaterials::Preload() {
+  NormalPicture();
+  FoamPicture();
+}
 
 bool WorldWaterMaterials::IsSurface(std::string_view materialName) {
   return std::ranges::count(WorldMaterialNames::Get().water, materialName) > 0;

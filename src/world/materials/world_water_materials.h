@@ -16,6 +16,8 @@ class WorldWaterMaterials {
   static constexpr std::string_view ShaderResource = "Mobile/Water", SimpleKeyword = "_WATER_SIMPLE";
   static inline bool enabled = true;
 
+  // Its pictures, which otherwise the first water has to wait for.
+  static void Preload();
   static bool IsSurface(std::string_view materialName);
   static bool Owns(const Material& material);
   // Gives the number of materials that became water.

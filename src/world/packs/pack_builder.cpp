@@ -5,6 +5,7 @@
 #include "engine/render/still_group.h"
 #include "engine/scene/scene_object.h"
 #include "measure/game_performance.h"
+#include "measure/lap_timer.h"
 #include "measure/perf_flags.h"
 #include "protocol/localization.h"
 #include "runtime/log.h"
@@ -39,8 +40,6 @@ Task<std::vector<Made>> FillOnWorkers(std::shared_ptr<const Pack> pack, std::vec
   co_return std::move(*made);
 }
 
-int MillisecondsSince(std::int64_t began) { return int((Nanoseconds() - began) / 1'000'000); }
-
 }  // namespace
 
 PackBuilder::PackBuilder(RegionPackWorld& world, ReadRegionPack read, CancelToken token,
@@ -64,7 +63,7 @@ void PackBuilder::Report(const std::string& status) const {
 
 Task<> PackBuilder::Build(std::string regionPath, std::int64_t began) {
   std::int64_t lapBegan = began;
-  const auto lap = [&] { return MillisecondsSince(std::exchange(lapBegan, Nanoseconds())); };
+  const auto lap = [&] { return int(MillisecondsSince(std::exchange(lapBegan, Nanoseconds()))); };
   const int readMs = lap();
 
   Report(L::T("Подготовка геометрии…"));
@@ -164,7 +163,9 @@ void PackBuilder::Place(const Pack::ObjectEntry& entry, SceneObject& anchor) con
   if (const std::optional<std::size_t> impostor = looks[entry.mesh].impostor) {
     MeshRenderer& distant = Show(SceneObject::Create("impostor", &object), *impostor);
     distant.castsShadows = false;
-    object.Add<DetailGroup>().levels = {{ImpostorScreenHeight, {whole}}, {ImpostorCullHeight, {distant}}};
+    auto& detail = object.Add<DetailGroup>();
+    detail.levels = {{ImpostorScreenHeight, {whole}}, {ImpostorCullHeight, {distant}}};
+    if (PerfFlags::treeCrossFade) detail.fadeSeconds = TreeFadeSeconds;
   } else if (entry.name == "litter") {
     object.Add<DetailGroup>().levels = {{LitterScreenHeight, {whole}}};
   }

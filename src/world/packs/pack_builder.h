@@ -16,6 +16,7 @@ class PackBuilder : public MainTasks {
  public:
   // Shares of the picture's height, below which the next level of detail takes over.
   static constexpr float ImpostorScreenHeight = 0.18f, ImpostorCullHeight = 0.004f, LitterScreenHeight = 0.12f;
+  static constexpr float TreeFadeSeconds = 0.6f;
 
   PackBuilder(RegionPackWorld& world, ReadRegionPack read, CancelToken token, RegionPackWorld::Progress progress);
   ~PackBuilder();

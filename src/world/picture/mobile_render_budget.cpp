@@ -56,7 +56,7 @@ void ResolutionSteps::MoveTo(int next) {
 }
 
 MobileRenderBudget::MobileRenderBudget(Engine& engine)
-    : engine(engine), settingsChanged(Settings::Changed().Subscribe([this] { ApplyUserSettings(); })) {
+    : engine(engine), backbuffer(engine.drawing), settingsChanged(Settings::Changed().Subscribe([this] { ApplyUserSettings(); })) {
   engine.drawing.statistics.measuresGpu = true;
   ApplyUserSettings();
 }

@@ -6,6 +6,7 @@
 
 #include "engine/engine.h"
 #include "settings/base.h"
+#include "world/picture/backbuffer_load_discard.h"
 
 namespace orvessa {
 
@@ -66,6 +67,7 @@ class MobileRenderBudget {
   double Unthrottled() const;
 
   Engine& engine;
+  BackbufferLoadDiscard backbuffer;
   ResolutionSteps steps;
   bool fixedScale = false;
   int postAntialiasing = 0;

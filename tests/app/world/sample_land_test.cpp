@@ -65,10 +65,7 @@ TEST_F(SampleLandTest, TeleportsThereAndBackLeaveNothingBehind) {
   };
   thereAndBack();
   const auto second = thereAndBack();
-  thereAndBack();
-  // One idle material may still be waiting for its end. What is lost in each round shows twice by now.
-  const auto fourth = thereAndBack();
-  for (std::size_t kind = 0; kind < fourth.size(); ++kind) EXPECT_LE(fourth[kind], second[kind] + 1) << kind;
+  EXPECT_EQ(thereAndBack(), second);
 }
 
 TEST_F(SampleLandTest, ADamagedPackIsFetchedAgain) {
@@ -88,6 +85,15 @@ TEST_F(SampleLandTest, WhereTheReleaseHasNoMapThePlayerCanLookForANewerOne) {
   EXPECT_FALSE(client.busy || client.preparingWorld);
   Teleport(places::Square);
   EXPECT_EQ(log.Count("OVWorldRegion failed"), 1);
+}
+
+TEST_F(SampleLandTest, LeavingTheWorldToLookForAMapKeepsTheReason) {
+  Receive(WireWriter().C(0x22).D(client.stores.world.PlayerId()).D(0).D(0).D(0).D(0).D(0).D(0).Bytes());
+  Play("see Область 20_18 отсутствует");
+  const Task<> refresh = features.regionRecovery.RefreshMissingWorldRegion(true);
+  Until([&] { return refresh.IsCompleted(); });
+  EXPECT_FALSE(client.session || world.regions.main || client.busy || client.preparingWorld);
+  EXPECT_THAT(client.message, HasSubstr("\nОбласть 20_18"));
 }
 
 }  // namespace

@@ -1,4 +1,5 @@
 #include "engine/render/detail_group.h"
+#include "engine/scene/scene.h"
 #include "support/engine/drawing_fixture.h"
 
 namespace engine {
@@ -181,6 +182,32 @@ TEST_F(RendererTest, EachCameraGetsItsOwnLevelOfDetail) {
   group.forced = 0;
   Shoot();
   EXPECT_EQ(At(0, 0), Red);
+}
+
+TEST_F(RendererTest, TheMainCameraFadesBetweenLevelsOfDetailThatItWatches) {
+  // Red is the share that the new level shows, green what the old one has lost.
+  Material& adding = FromCode("property _DetailFade float\npass Main blend 1 1 write 0",
+                              "",
+                              "color = max(vec4(_DetailFade, -_DetailFade, _DetailFade == 0.0, 1), 0.0)");
+  MeshRenderer &fine = Show(quad, adding), &coarse = Show(quad, adding);
+  auto& group = fine.Owner().Add<DetailGroup>();
+  group.levels = {{0.25f, {fine}}, {0.01f, {coarse}}};
+  group.fadeSeconds = float(10 * FrameSeconds);
+  engine.scene.mainCamera = camera;
+  camera.halfHeight = 1;
+  Shoot();
+  EXPECT_EQ(At(0, 0), Blue) << "what comes into sight is there at once";
+
+  camera.halfHeight = 4;
+  Step(5);
+  Shoot();
+  EXPECT_NEAR(At(0, 0).r, 188, 2) << "half of the light";
+  EXPECT_NEAR(At(0, 0).g, 188, 2);
+  EXPECT_EQ(At(0, 0).b, 0);
+  Step(5);
+  Shoot();
+  EXPECT_EQ(At(0, 0), Blue);
+  EXPECT_TRUE(coarse.WasSeen() && !fine.WasSeen());
 }
 
 }  // namespace

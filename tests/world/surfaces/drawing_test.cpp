@@ -3,6 +3,8 @@
 #include "engine/render/camera.h"
 #include "engine/scene/scene.h"
 #include "measure/perf_flags.h"
+#include "settings/graphics/game_graphics_settings.h"
+#include "support/engine/drawing_fixture.h"
 #include "world/drawing/world_chunk_draw_merge.h"
 #include "world/drawing/world_depth_priority.h"
 #include "world/drawing/world_detail_culling.h"
@@ -140,6 +142,30 @@ TEST(Resolution, StepsDownWhileThatHelpsAndComesBackEverLater) {
   EXPECT_NEAR(secondsUntil(1, 25), 90, 0.1);
   EXPECT_NEAR(secondsUntil(0, 10), 40, 0.5);
   EXPECT_FLOAT_EQ(MobileRenderBudget::Scale(1080, 2400), 900.0f / 1080);
+}
+
+using RenderBudget = DrawingFixture;
+
+TEST_F(RenderBudget, TheRendererFollowsTheSettingsAndTheFlags) {
+  const MobileRenderBudget budget(engine);
+  GameGraphicsSettings::SetResolution(RenderResolution::Scale55);
+  GameGraphicsSettings::SetMsaa(true);
+  GameGraphicsSettings::SetShadows(ShadowQuality::Far);
+  GameGraphicsSettings::Apply();
+  EXPECT_FLOAT_EQ(drawing.quality.renderScale, 0.55f);
+  EXPECT_EQ(drawing.quality.samples, 2);
+  EXPECT_EQ(drawing.quality.shadowMap, 2048);
+  EXPECT_TRUE(drawing.surroundings.sun.castsShadows);
+
+  Square(RedLight);
+  PerfFlags::Set("bbcolor", 1);
+  using enum OldScreen::Depth;
+  for (const auto& [flag, depth] : {std::pair{0, Loaded}, {1, Cleared}, {7, Discarded}}) {
+    PerfFlags::Set("bbdepth", flag);
+    EXPECT_TRUE(drawing.oldScreen.discardsColor && drawing.oldScreen.depth == depth) << flag;
+    Shoot();
+    EXPECT_EQ(At(0, 0), Red) << flag;
+  }
 }
 
 }  // namespace

@@ -106,6 +106,16 @@ TEST_F(WorldMaterials, ASharedOneFollowsItsTextureAndOutlivesItsImportsUpToALimi
   EXPECT_EQ(&Cache::Owner().Acquire(key(0)), shared.Get());
 }
 
+TEST_F(WorldMaterials, AnIdleOneGoesWithItsTexture) {
+  Owned<Texture> texture = Texture::Create({.width = 1, .height = 1});
+  const Ref<Material> idle = Cache::Owner().Acquire({stone.Uses(), "wall", {texture}});
+  Cache::DropOrphans();
+  EXPECT_TRUE(idle);
+  texture.Reset();
+  Cache::DropOrphans();
+  EXPECT_FALSE(idle);
+}
+
 using WorldShaders = DrawingFixture;
 
 TEST_F(WorldShaders, CompileWithEachOfTheirKeywords) {

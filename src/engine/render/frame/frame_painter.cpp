@@ -63,7 +63,7 @@ void FramePainter::Paint(double time) {
   });
   drawer.time = time;
   gpu.allowsAnisotropy = drawing.quality.anisotropy;
-  list.BeginFrame();
+  list.BeginFrame(time);
   if (!WantsShadows()) shadows.Free();
   ListCameras();
 
@@ -234,8 +234,10 @@ void FramePainter::FinishPicture(RenderTexture& picture, RenderTexture& screen, 
   material.Switch("SHARPEN", drawing.quality.sharpen);
   material.Switch("ENCODE", screen.Options().linear);
   gpu.SetTarget(&screen);
-  const GLenum old[] = {GL_COLOR_ATTACHMENT0, GL_DEPTH_ATTACHMENT};
-  glInvalidateFramebuffer(GL_FRAMEBUFFER, std::size(old), old);
+  const auto discard = [](GLenum attachment) { glInvalidateFramebuffer(GL_FRAMEBUFFER, 1, &attachment); };
+  if (drawing.oldScreen.discardsColor) discard(GL_COLOR_ATTACHMENT0);
+  if (drawing.oldScreen.depth != OldScreen::Depth::Loaded) discard(GL_DEPTH_ATTACHMENT);
+  if (drawing.oldScreen.depth == OldScreen::Depth::Cleared) gpu.Clear(std::nullopt);
   drawer.DrawAlone(Stage::Current().Quad(), material, Mat4(1), 0);
   gpu.EndTarget();
 }

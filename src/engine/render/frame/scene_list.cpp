@@ -2,17 +2,20 @@
 
 #include <algorithm>
 
+#include "engine/engine.h"
 #include "engine/render/detail_group.h"
 #include "engine/render/drawing.h"
 #include "engine/render/frame/shadow_map.h"
 #include "engine/render/frame/stage.h"
 #include "engine/render/still_group.h"
+#include "engine/scene/scene.h"
 #include "engine/scene/scene_object.h"
 
 namespace engine {
 namespace {
 
 const Mat4 InTheWorld(1);
+const PropertyId DetailFade("_DetailFade");
 constexpr int SlotBits = 16;
 constexpr std::uint64_t AfterAllRenderers = std::uint64_t{1} << 63;
 
@@ -36,6 +39,8 @@ void SceneList::Gather(const Camera& drawing, std::span<const Draw> draws, Shado
   eye = camera->Owner().Position();
   frustum = camera->Frustum();
   ++view;
+  if (camera == Engine::Current().scene.mainCamera.Get()) mainViewBefore = std::exchange(mainView, view);
+  fading.clear();
   calls.clear();
   solid.clear();
   blended.clear();
@@ -51,6 +56,7 @@ void SceneList::Gather(const Camera& drawing, std::span<const Draw> draws, Shado
       if (renderer->hiddenFor == 0 && renderer->leftOutOfView != view && Shows(*camera, renderer->Owner().Layer()))
         AddRenderer(*renderer, moving ? renderer->WorldBounds() : renderer->stillBounds);
   }
+  AddFading();
   for (std::size_t i = 0; i < draws.size(); ++i) AddDraw(draws[i], AfterAllRenderers + i);
   std::ranges::sort(solid, std::less<>());
   std::ranges::sort(blended, std::less<>());
@@ -73,10 +79,50 @@ void SceneList::ChooseDetail(const StageLists& lists) {
     for (const Ref<Renderer>& ref : level.renderers)
       if (Renderer* renderer = ref.Get()) renderer->leftOutOfView = leftOutOf;
   };
-  for (const DetailGroup* group : lists.detailGroups) {
+  for (DetailGroup* group : lists.detailGroups) {
     for (const DetailGroup::Level& level : group->levels) mark(level, view);
     const Bounds bounds = &lists == inSight.front() ? group->WorldBounds() : group->stillBounds;
-    if (const std::optional<int> chosen = group->LevelFor(*camera, bounds)) mark(group->levels[*chosen], 0);
+    const std::optional<int> chosen = group->LevelFor(*camera, bounds);
+    if (!CrossFade(*group, chosen) && chosen) mark(group->levels[*chosen], 0);
+  }
+}
+
+// Whether the group is between two levels, whose renderers it has then listed.
+bool SceneList::CrossFade(DetailGroup& group, std::optional<int> chosen) {
+  if (group.fadeSeconds <= 0 || view != mainView) return false;
+  DetailGroup::Fade& fade = group.fade;
+  // A change that nobody has watched is over at once.
+  const bool watched = fade.view != 0 && fade.view == mainViewBefore;
+  if (!watched || chosen != fade.to) {
+    const double left = chosen == fade.from ? std::max(0.0, fade.began + group.fadeSeconds - now) : 0;
+    fade = {.from = watched ? fade.to : chosen, .to = chosen, .began = now - left};  // turning back, from where it is
+  }
+  fade.view = view;
+  constexpr float LeastShare = 0.001f;  // 0 would mean no fade
+  const float share = std::max(float(now - fade.began) / group.fadeSeconds, LeastShare);
+  if (fade.from == fade.to || share >= 1) return false;
+  for (const auto& [level, sign] : {std::pair{fade.to, 1}, {fade.from, -1}}) {
+    if (!level || *level >= std::ssize(group.levels)) continue;
+    for (const Ref<Renderer>& renderer : group.levels[*level].renderers)
+      if (renderer && renderer->IsRunning()) fading.push_back({renderer.Get(), sign * share});
+  }
+  return true;
+}
+
+void SceneList::AddFading() {
+  std::size_t blocks = 0;
+  for (const auto& [renderer, share] : fading) {
+    if (renderer->hiddenFor != 0 || !Shows(*camera, renderer->Owner().Layer())) continue;
+    const std::size_t firstCall = calls.size();
+    AddRenderer(*renderer, renderer->WorldBounds());
+    for (DrawCall& call : std::span(calls).subspan(firstCall)) {
+      if (blocks == fadeBlocks.size()) fadeBlocks.emplace_back();
+      Values& block = fadeBlocks[blocks++];
+      block.Clear();
+      if (call.block) block = *call.block;
+      block.Set(DetailFade, share);
+      call.block = &block;
+    }
   }
 }
 

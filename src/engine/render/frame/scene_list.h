@@ -1,6 +1,8 @@
 #pragma once
 
 #include <array>
+#include <deque>
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -11,6 +13,7 @@
 namespace engine {
 
 class Camera;
+class DetailGroup;
 class Renderer;
 class ShadowMap;
 class SkinnedRenderer;
@@ -38,7 +41,10 @@ class SceneList {
     auto operator<=>(const Entry&) const = default;
   };
 
-  void BeginFrame() { data.Clear(); }
+  void BeginFrame(double time) {
+    now = time;
+    data.Clear();
+  }
   void Gather(const Camera& camera, std::span<const Draw> draws, ShadowMap* shadows);
   int PoseBodies();  // sends bones, instances and lines to the GPU; gives the number of bodies
 
@@ -55,8 +61,15 @@ class SceneList {
     std::size_t firstCall, endCall;
   };
 
+  struct Fading {
+    Renderer* renderer;
+    float share;
+  };
+
   void ListInSight();
   void ChooseDetail(const StageLists& lists);
+  bool CrossFade(DetailGroup& group, std::optional<int> chosen);
+  void AddFading();
   Sight Look(const Bounds& bounds, bool castsShadows, bool cull);
   void AddRenderer(Renderer& renderer, const Bounds& bounds);
   void AddSlots(const Renderer& renderer, DrawCall call, std::span<const MeshPart> parts, const Sight& sight);
@@ -69,6 +82,10 @@ class SceneList {
   Vec3 eye{0};
   std::array<Plane, 6> frustum;
   std::uint64_t view = 0;  // counts the lists
+  std::uint64_t mainView = 0, mainViewBefore = 0;  // the last two of the main camera
+  double now = 0;
+  std::vector<Fading> fading;
+  std::deque<Values> fadeBlocks;
   std::vector<const StageLists*> inSight;
   std::vector<Body> bodies;
   std::vector<std::span<const Vec4>> instanceValues;
