@@ -8,6 +8,7 @@
 #include "client/wiring/combat_hud.h"
 #include "client/wiring/controls.h"
 #include "client/wiring/hud.h"
+#include "client/wiring/maps.h"
 #include "controls/control_features.h"
 #include "data/labels/entity_names.h"
 #include "engine/device/device.h"
@@ -58,6 +59,7 @@ ClientFeatures::ClientFeatures(Engine& engine, const ClientOptions& options, Dis
   WireControls(*this);
   WireHud(*this);
   WireCombatHud(*this);
+  WireMaps(*this, options.dataFolder);
   if (options.configureHost) options.configureHost(host.configuration);
   document.panel->SetFont(engine.gui.skin.font = host.configuration.Settings().interfaceFont);
   host.Start();

@@ -4,6 +4,7 @@
 
 #include "actors/actor_features.h"
 #include "controls/control_features.h"
+#include "engine/gui/gui.h"
 #include "host/streamed_world.h"
 #include "import/animation/compact_animation_addon.h"
 #include "import/pacing/world_import_budget.h"
@@ -15,6 +16,7 @@
 #include "runtime/preferences.h"
 #include "inventory/panel/inventory_skills_panel.h"
 #include "windows/game_windows.h"
+#include "windows/map/map_window.h"
 
 namespace orvessa {
 
@@ -105,6 +107,9 @@ void MobileGameClient::OnGui() {
   // The GUI lies above all panels: it would cover a question.
   if (f.lobbyFallback.inUse && f.lobby.Showing() && f.document.modal->Count() == 0)
     f.lobbyFallback.Draw(f.document.panel->Scale());
+  if (!f.client.InWorld()) return;
+  engine.gui.scale = f.document.panel->Scale();
+  f.windows->Get<MapWindow>().DrawFallbacks(engine.gui, f.ui, f.document.safe->PanelRect());
 }
 
 void MobileGameClient::ObserveEvent(GameSession& session, const SessionEvent& event) {

@@ -2,9 +2,15 @@
 
 #include "client/sign_in/sign_in.h"
 #include "measure/perf_flags.h"
+#include "runtime/preferences.h"
 #include "sandbox/sandbox_servers.h"
 
 namespace orvessa {
+namespace {
+
+constexpr std::string_view MapTeleportKey = "sandbox.mapteleport";
+
+}  // namespace
 
 SandboxEntry::SandboxEntry(ClientState& client, SignIn& signIn) : client(client), signIn(signIn) {}
 
@@ -32,11 +38,22 @@ void SandboxEntry::RunSandboxCommand(std::string_view line) {
   if (!IsVisited()) throw InvalidOperationError("The client is not in the sandbox");
   const std::vector<std::string_view> words = Split(Trim(line), ' ');
   if (words.front() == "devpack" && devPacks) return LogInfo("OVSandbox devpack ", devPacks(words.back() == "clear"));
+  if (words.front() == "mapteleport") return Prefs().Set(MapTeleportKey, int(words.back() != "0"));
   if (words.front() != "perf") return servers->RunCommand(line);
   const std::optional<int> value = words.size() == 3 ? ParseInteger<int>(words[2]) : std::nullopt;
   if (!value) throw ArgumentError("It is written as: perf KEY VALUE");
   if (!PerfFlags::Set(words[1], *value)) throw ArgumentError(Concat("unknown perf flag ", words[1]));
   LogInfo("OVSandbox ", PerfFlags::Compact());
+}
+
+bool SandboxEntry::TryMapTeleport(int serverX, int serverY) {
+  if (!IsVisited() || Prefs().GetInt(MapTeleportKey, 1) == 0) return false;
+  try {
+    servers->RunCommand(Concat("teleport ", serverX, ' ', serverY));
+    return true;
+  } catch (const ArgumentError&) {
+    return false;  // there is no land; the walk that is tried instead says so
+  }
 }
 
 void SandboxEntry::SignInWith(Secret password) {

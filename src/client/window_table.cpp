@@ -10,6 +10,7 @@
 #include "windows/game_windows.h"
 #include "windows/invitations/clan_invitation.h"
 #include "windows/invitations/party_invitation.h"
+#include "windows/map/map_window.h"
 #include "windows/npc/npc_dialogue_window.h"
 #include "windows/npc/npc_info_window.h"
 
@@ -35,6 +36,7 @@ void AddWindows(ClientFeatures& features) {
   windows.Add<SocialRecords>(Step::SocialRecords);
   windows.Add<ClanInvitation>(Step::ClanInvitation, features.ui).Join(features.uiPass);
 
+  windows.Add<MapWindow>(Kind::Map);
   windows.Add<HennaWindow>(Kind::Henna);
 }
 

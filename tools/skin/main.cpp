@@ -87,6 +87,39 @@ std::string PaintCrest() {
   });
 }
 
+// A sign of a few strokes, on a grid of 16.
+struct Sign {
+  std::string name;
+  std::vector<std::vector<Vec2>> strokes;
+};
+
+std::vector<Sign> Signs() {
+  return {{"arrow", {{{8, 1}, {13, 14}, {8, 11}, {3, 14}, {8, 1}, {8, 11}}}},
+          {"plus", {{{8, 3}, {8, 13}}, {{3, 8}, {13, 8}}}},
+          {"stop", {{{4, 4}, {12, 4}, {12, 12}, {4, 12}, {4, 4}}}},
+          {"chat", {{{2, 3}, {14, 3}, {14, 11}, {7, 11}, {4, 14}, {4, 11}, {2, 11}, {2, 3}}}},
+          {"attack", {{{3, 2}, {13, 14}}, {{13, 2}, {3, 14}}, {{9, 13}, {13, 10}}, {{7, 13}, {3, 10}}}},
+          {"fire", {{{8, 1}, {13, 9}, {11, 14}, {5, 14}, {3, 9}, {5, 5}, {7, 8}, {8, 1}}}},
+          {"run", {{{3, 3}, {8, 8}, {3, 13}}, {{8, 3}, {13, 8}, {8, 13}}}},
+          {"potion", {{{6, 2}, {10, 2}, {10, 6}, {13, 14}, {3, 14}, {6, 6}, {6, 2}}, {{5, 10}, {11, 10}}}},
+          {"target", {{{8, 1}, {8, 6}}, {{8, 10}, {8, 15}}, {{1, 8}, {6, 8}}, {{10, 8}, {15, 8}}}}};
+}
+
+std::string PaintSign(const Sign& sign) {
+  constexpr int Side = 64;
+  constexpr float Cell = Side / 16.0f, HalfLine = 2.2f;
+  return Paint(Side, [&](Vec2 point) {
+    float nearest = Side;
+    for (const std::vector<Vec2>& stroke : sign.strokes) {
+      for (size_t i = 1; i < stroke.size(); ++i) {
+        const Vec2 from = stroke[i - 1] * Cell, way = stroke[i] * Cell - from;
+        nearest = std::min(nearest, glm::distance(point, from + way * Saturate(glm::dot(point - from, way) / glm::dot(way, way))));
+      }
+    }
+    return Linen(Saturate(HalfLine + 0.5f - nearest));
+  });
+}
+
 }  // namespace
 }  // namespace modelling
 
@@ -94,6 +127,7 @@ int main(int argc, char** argv) {
   using namespace modelling;
   return RunMaker(argc, argv, [](const std::filesystem::path& folder) {
     for (const Box& box : Boxes()) SaveFile(folder / (box.name + ".png"), PaintBox(box));
+    for (const Sign& sign : Signs()) SaveFile(folder / (sign.name + ".png"), PaintSign(sign));
     SaveFile(folder / "crest.png", PaintCrest());
   });
 }

@@ -1,0 +1,51 @@
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "content/cache/ui_blob.h"
+#include "content/trust/asset_manifest_verifier.h"
+#include "runtime/files.h"
+#include "runtime/task.h"
+#include "runtime/uri.h"
+
+namespace runtime {
+class HttpTransport;
+}
+
+namespace orvessa {
+
+class AssetBlobDownloader;
+
+struct SideReleaseOptions {
+  std::string kind;
+  Uri origin;
+  AssetReleaseKey key;
+  FilePath cacheRoot;
+  FilePath stateRoot;                      // narrowed here by origin and key
+  std::shared_ptr<HttpTransport> network;  // none: the system's own
+};
+
+// A signed release beside the game, whose blobs are fetched one by one. Any thread.
+class SideRelease {
+ public:
+  // The origin's latest; when that cannot be had, the one that the device has kept. None when there is neither.
+  static Task<std::shared_ptr<SideRelease>> Open(SideReleaseOptions options, CancelToken token);
+  ~SideRelease();
+
+  ByteSpan Manifest() const { return manifest; }
+  const std::string& Source() const { return source; }  // "worldmap#12"
+  // It is the kept one: only what is in the cache can be read.
+  bool IsOffline() const { return offline; }
+  Task<Bytes> Read(const UIBlob& blob, CancelToken token) const;
+
+ private:
+  SideRelease() = default;
+
+  std::shared_ptr<AssetBlobDownloader> downloader;
+  Bytes manifest;
+  std::string source;
+  bool offline = false;
+};
+
+}  // namespace orvessa

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "windows/map/radar_view.h"
+
+namespace engine::gui {
+class Gui;
+}
+
+namespace orvessa {
+
+// Radar and full map in immediate mode, for when their elements cannot be built. Call it from OnGui.
+class MapFallback {
+ public:
+  explicit MapFallback(WorldMiniMap& map) : map(map), lens(map) {}
+
+  // The radar's square in a safe area.
+  static Rect PreviewLayout(const Rect& safeArea);
+  // True when the player asks for the full map.
+  bool DrawPreview(gui::Gui& gui, const Rect& rect);
+  void DrawFullAtlas(gui::Gui& gui, const Rect& rect);
+
+ private:
+  void DrawMap(gui::Gui& gui, const Rect& rect);
+  void DrawPeople();
+
+  WorldMiniMap& map;
+  RadarLens lens;
+};
+
+}  // namespace orvessa

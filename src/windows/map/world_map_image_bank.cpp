@@ -1,0 +1,72 @@
+#include "windows/map/world_map_image_bank.h"
+
+#include "content/trust/signed_json.h"
+#include "runtime/log.h"
+
+namespace orvessa {
+
+WorldMapImageBank::~WorldMapImageBank() {
+  StopTasks();
+  lifetime.Cancel();
+}
+
+void WorldMapImageBank::RequestWorldMapImages(const Uri& origin, const AssetReleaseKey& key, const FilePath& dataFolder,
+                                              const std::shared_ptr<HttpTransport>& network) {
+  if (std::exchange(requested, true)) return;
+  Open({"worldmap", origin, key, dataFolder / "WorldMapCache", dataFolder / "WorldMapReleaseState", network}).Detach();
+}
+
+void WorldMapImageBank::TryAgain() {
+  if (!ready.IsCompleted() || (release && !release->IsOffline())) return;
+  requested = false;
+  ready = TaskSource<>();
+}
+
+Task<> WorldMapImageBank::Open(SideReleaseOptions options) {
+  release.reset();
+  try {
+    if (const std::shared_ptr<SideRelease> opened = co_await SideRelease::Open(std::move(options), lifetime.Token())) {
+      const auto manifest = FromSignedJson<WorldMapImageManifest>(opened->Manifest());
+      manifest.Validate();
+      entries = *manifest.images;
+      release = opened;
+      LogInfo("OVWorldMap bank ", release->Source(), " · ", entries.size(), " images");
+    }
+  } catch (const std::exception& error) {
+    LogWarning("OVWorldMap bank unavailable: ", error.what());
+  }
+  ready.SetResult();
+}
+
+Task<SharedMapTexture> WorldMapImageBank::Load(std::string resource) {
+  co_await ready.Task();
+  if (!release) co_return nullptr;
+  const std::string id = resource.substr(resource.rfind('/') + 1);
+  const auto listed = std::ranges::find(entries, id, &WorldMapImageEntry::id);
+  if (listed == entries.end()) {
+    LogWarning("OVWorldMap image missing from ", release->Source(), ": ", id);
+    co_return nullptr;
+  }
+  const WorldMapImageEntry entry = *listed;
+  if (SharedMapTexture shown = shared[entry.blob.sha256].lock()) co_return shown;
+  try {
+    const Bytes blocks = co_await release->Read(entry.blob, lifetime.Token());
+    co_return Upload(entry, blocks);
+  } catch (const std::exception& error) {
+    LogWarning("OVWorldMap image ", id, " failed: ", error.what());
+  }
+  co_return nullptr;
+}
+
+SharedMapTexture WorldMapImageBank::Upload(const WorldMapImageEntry& entry, ByteSpan blocks) {
+  SharedMapTexture texture = shared[entry.blob.sha256].lock();  // another view may have been quicker
+  if (texture) return texture;
+  const auto format = TextureFormat(int(TextureFormat::Astc4x4) + entry.block - WorldMapImageManifest::SmallestBlock);
+  texture = std::make_shared<const Owned<Texture>>(Texture::Create(
+      {.name = "WorldMap " + entry.id, .format = format, .width = entry.width, .height = entry.height, .levels = entry.mips},
+      blocks));
+  shared[entry.blob.sha256] = texture;
+  return texture;
+}
+
+}  // namespace orvessa

@@ -1,0 +1,41 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "windows/map/world_map_definition.h"
+
+namespace orvessa {
+
+enum class WorldMapObjectiveKind { Quest, Npc, Object, Waypoint };
+
+// Something that the player is to find.
+struct WorldMapObjective {
+  std::string_view Glyph() const;
+  bool VisibleOn(const WorldMapDefinition& map) const;
+
+  std::string id, title;
+  WorldMapPoint point;
+  double z = 0;
+  WorldMapObjectiveKind kind = WorldMapObjectiveKind::Quest;
+  std::string mapId{};  // empty: it belongs to any map
+};
+
+class WorldMapObjectives {
+ public:
+  static constexpr int Capacity = 64, LongestId = 128, LongestTitle = 256;
+
+  const std::vector<WorldMapObjective>& Values() const { return values; }
+  // Null for one that is not there.
+  const WorldMapObjective* Find(std::string_view id) const;
+  // Adds or replaces. False, and no change, for one that is unfit or finds no room.
+  bool Put(WorldMapObjective objective);
+  bool Remove(std::string_view id);
+  void Clear() { values.clear(); }
+
+ private:
+  std::vector<WorldMapObjective> values;
+};
+
+}  // namespace orvessa
