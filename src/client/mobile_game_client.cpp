@@ -6,15 +6,15 @@
 #include "controls/control_features.h"
 #include "engine/gui/gui.h"
 #include "host/streamed_world.h"
+#include "hud/world_actions/world_actions_panel.h"
 #include "import/animation/compact_animation_addon.h"
 #include "import/pacing/world_import_budget.h"
-#include "hud/world_actions/world_actions_panel.h"
+#include "inventory/panel/inventory_skills_panel.h"
 #include "measure/game_performance.h"
 #include "measure/load_profiler.h"
 #include "measure/run_step.h"
 #include "measure/stall_stage_log.h"
 #include "runtime/preferences.h"
-#include "inventory/panel/inventory_skills_panel.h"
 #include "windows/game_windows.h"
 #include "windows/map/map_window.h"
 
@@ -94,6 +94,7 @@ void MobileGameClient::UpdateWorld() {
   RunStep("follow the player", [&] {
     if (const std::optional<Vec3> shown = f.actorPass.FollowPlayer()) f.world.World().FollowNetworkPlayer(*shown);
   });
+  f.panel->Observe();
   f.controls->AfterActors();
   f.actorFeatures->ReportDiagnostics();
 }
@@ -195,6 +196,7 @@ void MobileGameClient::OnPause(bool paused) {
   RunStep("reconnect", [&] { f.reconnect.ReconnectPause(paused); });
   if (paused) RunStep("save preferences", [] { Prefs().Flush(); });
   if (paused) f.windows->Pause();
+  f.panel->Pause();
   f.controls->Pause(paused);
   client.applicationPaused = paused;
   f.health.watchdog.SetPaused(paused);

@@ -1,12 +1,17 @@
 #include "client/panel_table.h"
 
 #include "client/client_features.h"
-#include "inventory/character/character_page.h"
-#include "inventory/skills/skills_page.h"
 #include "controls/control_features.h"
-#include "inventory/shortcuts/assignment_page.h"
+#include "inventory/actions/actions_page.h"
+#include "inventory/character/character_page.h"
 #include "inventory/items/items_page.h"
+#include "inventory/macros/macros_page.h"
 #include "inventory/panel/inventory_skills_panel.h"
+#include "inventory/panel/menu_page.h"
+#include "inventory/ring/ring_page.h"
+#include "inventory/shortcuts/assignment_page.h"
+#include "inventory/skills/skills_page.h"
+#include "inventory/supplies/supplies_page.h"
 #include "services/henna/henna_window.h"
 #include "windows/game_windows.h"
 
@@ -21,15 +26,22 @@ void AddPanelPages(ClientFeatures& features) {
   panel.Add<ItemsPage>(PanelTab::Character, hennas);
   panel.Add<SkillsPage>(PanelTab::Skills);
   panel.Add<CharacterPage>(PanelTab::CharacterStats);
+  panel.Add<ActionsPage>(PanelTab::Actions, panel.actions);
+  panel.Add<MacrosPage>(PanelTab::Macros, panel.macros);
+  panel.Add<SuppliesPage>(PanelTab::Supplies, panel.supplies);
+  panel.Add<RingPage>(PanelTab::CombatRing, panel.ring, panel.actions);
+  panel.Add<MenuPage>(PanelTab::Menu, panel.ring);
 
   Shortcuts& shortcuts = panel.shortcuts;
-  auto& assignment = panel.Add<AssignmentPage>(PanelTab::Shortcuts, shortcuts);
+  auto& assignment = panel.Add<AssignmentPage>(PanelTab::Shortcuts, shortcuts, panel.actions, panel.ring);
   panel.slot.placeOnBar = std::bind_front(&AssignmentPage::Place, &assignment);
   shortcuts.chooseFor = std::bind_front(&AssignmentPage::ChooseFor, &assignment);
 
   ControlFeatures& controls = *features.controls;
   shortcuts.GroundSkillAim = std::bind_front(&GroundAim::BeginGroundAim, &controls.aim);
-  shortcuts.ForceAttack = [&controls] { return controls.combat.forceAttack; };
+  panel.slot.ForceAttack = [&controls] { return controls.combat.forceAttack; };
+  controls.movement.hooks.cancelMacro = [&panel] { panel.macros.CancelMacro(); };
+  features.lobby.characterCreated = CombatRingLayout::MarkCreated;
   controls.aim.closeSkillsPanel = [&panel] { panel.Close(); };
 }
 

@@ -10,14 +10,11 @@ namespace orvessa {
 namespace {
 
 void AddPanelBlocks(HudLayer& layer, InventorySkillsPanel& panel) {
-  layer.Add(HudOrder::Toolbar, {"the panel's buttons", [&panel](const HudPlaces& places) {
-                                  GlobalMenuBar::AddButton(places.toolbar, "hud-bag", "bag", L::T("Инвентарь"),
-                                                           [&panel] { panel.Open(PanelTab::Inventory); });
-                                  GlobalMenuBar::AddButton(places.toolbar, "hud-book", "book", L::T("Навыки"),
-                                                           [&panel] { panel.Open(PanelTab::Skills); });
-                                  GlobalMenuBar::AddButton(places.toolbar, "hud-stats", "crest", L::T("Персонаж"),
-                                                           [&panel] { panel.Open(PanelTab::CharacterStats); });
-                                }});
+  layer.Add(HudOrder::Supplies,
+            {"supplies", [&panel](const HudPlaces& places) { panel.supplies.BuildSupplyBar(places.layer); },
+             [&panel](ViewKey& key) { panel.supplies.SupplyBarKey(key); }});
+  layer.Add(HudOrder::Toolbar,
+            {"the panel's buttons", [&panel](const HudPlaces& places) { panel.BuildToolbar(places.toolbar); }});
   layer.Add(HudOrder::Shortcuts,
             {"shortcuts", [&panel](const HudPlaces& places) { panel.shortcuts.Build(places.layer); },
              [&panel](ViewKey& key) { panel.shortcuts.Key(key); }});

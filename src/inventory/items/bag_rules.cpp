@@ -8,6 +8,7 @@
 #include "protocol/localization.h"
 #include "runtime/format.h"
 #include "ui/toolkit/character_stat_view.h"
+#include "windows/shared/amounts.h"
 
 namespace orvessa {
 namespace {
@@ -57,7 +58,8 @@ bool InBagTab(const InventoryItem& item, BagTab tab) {
 std::vector<Snapshot<InventoryItem>> SortedItems(const InventorySkillsState& bag) {
   std::vector<Snapshot<InventoryItem>> rows;
   for (const auto& [id, item] : *bag.Items()) rows.push_back(item);
-  std::ranges::sort(rows, {}, [](const auto& item) { return std::tuple(!item->equipped, item->itemId, item->objectId); });
+  std::ranges::sort(rows, {},
+                    [](const auto& item) { return std::tuple(!item->equipped, item->itemId, item->objectId); });
   return rows;
 }
 
@@ -74,7 +76,13 @@ bool ItemDestroyable(const InventoryItem& item) { return MobileItemRules::For(it
 
 bool ItemUsable(const InventoryItem& item) {
   if (item.type == InventoryItem::QuestItemType) return false;
-  return item.bodyPart != 0 || MobileItemRules::For(item.itemId, item.type).use || AugmentCatalog::FindStone(item.itemId);
+  return item.bodyPart != 0 || MobileItemRules::For(item.itemId, item.type).use ||
+         AugmentCatalog::FindStone(item.itemId);
+}
+
+std::string ShortcutCount(std::int64_t count) {
+  static constexpr const char* Suffixes[] = {"K", "M", "B"};
+  return ShortAmount(count, 1000, Suffixes);
 }
 
 std::string ShortCount(std::int64_t count) {

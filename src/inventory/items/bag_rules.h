@@ -23,6 +23,8 @@ bool ItemDestroyable(const InventoryItem& item);
 bool ItemUsable(const InventoryItem& item);
 // "1.5к"
 std::string ShortCount(std::int64_t count);
+// "1.5K"
+std::string ShortcutCount(std::int64_t count);
 
 struct EquipmentPosition {
   static constexpr int Gap = -1;

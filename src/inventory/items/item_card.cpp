@@ -2,8 +2,6 @@
 
 #include "data/tables/item_tables.h"
 #include "data/tables/recipe_definitions.h"
-#include "engine/engine.h"
-#include "engine/ui/panels.h"
 #include "inventory/items/bag_rules.h"
 #include "protocol/localization.h"
 #include "session/senders/inventory_senders.h"
@@ -47,7 +45,11 @@ struct Subject {
   void Send(Sender sender, A... more) {
     confirming = false;
     PanelSlot& panel = slot;
-    panel.Run([=, item = *Current(), count = *Count()](GameSession& session) { return sender(session, item, count, more...); }).Detach();
+    panel
+        .Run([=, item = *Current(), count = *Count()](GameSession& session) {
+          return sender(session, item, count, more...);
+        })
+        .Detach();
     panel.windows.toolkit.HideTooltip();  // which ends the footer
   }
   // For what cannot be undone: the first press only asks.
@@ -63,7 +65,7 @@ constexpr auto CardButton = ToolkitUI::HudButton;
 
 void Dress(ToolkitUI::Parent footer, std::string_view name) {
   footer->SetName(name);
-  footer->AddSheet(Engine::Current().panels.LoadSheet("MobileInterface/Inventory"));
+  AddInventorySheet(footer);
 }
 
 void SetPrompt(Label& prompt, std::string_view text) {
@@ -106,7 +108,10 @@ void BuildRecipeProduct(PanelSlot& slot, ToolkitUI::Parent parent, int itemId) {
                         ServiceAmount(std::min(need, ServiceItemCount(slot.Bag(), id))), '/', ServiceAmount(need));
   }
   ToolkitUI::Text(box, L::F("Материалы (в сумке / нужно): {0}", materials), "dim");
-  ToolkitUI::Text(box, L::F("Уровень ремесла: {0} · MP: {1} · шанс: {2}%", recipe->level, recipe->baseMpCost, recipe->baseSuccessRate), "dim");
+  ToolkitUI::Text(
+      box,
+      L::F("Уровень ремесла: {0} · MP: {1} · шанс: {2}%", recipe->level, recipe->baseMpCost, recipe->baseSuccessRate),
+      "dim");
 }
 
 void BuildUse(ToolkitUI::Parent row, const SharedSubject& subject) {
@@ -117,7 +122,9 @@ void BuildUse(ToolkitUI::Parent row, const SharedSubject& subject) {
   Follow(use, [subject, use] {
     const InventoryItem* item = subject->Current();
     use->SetEnabled(subject->Online() && subject->slot.ItemRemaining(*item) == 0);
-    use->SetText(item && item->equipped ? L::T("Снять") : item && item->bodyPart ? L::T("Надеть") : L::T("Использовать"));
+    use->SetText(item && item->equipped   ? L::T("Снять")
+                 : item && item->bodyPart ? L::T("Надеть")
+                                          : L::T("Использовать"));
   });
   if (!subject->slot.placeOnBar) return;
   const auto place = [subject] {
@@ -142,7 +149,8 @@ void BuildDestroy(ToolkitUI::Parent row, const SharedSubject& subject) {
       CardButton(row, "", [subject] { subject->SendWhenConfirmed(senders::DestroyInventoryItem); },
                  {.name = "inventory-item-destroy", .classes = "item-detail-destroy", .hint = L::T("Удалить")});
   ToolkitUI::Ignored(destroy->Add<ToolkitGlyph>("trash"))->AddClass("item-detail-destroy-glyph");
-  const Ref<Label> confirm = ToolkitUI::Ignored(ToolkitUI::Text(destroy, L::T("Подтвердить"), "item-detail-destroy-confirm"));
+  const Ref<Label> confirm =
+      ToolkitUI::Ignored(ToolkitUI::Text(destroy, L::T("Подтвердить"), "item-detail-destroy-confirm"));
   Follow(row, [subject, destroy, confirm] {
     destroy->SetEnabled(subject->Ready());
     destroy->ToggleClass("confirming", subject->confirming);
@@ -166,21 +174,24 @@ void BuildCrystallizeFooter(PanelSlot& slot, ToolkitUI::Parent footer, const Inv
   slot.windows.items.Picture(result, crystal, "item-detail-picture crystallize-icon");
   const Ref<Element> words = ToolkitUI::Box(result, "grow crystallize-text");
   const Ref<Label> gain = ToolkitUI::Text(words, "", "crystallize-yield");
-  ToolkitUI::Text(words, L::F("Кристаллы грейда {0} · {1}", CrystallizeCatalog::GradeName(entry->grade), name), "dim crystallize-grade");
+  ToolkitUI::Text(words, L::F("Кристаллы грейда {0} · {1}", CrystallizeCatalog::GradeName(entry->grade), name),
+                  "dim crystallize-grade");
   const Ref<Label> prompt = ToolkitUI::Text(footer, "", "dim item-detail-prompt");
   const Ref<Element> row = ToolkitUI::Box(footer, "row item-detail-buttons");
   BuildQuantity(row, subject, "inventory-crystallize-quantity", L::T("Сколько предметов кристаллизовать"));
   const auto press = [subject, skilled] {
     if (skilled()) subject->SendWhenConfirmed(senders::CrystallizeInventoryItem);
   };
-  const Ref<ui::Button> button = CardButton(row, "", press, {.name = "inventory-item-crystallize", .classes = "primary"});
+  const Ref<ui::Button> button =
+      CardButton(row, "", press, {.name = "inventory-item-crystallize", .classes = "primary"});
   Follow(footer, [=] {
     gain->SetText(Concat(L::T("Получишь: "), ServiceAmount(each * subject->Count().value_or(1)), " × ", name));
     button->SetEnabled(subject->Ready() && skilled());
     button->SetText(subject->confirming ? L::T("Подтвердить") : L::T("Кристаллизовать"));
     std::string text = subject->Complaint();
     if (subject->Current() && !skilled()) text = L::F("Нужен навык «Кристаллизация» уровня {0} или выше", required);
-    if (text.empty() && subject->confirming) text = L::T("Предмет исчезнет безвозвратно. Нажми ещё раз, чтобы кристаллизовать.");
+    if (text.empty() && subject->confirming)
+      text = L::T("Предмет исчезнет безвозвратно. Нажми ещё раз, чтобы кристаллизовать.");
     SetPrompt(*prompt, text);
   });
 }
@@ -202,7 +213,8 @@ void BuildItemDetailFooter(PanelSlot& slot, ToolkitUI::Parent footer, const Inve
   }
   Follow(footer, [subject, prompt, canDrop] {
     std::string text = subject->Complaint();
-    if (text.empty() && subject->confirming) text = L::T("Удалить ×") + ServiceAmount(*subject->Count()) + L::T(" безвозвратно?");
+    if (text.empty() && subject->confirming)
+      text = L::T("Удалить ×") + ServiceAmount(*subject->Count()) + L::T(" безвозвратно?");
     if (text.empty() && canDrop && subject->Moving()) text = L::T("Дождись остановки, чтобы выбросить предмет");
     SetPrompt(*prompt, text);
   });
@@ -224,14 +236,16 @@ void ShowItemCard(PanelSlot& slot, const Ref<Element>& anchor, std::int32_t obje
     (commands == ItemCommands::Crystallize ? BuildCrystallizeFooter : BuildItemDetailFooter)(slot, box, *item);
   };
   ToolkitUI& toolkit = slot.windows.toolkit;
-  toolkit.ShowTooltip(shown, anchor, {.footer = footer, .content = [&](Ref<Element> box) { toolkit.StatGridText(box, text); }}, "tooltip-item");
+  toolkit.ShowTooltip(shown, anchor,
+                      {.footer = footer, .content = [&](Ref<Element> box) { toolkit.StatGridText(box, text); }},
+                      "tooltip-item");
 }
 
 void UseItem(PanelSlot& slot, std::int32_t objectId) {
   const InventoryItem* item = slot.Bag().FindItem(objectId);
   if (!item || item->count <= 0 || !slot.CanAct() || slot.ItemRemaining(*item) > 0) return;
   slot.windows.toolkit.HideTooltip();
-  slot.Run([objectId](GameSession& session) { return senders::UseInventoryItem(session, objectId); }).Detach();
+  slot.SendUse(objectId);
 }
 
 }  // namespace orvessa

@@ -1,16 +1,41 @@
 #include "inventory/panel/inventory_skills_panel.h"
 
 #include "engine/ui/panels.h"
+#include "measure/run_step.h"
 #include "protocol/localization.h"
 #include "runtime/log.h"
+#include "runtime/preferences.h"
+#include "session/senders/inventory_senders.h"
+#include "ui/menu/global_menu_bar.h"
 #include "ui/shell/ui_pass.h"
+#include "ui/toolkit/toolkit_check_mark.h"
 
 namespace orvessa {
 
+namespace {
+
+constexpr std::string_view TabNames[] = {"",          "inventory", "skills",  "character", "settings", "menu",
+                                         "shortcuts", "stats",     "actions", "macros",    "supplies", "ring"};
+
+}  // namespace
+
 PanelTab PanelTabNamed(std::string_view name) {
-  static constexpr std::string_view Names[] = {"", "inventory", "skills", "character", "settings", "menu", "shortcuts", "stats", "actions", "macros"};
-  const auto found = std::ranges::find(Names, name);
-  return found == std::end(Names) ? PanelTab::Closed : PanelTab(found - Names);
+  const auto found = std::ranges::find(TabNames, name);
+  return found == std::end(TabNames) ? PanelTab::Closed : PanelTab(found - TabNames);
+}
+
+std::string_view NameOf(PanelTab tab) { return TabNames[int(tab)]; }
+
+void AddInventorySheet(const Ref<Element>& element) {
+  element->AddSheet(Engine::Current().panels.LoadSheet("MobileInterface/Inventory"));
+}
+
+Ref<Toggle> CheckBox(ToolkitUI::Parent parent, std::string_view label, std::string_view name) {
+  const Ref<Toggle> toggle = parent->Add<Toggle>(label);
+  toggle->SetName(name);
+  toggle->AddClass("settings-toggle check-box");
+  ToolkitCheckMark::Attach(toggle);
+  return toggle;
 }
 
 PanelTab PanelSlot::Tab() const { return host.Tab(); }
@@ -18,14 +43,27 @@ bool PanelSlot::Has(PanelTab tab) const { return host.Has(tab); }
 void PanelSlot::Open(PanelTab tab) { host.Open(tab); }
 void PanelSlot::Show(PanelTab tab) { host.Show(tab); }
 void PanelSlot::Close() { host.Close(); }
-Task<> PanelSlot::Run(Command command, std::function<void()> whenSent) { return host.Run(std::move(command), std::move(whenSent)); }
+Task<> PanelSlot::Run(Command command, std::function<void()> whenSent) {
+  return host.Run(std::move(command), std::move(whenSent));
+}
 bool PanelSlot::CanAct() const { return Online() && !commandPending && Player() && !Player()->dead; }
 
+void PanelSlot::CloseForHudEditor() {
+  Close();
+  if (OpenHudEditor) OpenHudEditor();
+}
+
+void PanelSlot::SendUse(std::int32_t objectId) {
+  Run([objectId](GameSession& session) { return senders::UseInventoryItem(session, objectId); }).Detach();
+}
+
+IconKey PanelSlot::SkillIcon(std::int32_t skillId) const {
+  const KnownSkill* skill = Bag().FindSkill(skillId);
+  return skill ? IconKey::Skill(skillId, skill->level, skill->subLevel) : IconKey::Skill(skillId, 0);
+}
+
 void InventorySkillsPanel::Join(PacketChain& packets, UiPass& uiPass) {
-  packets.Set(PacketObserver::InventoryPanel, [this](const WorldPacket& packet) {
- ObserveItemCooldown(packet);
- shortcuts.Observe(packet);
- });
+  packets.Set(PacketObserver::InventoryPanel, [this](const WorldPacket& packet) { slot.reuse.Observe(packet); });
   uiPass.AddKey("inventoryKey", [this] { return ToolkitKey(); });
   uiPass.screens.push_back({.name = "inventory",
                             .wanted = [this] { return slot.windows.client.InWorld() && IsOpen(); },
@@ -39,7 +77,36 @@ void InventorySkillsPanel::Show(PanelTab place) {
   ui.open.inventoryPanel = IsOpen();
   slot.notice.clear();
   slot.windows.toolkit.HideTooltip();
-  if (IsOpen()) pages.at(tab)->Open();
+  IsOpen() ? pages.at(tab)->Open() : Prefs().Save();
+}
+
+void InventorySkillsPanel::OpenHudTab(std::string_view name) {
+  if (const PanelTab place = PanelTabNamed(name); place != PanelTab::Closed) Open(place);
+}
+
+void InventorySkillsPanel::BuildToolbar(ToolkitUI::Parent toolbar) {
+  const auto add = [&](const std::string& glyph, std::string_view caption, bool enabled, ToolkitUI::Press press) {
+    GlobalMenuBar::AddButton(toolbar, "hud-" + glyph, glyph, caption, std::move(press));
+    toolbar->Find("#hud-" + glyph)->SetEnabled(enabled);
+  };
+  const auto page = [&](const std::string& glyph, std::string_view caption, PanelTab place) {
+    add(glyph, caption, Has(place), [this, place] { Open(place); });
+  };
+  page("bag", L::T("Инвентарь"), PanelTab::Inventory);
+  page("book", L::T("Навыки"), PanelTab::Skills);
+  page("action", L::T("Действия"), PanelTab::Actions);
+  page("menu", L::T("Меню"), PanelTab::Menu);
+  page("gear", L::T("Система"), PanelTab::Settings);
+  add("party", L::T("Группа"), slot.windows.Has(GameWindowKind::Party),
+      [this] { slot.windows.Open(GameWindowKind::Party); });
+  add("trade", L::T("Обмен"), bool(slot.OpenPlayerTrade),
+      [this] { slot.windows.toolkit.Run(slot.OpenPlayerTrade, /*invalidate=*/true).Detach(); });
+  toolbar->Find("#hud-trade")->tooltip = L::T("Обмен с игроком");
+}
+
+void InventorySkillsPanel::Observe() {
+  RunStep("macro", [this] { macros.Observe(); });
+  RunStep("supplies", [this] { supplies.TickSupplies(); });
 }
 
 Task<> InventorySkillsPanel::Run(PanelSlot::Command command, std::function<void()> whenSent) {
@@ -60,6 +127,7 @@ Task<> InventorySkillsPanel::Run(PanelSlot::Command command, std::function<void(
 
 void InventorySkillsPanel::StopAll() {
   StopTasks();
+  actions.StopTasks();
   for (const auto& [place, page] : pages) page->StopTasks();
 }
 
@@ -67,17 +135,11 @@ void InventorySkillsPanel::Reset() {
   StopAll();
   Close();
   slot.commandPending = false;
-  slot.itemCooldowns.Reset();
+  slot.reuse.Reset();
+  macros.Reset();
+  supplies.ResetSupplies();
   shortcuts.Reset();
-  receivedItemCooldownRevision = -1;
   for (const auto& [place, page] : pages) page->Reset();
-}
-
-// The store keeps only the last notice, so each is taken before the next packet can replace it.
-void InventorySkillsPanel::ObserveItemCooldown(const WorldPacket& packet) {
-  const std::int64_t revision = slot.Bag().ItemCooldownRevision();
-  if (std::exchange(receivedItemCooldownRevision, revision) == revision) return;
-  if (const auto& notice = slot.Bag().LastItemCooldown()) slot.itemCooldowns.Observe(*notice, packet.now, packet.age);
 }
 
 std::int64_t InventorySkillsPanel::ToolkitKey() {
@@ -93,8 +155,12 @@ void InventorySkillsPanel::BuildToolkit(ToolkitUI::Parent layer) {
   window.cross->SetName("panel-close");
   window.shell->SetName(frame.name);
   window.shell->AddClass(frame.classes);
-  window.shell->AddSheet(Engine::Current().panels.LoadSheet("MobileInterface/Inventory"));
-  ToolkitUI::FooterStatus(window.footer, [this] { return slot.notice; });
+  AddInventorySheet(window.shell);
+  if (frame.footer) {
+    ToolkitUI::FooterStatus(window.footer, [&page] { return page.Notice(); });
+  } else {
+    window.footer->Show(false);
+  }
   page.Build(window);
 }
 

@@ -3,19 +3,22 @@
 #include <map>
 #include <memory>
 
+#include "inventory/actions/panel_actions.h"
+#include "inventory/macros/macro_runner.h"
 #include "inventory/panel/panel_page.h"
+#include "inventory/ring/combat_ring_buttons.h"
 #include "inventory/shortcuts/shortcuts.h"
+#include "inventory/supplies/auto_supplies.h"
 
 namespace orvessa {
 
 class UiPass;
-struct UiState;
 
 // The one panel for the character's own things. It knows none of its pages; client/panel_table.cpp adds them.
 // Main thread.
 class InventorySkillsPanel final : public MainTasks {
  public:
-  InventorySkillsPanel(WindowSlot& windows, UiState& ui) : slot(*this, windows), ui(ui) {}
+  InventorySkillsPanel(WindowSlot& windows, UiState& ui) : slot(*this, windows, ui), ui(ui) {}
   ~InventorySkillsPanel() { StopAll(); }
 
   template <class P, class... A>
@@ -34,22 +37,32 @@ class InventorySkillsPanel final : public MainTasks {
   void Show(PanelTab place);
   void Close() { Show(PanelTab::Closed); }
   Task<> Run(PanelSlot::Command command, std::function<void()> whenSent);
+  // For a button of the HUD that names its page.
+  void OpenHudTab(std::string_view name);
+  void BuildToolbar(ToolkitUI::Parent toolbar);
+  // Once a frame in the world.
+  void Observe();
+  // When the app goes to the background, and when it comes back.
+  void Pause() { macros.CancelMacro(); }
   // After a disconnect.
   void Reset();
 
   PanelSlot slot;
-  Shortcuts shortcuts{slot};
+  // These work while the panel is closed.
+  PanelActions actions{slot};
+  MacroRunner macros{slot, actions};
+  AutoSupplies supplies{slot};
+  Shortcuts shortcuts{slot, actions, macros, supplies};
+  CombatRingButtons ring{slot, shortcuts};
 
  private:
   void StopAll();
-  void ObserveItemCooldown(const WorldPacket& packet);
   std::int64_t ToolkitKey();
   void BuildToolkit(ToolkitUI::Parent layer);
 
   UiState& ui;
   std::map<PanelTab, std::unique_ptr<PanelPage>> pages;
   PanelTab tab = PanelTab::Closed;
-  std::int64_t receivedItemCooldownRevision = -1;
   ViewKey key;
 };
 

@@ -1,11 +1,13 @@
 #pragma once
 
-#include "state/inventory/item_cooldowns.h"
+#include "inventory/panel/reuse_times.h"
+#include "ui/icons/icon_key.h"
 #include "windows/frame/game_window.h"
 
 namespace orvessa {
 
 class InventorySkillsPanel;
+struct UiState;
 
 enum class PanelTab : std::int32_t {
   Closed,
@@ -24,13 +26,19 @@ enum class PanelTab : std::int32_t {
 
 // "inventory", "stats". Closed for a name that no tab has.
 PanelTab PanelTabNamed(std::string_view name);
+std::string_view NameOf(PanelTab tab);
+
+// For what is shown outside the panel's window.
+void AddInventorySheet(const Ref<Element>& element);
+Ref<Toggle> CheckBox(ToolkitUI::Parent parent, std::string_view label, std::string_view name);
 
 // What a page of the panel gets.
 class PanelSlot {
  public:
   using Command = std::function<Task<bool>(GameSession&)>;
 
-  PanelSlot(InventorySkillsPanel& host, WindowSlot& windows) : windows(windows), host(host) {}
+  PanelSlot(InventorySkillsPanel& host, WindowSlot& windows, const UiState& ui)
+      : windows(windows), ui(ui), host(host) {}
 
   PanelTab Tab() const;
   bool Has(PanelTab tab) const;
@@ -38,23 +46,36 @@ class PanelSlot {
   void Open(PanelTab tab);
   void Show(PanelTab tab);
   void Close();
+  void CloseForHudEditor();
   // One command for all pages; a second is dropped. A throw, or bytes that did not leave, becomes the notice.
   Task<> Run(Command command, std::function<void()> whenSent = {});
 
+  void SendUse(std::int32_t objectId);
+
+  ClientState& Client() const { return windows.client; }
   double Now() const { return windows.client.clock.Now(); }
   bool Online() const { return windows.client.Stage() == SessionStage::InWorld; }
   // Online, alive, and no command is on its way.
   bool CanAct() const;
   const InventorySkillsState& Bag() const { return windows.client.stores.inventorySkills; }
   const WorldEntity* Player() const { return windows.client.stores.world.Player(); }
-  int ItemRemaining(const InventoryItem& item) const { return itemCooldowns.Remaining(item.itemId, {}, Now()); }
+  int ItemRemaining(const InventoryItem& item) const { return reuse.ItemReuseLeft(item).WholeSeconds(); }
+  // At the level that is learnt.
+  IconKey SkillIcon(std::int32_t skillId) const;
+  bool Forced() const { return ForceAttack && ForceAttack(); }
 
   WindowSlot& windows;
-  InventoryItemCooldowns itemCooldowns;
+  const UiState& ui;
+  ReuseTimes reuse{windows.client};
   bool commandPending = false;
   std::string notice;
   // Asks the player for the cell of the shortcut bar in which this shall lie. May be empty.
   std::function<void(ShortcutKind, std::int32_t id)> placeOnBar;
+  // While one of these is empty, what needs it is absent or disabled.
+  std::function<bool()> ForceAttack;
+  std::function<void()> OpenHudEditor;
+  std::function<Task<>()> OpenPlayerTrade;
+  std::function<void(std::int32_t objectId)> OpenItemAutoPeel;
 
  private:
   InventorySkillsPanel& host;
@@ -69,6 +90,8 @@ class PanelPage : public MainTasks {
   virtual void Open() {}
   virtual void Reset() {}
   virtual WindowFrame Frame() const = 0;
+  // The footer follows it without a rebuild.
+  virtual std::string Notice() const { return slot.notice; }
   virtual void Key(ViewKey&) const = 0;
   virtual void Build(const ToolkitWindow&) = 0;
 

@@ -5,17 +5,20 @@
 
 namespace orvessa {
 
-// Where the player puts skills and items on the bar, and takes them off it.
+class CombatRingButtons;
+
+// Where the player puts skills, actions, items and macros on the bar, and takes them off it.
 class AssignmentPage final : public PanelPage {
  public:
-  AssignmentPage(PanelSlot& slot, Shortcuts& shortcuts) : PanelPage(slot), shortcuts(shortcuts) {}
+  AssignmentPage(PanelSlot& slot, Shortcuts& shortcuts, PanelActions& actions, CombatRingButtons& ring)
+      : PanelPage(slot), shortcuts(shortcuts), actions(actions), ring(ring) {}
 
   // Both open the page: with something that waits for its cell, or with a cell that waits for something.
   void Place(ShortcutKind kind, std::int32_t id);
   void ChooseFor(int index);
 
  private:
-  enum Source : int { Skills, Items };
+  enum Source : int { Skills, Actions, Items, Macros };
   struct Choice {
     ShortcutKind kind;
     std::int32_t id;
@@ -29,11 +32,15 @@ class AssignmentPage final : public PanelPage {
   void KeepSlotOnPage();
   void BuildPages(ToolkitUI::Parent parent);
   void BuildSkills(ToolkitUI::Parent parent);
+  void BuildActions(ToolkitUI::Parent parent);
+  void BuildMacros(ToolkitUI::Parent parent);
   void BuildItems(ToolkitUI::Parent parent);
   void Offer(const Ref<Element>& entry, std::string_view name, bool usable, Choice choice);
   void AssignShortcut(Choice choice);
 
   Shortcuts& shortcuts;
+  PanelActions& actions;
+  CombatRingButtons& ring;
   CellGrid grid;
   Source source = Skills;
   int assignSlot = -1;

@@ -1,18 +1,20 @@
 #include <algorithm>
-#include <cmath>
 
-#include "engine/engine.h"
-#include "engine/ui/panels.h"
+#include "inventory/actions/panel_actions.h"
 #include "inventory/items/bag_rules.h"
 #include "inventory/items/item_card.h"
+#include "inventory/shortcuts/auto_use_switch.h"
 #include "inventory/shortcuts/shortcuts.h"
 #include "inventory/skills/skills_page.h"
+#include "inventory/supplies/auto_supplies.h"
 #include "protocol/localization.h"
 #include "settings/stored.h"
+#include "ui/toolkit/overlays/toolkit_auto_use_effect.h"
 #include "ui/toolkit/overlays/toolkit_cooldown_clock.h"
 #include "ui/toolkit/overlays/toolkit_toggle_sheen.h"
 #include "ui/toolkit/toolkit_decoration.h"
 #include "ui/toolkit/toolkit_glyph.h"
+#include "ui/ui_state.h"
 #include "windows/shared/item_views.h"
 
 namespace orvessa {
@@ -26,7 +28,9 @@ std::string_view ShortcutGlyph(ShortcutKind kind) {
 }
 
 bool ToggleActive(const PlayerEffectsState& effects, std::int32_t skillId) {
-  return std::ranges::any_of(*effects.Effects(), [skillId](const PlayerEffect& effect) { return effect.skillId == skillId && effect.durationSeconds < 0; });
+  return std::ranges::any_of(*effects.Effects(), [skillId](const PlayerEffect& effect) {
+    return effect.skillId == skillId && effect.durationSeconds < 0;
+  });
 }
 
 // The face is the largest square in the middle of its cell.
@@ -42,12 +46,18 @@ void KeepSquare(const Ref<Element>& cell, const Ref<Element>& face) {
 
 struct Shortcuts::Face {
   KnownShortcut shortcut;
+  Ref<Element> cell;
   Ref<ToolkitCooldownClock> clock;
   Ref<Label> countdown, count;
   std::int64_t shownSeconds = -1, shownCount = -1;
 };
 
-Shortcuts::Shortcuts(PanelSlot& slot) : slot(slot), rows(std::clamp(Prefs().GetInt(RowsKey, 1), 1, MaximumRows)) {}
+Shortcuts::Shortcuts(PanelSlot& slot, PanelActions& actions, MacroRunner& macros, AutoSupplies& supplies)
+    : slot(slot),
+      actions(actions),
+      macros(macros),
+      supplies(supplies),
+      rows(std::clamp(Prefs().GetInt(RowsKey, 1), 1, MaximumRows)) {}
 
 void Shortcuts::ChangeRows(int delta) {
   rows = std::clamp(rows + delta, 1, MaximumRows);
@@ -58,7 +68,7 @@ void Shortcuts::ChangeRows(int delta) {
 // Of the bag it holds only what lies on the bar, so that loot rebuilds nothing.
 void Shortcuts::Key(ViewKey& key) const {
   const InventorySkillsState& bag = slot.Bag();
-  key.Add(page, rows, bag.ShortcutsRevision(), bag.SkillsRevision());
+  key.Add(page, rows, bag.ShortcutsRevision(), bag.SkillsRevision(), bag.MacroRevision(), slot.ui.open.hudEditor);
   for (const auto& [index, shortcut] : *bag.Shortcuts()) {
     if (shortcut.kind == ShortcutKind::Item) key.Add(bag.FindItem(shortcut.id) != nullptr);
   }
@@ -67,7 +77,7 @@ void Shortcuts::Key(ViewKey& key) const {
 void Shortcuts::Build(ToolkitUI::Parent parent) {
   const Ref<Element> stack = ToolkitUI::Box(parent, "shortcut-stack");
   stack->SetName("shortcut-stack");
-  stack->AddSheet(Engine::Current().panels.LoadSheet("MobileInterface/Inventory"));
+  AddInventorySheet(stack);
   std::vector<Refresher> refreshers;
   for (int row = rows - 1; row >= 0; --row) refreshers.push_back(BuildRow(stack, (page + row) % PageCount, row == 0));
   stack->Every(RefreshSeconds, [refreshers] {
@@ -80,10 +90,11 @@ Shortcuts::Refresher Shortcuts::BuildRow(ToolkitUI::Parent stack, int rowPage, b
   ToolkitDecoration::Surface(row, "shortcut");
   row->SetName(Concat("shortcut-row-", rowPage));
   const Refresher refresh = BuildCells(row, rowPage, "shortcut-cell-", [this](int index) {
-    if (const KnownShortcut* shortcut = slot.Bag().FindShortcut(index)) return UseShortcut(*shortcut);
+    if (slot.Bag().FindShortcut(index)) return UseHudShortcut(index);
     if (chooseFor) chooseFor(index);
   });
-  const auto pager = [](ToolkitUI::Parent parent, std::string_view text, ToolkitUI::Press press, ButtonOptions options) {
+  const auto pager = [](ToolkitUI::Parent parent, std::string_view text, ToolkitUI::Press press,
+                        ButtonOptions options) {
     options.classes += " pager";
     ToolkitUI::HudButton(parent, text, std::move(press), options)->RemoveClass("dialog-action");
   };
@@ -101,76 +112,119 @@ Shortcuts::Refresher Shortcuts::BuildRow(ToolkitUI::Parent stack, int rowPage, b
   return refresh;
 }
 
-Shortcuts::Refresher Shortcuts::BuildCells(ToolkitUI::Parent row, int rowPage, std::string_view name, const std::function<void(int)>& tap) {
+Shortcuts::Refresher Shortcuts::BuildCells(ToolkitUI::Parent row, int rowPage, std::string_view name,
+                                           const std::function<void(int)>& tap) {
   std::vector<Face> faces;
   for (int index = rowPage * PageSize; index < (rowPage + 1) * PageSize; ++index) {
     const auto held = std::make_shared<bool>();  // the release of a press that has opened the card uses nothing
-    const Ref<ui::Button> cell = ToolkitUI::HudButton(row, "", [=] { if (!*held) tap(index); }, {.name = Concat(name, index), .classes = "item-cell"});
+    const Ref<ui::Button> cell = ToolkitUI::HudButton(row, "",
+                                                      [=] {
+                                                        if (!*held) tap(index);
+                                                      },
+                                                      {.name = Concat(name, index), .classes = "item-cell"});
     cell->On<PointerDown>([held] { *held = false; }, Phase::TrickleDown);
     const Ref<Element> face = ToolkitUI::Ignored(ToolkitUI::Box(cell, "shortcut-face"));
     KeepSquare(cell, face);
-    const KnownShortcut* shortcut = slot.Bag().FindShortcut(index);
-    if (!shortcut) {
-      ToolkitUI::Ignored(face->Add<ToolkitGlyph>("plus"))->AddClass("shortcut-empty");
-      continue;
+    if (const KnownShortcut* shortcut = slot.Bag().FindShortcut(index)) {
+      cell->SetEnabled(shortcut->enabled);
+      BuildPicture(face, *shortcut);
+      AttachCard(cell, *shortcut, [held] { *held = true; });
+      if (shortcut->kind == ShortcutKind::Skill)
+        face->Add<ToolkitToggleSheen>(
+            [&effects = slot.Client().stores.playerEffects, id = shortcut->id] { return ToggleActive(effects, id); });
+      Refresh(faces.emplace_back(Face{*shortcut, cell, face->Add<ToolkitCooldownClock>(),
+                                      ToolkitUI::Ignored(ToolkitUI::Text(face, "", "cooldown-shade")),
+                                      ToolkitUI::Ignored(ToolkitUI::Text(face, "", "badge count"))}));
+      face->Add<ToolkitAutoUseEffect>([cell] { return cell->HasClass("auto-use"); });
+    } else {
+      BuildEmptyFace(face, index % PageSize);
     }
-    cell->SetEnabled(shortcut->enabled);
-    BuildPicture(face, *shortcut);
-    AttachCard(cell, *shortcut, [held] { *held = true; });
-    Refresh(faces.emplace_back(Face{*shortcut, face->Add<ToolkitCooldownClock>(),
-                                    ToolkitUI::Ignored(ToolkitUI::Text(face, "", "cooldown-shade")),
-                                    ToolkitUI::Ignored(ToolkitUI::Text(face, "", "badge count"))}));
+    ToolkitUI::Ignored(ToolkitUI::Text(face, Concat(index % PageSize + 1), "badge shortcut-index"));
   }
   return [this, faces = std::move(faces)]() mutable {
     for (Face& face : faces) Refresh(face);
   };
 }
 
+// While the HUD is being arranged, a bar with something on it shows better how it will look.
+void Shortcuts::BuildEmptyFace(ToolkitUI::Parent face, int position) {
+  const std::vector<KnownSkill> samples =
+      slot.ui.open.hudEditor ? SkillsOfKind(slot.Bag(), /*passive=*/false) : std::vector<KnownSkill>();
+  if (position >= std::ssize(samples))
+    return ToolkitUI::Ignored(face->Add<ToolkitGlyph>("plus"))->AddClass("shortcut-empty");
+  slot.windows.items.Icon(face, slot.SkillIcon(samples[position].id));
+  face->Parent()->AddClass("hud-demo");
+}
+
+bool Shortcuts::ConfigureHudShortcut(ToolkitUI::Parent face, int index) {
+  const KnownShortcut* shortcut = slot.Bag().FindShortcut(index);
+  if (shortcut) BuildPicture(face, *shortcut);
+  return shortcut;
+}
+
 void Shortcuts::BuildPicture(ToolkitUI::Parent face, const KnownShortcut& shortcut) {
   ItemViews& items = slot.windows.items;
   if (shortcut.kind == ShortcutKind::Skill) {
-    items.Picture(face, IconKey::Skill(shortcut.id, shortcut.level, shortcut.subLevel), "item-image");
-    face->Add<ToolkitToggleSheen>([&effects = slot.windows.client.stores.playerEffects, id = shortcut.id] { return ToggleActive(effects, id); });
+    items.Icon(face, IconKey::Skill(shortcut.id, shortcut.level, shortcut.subLevel));
+  } else if (shortcut.kind == ShortcutKind::Action) {
+    PanelActions::ConfigureActionIcon(face, shortcut.id);
   } else if (shortcut.kind != ShortcutKind::Item) {
     ToolkitUI::Ignored(face->Add<ToolkitGlyph>(ShortcutGlyph(shortcut.kind)))->AddClass("shortcut-action");
   } else if (const InventoryItem* item = slot.Bag().FindItem(shortcut.id)) {
-    items.Picture(face, item->itemId, "item-image");
+    items.Icon(face, IconKey::Item(item->itemId));
   }
 }
 
+// What the client does not know has no card.
 void Shortcuts::AttachCard(const Ref<Element>& cell, const KnownShortcut& shortcut, std::function<void()> opened) {
-  const InventoryItem* item = shortcut.kind == ShortcutKind::Item ? slot.Bag().FindItem(shortcut.id) : nullptr;
-  const KnownSkill* skill = shortcut.kind == ShortcutKind::Skill ? slot.Bag().FindSkill(shortcut.id) : nullptr;
-  if (!item && !skill) return;
+  const InventorySkillsState& bag = slot.Bag();
+  ToolkitUI& toolkit = slot.windows.toolkit;
   TipOptions options{.selected = std::move(opened)};
-  options.build.footer = [this, shortcut](Ref<Element> footer) {
-    const InventoryItem* now = shortcut.kind == ShortcutKind::Item ? slot.Bag().FindItem(shortcut.id) : nullptr;
-    if (now) BuildItemDetailFooter(slot, footer, *now);
-    ToolkitUI::HudButton(ToolkitUI::Box(footer, "row item-detail-buttons"), L::T("Убрать"), [this, index = shortcut.index] { Remove(index); },
-                         {.name = "shortcut-remove", .classes = "shortcut-remove-action", .enabled = slot.Online()});
-  };
-  MobileTooltipCatalog& tooltips = slot.windows.items.tooltips;
-  if (skill) {
-    options.build.content = [this, known = *skill](Ref<Element> content) { BuildSkillRequirement(slot, content, known); };
-    return slot.windows.toolkit.Tip(cell, [&tooltips, known = *skill] { return tooltips.Skill(known); }, std::move(options));
+  options.build.footer = [this, shortcut](Ref<Element> footer) { BuildCardFooter(footer, shortcut); };
+  if (shortcut.kind == ShortcutKind::Skill && bag.FindSkill(shortcut.id)) {
+    AttachSkillCard(slot, cell, *bag.FindSkill(shortcut.id), std::move(options));
+  } else if (shortcut.kind == ShortcutKind::Action) {
+    PanelActions::AttachActionCard(toolkit, cell, shortcut.id, std::move(options));
+  } else if (shortcut.kind == ShortcutKind::Macro && bag.Macros()->Find(shortcut.id)) {
+    toolkit.Tip(
+        cell, [macro = *bag.Macros()->Find(shortcut.id)] { return TooltipText{macro->name, macro->description}; },
+        std::move(options));
+  } else if (shortcut.kind == ShortcutKind::Item && bag.FindItem(shortcut.id)) {
+    const auto text = [this, last = *bag.FindItem(shortcut.id)] {
+      const InventoryItem* now = slot.Bag().FindItem(last.objectId);
+      return slot.windows.items.tooltips.Item(now ? *now : last);
+    };
+    toolkit.Tip(cell, text, std::move(options));
   }
-  const auto text = [this, &tooltips, last = *item] {
-    const InventoryItem* now = slot.Bag().FindItem(last.objectId);
-    return tooltips.Item(now ? *now : last);
-  };
-  slot.windows.toolkit.Tip(cell, text, std::move(options));
+}
+
+void Shortcuts::BuildCardFooter(ToolkitUI::Parent footer, const KnownShortcut& shortcut) {
+  const KnownShortcut* now = slot.Bag().FindShortcut(shortcut.index);
+  if (!now) return;
+  AddInventorySheet(footer);
+  if (now->kind == ShortcutKind::Skill || now->kind == ShortcutKind::Action) {
+    BuildShortcutDetailFooter(slot, footer, *now, ConfigureAutoSkill);
+  } else if (const InventoryItem* item = now->kind == ShortcutKind::Item ? slot.Bag().FindItem(now->id) : nullptr) {
+    BuildItemDetailFooter(slot, footer, *item);
+    supplies.BuildItemShortcutAutoFooter(footer, now->index);
+  }
+  ToolkitUI::HudButton(ToolkitUI::Box(footer, "row item-detail-buttons"), L::T("Убрать"),
+                       [this, index = now->index] { Remove(index); },
+                       {.name = "shortcut-remove", .classes = "shortcut-remove-action", .enabled = slot.Online()});
 }
 
 void Shortcuts::Refresh(Face& face) const {
   const Reuse reuse = ReuseLeft(face.shortcut);
-  face.clock->Show(reuse.length > 0 ? float(std::min(1.0, reuse.left / reuse.length)) : 0);
-  if (const auto seconds = std::int64_t(std::ceil(reuse.left)); std::exchange(face.shownSeconds, seconds) != seconds) {
+  face.cell->ToggleClass("auto-use", slot.Online() && supplies.ShortcutAutomatic(face.shortcut));
+  face.clock->Show(reuse.Fraction());
+  if (const int seconds = reuse.WholeSeconds(); std::exchange(face.shownSeconds, seconds) != seconds) {
     face.countdown->SetText(Concat(seconds));
     face.countdown->Show(seconds > 0);
   }
-  const InventoryItem* item = face.shortcut.kind == ShortcutKind::Item ? slot.Bag().FindItem(face.shortcut.id) : nullptr;
+  const InventoryItem* item =
+      face.shortcut.kind == ShortcutKind::Item ? slot.Bag().FindItem(face.shortcut.id) : nullptr;
   if (const std::int64_t count = item ? item->count : 0; std::exchange(face.shownCount, count) != count)
-    face.count->SetText(count > 1 ? ShortCount(count) : "");
+    face.count->SetText(count > 1 ? ShortcutCount(count) : "");
 }
 
 }  // namespace orvessa

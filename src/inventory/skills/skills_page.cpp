@@ -18,12 +18,13 @@ std::vector<KnownSkill> SkillsOfKind(const InventorySkillsState& bag, bool passi
   return matched;
 }
 
-void BuildSkillRequirement(PanelSlot& slot, ToolkitUI::Parent content, const KnownSkill& skill) {
+static void BuildSkillRequirement(PanelSlot& slot, ToolkitUI::Parent content, const KnownSkill& skill) {
   constexpr double NameSeconds = 0.1;
   const auto cost = SkillItemCatalog::Find(skill.id, skill.level);
   if (!cost || cost->itemId <= 0 || cost->count <= 0) return;
   const bool met = ServiceItemCount(slot.Bag(), cost->itemId) >= cost->count;
-  const Ref<Label> line = ToolkitUI::Text(content, "", Concat("tooltip-requirement tooltip-requirement-", met ? "met" : "missing"));
+  const Ref<Label> line =
+      ToolkitUI::Text(content, "", Concat("tooltip-requirement tooltip-requirement-", met ? "met" : "missing"));
   auto name = [&labels = slot.windows.items.labels, line, cost, isFinal = false]() mutable {
     if (isFinal) return;
     const GameLabel label = labels.TryItem(cost->itemId);
@@ -32,6 +33,15 @@ void BuildSkillRequirement(PanelSlot& slot, ToolkitUI::Parent content, const Kno
   };
   name();
   line->Every(NameSeconds, name);
+}
+
+void AttachSkillCard(PanelSlot& slot, const Ref<Element>& target, const KnownSkill& skill, TipOptions options) {
+  ItemViews& items = slot.windows.items;
+  options.build.icon = [&items, skill](Ref<Element> box) {
+    items.Icon(box, IconKey::Skill(skill.id, skill.level, skill.subLevel));
+  };
+  options.build.content = [&slot, skill](Ref<Element> content) { BuildSkillRequirement(slot, content, skill); };
+  slot.windows.toolkit.Tip(target, [&items, skill] { return items.tooltips.Skill(skill); }, std::move(options));
 }
 
 WindowFrame SkillsPage::Frame() const {
@@ -46,7 +56,8 @@ void SkillsPage::Build(const ToolkitWindow& window) {
   const std::vector<KnownSkill> matched = SkillsOfKind(slot.Bag(), passive);
   if (matched.empty()) {
     ToolkitUI::EmptyState(ToolkitUI::Box(window.body, "grow inventory-grid-empty"),
-                          slot.Bag().Skills()->empty() ? L::T("Сервер ещё не передал навыки") : L::T("Навыков нет"), "book");
+                          slot.Bag().Skills()->empty() ? L::T("Сервер ещё не передал навыки") : L::T("Навыков нет"),
+                          "book");
     return;
   }
   grid.Build(window.body, "skills-virtual-list", int(matched.size()),
@@ -59,10 +70,9 @@ void SkillsPage::BuildCell(ToolkitUI::Parent row, const KnownSkill& skill) {
   cell->AddClass("item-cell inventory-grid-cell skill-cell");
   cell->ToggleClass("disabled", skill.disabled);
   items.Picture(cell, IconKey::Skill(skill.id, skill.level, skill.subLevel), "item-image");
-  toolkit.Tip(cell, [this, skill] { return items.tooltips.Skill(skill); },
-              {.showOnTap = true,
-               .build = {.footer = [this, skill](Ref<Element> footer) { BuildSkillTipActions(footer, skill); },
-                         .content = [this, skill](Ref<Element> content) { BuildSkillRequirement(slot, content, skill); }}});
+  AttachSkillCard(slot, cell, skill, {.showOnTap = true, .build = {.footer = [this, skill](Ref<Element> footer) {
+                                                           BuildSkillTipActions(footer, skill);
+                                                         }}});
 }
 
 void SkillsPage::BuildSkillTipActions(ToolkitUI::Parent footer, const KnownSkill& skill) {

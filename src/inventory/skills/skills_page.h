@@ -7,8 +7,8 @@ namespace orvessa {
 
 // The active or the passive ones, by id.
 std::vector<KnownSkill> SkillsOfKind(const InventorySkillsState& bag, bool passive);
-// The line that names what a cast uses up, if it does.
-void BuildSkillRequirement(PanelSlot& slot, ToolkitUI::Parent content, const KnownSkill& skill);
+// Its card names what a cast uses up, if it does.
+void AttachSkillCard(PanelSlot& slot, const Ref<Element>& target, const KnownSkill& skill, TipOptions options = {});
 
 // What the character has learnt. A cell only shows its skill's card.
 class SkillsPage final : public PanelPage {

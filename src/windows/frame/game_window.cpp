@@ -6,6 +6,7 @@
 namespace orvessa {
 
 GameWindowKind WindowSlot::Window() const { return host.Window(); }
+bool WindowSlot::Has(GameWindowKind kind) const { return host.Has(kind); }
 void WindowSlot::Open(GameWindowKind kind) { host.Open(kind); }
 void WindowSlot::Show(GameWindowKind kind) { host.Show(kind); }
 void WindowSlot::Close() { host.Close(); }

@@ -21,6 +21,7 @@ class WindowSlot {
       : client(client), toolkit(toolkit), items(items), messages(messages), host(host) {}
 
   GameWindowKind Window() const;
+  bool Has(GameWindowKind kind) const;
   // For the player: the window's Open runs. Both do nothing for a kind that has no window, or a disabled one.
   void Open(GameWindowKind kind);
   // For a packet.

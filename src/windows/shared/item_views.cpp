@@ -38,6 +38,13 @@ Ref<ui::Image> ItemViews::Picture(ToolkitUI::Parent parent, int itemId, std::str
   return Picture(parent, IconKey::Item(itemId), classes);
 }
 
+Ref<ui::Image> ItemViews::Icon(ToolkitUI::Parent parent, const IconKey& key) {
+  const Ref<ui::Image> image = ToolkitUI::Ignored(parent->Add<ui::Image>());
+  image->AddClass("item-image");
+  Bind(image, key);
+  return image;
+}
+
 Ref<ui::Image> ItemViews::PagePicture(ToolkitUI::Parent parent, std::string_view reference) {
   const Ref<ui::Image> image = ToolkitUI::Ignored(parent->Add<ui::Image>());
   image->tooltip = reference;

@@ -33,6 +33,9 @@ class ItemViews {
   // The bare picture, which takes no pointer. Its classes give it its size.
   Ref<ui::Image> Picture(ToolkitUI::Parent parent, int itemId, std::string_view classes);
   Ref<ui::Image> Picture(ToolkitUI::Parent parent, const IconKey& key, std::string_view classes);
+  // For the few pictures of the HUD and of cards: an "item-image" that is loaded at once, in view or not.
+  Ref<ui::Image> Icon(ToolkitUI::Parent parent, const IconKey& key);
+  void Bind(const Ref<ui::Image>& image, const IconKey& key) { atlas.ConfigureToolkitImage(image, key); }
   Ref<ui::Image> PagePicture(ToolkitUI::Parent parent, std::string_view reference);
   // With its enchantment, and `badge` for a count. Holding it shows its tooltip; a click is the caller's.
   Ref<ui::Button> Cell(ToolkitUI::Parent parent, const InventoryItem& item, std::string_view badge);
