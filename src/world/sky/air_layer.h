@@ -34,6 +34,11 @@ class AirLayer {
 // Two triangles for each four vertices, as the mesh's one part.
 void AddQuadIndices(MeshData& data, bool reversed = false);
 
+// The colours of the air are mixed as a screen shows them, and become linear light where a shader gets them.
+inline Vec3 Rgb(Color color) { return {color.r, color.g, color.b}; }
+inline Color Shade(Vec3 rgb, float fourth = 1) { return {rgb.r, rgb.g, rgb.b, fourth}; }
+inline float Luma(Vec3 rgb) { return glm::dot(rgb, Vec3(0.299f, 0.587f, 0.114f)); }
+
 // Of a value that goes round: from 0 up to `period`.
 inline double Repeat(double value, double period = 1) { return value - std::floor(value / period) * period; }
 // Goes from `value` to `target`, by at most `step`.

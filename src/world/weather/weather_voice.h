@@ -1,0 +1,33 @@
+#pragma once
+
+#include <array>
+
+#include "world/weather/lightning.h"
+#include "world/weather/noise_player.h"
+#include "world/weather/weather_state.h"
+
+namespace orvessa {
+
+// What is heard of the weather: rain, wind, and thunder after each strike.
+class WeatherVoice {
+ public:
+  WeatherVoice();
+
+  void UpdateSound(const WeatherState& weather, Lightning& lightning, float seconds, double now);
+  // A thunder that has begun rolls out.
+  void Stop();
+
+  float RainVolume() const { return rain.Volume(); }
+  float WindVolume() const { return wind.Volume(); }
+
+ private:
+  void Thunder(Lightning& lightning, float gain, double now);
+
+  Owned<SceneObject> holder;
+  NoiseLoop rain, wind;
+  Ref<AudioSource> thunderSource;
+  std::array<NoiseClip, 2> thunderClips;
+  int thunderIndex = 0;  // of the last one
+};
+
+}  // namespace orvessa

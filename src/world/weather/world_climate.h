@@ -1,0 +1,75 @@
+#pragma once
+
+#include <compare>
+#include <cstdint>
+#include <map>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "measure/base.h"
+#include "runtime/clock.h"
+
+namespace orvessa {
+
+enum class ClimateZone { Hot, Warm, Temperate, Cool, Cold };
+// The numbers are those of the server's timeline.
+enum class WeatherKind { Clear, Cloudy, Drizzle, Rain, Downpour, Storm, LightSnow, Snow, Blizzard };
+
+inline constexpr UtcTicks TicksPerMinute = 60 * TicksPerSecond;
+double SecondsSince1970(UtcTicks utc);
+double MinutesOfDay(UtcTicks utc);
+
+// The weather where no server says otherwise. It follows from date and tile alone, so all players have the same.
+// A tile's number is its column times 100 and its row.
+class WorldClimate {
+ public:
+  static constexpr int RegionTiles = 3;  // a block of so many by so many tiles shares its day
+  static constexpr int DayMinutes = 1440;
+
+  struct Segment {
+    int start, end;  // minutes of the day; the end is not in it
+    WeatherKind kind;
+    float intensity;
+    bool operator==(const Segment&) const = default;
+  };
+  struct DayKey {
+    int day;  // since the beginning of 2000
+    int regionX, regionY;
+    ClimateZone zone;
+    auto operator<=>(const DayKey&) const = default;
+  };
+  struct Weather {
+    bool IsWet() const { return kind >= WeatherKind::Drizzle && kind <= WeatherKind::Storm; }
+    bool IsSnow() const { return kind >= WeatherKind::LightSnow; }
+    float Overcast() const;
+
+    WeatherKind kind = WeatherKind::Clear;
+    float intensity = 0;
+    ClimateZone zone = ClimateZone::Temperate;
+    float winter = 0;
+  };
+
+  static int BlockColumn(int tile) { return tile / (100 * RegionTiles); }
+  static int BlockRow(int tile) { return tile % 100 / RegionTiles; }
+  static ClimateZone ZoneOf(int tile);
+  static float Winter(UtcTicks utc);
+  // What falls swells and ebbs; `start` puts neighbouring segments out of step.
+  static float Breathe(double minutes, int start, WeatherKind kind, float intensity);
+  static std::vector<Segment> Build(DayKey key, float winter);
+  static float SnowFloor(ClimateZone zone, float winter);
+  static float SnowStep(float cover, const Weather& weather, float minutes);
+
+  Weather At(UtcTicks utc, int tile);
+  Segment SegmentAt(UtcTicks utc, int tile, ClimateZone zone);
+  // Good until the next question.
+  std::span<const Segment> Day(UtcTicks utc, int tile, ClimateZone zone);
+  // What the last twelve hours have left.
+  float SnowCoverAt(UtcTicks utc, int tile);
+  std::string DaySummary(UtcTicks utcDay, int tile);
+
+ private:
+  std::map<DayKey, std::vector<Segment>> days;
+};
+
+}  // namespace orvessa

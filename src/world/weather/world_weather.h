@@ -1,0 +1,82 @@
+#pragma once
+
+#include <optional>
+
+#include "world/weather/precipitation.h"
+#include "world/weather/server_weather.h"
+#include "world/weather/weather_voice.h"
+
+namespace orvessa {
+
+// The weather around the player. Once a second it asks the server's timeline, or else the climate; in every frame what
+// is shown moves a little towards the answer.
+class WorldWeather {
+ public:
+  static constexpr int NoPreview = -1;
+
+  WorldWeather(Drawing& drawing, const ServerWeather& server);
+
+  // `focus` is where the player stands. Without a camera, and while the player has switched weather off, it disables.
+  void Tick(Camera* camera, Vec3 focus, float seconds, double now);
+  void Disable();
+  // What wet ground mirrors.
+  void SetSky(Vec3 horizon, Vec3 zenith) { sky = glm::mix(horizon, zenith, 0.45f); }
+
+  const WeatherState& State() const { return state; }
+  UtcTicks Now() const { return previewDate.value_or(server.UtcNow()); }
+  UtcTicks ServerTime() const { return server.UtcNow(); }  // whatever the preview
+  // Nothing that falls or covers the sky is on its way any more.
+  bool Settled() const;
+  // Nothing knows yet where puddles lie.
+  bool InPuddle(Vec3) const { return false; }
+  const WeatherVoice& Voice() const { return voice; }
+
+  // Factors on the scene's light. The revision counts their changes.
+  float SunScale() const { return sunScale; }
+  float AmbientScale() const { return ambientScale; }
+  int Revision() const { return revision; }
+
+  // For developers. 0 clear, 1 rain, 2 storm, 3 snow, from 4 on a blizzard; it all comes twelve times as fast.
+  int preview = NoPreview;
+  // For developers: the clock stands at this moment, and the server has no say.
+  std::optional<UtcTicks> previewDate;
+
+ private:
+  // What the last schedule has asked for.
+  struct Targets {
+    float rain = 0, blizzard = 0, overcast = 0;
+    bool storm = false, snow = false, melting = false;
+    int preview = NoPreview;
+    std::optional<int> snowRegion, serverGeneration;
+  };
+
+  void Schedule(Vec3 focus, double now);
+  void UpdateSnowCover(const WorldClimate::Weather& weather, UtcTicks utc, int tile);
+  void Ease(float seconds);
+  void ProbeCover(Vec3 focus);
+  Vec2 Wind(double now) const;
+  void UpdateLight();
+  void PushGlobals(WeatherQuality quality, double now);
+
+  Drawing& drawing;
+  const ServerWeather& server;
+  WorldClimate climate;
+  WeatherState state;
+  Targets target;
+  Lightning lightning;
+  Precipitation precipitation;
+  WeatherVoice voice;
+
+  double nextSchedule = 0, nextProbe = 0;
+  UtcTicks scheduledAt = 0;
+  bool coverCandidate = false;
+  Vec2 windDirection{0, 1};
+  Vec3 sky{0.5f, 0.55f, 0.62f};
+  float sunScale = 1, ambientScale = 1;
+  int revision = 0;
+};
+
+// Where the wind of a place blows to. It turns once in a day.
+Vec2 WindDirectionAt(int place, UtcTicks utc);
+
+}  // namespace orvessa
