@@ -1,0 +1,19 @@
+#pragma once
+
+#include "engine/render/drawing.h"
+#include "settings/base.h"
+
+namespace orvessa {
+
+// Gives the scene the light that all else is a factor on: an evening, for which the land's shadows are baked.
+void SetEveningLight(Drawing& drawing);
+
+// Factors on that light, in linear light. They make the night dark and blue, and a rainy day soft.
+struct LightGrade {
+  // `sunHeight` is a sine.
+  static LightGrade At(float sunHeight, float overcast);
+
+  Vec3 sun{1}, ambient{1};
+};
+
+}  // namespace orvessa
