@@ -2,6 +2,7 @@
 
 #include "app/control_commands.h"
 #include "app/figure_commands.h"
+#include "app/sky_commands.h"
 #include "client/client_features.h"
 #include "engine/render/camera.h"
 #include "engine/render/drawing.h"
@@ -143,6 +144,7 @@ std::unique_ptr<InputScript> MakePlayerScript(ClientFeatures& f, std::string_vie
   script.AddCommand("open", [&](std::string_view name) { f.windows->Open(ParseWindow(name)); });
   script.AddCommand("picture", [&](std::string_view file) { KeepPicture(f.engine, script, file); });
   AddFigureCommands(script, f);
+  AddSkyCommands(script, f);
   AddControlCommands(script, f);
   return made;
 }

@@ -9,8 +9,10 @@
 #include "client/wiring/controls.h"
 #include "client/wiring/hud.h"
 #include "client/wiring/maps.h"
+#include "client/wiring/weather.h"
 #include "controls/control_features.h"
 #include "data/labels/entity_names.h"
+#include "effects/tracks/actor_tracks.h"
 #include "engine/device/device.h"
 #include "host/host_world.h"
 #include "hud/combat/combat_hud.h"
@@ -29,6 +31,7 @@ namespace orvessa {
 ClientFeatures::ClientFeatures(Engine& engine, const ClientOptions& options, DisconnectFunction disconnectClient)
     : engine(engine),
       disconnect(std::move(disconnectClient)),
+      scenery(engine, *options.clock),
       host(engine, options.dataFolder),
       world(options.world ? *options.world : host),
       client(*options.clock),
@@ -53,7 +56,7 @@ ClientFeatures::ClientFeatures(Engine& engine, const ClientOptions& options, Dis
   JoinPacketChain();
   JoinUiPass();
   WireActors(*this);
-  host.Streaming().stream.farClip = StillEvening::HazeEnds;
+  WireWeather(*this);
   AddWindows(*this);
   AddPanelPages(*this);
   WireControls(*this);

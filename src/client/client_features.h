@@ -39,6 +39,7 @@
 
 namespace orvessa {
 
+class ActorTracks;
 class CombatHud;
 class ControlFeatures;
 class GameWindows;
@@ -64,7 +65,7 @@ struct ClientFeatures {
   const DisconnectFunction disconnect;
 
   ClientHealth health{engine};
-  WorldFeatures scenery{engine};
+  WorldFeatures scenery;
   AssetGallery host;
   WorldHost& world;
   ClientState client;
@@ -109,6 +110,7 @@ struct ClientFeatures {
 
   std::unique_ptr<ActorFeatures> actorFeatures;
   ActorPass actorPass{engine, client, *actorFeatures};
+  std::unique_ptr<ActorTracks> tracks;
   std::unique_ptr<ControlFeatures> controls;
   std::unique_ptr<GameWindows> windows;
   std::unique_ptr<InventorySkillsPanel> panel;

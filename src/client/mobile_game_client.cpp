@@ -5,6 +5,7 @@
 #include "actors/actor_features.h"
 #include "controls/control_features.h"
 #include "engine/gui/gui.h"
+#include "effects/tracks/actor_tracks.h"
 #include "host/streamed_world.h"
 #include "hud/world_actions/world_actions_panel.h"
 #include "import/animation/compact_animation_addon.h"
@@ -43,6 +44,7 @@ void MobileGameClient::OnUpdate() {
   ObserveLoading();
   f.backgroundNotice.RequestNotificationPermissionOnce();
   if (!f.client.applicationPaused) UpdateSession();
+  f.host.Streaming().stream.farClip = f.scenery.environment.fog.StreamingFarClip();
   RunStep("content host", [&] { f.host.Update(); });
 }
 
@@ -89,6 +91,7 @@ void MobileGameClient::UpdateWorld() {
   f.controls->BeforeActors();
   f.actorFeatures->ChooseActors();
   f.actorPass.Run();
+  RunStep("tracks", [&] { f.tracks->Tick(); });
   f.actorFeatures->FaceTargets();
   f.actorFeatures->ShadeGround();
   RunStep("follow the player", [&] {
@@ -180,6 +183,8 @@ void MobileGameClient::Disconnect(Keep keep) {
   }
   if (!keep.session && client.session)
     RunStep("close session", [&] { std::exchange(client.session, nullptr)->Dispose(); });
+  f.scenery.environment.serverWeather.Reset();
+  f.tracks->Clear();
   RunStep("reset controls", [&] { f.controls->Reset(); });
   RunStep("reset stores", [&] { client.stores.Reset(); });
   RunStep("reset inventory panel", [&] { f.panel->Reset(); });

@@ -15,6 +15,7 @@ void AddFeatures(World& world) {
   FEATURE(Loot);
   FEATURE(Inhabitants);
   FEATURE(Postures);
+  FEATURE(Weather);
   FEATURE(Bag);
   FEATURE(ItemUses);
   FEATURE(ShortcutBars);

@@ -1,25 +1,26 @@
 #pragma once
 
 #include "engine/scene/scene_object.h"
+#include "world/picture/game_display_effects.h"
 #include "world/picture/mobile_render_budget.h"
-#include "world/sky/still_evening.h"
-#include "world/sky/world_glows.h"
+#include "world/sky/world_environment.h"
 
 namespace orvessa {
 
 // What makes the picture of the world, whichever region is loaded. It runs by itself, right after the camera has moved.
 class WorldFeatures {
  public:
-  explicit WorldFeatures(Engine& engine);
+  explicit WorldFeatures(Engine& engine, const Clock& clock = Clock::System());
 
   MobileRenderBudget renderBudget;
-  StillEvening evening;
-  WorldGlows glows;
+  WorldEnvironment environment;
+  GameDisplayEffects display;
 
  private:
-  class Environment;
+  class Driver;
 
   void LateUpdate();
+  void TickEnvironment(Camera* camera);
   void CullDetail(Vec3 eye);
 
   Engine& engine;

@@ -1,29 +1,13 @@
 // make_land_resources FOLDER: the pictures that the world's shaders ask for by name, and the table of its waters.
-#include <functional>
-
 #include "modelling/base.h"
 #include "modelling/json.h"
-#include "modelling/output.h"
+#include "modelling/painted_png.h"
 #include "sample_game/terrain.h"
 
 namespace modelling {
 namespace {
 
 namespace sample = orvessa::sample;
-
-/// Gets u and v from 0 to 1, v downwards, and gives the numbers to store.
-using Painter = std::function<Vec4(Vec2)>;
-
-std::string Png(int width, int height, const Painter& paint) {
-  std::vector<uint8_t> rgba;
-  for (int y = 0; y < height; ++y) {
-    for (int x = 0; x < width; ++x) {
-      const Vec4 texel = paint((Vec2(x, y) + 0.5f) / Vec2(width, height));
-      for (int i = 0; i < 4; ++i) rgba.push_back(uint8_t(std::lround(255 * Saturate(texel[i]))));
-    }
-  }
-  return EncodePng(width, height, rgba);
-}
 
 /// A mosaic that tiles: each call for one stone gives the same dice.
 Dice StoneAt(Vec2 at, glm::ivec2 stones, uint32_t seed) {
@@ -81,19 +65,19 @@ std::string WaterZones() {
 void MakeLandResources(const std::filesystem::path& folder) {
   const auto save = [&](const char* path, const std::string& bytes) { SaveFile(folder / "Mobile" / path, bytes); };
   save("WaterZones.json", WaterZones());
-  save("TerrainDetail.png", Png(512, 512, Mosaic(Vec3(0.485f), Vec3(0.515f), 12, 4)));
-  save("Water/WaterNormal.png", Png(256, 256, Ripples));
-  save("Water/WaterFoam.png", Png(128, 128, Mosaic(Vec3(0), Vec3(0.9f), 12, 2)));
-  save("WorldFx/Falling.png", Png(128, 128, Falling));
-  save("WorldFx/Flame@8.png", Png(64, 8 * 64, Flames));
-  save("WorldFx/Halo.png", Png(64, 64, Halo));
-  save("WorldMaterialFixes/Statue.png", Png(64, 64, Mosaic({0.5f, 0.53f, 0.5f}, {0.6f, 0.61f, 0.56f}, 6, 5)));
-  save("WorldMaterialFixes/Sheen.png", Png(4, 32, [](Vec2 at) { return Grey(0.2f + 0.2f * Wave(at.y)); }));
+  save("TerrainDetail.png", PaintedPng(512, 512, Mosaic(Vec3(0.485f), Vec3(0.515f), 12, 4)));
+  save("Water/WaterNormal.png", PaintedPng(256, 256, Ripples));
+  save("Water/WaterFoam.png", PaintedPng(128, 128, Mosaic(Vec3(0), Vec3(0.9f), 12, 2)));
+  save("WorldFx/Falling.png", PaintedPng(128, 128, Falling));
+  save("WorldFx/Flame@8.png", PaintedPng(64, 8 * 64, Flames));
+  save("WorldFx/Halo.png", PaintedPng(64, 64, Halo));
+  save("WorldMaterialFixes/Statue.png", PaintedPng(64, 64, Mosaic({0.5f, 0.53f, 0.5f}, {0.6f, 0.61f, 0.56f}, 6, 5)));
+  save("WorldMaterialFixes/Sheen.png", PaintedPng(4, 32, [](Vec2 at) { return Grey(0.2f + 0.2f * Wave(at.y)); }));
   save("WorldMaterialFixes/Spikes.png",
-       Png(64, 64, [](Vec2 at) { return Vec4(0.72f, 0.58f, 0.28f, at.y > 2 * std::abs(at.x - 0.5f)); }));
-  save("WorldMaterialFixes/Crystal.png", Png(4, 32, [](Vec2 at) { return Vec4(0.35f + 0.3f * at.y, 0.8f, 0.9f, 0.85f); }));
-  save("WorldMaterialFixes/CrystalSheen.png", Png(32, 32, Mosaic(Vec3(0), {0.5f, 0.7f, 0.8f}, 4, 6)));
-  save("WorldMaterialFixes/CrystalMask.png", Png(4, 32, [](Vec2 at) { return Grey(1 - at.y); }));
+       PaintedPng(64, 64, [](Vec2 at) { return Vec4(0.72f, 0.58f, 0.28f, at.y > 2 * std::abs(at.x - 0.5f)); }));
+  save("WorldMaterialFixes/Crystal.png", PaintedPng(4, 32, [](Vec2 at) { return Vec4(0.35f + 0.3f * at.y, 0.8f, 0.9f, 0.85f); }));
+  save("WorldMaterialFixes/CrystalSheen.png", PaintedPng(32, 32, Mosaic(Vec3(0), {0.5f, 0.7f, 0.8f}, 4, 6)));
+  save("WorldMaterialFixes/CrystalMask.png", PaintedPng(4, 32, [](Vec2 at) { return Grey(1 - at.y); }));
 }
 
 }  // namespace

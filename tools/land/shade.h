@@ -7,7 +7,7 @@
 
 namespace modelling::land {
 
-/// As the client's still evening has it.
+/// As the client's base light has it.
 inline constexpr Vec3 TowardsSun{0.5676f, 0.4695f, 0.6764f};
 
 /// For each ray of one direction: the highest thing on it.

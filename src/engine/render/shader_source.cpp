@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cctype>
+#include <utility>
 
 #include "engine/render/declaration_lines.h"
 #include "engine/render/shader.h"
@@ -21,6 +22,9 @@ bool IsIdentifier(std::string_view word) {
 std::string LineMark(std::size_t file, int line) {
   return Concat("#line ", file * ShaderSource::LinesPerFile + line, "\n");
 }
+
+// Without its length, if it has one.
+std::string_view NameOfArray(std::string_view word) { return word.substr(0, word.find('[')); }
 
 class Parser {
  public:
@@ -62,7 +66,7 @@ class Parser {
 
   void ReadProperty(ShaderProperty::Scope scope) {
     using Kind = ShaderProperty::Kind;
-    const std::string_view word = lines.Word(1), name = word.substr(0, word.find('['));
+    const std::string_view word = lines.Word(1), name = NameOfArray(word);
     ShaderProperty property{PropertyId(Identifier(name)),
                             Choose<Kind>(lines.Word(2), {"float", "vec4", "mat4", "texture", "textures"}), scope};
     if (source.Find(property.id)) lines.Fail(Concat(name, " is declared twice"));
@@ -141,8 +145,16 @@ class Parser {
     const std::string path = lines.WordsFrom(1);
     const std::optional<std::string> text = ReadTextResource(path, "glsl");
     if (!text) lines.Fail(Concat("there is no ", path, ".glsl"));
-    AppendCode(Concat(LineMark(source.files.size(), 1), *text, "\n"));
+    AppendCode(LineMark(source.files.size(), 1));
     source.files.push_back(path + ".glsl");
+    // It may declare the global values that it reads. Both stages include it, so they may be known already.
+    const DeclarationLines outer = std::exchange(lines, DeclarationLines(*text, source.files.back()));
+    while (lines.Next()) {
+      const bool declares = lines.Text().starts_with("global ");
+      if (declares && !source.Find(PropertyId(NameOfArray(lines.Word(1))))) ReadProperty(ShaderProperty::Scope::Global);
+      AppendCode(Concat(declares ? "" : lines.Text(), "\n"));
+    }
+    lines = outer;
     MarkNextLine();
   }
 

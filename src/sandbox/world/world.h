@@ -60,6 +60,7 @@ class World {
 
   // ---- Time and chance
   double Now() const { return clock.Now(); }
+  UtcTicks Utc() const { return clock.Utc(); }
   int GameMinute() const;
   // At the first tick that is so much later, if the actor is still here.
   void After(double seconds, const Actor& actor, std::function<void(Actor&)> action);

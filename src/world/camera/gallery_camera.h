@@ -59,6 +59,7 @@ class GalleryCamera final : public Component {
   void SetHeightAboveTarget(float height) { desiredDistance = float(Zoom().DistanceForHeight(height, pitch)); }
   float HeightSlider() const { return float(Zoom().ToSlider(desiredDistance)); }
   void SetHeightSlider(float value) { desiredDistance = float(Zoom().FromSlider(value)); }
+  void JumpToDistance(float distance) { currentDistance = desiredDistance = float(Zoom().Clamp(distance)); }
   void ResetCamera();
   static float FastDegreesPerCentimetre(float sensitivity) { return sensitivity * FastDegreesPerPoint * 160 / 2.54f; }
 

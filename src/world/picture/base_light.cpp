@@ -25,8 +25,8 @@ constexpr std::array<Stage, 7> Stages{{{-0.3f, {{0.085f, 0.16f, 0.31f}, {0.3f, 0
 
 }  // namespace
 
-void SetEveningLight(Drawing& drawing) {
-  Surroundings& around = drawing.surroundings;
+Surroundings BaseLight() {
+  Surroundings around;
   around.sun.color = ToScreen(Vec4(Sunlight / Sunlight.r, 1));
   around.sun.intensity = Sunlight.r;
   around.sun.rotation = LookAlong(-TowardsSun);
@@ -34,7 +34,7 @@ void SetEveningLight(Drawing& drawing) {
   around.probe = {(SkyLight + GroundLight) / 2.0f + ThrownBack * (2.0f / 3), (SkyLight - GroundLight) / 2.0f};
   around.probe[6] = ThrownBack / 6.0f;
   around.probe[8] = ThrownBack / 2.0f;
-  drawing.globals.Set(PropertyId("_EveningSun"), Vec4(TowardsSun, 0));
+  return around;
 }
 
 LightGrade LightGrade::At(float sunHeight, float overcast) {

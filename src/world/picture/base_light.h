@@ -1,12 +1,12 @@
 #pragma once
 
-#include "engine/render/drawing.h"
+#include "engine/render/drawing_settings.h"
 #include "settings/base.h"
 
 namespace orvessa {
 
-// Gives the scene the light that all else is a factor on: an evening, for which the land's shadows are baked.
-void SetEveningLight(Drawing& drawing);
+// The light that all else is a factor on: an evening, for which the land's shadows are baked.
+Surroundings BaseLight();
 
 // Factors on that light, in linear light. They make the night dark and blue, and a rainy day soft.
 struct LightGrade {

@@ -17,16 +17,18 @@ Color Scaled(Color color, Vec3 linearFactor) { return ToScreen(ToLinear(color) *
 
 }  // namespace
 
-GameDisplayEffects::GameDisplayEffects(Engine& engine, WorldEnvironment& environment)
+GameDisplayEffects::GameDisplayEffects(Engine& engine, WorldEnvironment& environment, const Surroundings& light)
     : engine(engine),
       environment(environment),
       scene(engine.drawing.surroundings),
-      base(scene),
-      applied(scene),
+      base(light),
       backlight(engine.device),
       settingsChanges(Settings::Changed().Subscribe([this] { Apply(); })),
       pauses(engine.pauseChanged.Subscribe([this](bool paused) { OnPause(paused); })) {
   environment.sky.baseLightForward = base.sun.rotation * Vec3(0, 0, 1);
+  engine.drawing.globals.Set(PropertyId("_EveningSun"), Vec4(-environment.sky.baseLightForward, 0));
+  scene.flatAmbient = base.flatAmbient;
+  scene.ambient = base.ambient;
   Apply();
 }
 

@@ -18,7 +18,7 @@ class WorldEnvironment;
 // sky, weather and settings, so that doing it twice changes nothing. What somebody else writes becomes the new base.
 class GameDisplayEffects {
  public:
-  GameDisplayEffects(Engine& engine, WorldEnvironment& environment);
+  GameDisplayEffects(Engine& engine, WorldEnvironment& environment, const Surroundings& light);
   // Gives the scene its base back.
   ~GameDisplayEffects();
 

@@ -38,4 +38,14 @@ void AddQuadIndices(MeshData& data, bool reversed) {
   data.parts.back().bounds = data.bounds = AirLayer::NeverCulled;
 }
 
+Owned<Mesh> DynamicQuads(std::string name, int count, std::vector<VertexField> fields) {
+  MeshData data;
+  data.name = std::move(name);
+  data.fields = std::move(fields);
+  data.vertexCount = 4 * count;
+  data.streams[0].resize(data.vertexCount * StrideOf(data.fields, 0));
+  AddQuadIndices(data, true);
+  return Mesh::Create(std::move(data), false, Mesh::Use::Dynamic);
+}
+
 }  // namespace orvessa

@@ -33,6 +33,12 @@ class AirLayer {
 
 // Two triangles for each four vertices, as the mesh's one part.
 void AddQuadIndices(MeshData& data, bool reversed = false);
+// Quads that face upwards once their vertices are written; until then they have no size.
+Owned<Mesh> DynamicQuads(std::string name, int count, std::vector<VertexField> fields);
+template <class Quad, std::size_t N>
+void UploadQuads(Mesh& mesh, int first, std::span<Quad, N> quads) {
+  mesh.Upload(0, 4 * first, {reinterpret_cast<const std::uint8_t*>(quads.data()), quads.size_bytes()});
+}
 
 // The colours of the air are mixed as a screen shows them, and become linear light where a shader gets them.
 inline Vec3 Rgb(Color color) { return {color.r, color.g, color.b}; }

@@ -3,6 +3,7 @@
 #include <numbers>
 
 #include "protocol/localization.h"
+#include "runtime/culture.h"
 #include "runtime/numbers.h"
 #include "world/sky/air_layer.h"
 #include "world/weather/weather_dice.h"

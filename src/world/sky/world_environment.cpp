@@ -3,6 +3,7 @@
 #include "engine/render/camera.h"
 #include "measure/game_performance.h"
 #include "measure/run_step.h"
+#include "world/sky/world_air.h"
 
 namespace orvessa {
 namespace {
@@ -24,7 +25,8 @@ WorldEnvironment::WorldEnvironment(Engine& engine, const Clock& clock)
       sea(engine, weather),
       glows(engine.drawing),
       lamps(engine.drawing.globals),
-      frame(engine.frame) {}
+      frame(engine.frame),
+      globals(engine.drawing.globals) {}
 
 void WorldEnvironment::Tick(Camera& camera, Vec3 focus) {
   const auto seconds = float(frame.delta);
@@ -32,6 +34,7 @@ void WorldEnvironment::Tick(Camera& camera, Vec3 focus) {
   Step("Camera.Fog", [&] {
     sky.Tick(frame.now);
     camera.farPlane = fog.Tick(focus, seconds, GameGraphicsSettings::CameraDrawDistance(), camera.Owner().Position());
+    PaintWorldAir(globals);
   });
   Step("Camera.Weather", [&] {
     weather.Tick(&camera, focus, seconds, frame.now);

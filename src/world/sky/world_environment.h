@@ -35,6 +35,7 @@ class WorldEnvironment {
   float Darkness() const;
 
   const Frame& frame;
+  Values& globals;
 };
 
 }  // namespace orvessa

@@ -11,17 +11,22 @@ namespace {
 
 const PropertyId LampsId("_Lamps"), LampLightId("_LampLight");
 constexpr Vec3 Flame{2.4f, 1.35f, 0.5f};  // linear light
-constexpr float FarthestLit = 24, FadeMetres = 2.5f;
+constexpr float FarthestLit = 24, FadeMetres = 2.5f, LanternReach = 1.3f;
 
 struct LampTable {
   std::vector<int> lamps;  // x, y, z and reach of each, in the server's units
+  std::vector<int> lanterns;  // items
 };
-void Fields(auto& json, LampTable& table) { json("lamps", table.lamps); }
+void Fields(auto& json, LampTable& table) {
+ json("lamps", table.lamps);
+ json("lanterns", table.lanterns);
+}
 
 }  // namespace
 
 WorldLamps::WorldLamps(Values& globals) : globals(globals) {
   const auto table = ReadTableOrEmpty<LampTable>("Mobile/Lamps");
+  lanterns = table.lanterns;
   for (const auto row : RowsOf<4>(table.lamps))
     lamps.push_back({EnginePosition({row[0], row[1], row[2]}), float(row[3]) * MetresInServerUnit});
 }
@@ -30,7 +35,7 @@ void WorldLamps::Tick(Vec3 focus, float darkness) {
   if (darkness <= 0) return globals.Set(LampLightId, Vec4(0));
   std::array<Vec4, MostLit> lit{};
   int count = 0;
-  if (const std::optional<Lamp> own = carried ? carried() : std::nullopt) lit[count++] = {own->position, own->reach};
+  if (const std::optional<Vec3> own = carried ? carried() : std::nullopt) lit[count++] = {*own, LanternReach};
 
   // A light shrinks to nothing as the first lamp without one comes as near, so that none is seen going on or out.
   const auto distance = [&](const Lamp& lamp) { return glm::distance(lamp.position, focus); };

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <functional>
 #include <optional>
 #include <vector>
@@ -25,12 +26,15 @@ class WorldLamps {
   // `darkness` runs from 0 to 1.
   void Tick(Vec3 focus, float darkness);
 
+  bool IsLantern(int item) const { return std::ranges::count(lanterns, item) > 0; }
+
   std::vector<Lamp> lamps;
-  // The light in the player's hand, if he has one. May stay unset.
-  std::function<std::optional<Lamp>()> carried;
+  // Where the player holds a lantern, if he does. May stay unset.
+  std::function<std::optional<Vec3>()> carried;
 
  private:
   Values& globals;
+  std::vector<int> lanterns;
 };
 
 }  // namespace orvessa

@@ -108,6 +108,7 @@ void WorldSky::Evaluate(double now) {
   m.sunColor = mix(mix(LowSun, NoonSun, std::clamp(2.6f * m.height, 0.0f, 1.0f)), GoldenSun, m.golden * 0.75f * (1 - m.overcast));
 
   hour = m;
+  shownOvercast = m.overcast;
   forBodies = {m.sun, m.clockDriven ? minute : -1, m.clear, m.day};
   shadowStrength = (1 - m.overcast) * smoothstep(0.08f, 0.3f, m.height) * m.day * ShadowStrength;
   PaintAir(m);
@@ -192,6 +193,8 @@ void WorldSky::Disable() {
   clouds.Forget();
   Publish({.rotation = light.rotation});
 }
+
+bool WorldSky::ShowsWeather() const { return shownOvercast == weather.State().overcast; }
 
 Vec3 WorldSky::Zenith(Vec3 fog) const { return mix(zenithDay, fog * fogTint, 0.1f * (0.4f + 0.6f * hour.day)); }
 

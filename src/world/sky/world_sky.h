@@ -39,6 +39,7 @@ class WorldSky {
   float Minute() const { return previewMinute >= 0 ? previewMinute : clock ? clock() : -1; }
   // The colours are those of the preview's minute.
   bool ShowsPreview() const { return forBodies.minute == previewMinute; }
+  bool ShowsWeather() const;  // they are those of the clouds of this moment
   const Hour& Now() const { return hour; }
   float Night() const { return hour.night; }
   float CloudShadowStrength() const { return shadowStrength; }
@@ -79,7 +80,7 @@ class WorldSky {
   SkyBodies::Sky forBodies;
   Hour hour;
   Vec3 zenithDay, climateZenith, climateBand, fogTint{1};
-  float shadowStrength = 0;
+  float shadowStrength = 0, shownOvercast = 0;
   Light light;
   int revision = 0;
 };

@@ -1,7 +1,7 @@
 #include "world/weather/noise_player.h"
 
 #include "engine/audio/audio_clip.h"
-#include "runtime/wait.h"
+#include "runtime/flow.h"
 #include "world/sky/air_layer.h"
 
 namespace orvessa {
@@ -12,7 +12,7 @@ AudioClip* NoiseClip::Get() {
 }
 
 Task<> NoiseClip::Make() {
-  std::vector<float> samples = co_await OnWorker([synthesis = synthesis] { return synthesis(SoundRate); });
+  std::vector<float> samples = co_await RunOnWorker([synthesis = synthesis] { return synthesis(SoundRate); });
   clip = AudioClip::FromSamples(name, SoundRate, std::move(samples));
 }
 

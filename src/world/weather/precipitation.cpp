@@ -22,7 +22,7 @@ MeshData BuildQuads(int count, std::uint32_t seed, std::string name) {
   for (int i = 0; i < count; ++i) {
     seeds.insert(seeds.end(), 4, Vec3{dice.Next(), dice.Next(), dice.Next()});
     const float rank = (float(i) + 0.5f) / float(count), luck = dice.Next();
-    for (const Vec2 corner : {Vec2(-1, 0), Vec2(1, 0), Vec2(1, 1), Vec2(-1, 1)}) corners.emplace_back(corner, rank, luck);
+    for (const Vec2& corner : {Vec2(-1, 0), Vec2(1, 0), Vec2(1, 1), Vec2(-1, 1)}) corners.emplace_back(corner, rank, luck);
   }
   MeshData data;
   data.name = std::move(name);

@@ -32,7 +32,7 @@ Roof ProbeRoof(Vec3 feet) {
   if (!roof) return Roof::None;
   if (*roof > DeepRoof) return Roof::Indoors;
   int walls = 0;
-  for (const Vec3 direction : WallDirections) {
+  for (const Vec3& direction : WallDirections) {
     if (Nearest(chunks, {feet + Up * ChestHeight, direction}, WallReach) && ++walls == WallsForIndoors) return Roof::Indoors;
   }
   return Roof::OpenSides;

@@ -1,0 +1,103 @@
+// The weather over the land: a round of four hours that begins fair.
+#include <array>
+
+#include "sandbox/packets/actor_packets.h"
+#include "sandbox/world/world.h"
+
+namespace orvessa::sandbox {
+namespace {
+
+// In the order of the timeline's numbers.
+enum Kind : std::uint8_t { Clear, Cloudy, Drizzle, Rain, Downpour, Storm, LightSnow, Snow, Blizzard };
+constexpr std::array<std::string_view, 9> KindNames{"clear", "cloudy", "drizzle", "rain", "downpour", "storm", "flurry", "snow", "blizzard"};
+constexpr std::array Intensities{0.0f, 0.0f, 0.3f, 0.7f, 1.0f, 1.0f, 0.4f, 0.8f, 1.0f};
+
+struct Spell {
+  int minutes;
+  Kind lowland, pass;
+};
+constexpr std::array<Spell, 9> Round{{{35, Clear, LightSnow},
+                                      {8, Cloudy, Snow},
+                                      {12, Rain, Blizzard},
+                                      {60, Clear, Clear},
+                                      {10, Drizzle, LightSnow},
+                                      {12, Storm, Blizzard},
+                                      {8, Rain, Snow},
+                                      {15, Cloudy, Cloudy},
+                                      {80, Clear, Clear}}};
+constexpr int RoundMinutes = 240, ColdNorthOf = -3 * 32768;
+constexpr float SnowInThePass = 0.6f;
+
+class Weather final : public Feature {
+ public:
+  explicit Weather(World& world) : Feature(world) {
+    // "weather rain" holds that kind; "weather" alone goes back to the round.
+    world.OnCommand("weather", [this](const Command& command) {
+      const auto named = std::ranges::find(KindNames, command.Word(0, ""));
+      if (named == KindNames.end() && !command.words.empty()) throw ArgumentError("There is no such weather");
+      held = command.words.empty() ? std::nullopt : std::optional(Kind(named - KindNames.begin()));
+      told.clear();
+    });
+    // "date SECONDS": since 1970. Season, clouds, the moon's phase and the giant go by it.
+    world.OnCommand("date", [this](const Command& command) {
+      clockOffset = FromUnix(command.Number(0)) - this->world.Utc();
+      Populate();
+    });
+  }
+
+  void Populate() override {
+    firstMinute = Millis() / 60'000;
+    told.clear();
+  }
+  void Entered(Actor& player) override { Tell(player); }
+  void Leaving(Actor& player) override { told.erase(player.Id()); }
+
+  void Tick() override {
+    for (auto& [id, actor] : world.Actors()) {
+      if (actor.IsPlayer()) Tell(actor);
+    }
+  }
+
+ private:
+  struct Forecast {
+    bool inThePass;
+    std::int64_t round;
+    bool operator==(const Forecast&) const = default;
+  };
+
+  std::int64_t Millis() const { return (world.Utc() + clockOffset - FromUnix(0)) / (TicksPerSecond / 1000); }
+
+  // Only what he does not know yet. It reaches a round ahead, so that it never runs out.
+  void Tell(const Actor& player) {
+    const Forecast forecast{player.body.position.y < ColdNorthOf, (Millis() / 60'000 - firstMinute) / RoundMinutes};
+    if (const auto known = told.find(player.Id()); known != told.end() && known->second == forecast) return;
+    told[player.Id()] = forecast;
+
+    WeatherTimeline timeline;
+    timeline.areaId = forecast.inThePass ? 2 : 1;
+    timeline.revision = ++revision;
+    timeline.serverUtcMillis = Millis();
+    timeline.winter = forecast.inThePass ? 1 : 0;
+    timeline.snowCover = forecast.inThePass ? SnowInThePass : 0;
+    std::int64_t minute = firstMinute + forecast.round * RoundMinutes;
+    for (; timeline.count < 2 * std::ssize(Round); ++timeline.count) {
+      const Spell& spell = Round[timeline.count % Round.size()];
+      const Kind kind = held.value_or(forecast.inThePass ? spell.pass : spell.lowland);
+      timeline.segments[timeline.count] = {.startMinute = minute, .minutes = spell.minutes, .kind = kind, .intensity = Intensities[kind]};
+      minute += spell.minutes;
+    }
+    player.Tell(packets::Weather(timeline));
+  }
+
+  std::optional<Kind> held;
+  UtcTicks clockOffset = 0;
+  std::int64_t firstMinute = 0;
+  std::int32_t revision = 0;
+  std::map<std::int32_t, Forecast> told;
+};
+
+}  // namespace
+
+void AddWeather(World& world) { world.Add<Weather>(); }
+
+}  // namespace orvessa::sandbox
