@@ -20,6 +20,8 @@ void main() {
   gl_Position = ClipPosition();
 }
 --- fragment
+include Mobile/WorldLamps
+include Mobile/FigureLight
 in vec2 uv;
 in vec4 tint;
 in vec3 position, normal;
@@ -28,5 +30,5 @@ void main() {
   vec4 surface = texture(_BaseMap, uv) * tint;
   if (surface.a < _Cutoff || _Alpha <= 0.0) discard;
   vec3 facing = normalize(normal);
-  color = vec4(Fogged(surface.rgb * (Sunlight(position, facing) + Ambient(facing)), position), _Alpha);
+  color = vec4(LitFigure(surface.rgb, position, facing), _Alpha);
 }

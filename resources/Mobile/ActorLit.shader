@@ -24,6 +24,8 @@ void main() {
   gl_Position = ClipPosition();
 }
 --- fragment
+include Mobile/WorldLamps
+include Mobile/FigureLight
 in vec2 uv;
 in vec4 tint;
 in vec3 position, normal;
@@ -35,6 +37,6 @@ void main() {
 #endif
 #ifdef PASS_Main
   vec3 facing = normalize(gl_FrontFacing ? normal : -normal);
-  color = vec4(Fogged(surface.rgb * (Sunlight(position, facing) + Ambient(facing)), position), 1.0);
+  color = vec4(LitFigure(surface.rgb, position, facing), 1.0);
 #endif
 }

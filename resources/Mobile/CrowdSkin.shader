@@ -38,6 +38,8 @@ void main() {
   gl_Position = ViewProjection * vec4(position, 1.0);
 }
 --- fragment
+include Mobile/WorldLamps
+include Mobile/FigureLight
 in vec2 uv;
 in vec4 tint;
 in vec3 position, normal;
@@ -48,5 +50,5 @@ void main() {
   if (surface.a < _Cutoff) discard;
 #endif
   vec3 facing = normalize(gl_FrontFacing ? normal : -normal);
-  color = vec4(Fogged(surface.rgb * (Sunlight(position, facing) + Ambient(facing)), position), 1.0);
+  color = vec4(LitFigure(surface.rgb, position, facing), 1.0);
 }

@@ -13,6 +13,7 @@ global _AirGlow vec4
 pass Main cull 0
 --- vertex
 include Mobile/WorldAir
+include Mobile/WorldLamps
 include Mobile/WorldSurface
 out vec2 uv;
 void main() {
@@ -21,6 +22,7 @@ void main() {
 }
 --- fragment
 include Mobile/WorldAir
+include Mobile/WorldLamps
 include Mobile/WorldSurface
 include Mobile/DetailFade
 in vec2 uv;

@@ -22,6 +22,7 @@ pass Main blend _SrcBlend _DstBlend write _ZWrite cull _Cull
 pass ShadowCaster cull _Cull
 --- vertex
 include Mobile/WorldAir
+include Mobile/WorldLamps
 include Mobile/WorldSurface
 out vec2 uv;
 #ifdef _PACK_ATLAS
@@ -45,6 +46,7 @@ void main() {
 }
 --- fragment
 include Mobile/WorldAir
+include Mobile/WorldLamps
 include Mobile/WorldSurface
 include Mobile/DetailFade
 in vec2 uv;
@@ -64,6 +66,6 @@ void main() {
 #ifdef PASS_Main
   vec3 glow = _EmissionColor.rgb;
   if (_EmissionSlice >= 0.0) glow *= texture(_EmissionArray, vec3(uv, _EmissionSlice)).rgb;
-  color = vec4(Seen(surface.rgb * Light(1.0) + glow), _DstBlend == 0.0 ? 1.0 : surface.a);
+  color = vec4(Seen(Lit(surface.rgb, 1.0) + glow), _DstBlend == 0.0 ? 1.0 : surface.a);
 #endif
 }

@@ -12,11 +12,9 @@ property _EmissionMap_ST vec4
 property _EmissionColor vec4
 property _DepthPush vec4
 global _EveningSun vec4
-global _AirMiddle vec4
-global _AirZenith vec4
-global _AirGlow vec4
 --- vertex
 include Mobile/WorldAir
+include Mobile/WorldLamps
 include Mobile/WorldSurface
 out vec2 uv;
 void main() {
@@ -25,6 +23,7 @@ void main() {
 }
 --- fragment
 include Mobile/WorldAir
+include Mobile/WorldLamps
 include Mobile/WorldSurface
 in vec2 uv;
 out vec4 color;
@@ -32,7 +31,7 @@ const float DetailMetres = 4.0;
 void main() {
   vec4 baked = texture(_BaseMap, uv * _BaseMap_ST.xy + _BaseMap_ST.zw);
   vec3 surface = baked.rgb * _BaseColor.rgb * (2.0 * texture(_DetailMap, position.xz / DetailMetres).r);
-  vec3 light = surface * Light(BakedSun(min(2.0 - 2.0 * baked.a, 1.0), _EveningSun.xyz));
+  vec3 light = Lit(surface, BakedSun(min(2.0 - 2.0 * baked.a, 1.0), _EveningSun.xyz));
 #ifdef _TERRAIN_EMISSION
   light += texture(_EmissionMap, uv * _EmissionMap_ST.xy + _EmissionMap_ST.zw).rgb * _EmissionColor.rgb;
 #endif

@@ -17,11 +17,9 @@ property _LayerU[16] vec4
 property _LayerV[16] vec4
 property _LayerSlice[16] vec4
 property _DepthPush vec4
-global _AirMiddle vec4
-global _AirZenith vec4
-global _AirGlow vec4
 --- vertex
 include Mobile/WorldAir
+include Mobile/WorldLamps
 include Mobile/WorldSurface
 out vec2 uv;
 void main() {
@@ -30,6 +28,7 @@ void main() {
 }
 --- fragment
 include Mobile/WorldAir
+include Mobile/WorldLamps
 include Mobile/WorldSurface
 in vec2 uv;
 out vec4 color;
@@ -61,5 +60,5 @@ void main() {
       surface = mix(surface, slice.z == 0.0 ? paint : surface * paint * 4.6, weight);
     }
   }
-  color = vec4(Seen(surface * Light(BakedSun(shadow, _TerrainGrid2.xyz))), 1.0);
+  color = vec4(Seen(Lit(surface, BakedSun(shadow, _TerrainGrid2.xyz))), 1.0);
 }

@@ -11,34 +11,47 @@ property _ShallowColor vec4 0.1 0.34 0.33 1
 property _DeepColor vec4 0.015 0.075 0.11 1
 property _Look vec4 1 1 160 1        # height and speed of the ripples, sharpness of the sun's glitter, clearness
 property _Exposure float             # 1: open to the wind
-global _AirMiddle vec4
-global _AirZenith vec4
-global _AirGlow vec4
+global _OVSea vec4
+global _OVSeaWind vec4
+global _OVSeaLayers vec4
+global _OVSeaFine vec4
+global _OVSeaSwell vec4
+global _OVSeaMap texture black
+global _OVSeaMapST vec4
+global _OVIceMoon vec4
+global _OVMoonDir vec4
 pass Main blend 5 10 write 0 cull 0
 --- vertex
 out vec3 fromCamera;
-out float depth;
+out float depth, open;
 void main() {
   fromCamera = FromCamera();
   depth = Uv0.x;
+  open = _Exposure * _OVSea.w * textureLod(_OVSeaMap, WorldPosition().xz * _OVSeaMapST.xy + _OVSeaMapST.zw, 0.0).r;
   gl_Position = ClipPosition();
 }
 --- fragment
 include Mobile/WorldAir
+include Mobile/WorldLamps
 in vec3 fromCamera;
-in float depth;
+in float depth, open;
 out vec4 color;
 
 vec2 Slope(vec2 at) { return texture(_NormalMap, at).xy * 2.0 - 1.0; }
 
 void main() {
   vec3 position = CameraPosition + fromCamera, view = normalize(fromCamera);
-  float time = Time * _Look.y;
-  vec2 slope = Slope(position.xz * vec2(0.16, 0.31) + time * vec2(0.008, -0.021));
+  vec2 at = position.xz - _OVSeaFine.zw;
+  float time = Time * _Look.y, rough = _OVSea.x * open;
+  vec2 slope = Slope(at * vec2(0.16, 0.31) + _OVSeaLayers.zw + time * vec2(0.004, -0.012));
 #ifndef _WATER_SIMPLE
-  slope += 0.7 * Slope(position.zx * vec2(0.83, 0.41) + time * vec2(-0.034, -0.013));
+  slope += (0.6 + 0.5 * _OVSea.y * open) * Slope(at.yx * vec2(0.83, 0.41) + _OVSeaFine.yx + time * vec2(-0.02, -0.008));
 #endif
-  slope *= _Look.x * (0.11 + 0.07 * _Exposure);
+  // Three long waves run before the wind, each a little askew.
+  vec2 wind = _OVSeaWind.xy, aside = vec2(-wind.y, wind.x);
+  vec3 swell = sin(vec3(0.3927, 0.6283, 0.9666) * (dot(at, wind) + vec3(0.0, 0.4, -0.5) * dot(at, aside) + 0.5 * slope.x) * 3.0 + _OVSeaSwell.xyz);
+  float crest = dot(swell, vec3(0.45, 0.33, 0.22));
+  slope = slope * _Look.x * (0.11 + 0.04 * _Exposure + 0.16 * rough) + wind * (0.3 * rough * crest);
   vec3 normal = normalize(vec3(slope.x, 1.0, slope.y)), mirrored = reflect(view, normal);
   mirrored.y = abs(mirrored.y);
 
@@ -52,14 +65,16 @@ void main() {
   grazing *= grazing * grazing;
   float mirror = 0.1 + 0.6 * grazing * (0.3 + 0.7 * grazing);
   water = mix(water, AirColor(mirrored), mirror);
-  // The sun's path lies where its glow does: lower than the sun itself.
-  float glitter = pow(max(dot(mirrored, normalize(SunDirection * vec3(1.0, 0.6, 1.0))), 1e-4), _Look.z);
-  water += SunColor * (0.4 * smoothstep(0.15, 0.7, glitter));
+  // The sun's path lies where its glow does: lower than the sun itself. At night it is the moon's.
+  vec3 shining = _OVIceMoon.w > 0.0 && _OVMoonDir.w > 0.5 ? _OVIceMoon.xyz : SunDirection;
+  float glitter = pow(max(dot(mirrored, normalize(shining * vec3(1.0, 0.6, 1.0))), 1e-4), _Look.z * (1.0 - 0.6 * _OVMoonDir.w));
+  water += SunColor * ((0.4 + 0.8 * _OVMoonDir.w) * smoothstep(0.15, 0.7, glitter)) + 0.3 * LampImages(position, mirrored);
   float cover = max(1.0 - 0.8 * clear * clear, mirror);
 #ifndef _WATER_SIMPLE
-  float shore = 1.0 - depth / (0.05 + 0.02 * sin(time * 1.1 + position.x * 1.7 + position.z));
-  float foam = 0.55 * smoothstep(0.95, 1.05, shore + texture(_FoamMap, position.xz * 0.9 + slope).r);
-  water = mix(water, light * 0.7, foam);
+  float shore = 1.0 - depth / (0.05 + 0.12 * rough * (1.0 + crest) + 0.02 * sin(time * 1.1 + position.x * 1.7 + position.z));
+  float caps = crest * rough * 1.25 - 0.45;
+  float foam = 0.55 * smoothstep(0.95, 1.05, max(shore, caps) + texture(_FoamMap, at * 0.9 + _OVSeaWind.zw + slope).r);
+  water = mix(water, light * 0.9, foam);
   cover = max(cover, foam);
 #endif
   vec4 haze = Haze(position);

@@ -23,12 +23,10 @@ property _SrcBlend float 1
 property _DstBlend float 0
 property _ZWrite float 1
 property _DepthPush vec4
-global _AirMiddle vec4
-global _AirZenith vec4
-global _AirGlow vec4
 pass Main blend _SrcBlend _DstBlend write _ZWrite cull _Cull
 --- vertex
 include Mobile/WorldAir
+include Mobile/WorldLamps
 include Mobile/WorldSurface
 out vec4 uv;
 flat out vec4 tint;
@@ -45,6 +43,7 @@ void main() {
 }
 --- fragment
 include Mobile/WorldAir
+include Mobile/WorldLamps
 include Mobile/WorldSurface
 in vec4 uv;
 flat in vec4 tint;

@@ -8,13 +8,11 @@ property _BaseColor vec4 1 1 1 1
 property _Cutoff float 0.5
 property _Cull float 2
 property _DepthPush vec4
-global _AirMiddle vec4
-global _AirZenith vec4
-global _AirGlow vec4
 pass Main cull _Cull
 pass ShadowCaster cull _Cull
 --- vertex
 include Mobile/WorldAir
+include Mobile/WorldLamps
 include Mobile/WorldSurface
 out vec2 uv;
 void main() {
@@ -23,6 +21,7 @@ void main() {
 }
 --- fragment
 include Mobile/WorldAir
+include Mobile/WorldLamps
 include Mobile/WorldSurface
 in vec2 uv;
 out vec4 color;
@@ -32,6 +31,6 @@ void main() {
   if (surface.a < _Cutoff) discard;
 #endif
 #ifdef PASS_Main
-  color = vec4(Seen(surface.rgb * Light(1.0)), 1.0);
+  color = vec4(Seen(Lit(surface.rgb, 1.0)), 1.0);
 #endif
 }

@@ -30,19 +30,12 @@ void AddSkyCommands(InputScript& script, ClientFeatures& f) {
     around.sea.preview = Number(line) / 100;
     if (Number(line) >= 0) script.WaitUntil("the sea", [&] { return around.sea.Roughness() == around.sea.preview; });
   });
-  script.AddCommand("flash", [&](std::string_view) {
-    script.WaitUntil("lightning", [&] { return around.weather.State().flash > 0; });
-  });
   script.AddCommand("tracks", [&](std::string_view line) {
     script.WaitUntil("tracks", [&f, rings = line.starts_with("rings"), least = int(Number(line, 1))] {
       return (rings ? int(f.tracks->ripples.Rings().size()) : f.tracks->footprints.Alive()) >= least;
     });
   });
-  script.AddCommand("view", [&](std::string_view line) {
-    GalleryCamera& orbit = f.view.Orbit();
-    orbit.LookTowards(Turn({Number(line, 1), Number(line, 0), 0}) * Vec3(0, 0, 1));
-    orbit.JumpToDistance(Number(line, 2));
-  });
+  script.AddCommand("zoom", [&](std::string_view line) { f.view.Orbit().JumpToDistance(Number(line)); });
 }
 
 }  // namespace orvessa

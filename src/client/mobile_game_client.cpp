@@ -6,6 +6,7 @@
 #include "controls/control_features.h"
 #include "engine/gui/gui.h"
 #include "effects/tracks/actor_tracks.h"
+#include "host/host_world.h"
 #include "host/streamed_world.h"
 #include "hud/world_actions/world_actions_panel.h"
 #include "import/animation/compact_animation_addon.h"

@@ -54,7 +54,7 @@ class Weather final : public Feature {
 
   void Tick() override {
     for (auto& [id, actor] : world.Actors()) {
-      if (actor.IsPlayer()) Tell(actor);
+      if (actor.tell) Tell(actor);
     }
   }
 

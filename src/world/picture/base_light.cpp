@@ -15,13 +15,13 @@ struct Stage {
   LightGrade grade;
 };
 // At the horizon the light changes sides, from the sun's to the moon's: there it is out, and nobody sees it jump.
-constexpr std::array<Stage, 7> Stages{{{-0.3f, {{0.085f, 0.16f, 0.31f}, {0.3f, 0.33f, 0.38f}}},
+constexpr std::array<Stage, 7> Stages{{{-0.3f, {{0.085f, 0.16f, 0.31f}, {0.24f, 0.3f, 0.39f}}},
                                        {-0.1f, {{0.04f, 0.07f, 0.14f}, {0.62f, 0.62f, 0.62f}}},
-                                       {0, {Vec3(0), {1.05f, 0.88f, 0.74f}}},
-                                       {0.06f, {{0.8f, 1.05f, 1.5f}, {1.1f, 0.92f, 0.68f}}},
-                                       {0.2f, {{1, 1.3f, 1.7f}, {1.05f, 1, 0.88f}}},
+                                       {0, {Vec3(0), {0.85f, 0.8f, 0.76f}}},
+                                       {0.06f, {{1, 1.35f, 1.7f}, {0.9f, 0.86f, 0.7f}}},
+                                       {0.2f, {{1.15f, 1.5f, 1.8f}, {0.95f, 0.95f, 0.86f}}},
                                        {0.45f, {{1, 1.12f, 1.4f}, Vec3(1)}},
-                                       {0.75f, {{0.7f, 0.98f, 1.62f}, Vec3(1.08f)}}}};
+                                       {0.75f, {{0.66f, 0.87f, 1.5f}, {1.12f, 1.04f, 1.1f}}}}};
 
 }  // namespace
 
@@ -38,7 +38,7 @@ Surroundings BaseLight() {
 }
 
 LightGrade LightGrade::At(float sunHeight, float overcast) {
-  constexpr Vec3 SunThroughClouds{0.2f, 0.29f, 0.48f}, SkyThroughClouds{1.05f, 1.02f, 1};
+  constexpr Vec3 SunThroughClouds{0.2f, 0.29f, 0.48f}, SkyThroughClouds{0.95f, 0.95f, 0.97f};
   const auto above = std::ranges::upper_bound(Stages.begin() + 1, Stages.end() - 1, sunHeight, {}, &Stage::sunHeight), below = above - 1;
   const float share = std::clamp((sunHeight - below->sunHeight) / (above->sunHeight - below->sunHeight), 0.0f, 1.0f);
   const float closed = glm::smoothstep(0.3f, 0.95f, overcast);

@@ -36,11 +36,11 @@ void PaintWorldAir(Values& globals) {
   const Vec4 fogGlow = globals.Vector(FogGlowId);
   const Vec3 band = globals.Vector(BandId);
   const float sunshine = sun.w, night = params.w, underwater = horizon.w;
-  const float high = sunshine * smoothstep(0.45f, 0.7f, sun.y);
+  const float high = sunshine * smoothstep(0.48f, 0.68f, sun.y);
   const float twilight = smoothstep(-0.3f, -0.02f, sun.y) * (1 - smoothstep(0.0f, 0.2f, sun.y));
   const float clear = std::min(sunshine + globals.Vector(MoonId).w / std::max(night, 0.001f), 1.0f);
 
-  Air air{mix(Vec3(horizon), band, 0.65f * high), band * mix(Vec3(1), SoftMiddle, sunshine),
+  Air air{mix(Vec3(horizon), band, 0.65f * high), mix(band, Vec3(globals.Vector(ZenithId)), 0.35f * high) * mix(Vec3(1), SoftMiddle, sunshine),
           mix(Vec3(globals.Vector(ZenithId)), band, 0.2f) * mix(Vec3(1), SoftZenith, sunshine)};
   air.Add(Twilight, twilight * mix(0.4f, 1.0f, clear));
   air.Add(Night, night);
@@ -48,8 +48,8 @@ void PaintWorldAir(Values& globals) {
 
   // The glow lies lower than the sun, and stays a while above the place where it has set.
   const Vec3 glow = mix(DayGlow, Afterglow, twilight) + 0.3f * Vec3(fogGlow) * globals.Vector(FogGlowDirId).w;
-  const float glowing = clear * std::max(sunshine * (0.75f - 0.5f * high), 0.85f * twilight);
-  globals.Set(AirHorizonId, Vec4(mix(air.horizon, Vec3(horizon), underwater), 1));
+  const float glowing = clear * std::max(sunshine * (0.75f - 0.62f * high), 0.85f * twilight);
+  globals.Set(AirHorizonId, Vec4(mix(air.horizon, Vec3(horizon), underwater), night));
   globals.Set(AirMiddleId, Vec4(air.middle, 1 - underwater));
   globals.Set(AirZenithId, Vec4(air.zenith, 1 - underwater));
   globals.Set(AirGlowId, Vec4(glow, glowing * (1 - underwater)));

@@ -56,7 +56,7 @@ void WorldEnvironment::TickMotes(Camera& camera, Vec3 focus) {
 
 float WorldEnvironment::Darkness() const {
   const float rainClouds = glm::smoothstep(0.7f, 1.0f, weather.State().overcast);
-  return std::max(1 - sky.Now().day, 0.4f * rainClouds);
+  return std::max(std::pow(1 - sky.Now().day, 4.0f), 0.3f * rainClouds);
 }
 
 void WorldEnvironment::Disable() {

@@ -6,6 +6,7 @@
 #include "engine/engine.h"
 #include "runtime/format.h"
 #include "runtime/log.h"
+#include "runtime/numbers.h"
 #include "settings/sound/game_audio_settings.h"
 #include "world/engine_position.h"
 #include "world/sky/zone_fog.h"

@@ -1,7 +1,7 @@
 #include "world/weather/noise_player.h"
 
 #include "engine/audio/audio_clip.h"
-#include "runtime/flow.h"
+#include "runtime/task.h"
 #include "world/sky/air_layer.h"
 
 namespace orvessa {

@@ -120,7 +120,7 @@ using WorldShaders = DrawingFixture;
 
 TEST_F(WorldShaders, CompileWithEachOfTheirKeywords) {
   for (const char* name : {"WorldLit", "PackObject", "PackImpostor", "TerrainLayers", "TerrainDetail", "Water", "WorldFx",
-                           "WorldShaderLit", "WorldHidden", "EveningSky"}) {
+                           "WorldShaderLit", "WorldHidden", "FogSky", "Rain", "Snow", "Motes", "Glow", "SnowFootprint", "WaterRipple"}) {
     Shader& shader = *engine.resources.ShaderAt(Concat("Mobile/", name));
     for (int pass = 0; pass < std::ssize(shader.Source().passes); ++pass) {
       for (const std::uint64_t keywords : {0, 1, 2, 4, 8}) {
