@@ -7,9 +7,6 @@ property _BaseSlice float
 property _Cutoff float 0.5
 property _DepthPush vec4
 property _DetailFade float
-global _AirMiddle vec4
-global _AirZenith vec4
-global _AirGlow vec4
 pass Main cull 0
 --- vertex
 include Mobile/WorldAir

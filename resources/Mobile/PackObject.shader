@@ -15,9 +15,6 @@ property _DstBlend float 0
 property _ZWrite float 1
 property _DepthPush vec4
 property _DetailFade float
-global _AirMiddle vec4
-global _AirZenith vec4
-global _AirGlow vec4
 pass Main blend _SrcBlend _DstBlend write _ZWrite cull _Cull
 pass ShadowCaster cull _Cull
 --- vertex

@@ -18,7 +18,8 @@ vec3 AirColor(vec3 direction) {
 
 // The colour of the air between the camera and a place, and its share of what is seen there.
 vec4 Haze(vec3 position) {
-  float far = FogAmount(position);
+  // Even without haze the air is not quite clear.
+  float away = max(distance(position, CameraPosition) - 4.0, 0.0), far = max(FogAmount(position), 0.3 * away / (away + 45.0));
   return vec4(AirColor(normalize(position - CameraPosition + vec3(0.0, 1e-4, 0.0))), 1.0 - (1.0 - far) * (1.0 - far) * (1.0 - 0.5 * far));
 }
 

@@ -23,6 +23,7 @@ class Environment : public ChunkFixture {
     clock.SetUtc(FromUnix(1'751'371'200));  // 1 July 2025, noon
     engine.scene.mainCamera = camera;
     weather.preview = 0;
+    GameDisplaySettings::SetPreset(PicturePreset::Standard);
   }
 
   void Pass(double seconds) { Step(int(std::lround(seconds / 0.1)), 0.1); }
@@ -46,7 +47,8 @@ TEST_F(Environment, RainEndsBeforeSnowBeginsAndSwitchingOffGivesTheLightBack) {
   weather.preview = 2;
   Pass(9);
   EXPECT_EQ(std::tuple(state.region, state.rain, state.storm), std::tuple(2'006'006, 1.0f, true));
-  EXPECT_TRUE(Near(Vec3(state.wind, 0), Vec3(std::sin(glm::radians(294.0f)), std::cos(glm::radians(294.0f)), 0) * 2.4f));
+  EXPECT_TRUE(
+      Near(Vec3(state.wind, 0), Vec3(std::sin(glm::radians(294.0f)), std::cos(glm::radians(294.0f)), 0) * 2.4f));
   StepUntil([&] { return std::ranges::max(engine.audio.Mix(2000)) > 0.05f; });
   EXPECT_FLOAT_EQ(weather.Voice().RainVolume(), 0.6f * GameAudioSettings::Gain(GameAudioChannel::Ambience));
 
@@ -57,32 +59,38 @@ TEST_F(Environment, RainEndsBeforeSnowBeginsAndSwitchingOffGivesTheLightBack) {
   EXPECT_EQ(std::tuple(state.blizzard, scene.fog.start, camera.farPlane), std::tuple(1.0f, 1.0f, 45.0f));
   EXPECT_NEAR(weather.SunScale(), 0.62f, 0.01f);
   EXPECT_NEAR(weather.AmbientScale(), 0.82f, 0.01f);
-  EXPECT_EQ(Global("_OVRainFall").w, 0.042f);
+  EXPECT_FLOAT_EQ(Global("_OVRainFall").w, 0.042f);
 
   const int revision = weather.Revision();
   Graphic::SetWeather(WeatherQuality::Off);
   Pass(1);
-  EXPECT_EQ(std::tuple(weather.Revision(), weather.SunScale(), Global("_OVSnow").x), std::tuple(revision + 1, 1.0f, 0.0f));
+  EXPECT_EQ(std::tuple(weather.Revision(), weather.SunScale(), Global("_OVSnow").x),
+            std::tuple(revision + 1, 1.0f, 0.0f));
 }
 
 TEST_F(Environment, ARoofSheltersAndWallsMakeAHouse) {
   Put("roof", {{0, 5, 0}, {}, {9, 0.2f, 9}}, stone);
   Await(WorldSurfaceChunk::Build(anchor, {}));
   Pass(4);
-  EXPECT_EQ(std::tuple(state.sheltered, state.covered, around.motes.Shown()), std::tuple(true, false, WorldMotes::Mode::Dust));
+  EXPECT_EQ(std::tuple(state.sheltered, state.covered, around.motes.Shown()),
+            std::tuple(true, false, WorldMotes::Mode::Dust));
 
   eye->SetPosition({0, -11, 0});  // now it is the roof of a hall
   StepUntil([&] { return !state.sheltered; });
   EXPECT_FALSE(state.covered) << "one probe is not enough";
   Pass(2);
-  EXPECT_EQ(std::tuple(state.covered, state.cover, around.motes.Shown()), std::tuple(true, 0.0f, WorldMotes::Mode::Dust));
+  EXPECT_EQ(std::tuple(state.covered, state.cover, around.motes.Shown()),
+            std::tuple(true, 0.0f, WorldMotes::Mode::Dust));
   Pass(2);
   EXPECT_EQ(around.motes.Shown(), WorldMotes::Mode::Cellar);
 }
 
 TEST_F(Environment, SunAndMoonKeepTheirHours) {
   around.sky.baseLightForward = {0, -1, -1};
-  for (const auto& [minute, sun] : {std::pair{360, Vec3(1, 0, 0)}, {900, {0, 0.8192f, 0.5736f}}, {1440, {-1, 0, 0}}, {180, {0, -0.8192f, -0.5736f}}}) {
+  for (const auto& [minute, sun] : {std::pair{360, Vec3(1, 0, 0)},
+                                    {900, {0, 0.8192f, 0.5736f}},
+                                    {1440, {-1, 0, 0}},
+                                    {180, {0, -0.8192f, -0.5736f}}}) {
     ShowMinute(float(minute));
     EXPECT_TRUE(Near(around.sky.SunDirection(), sun)) << minute;
     EXPECT_LT((scene.sun.rotation * Vec3(0, 0, 1)).y, -0.23f) << "the light never grazes";
@@ -100,7 +108,8 @@ TEST_F(Environment, SunAndMoonKeepTheirHours) {
 
   Graphic::SetDayNight(false);
   Step();
-  EXPECT_EQ(std::tuple(scene.probe, scene.sun.rotation, Global("_OVFogGlow")), std::tuple(BaseLight().probe, BaseLight().sun.rotation, Vec4(0)));
+  EXPECT_EQ(std::tuple(scene.probe, scene.sun.rotation, Global("_OVFogGlow")),
+            std::tuple(BaseLight().probe, BaseLight().sun.rotation, Vec4(0)));
 }
 
 TEST_F(Environment, FogBlendsAcrossABorderAndFollowsHazeAndWater) {
@@ -139,7 +148,8 @@ TEST_F(Environment, LightDoesNotCreepAndTakesWhatOthersWrite) {
     Step(1, 1);
   }
   ShowMinute(900);
-  EXPECT_EQ(std::tuple(scene.probe, scene.sun.intensity, scene.sun.color), std::tuple(first.probe, first.sun.intensity, first.sun.color));
+  EXPECT_EQ(std::tuple(scene.probe, scene.sun.intensity, scene.sun.color),
+            std::tuple(first.probe, first.sun.intensity, first.sun.color));
 
   for (int turn = 0; turn < 3; ++turn) {
     scene.ambient = {0.1f * float(turn + 1), 0, 0};
@@ -170,7 +180,9 @@ TEST_F(Environment, ThePicturePassRunsOnlyWhenNeededAndTheBacklightIsWrittenAgai
 }
 
 TEST_F(Environment, GlowsAreRankedMergedAndStrongerAtNight) {
-  const auto offer = [&](Vec3 place, float extent, Vec3 color = {1, 0.5f, 0}) { around.glows.Report(color * 9.0f, 9, place * 9.0f, extent, &Texture::White(), false); };
+  const auto offer = [&](Vec3 place, float extent, Vec3 color = {1, 0.5f, 0}) {
+    around.glows.Report(color * 9.0f, 9, place * 9.0f, extent, &Texture::White(), false);
+  };
   ShowMinute(900);
   StepUntil([&] { return offer({}, 0.1f), around.glows.Drawn() > 0; });
   Step();
