@@ -79,6 +79,11 @@ void AddControlCommands(InputScript& script, ClientFeatures& f) {
       return target && target->dead;
     });
   });
+  script.AddCommand("affected", [&](std::string_view skill) {
+    script.WaitUntil("the effect", [&f, id = int(Number(skill))] {
+      return std::ranges::count(*f.client.stores.playerEffects.Effects(), id, &PlayerEffect::skillId) > 0;
+    });
+  });
   script.AddCommand("aim", [&](std::string_view skill) {
     if (!f.controls->aim.BeginGroundAim({.id = std::int32_t(Number(skill)), .level = 1}))
       throw ArgumentError("That skill is not aimed at the ground");

@@ -14,6 +14,7 @@ struct ClientFeatures;
 //   until WHAT < N         also with >. WHAT is x, y or z of the own figure; yaw or pitch; or camera, its distance
 //   chosen                 waits until the server has confirmed a target
 //   fallen                 waits until the target is dead
+//   affected SKILL         waits until the own character has its effect
 //   aim SKILL              begins to aim it at the ground
 void AddControlCommands(engine::InputScript& script, ClientFeatures& features);
 

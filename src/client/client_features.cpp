@@ -5,6 +5,7 @@
 #include "client/panel_table.h"
 #include "client/window_table.h"
 #include "client/wiring/actors.h"
+#include "client/wiring/auto_hunt.h"
 #include "client/wiring/combat_hud.h"
 #include "client/wiring/controls.h"
 #include "client/wiring/hud.h"
@@ -19,6 +20,7 @@
 #include "hud/hud_features.h"
 #include "hud/nameplates/nameplates.h"
 #include "hud/world_actions/world_actions_panel.h"
+#include "inventory/auto_hunt/auto_hunt_features.h"
 #include "inventory/panel/inventory_skills_panel.h"
 #include "models/catalogs/world_npc_catalog.h"
 #include "protocol/localization.h"
@@ -61,6 +63,7 @@ ClientFeatures::ClientFeatures(Engine& engine, const ClientOptions& options, Dis
   AddPanelPages(*this);
   WireControls(*this);
   WireHud(*this);
+  WireAutoHunt(*this, options.dataFolder);
   WireCombatHud(*this);
   WireMaps(*this, options.dataFolder);
   if (options.configureHost) options.configureHost(host.configuration);

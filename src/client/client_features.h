@@ -44,6 +44,7 @@ class CombatHud;
 class ControlFeatures;
 class GameWindows;
 class HudFeatures;
+class AutoHuntFeatures;
 class InventorySkillsPanel;
 class Nameplates;
 class WorldActionsPanel;
@@ -114,6 +115,7 @@ struct ClientFeatures {
   std::unique_ptr<ControlFeatures> controls;
   std::unique_ptr<GameWindows> windows;
   std::unique_ptr<InventorySkillsPanel> panel;
+  std::unique_ptr<AutoHuntFeatures> autoHunt;
   std::unique_ptr<CombatHud> combatHud;
   std::unique_ptr<Nameplates> nameplates;
   std::unique_ptr<WorldActionsPanel> worldActions;

@@ -4,13 +4,14 @@
 
 #include "actors/actor_features.h"
 #include "controls/control_features.h"
-#include "engine/gui/gui.h"
 #include "effects/tracks/actor_tracks.h"
+#include "engine/gui/gui.h"
 #include "host/host_world.h"
 #include "host/streamed_world.h"
 #include "hud/world_actions/world_actions_panel.h"
 #include "import/animation/compact_animation_addon.h"
 #include "import/pacing/world_import_budget.h"
+#include "inventory/auto_hunt/auto_hunt_features.h"
 #include "inventory/panel/inventory_skills_panel.h"
 #include "measure/game_performance.h"
 #include "measure/load_profiler.h"
@@ -59,6 +60,7 @@ void MobileGameClient::UpdateSession() {
   // The portrait needs no clip but the idle ones. The entry into the world brings the others.
   if (f.lobby.Showing()) CompactAnimationAddon::SetDeferNonIdle(true);
   if (f.client.Stage() == SessionStage::InWorld) f.actorFeatures->UpdateAttachments();
+  if (f.client.Stage() == SessionStage::InWorld) RunStep("auto-hunt", [&] { f.autoHunt->WhileInWorld(); });
   if (f.client.preparingWorld) RunStep("shader warm-up", [&] { f.shaderWarmUp.StepShaderWarmup(); });
   if (f.client.InWorld()) RunStep("region crossing", [&] { f.regionEntry.FollowAcrossBorders(); });
   f.client.InWorld() ? UpdateWorld() : f.controls->WhileLoading();
@@ -88,6 +90,7 @@ void MobileGameClient::AnswerStage() {
 void MobileGameClient::UpdateWorld() {
   ClientFeatures& f = *features;
   WorldStores& stores = f.client.stores;
+  RunStep("automatic use", [&] { f.autoHunt->WhilePlaying(); });
   RunStep("own equipment", [&] { stores.FollowOwnEquipment(); });
   f.controls->BeforeActors();
   f.actorFeatures->ChooseActors();
@@ -188,6 +191,7 @@ void MobileGameClient::Disconnect(Keep keep) {
   f.tracks->Clear();
   RunStep("reset controls", [&] { f.controls->Reset(); });
   RunStep("reset stores", [&] { client.stores.Reset(); });
+  RunStep("reset auto-hunt", [&] { f.autoHunt->Reset(); });
   RunStep("reset inventory panel", [&] { f.panel->Reset(); });
   RunStep("reset windows", [&] { f.windows->Reset(); });
   RunStep("reset world actions", [&] { f.worldActions->Reset(); });

@@ -19,6 +19,10 @@ void AddFeatures(World& world) {
   FEATURE(Bag);
   FEATURE(ItemUses);
   FEATURE(ShortcutBars);
+  FEATURE(Macros);
+  FEATURE(Shots);
+  FEATURE(HuntingRules);
+  FEATURE(AutoHunting);
   FEATURE(Chat);
   FEATURE(Townspeople);
   FEATURE(MonsterPages);

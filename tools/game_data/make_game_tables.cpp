@@ -17,7 +17,8 @@ void WriteSkillTables(const Tables& tables) {
     const bool lasts = skill.use == SkillUse::Toggle || (skill.seconds > 0 && !skill.harmful);
     if (skill.mp > 0 && skill.target != SkillTarget::Ground && !skill.itemId) automatic.Add({skill.id});
     if (lasts) repeated.Add({skill.id});
-    if (lasts) kinds.Add({skill.use == SkillUse::Toggle ? Toggle : skill.target == SkillTarget::Self ? Buff : BuffOnPlayer});
+    if (lasts)
+      kinds.Add({skill.use == SkillUse::Toggle ? Toggle : skill.target == SkillTarget::Self ? Buff : BuffOnPlayer});
     if (skill.harmful) debuffs.Add({skill.id});
     if (skill.target == SkillTarget::Ground) aimed.Add({skill.id, skill.range, skill.radius});
     if (!skill.itemId) continue;
@@ -28,6 +29,16 @@ void WriteSkillTables(const Tables& tables) {
     if (action.automatic) automaticActions.Add({action.id});
   tables.Save("Mobile/AutoUse/catalog", {{"schema", 1}, {"skills", automatic}, {"actions", automaticActions}});
   tables.Save("Mobile/AutoUse/outside-use", {{"schema", 1}, {"skills", repeated}, {"kinds", kinds}});
+  enum Preset {
+    WhenHurt = 1,
+    WhenBadlyHurtAndUnguarded = 2,
+    WhileTargetIsFreshAndUnmarked = 5,
+    WhileTargetIsFresh = 6
+  };
+  Numbers advised, presets;
+  advised.Add({skill::Whirl, skill::Guard, skill::Heal, skill::Stun});
+  presets.Add({WhileTargetIsFresh, WhenBadlyHurtAndUnguarded, WhenHurt, WhileTargetIsFreshAndUnmarked});
+  tables.Save("Mobile/AutoUse/rule-presets", {{"schema", 1}, {"skills", advised}, {"kinds", presets}});
   tables.Save("Mobile/Effects/debuff-skills", {{"schema", 1}, {"skills", debuffs}});
   tables.Save("Mobile/Items/ground-skills", {{"schema", 1}, {"skills", aimed}});
   tables.Save("Mobile/SkillItems/catalog", {{"schema", 1}, {"skills", Json::List(costs)}});
@@ -42,12 +53,15 @@ void WriteSummonActions(const Tables& tables) {
     ofTheCub.Add({action.id});
   }
   const Json cub = Json::Object({{"id", npcs::Cub}, {"actions", ofTheCub}});
-  tables.Save("Mobile/Actions/summon-actions", {{"actions", Json::List(casts)}, {"passive", Json::List({npcs::TameGull})}, {"templates", Json::List({cub})}});
+  tables.Save(
+      "Mobile/Actions/summon-actions",
+      {{"actions", Json::List(casts)}, {"passive", Json::List({npcs::TameGull})}, {"templates", Json::List({cub})}});
 }
 
 void WriteSeats(const Tables& tables) {
   const auto& [at, facing] = places::Seat;
-  const Json seat = Json::Object({{"id", places::SeatId}, {"x", at.x}, {"y", at.y}, {"z", at.z}, {"heading", facing * 65536 / 360}});
+  const Json seat =
+      Json::Object({{"id", places::SeatId}, {"x", at.x}, {"y", at.y}, {"z", at.z}, {"heading", facing * 65536 / 360}});
   tables.Save("WorldSeats", {{"schema", 1}, {"seats", Json::List({seat})}});
 }
 

@@ -134,6 +134,25 @@ void BuildUse(ToolkitUI::Parent row, const SharedSubject& subject) {
   Follow(row, [subject, assign] { assign->SetEnabled(subject->Online()); });
 }
 
+void BuildItemAutoPeelAction(ToolkitUI::Parent footer, const SharedSubject& subject) {
+  constexpr int AutoPeelMinimumStack = 2;
+  PanelSlot& slot = subject->slot;
+  const InventoryItem& item = subject->opening;
+  if (!slot.OpenItemAutoPeel || item.count < AutoPeelMinimumStack || item.equipped ||
+      !slot.windows.items.tooltips.HasContents(item.itemId))
+    return;
+  const auto press = [&slot, subject, id = item.objectId] {
+    if (!subject->Online()) return;
+    slot.Close();
+    slot.windows.toolkit.HideTooltip();
+    slot.OpenItemAutoPeel(id);
+  };
+  const Ref<ui::Button> button =
+      CardButton(ToolkitUI::Box(footer, "row item-detail-buttons"), L::T("Открыть все"), press,
+                 {.name = "inventory-item-auto-peel", .hint = L::T("Открыть коробки одну за другой")});
+  Follow(button, [subject, button] { button->SetEnabled(subject->Online()); });
+}
+
 void BuildDrop(ToolkitUI::Parent row, const SharedSubject& subject) {
   const auto press = [subject] {
     if (!subject->Ready()) return;
@@ -204,6 +223,7 @@ void BuildItemDetailFooter(PanelSlot& slot, ToolkitUI::Parent footer, const Inve
   Dress(footer, "inventory-item-detail-actions");
   BuildRecipeProduct(slot, footer, item.itemId);
   if (ItemUsable(item)) BuildUse(ToolkitUI::Box(footer, "row item-detail-buttons"), subject);
+  BuildItemAutoPeelAction(footer, subject);
   const Ref<Label> prompt = ToolkitUI::Text(footer, "", "dim item-detail-prompt");
   if (canDrop || canDestroy) {
     const Ref<Element> row = ToolkitUI::Box(footer, "row item-detail-buttons item-detail-parting");
@@ -237,7 +257,9 @@ void ShowItemCard(PanelSlot& slot, const Ref<Element>& anchor, std::int32_t obje
   };
   ToolkitUI& toolkit = slot.windows.toolkit;
   toolkit.ShowTooltip(shown, anchor,
-                      {.footer = footer, .content = [&](Ref<Element> box) { toolkit.StatGridText(box, text); }},
+                      {.footer = footer,
+                       .icon = [&](Ref<Element> box) { slot.windows.items.Icon(box, IconKey::Item(item->itemId)); },
+                       .content = [&](Ref<Element> box) { toolkit.StatGridText(box, text); }},
                       "tooltip-item");
 }
 

@@ -5,6 +5,7 @@
 
 #include "data/tables/recipe_definitions.h"
 #include "inventory/items/item_card.h"
+#include "measure/stall_stage_log.h"
 #include "protocol/localization.h"
 #include "runtime/text.h"
 #include "settings/sound/game_audio_settings.h"
@@ -23,7 +24,8 @@ constexpr int HennaDyeOffset = 4444, TessarItemId = 91663;
 
 // A tap that no second follows, or a held press, shows; two taps use; a finger that moves only scrolls.
 // `tapped` is the item whose tap waits for a second. It outlives the cell, so a rebuild meanwhile loses no tap.
-void ListenForTaps(const Ref<Element>& cell, std::int32_t id, std::int32_t& tapped, const std::function<void()>& show, std::function<void()> use) {
+void ListenForTaps(const Ref<Element>& cell, std::int32_t id, std::int32_t& tapped, const std::function<void()>& show,
+                   std::function<void()> use) {
   struct Press {
     int pointer = 0;
     Vec2 origin{0, 0};
@@ -39,23 +41,30 @@ void ListenForTaps(const Ref<Element>& cell, std::int32_t id, std::int32_t& tapp
     });
   };
   if (tapped == id) awaitSecond();
-  cell->On<PointerDown>([=](PointerDown& event) {
-    if (press->hold.IsRunning()) return;
-    press->pointer = event.pointer;
-    press->origin = event.position;
-    press->hold = cell->After(HoldSeconds, show);
-  }, Phase::TrickleDown);
-  cell->On<PointerMove>([press](PointerMove& event) {
-    if (event.pointer == press->pointer && glm::distance(event.position, press->origin) > TapSlack) press->hold.Pause();
-  }, Phase::TrickleDown);
-  cell->On<PointerUp>([=, &tapped, use = std::move(use)](PointerUp& event) {
-    if (event.pointer != press->pointer || !press->hold.IsRunning()) return;
-    press->hold.Pause();
-    if (tapped != id || !press->tap.IsRunning()) return awaitSecond();
-    press->tap.Pause();
-    tapped = 0;
-    use();
-  }, Phase::TrickleDown);
+  cell->On<PointerDown>(
+      [=](PointerDown& event) {
+        if (press->hold.IsRunning()) return;
+        press->pointer = event.pointer;
+        press->origin = event.position;
+        press->hold = cell->After(HoldSeconds, show);
+      },
+      Phase::TrickleDown);
+  cell->On<PointerMove>(
+      [press](PointerMove& event) {
+        if (event.pointer == press->pointer && glm::distance(event.position, press->origin) > TapSlack)
+          press->hold.Pause();
+      },
+      Phase::TrickleDown);
+  cell->On<PointerUp>(
+      [=, &tapped, use = std::move(use)](PointerUp& event) {
+        if (event.pointer != press->pointer || !press->hold.IsRunning()) return;
+        press->hold.Pause();
+        if (tapped != id || !press->tap.IsRunning()) return awaitSecond();
+        press->tap.Pause();
+        tapped = 0;
+        use();
+      },
+      Phase::TrickleDown);
   cell->On<PointerCancel>([press] { press->hold.Pause(); });
 }
 
@@ -68,7 +77,8 @@ Ref<Element> WealthGroup(ToolkitUI::Parent footer, std::string hint) {
 // None while the server has not told both figures.
 std::optional<int> LoadPercent(const WorldEntity* player) {
   if (!player) return std::nullopt;
-  const int load = player->characterStats.currentLoad.value_or(-1), most = player->characterStats.maximumLoad.value_or(0);
+  const int load = player->characterStats.currentLoad.value_or(-1),
+            most = player->characterStats.maximumLoad.value_or(0);
   if (load < 0 || most < 1) return std::nullopt;
   return int(std::min(std::nearbyint(float(load) * 100 / float(most)), 999.f));
 }
@@ -91,8 +101,8 @@ void ItemsPage::Key(ViewKey& key) const {
       if (item->equipped) worn.push_back(id);
     }
   }
-  key.Add(itemCategory, equipmentPage, bag.ItemSetRevision(), bag.Equipment(), bag.OccupiedSlots(), bag.InventoryLimit(),
-          bag.SnapshotPending(), CrystallizeLevel(bag), hennas.Revision());
+  key.Add(itemCategory, equipmentPage, bag.ItemSetRevision(), bag.Equipment(), bag.OccupiedSlots(),
+          bag.InventoryLimit(), bag.SnapshotPending(), CrystallizeLevel(bag), hennas.Revision());
   for (const std::int32_t id : worn) key.Add(id);
 }
 
@@ -104,6 +114,7 @@ void ItemsPage::Choose(BagTab tab) {
 }
 
 void ItemsPage::Build(const ToolkitWindow& window) {
+  const auto stall = StallStageLog::Begin("ui.inventory.build", "sync", Concat("items=", slot.Bag().Items()->size()));
   BuildCounter(window);
   window.body->AddClass("inventory-body");
   BuildEquipment(ToolkitUI::Box(window.body, "equipment"));
@@ -123,8 +134,9 @@ void ItemsPage::BuildCounter(const ToolkitWindow& window) {
 }
 
 void ItemsPage::BuildEquipment(ToolkitUI::Parent parent) {
-  toolkit.Tabs(parent, {L::T("Доспехи"), L::T("Бижутерия"), L::T("Особое")}, equipmentPage,
-               [this](int page) { equipmentPage = page; }, "equipment-tabs");
+  toolkit.Tabs(
+      parent, {L::T("Доспехи"), L::T("Бижутерия"), L::T("Особое")}, equipmentPage,
+      [this](int page) { equipmentPage = page; }, "equipment-tabs");
   const Ref<Element> places = ToolkitUI::Box(ToolkitUI::Scroll(parent), "grid");
   const std::int32_t playerId = slot.windows.client.stores.world.PlayerId();
   for (const int index : EquipmentPosition::Page(equipmentPage)) {
@@ -164,7 +176,8 @@ void ItemsPage::BuildHennaSlots(ToolkitUI::Parent places) {
       const Ref<Element> cell = ToolkitUI::Box(place, "item-cell henna-cell");
       cell->ToggleClass("henna-inactive", !henna.active);
       items.Picture(cell, dye, "item-image");
-      const std::string text = henna.active ? L::T("Татуировка действует") : L::T("Татуировка неактивна для текущего класса");
+      const std::string text =
+          henna.active ? L::T("Татуировка действует") : L::T("Татуировка неактивна для текущего класса");
       toolkit.Tip(cell, [this, dye, text] { return TooltipText{items.labels.Item(dye), text}; }, {.showOnTap = true});
     } else {
       BuildEmptySlot(place, "diamond", L::T("Татуировка"));
@@ -199,7 +212,9 @@ void ItemsPage::BuildBag(ToolkitUI::Parent column) {
   std::vector<Snapshot<InventoryItem>> matched = SortedItems(slot.Bag());
   std::erase_if(matched, [this](const auto& item) { return !InBagTab(*item, itemCategory); });
   if (const int count = int(matched.size())) {
-    grid.Build(column, "inventory-item-grid", count, [this, matched = std::move(matched)](ToolkitUI::Parent row, int index) { BuildCell(row, *matched[index]); });
+    grid.Build(
+        column, "inventory-item-grid", count,
+        [this, matched = std::move(matched)](ToolkitUI::Parent row, int index) { BuildCell(row, *matched[index]); });
     return;
   }
   const Ref<Element> empty = ToolkitUI::Box(column, "grow inventory-grid-empty");
@@ -207,9 +222,11 @@ void ItemsPage::BuildBag(ToolkitUI::Parent column) {
   if (slot.Bag().SnapshotPending()) {
     ToolkitUI::Loading(empty);
   } else {
-    ToolkitUI::EmptyState(empty, itemCategory == BagAll ? L::T("Предметов нет")
-                                 : itemCategory == BagCrystallize ? L::T("Нет предметов, которые можно кристаллизовать")
-                                 : L::T("В этой категории нет предметов"), "bag");
+    ToolkitUI::EmptyState(empty,
+                          itemCategory == BagAll           ? L::T("Предметов нет")
+                          : itemCategory == BagCrystallize ? L::T("Нет предметов, которые можно кристаллизовать")
+                                                           : L::T("В этой категории нет предметов"),
+                          "bag");
   }
 }
 
@@ -223,7 +240,7 @@ void ItemsPage::BuildCell(ToolkitUI::Parent parent, const InventoryItem& item) {
   if (id == selectedItem) selectedCell = cell;
   if (const std::string grade = ToUpper(items.tooltips.Grade(item.itemId)); !grade.empty())
     cell->AddClass(ToolkitUI::GradeClass(grade));
-  items.Picture(cell, item.itemId, "item-image");
+  CellGrid::MarkWhileLoading(items.Picture(cell, item.itemId, "item-image"));
   if (const RecipeDefinition* recipe = MobileRecipeDefinitions::Shared().ForRecipeItem(item.itemId))
     items.Picture(cell, recipe->productItemId, "inventory-recipe-product");
 
@@ -238,11 +255,13 @@ void ItemsPage::BuildCell(ToolkitUI::Parent parent, const InventoryItem& item) {
   };
   refresh();
   cell->Every(CellRefreshSeconds, refresh);
-  ListenForTaps(cell, id, tappedItem, [this, cell, id] { Select(cell, id); }, [this, id] {
-    if (itemCategory == BagCrystallize) return;
-    GameAudioSettings::Click();
-    UseItem(slot, id);
-  });
+  ListenForTaps(
+      cell, id, tappedItem, [this, cell, id] { Select(cell, id); },
+      [this, id] {
+        if (itemCategory == BagCrystallize) return;
+        GameAudioSettings::Click();
+        UseItem(slot, id);
+      });
 }
 
 void ItemsPage::Select(const Ref<Element>& cell, std::int32_t objectId) {
@@ -265,7 +284,8 @@ void ItemsPage::BuildWealthFooter(ToolkitUI::Parent column) {
   const Ref<Label> coins = purse(TessarItemId, "Tessar"), money = purse(OstraItemId, L::T("Остра"));
   const Ref<Element> weight = WealthGroup(footer, "");
   weight->Add<ToolkitGlyph>("weight")->SetName("inventory-weight-icon");
-  const Ref<Element> bar = ToolkitUI::Box(weight, "inventory-weight"), fill = ToolkitUI::Box(bar, "inventory-weight-fill");
+  const Ref<Element> bar = ToolkitUI::Box(weight, "inventory-weight"),
+                     fill = ToolkitUI::Box(bar, "inventory-weight-fill");
   const Ref<Label> load = ToolkitUI::Text(bar, "", "inventory-weight-value");
 
   auto refresh = [=, this, key = ViewKey(), shown = std::int64_t(0)]() mutable {
@@ -279,7 +299,8 @@ void ItemsPage::BuildWealthFooter(ToolkitUI::Parent column) {
     fill->Set(style::Width, Percent(float(std::min(percent.value_or(0), 100))));
     weight->tooltip = L::T("Вес");
     if (percent) {
-      weight->tooltip += Concat(": ", ServiceAmount(*player->characterStats.currentLoad), " / ", ServiceAmount(*player->characterStats.maximumLoad));
+      weight->tooltip += Concat(": ", ServiceAmount(*player->characterStats.currentLoad), " / ",
+                                ServiceAmount(*player->characterStats.maximumLoad));
     }
   };
   refresh();

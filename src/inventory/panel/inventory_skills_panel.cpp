@@ -86,8 +86,9 @@ void InventorySkillsPanel::OpenHudTab(std::string_view name) {
 
 void InventorySkillsPanel::BuildToolbar(ToolkitUI::Parent toolbar) {
   const auto add = [&](const std::string& glyph, std::string_view caption, bool enabled, ToolkitUI::Press press) {
-    GlobalMenuBar::AddButton(toolbar, "hud-" + glyph, glyph, caption, std::move(press));
-    toolbar->Find("#hud-" + glyph)->SetEnabled(enabled);
+    const Ref<Element> button = GlobalMenuBar::AddButton(toolbar, "hud-" + glyph, glyph, caption, std::move(press));
+    button->SetEnabled(enabled);
+    return button;
   };
   const auto page = [&](const std::string& glyph, std::string_view caption, PanelTab place) {
     add(glyph, caption, Has(place), [this, place] { Open(place); });
@@ -99,9 +100,9 @@ void InventorySkillsPanel::BuildToolbar(ToolkitUI::Parent toolbar) {
   page("gear", L::T("Система"), PanelTab::Settings);
   add("party", L::T("Группа"), slot.windows.Has(GameWindowKind::Party),
       [this] { slot.windows.Open(GameWindowKind::Party); });
-  add("trade", L::T("Обмен"), bool(slot.OpenPlayerTrade),
-      [this] { slot.windows.toolkit.Run(slot.OpenPlayerTrade, /*invalidate=*/true).Detach(); });
-  toolbar->Find("#hud-trade")->tooltip = L::T("Обмен с игроком");
+  add("trade", L::T("Обмен"), bool(slot.OpenPlayerTrade), [this] {
+    slot.windows.toolkit.Run(slot.OpenPlayerTrade, /*invalidate=*/true).Detach();
+  })->tooltip = L::T("Обмен с игроком");
 }
 
 void InventorySkillsPanel::Observe() {

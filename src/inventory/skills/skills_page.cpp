@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "data/tables/item_tables.h"
+#include "measure/stall_stage_log.h"
 #include "protocol/localization.h"
 #include "windows/shared/amounts.h"
 #include "windows/shared/item_views.h"
@@ -49,6 +50,7 @@ WindowFrame SkillsPage::Frame() const {
 }
 
 void SkillsPage::Build(const ToolkitWindow& window) {
+  const auto stall = StallStageLog::Begin("ui.skills.build", "sync", Concat("skills=", slot.Bag().Skills()->size()));
   toolkit.Tabs(window.body, {L::T("Активные"), L::T("Пассивные")}, passive, [this](int tab) {
     passive = tab == 1;
     grid.ResetScroll();
@@ -69,7 +71,7 @@ void SkillsPage::BuildCell(ToolkitUI::Parent row, const KnownSkill& skill) {
   cell->SetName(Concat("skill-", skill.id));
   cell->AddClass("item-cell inventory-grid-cell skill-cell");
   cell->ToggleClass("disabled", skill.disabled);
-  items.Picture(cell, IconKey::Skill(skill.id, skill.level, skill.subLevel), "item-image");
+  CellGrid::MarkWhileLoading(items.Picture(cell, IconKey::Skill(skill.id, skill.level, skill.subLevel), "item-image"));
   AttachSkillCard(slot, cell, skill, {.showOnTap = true, .build = {.footer = [this, skill](Ref<Element> footer) {
                                                            BuildSkillTipActions(footer, skill);
                                                          }}});

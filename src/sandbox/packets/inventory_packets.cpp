@@ -1,5 +1,6 @@
 #include "sandbox/packets/inventory_packets.h"
 
+#include "runtime/text.h"
 #include "sandbox/packets/packet_fields.h"
 #include "state/inventory/inventory_opcodes.h"
 #include "state/inventory/inventory_skills_state.h"
@@ -135,6 +136,20 @@ Bytes ShortcutDeleted(std::int32_t index) { return Words(InventoryOpcode::Shortc
 
 Bytes ShortcutAutoUse(std::int32_t index, bool active) {
   return Begin(InventoryOpcode::ShortcutAutoUse).H(index).C(active).Bytes();
+}
+
+std::vector<Bytes> BoardPage(std::string_view html) {
+  constexpr int Links = 8, LongestPiece = 4096;
+  std::vector<Bytes> pieces;
+  for (const char* id : {"101", "102", "103"}) {
+    const std::string_view piece = Cut16(html, LongestPiece);
+    html.remove_prefix(piece.size());
+    WireWriter writer = Begin(InventoryOpcode::Board);
+    writer.C(true);
+    for (int link = 0; link < Links; ++link) writer.S("");
+    pieces.push_back(writer.S(Concat(id, '\b', piece.empty() ? "null" : piece)).Bytes());
+  }
+  return pieces;
 }
 
 Bytes AutoPlaySettings(const MainAutoPlaySettings& s) {

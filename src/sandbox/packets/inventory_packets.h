@@ -39,6 +39,8 @@ Bytes ShortcutRegistered(const KnownShortcut& shortcut);
 Bytes ShortcutDeleted(std::int32_t index);
 Bytes ShortcutAutoUse(std::int32_t index, bool active);
 Bytes AutoPlaySettings(const MainAutoPlaySettings& settings);
+// Always in three pieces.
+std::vector<Bytes> BoardPage(std::string_view html);
 
 // One packet for each macro, and one for none.
 std::vector<Bytes> MacroSnapshot(const std::vector<GameMacro>& macros);

@@ -55,6 +55,15 @@ bool Loot::PickUp(Actor& player, std::int32_t objectId) {
   return true;
 }
 
+bool Loot::PickUpNearest(Actor& player, double reach) {
+  const auto distance = [&](const auto& entry) {
+    return HorizontalDistance(player.body.position, entry.second.item.position);
+  };
+  const auto nearest = std::ranges::min_element(lying, {}, distance);
+  if (nearest == lying.end() || distance(*nearest) > reach) return false;
+  return nearest->second.claimedBy == player.Id() || PickUp(player, nearest->first);
+}
+
 void Loot::Tick() {
   for (auto at = lying.begin(); at != lying.end();) {
     auto& [thing, until, claimedBy] = at->second;

@@ -15,6 +15,7 @@ class Loot final : public Feature {
   void Drop(const Actor& source, std::int32_t itemId, std::int64_t count = 1);
   // He walks there and takes it. False when nothing with that id lies anywhere.
   bool PickUp(Actor& player, std::int32_t objectId);
+  bool PickUpNearest(Actor& player, double reach);
 
   void Populate() override { lying.clear(); }
   void Entered(Actor& player) override;

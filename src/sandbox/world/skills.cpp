@@ -72,6 +72,10 @@ std::optional<int> Skills::Refusal(const Actor& player, const sample::Skill& ski
   return std::nullopt;
 }
 
+bool Skills::CanCast(const Actor& player, const sample::Skill& skill) {
+  return !Refusal(player, skill, world.Find(player.targetId));
+}
+
 void Skills::Cast(Actor& player, int skillId, std::optional<WorldPosition> place) {
   const sample::Skill* skill = std::ranges::count(Taught, skillId) > 0 ? sample::FindSkill(skillId) : nullptr;
   if (!skill || skill->use == SkillUse::Passive || player.body.dead || player.body.sitting)

@@ -16,6 +16,7 @@ class Skills final : public Feature {
   static std::vector<KnownSkill> KnownTo(const Actor& player);
   // At his target, or at the place. What cannot be cast is refused, with the reason.
   void Cast(Actor& player, int skillId, std::optional<WorldPosition> place = {});
+  bool CanCast(const Actor& player, const sample::Skill& skill);
   // Without seconds it stays until it is taken off.
   void AddEffect(Actor& actor, int skillId, int level, int seconds);
   void RemoveEffect(Actor& actor, int skillId);

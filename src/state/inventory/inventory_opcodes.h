@@ -13,6 +13,7 @@ struct InventoryOpcode {
     ShortcutList = 0x45,
     ShortcutDeleted = 0x46,
     SkillList = 0x5F,
+    Board = 0x7B,
     SkillCooldowns = 0xC7,
     MacroList = 0xE8,
     AutoShot = Extended(0x000C),

@@ -1,35 +1,22 @@
 #include "inventory/character/character_sheet.h"
 #include "inventory/items/bag_rules.h"
-#include "inventory/panel/inventory_skills_panel.h"
-#include "sample_game/items.h"
-#include "sandbox/packets/inventory_packets.h"
-#include "support/client/window_rig.h"
+#include "panel_rig.h"
 
 namespace orvessa {
 namespace {
 
-using testing::ElementsAre;
-using testing::IsEmpty;
-namespace item = sample::item;
-
-struct InventoryPanel : testing::Test {
+struct InventoryPanel : PanelTest {
   InventoryPanel() { Show(PanelTab::Inventory); }
 
-  void Show(PanelTab tab) {
-    rig.features.panel->Show(tab);
-    rig.Settle();
-  }
   void OpenCard(int itemId) {
     rig.Tap(Concat(".item-of-", itemId));
     rig.Until([&] { return rig.Sees(".tooltip-item"); });
   }
   // Behind the back of the server, so that its id is known.
   void Put(int kind, std::int64_t count) {
-    rig.Receive(packets::InventoryUpdate({{kind, {.objectId = 0x0777, .itemId = item::Flax, .count = count, .type = 5}}}));
+    rig.Receive(
+        packets::InventoryUpdate({{kind, {.objectId = 0x0777, .itemId = item::Flax, .count = count, .type = 5}}}));
   }
-  const InventorySkillsState& Bag() { return rig.client.stores.inventorySkills; }
-
-  WindowRig rig;
 };
 
 TEST_F(InventoryPanel, DestroysAtTheSecondPressForTheSameNumber) {
@@ -131,7 +118,8 @@ TEST_F(InventoryPanel, ASkillGoesOnTheBarAndIsCastOnlyOnceWhileItIsNotReady) {
 }
 
 TEST(BagRules, ShortCounts) {
-  const std::pair<std::int64_t, const char*> cases[] = {{999, "999"}, {1000, "1к"}, {12'345, "12к"}, {999'499, "999к"}, {999'500, "1м"}};
+  const std::pair<std::int64_t, const char*> cases[] = {
+      {999, "999"}, {1000, "1к"}, {12'345, "12к"}, {999'499, "999к"}, {999'500, "1м"}};
   for (const auto& [count, text] : cases) EXPECT_EQ(ShortCount(count), text);
   EXPECT_THAT(ShortCount(1500), testing::MatchesRegex("1[.,]5к"));
 }
@@ -152,9 +140,17 @@ TEST(ItemCooldowns, AreSharedByAGroupAndCountFromTheArrivalOfTheirPacket) {
 
 TEST(CharacterFigures, ShowBonusesKarmaAndWhatIsUnknown) {
   std::map<std::string, std::string> rows;
-  for (const SheetCard& card : CharacterSheet({.strength = 40, .dexterity = 30, .strengthBonus = 3, .dexterityBonus = -2, .runSpeed = 120, .reputation = -150, .attackElement = 9}))
+  for (const SheetCard& card : CharacterSheet({.strength = 40,
+                                               .dexterity = 30,
+                                               .strengthBonus = 3,
+                                               .dexterityBonus = -2,
+                                               .runSpeed = 120,
+                                               .reputation = -150,
+                                               .attackElement = 9}))
     rows.insert(card.rows.begin(), card.rows.end());
-  const std::pair<const char*, const char*> expected[] = {{"СИЛ / STR", "40 (+3)"}, {"ЛВК / DEX", "30 (-2)"}, {"ВЫН / CON", "—"}, {"Бег", "—"}, {"Карма", "150"}, {"Элемент атаки", "Элемент #9"}};
+  const std::pair<const char*, const char*> expected[] = {{"СИЛ / STR", "40 (+3)"}, {"ЛВК / DEX", "30 (-2)"},
+                                                          {"ВЫН / CON", "—"},       {"Бег", "—"},
+                                                          {"Карма", "150"},         {"Элемент атаки", "Элемент #9"}};
   for (const auto& [name, value] : expected) EXPECT_EQ(rows[name], value) << name;
 }
 

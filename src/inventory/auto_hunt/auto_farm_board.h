@@ -1,0 +1,39 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "inventory/auto_hunt/auto_farm_rule.h"
+#include "runtime/bytes.h"
+#include "state/inventory/automation.h"
+
+// The server has no packet for the rules of auto-hunt: it answers each command with a page of its bulletin board.
+namespace orvessa {
+
+struct AutoFarmPage {
+  std::int32_t classId = 0, skillId = 0;
+  AutoFarmServerRule rule;
+  bool canParty = false;
+  bool rejected = false;  // it says that values were not saved
+};
+
+struct AutoFarmBoardParser {
+  // None for a page that shows no whole rule.
+  static std::optional<AutoFarmPage> TryParse(std::string_view html);
+};
+
+// Puts a page together from its pieces.
+class BoardText {
+ public:
+  static constexpr int LongestPage = 40000;
+
+  // None for another packet, and for one that cannot be read.
+  static std::optional<std::string> PieceOf(ByteSpan packet);
+  // Gives the page as far as it has come.
+  const std::string& Add(std::string_view piece);
+
+ private:
+  std::string page;
+};
+
+}  // namespace orvessa

@@ -1,0 +1,63 @@
+#include "inventory/auto_hunt/auto_hunt_features.h"
+
+#include "inventory/panel/inventory_skills_panel.h"
+#include "ui/shell/ui_pass.h"
+
+namespace orvessa {
+
+AutoHuntFeatures::AutoHuntFeatures(InventorySkillsPanel& panel, UiState& ui, FilePath dataFolder,
+                                   std::unique_ptr<AutoUseCombat> fight)
+    : slot(panel.slot.windows),
+      ui(ui),
+      combat(std::move(fight)),
+      rules(slot.client, std::move(dataFolder)),
+      autoUse(panel.slot, *combat) {
+  panel.supplies.SaveHpPercent = std::bind_front(&AutoHunt::SaveSupplyHpPercent, &hunt);
+  panel.supplies.SupplyAllowed = [this] { return CanRequestAutomation(slot.client); };
+  panel.shortcuts.ConfigureAutoSkill = [this](std::int32_t skill) {
+    rulesWindow.OpenAutoRules(skill, AutoHuntRulesWindow::Conditions);
+  };
+}
+
+// The rules stand in the place of the settings, which come back when they are closed.
+void AutoHuntFeatures::Join(PacketChain& packets, UiPass& uiPass) {
+  packets.Set(PacketConsumer::AutoFarmBoard,
+              [this](const WorldPacket& packet) { return rules.ApplyAutoFarmBoardPacket(packet.bytes); });
+  uiPass.AddKey("autoHuntKey", [this] { return Key(); });
+  uiPass.modals.insert(uiPass.modals.begin(),
+                       {{"auto-hunt", [this] { return window.IsOpen() && !rulesWindow.IsOpen(); },
+                         std::bind_front(&AutoHuntWindow::BuildAutomationWindow, &window)},
+                        {"auto-hunt rules", [this] { return rulesWindow.IsOpen(); },
+                         std::bind_front(&AutoHuntRulesWindow::BuildAutoRulesWindow, &rulesWindow)}});
+}
+
+void AutoHuntFeatures::Reset() {
+  window.Close();
+  rulesWindow.Close();
+  rules.Reset();
+  hunt.Reset();
+  autoUse.Reset();
+}
+
+void AutoHuntFeatures::WhileInWorld() {
+  rules.EnsureAutoRuleScope();
+  hunt.Observe();
+}
+
+std::int64_t AutoHuntFeatures::Key() {
+  if (!slot.client.InWorld()) {
+    window.Close();
+    rulesWindow.Close();
+  }
+  ui.open.automationWindow = window.IsOpen() || rulesWindow.IsOpen();
+  if (!ui.open.automationWindow) hunt.DropEdits();
+  key.Add(window.IsOpen(), rulesWindow.IsOpen());
+  if (rulesWindow.IsOpen()) {
+    rulesWindow.Key(key);
+  } else if (window.IsOpen()) {
+    window.Key(key);
+  }
+  return key.Finish();
+}
+
+}  // namespace orvessa

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "inventory/auto_hunt/auto_hunt.h"
+#include "windows/frame/game_window.h"
+#include "windows/shared/second_press.h"
+
+namespace orvessa {
+
+// Whole setups of auto-hunt under names, which any character on the device can take over; and their tab.
+class AutoHuntProfiles {
+ public:
+  static constexpr int LongestName = 32;
+
+  AutoHuntProfiles(WindowSlot& slot, AutoHunt& hunt, AutoHuntRules& rules) : slot(slot), hunt(hunt), rules(rules) {}
+
+  // Each gives what the player is told; nothing when there was nothing to do.
+  std::string SaveAutoProfile(std::string_view typed, bool overwrite);
+  std::string DeleteAutoProfile(const std::string& name);
+  // Only queues the work.
+  std::string ApplyAutoProfile(const std::string& name);
+
+  void BuildAutoProfiles(ToolkitUI::Parent body);
+  void DropQuestion() { confirm = {}; }
+
+ private:
+  AutoFarmProfileData CaptureAutoProfile(std::string name);
+  // Empty when it has worked.
+  std::string WriteStore();
+  std::string Description(const AutoFarmProfileData& profile) const;
+  void BuildProfile(ToolkitUI::Parent list, const AutoFarmProfileData& profile, int place);
+
+  WindowSlot& slot;
+  AutoHunt& hunt;
+  AutoHuntRules& rules;
+  std::string autoProfileName;
+  SecondPress confirm;
+};
+
+}  // namespace orvessa

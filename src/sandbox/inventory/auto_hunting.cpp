@@ -1,0 +1,157 @@
+#include <algorithm>
+
+#include "sandbox/inventory/bag.h"
+#include "sandbox/inventory/hunting_rules.h"
+#include "sandbox/inventory/shortcut_bars.h"
+#include "sandbox/packets/inventory_packets.h"
+#include "sandbox/world/loot.h"
+#include "sandbox/world/skills.h"
+#include "sandbox/world/world.h"
+#include "state/combat/target_requests.h"
+#include "state/inventory/inventory_opcodes.h"
+#include "state/inventory/inventory_requests.h"
+
+namespace orvessa::sandbox {
+namespace {
+
+constexpr double DecisionSeconds = 0.5;
+constexpr int ShortRange = 400, LootRange = 300, BasicAttack = 2;
+enum TargetMode { AnyTarget, Monsters, Characters, Npcs, Counterattack };
+enum CombatState { Always, InCombat, OutOfCombat };
+
+// Plays a character as his settings, his marked shortcuts and his rules say. It drinks for him also while it does not
+// hunt.
+class AutoHunting final : public Feature {
+ public:
+  explicit AutoHunting(World& world) : Feature(world) {
+    world.On(InventoryRequestOpcode::AutoPlay, [this](Request r) { Configure(r); });
+  }
+
+ private:
+  struct Hunter {
+    MainAutoPlaySettings settings;
+    WorldPosition middle;
+    std::map<int, double> usedAt;  // by skill
+  };
+
+  void Entered(Actor& player) override { player.Tell(packets::AutoPlaySettings(hunters[player.Id()].settings)); }
+  void Leaving(Actor& player) override { hunters[player.Id()].settings.active = false; }
+
+  void Died(Actor& victim, Actor*) override {
+    if (!hunters.contains(victim.Id()) || !hunters[victim.Id()].settings.active) return;
+    Leaving(victim);
+    Entered(victim);
+  }
+
+  void Configure(Request r) {
+    WireReader& in = r.fields;
+    const MainAutoPlaySettings wanted{.options = std::uint16_t(in.H()),
+                                      .active = in.C() != 0,
+                                      .pickup = in.C() != 0,
+                                      .targetMode = std::uint16_t(in.H()),
+                                      .shortRange = in.C() != 0,
+                                      .potionPercent = in.D(),
+                                      .petPotionPercent = in.D(),
+                                      .respectfulHunting = in.C() != 0,
+                                      .macroIndex = std::uint8_t(in.C())};
+    if (!wanted.IsValid()) return r.Refuse();
+    Hunter& hunter = hunters[r.player.Id()];
+    if (!hunter.settings.active) hunter.middle = r.player.body.position;
+    hunter.settings = wanted.WithActive(wanted.active && !r.player.body.dead);
+    Entered(r.player);
+  }
+
+  void Tick() override {
+    if (world.Now() < nextDecision) return;
+    nextDecision = world.Now() + DecisionSeconds;
+    for (auto& [id, hunter] : hunters) {
+      Actor* player = world.Find(id);
+      if (!player || player->body.dead) continue;
+      Drink(*player, hunter.settings.potionPercent);
+      if (hunter.settings.active && !player->body.sitting && !player->errand && world.Now() >= player->castingUntil)
+        Hunt(*player, hunter);
+    }
+  }
+
+  void Drink(Actor& player, int percent) {
+    const ShortcutBars::Bar& bar = world.Get<ShortcutBars>().BarOf(player);
+    const auto cell = bar.find(MainSupplyRequests::HpSlot);
+    if (cell == bar.end() || !cell->second.autoUse ||
+        !MainSupplyRequests::NeedsPotion(player.body.hp, player.body.maxHp, percent))
+      return;
+    const auto potion = std::ranges::find(player.items, cell->second.id, &InventoryItem::objectId);
+    if (potion != player.items.end()) world.Get<Bag>().consume(player, potion->itemId);
+  }
+
+  void Hunt(Actor& player, Hunter& hunter) {
+    const Actor* foe = world.Find(player.targetId);
+    if (foe && !Prey(player, hunter, *foe)) foe = nullptr;
+    if (!foe && hunter.settings.pickup && world.Get<Loot>().PickUpNearest(player, LootRange)) return;
+    if (!foe && (foe = NearestPrey(player, hunter))) return world.Answer(player, TargetRequests::SelectOnly(foe->Id()));
+    if (CastOne(player, hunter, foe)) return;
+    if (foe && player.foeId != foe->Id() &&
+        world.Get<ShortcutBars>().Automatic(player, ShortcutKind::Action, BasicAttack))
+      world.Fight(player, *foe);
+  }
+
+  bool Prey(const Actor& player, const Hunter& hunter, const Actor& other) {
+    const MainAutoPlaySettings& settings = hunter.settings;
+    if (!other.body.attackable || other.body.dead) return false;
+    if (other.foeId == player.Id()) return true;
+    if (settings.targetMode == Counterattack ||
+        (settings.targetMode != AnyTarget && other.body.isNpc == (settings.targetMode == Characters)))
+      return false;
+    if (settings.respectfulHunting && other.foeId != 0) return false;
+    if (settings.shortRange && HorizontalDistance(player.body.position, other.body.position) > ShortRange) return false;
+    return world.Get<HuntingRules>().ZoneOf(player).Contains(hunter.middle, other.body.position);
+  }
+
+  const Actor* NearestPrey(const Actor& player, const Hunter& hunter) {
+    const auto distance = [&](const Actor& other) {
+      return HorizontalDistance(player.body.position, other.body.position);
+    };
+    const Actor* nearest = nullptr;
+    for (const auto& [id, other] : world.Actors()) {
+      if (Prey(player, hunter, other) && (!nearest || distance(other) < distance(*nearest))) nearest = &other;
+    }
+    return nearest;
+  }
+
+  bool Due(const Actor& player, const Hunter& hunter, const sample::Skill& skill, const Actor* foe) {
+    const HuntingRule& rule = world.Get<HuntingRules>().RuleOf(player, skill.id);
+    Skills& skills = world.Get<Skills>();
+    if (!rule.enabled && !world.Get<ShortcutBars>().Automatic(player, ShortcutKind::Skill, skill.id)) return false;
+    const bool offensive = skill.target != sample::SkillTarget::Self && skill.target != sample::SkillTarget::Friend;
+    if ((offensive && !foe) || !skills.CanCast(player, skill)) return false;
+    if ((!offensive || rule.values.at("effect")) && skills.HasEffect(offensive ? *foe : player, skill.id)) return false;
+    if (rule.values.at("combat") == (foe ? OutOfCombat : InCombat)) return false;
+    if (hunter.usedAt.contains(skill.id) && world.Now() < hunter.usedAt.at(skill.id) + rule.values.at("interval"))
+      return false;
+    const WorldEntity& body = player.body;
+    return rule.Admits("hp", body.hp, body.maxHp) && rule.Admits("mp", body.mp, body.maxMp) &&
+           (!foe || rule.Admits("target", foe->body.hp, foe->body.maxHp));
+  }
+
+  bool CastOne(Actor& player, Hunter& hunter, const Actor* foe) {
+    const auto priority = [&](int id) { return world.Get<HuntingRules>().RuleOf(player, id).values.at("priority"); };
+    std::optional<int> first;
+    for (const KnownSkill& known : Skills::KnownTo(player)) {
+      if (!known.passive && Due(player, hunter, *sample::FindSkill(known.id), foe) &&
+          (!first || priority(known.id) < priority(*first)))
+        first = known.id;
+    }
+    if (!first) return false;
+    hunter.usedAt[*first] = world.Now();
+    world.Get<Skills>().Cast(player, *first);
+    return true;
+  }
+
+  std::map<std::int32_t, Hunter> hunters;  // by player
+  double nextDecision = 0;
+};
+
+}  // namespace
+
+void AddAutoHunting(World& world) { world.Add<AutoHunting>(); }
+
+}  // namespace orvessa::sandbox

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <map>
+
+#include "sandbox/world/feature.h"
+#include "state/inventory/inventory_records.h"
+
+namespace orvessa::sandbox {
+
+// Remembers what the players have put on their bars, and which of it is used by itself. A newcomer finds a few skills
+// there.
+class ShortcutBars final : public Feature {
+ public:
+  using Bar = std::map<std::int32_t, KnownShortcut>;
+
+  explicit ShortcutBars(World& world);
+
+  const Bar& BarOf(const Actor& player) { return bars[player.Id()]; }
+  bool Automatic(const Actor& player, ShortcutKind kind, std::int32_t id);
+  void RemoveAll(const Actor& player, ShortcutKind kind, std::int32_t id);
+
+  void Entered(Actor& player) override;
+
+ private:
+  void Register(Request r);
+  void SwitchAutoUse(Request r);
+
+  std::map<std::int32_t, Bar> bars;  // by player
+};
+
+}  // namespace orvessa::sandbox

@@ -1,0 +1,53 @@
+#include <set>
+
+#include "sample_game/items.h"
+#include "sandbox/inventory/bag.h"
+#include "sandbox/packets/inventory_packets.h"
+#include "sandbox/world/world.h"
+#include "state/combat/combat_events.h"
+#include "state/inventory/inventory_opcodes.h"
+
+namespace orvessa::sandbox {
+namespace {
+
+constexpr int SoulshotGroup = 0, SpiritshotGroup = 1, SoulshotFactor = 2;
+
+// Shots that are switched on. Each blow that hits uses up a soulshot, and is twice as hard.
+class Shots final : public Feature {
+ public:
+  explicit Shots(World& world) : Feature(world) {
+    world.On(InventoryRequestOpcode::AutoShot, [this](Request r) {
+      const std::int32_t itemId = r.fields.D();
+      const bool on = r.fields.D() != 0,
+                 isShot = itemId == sample::item::Soulshot || itemId == sample::item::Spiritshot;
+      isShot && (!on || Bag::Count(r.player, itemId) > 0) ? Switch(r.player, itemId, on) : r.Refuse();
+    });
+    // These are for a character who hunts while his player is away, which nobody does here.
+    world.OnBypass("resource_potions", [](const Command&) {});
+  }
+
+ private:
+  void Switch(const Actor& player, std::int32_t itemId, bool on) {
+    on ? void(automatic[player.Id()].insert(itemId)) : void(automatic[player.Id()].erase(itemId));
+    player.Tell(packets::AutoShot(itemId, on, itemId == sample::item::Soulshot ? SoulshotGroup : SpiritshotGroup));
+  }
+
+  void Leaving(Actor& player) override { automatic.erase(player.Id()); }
+
+  void Strikes(Actor& attacker, AttackHit& hit) override {
+    const auto own = automatic.find(attacker.Id());
+    if (hit.Miss() || own == automatic.end() || !own->second.contains(sample::item::Soulshot)) return;
+    if (!world.Get<Bag>().Take(attacker, sample::item::Soulshot))
+      return Switch(attacker, sample::item::Soulshot, false);
+    hit.damage *= SoulshotFactor;
+    hit.flags |= AttackHit::SoulshotFlag;
+  }
+
+  std::map<std::int32_t, std::set<std::int32_t>> automatic;  // item ids, by player
+};
+
+}  // namespace
+
+void AddShots(World& world) { world.Add<Shots>(); }
+
+}  // namespace orvessa::sandbox
