@@ -40,14 +40,12 @@
 namespace orvessa {
 
 class ActorTracks;
-class CombatHud;
+class CombatFeatures;
 class ControlFeatures;
 class GameWindows;
 class HudFeatures;
 class AutoHuntFeatures;
 class InventorySkillsPanel;
-class Nameplates;
-class WorldActionsPanel;
 
 struct ClientOptions {
   FilePath dataFolder;  // what the client keeps from run to run lies here
@@ -116,10 +114,8 @@ struct ClientFeatures {
   std::unique_ptr<GameWindows> windows;
   std::unique_ptr<InventorySkillsPanel> panel;
   std::unique_ptr<AutoHuntFeatures> autoHunt;
-  std::unique_ptr<CombatHud> combatHud;
-  std::unique_ptr<Nameplates> nameplates;
-  std::unique_ptr<WorldActionsPanel> worldActions;
   std::unique_ptr<HudFeatures> hud;
+  std::unique_ptr<CombatFeatures> fighting;
 
   Subscription npcModelNames;
   std::vector<Subscription> wires;  // by which one feature listens to another

@@ -8,7 +8,7 @@
 #include "engine/gui/gui.h"
 #include "host/host_world.h"
 #include "host/streamed_world.h"
-#include "hud/world_actions/world_actions_panel.h"
+#include "hud/combat_features.h"
 #include "import/animation/compact_animation_addon.h"
 #include "import/pacing/world_import_budget.h"
 #include "inventory/auto_hunt/auto_hunt_features.h"
@@ -117,7 +117,9 @@ void MobileGameClient::OnGui() {
     f.lobbyFallback.Draw(f.document.panel->Scale());
   if (!f.client.InWorld()) return;
   engine.gui.scale = f.document.panel->Scale();
-  f.windows->Get<MapWindow>().DrawFallbacks(engine.gui, f.ui, f.document.safe->PanelRect());
+  const Rect safe = f.document.safe->PanelRect();
+  f.windows->Get<MapWindow>().DrawFallbacks(engine.gui, f.ui, safe);
+  f.fighting->DrawFallbacks(safe);
 }
 
 void MobileGameClient::ObserveEvent(GameSession& session, const SessionEvent& event) {
@@ -194,7 +196,7 @@ void MobileGameClient::Disconnect(Keep keep) {
   RunStep("reset auto-hunt", [&] { f.autoHunt->Reset(); });
   RunStep("reset inventory panel", [&] { f.panel->Reset(); });
   RunStep("reset windows", [&] { f.windows->Reset(); });
-  RunStep("reset world actions", [&] { f.worldActions->Reset(); });
+  RunStep("reset the fighting side", [&] { f.fighting->Reset(); });
   RunStep("reset lobby", [&] { f.lobby.Reset(); });
   f.lobbyFallback.inUse = false;  // the next visit tries the usual lobby again
   f.actorFeatures->Reset();

@@ -20,6 +20,11 @@ struct InterfaceAreas {
     return std::ranges::any_of(all, [point](const engine::Rect& area) { return area.Contains(point); });
   }
 
+  // `rect` is in units of so many pixels.
+  void Cover(Name name, const engine::Rect& rect, float scale) {
+    all[name] = {rect.x * scale, rect.y * scale, rect.width * scale, rect.height * scale};
+  }
+
   std::array<engine::Rect, Count> all{};
 };
 

@@ -1,7 +1,6 @@
 #include "client/wiring/hud.h"
 
 #include "client/client_features.h"
-#include "hud/combat/combat_hud.h"
 #include "hud/hud_features.h"
 #include "inventory/panel/inventory_skills_panel.h"
 #include "protocol/localization.h"
@@ -20,13 +19,6 @@ void AddPanelBlocks(HudLayer& layer, InventorySkillsPanel& panel) {
              [&panel](ViewKey& key) { panel.shortcuts.Key(key); }});
 }
 
-void AddCombatBlocks(HudLayer& layer, ClientFeatures& f) {
-  layer.Add(HudOrder::Toolbar, {"force attack", [&f](const HudPlaces& places) {
-                                  f.combatHud->BuildForceAttackToolbarButton(places.toolbar);
-                                }});
-  layer.Add(HudOrder::Combat, {"combat block", [&f](const HudPlaces&) { f.combatHud->Update(true); }});
-}
-
 }  // namespace
 
 void WireHud(ClientFeatures& f) {
@@ -37,8 +29,6 @@ void WireHud(ClientFeatures& f) {
   hud.layer.Add(HudOrder::Toolbar, {"exit button", [&f](const HudPlaces&) { f.exit.BuildExitButton(); }});
 
   AddPanelBlocks(hud.layer, *f.panel);
-
-  AddCombatBlocks(hud.layer, f);
 }
 
 }  // namespace orvessa

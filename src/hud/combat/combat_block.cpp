@@ -1,7 +1,8 @@
 #include "hud/combat/combat_block.h"
 
+#include "inventory/panel/inventory_skills_panel.h"
 #include "protocol/localization.h"
-#include "ui/shell/interface_document.h"
+#include "settings/controls/control_settings.h"
 #include "ui/toolkit/toolkit_decoration.h"
 #include "ui/toolkit/toolkit_glyph.h"
 
@@ -9,7 +10,6 @@ namespace orvessa {
 namespace {
 
 constexpr double RefreshSeconds = 0.1, SwimCheckSeconds = 0.25;
-constexpr float CancelGap = 4;
 
 Ref<Element> Bare(ToolkitUI::Parent parent, std::string_view classes) {
   return ToolkitUI::Ignored(ToolkitUI::Box(parent, classes));
@@ -17,43 +17,48 @@ Ref<Element> Bare(ToolkitUI::Parent parent, std::string_view classes) {
 
 }  // namespace
 
-CombatBlock::CombatBlock(CombatContext& context, bool leftHanded)
+CombatBlock::CombatBlock(CombatContext& context)
     : c(context),
-      root(Bare(c.document.hud, "combat-layer")),
-      actions(Bare(root, "combat")),
-      targetPlace(Bare(root, "target-place")),
-      nearby(c, actions, [this] { Attack(); }) {
-  root->AddSheet(c.engine.panels.LoadSheet("MobileInterface/Combat"));
-  root->ToggleClass("combat-left", leftHanded);
-
-  attack = ToolkitUI::HudButton(actions, "", [this] { Attack(); },
-                                {.name = "hud-primary-action", .classes = "attack", .glyph = "attack"});
-  attackGlyph = attack->Find<ToolkitGlyph>();
-  ToolkitDecoration::Surface(attack, "attack");
-
-  const auto stop = [this] { c.combat.CastingOwn() ? c.combat.CancelCast() : c.combat.Clear(); };
-  cancel = ToolkitUI::HudButton(root, "", stop,
-                                {.name = "hud-cancel-action",
-                                 .classes = "hud-cancel-action idle",
-                                 .glyph = "close",
-                                 .hint = L::T("Прервать навык или снять цель")});
-
+      root(Bare(c.document.hud, ControlSettings::leftHanded() ? "combat combat-left" : "combat")),
+      attack(BuildPrimaryButton()),
+      attackGlyph(attack->Find<ToolkitGlyph>()),
+      cancel(BuildCancelActionButton()),
+      ring(c, root, attack),
+      nearby(c, root, [this] { Attack(); }) {
   BuildSwimDepthButtons();
-  // The keys stay with the world.
-  for (const auto& button : root->FindAll<ui::Button>()) button->SetFocusable(false);
   RefreshAttack();
-  root->Every(RefreshSeconds, [this] {
-    RefreshAttack();
-    PlaceCancelAction();
-  });
+  root->Every(RefreshSeconds, [this] { RefreshAttack(); });
+  showsDemo = c.hud.Editing() && !c.Target();
+  showsDemo ? BuildDemoTarget(c) : FollowTarget();
+  // The keys stay with the world.
+  for (const auto& button : c.document.hud->FindAll<ui::Button>()) button->SetFocusable(false);
+}
+
+Ref<Element> CombatBlock::BuildPrimaryButton() {
+  const Ref<Element> button = ToolkitUI::HudButton(
+      root, "", [this] { Attack(); }, {.name = "hud-primary-action", .classes = "attack", .glyph = "attack"});
+  ToolkitDecoration::Surface(button, "attack");
+  return button;
+}
+
+Ref<Element> CombatBlock::BuildCancelActionButton() {
+  const auto stop = [this] { c.combat.CastingOwn() ? c.combat.CancelCast() : c.combat.Clear(); };
+  return ToolkitUI::HudButton(c.document.hud, "", stop,
+                              {.name = "hud-cancel-action",
+                               .classes = "hud-cancel-action idle",
+                               .glyph = "close",
+                               .hint = L::T("Прервать навык или снять цель")});
 }
 
 void CombatBlock::FollowTarget() {
-  const std::int64_t revision = c.client.stores.combat->target.Revision();
+  const std::optional<CombatState>& state = c.Stores().combat;
+  if (showsDemo || !state) return;
   const WorldEntity* target = c.Target();
+  const std::int64_t revision = state->target.Revision();
   if (std::exchange(shownTargetRevision, revision) == revision && card.has_value() == bool(target)) return;
   card.reset();
-  if (target) card.emplace(c, targetPlace, *target);
+  if (target) card.emplace(c, *target);
+  c.hud.Arrange();
 }
 
 const WorldEntity* CombatBlock::ActionTarget() const {
@@ -62,48 +67,45 @@ const WorldEntity* CombatBlock::ActionTarget() const {
   return target && !target->dead ? target : nullptr;
 }
 
+CombatBlock::Offer CombatBlock::OfferFor(const WorldEntity* actor) const {
+  if (actor && actor == c.Target() && c.combat.StoreTarget()) return Offer::Store;
+  return c.TalksTo(actor) ? Offer::Talk : Offer::Attack;
+}
+
 void CombatBlock::Attack() {
   const WorldEntity* actor = ActionTarget();
-  if (!actor || c.combat.CastingOwn()) return;
-  if (StoreReady(actor)) {
-    c.combat.InteractWithStore();
-  } else if (c.TalksTo(actor)) {
-    c.combat.InteractWithNpc(actor->objectId);
-  } else if (c.combat.TargetId() != 0) {
-    c.combat.Attack();
-  } else {
-    c.combat.AttackNearbyNpc(actor->objectId);
-  }
+  if (!ring.PrimaryFace() && (!actor || c.combat.CastingOwn())) return;
+  const Offer offer = OfferFor(actor);
+  if (offer == Offer::Store) return c.combat.InteractWithStore();
+  if (offer == Offer::Talk) return c.combat.InteractWithNpc(actor->objectId);
+  if (ring.PrimaryFace()) return c.panel.ring.UseRingSlot(CombatRingLayout::Primary);
+  c.combat.TargetId() != 0 ? c.combat.Attack() : c.combat.AttackNearbyNpc(actor->objectId);
 }
 
 void CombatBlock::RefreshAttack() {
   const bool casting = c.combat.CastingOwn(), cancellable = casting || c.combat.TargetId() != 0;
   cancel->SetEnabled(cancellable);
-  cancel->SetPickable(cancellable);
-  cancel->ToggleClass("idle", !cancellable);
+  cancel->SetPickable(cancellable || c.hud.Editing());
+  cancel->ToggleClass("idle", !cancellable && !c.hud.Editing());
 
+  const Ref<Element> face = ring.PrimaryFace();
   const WorldEntity* actor = ActionTarget();
-  attack->ToggleClass("hud-attack-idle", !casting && (c.combat.Selecting() || !actor));
-  const Offer offer = StoreReady(actor) ? Offer::Store : c.TalksTo(actor) ? Offer::Talk : Offer::Attack;
+  attack->ToggleClass("hud-attack-idle", !face && !casting && (c.combat.Selecting() || !actor));
+  const Offer offer = face && casting ? Offer::Attack : OfferFor(actor);
   if (std::exchange(shownOffer, offer) == offer) return;
-  attackGlyph->SetKind(offer == Offer::Attack ? "attack" : "talk");
+  const bool talks = offer != Offer::Attack;
+  attack->ToggleClass("hud-talk", talks);
+  attackGlyph->SetKind(talks ? "talk" : "attack");
+  attackGlyph->Show(talks || !face);
+  if (face) face->Show(!talks);
   attack->tooltip = offer == Offer::Store  ? L::T("Открыть лавку")
                     : offer == Offer::Talk ? L::T("Поговорить с NPC")
+                    : face                 ? L::T("Основная кнопка · удерживайте для настройки")
                                            : L::T("Атаковать цель");
 }
 
-// Under the map. Without one it stays where the sheet puts it.
-void CombatBlock::PlaceCancelAction() {
-  const Ref<Element> map = c.document.hud->Find(".map");
-  if (!map || !map->IsVisible()) return;
-  const Rect area = root->FromPanel(map->PanelRect());
-  if (!std::isfinite(area.y)) return;
-  cancel->Set(style::Top, area.y + area.height + CancelGap);
-  cancel->Set(style::Right, root->LayoutRect().width - area.x - area.width);
-}
-
 void CombatBlock::BuildSwimDepthButtons() {
-  const Ref<Element> group = Bare(actions, "hud-swim");
+  const Ref<Element> group = Bare(root, "hud-swim");
   AddSwimButton(group, Swimming::Way::Up,
                 {.name = "hud-swim-up", .classes = "hud-swim-depth", .glyph = "chevron-up", .hint = L::T("Всплыть")});
   AddSwimButton(

@@ -1,43 +1,49 @@
 #pragma once
 
 #include "controls/movement/swimming.h"
+#include "hud/combat/combat_ring.h"
 #include "hud/combat/nearby_targets.h"
 #include "hud/combat/target_card.h"
 
 namespace orvessa {
 
-// What the thumb fights with: the action button and its neighbours, and the card of the target. It belongs to one stay
-// in the world, one language and one hand; CombatHud replaces it when any of them changes.
+// What the thumb fights with: the action button and its neighbours, and the card of the target. It lives from one build
+// of the layer to the next.
 class CombatBlock {
  public:
-  CombatBlock(CombatContext& context, bool leftHanded);
+  explicit CombatBlock(CombatContext& context);
 
   // False once the layer has been cleared.
   bool Stands() const { return bool(root); }
   // Once a frame.
   void FollowTarget();
   Rect PrimaryActionBounds() const { return attack->PanelRect(); }
-  const NearbyTargets& Nearby() const { return nearby; }
+  NearbyTargets& Nearby() { return nearby; }
+  const CombatRing& Ring() const { return ring; }
 
  private:
-  const WorldEntity* ActionTarget() const;
-  bool StoreReady(const WorldEntity* actor) const { return actor && actor == c.Target() && c.combat.StoreTarget(); }
-  void Attack();
-  void RefreshAttack();
-  void PlaceCancelAction();
-  void BuildSwimDepthButtons();
-  void AddSwimButton(ToolkitUI::Parent group, Swimming::Way way, const ButtonOptions& options);
-
   enum class Offer { Attack, Talk, Store };
 
+  Ref<Element> BuildPrimaryButton();
+  Ref<Element> BuildCancelActionButton();
+  void BuildSwimDepthButtons();
+  void AddSwimButton(ToolkitUI::Parent group, Swimming::Way way, const ButtonOptions& options);
+  const WorldEntity* ActionTarget() const;
+  Offer OfferFor(const WorldEntity* actor) const;
+  void Attack();
+  void RefreshAttack();
+
   CombatContext& c;
-  HudElement root;  // as large as the layer
-  Ref<Element> actions, targetPlace, attack, cancel;
+  HudElement root;
+  Ref<Element> attack;
   Ref<ToolkitGlyph> attackGlyph;
-  std::optional<Offer> shownOffer;
+  HudElement cancel;
+  CombatRing ring;
   NearbyTargets nearby;
+  std::optional<Offer> shownOffer;
   std::int64_t shownTargetRevision = -1;
   std::optional<TargetCard> card;
+  bool showsDemo = false;
 };
 
 }  // namespace orvessa

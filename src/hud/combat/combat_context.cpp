@@ -1,6 +1,7 @@
 #include "hud/combat/combat_context.h"
 
 #include "data/labels/entity_names.h"
+#include "engine/ui/panels.h"
 
 namespace orvessa {
 
@@ -13,6 +14,12 @@ std::string CombatContext::NameOf(const WorldEntity& actor) const {
   if (!actor.name.empty()) return actor.name;
   const auto* member = client.stores.party.Members()->Find(actor.objectId);
   return member && !member->name.empty() ? member->name : ContentEntityName(actor);
+}
+
+void RequireCombatSheet(const HudContext& c) {
+  const auto sheet = c.engine.panels.LoadSheet("MobileInterface/Combat");
+  if (!sheet) throw InvalidOperationError("The style sheet of the fighting side is missing");
+  c.document.safe->AddSheet(sheet);
 }
 
 }  // namespace orvessa

@@ -1,54 +1,86 @@
 #include "hud/combat/combat_hud.h"
 
+#include "controls/control_features.h"
+#include "hud/hud_features.h"
+#include "inventory/panel/inventory_skills_panel.h"
 #include "protocol/localization.h"
-#include "settings/controls/control_settings.h"
-#include "ui/shell/interface_document.h"
 #include "ui/toolkit/toolkit_decoration.h"
 #include "windows/game_windows.h"
 #include "world/camera/gallery_camera.h"
 
 namespace orvessa {
 
-CombatHud::CombatHud(CombatContext context) : c(std::move(context)) {
+CombatHud::CombatHud(HudFeatures& hud, Movement& movement)
+    : gestures(movement, hud.context.combat), c{hud.context, movement.swimming} {
+  hud.layer.Add(HudOrder::Toolbar,
+                {"force attack", [this](const HudPlaces& places) { BuildForceAttackToolbarButton(places.toolbar); }});
+  hud.layer.Add(HudOrder::Combat, {"combat block", [this](const HudPlaces&) { BuildToolkitCombat(); },
+                                   [this](ViewKey& key) { c.panel.ring.RingHudKey(key); }});
+  c.hud.attackScale = [this] { return c.panel.ring.RingScale(CombatRingLayout::Primary); };
+  c.hud.arrangeNearbyTargets = [this] {
+    if (Stands()) block->Nearby().Arrange();
+  };
+  c.hud.placeRingProfiles = [this] {
+    if (Stands()) block->Ring().PlaceRingProfiles();
+  };
   c.camera.CameraPassThrough = [this](Vec2 pixels) {
-    if (!block || !block->Stands() || c.ui.open.hudEditor || c.document.tooltips->Count() > 0) return false;
+    if (!Stands() || c.hud.Editing() || c.document.tooltips->Count() > 0 || c.document.modal->Count() > 0) return false;
     return block->Nearby().PassesThrough(c.document.panel->Pick(c.document.panel->FromScreen(pixels)));
   };
 }
 
-CombatHud::~CombatHud() { c.camera.CameraPassThrough = nullptr; }
+CombatHud::~CombatHud() {
+  c.camera.CameraPassThrough = nullptr;
+  c.hud.arrangeNearbyTargets = c.hud.placeRingProfiles = nullptr;
+  c.hud.attackScale = nullptr;
+}
 
-void CombatHud::Update(bool inWorld) {
-  if (!inWorld || !c.client.stores.combat) {
-    block.reset();
-    if (!c.Entered()) c.pledgeNameRequests.clear();
-    return;
-  }
-  const BuiltFor wanted{c.client.stores.combat->Identity(), L::Revision(), ControlSettings::leftHanded()};
-  if (!block || !block->Stands() || builtFor != wanted) {
-    builtFor = wanted;
-    block.emplace(c, wanted.leftHanded);
-  }
+void CombatHud::BuildToolkitCombat() {
+  const HudLayout& layout = c.hud.Layout();
+  c.panel.ring.skin = RingSkin{layout.ringAngles,       layout.ringAssignableAttack, layout.ringIconCenterAlpha,
+                               layout.ringIconRimAlpha, layout.ringSlotSize,         layout.ringGap};
+  block.reset();
+  fallsBack = true;  // unless this comes to its end
+  RequireCombatSheet(c);
+  block = std::make_unique<CombatBlock>(c);
+  fallsBack = false;
+}
+
+void CombatHud::Update() {
+  gestures.UpdateSocialRequest();
+  if (!Stands()) return;
   block->FollowTarget();
+  if (!c.ui.open.CoversWorld()) primaryActionBounds = block->PrimaryActionBounds();
+}
+
+void CombatHud::Reset() {
+  block.reset();
+  fallsBack = false;
+  gestures.Cancel();
+  c.pledgeNameRequests.clear();
+  c.nearbyPendingAction = 0;
 }
 
 void CombatHud::BuildForceAttackToolbarButton(ToolkitUI::Parent toolbar) {
   constexpr double FollowSeconds = 0.25;
+  if (!c.hud.Layout().forceToggleEnabled) return;
   const Ref<Element> button = ToolkitUI::HudButton(
       toolbar, "", [this] { c.combat.forceAttack = !c.combat.forceAttack; },
       {.name = "hud-force-attack", .classes = "hud-toolbar-button hud-force-toolbar", .glyph = "attack"});
   ToolkitUI::Ignored(ToolkitUI::Text(button, "PvP", "hud-toolbar-caption"));
-  button->Every(FollowSeconds, [this, button] {
+  const auto show = [this, button] {
     const bool on = c.combat.forceAttack;
     if (button->HasClass("hud-force-on") == on && !button->tooltip.empty()) return;
     button->ToggleClass("hud-force-on", on);
     button->tooltip = on ? L::T("Режим агрессии включён · атака мирных NPC и игроков")
                          : L::T("Режим агрессии: атака мирных NPC и игроков (PvP-флаг)");
-  });
+  };
+  button->On<Click>(show);
+  button->Every(FollowSeconds, show);
 }
 
 bool CombatHud::DialogueCloseWanted() const {
-  return block && block->Stands() && c.windows.Window() == GameWindowKind::Dialogue && !c.ui.open.hudEditor;
+  return c.windows.Window() == GameWindowKind::Dialogue && !c.hud.Editing();
 }
 
 void CombatHud::BuildDialogueCloseAction(ToolkitUI::Parent modal) {
@@ -57,9 +89,9 @@ void CombatHud::BuildDialogueCloseAction(ToolkitUI::Parent modal) {
       {.name = "hud-dialogue-close", .classes = "attack hud-dialogue-close", .glyph = "close", .hint = L::T("Закрыть диалог")});
   ToolkitDecoration::Surface(button, "attack");
   button->Set(style::Position, Position::Absolute).Set(style::Margin, 0.f);
-  const Rect place = modal->FromPanel(block->PrimaryActionBounds());
+  const Rect place = modal->FromPanel(primaryActionBounds);
   if (place.width > 0) {
-    button->Set(style::Left, place.x).Set(style::Top, place.y);
+    button->Set(style::Left, place.x).Set(style::Top, place.y).Set(style::Width, place.width).Set(style::Height, place.height);
   } else {
     constexpr float Inset = 14;
     button->Set(style::Right, Inset).Set(style::Bottom, Inset);

@@ -1,35 +1,43 @@
 #pragma once
 
+#include <memory>
+
 #include "hud/combat/combat_block.h"
+#include "hud/combat/social_retry.h"
 
 namespace orvessa {
 
-// Keeps a combat block in the HUD layer for as long as the player is in the world.
+class HudFeatures;
+
+// The fighting side of the HUD: it adds its blocks to the layer, and keeps what outlives them.
 class CombatHud {
  public:
-  explicit CombatHud(CombatContext context);
+  CombatHud(HudFeatures& hud, Movement& movement);
   ~CombatHud();
 
   // Once a frame.
-  void Update(bool inWorld);
-  void BuildForceAttackToolbarButton(ToolkitUI::Parent toolbar);
+  void Update();
+  // After a disconnect.
+  void Reset();
+  // The block could not be built: CombatFallback is to be drawn.
+  bool FallsBack() const { return fallsBack; }
   // While an NPC speaks, the action button's place ends the talk.
   bool DialogueCloseWanted() const;
   void BuildDialogueCloseAction(ToolkitUI::Parent modal);
 
-  const CombatContext& Context() const { return c; }
+  CombatContext& Context() { return c; }
+
+  SocialRetry gestures;
 
  private:
-  struct BuiltFor {
-    std::shared_ptr<const void> stay;
-    int language = 0;
-    bool leftHanded = false;
-    bool operator==(const BuiltFor&) const = default;
-  };
+  bool Stands() const { return block && block->Stands(); }
+  void BuildToolkitCombat();
+  void BuildForceAttackToolbarButton(ToolkitUI::Parent toolbar);
 
   CombatContext c;
-  BuiltFor builtFor;
-  std::optional<CombatBlock> block;
+  std::unique_ptr<CombatBlock> block;
+  bool fallsBack = false;
+  Rect primaryActionBounds;  // as it was last seen
 };
 
 }  // namespace orvessa

@@ -1,8 +1,8 @@
 #include "hud/combat/nearby_targets.h"
 
 #include "engine/render/camera.h"
+#include "hud/arrangement/hud_geometry.h"
 #include "protocol/localization.h"
-#include "ui/shell/interface_document.h"
 #include "ui/toolkit/toolkit_glyph.h"
 #include "world/camera/gallery_camera.h"
 
@@ -10,13 +10,17 @@ namespace orvessa {
 namespace {
 
 constexpr double RefreshSeconds = 0.15, DoubleTapSeconds = 0.45, PendingSeconds = 1.5;
-constexpr float SlotPitch = 30, Clearance = 4;
-constexpr std::array Obstacles{"#hud-toolbar", ".map", "#hud-timers", ".hero", ".chat", "#hud-cancel-action"};
+constexpr float SlotPitch = 30, ColumnWidth = 132, NarrowestColumn = 36, Edge = 8, Clearance = 4, Gap = 6;
+constexpr std::array Obstacles{"#hud-toolbar", "#hud-quick-row", ".map",  "#hud-timers",     ".shortcut-stack",    ".hero",
+                               ".target",      ".hud-autofarm",  ".chat", "#hud-party-list", "#hud-cancel-action", ".chat-system-log"};
 
 }  // namespace
 
-NearbyTargets::NearbyTargets(CombatContext& context, ToolkitUI::Parent actions, std::function<void()> primary)
-    : c(context), primaryAction(std::move(primary)), root(ToolkitUI::Ignored(ToolkitUI::Box(actions, "nearby-targets"))) {
+NearbyTargets::NearbyTargets(CombatContext& context, const Ref<Element>& combatBlock, std::function<void()> primary)
+    : c(context),
+      primaryAction(std::move(primary)),
+      block(combatBlock),
+      root(ToolkitUI::Ignored(ToolkitUI::Box(c.document.hud, "nearby-targets"))) {
   root->SetName("hud-nearby-targets");
   for (int rank = 0; Slot& slot : slots) {
     slot.button = ToolkitUI::HudButton(root, "", [this, &slot] { Activate(slot); },
@@ -36,23 +40,21 @@ bool NearbyTargets::Available() const {
 }
 
 void NearbyTargets::Refresh() {
-  displayCount = 0;
-  if (Available() && c.IsShown(c.World().PlayerId())) {
+  const bool looking = Available() && c.IsShown(c.World().PlayerId());
+  if (looking) {
     selection.Select(c.World(), c.actors, c.camera.View().Owner().Forward());
     if (c.combat.TargetId() == 0 && !c.combat.Selecting()) c.combat.AutoTarget(selection);
-    displayCount = std::min(selection.Count(), SlotsThatFit());
   }
+  filled = looking ? selection.Count() : 0;
   for (int rank = 0; Slot& slot : slots) {
-    const WorldEntity* actor = rank < displayCount ? c.World().Find(selection.IdAt(rank)) : nullptr;
-    slot.button->Show(actor);
-    if (actor) {
-      Fill(slot, *actor);
-    } else {
-      slot.id = 0;
-    }
+    const WorldEntity* actor = rank < filled ? c.World().Find(selection.IdAt(rank)) : nullptr;
+    slot.button->SetEnabled(actor);
+    actor ? Fill(slot, *actor) : void(slot.id = 0);
+    if (!actor && c.hud.Editing()) slot.name->SetText(L::T("Цель рядом"));
     ++rank;
   }
-  if (displayCount > 0) RunPendingAction();
+  Arrange();
+  if (looking) RunPendingAction();
 }
 
 void NearbyTargets::Fill(Slot& slot, const WorldEntity& actor) {
@@ -69,26 +71,61 @@ void NearbyTargets::Fill(Slot& slot, const WorldEntity& actor) {
   slot.button->ToggleClass("chosen", slot.id == c.combat.TargetId());
 }
 
-// The column grows upwards until it meets another block.
-int NearbyTargets::SlotsThatFit() const {
-  const Rect column = root->PanelRect();
-  if (!std::isfinite(column.y)) return 0;
-  const float bottom = column.y + column.height;
-  float top = 0;
-  for (const char* selector : Obstacles) {
-    const Ref<Element> obstacle = c.document.hud->Find(selector);
-    if (!obstacle || !obstacle->IsVisible()) continue;
-    const Rect area = obstacle->PanelRect();
-    const bool inTheWay = area.x < column.x + column.width && column.x < area.x + area.width && area.y < bottom;
-    if (inTheWay) top = std::max(top, area.y + area.height + Clearance);
+int NearbyTargets::Column::Rows() const { return std::max(0, int((bottom - top) / SlotPitch)); }
+
+// Of the action button and its slots. Their own transforms do not count: a press shrinks them.
+float NearbyTargets::RingTop() const {
+  float top = INFINITY;
+  for (int i = 0; i < block->Count(); ++i) {
+    const Ref<Element> child = block->Child(i);
+    if (child->HasClass("attack") || child->HasClass("hud-ring-slot"))
+      top = std::min(top, c.document.hud->FromPanel(block->ToPanel(LaidOut(child))).y);
   }
-  return std::max(0, int((bottom - top) / SlotPitch));
+  return top;
+}
+
+NearbyTargets::Column NearbyTargets::Constrained(float left, float width, float bottom) const {
+  const Ref<Element>& layer = c.document.hud;
+  Column column{Clamp(left, Edge, std::max(Edge, LaidOut(layer).width - width - Edge)), Clearance, bottom};
+  for (const char* selector : Obstacles) {
+    const Rect obstacle = SeenIn(layer, layer->Find(selector));
+    if (obstacle.IsEmpty() || !obstacle.Overlaps({column.left, column.top, width, column.bottom - column.top})) continue;
+    if (column.bottom <= obstacle.MaxY())
+      column.bottom = obstacle.y - Clearance;
+    else
+      column.top = obstacle.MaxY() + Clearance;
+  }
+  return column;
+}
+
+void NearbyTargets::Arrange() {
+  const Ref<Element>& layer = c.document.hud;
+  const int wanted = !Available() ? 0 : c.hud.Editing() ? int(slots.size()) : filled;
+  const Rect area = LaidOut(layer), thumb = SeenIn(layer, block);
+  displayCount = 0;
+  if (wanted > 0 && !area.IsEmpty() && !thumb.IsEmpty()) {
+    const float width =
+        std::min(ColumnWidth * c.hud.HudPlace("nearby").width, std::max(NarrowestColumn, area.width - 2 * Edge));
+    const float bottom = std::min(area.height - Clearance, RingTop() - Gap);
+    Column column = Constrained(thumb.Center().x - width / 2, width, bottom);
+    // On a low screen the radar reaches down to the ring, and there is more room beside it.
+    if (const Rect radar = SeenIn(layer, layer->Find(".map")); column.Rows() < 2 && !radar.IsEmpty()) {
+      const Column beside = Constrained(radar.x - Gap - width, width, bottom);
+      if (beside.Rows() > column.Rows()) column = beside;
+    }
+    displayCount = std::min(wanted, column.Rows());
+    const float height = SlotPitch * float(displayCount);
+    root->Set(style::Left, std::round(column.left)).Set(style::Top, std::round(column.bottom - height));
+    root->Set(style::Width, width).Set(style::Height, height);
+  }
+  root->Show(displayCount > 0);
+  for (int rank = 0; Slot& slot : slots) slot.button->Show(rank++ < displayCount);
 }
 
 void NearbyTargets::RunPendingAction() {
-  if (c.Now() > pendingUntil) pendingAction = 0;
-  if (pendingAction == 0 || c.combat.Selecting() || c.combat.TargetId() != pendingAction) return;
-  pendingAction = 0;
+  if (c.Now() > c.nearbyPendingUntil) c.nearbyPendingAction = 0;
+  if (c.nearbyPendingAction == 0 || c.combat.Selecting() || c.combat.TargetId() != c.nearbyPendingAction) return;
+  c.nearbyPendingAction = 0;
   primaryAction();
 }
 
@@ -107,13 +144,13 @@ void NearbyTargets::Activate(Slot& slot) {
     if (!second && !waiting) c.combat.InteractWithNpc(slot.id);
   } else if (!second) {
     if (waiting || chosen) return;
-    pendingAction = 0;
+    c.nearbyPendingAction = 0;
     c.combat.Select(slot.id);
   } else if (chosen && !waiting) {
     primaryAction();
   } else {
-    pendingAction = slot.id;
-    pendingUntil = now + PendingSeconds;
+    c.nearbyPendingAction = slot.id;
+    c.nearbyPendingUntil = now + PendingSeconds;
   }
 }
 
@@ -121,7 +158,7 @@ const WorldEntity* NearbyTargets::NearestInReach() const {
   if (!Available()) return nullptr;
   const WorldEntity* nearest = nullptr;
   const auto distance = [this](const WorldEntity* actor) { return SquaredDistance(actor->position, c.Player()->position); };
-  for (const Slot& slot : slots) {
+  for (const Slot& slot : std::span(slots).first(displayCount)) {
     const WorldEntity* actor = c.World().Find(slot.id);
     if (!NearbyTargetSelection::InRange(c.Player(), actor) || !actor->isNpc || actor->dead) continue;
     if (c.IsShown(slot.id) && (!nearest || distance(actor) < distance(nearest))) nearest = actor;

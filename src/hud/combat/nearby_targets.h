@@ -12,9 +12,10 @@ class ToolkitGlyph;
 // Up to four actors near the player, as a column of buttons above the thumb. One tap chooses, two act.
 class NearbyTargets {
  public:
-  // The column stands on `actions`, at its outer side.
-  NearbyTargets(CombatContext& context, ToolkitUI::Parent actions, std::function<void()> primaryAction);
+  NearbyTargets(CombatContext& context, const Ref<Element>& combatBlock, std::function<void()> primaryAction);
 
+  // Puts the column above the ring, with as many rows as there is room for.
+  void Arrange();
   // The nearest living NPC of the list within arm's reach, or null.
   const WorldEntity* NearestInReach() const;
   // Whether a finger there may also turn the camera.
@@ -32,22 +33,28 @@ class NearbyTargets {
     double lastTapAt = -INFINITY;
   };
 
+  struct Column {
+    int Rows() const;
+
+    float left, top, bottom;
+  };
+
   bool Available() const;
   void Refresh();
   void Fill(Slot& slot, const WorldEntity& actor);
-  int SlotsThatFit() const;
+  float RingTop() const;
+  Column Constrained(float left, float width, float bottom) const;
   void RunPendingAction();
   void Activate(Slot& slot);
 
   CombatContext& c;
   const std::function<void()> primaryAction;
+  Ref<Element> block;
   HudElement root;
   NearbyTargetSelection selection;
   std::array<Slot, NearbyTargetSelection::MaximumTargets> slots;
-  int displayCount = 0;
+  int filled = 0, displayCount = 0;
   bool turned = false;  // the finger that is down has turned the camera
-  int pendingAction = 0;  // a double tap that came before the server had confirmed the choice
-  double pendingUntil = 0;
 };
 
 }  // namespace orvessa

@@ -1,14 +1,13 @@
 #include "hud/combat/target_card.h"
 
 #include "hud/combat/target_con_color.h"
+#include "hud/combat/target_social_options.h"
 #include "protocol/localization.h"
 #include "runtime/text_numbers.h"
 #include "session/senders/social_senders.h"
 #include "settings/sound/game_audio_settings.h"
-#include "ui/shell/interface_document.h"
 #include "ui/toolkit/toolkit_check_mark.h"
 #include "ui/toolkit/toolkit_decoration.h"
-#include "windows/chat/chat_hud.h"
 #include "windows/game_windows.h"
 #include "windows/npc/npc_info_window.h"
 
@@ -20,26 +19,35 @@ constexpr std::size_t MaximumClanRequests = 64;
 
 double HealthOf(const WorldEntity& actor) { return actor.dead ? 0 : actor.hp; }
 
+// The darkest of the level colours could not be read on glass.
+Color Legible(const Color& color) {
+  constexpr float LeastBrightness = 0.6f;
+  const float brightness = 0.3f * color.r + 0.59f * color.g + 0.11f * color.b;
+  const float white = brightness < LeastBrightness ? (LeastBrightness - brightness) / (1 - brightness) : 0;
+  return {std::lerp(color.r, 1.f, white), std::lerp(color.g, 1.f, white), std::lerp(color.b, 1.f, white), 1};
+}
+
 void KeepClicks(const Ref<Element>& element) {
   element->On<Click>([](Click& click) { click.Stop(); });
 }
 
 }  // namespace
 
-TargetCard::TargetCard(CombatContext& context, ToolkitUI::Parent parent, const WorldEntity& target)
+TargetCard::TargetCard(CombatContext& context, const WorldEntity& target)
     : c(context),
       id(target.objectId),
       monster(target.isNpc && target.attackable && !target.door),
       playerTarget(!target.isNpc && !target.door),
-      root(ToolkitUI::Box(parent, "target glass")) {
+      root(ToolkitUI::Box(c.document.hud, "target glass")) {
   root->SetName("hud-target");
   ToolkitDecoration::Surface(root, "ornate");
+  c.hud.ArrangeWith(root);
   std::string title = c.NameOf(target);
   if (title.empty()) title = L::T("Цель");
   BuildHeader(title);
   BuildHealth(target, title);
   BuildOptions();
-  if (playerTarget && &target != c.Player() && !target.name.empty()) BuildTargetSocialOptions(target.name);
+  if (playerTarget && &target != c.Player() && !target.name.empty()) BuildTargetSocialOptions(c, options, target);
   if (monster) {
     const int ownLevel = c.Player() ? c.Player()->level : 0;
     targetLevel = TargetConColor::TargetLevel(ownLevel, c.client.stores.combat->target.LevelDifference());
@@ -47,6 +55,7 @@ TargetCard::TargetCard(CombatContext& context, ToolkitUI::Parent parent, const W
     root->On<Click>([this](Click& click) { OpenMonsterInfo(click); });
   }
 
+  for (const auto& button : root->FindAll<ui::Button>()) button->SetFocusable(false);
   ShowOptions();
   ShowFarmLock();
   Refresh();
@@ -119,17 +128,6 @@ Ref<Element> TargetCard::AddOption(std::string_view optionName, std::string_view
   return row;
 }
 
-void TargetCard::BuildTargetSocialOptions(const std::string& player) {
-  const Ref<Element> row = ToolkitUI::Box(options, "row hud-target-social");
-  row->SetName("hud-target-social");
-  const auto whisper = [this, player] {
-    if (Current()) c.windows.Get<ChatHud>().BeginWhisper(player);
-  };
-  ToolkitUI::HudButton(
-      row, L::T("Написать"), whisper,
-      {.name = "hud-target-whisper", .classes = "hud-target-social-action", .hint = L::T("Личное сообщение в чате")});
-}
-
 void TargetCard::OpenMonsterInfo(Click& click) {
   const WorldEntity* target = Current();
   if (!target || !c.Player() || click.target->Closest<ui::Button>()) return;
@@ -169,7 +167,7 @@ void TargetCard::ShowFarmLock() {
 void TargetCard::ColorName() {
   const int level = c.Player() ? c.Player()->level : 0;
   if (level < 1 || std::exchange(shownPlayerLevel, level) == level) return;
-  name->Set(style::TextColor, TargetConColor::ColorOf(TargetConColor::For(targetLevel - level)));
+  name->Set(style::TextColor, Legible(TargetConColor::ColorOf(TargetConColor::For(targetLevel - level))));
   name->tooltip = L::T("Уровень цели: ") + std::to_string(targetLevel);
 }
 
@@ -194,6 +192,13 @@ void TargetCard::ShowHealth(const WorldEntity& target) {
   shownHp = HealthOf(target);
   shownMaximum = target.maxHp;
   ToolkitUI::SetMeter(meter, "HP", shownHp, shownMaximum);
+}
+
+void BuildDemoTarget(const HudContext& c) {
+  const Ref<Element> card = ToolkitUI::Box(c.document.hud, "target glass hud-demo");
+  ToolkitDecoration::Surface(card, "ornate");
+  ToolkitUI::Text(ToolkitUI::Box(card, "row"), L::T("Цель (пример)"), "grow");
+  ToolkitUI::Meter(ToolkitUI::Box(card), "HP", 6500, 10000, "hp");
 }
 
 }  // namespace orvessa

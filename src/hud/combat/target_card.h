@@ -7,7 +7,7 @@ namespace orvessa {
 // The chosen actor: name, health or clan, and a fold-out with options. One card serves one choice.
 class TargetCard {
  public:
-  TargetCard(CombatContext& context, ToolkitUI::Parent parent, const WorldEntity& target);
+  TargetCard(CombatContext& context, const WorldEntity& target);
 
  private:
   const WorldEntity* Current() const { return c.combat.TargetId() == id ? c.Target() : nullptr; }
@@ -16,7 +16,6 @@ class TargetCard {
   void BuildHealth(const WorldEntity& target, const std::string& title);
   void BuildOptions();
   Ref<Element> AddOption(std::string_view name, std::string_view text, const StoredFlag& flag);
-  void BuildTargetSocialOptions(const std::string& player);
   void OpenMonsterInfo(Click& click);
 
   void Refresh();
@@ -37,5 +36,8 @@ class TargetCard {
   Ref<Label> name, clan, unavailableHp;
   Ref<Element> menu, clear, meter, options, closeRow, autoRow;
 };
+
+// What the editor moves while there is no target.
+void BuildDemoTarget(const HudContext& c);
 
 }  // namespace orvessa

@@ -38,7 +38,9 @@ bool NameplateBehindActor(std::span<const NameplateOccluder> bodies, Vec3 eye, V
   const float length = glm::length(line);
   if (length < ShortestLine) return false;
   return std::ranges::any_of(bodies, [&](const NameplateOccluder& body) {
-    if (body.id == ownerId || Encloses(body, eye)) return false;
+    // Seen from above, nearly all stand well beside the line.
+    const float aside = line.x * (body.foot.z - eye.z) - line.z * (body.foot.x - eye.x);
+    if (std::abs(aside) > BodyRadius * body.height * length || body.id == ownerId || Encloses(body, eye)) return false;
     const Vec3 up(0, body.height, 0);
     const auto [t, s] = ClosestOnSegments(eye, line, body.foot, up);
     if (t >= 1 || length * t < NearestBody) return false;

@@ -1,13 +1,14 @@
 #include "hud/nameplates/nameplate_view.h"
 
+#include "engine/render/texture.h"
 #include "protocol/localization.h"
-#include "state/world/nameplate_colors.h"
+#include "ui/toolkit/toolkit_glyph.h"
 #include "ui/toolkit/toolkit_ui.h"
 
 namespace orvessa {
 namespace {
 
-constexpr float SmallestMove = 0.5f, FillSteps = 200;
+constexpr float SmallestMove = 0.5f, CrestGap = 2;
 
 Ref<Element> Part(const Ref<Element>& parent, std::string_view classes) {
   return ToolkitUI::Ignored(ToolkitUI::Box(parent, classes));
@@ -25,7 +26,7 @@ Ref<Element> Bar(const Ref<Element>& parent, std::string_view classes) {
 
 void Fill(const Ref<Element>& bar, std::optional<float> fraction) {
   bar->Show(fraction.has_value());
-  if (fraction) bar->Child(0)->Set(style::Scale, {std::round(std::clamp(*fraction, 0.f, 1.f) * FillSteps) / FillSteps, 1});
+  if (fraction) bar->Child(0)->Set(style::Scale, {*fraction, 1});
 }
 
 void Write(const Ref<Label>& label, const std::string& text) {
@@ -33,17 +34,37 @@ void Write(const Ref<Label>& label, const std::string& text) {
   label->Show(!text.empty());
 }
 
-// A colour that tells nothing is left to the sheet.
-void SetNameplateColor(const Ref<Label>& label, std::uint32_t packed) {
-  using Colors = MainNameplateColors;
-  constexpr float DarkBelow = 0.4f;
-  const Color color{Colors::Red(packed) / 255.f, Colors::Green(packed) / 255.f, Colors::Blue(packed) / 255.f, 1};
-  label->ToggleClass("nameplate-dark", color.r + color.g + color.b < DarkBelow);
-  if (packed == Colors::Default) {
-    label->Unset(style::TextColor);
-  } else {
-    label->Set(style::TextColor, color);
-  }
+void Write(const Ref<Label>& label, const std::string& text, const Color& color) {
+  Write(label, text);
+  label->Set(style::TextColor, color).Set(style::TextOutline, {1, NameplateFace::OutlineOf(color)});
+}
+
+Ref<ui::Image> Picture(const Ref<Element>& parent, std::string_view name, std::string_view classes = {}) {
+  const Ref<ui::Image> image = ToolkitUI::Ignored(parent->Add<ui::Image>());
+  image->SetName(name);
+  image->AddClass(classes);
+  return image;
+}
+
+void ShowPicture(const Ref<ui::Image>& image, const Ref<Texture>& texture) {
+  image->SetSprite({texture});
+  image->Show(bool(texture));
+}
+
+// It points from a bubble or a sign to the head, in their colours.
+void AddTail(const Ref<Element>& bubble) {
+  const Ref<Element> tail = Part(bubble, "nameplate-tail");
+  tail->SetPainter([bubble, tail](Painter& painter) {
+    const Vec2 size = tail->LayoutRect().Size();
+    painter.fill = bubble->Resolved(style::BackgroundColor);
+    painter.stroke = bubble->Resolved(style::BorderColor);
+    painter.Begin();
+    painter.MoveTo({0, 0});
+    painter.LineTo({size.x / 2, size.y - 1});
+    painter.LineTo({size.x, 0});
+    painter.Fill();
+    painter.Stroke();
+  });
 }
 
 }  // namespace
@@ -57,12 +78,18 @@ NameplateView::NameplateView(std::function<void(int, bool)> tapped) {
   store = ToolkitUI::Box(column, "private-store-sign");
   storeHeader = Line(store, "store-sign-header");
   storeText = Line(store, "store-sign-text");
+  AddTail(speech);
+  AddTail(store);
+  microphone = ToolkitUI::Ignored(column->Add<ToolkitGlyph>("microphone"));
+  microphone->AddClass("voice-speaker");
   breath = Bar(column, "nameplate-breath");
   title = Line(column, "nameplate-title");
   row = Part(column, "nameplate-name-row");
-  Part(row, "target-marker");
+  markerLeft = Picture(row, "target-marker-left", "target-marker");
+  allyCrest = Picture(row, "nameplate-ally-crest");
+  clanCrest = Picture(row, "nameplate-clan-crest");
   name = Line(row, "nameplate-name");
-  Part(row, "target-marker");
+  markerRight = Picture(row, "target-marker-right", "target-marker");
   progress = Bar(this, "actor-action-progress");
 
   for (const Ref<Element>& part : {store, row}) {
@@ -76,6 +103,7 @@ NameplateView::NameplateView(std::function<void(int, bool)> tapped) {
 void NameplateView::Bind(int actorId, bool tappable) {
   id = actorId;
   SetName("nameplate-" + std::to_string(id));
+  microphone->SetName("voice-speaker-" + std::to_string(id));
   row->SetPickable(tappable);
   placed.reset();
 }
@@ -88,17 +116,22 @@ void NameplateView::Place(Vec2 anchor) {
   Set(style::Translate, {snapped.x, snapped.y});
 }
 
-void NameplateView::SetTexts(const WorldEntity& actor, const std::string& actorName, double now) {
-  static const std::string none;
-  Write(name, actor.isNpc && actor.npcNameHidden ? none : actorName);
-  Write(title, actor.isNpc ? none : actor.title);
-  SetNameplateColor(name, MainNameplateColors::ActorName(actor, now));
-  SetNameplateColor(title, MainNameplateColors::Resolve(actor.titleColorBgr, actor.titleColorKnown));
+void NameplateView::SetFace(const NameplateFace& face) {
+  Write(name, face.name, face.nameColor);
+  Write(title, face.title, face.titleColor);
+  const Ref<Texture> orb = face.marker == TargetMarker::None ? nullptr : TargetMarkerOrb(face.marker);
+  ShowPicture(markerLeft, orb);
+  ShowPicture(markerRight, orb);
+  Fill(progress, face.progress);
+  progress->ToggleClass("bow", face.progressKind == ActorProgressKind::Bow);
+  Fill(breath, face.breath);
 }
 
-void NameplateView::SetMarker(Marker kind) {
-  row->ToggleClass("selected", kind != Marker::None);
-  row->ToggleClass("attacking", kind == Marker::Attacking);
+void NameplateView::SetCrests(const NameplateCrests& crests) {
+  ShowPicture(allyCrest, crests.ally);
+  ShowPicture(clanCrest, crests.clan);
+  const float taken = (crests.ally ? float(crests.ally->Width()) : 0) + (crests.clan ? float(crests.clan->Width()) + CrestGap : 0);
+  name->Set(style::MaxWidth, NameplateFace::NameWidth - taken);
 }
 
 void NameplateView::SetSpeech(const std::string* line) {
@@ -116,12 +149,6 @@ void NameplateView::SetStoreSign(const WorldEntity& actor) {
   Write(storeHeader, actor.HasWorkshop() ? L::T("Личная мастерская") : "<" + actor.PrivateStoreLabel() + ">");
   store->ToggleClass("buy", kind == StoreOperation::Buy);
   store->ToggleClass("workshop", actor.HasWorkshop());
-}
-
-void NameplateView::SetBars(std::optional<ActorProgress> action, std::optional<float> breathLeft) {
-  Fill(progress, action ? std::optional(action->fraction) : std::nullopt);
-  if (action) progress->ToggleClass("bow", action->kind == ActorProgressKind::Bow);
-  Fill(breath, breathLeft);
 }
 
 }  // namespace orvessa

@@ -2,13 +2,13 @@
 
 #include <chrono>
 
+#include "actors/dressing/avatar_equipment.h"
 #include "actors/presence/npc_logical_anchor.h"
 #include "engine/render/camera.h"
-#include "hud/nameplates/nameplate_view.h"
 #include "measure/game_performance.h"
 #include "protocol/localization.h"
 #include "settings/graphics/game_graphics_settings.h"
-#include "ui/shell/interface_document.h"
+#include "state/world/nameplate_colors.h"
 #include "windows/game_windows.h"
 #include "world/camera/avatar_camera_focus.h"
 #include "world/camera/gallery_camera.h"
@@ -23,6 +23,10 @@ constexpr double TextSeconds = 0.2, NameplateSightInterval = 0.4, NameplateSight
 constexpr double ShortestSightPause = 0.05, SightPausePerCost = 60;
 constexpr std::size_t MaximumSightMemory = 256;
 
+float InSteps(float fraction) {
+  return RoundEven(Clamp(fraction, 0, 1) * NameplateFace::FillSteps) / NameplateFace::FillSteps;
+}
+
 }  // namespace
 
 void Nameplates::UpdateNameplates(bool inWorld) {
@@ -34,14 +38,7 @@ void Nameplates::UpdateNameplates(bool inWorld) {
     if (layer) (*layer)->Show(false);
     return;
   }
-  if (!layer) {
-    stay = combat->Identity();
-    language = L::Revision();
-    layer.emplace(ToolkitUI::Ignored(ToolkitUI::Box(c.document.root, "world-nameplates")));
-    (*layer)->SetName("world-nameplates");
-    (*layer)->AddSheet(c.engine.panels.LoadSheet("MobileInterface/Nameplates"));
-    (*layer)->MoveTo(0);
-  }
+  if (!layer) BuildLayer();
   (*layer)->Show(true);
   elapsed = c.Now() - now;
   now += elapsed;
@@ -49,14 +46,40 @@ void Nameplates::UpdateNameplates(bool inWorld) {
   CollectCandidates();
   RetireUnwanted();
   CollectNameplateOccluders();
+  meshEnabled = NameplateMeshRenderer::Enabled();
+  mesh->Begin();
   int created = 0;
   for (const NameplateCandidate& candidate : candidates) {
     Plate* plate = Find(candidate.id);
     if (!plate && created++ < NewPlatesPerFrame) plate = &CreateNameplate(candidate);
     if (plate) Place(*plate, *c.World().Find(candidate.id));
   }
+  mesh->End();
   UpdateNameplateVisibility();
   GamePerformance::Counter("UI.NameplateViews", std::ssize(plates));
+  GamePerformance::Counter("UI.NameplateMeshQuads", mesh->Quads());
+}
+
+void Nameplates::BuildLayer() {
+  stay = c.Stores().combat->Identity();
+  language = L::Revision();
+  const HudElement& made = layer.emplace(ToolkitUI::Ignored(ToolkitUI::Box(c.document.root, "world-nameplates")));
+  made->SetName("world-nameplates");
+  made->AddSheet(c.engine.panels.LoadSheet("MobileInterface/Nameplates"));
+  made->MoveTo(0);
+  mesh = made->Add<NameplateMeshRenderer>();
+}
+
+const NameplateFace* Nameplates::ShownFace(int id) const {
+  const auto plate = std::ranges::find(plates, id, &Plate::id);
+  return plate != plates.end() && plate->shown && (*layer)->IsVisible() ? &plate->face : nullptr;
+}
+
+std::string Nameplates::NameplateMeshStats() const {
+  const auto ofElements = [](const Plate& plate) { return plate.view && plate.view->IsVisible(); };
+  return Concat("mode=", meshEnabled ? "mesh" : "toolkit", " views=", plates.size(),
+                " toolkitShown=", std::ranges::count_if(plates, ofElements), " meshPlates=", mesh ? mesh->Plates() : 0,
+                " quads=", mesh ? mesh->Quads() : 0);
 }
 
 void Nameplates::ResetNameplates() {
@@ -70,10 +93,12 @@ void Nameplates::ResetNameplates() {
 
 // The own name and the target's come first, so that no crowd can push them out.
 void Nameplates::CollectCandidates() {
+  const auto scope = GamePerformance::Measure("UI.NameplateCandidates");
   candidates.clear();
   const Vec3 position = c.LogicalPlayerPosition();
   const int own = c.World().PlayerId(), target = c.combat.TargetId();
-  if (const ShownActor* shown = c.actors.Find(own)) Consider(own, *shown, position);
+  const bool spectating = hooks.spectating && hooks.spectating();
+  if (const ShownActor* shown = spectating ? nullptr : c.actors.Find(own)) Consider(own, *shown, position);
   if (const ShownActor* shown = target == own ? nullptr : c.actors.Find(target)) Consider(target, *shown, position);
   for (const auto& [id, shown] : c.actors.visible) {
     if (candidates.size() == MaximumCandidates) break;
@@ -98,7 +123,7 @@ NameplatePriority Nameplates::PriorityOf(const WorldEntity& actor) const {
   if (id == c.World().PlayerId()) return NameplatePriority::Own;
   if (id == c.combat.TargetId()) return NameplatePriority::Target;
   if (c.client.stores.party.Members()->Find(id)) return NameplatePriority::Party;
-  if (actor.HasStoreSign() || c.client.stores.overheadChat.TryGet(id, now)) return NameplatePriority::Speaking;
+  if (actor.HasStoreSign() || VoiceAudible(id) || c.client.stores.overheadChat.TryGet(id, now)) return NameplatePriority::Speaking;
   return NameplatePriority::Other;
 }
 
@@ -115,24 +140,23 @@ Nameplates::Plate* Nameplates::Find(int id) {
 }
 
 void Nameplates::RetireUnwanted() {
-  std::erase_if(plates, [this](const Plate& plate) {
+  const std::size_t retired = std::erase_if(plates, [this](const Plate& plate) {
     const bool wanted = std::ranges::find(candidates, plate.id, &NameplateCandidate::id) != candidates.end();
     if (wanted && plate.avatar.Get() == c.actors.Avatar(plate.id)) return false;
     if (plate.sightChecked) RememberNameplateSight(plate);
+    if (!plate.view) return true;
     plate.view->Show(false);
     plate.view->SetName("");
     pool.push_back(plate.view);
     return true;
   });
+  GamePerformance::Increment("UI.NameplatesRetired", std::int64_t(retired));
 }
 
 Nameplates::Plate& Nameplates::CreateNameplate(const NameplateCandidate& candidate) {
-  if (pool.empty()) pool.push_back((*layer)->Add<NameplateView>(std::bind_front(&Nameplates::Tapped, this)));
+  const auto scope = GamePerformance::Measure("UI.NameplateBind");
   const ShownActor& shown = *c.actors.Find(candidate.id);
-  Plate& plate = plates.emplace_back(Plate{candidate.id, pool.back(), shown.avatar.Get()});
-  pool.pop_back();
-  plate.view->Bind(plate.id, shown.IsLogicalAnchor());
-
+  Plate& plate = plates.emplace_back(Plate{candidate.id, shown.avatar.Get()});
   if (!shown.IsLogicalAnchor()) {
     using Measure = AvatarCameraFocus::Measure;
     plate.focus = &AvatarCameraFocus::Of(*shown.avatar.Get());
@@ -172,41 +196,75 @@ void Nameplates::Place(Plate& plate, const WorldEntity& actor) {
   const Camera& camera = c.camera.View();
   const Vec3 projected = camera.ToScreen(plate.anchor);
   plate.inFrustum = OnScreen(projected, ScreenMargin);
-  const bool shown = plate.inFrustum && plate.sightVisible &&
-                     !NameplateBehindActor(occluders, camera.Owner().Position(), plate.anchor, plate.id);
-  plate.view->Show(shown);
-  if (!shown) return;
-  plate.view->Place(c.document.panel->FromScreen(Vec2(projected)));
-  Refresh(plate, actor);
+  plate.shown = plate.inFrustum && plate.sightVisible &&
+                !NameplateBehindActor(occluders, camera.Owner().Position(), plate.anchor, plate.id);
+  if (!plate.shown) return plate.view ? plate.view->Show(false) : void();
+  RefreshFace(plate, actor);
+  Draw(plate, actor, c.document.panel->FromScreen(Vec2(projected)));
 }
 
-void Nameplates::Refresh(Plate& plate, const WorldEntity& actor) {
-  using Marker = NameplateView::Marker;
-  NameplateView& view = *plate.view.Get();
+void Nameplates::RefreshFace(Plate& plate, const WorldEntity& actor) {
+  NameplateFace& face = plate.face;
   const bool own = plate.id == c.World().PlayerId();
-  const bool member = own || c.client.stores.party.Members()->Find(plate.id);
+  const bool member = own || c.Stores().party.Members()->Contains(plate.id);
+  const TargetMarker marker = member || plate.id != c.combat.TargetId() ? TargetMarker::None
+                              : c.combat.Engaged(plate.id)              ? TargetMarker::Attacking
+                                                                        : TargetMarker::Selected;
+  if (std::exchange(face.marker, marker) != marker || now >= plate.nextText) RefreshTexts(plate, actor);
 
-  view.SetStoreSign(actor);
-  view.SetSpeech(c.client.stores.overheadChat.TryGet(plate.id, now));
-  if (member || plate.id != c.combat.TargetId()) {
-    view.SetMarker(Marker::None);
-  } else {
-    view.SetMarker(c.combat.Engaged(plate.id) ? Marker::Attacking : Marker::Selected);
+  face.progress = face.breath = std::nullopt;
+  if (!member || !actor.combatVisuals || actor.dead) return;
+  const Ref<AvatarEquipment>& hands = c.actors.Find(plate.id)->view.equipment;
+  if (const auto action = actor.combatVisuals->TryProgress(now, hands && hands->Family() == "Bow")) {
+    face.progress = InSteps(action->fraction);
+    face.progressKind = action->kind;
   }
-  if (const auto& timers = actor.combatVisuals; member && timers && !actor.dead) {
-    view.SetBars(timers->TryProgress(now, timers->attackKind == AttackPresentationKind::Bow),
-                 own ? timers->TryBreath(now) : std::nullopt);
-  } else {
-    view.SetBars(std::nullopt, std::nullopt);
-  }
+  if (const auto breath = own ? actor.combatVisuals->TryBreath(now) : std::nullopt) face.breath = InSteps(*breath);
+}
 
-  if (now < plate.nextText) return;
+void Nameplates::RefreshTexts(Plate& plate, const WorldEntity& actor) {
+  using Colors = MainNameplateColors;
+  NameplateFace& face = plate.face;
   plate.nextText = now + TextSeconds;
-  if (actor.name.empty()) {
-    view.SetTexts(actor, c.NameOf(actor), now);
-  } else {
-    view.SetTexts(actor, actor.name, now);  // without a copy
+  if (const bool hidden = actor.isNpc && actor.npcNameHidden; hidden || !actor.name.empty()) {
+    face.name = hidden ? std::string_view() : actor.name;
+    plate.lookedUpAt.reset();
+  } else if (const std::int64_t key = lookups.Key(); plate.lookedUpAt != key || face.name.empty()) {
+    plate.lookedUpAt = key;
+    lookups.Begin();
+    face.name = c.NameOf(actor);
+    lookups.End();
   }
+  face.title = actor.isNpc ? std::string_view() : actor.title;
+  face.nameColor = NameplateFace::ColorOf(Colors::ActorName(actor, now), face.marker != TargetMarker::None);
+  face.titleColor = NameplateFace::ColorOf(Colors::Resolve(actor.titleColorBgr, actor.titleColorKnown), false);
+  const bool wearsCrests = !actor.isNpc && (actor.clanCrestId > 0 || actor.allyCrestId > 0) && hooks.crests;
+  plate.crests = wearsCrests ? hooks.crests(actor) : NameplateCrests{};
+}
+
+// In the mesh when the face is all there is.
+void Nameplates::Draw(Plate& plate, const WorldEntity& actor, Vec2 point) {
+  const std::string* line = c.Stores().overheadChat.TryGet(plate.id, now);
+  const bool audible = VoiceAudible(plate.id);
+  if (meshEnabled && plate.focus && !line && !audible && !actor.HasStoreSign() && !plate.crests.Any()) {
+    if (plate.view) plate.view->Show(false);
+    return mesh->Draw(plate.id, plate.face, point);
+  }
+  if (!plate.view) {
+    GamePerformance::Increment(pool.empty() ? "UI.NameplatesCreated" : "UI.NameplatesReused");
+    if (pool.empty()) pool.push_back((*layer)->Add<NameplateView>(std::bind_front(&Nameplates::Tapped, this)));
+    plate.view = pool.back();
+    pool.pop_back();
+    plate.view->Bind(plate.id, /*tappable=*/!plate.focus);
+  }
+  NameplateView& view = *plate.view.Get();
+  view.Show(true);
+  view.Place(point);
+  view.SetFace(plate.face);
+  view.SetCrests(plate.crests);
+  view.SetVoice(audible);
+  view.SetSpeech(line);
+  view.SetStoreSign(actor);
 }
 
 // The target, then those that were never looked at, then all in turn. One whose look is undecided waits for its turn.
@@ -227,6 +285,7 @@ Nameplates::Plate* Nameplates::NextToLookAt() {
 // One look in a frame at most, and the dearer it was, the longer the pause.
 void Nameplates::UpdateNameplateVisibility() {
   Plate* plate = now < nextSight ? nullptr : NextToLookAt();
+  GamePerformance::Counter("UI.NameplateSightQueries", plate ? 1 : 0);
   if (!plate) return;
   const auto scope = GamePerformance::Measure("UI.NameplateVisibility");
   const auto batch = CameraObstruction::BeginSightBatch();
@@ -236,7 +295,9 @@ void Nameplates::UpdateNameplateVisibility() {
   if (distance > camera.nearPlane) from += (plate->anchor - from) * (camera.nearPlane / distance);
 
   const auto began = std::chrono::steady_clock::now();
-  const WorldLineOfSight verdict = CameraObstruction::LineOfSight(from, plate->anchor, plate->sight);
+  const WorldLineOfSight verdict = hooks.closedDoorBlocks && hooks.closedDoorBlocks(from, plate->anchor, plate->id)
+                                       ? WorldLineOfSight::Blocked
+                                       : CameraObstruction::LineOfSight(from, plate->anchor, plate->sight);
   const std::chrono::duration<double> cost = std::chrono::steady_clock::now() - began;
   nextSight = now + std::max(ShortestSightPause, SightPausePerCost * cost.count());
   if (verdict == WorldLineOfSight::Pending) return;
@@ -259,7 +320,7 @@ void Nameplates::RememberNameplateSight(const Plate& plate) {
 void Nameplates::Tapped(int id, bool onSign) {
   const WorldEntity* actor = c.World().Find(id);
   if (!actor || !Find(id) || c.Halted() || c.ui.open.CoversWorld() || (onSign && !actor->HasStoreSign())) return;
-  if (actor != c.Player()) return c.combat.Select(id);
+  if (actor != c.Player()) return c.LivingPlayer() ? c.combat.Select(id) : void();
   const GameWindowKind kind = actor->HasWorkshop() ? GameWindowKind::Recipes : GameWindowKind::PrivateStores;
   if (c.windows.Has(kind)) c.windows.Open(kind);
 }

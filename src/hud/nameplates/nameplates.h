@@ -4,13 +4,23 @@
 #include <vector>
 
 #include "hud/combat/combat_context.h"
+#include "hud/nameplates/nameplate_mesh_renderer.h"
 #include "hud/nameplates/nameplate_rules.h"
+#include "hud/nameplates/nameplate_view.h"
+#include "ui/shell/display_lookup_watch.h"
 #include "world/obstruction/camera_obstruction.h"
 
 namespace orvessa {
 
 class AvatarCameraFocus;
-class NameplateView;
+
+// What names ask of other features. Each is passed over while it is unset.
+struct NameplateHooks {
+  std::function<bool(int id)> voiceAudible;
+  std::function<NameplateCrests(const WorldEntity& player)> crests;  // none while it is being fetched
+  std::function<bool(Vec3 from, Vec3 to, int id)> closedDoorBlocks;
+  std::function<bool()> spectating;
+};
 
 // Names over heads: who gets one, where it stands, and whether a wall or another body hides it.
 class Nameplates {
@@ -22,18 +32,27 @@ class Nameplates {
 
   // Once a frame, after the camera has moved.
   void UpdateNameplates(bool inWorld);
+  // What is seen over an actor's head; null for nothing.
+  const NameplateFace* ShownFace(int id) const;
+  // One line for a developer's report.
+  std::string NameplateMeshStats() const;
+
+  NameplateHooks hooks;
 
  private:
   struct Plate {
     int id;
-    Ref<NameplateView> view;
     Ref<SceneObject> avatar;
+    Ref<NameplateView> view{};  // only once it has needed one
+    NameplateFace face{};
+    NameplateCrests crests{};
+    std::optional<std::int64_t> lookedUpAt{};  // for a name that is not the actor's own
     Ref<AvatarCameraFocus> focus{};  // none for an NPC without a model
     float clearance = 0, postureDrop = 0;
     Vec3 anchor{};
     WorldLineOfSightQuery sight{};
     double nextText = 0, nextSight = 0;
-    bool inFrustum = false, sightVisible = false, sightChecked = false;
+    bool inFrustum = false, sightVisible = false, sightChecked = false, shown = false;
   };
   struct SightMemory {
     bool visible;
@@ -41,6 +60,7 @@ class Nameplates {
   };
 
   void ResetNameplates();
+  void BuildLayer();
   void CollectCandidates();
   void Consider(int id, const ShownActor& shown, Vec3 playerPosition);
   NameplatePriority PriorityOf(const WorldEntity& actor) const;
@@ -50,7 +70,10 @@ class Nameplates {
   Plate& CreateNameplate(const NameplateCandidate& candidate);
   void CollectNameplateOccluders();
   void Place(Plate& plate, const WorldEntity& actor);
-  void Refresh(Plate& plate, const WorldEntity& actor);
+  void RefreshFace(Plate& plate, const WorldEntity& actor);
+  void RefreshTexts(Plate& plate, const WorldEntity& actor);
+  void Draw(Plate& plate, const WorldEntity& actor, Vec2 point);
+  bool VoiceAudible(int id) const { return hooks.voiceAudible && hooks.voiceAudible(id); }
   Plate* NextToLookAt();
   void UpdateNameplateVisibility();
   void RememberNameplateSight(const Plate& plate);
@@ -60,6 +83,9 @@ class Nameplates {
   std::shared_ptr<const void> stay;  // in the world, for which the plates were made
   int language = 0;
   std::optional<HudElement> layer;
+  Ref<NameplateMeshRenderer> mesh;
+  bool meshEnabled = true;
+  DisplayLookupWatch lookups;
   std::vector<Plate> plates;
   std::vector<Ref<NameplateView>> pool;  // hidden, in the layer
   std::vector<NameplateCandidate> candidates;

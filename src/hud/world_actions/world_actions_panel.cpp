@@ -1,31 +1,19 @@
 #include "hud/world_actions/world_actions_panel.h"
 
+#include "hud/combat/combat_context.h"
 #include "protocol/localization.h"
-#include "runtime/culture.h"
 #include "session/senders/world_senders.h"
-#include "settings/controls/control_settings.h"
 #include "state/combat/combat_opcodes.h"
 #include "state/messages/message_opcodes.h"
 #include "state/world/world_opcodes.h"
-#include "ui/shell/interface_document.h"
 
 namespace orvessa {
-namespace {
-
-constexpr double LootPollSeconds = 0.25, PickUpRange = 300;
-
-// By their number on the wire.
-std::array<std::string, 5> RestartPoints() {
-  return {L::T("В ближайший город"), L::T("В клан-холл"), L::T("В замок"), L::T("К осадному флагу"),
-          L::T("На этом месте")};
-}
-
-}  // namespace
 
 void WorldActionsPanel::Observe() {
   if (const Snapshot<ServerConfirmation> question = Lifecycle().Confirmation(); question != shown) {
     shown = question;
     confirmationAt = c.Now();
+    scroll = {};
     c.ui.toolkitDirty = true;
   }
   if (shown && shown->milliseconds > 0 && c.Now() - confirmationAt >= shown->milliseconds / 1000.0) {
@@ -37,7 +25,6 @@ void WorldActionsPanel::Observe() {
     EndWait(L::T("Подтверждение ещё не пришло. Можно повторить запрос."));
   }
   c.ui.open.worldActions = IsOpen();
-  RefreshLoot();
 }
 
 void WorldActionsPanel::Packet(ByteSpan packet) {
@@ -56,132 +43,79 @@ void WorldActionsPanel::EndWait(std::string why) {
 }
 
 void WorldActionsPanel::Reset() {
+  StopTasks();
   EndWait({});
   shown = nullptr;
-  lootList.reset();
+  answering = fallsBack = false;
   c.ui.open.worldActions = false;
 }
 
-void WorldActionsPanel::BuildToolkit(ToolkitUI::Parent modal) {
-  const Snapshot<ServerConfirmation> question = Lifecycle().Confirmation();
-  const ToolkitWindow window =
-      c.document.toolkit.Window(modal, question ? L::T("Подтверждение") : L::T("Персонаж погиб"), {});
-  window.shell->AddClass("small-dialog world-actions");
-  window.shell->Parent()->AddSheet(c.engine.panels.LoadSheet("MobileInterface/Combat"));
-  if (Dead()) {
-    // The dead may still look around.
-    ToolkitUI::Ignored(window.shell->Parent())->Find(".modal-backdrop")->Show(false);
+std::vector<WorldActionsPanel::RestartPoint> WorldActionsPanel::AllowedPoints() const {
+  constexpr std::array Titles{L::N("В ближайший город"), L::N("В клан-холл"), L::N("В замок"), L::N("К осадному флагу"),
+                              L::N("На этом месте")};
+  std::vector<RestartPoint> points;
+  for (int type = 0; OwnDeath() && type < std::ssize(Titles); ++type) {
+    if (OwnDeath()->Allows(type)) points.push_back({type, L::T(Titles[type])});
   }
-  if (question) {
-    BuildQuestion(window, *question);
-  } else {
-    BuildRestartPoints(window);
-  }
+  return points;
 }
 
-void WorldActionsPanel::BuildQuestion(const ToolkitWindow& window, const ServerConfirmation& question) {
-  ToolkitUI::Text(window.body, messages.System(question.message, &World()).text, "world-actions-text");
-  const Snapshot<ServerConfirmation> asked = Lifecycle().Confirmation();
-  c.document.toolkit.Request(window.footer, L::T("Отклонить"), [this, asked] { return Answer(asked, false); },
-                             {.name = "world-question-decline", .answer = ButtonAnswer::Decline});
-  c.document.toolkit.Request(window.footer, L::T("Принять"), [this, asked] { return Answer(asked, true); },
-                             {.name = "world-question-accept", .classes = "primary", .answer = ButtonAnswer::Accept});
+void WorldActionsPanel::BuildToolkit(ToolkitUI::Parent modal) {
+  fallsBack = true;  // unless this comes to its end
+  RequireCombatSheet(c);
+  const Snapshot<ServerConfirmation> question = Lifecycle().Confirmation();
+  const ToolkitWindow window = c.Toolkit().Window(modal, question ? L::T("Подтверждение") : L::T("Персонаж погиб"), {});
+  window.shell->AddClass("small-dialog world-actions");
+  // The dead may still look around.
+  if (Dead()) ToolkitUI::Ignored(window.shell->Parent())->Find(".modal-backdrop")->Show(false);
+  question ? BuildQuestion(window, question) : BuildRestartPoints(window);
+  if (!notice.empty()) ToolkitUI::Text(window.body, notice, "dim world-actions-text");
+  fallsBack = false;
+}
+
+void WorldActionsPanel::BuildQuestion(const ToolkitWindow& window, const Snapshot<ServerConfirmation>& question) {
+  ToolkitUI::Text(window.body, TextOf(*question), "world-actions-text");
+  c.Toolkit().Request(window.footer, L::T("Отклонить"), [this, question] { return Answer(question, false); },
+                      {.name = "world-question-decline", .enabled = !answering, .answer = ButtonAnswer::Decline});
+  c.Toolkit().Request(
+      window.footer, L::T("Принять"), [this, question] { return Answer(question, true); },
+      {.name = "world-question-accept", .classes = "primary", .enabled = !answering, .answer = ButtonAnswer::Accept});
 }
 
 void WorldActionsPanel::BuildRestartPoints(const ToolkitWindow& window) {
-  const DeathOptions* death = OwnDeath();
-  if (!death) ToolkitUI::Loading(window.body);
-  const auto points = RestartPoints();
-  bool first = true;
-  for (int type = 0; death && type < std::ssize(points); ++type) {
-    if (!death->Allows(type)) continue;
-    c.document.toolkit.Request(window.body, points[type], [this, type] { return Restart(type); },
-                               {.name = "world-restart-" + std::to_string(type),
-                                .classes = std::exchange(first, false) ? "world-restart primary" : "world-restart",
-                                .enabled = !awaitingSince});
+  if (!OwnDeath()) ToolkitUI::Loading(window.body);
+  for (bool first = true; const RestartPoint& point : AllowedPoints()) {
+    c.Toolkit().Request(window.body, point.title, [this, type = point.type] { return Restart(type); },
+                        {.name = Concat("world-restart-", point.type),
+                         .classes = std::exchange(first, false) ? "world-restart primary" : "world-restart",
+                         .enabled = !awaitingSince});
   }
-  if (!notice.empty()) ToolkitUI::Text(window.body, notice, "dim world-actions-text");
 }
 
-Task<bool> WorldActionsPanel::Restart(int type) {
+Task<bool> WorldActionsPanel::Send(AsyncAction request) {
+  try {
+    co_await request();
+    co_return true;
+  } catch (const Error& error) {
+    EndWait(error.Message());
+  }
+  co_return false;
+}
+
+Task<> WorldActionsPanel::Restart(int type) {
   const DeathOptions* death = OwnDeath();
-  if (awaitingSince || !c.Entered() || !death || !death->Allows(type)) co_return true;
+  if (awaitingSince || !c.Entered() || !death || !death->Allows(type)) co_return;
   awaitingSince = c.Now();
   notice = L::T("Ожидаем воскрешение и место появления от сервера…");
-  const bool sent = co_await senders::RestartAt(*c.client.session, *death, type);
-  if (!sent) EndWait({});
-  co_return sent;
+  co_await Send([&] { return senders::RestartAt(*c.Session(), *death, type); });
 }
 
 // Only the question that the player has read is answered, and only once.
-Task<bool> WorldActionsPanel::Answer(Snapshot<ServerConfirmation> question, bool accept) {
-  if (!c.Entered() || question != Lifecycle().Confirmation() || question == answering) co_return true;
-  answering = question;
-  const bool sent = co_await senders::AnswerConfirmation(*c.client.session, *question, accept);
-  answering = nullptr;
+Task<> WorldActionsPanel::Answer(Snapshot<ServerConfirmation> question, bool accept) {
+  if (!c.Entered() || question != Lifecycle().Confirmation() || std::exchange(answering, true)) co_return;
+  const bool sent = co_await Send([&] { return senders::AnswerConfirmation(*c.Session(), *question, accept); });
+  answering = false;
   if (sent) Lifecycle().DismissConfirmation(question);
-  co_return sent;
-}
-
-const GroundItem* WorldActionsPanel::InReach(int objectId) const {
-  const GroundItem* item = c.LivingPlayer() ? Lifecycle().Drops().Find(objectId) : nullptr;
-  return item && SquaredDistance(item->position, c.Player()->position) <= PickUpRange * PickUpRange ? item : nullptr;
-}
-
-WorldActionsPanel::Loot WorldActionsPanel::NearestLoot() const {
-  std::array<std::pair<double, int>, ToolkitLootLimit> nearest;
-  nearest.fill({INFINITY, 0});
-  for (const auto& [id, item] : Lifecycle().Drops()) {
-    if (!InReach(id)) continue;
-    nearest.back() = std::min(nearest.back(), {SquaredDistance(item.position, c.Player()->position), id});
-    std::ranges::sort(nearest);
-  }
-  Loot loot;
-  std::ranges::transform(nearest, loot.begin(), &std::pair<double, int>::second);
-  return loot;
-}
-
-void WorldActionsPanel::RefreshLoot() {
-  if (!c.client.InWorld()) return lootList.reset();
-  if (c.Now() < nextLootPoll) return;
-  nextLootPoll = c.Now() + LootPollSeconds;
-  const Loot loot = NearestLoot();
-  if (loot[0] == 0) return lootList.reset();
-  if (lootList && *lootList && loot == shownLoot) return;
-
-  shownLoot = loot;
-  const HudElement& list = lootList.emplace(ToolkitUI::Ignored(ToolkitUI::Box(c.document.hud, "loot")));
-  list->SetName("hud-loot");
-  list->AddSheet(c.engine.panels.LoadSheet("MobileInterface/Combat"));
-  list->ToggleClass("loot-left", ControlSettings::leftHanded());
-  for (const int id : loot) {
-    if (const GroundItem* item = InReach(id)) LootEntry(*item);
-  }
-}
-
-// The server hands nothing to one who still walks.
-Task<> WorldActionsPanel::SelectLoot(int objectId) {
-  if (!c.Entered() || !InReach(objectId)) co_return;
-  c.routed.CancelMapMovement(AfterRoute::GoOn);
-  co_await c.player.WaitGroundStop({});
-  const GroundItem* item = InReach(objectId);
-  if (item && c.Entered()) co_await senders::PickUp(*c.client.session, *item, c.Player()->position);
-}
-
-void WorldActionsPanel::LootEntry(const GroundItem& item) {
-  const auto pick = [this, id = item.objectId] { return SelectLoot(id); };
-  const Ref<Element> entry = c.document.toolkit.HudRequest(
-      *lootList, "", pick, {.name = "hud-loot-" + std::to_string(item.objectId), .classes = "loot-entry"});
-  const Ref<ui::Image> icon = ToolkitUI::Ignored(entry->Add<ui::Image>());
-  icon->AddClass("loot-icon");
-  icons.ConfigureToolkitImageOrNothing(icon, item.itemId);
-
-  // The name may come later than the item.
-  const Ref<Label> label = ToolkitUI::Ignored(ToolkitUI::Text(entry, "", "loot-name"));
-  const std::string count = item.count >= 2 ? " ×" + Culture::Current().Number(item.count, "N0") : "";
-  const auto write = [this, label, count, itemId = item.itemId] { label->SetText(items.Item(itemId) + count); };
-  write();
-  label->Every(LootPollSeconds, write);
 }
 
 }  // namespace orvessa

@@ -66,12 +66,12 @@ void MapWindow::KeepTitle(const Ref<Label>& title) {
 }
 
 void MapWindow::DrawFallbacks(gui::Gui& gui, UiState& ui, const Rect& safeArea) {
-  Rect& area = ui.interfaceAreas.all[InterfaceAreas::Map] = {};
+  ui.interfaceAreas.all[InterfaceAreas::Map] = {};
   if (!map.Active()) return;
   if (emptyBody) fallback.DrawFullAtlas(gui, emptyBody->PanelRect());
   if (!radarFallsBack || ui.open.CoversWorld()) return;
   const Rect rect = MapFallback::PreviewLayout(safeArea);
-  area = {rect.x * gui.scale, rect.y * gui.scale, rect.width * gui.scale, rect.height * gui.scale};
+  ui.interfaceAreas.Cover(InterfaceAreas::Map, rect, gui.scale);
   if (fallback.DrawPreview(gui, rect)) slot.Open(GameWindowKind::Map);
 }
 

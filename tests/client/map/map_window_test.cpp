@@ -1,8 +1,8 @@
 #include "windows/map/map_window.h"
 
 #include "content/trust/asset_manifest_verifier.h"
-#include "runtime/resources.h"
 #include "sandbox/sandbox_content.h"
+#include "support/client/damaged_resources.h"
 #include "support/client/window_rig.h"
 #include "windows/map/map_overlays.h"
 
@@ -133,13 +133,7 @@ TEST(Map, ImagesThatDidNotComeAreTriedAgainWhenTheWindowOpens) {
 }
 
 TEST(Map, WithoutItsSheetAndCatalogIsDrawnInImmediateModeAndSaysWhatIsMissing) {
-  const support::TempFolder installation;
-  const FilePath damaged = installation / "resources";
-  std::filesystem::create_directory_symlink(ResourceFolder() / "../packaged", installation / "packaged");
-  std::filesystem::copy(ResourceFolder(), damaged, std::filesystem::copy_options::recursive);
-  std::filesystem::remove(damaged / "MobileInterface/WorldMap.css");
-  std::filesystem::remove(damaged / "MobileWorldMap/catalog.json");
-  SetResourceFolder(damaged);
+  const DamagedResources damaged{"MobileInterface/WorldMap.css", "MobileWorldMap/catalog.json"};
   WindowRig rig;
   rig.expectsErrors = true;
   const WorldMiniMap& map = rig.windows.Get<MapWindow>().map;

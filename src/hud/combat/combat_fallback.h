@@ -1,0 +1,34 @@
+#pragma once
+
+#include "hud/combat/combat_context.h"
+
+namespace orvessa {
+
+// Fighting in immediate mode, for when the combat block cannot be built: five buttons, the target, the own cast and the
+// notice. Call it from OnGui. It tells the interface's areas where it lies.
+class CombatFallback {
+ public:
+  // `safe` is in the units of the GUI.
+  CombatFallback(const CombatContext& context, const Rect& safe);
+
+  // With `wanted` false it only empties its areas.
+  void Draw(bool wanted) const;
+  Rect ActionLayout() const;
+  // Empty on a low screen.
+  Rect CastLayout() const;
+
+ private:
+  void Cover(InterfaceAreas::Name area, const Rect& rect) const;
+  float HeroWidth() const;
+  void DrawMainButton(const Rect& cluster) const;
+  void DrawSmallButtons(const Rect& cluster) const;
+  void DrawCast(const CombatInteraction::CastVisual& cast) const;
+  void DrawTarget(const WorldEntity& target) const;
+  void DrawNotice(const Rect& cluster) const;
+
+  const CombatContext& c;
+  const Rect safe;
+  const bool compact;
+};
+
+}  // namespace orvessa

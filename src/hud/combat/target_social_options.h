@@ -1,0 +1,10 @@
+#pragma once
+
+#include "hud/combat/combat_context.h"
+
+namespace orvessa {
+
+// The row of what one can do with another player. Its buttons do nothing once he is no longer the target.
+void BuildTargetSocialOptions(const CombatContext& c, ToolkitUI::Parent options, const WorldEntity& player);
+
+}  // namespace orvessa

@@ -1,0 +1,45 @@
+#include "hud/combat_features.h"
+
+#include "hud/combat/combat_fallback.h"
+#include "hud/hud_features.h"
+#include "ui/shell/ui_pass.h"
+
+namespace orvessa {
+
+CombatFeatures::CombatFeatures(HudFeatures& hud, Movement& movement)
+    : combat(hud, movement),
+      nameplates(combat.Context()),
+      worldActions(hud.context),
+      loot(hud.context, movement),
+      observation(hud.context, movement) {
+  hud.layer.Add(HudOrder::Loot, {"loot", [this](const HudPlaces& places) { loot.BuildLootToolkit(places.layer); }});
+  nameplates.hooks.spectating = [&movement] { return movement.state.spectating; };
+}
+
+void CombatFeatures::Join(PacketChain& packets, UiPass& uiPass) {
+  const auto playing = [&client = combat.Context().client] { return client.InWorld() && !client.applicationPaused; };
+  packets.Set(PacketObserver::WorldActions, [this](const WorldPacket& packet) { worldActions.Packet(packet.bytes); });
+  uiPass.updaters.push_back({"world actions", [this] { worldActions.Observe(); }});
+  uiPass.updaters.push_back({"combat block", [this] { combat.Update(); }});
+  uiPass.updaters.push_back({"observation", [this, playing] { observation.Update(playing()); }});
+  uiPass.updaters.push_back({"nameplates", [this, playing] { nameplates.UpdateNameplates(playing()); }});
+  // Below the ways out of the world, which the dead need too.
+  uiPass.modals.insert(uiPass.modals.begin(), {"world actions", [this] { return worldActions.IsOpen(); },
+                                               std::bind_front(&WorldActionsPanel::BuildToolkit, &worldActions)});
+  uiPass.modals.push_back({"dialogue close", [this] { return combat.DialogueCloseWanted(); },
+                           std::bind_front(&CombatHud::BuildDialogueCloseAction, &combat)});
+}
+
+void CombatFeatures::DrawFallbacks(const Rect& safe) {
+  CombatFallback(combat.Context(), safe).Draw(combat.FallsBack());
+  loot.DrawMarkers(safe);
+  worldActions.Draw(safe);
+}
+
+void CombatFeatures::Reset() {
+  combat.Reset();
+  worldActions.Reset();
+  loot.StopTasks();
+}
+
+}  // namespace orvessa

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "state/combat/actor_combat_presentation.h"
+#include "ui/base.h"
+
+namespace orvessa {
+
+enum class TargetMarker { None, Selected, Attacking };
+
+// What every name over a head shows, however it is drawn.
+struct NameplateFace {
+  static constexpr float NameWidth = 186, TitleWidth = 220, FillSteps = 200;
+
+  // Of a colour as the server packs it. Plain white is the interface's linen, and the lamp for the target's name.
+  static Color ColorOf(std::uint32_t packed, bool lit);
+  // What sets a text of that colour off from the world.
+  static Color OutlineOf(const Color& color);
+
+  bool operator==(const NameplateFace&) const = default;
+
+  std::string name, title;
+  Color nameColor, titleColor;
+  TargetMarker marker = TargetMarker::None;
+  std::optional<float> progress, breath;  // from 0 to 1, in FillSteps
+  ActorProgressKind progressKind{};
+};
+
+// The glossy ball on both sides of the target's name: red while it is attacked, else blue.
+Ref<Texture> TargetMarkerOrb(TargetMarker kind);
+
+}  // namespace orvessa

@@ -1,0 +1,41 @@
+#pragma once
+
+#include <functional>
+#include <tuple>
+
+#include "hud/combat/combat_context.h"
+#include "hud/observation/observation_status.h"
+
+namespace orvessa {
+
+// Says what the player watches or fights in, how the fighters fare, and lets him leave.
+class ObservationBar {
+ public:
+  explicit ObservationBar(const HudContext& context) : c(context) {}
+
+  // Once a frame. Null: there is nothing to show.
+  void UpdateObservationBar(const ObservationStatus* status);
+
+  // Asks the server to bring him back; forgets the observation after it has not. Unset, the buttons do nothing.
+  std::function<void()> leaveObservation, dismissObservation;
+
+ private:
+  struct Card {
+    Ref<Element> root, cp, hp;
+    Ref<Label> name;
+  };
+
+  void BuildObservationBar();
+  void WriteHeader(const ObservationStatus& status);
+  void WriteFighters(const ObservationStatus& status);
+
+  const HudContext& c;
+  std::optional<HudElement> bar;
+  Ref<Label> title, hint;
+  Ref<Element> leave, dismiss, fighters;
+  std::array<Card, 2> cards;
+  std::optional<std::tuple<std::int64_t, ObservationStatus::Exit, int>> shownHeader;
+  std::optional<std::int64_t> shownFighters;
+};
+
+}  // namespace orvessa

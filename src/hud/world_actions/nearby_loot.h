@@ -1,0 +1,51 @@
+#pragma once
+
+#include <array>
+
+#include "controls/movement/movement.h"
+#include "data/labels/game_labels.h"
+#include "hud/hud_context.h"
+#include "ui/icons/icon_atlas.h"
+#include "ui/shell/display_lookup_watch.h"
+
+namespace orvessa {
+
+// What lies within the player's reach: a short list on the HUD or, when that cannot be built, a slot over each item.
+class NearbyLoot final : public MainTasks {
+ public:
+  NearbyLoot(const HudContext& context, Movement& movement) : c(context), m(movement) {}
+  ~NearbyLoot() { StopTasks(); }
+
+  void BuildLootToolkit(ToolkitUI::Parent parent);
+  // From OnGui; `safe` is in the units of the GUI.
+  void DrawMarkers(const Rect& safe);
+
+  // Picks an item up. Unset, the player stops and asks for it.
+  std::function<void(int objectId)> pickup;
+
+ private:
+  static constexpr std::size_t ToolkitLootLimit = 3, MarkerLimit = 8;
+  // Object ids, the nearest first, then 0.
+  template <std::size_t Limit>
+  std::array<int, Limit> Nearest() const;
+  const GroundItem* InReach(int objectId) const;
+  void Refresh();
+  Ref<Element> LootEntry(int objectId, int itemId, std::int64_t count);
+  void SelectLoot(int objectId);
+  Task<> StopAndPickUp(int objectId);
+  bool IsFree(const Rect& slot, const Rect& safe) const;
+  std::optional<Rect> SlotFor(const GroundItem& item, const Rect& safe) const;
+
+  const HudContext& c;
+  Movement& m;
+  MobileGameLabels items;
+  MobileIconAtlas icons;
+  DisplayLookupWatch names;  // they may come later than their items
+
+  Ref<Element> list;
+  std::optional<std::pair<std::array<int, ToolkitLootLimit>, std::int64_t>> shown;
+  bool fallsBack = false;
+  std::vector<Rect> markerAreas;
+};
+
+}  // namespace orvessa

@@ -1,0 +1,211 @@
+#include "controls/control_features.h"
+#include "hud/combat_features.h"
+#include "inventory/panel/inventory_skills_panel.h"
+#include "settings/controls/control_settings.h"
+#include "support/client/damaged_resources.h"
+#include "support/client/window_rig.h"
+#include "world/camera/gallery_camera.h"
+
+namespace orvessa {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::SizeIs;
+
+struct FightRig : WindowRig {
+  explicit FightRig(int inhabitants = 0) : WindowRig({}, inhabitants) { CombatInteraction::AutoTargetNext.Set(false); }
+
+  // Until the blocks' own timers have looked.
+  void Look() {
+    player.Wait(0.6);
+    Settle();
+  }
+  int OwnId() const { return client.stores.world.PlayerId(); }
+
+  CombatFeatures& hud = *features.fighting;
+  CombatInteraction& combat = features.controls->combat;
+};
+
+TEST(NearbyTargets, OneTapChoosesAndASecondAttacksOnceTheChoiceIsConfirmed) {
+  FightRig rig(SandboxOptions::AllInhabitants);
+  rig.Command("teleport pasture");
+  rig.Until([&] { return rig.Sees("#hud-nearby-target-0"); });
+  rig.Tap("#hud-nearby-target-0");
+  rig.Look();
+  const int chosen = rig.combat.TargetId();
+  ASSERT_NE(chosen, 0);
+  EXPECT_FALSE(rig.combat.Engaged(chosen));
+
+  rig.Tap("#hud-cancel-action");
+  rig.Advance(1);
+  rig.player.Tap("#hud-nearby-target-0");
+  rig.player.Tap("#hud-nearby-target-0");
+  rig.Until([&] { return rig.combat.Engaged(rig.combat.TargetId()); });
+}
+
+TEST(CombatRing, UsesWhatASlotHoldsAndOffersToFillAnEmptyOne) {
+  FightRig rig;
+  rig.Command("give 1539 5");
+  rig.Command("hurt 50");
+  CombatRingLayout& ring = *rig.features.panel->ring.Ring();
+  ring.Set(1, {CombatRingKind::Item, 1539});
+  ring.Set(2, {});
+  rig.Look();
+  rig.Tap("#hud-ring-slot-1");
+  EXPECT_THAT(rig.Sent("19"), SizeIs(1));
+
+  rig.Tap("#hud-ring-slot-2");
+  EXPECT_TRUE(rig.features.panel->IsOpen());
+  EXPECT_EQ(rig.features.panel->ring.ringSelected, 2);
+}
+
+TEST(CombatRing, TheActionButtonUsesItsOwnSlotAndProfilesChangeIt) {
+  FightRig rig;
+  rig.Command("give 1539 5");
+  CombatRingLayout& ring = *rig.features.panel->ring.Ring();
+  ring.Set(0, {CombatRingKind::Item, 1539});
+  ring.AddProfile("Пустой", false);
+  rig.Look();
+  rig.Tap("#hud-primary-action");
+  EXPECT_THAT(rig.Sent("19"), IsEmpty());
+
+  rig.Tap("#hud-ring-profile-0");
+  rig.Until([&] { return rig.Sees("#hud-ring-primary"); });
+  rig.Tap("#hud-primary-action");
+  EXPECT_THAT(rig.Sent("19"), SizeIs(1));
+}
+
+TEST(CombatRing, IsMirroredForTheLeftHandAndStaysOnTheScreen) {
+  FightRig rig;
+  const auto fromButton = [&] {
+    rig.Look();
+    return rig.player.Get("#hud-ring-slot-2")->PanelRect().Center() - rig.player.Get("#hud-primary-action")->PanelRect().Center();
+  };
+  const Vec2 right = fromButton();
+  EXPECT_NEAR(glm::length(right), 48 + 22 + 28, 1.5);
+  ControlSettings::leftHanded.Set(true);
+  EXPECT_LT(glm::distance(fromButton(), Vec2(-right.x, right.y)), 1.5);
+
+  rig.features.panel->ring.Ring()->SetOffset(2, {600, 600});
+  rig.Look();
+  const Rect slot = rig.player.Get("#hud-ring-slot-2")->PanelRect(), layer = rig.features.document.hud->PanelRect();
+  EXPECT_NEAR(slot.x, layer.x + 4, 1);
+  EXPECT_NEAR(slot.MaxY(), layer.MaxY() - 4, 1);
+}
+
+TEST(TargetCard, OffersOnlyWhatCanBeDoneWithThatPlayer) {
+  FightRig rig(SandboxOptions::AllInhabitants);
+  std::string blocked;
+  TargetSocialHooks& social = rig.hud.combat.Context().social;
+  social.challengeDuel = [](std::string, bool) { return Task<>::Done(); };
+  social.isBlocked = [&](std::string_view name) { return name == blocked; };
+  social.setBlocked = [&](std::string name, bool on) {
+    blocked = on ? name : "";
+    return Task<>::Done();
+  };
+  rig.Command("target Эйра");
+  rig.Tap("#hud-target-menu");
+  rig.Look();
+  EXPECT_TRUE(rig.Sees("#hud-target-duel") && !rig.Sees("#hud-target-party-duel"));
+
+  rig.Mute("77");
+  rig.Tap("#hud-target-friend");
+  EXPECT_THAT(rig.Sent("77"), ElementsAre("772d043904400430040000"));
+  rig.Tap("#hud-target-block");
+  rig.Look();
+  EXPECT_TRUE(rig.Sees("Из чёрного списка"));
+
+  rig.Command("target Страж");
+  EXPECT_FALSE(rig.Sees("#hud-target-social"));
+}
+
+TEST(Gestures, OneThatIsNotPlayedBackIsAskedForExactlyOnceMore) {
+  FightRig rig;
+  rig.Mute("56");
+  rig.hud.combat.gestures.Sent(12);
+  for (int second = 0; second < 6; ++second) rig.Advance(1);
+  EXPECT_THAT(rig.Sent("56"), ElementsAre("560c0000000000000000"));
+}
+
+TEST(NearbyLoot, ListsThreeThingsAndATapBringsOneIntoTheBag) {
+  FightRig rig;
+  for (int i = 0; i < 4; ++i) rig.Command("drop 57 1250");
+  rig.Look();
+  EXPECT_THAT(rig.player.Root()->FindAll(".loot-entry"), SizeIs(3));
+  rig.Tap(".loot-entry");
+  rig.Until([&] {
+    rig.Advance(0.5);
+    return rig.client.stores.world.lifecycle.Drops().size() == 3;
+  });
+  rig.Command("teleport pasture");
+  rig.Look();
+  EXPECT_FALSE(rig.Sees("#hud-loot"));
+}
+
+TEST(Nameplates, ArePlainTrianglesUntilThereIsMoreToShowAndHideBehindDoors) {
+  FightRig rig;
+  rig.Until([&] { return rig.hud.nameplates.ShownFace(rig.OwnId()); });
+  const auto mesh = rig.player.Get<NameplateMeshRenderer>("#nameplate-mesh");
+  EXPECT_EQ(mesh->FaceOf(rig.OwnId())->name, rig.client.stores.world.Player()->name);
+  EXPECT_GT(mesh->Quads(), 0);
+  EXPECT_FALSE(rig.Sees(".nameplate"));
+
+  bool speaks = true;
+  rig.hud.nameplates.hooks.voiceAudible = [&](int) { return speaks; };
+  rig.Look();
+  EXPECT_TRUE(rig.Sees(".voice-speaker") && rig.Sees(".nameplate-name"));
+  EXPECT_EQ(mesh->Plates(), 0);
+  speaks = false;
+  rig.Look();
+  EXPECT_FALSE(rig.Sees(".nameplate-name"));
+  EXPECT_EQ(mesh->Plates(), 1);
+
+  rig.hud.nameplates.hooks.closedDoorBlocks = [](Vec3, Vec3, int) { return true; };
+  rig.Advance(0.5);
+  EXPECT_FALSE(rig.hud.nameplates.ShownFace(rig.OwnId()));
+}
+
+TEST(Observation, FreesTheCameraHidesTheBodyAndSaysHowToLeave) {
+  FightRig rig;
+  ObservationStatus status{.kind = ObservationStatus::Kind::Olympiad, .arena = 0};
+  status.fighters = {{{7, 0, 150, 100, 0, 0, "Торвин"}, {rig.OwnId(), 0, 1, 1, 1, 1, "Я сам"}}};
+  rig.hud.observation.status = [&]() -> const ObservationStatus& { return status; };
+  rig.hud.observation.bar.leaveObservation = [&] { status.exit = ObservationStatus::Exit::Pending; };
+  const Renderer& body = *rig.features.actors.Avatar(rig.OwnId())->FindBelow<Renderer>(Include::Everything);
+  rig.Look();
+  EXPECT_TRUE(rig.Sees("Наблюдение · арена 1") && rig.Sees("Торвин") && !rig.Sees("Я сам"));
+  EXPECT_TRUE(rig.features.controls->movement.state.spectating && body.HiddenFor() != 0);
+  EXPECT_FALSE(rig.hud.nameplates.ShownFace(rig.OwnId()));
+
+  rig.Tap("#observation-leave");
+  EXPECT_TRUE(rig.Sees("Возвращаемся…") && !rig.Enabled("#observation-leave") && !rig.Sees("#observation-dismiss"));
+  status.exit = ObservationStatus::Exit::Failed;
+  rig.Look();
+  EXPECT_TRUE(rig.Sees("#observation-dismiss"));
+
+  status = {.inMatch = true, .fighters = status.fighters, .revision = 1};
+  rig.Look();
+  EXPECT_TRUE(rig.Sees("Бой Олимпиады") && !rig.Sees("#observation-leave"));
+  EXPECT_FALSE(rig.features.controls->movement.state.spectating || body.HiddenFor() != 0);
+}
+
+TEST(Fallbacks, WithoutTheirSheetOneStillActsAndRises) {
+  const DamagedResources damaged{"MobileInterface/Combat.css"};
+  FightRig rig;
+  rig.expectsErrors = true;
+  rig.Look();
+  const Rect cluster = rig.features.ui.interfaceAreas.all[InterfaceAreas::Combat];
+  rig.player.Tap({cluster.MaxX() - 18, cluster.y + 18});
+  rig.Settle();
+  EXPECT_FALSE(rig.client.stores.world.Player()->running);
+
+  rig.Command("die");
+  rig.Look();
+  rig.Sent();
+  rig.player.Tap({640, 275});
+  EXPECT_THAT(rig.Sent("7d"), ElementsAre("7d000000000000000000000000"));
+}
+
+}  // namespace
+}  // namespace orvessa

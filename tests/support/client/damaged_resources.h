@@ -1,0 +1,25 @@
+#pragma once
+
+#include <filesystem>
+
+#include "runtime/resources.h"
+#include "support/temp_folder.h"
+
+namespace orvessa {
+
+// The rest of the test sees the program's resources without these files.
+class DamagedResources {
+ public:
+  DamagedResources(std::initializer_list<const char*> missing) {
+    const FilePath copy = installation / "resources";
+    std::filesystem::create_directory_symlink(ResourceFolder() / "../packaged", installation / "packaged");
+    std::filesystem::copy(ResourceFolder(), copy, std::filesystem::copy_options::recursive);
+    for (const char* file : missing) std::filesystem::remove(copy / file);
+    SetResourceFolder(copy);
+  }
+
+ private:
+  support::TempFolder installation;
+};
+
+}  // namespace orvessa
