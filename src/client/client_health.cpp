@@ -8,6 +8,7 @@
 #include "settings/controls/control_settings.h"
 #include "settings/graphics/game_display_settings.h"
 #include "settings/graphics/game_graphics_settings.h"
+#include "settings/power/screen_settings.h"
 #include "settings/power/thermal_governor.h"
 #include "settings/sound/game_audio_settings.h"
 
@@ -31,6 +32,7 @@ ClientHealth::ClientHealth(Engine& engine)
   ControlSettings::LoadLeftHanded();
   GameGraphicsSettings::Apply();
   GameAudioSettings::ApplyMaster();
+  ScreenSettings::Apply(engine.device);
 }
 
 void ClientHealth::Observe() {

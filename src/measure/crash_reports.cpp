@@ -6,6 +6,7 @@
 #include "runtime/clock.h"
 #include "runtime/errors.h"
 #include "runtime/main_thread.h"
+#include "runtime/preferences.h"
 #include "runtime/reset.h"
 #include "runtime/text.h"
 
@@ -13,6 +14,7 @@ namespace orvessa {
 namespace {
 
 constexpr double RepeatSeconds = 5 * 60;
+constexpr std::string_view PreferenceKey = "mobile.diagnostics.send-reports";
 
 class Memory {
  public:
@@ -79,6 +81,13 @@ Subscription CrashReports::Install(std::function<std::string()> contextProvider)
     Memory::Get().contextProvider = nullptr;
     Memory::Get().SetContext({});
   });
+}
+
+bool CrashReports::Enabled() { return Prefs().GetInt(PreferenceKey, 1) != 0; }
+
+void CrashReports::SetEnabled(bool on) {
+  Prefs().Set(PreferenceKey, int(on));
+  Prefs().Save();
 }
 
 void CrashReports::RefreshContext() {

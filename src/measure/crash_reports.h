@@ -30,6 +30,10 @@ class CrashReports {
   [[nodiscard]] static Subscription Install(std::function<std::string()> contextProvider);
   static void RefreshContext();
 
+  // Whether the player lets reports be sent.
+  static bool Enabled();
+  static void SetEnabled(bool on);
+
   static runtime::Event<const Problem&>& Reported();
   static runtime::Event<std::string_view>& Happened();
 };

@@ -217,6 +217,7 @@ void GamePerformance::SetContentIdentity(std::string_view identity) {
 }
 
 void GamePerformance::SetOwner(PerformanceRecorder* recorder) { owner = recorder; }
+PerformanceRecorder* GamePerformance::Owner() { return owner; }
 
 void GamePerformance::Begin() {
   if (!unlocked) return;

@@ -21,6 +21,18 @@ class PerformanceRecorder {
   virtual void StopRecording(std::string_view reason) = 0;
   virtual void ChangeScenario(std::string_view scenario) = 0;
   virtual void SetContentIdentity(std::string_view identity) = 0;
+
+  // The capture of a route that is walked during a recording.
+  virtual bool BenchmarkCapturing() const = 0;
+  virtual std::string BenchmarkStatus() const = 0;
+  virtual void StartBenchmarkCapture() = 0;
+  virtual void StopBenchmarkRecording(std::string_view reason) = 0;
+  virtual void MarkBenchmark(std::string_view marker) = 0;
+};
+
+// The recorder's figures over the picture.
+struct GamePerformanceOverlay {
+  static inline bool Visible = false;
 };
 
 // Named timing scopes and counters of the main thread: `auto scope = GamePerformance::Measure("UI.Rebuild");`. While
@@ -114,6 +126,7 @@ class GamePerformance {
 
   // For the recorder: Begin, then for each frame ResetFrame, AcceptSamples(true) and CommitFrame, at last End.
   static void SetOwner(PerformanceRecorder* recorder);
+  static PerformanceRecorder* Owner();
   static void Begin();
   static void End();
   static void AcceptSamples(bool accept);

@@ -8,6 +8,8 @@ struct InterfaceSettings {
   static constexpr StoredNumber interfaceScale{"mobile.ui.scale", 0.8f, 0.75f, 1.3f};
   static constexpr StoredNumber interfaceOpacity{"mobile.ui.opacity", 0.6f, 0.55f, 1};
 
+  static constexpr StoredFlag groundItemModels{"mobile.world.ground-item-models", false};
+
   // What the status strip shows.
   static constexpr StoredFlag showFps{"mobile.ui.show-fps", true};
   static constexpr StoredFlag showBattery{"mobile.ui.show-battery", true};

@@ -2,62 +2,69 @@
 
 #include <algorithm>
 
-#include "protocol/localization.h"
+#include "settings/sound/voice_chat_preferences.h"
+#include "windows/settings/page_builders.h"
 
 namespace orvessa {
 namespace {
 
 using enum SettingsSection;
+using namespace settings_rows;
 
 struct Tab {
   SettingsSection section;
   const char *name, *title;
+  void (*pages[2])(SettingsContext&, ToolkitUI::Parent);
 };
 constexpr Tab SettingsOrder[] = {
-    {Graphics, "graphics", L::N("Графика")},     {Display, "display", L::N("Цвет и свет")},
-    {Power, "power", L::N("Батарея и нагрев")},  {Controls, "controls", L::N("Управление")},
-    {Interface, "interface", L::N("Интерфейс")}, {Sound, "sound", L::N("Звук")},
-    {Voice, "voice", L::N("Чат и голос")},       {Game, "game", L::N("Система")},
+    {Graphics, "graphics", L::N("Графика"), {BuildGraphicsSettings}},
+    {SettingsSection::Display, "display", L::N("Цвет и свет"), {BuildDisplaySettings}},
+    {SettingsSection::Power, "power", L::N("Батарея и нагрев"), {BuildPowerSettings}},
+    {Controls, "controls", L::N("Управление"), {BuildControlSettings}},
+    {Interface, "interface", L::N("Интерфейс"), {BuildInterfaceSettings}},
+    {Sound, "sound", L::N("Звук"), {BuildSoundSettings}},
+    {Voice, "voice", L::N("Чат и голос"), {BuildVoiceSettings, BuildChatSoundSettings}},
+    {Game, "game", L::N("Система"), {BuildContentSettings, BuildPerformanceSettings}},
 };
 
-// What is about performance stands under the system's tab.
-SettingsSection TabOf(SettingsSection section) { return section == Performance ? Game : section; }
+// What has no tab of its own stands under the last, the system's.
+const Tab& TabOf(SettingsSection section) {
+  return *std::ranges::find(std::begin(SettingsOrder), std::end(SettingsOrder) - 1, section, &Tab::section);
+}
 
 }  // namespace
 
-std::string SettingsPages::SettingsTitle(SettingsSection section) {
-  return L::T(std::ranges::find(SettingsOrder, TabOf(section), &Tab::section)->title);
-}
+std::string SettingsPages::SettingsTitle(SettingsSection section) { return L::T(TabOf(section).title); }
 
 void SettingsPages::Key(ViewKey& key) const {
-  key.Add(TabOf(section));
-  for (const Page& page : pages) {
-    if (page.key && TabOf(page.section) == TabOf(section)) page.key(key);
+  const SettingsSection shown = TabOf(section).section;
+  key.Add(shown);
+  if (shown == Game && context.content.Revision) key.Add(context.content.Revision());
+  if (shown == Voice && context.voice.View) {
+    const VoiceSettingsView server = context.voice.View();
+    key.Add(VoiceChatPreferences::enabled(), server.ready, server.transmit, server.listen, server.radius, server.volume);
   }
 }
 
 void SettingsPages::BuildSettings(ToolkitUI::Parent body) {
   body->AddClass("settings-body");
-  std::vector<Tab> shown;
-  std::vector<std::string> titles;
-  for (const Tab& tab : SettingsOrder) {
-    if (std::ranges::none_of(pages, [&](const Page& page) { return TabOf(page.section) == tab.section; })) continue;
-    shown.push_back(tab);
-    titles.push_back(L::T(tab.title));
-  }
-  if (shown.empty()) return;
-  const int active = int(std::ranges::find(shown, TabOf(section), &Tab::section) - shown.begin()) % int(shown.size());
-  section = shown[active].section;
+  const Tab& shown = TabOf(section);
+  section = shown.section;
 
-  const auto choose = [this, shown](int index) {
-    section = shown[index].section;
+  std::vector<std::string> titles;
+  for (const Tab& tab : SettingsOrder) titles.push_back(L::T(tab.title));
+  const auto choose = [this](int index) {
+    section = SettingsOrder[index].section;
     ToolkitUI::ForgetScrollPositions();
   };
-  const Ref<TabBar> tabs = toolkit.Tabs(body, std::move(titles), active, choose, "settings-tabs-bar");
-  for (int i = 0; i < std::ssize(shown); ++i) tabs->Header(i)->SetName(Concat("settings-tab-", shown[i].name));
+  const Ref<TabBar> tabs =
+      context.toolkit.Tabs(body, std::move(titles), int(&shown - SettingsOrder), choose, "settings-tabs-bar");
+  for (int i = 0; i < std::ssize(SettingsOrder); ++i)
+    tabs->Header(i)->SetName(Concat("settings-tab-", SettingsOrder[i].name));
+
   const Ref<Element> rows = ToolkitUI::Scroll(body, "settings-content");
-  for (const Page& page : pages) {
-    if (TabOf(page.section) == section) page.build(rows);
+  for (const auto build : shown.pages) {
+    if (build) build(context, rows);
   }
 }
 

@@ -149,4 +149,6 @@ std::string Signed(float value) {
   return Concat(whole > 0 ? "+" : whole < 0 ? "−" : "", std::abs(std::int64_t(whole)));
 }
 
+std::string Percent(float value) { return Concat(TruncateTo<int>(RoundEven(value * 100)), '%'); }
+
 }  // namespace orvessa::settings_rows

@@ -57,6 +57,8 @@ Ref<ui::Button> SettingsAction(ToolkitUI& toolkit, ToolkitUI::Parent parent, std
 
 // "+2", "0", "−4"
 std::string Signed(float value);
+// 0.85 is "85%".
+std::string Percent(float value);
 
 // The refreshes of one page, so that a change of one row shows in all. Copies are the same list.
 class PageSync {

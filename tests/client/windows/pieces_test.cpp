@@ -1,7 +1,6 @@
 #include <gmock/gmock.h>
 
 #include "support/engine/panel_tester.h"
-#include "windows/settings/settings_pages.h"
 #include "windows/settings/settings_rows.h"
 #include "windows/shared/basket.h"
 #include "windows/shared/pager.h"
@@ -107,30 +106,6 @@ TEST_F(Pieces, RowsReportATapOnceAndSnapBackToTheirStore) {
   EXPECT_THAT(heard, ElementsAre(11, 1, 2));
   EXPECT_TRUE(player.Get<Toggle>("#c-1")->Value() && !player.Get<Toggle>("#c-2")->Value());
   EXPECT_EQ(Signed(-0.4f) + Signed(2.5f) + Signed(-3.5f), "0+2−4");
-}
-
-TEST_F(Pieces, ASectionShowsItsPagesAndOnlyTheirKeysCount) {
-  SettingsPages pages(toolkit);
-  int content = 0;
-  const auto text = [](const char* words) { return [words](ToolkitUI::Parent rows) { ToolkitUI::Text(rows, words); }; };
-  pages.Add({SettingsSection::Game, text("content"), [&](ViewKey& key) { key.Add(content); }});
-  pages.Add({SettingsSection::Performance, text("performance")});
-  pages.Add({SettingsSection::Sound, text("sound")});
-  pages.section = SettingsSection::Performance;
-  pages.BuildSettings(screen);
-  player.Frame();
-  EXPECT_EQ(player.Get(".settings-content")->Count(), 2);
-  ViewKey key;
-  const auto rebuilt = [&] {
-    pages.Key(key);
-    const std::int64_t before = key.Finish();
-    ++content;
-    pages.Key(key);
-    return key.Finish() != before;
-  };
-  EXPECT_TRUE(rebuilt());
-  player.Tap("#settings-tab-sound");
-  EXPECT_FALSE(rebuilt());
 }
 
 TEST(SmallPieces, AmountsAreWrittenAndRead) {

@@ -1,0 +1,44 @@
+#include "client/wiring/settings.h"
+
+#include "client/client_features.h"
+#include "inventory/panel/inventory_skills_panel.h"
+#include "inventory/panel/settings_page.h"
+#include "world/camera/gallery_camera.h"
+
+namespace orvessa {
+namespace {
+
+CameraSettingsHooks HooksOf(GalleryCamera& camera) {
+  return {.Zoom = std::bind_front(&GalleryCamera::HeightSlider, &camera),
+          .SetZoom = std::bind_front(&GalleryCamera::SetHeightSlider, &camera),
+          .ResetCamera = std::bind_front(&GalleryCamera::ResetCamera, &camera),
+          .FastDegreesPerCentimetre = GalleryCamera::FastDegreesPerCentimetre};
+}
+
+ContentSettingsHooks HooksOf(AssetGallery& host) {
+  const HostState& state = host.State();
+  DeliveryStartup& delivery = host.Delivery();
+  const auto view = [&state, &delivery]() -> std::optional<GameContentView> {
+    if (!state.usesGameDelivery) return {};
+    return GameContentView{state.gameContentNotice, state.gameUpdateBusy, delivery.HasGameContentUpdate(),
+                           delivery.GameContentApplyRequested()};
+  };
+  return {.View = view,
+          .Revision = [&state] { return state.gameContentRevision; },
+          .Check = [&delivery] { delivery.CheckGameContentUpdates().Detach(); },
+          .Cancel = std::bind_front(&DeliveryStartup::CancelGameContentUpdate, &delivery),
+          .ScheduleFullVerification = std::bind_front(&DeliveryStartup::ScheduleFullGameContentVerification, &delivery),
+          .ScheduleUpdate = std::bind_front(&DeliveryStartup::ScheduleGameContentUpdate, &delivery)};
+}
+
+}  // namespace
+
+void ConnectSettings(ClientFeatures& features) {
+  InventorySkillsPanel& panel = *features.panel;
+  SettingsPage& page = panel.Add<SettingsPage>(PanelTab::Settings, features.engine.device);
+  SettingsContext& context = page.pages.context;
+  context.camera = HooksOf(features.view.Orbit());
+  context.content = HooksOf(features.host);
+}
+
+}  // namespace orvessa

@@ -1,0 +1,10 @@
+#pragma once
+
+namespace orvessa {
+
+struct ClientFeatures;
+
+// Adds the settings to the panel, and hands their pages what they steer.
+void ConnectSettings(ClientFeatures& features);
+
+}  // namespace orvessa

@@ -1,0 +1,83 @@
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "runtime/task.h"
+
+namespace engine {
+struct Device;
+}
+
+namespace orvessa {
+
+class ToolkitUI;
+
+// The HTML report of a measured run.
+class IPerformanceReporting {
+ public:
+  virtual ~IPerformanceReporting() = default;
+  virtual bool Recording() const = 0;
+  virtual bool Ready() const = 0;  // a finished report can be exported
+  virtual std::string Status() const = 0;
+  virtual void Start() = 0;
+  virtual Task<> Stop() = 0;
+  // Says where it went. May throw.
+  virtual std::string Export() = 0;
+  virtual std::vector<std::string> RecentRuns(int limit) const = 0;
+};
+
+struct CameraSettingsHooks {
+  std::function<float()> Zoom;  // from 0 to 1
+  std::function<void(float)> SetZoom;
+  std::function<void()> ResetCamera;
+  std::function<float(float sensitivity)> FastDegreesPerCentimetre;
+};
+
+// Voice chat as the settings show it. These values stand until the server has granted it.
+struct VoiceSettingsView {
+  bool ready = false;  // connected, granted, and no command is on its way
+  bool transmit = true, listen = true;
+  int radius = 700, volume = 100;
+};
+
+// Each may be empty.
+struct VoiceSettingsHooks {
+  std::function<std::string()> VoiceStatus;
+  std::function<VoiceSettingsView()> View;
+  std::function<void(std::string_view action)> ChangeVoice;
+  std::function<void()> VoicePreferencesChanged, EnableVoiceMicrophone;
+  std::function<bool()> VoiceMicrophoneMissing;
+};
+
+struct GameContentView {
+  std::string notice;
+  bool busy = false, hasUpdate = false, applyRequested = false;
+};
+
+struct ContentSettingsHooks {
+  std::function<std::optional<GameContentView>()> View;  // nothing where the game is not delivered
+  std::function<int()> Revision;
+  std::function<void()> Check, Cancel, ScheduleFullVerification, ScheduleUpdate;
+};
+
+// What the pages steer beside the stores, and what they remember between builds.
+struct SettingsContext {
+  ToolkitUI& toolkit;
+  engine::Device& device;
+
+  CameraSettingsHooks camera{};
+  VoiceSettingsHooks voice{};
+  ContentSettingsHooks content{};
+  std::function<void()> OpenCombatRing{}, OpenHudEditor{};
+  IPerformanceReporting* PerformanceReport = nullptr;
+
+  bool clickMarkerExpanded = false;
+  int performanceScenario = 0, benchmarkMarker = 0;
+  std::string reportFailure{};
+};
+
+}  // namespace orvessa
