@@ -11,6 +11,7 @@
 #include "client/wiring/hud.h"
 #include "client/wiring/maps.h"
 #include "client/wiring/weather.h"
+#include "client/wiring/settings.h"
 #include "controls/control_features.h"
 #include "data/labels/entity_names.h"
 #include "effects/tracks/actor_tracks.h"
@@ -59,6 +60,7 @@ ClientFeatures::ClientFeatures(Engine& engine, const ClientOptions& options, Dis
   WireWeather(*this);
   AddWindows(*this);
   AddPanelPages(*this);
+  WireSettings(*this);
   WireControls(*this);
   WireHud(*this);
   WireAutoHunt(*this, options.dataFolder);

@@ -33,7 +33,7 @@ ContentSettingsHooks HooksOf(AssetGallery& host) {
 
 }  // namespace
 
-void ConnectSettings(ClientFeatures& features) {
+void WireSettings(ClientFeatures& features) {
   InventorySkillsPanel& panel = *features.panel;
   SettingsPage& page = panel.Add<SettingsPage>(PanelTab::Settings, features.engine.device);
   SettingsContext& context = page.pages.context;

@@ -5,6 +5,6 @@ namespace orvessa {
 struct ClientFeatures;
 
 // Adds the settings to the panel, and hands their pages what they steer.
-void ConnectSettings(ClientFeatures& features);
+void WireSettings(ClientFeatures& features);
 
 }  // namespace orvessa

@@ -26,6 +26,10 @@ class InventorySkillsPanel final : public MainTasks {
     auto page = std::make_unique<P>(slot, std::forward<A>(neighbours)...);
     return static_cast<P&>(*(pages[place] = std::move(page)));
   }
+  template <class P>
+  P& Get(PanelTab place) const {
+    return dynamic_cast<P&>(*pages.at(place));
+  }
   void Join(PacketChain& packets, UiPass& uiPass);
 
   PanelTab Tab() const { return tab; }

@@ -2,6 +2,7 @@
 
 #include "support/engine/panel_tester.h"
 #include "windows/settings/settings_rows.h"
+#include "windows/shared/view_key.h"
 #include "windows/shared/basket.h"
 #include "windows/shared/pager.h"
 #include "windows/shared/second_press.h"

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+namespace orvessa {
+
+struct MainChatMessage;
+
+enum class ChatSoundKind { Whisper, Party, Clan, Alliance };
+
+// The chime for a line of the chat: each kind of line has its own switch, sound and volume. The sounds are made here, so
+// they need no bank, and of the other volumes only the master's applies. Process-wide, main thread.
+class ChatSounds {
+ public:
+  static constexpr int KindCount = 4, SoundCount = 6;
+  static constexpr double CooldownSeconds = 1.5, StaleSeconds = 5;
+
+  static bool Enabled(ChatSoundKind kind);
+  static int Sound(ChatSoundKind kind);
+  static float Volume(ChatSoundKind kind);
+  // A level that is no number keeps the volume.
+  static void Set(ChatSoundKind kind, bool on, int choice, float level);
+  static void RestoreDefaults();
+
+  static std::string Key(ChatSoundKind kind);
+  static std::string Label(ChatSoundKind kind);
+  static std::vector<std::string> SoundNames();
+  static std::optional<ChatSoundKind> KindOf(int channel);
+
+  // Says whether the line was given a sound.
+  static bool Observe(const MainChatMessage& message, int selfId, double packetAgeSeconds);
+  // Whatever its switch says.
+  static void Preview(ChatSoundKind kind) { Play(Sound(kind), Volume(kind)); }
+  static void Play(int choice, float level);
+};
+
+}  // namespace orvessa
