@@ -83,6 +83,8 @@ Subscription CrashReports::Install(std::function<std::string()> contextProvider)
   });
 }
 
+std::string CrashReports::Snapshot() { return Memory::Get().Context(); }
+
 bool CrashReports::Enabled() { return Prefs().GetInt(PreferenceKey, 1) != 0; }
 
 void CrashReports::SetEnabled(bool on) {

@@ -29,6 +29,8 @@ class CrashReports {
   // each new problem of the main thread; the others get its last answer, which RefreshContext renews.
   [[nodiscard]] static Subscription Install(std::function<std::string()> contextProvider);
   static void RefreshContext();
+  // Its last answer.
+  static std::string Snapshot();
 
   // Whether the player lets reports be sent.
   static bool Enabled();

@@ -39,6 +39,11 @@ void WireSettings(ClientFeatures& features) {
   SettingsContext& context = page.pages.context;
   context.camera = HooksOf(features.view.Orbit());
   context.content = HooksOf(features.host);
+  context.OpenCombatRing = [&panel] { panel.ring.OpenCombatRing(1); };
+  context.OpenHudEditor = [&panel] {
+    panel.Close();
+    if (panel.slot.OpenHudEditor) panel.slot.OpenHudEditor();
+  };
 }
 
 }  // namespace orvessa

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "engine/engine.h"
+#include "engine/ui/panels.h"
 #include "inventory/panel/panel_page.h"
 #include "protocol/localization.h"
 #include "windows/settings/settings_pages.h"
@@ -17,10 +19,15 @@ class SettingsPage final : public PanelPage {
   }
 
   WindowFrame Frame() const override {
-    return {.title = L::T("Настройки"), .sheet = "MobileInterface/Settings", .classes = "settings-window", .footer = false};
+    return {.title = L::T("Настройки"), .classes = "settings-window", .footer = false};
   }
   void Key(ViewKey& key) const override { pages.Key(key); }
-  void Build(const ToolkitWindow& window) override { pages.BuildSettings(window.body); }
+  void Build(const ToolkitWindow& window) override {
+    const Ref<Element> frame = window.shell->Parent();
+    frame->AddSheet(Engine::Current().panels.LoadSheet("MobileInterface/Settings"));
+    frame->ToggleClass("settings-beside-picture", pages.section == SettingsSection::Display);
+    pages.BuildSettings(window.body);
+  }
 
   SettingsPages pages;
 };

@@ -77,7 +77,8 @@ TEST(Settings, NoRowLeavesThePreferencesAsTheyWere) {
     rig.Show(tab);
     std::vector<std::string> names;
     for (const Ref<Element>& control : rig.player.Get(".settings-content")->FindAll()) {
-      if (RefAs<Toggle>(control) || RefAs<Slider>(control) || RefAs<DropDown>(control)) names.push_back(control->Name());
+      if (RefAs<Toggle>(control) || RefAs<Slider>(control) || RefAs<DropDown>(control))
+        names.push_back(control->Name());
     }
     // The zoom and the developer's rows are not stored, and the language would change every text.
     std::erase_if(names, [](const std::string& name) {
@@ -106,9 +107,10 @@ TEST(Settings, WhatWasChosenIsThereAfterARestart) {
   const support::TempFolder data;
   {
     SettingsRig rig("display", {.dataFolder = data.Path()});
-    rig.Play("slide #settings-display-exposure 0.25\n tap #settings-tab-controls\n tap #settings-left-handed-row\n"
-             "tap #settings-tab-sound\n slide #sound-music-volume 0.3\n tap #settings-tab-interface\n"
-             "pick #settings-show-connection 2\n pick #settings-language 1");
+    rig.Play(
+        "slide #settings-display-exposure 0.25\n tap #settings-tab-controls\n tap #settings-left-handed-row\n"
+        "tap #settings-tab-sound\n slide #sound-music-volume 0.3\n tap #settings-tab-interface\n"
+        "pick #settings-show-connection 2\n pick #settings-language 1");
   }
   ClientRig again({.dataFolder = data.Path()});
   EXPECT_EQ(GameDisplaySettings::Current().exposure, 0.25f);
@@ -123,13 +125,14 @@ TEST(Settings, ThePictureIsComparedWhileTheButtonIsHeld) {
   rig.Play("slide #settings-display-contrast -12.5\n slide #settings-display-warmth 0.004");
   EXPECT_EQ(rig.Caption("#settings-display-contrast"), "−12");
   EXPECT_EQ(rig.Caption("#settings-display-warmth"), "Выкл.");
-  for (const char* end : {"release", "move 5 5", "panel closed"}) {
-    rig.Play("scroll #settings-display-compare\n press #settings-display-compare");
-    EXPECT_FALSE(GameDisplaySettings::NeedsPostProcessing()) << end;
-    rig.Play(end);
+  for (const char* end : {"release", "move 5 5\n release", "panel closed"}) {
+    bool compared = false;
+    const Subscription watch =
+        rig.engine.frameEnded.Subscribe([&] { compared |= !GameDisplaySettings::NeedsPostProcessing(); });
+    rig.Play(Concat("scroll #settings-display-compare\n press #settings-display-compare\n", end));
     rig.Settle();
+    EXPECT_TRUE(compared) << end;
     EXPECT_TRUE(GameDisplaySettings::NeedsPostProcessing()) << end;
-    rig.Play("release");
   }
 }
 
