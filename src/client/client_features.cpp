@@ -10,8 +10,8 @@
 #include "client/wiring/controls.h"
 #include "client/wiring/hud.h"
 #include "client/wiring/maps.h"
-#include "client/wiring/weather.h"
 #include "client/wiring/settings.h"
+#include "client/wiring/weather.h"
 #include "controls/control_features.h"
 #include "data/labels/entity_names.h"
 #include "effects/tracks/actor_tracks.h"
@@ -62,7 +62,7 @@ ClientFeatures::ClientFeatures(Engine& engine, const ClientOptions& options, Dis
   AddPanelPages(*this);
   WireSettings(*this);
   WireControls(*this);
-  WireHud(*this);
+  WireHud(*this, options.dataFolder);
   WireAutoHunt(*this, options.dataFolder);
   WireCombatHud(*this);
   WireMaps(*this, options.dataFolder);

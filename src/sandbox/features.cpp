@@ -16,6 +16,8 @@ void AddFeatures(World& world) {
   FEATURE(Inhabitants);
   FEATURE(Postures);
   FEATURE(Weather);
+  FEATURE(Pets);
+  FEATURE(Zones);
   FEATURE(Bag);
   FEATURE(ItemUses);
   FEATURE(ShortcutBars);

@@ -117,6 +117,7 @@ Actor Npc(std::int32_t id, const sample::NpcTemplate& kind, sample::Spot spot) {
     body.npcEquipment = std::make_shared<const NpcEquipmentAppearance>(item::Spear, 0, 0, true);
     return Stand(std::move(npc), Role::Guard, spot);
   }
+  if (kind.kind == sample::NpcKind::Pet) return Stand(std::move(npc), Role::Pet, spot);
   // A newcomer beats any one of the common beasts.
   body.attackable = true;
   if (kind.kind == sample::NpcKind::Beast) body.characterStats.physicalAttack = 1 + kind.level / 2;
@@ -148,6 +149,10 @@ Actor Inhabitant(int number) {
                       sample::BodyOf(other.race, other.sex, other.mystic),
                       {other.hairStyle, other.hairColor, other.face}, OutfitOf(other)),
                Role::Townsman, spot);
+}
+
+Actor NpcAt(std::int32_t id, const sample::NpcTemplate& kind, WorldPosition place) {
+  return Npc(id, kind, {{place.x, place.y, place.z}});
 }
 
 Actor CrowdMember(int number) {

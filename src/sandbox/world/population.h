@@ -1,5 +1,6 @@
 #pragma once
 
+#include "sample_game/cast.h"
 #include "sandbox/world/actor.h"
 
 namespace orvessa::sandbox {
@@ -10,5 +11,7 @@ Actor Inhabitant(int number);
 
 // A dressed player on the square. Bodies, looks and outfits come in turn.
 Actor CrowdMember(int number);
+// A beast, a guard or a pet that lives there.
+Actor NpcAt(std::int32_t id, const sample::NpcTemplate& kind, WorldPosition place);
 
 }  // namespace orvessa::sandbox

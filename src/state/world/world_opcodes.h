@@ -52,6 +52,7 @@ struct WorldOpcode {
     Confirmation = 0xF3,
     CompassZone = Extended(0x0033),
     PackageSign = Extended(0x0081),
+    CoupleInvitation = Extended(0x00BD),
     RotationEnd = Extended(0x00C3),
     Cubics = Extended(0x0158),
     OtherPetInfo = Extended(0x015F),
