@@ -4,6 +4,7 @@
 #include "app/figure_commands.h"
 #include "app/sky_commands.h"
 #include "app/form_commands.h"
+#include "app/sound_commands.h"
 #include "client/client_features.h"
 #include "engine/render/camera.h"
 #include "engine/render/drawing.h"
@@ -148,6 +149,7 @@ std::unique_ptr<InputScript> MakePlayerScript(ClientFeatures& f, std::string_vie
   AddSkyCommands(script, f);
   AddFormCommands(script, f);
   AddControlCommands(script, f);
+  AddSoundCommands(script, f);
   return made;
 }
 

@@ -1,11 +1,13 @@
 #include "client/client_features.h"
 
 #include "actors/actor_features.h"
+#include "audio/audio_features.h"
 #include "client/notices/download_progress_notice.h"
 #include "client/panel_table.h"
 #include "client/window_table.h"
 #include "client/wiring/actors.h"
 #include "client/wiring/auto_hunt.h"
+#include "client/wiring/audio.h"
 #include "client/wiring/combat_hud.h"
 #include "client/wiring/controls.h"
 #include "client/wiring/hud.h"
@@ -20,6 +22,7 @@
 #include "hud/combat_features.h"
 #include "hud/hud_features.h"
 #include "inventory/auto_hunt/auto_hunt_features.h"
+#include "hud/voice/voice_button.h"
 #include "inventory/panel/inventory_skills_panel.h"
 #include "models/catalogs/world_npc_catalog.h"
 #include "protocol/localization.h"
@@ -59,12 +62,14 @@ ClientFeatures::ClientFeatures(Engine& engine, const ClientOptions& options, Dis
   WireActors(*this);
   WireWeather(*this);
   AddWindows(*this);
+  WireAudio(*this);
   AddPanelPages(*this);
   WireSettings(*this);
   WireControls(*this);
   WireHud(*this);
   WireAutoHunt(*this, options.dataFolder);
   WireCombatHud(*this);
+  WireVoiceButton(*this);
   WireMaps(*this, options.dataFolder);
   if (options.configureHost) options.configureHost(host.configuration);
   document.panel->SetFont(engine.gui.skin.font = host.configuration.Settings().interfaceFont);

@@ -41,11 +41,13 @@ namespace orvessa {
 
 class ActorTracks;
 class CombatFeatures;
+class AudioFeatures;
 class ControlFeatures;
 class GameWindows;
 class HudFeatures;
 class AutoHuntFeatures;
 class InventorySkillsPanel;
+class VoiceButton;
 
 struct ClientOptions {
   FilePath dataFolder;  // what the client keeps from run to run lies here
@@ -107,6 +109,7 @@ struct ClientFeatures {
   AppUpdateScreen updateScreen{document.toolkit, update};
   BackgroundNotice backgroundNotice{engine.device, client};
 
+  std::unique_ptr<AudioFeatures> audio;
   std::unique_ptr<ActorFeatures> actorFeatures;
   ActorPass actorPass{engine, client, *actorFeatures};
   std::unique_ptr<ActorTracks> tracks;
@@ -116,6 +119,7 @@ struct ClientFeatures {
   std::unique_ptr<AutoHuntFeatures> autoHunt;
   std::unique_ptr<HudFeatures> hud;
   std::unique_ptr<CombatFeatures> fighting;
+  std::unique_ptr<VoiceButton> voiceButton;
 
   Subscription npcModelNames;
   std::vector<Subscription> wires;  // by which one feature listens to another
