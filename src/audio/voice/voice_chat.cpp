@@ -2,7 +2,6 @@
 
 #include <bit>
 
-#include "audio/voice/voice_microphone_permission.h"
 #include "engine/audio/audio.h"
 #include "engine/engine.h"
 #include "protocol/localization.h"
@@ -21,7 +20,8 @@ void Fields(auto& json, VoiceEndpoint& endpoint) {
 
 namespace {
 
-constexpr std::string_view RouteToggles[] = {"toggle_party", "toggle_clan", "toggle_near", "toggle_alliance"};  // by bit
+constexpr std::string_view RouteToggles[] = {"toggle_party", "toggle_clan", "toggle_near",
+                                             "toggle_alliance"};  // by bit
 constexpr int MostFramesPerUpdate = 24, FramesPerSecond = VoiceProtocol::SampleRate / VoiceProtocol::FrameSamples;
 constexpr const char* Unreachable = L::N("Голосовое соединение недоступно");
 
@@ -58,7 +58,6 @@ void VoiceChat::UpdateVoiceChat() {
     VoiceNotice(L::T(Unreachable));
     return SuspendVoiceChat();
   }
-  if (const std::pair state(status.connected, status.control); std::exchange(login.shown, state) != state) ++revision;
   if (!status.MayTransmit() || !login.binding->transmit) StopVoiceTransmission();
   if (status.connected) SyncVoiceRoutes(status);
   try {
@@ -141,7 +140,6 @@ bool VoiceChat::ApplyVoicePacket(ByteSpan packet) {
   }
   login.binding = binding;
   login.commandPending = false;
-  ++revision;
   if (!binding->transmit) StopVoiceTransmission();
   if (!binding->listen) audio.Silence();
   return true;
@@ -155,9 +153,7 @@ void VoiceChat::StopVoiceTransmission() {
 
 void VoiceChat::SuspendVoiceChat() {
   StopVoiceTransmission();
-  if (transport) ++revision;
   transport.reset();
-  login.shown = {};
   audio.Silence();
 }
 
@@ -183,8 +179,6 @@ std::string VoiceChat::VoiceStatus() const {
   return status.failed ? L::T(Unreachable) : L::T("Подключение к голосовому серверу…");
 }
 
-bool VoiceChat::VoiceMicrophoneMissing() const { return !VoiceMicrophonePermission::Granted(client.clock.Now()); }
-
 void VoiceChat::ChangeVoice(std::string action) {
   StopVoiceTransmission();
   if (client.Stage() == SessionStage::InWorld) SendChange(std::move(action)).Detach();
@@ -195,7 +189,6 @@ void VoiceChat::VoicePreferencesChanged() {
   login.nextSync = 0;
   login.syncInterval = VoiceSyncFirst;
   if (!VoiceChatPreferences::enabled()) SuspendVoiceChat();
-  ++revision;
 }
 
 Task<bool> VoiceChat::VoiceCommand(std::string_view action) {
@@ -212,7 +205,6 @@ Task<> VoiceChat::SendChange(std::string action) {
   }
   if (!sent) VoiceNotice(L::T("Не удалось изменить настройки аудиочата"));
   login.commandPending = false;
-  ++revision;
 }
 
 }  // namespace orvessa

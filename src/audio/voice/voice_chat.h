@@ -17,7 +17,8 @@ struct VoiceEndpoint {
 };
 
 // Ties the voice chat to the game: asks the game server for a binding, keeps a transport open while the player is in
-// the world and the app in front, keeps the server's routes as the player has chosen, and moves the speech. Main thread.
+// the world and the app in front, keeps the server's routes as the player has chosen, and moves the speech. Main
+// thread.
 class VoiceChat final : public MainTasks {
  public:
   static constexpr double VoiceSyncFirst = 5, VoiceSyncLongest = 60, ReconnectSeconds = 5, NoticeSeconds = 5;
@@ -51,12 +52,9 @@ class VoiceChat final : public MainTasks {
   const std::optional<VoiceBinding>& Binding() const { return login.binding; }
   bool VoiceReady() const { return Connected() && !login.commandPending; }
   std::string VoiceStatus() const;
-  bool VoiceMicrophoneMissing() const;
   // "tx_on", "tx_off", "listen_on", "listen_off", "radius_down", "radius_up", "volume_down" or "volume_up".
   void ChangeVoice(std::string action);
   void VoicePreferencesChanged();
-  // Counts the changes of all that the settings show, but for the status text.
-  std::int64_t Revision() const { return revision; }
 
   // Unset or none: the server of the built-in resource "VoiceChat".
   std::function<std::optional<VoiceEndpoint>()> otherEndpoint;
@@ -67,7 +65,6 @@ class VoiceChat final : public MainTasks {
     std::weak_ptr<GameSession> owner;
     std::optional<VoiceBinding> binding;
     double nextSync = 0, syncInterval = VoiceSyncFirst, reconnectAt = 0;
-    std::pair<bool, std::optional<VoiceControl>> shown;  // connected, and with what
     bool commandPending = false;
     std::string notice;
     double noticeUntil = 0;
@@ -93,7 +90,6 @@ class VoiceChat final : public MainTasks {
   std::optional<VoiceTransport> transport;
   VoiceChatAudio audio;
   bool requested = false;
-  std::int64_t revision = 0;
 };
 
 }  // namespace orvessa

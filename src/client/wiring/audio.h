@@ -6,7 +6,7 @@ struct ClientFeatures;
 
 // Makes the sounds, and lets them hear of the bank, the actors and the chat. After the windows have been added.
 void WireAudio(ClientFeatures& features);
-// After the HUD has been made.
+// The button, and the sign above whoever speaks. After the HUD has been made.
 void WireVoiceButton(ClientFeatures& features);
 
 }  // namespace orvessa

@@ -62,8 +62,8 @@ TEST_F(VoiceInTheGame, RoutesAreToggledOneAtATimeAndAgainOnlyWhenAToggleWasLost)
   UdpSocket server = UdpSocket::Bind();
   voice.otherEndpoint = [&] { return VoiceEndpoint{"", server.Port()}; };
   rig.Mute("49");
-  rig.Receive(Concat("19 00000000 '<!--QUORREL_VOICE_V3|", rig.client.stores.world.PlayerId(), '|', std::string(64, '0'),
-                     "|0|0|1|1-->' 00000000 00000000"));
+  rig.Receive(Concat("19 00000000 '<!--QUORREL_VOICE_V3|", rig.client.stores.world.PlayerId(), '|',
+                     std::string(64, '0'), "|0|0|1|1-->' 00000000 00000000"));
   EXPECT_FALSE(rig.windows.IsOpen());
   VoiceChatPreferences::SetRoutes(10);
   VoiceChatPreferences::enabled.Set(true);
@@ -125,6 +125,15 @@ TEST_F(VoiceInTheGame, TheMicrophoneIsOpenOnlyWhileThePlayerTalks) {
     rig.Settle();
     EXPECT_FALSE(Records());
   }
+}
+
+TEST_F(VoiceInTheGame, WhileItIsOffTheButtonLeadsToItsSettingsWhichSteerTheServer) {
+  rig.Tap("#hud-voice");
+  rig.Tap("#voice-enabled");
+  rig.Until([&] { return rig.Enabled("#voice-server-settings"); });
+  rig.Tap("#voice-volume-down");
+  rig.Until([&] { return rig.Sees("Громкость на сервере: 90%"); });
+  EXPECT_FALSE(Records());
 }
 
 TEST_F(VoiceInTheGame, WithoutThePermissionThePlayerIsAskedAndMustPressAgain) {
