@@ -3,8 +3,9 @@
 #include <memory>
 #include <vector>
 
-#include "runtime/subscription.h"
-#include "settings/base.h"
+#include "effects/bank/effect_bank_opener.h"
+#include "effects/combat/combat_visuals.h"
+#include "effects/markers/actor_markers.h"
 
 namespace engine {
 class Engine;
@@ -14,31 +15,31 @@ namespace orvessa {
 
 class ActorFeatures;
 class AssetGallery;
-class EffectAssets;
-struct ClientState;
+class WorldGlows;
 
 // All that flashes, flies and smokes, in the order in which it is built.
 class EffectFeatures {
-  Engine& engine;
   const ClientState& client;
   ActorFeatures& actors;
   AssetGallery& host;
 
  public:
-  EffectFeatures(Engine& engine, const ClientState& client, ActorFeatures& actors, AssetGallery& host);
+  EffectFeatures(Engine& engine, const ClientState& client, ActorFeatures& actors, AssetGallery& host, WorldGlows& glows);
   ~EffectFeatures();
 
+  // Starts to read the catalog, so that it is there for the first fight.
+  void Preload();
   // When the session ends.
   void Reset();
 
-  // ---- The frame, in this order.
-  // After the actors have moved.
+  // ---- The frame. The first belongs to the interface's pass, the second follows the actors.
+  void RequestBank();
   void Update();
 
   const std::shared_ptr<EffectAssets> assets;
-
- private:
-  std::vector<Subscription> subscriptions;
+  EffectBankOpener bank;
+  ActorMarkers markers;
+  CombatVisuals combat;
 };
 
 }  // namespace orvessa
