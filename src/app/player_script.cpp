@@ -1,6 +1,7 @@
 #include "app/player_script.h"
 
 #include "app/control_commands.h"
+#include "app/effect_commands.h"
 #include "app/figure_commands.h"
 #include "app/sky_commands.h"
 #include "app/form_commands.h"
@@ -148,6 +149,7 @@ std::unique_ptr<InputScript> MakePlayerScript(ClientFeatures& f, std::string_vie
   AddSkyCommands(script, f);
   AddFormCommands(script, f);
   AddControlCommands(script, f);
+  AddEffectCommands(script, f);
   return made;
 }
 

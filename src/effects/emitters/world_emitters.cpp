@@ -55,7 +55,8 @@ void WorldEmitters::Tick(Vec3 focus, const Camera* camera, double now) {
   for (auto& [id, site] : npcSites) {
     if (!site.reported) pool.Release(site.emitters);
   }
-  std::erase_if(npcSites, [](auto& row) { return !std::exchange(row.second.reported, false); });
+  std::erase_if(npcSites, [](const auto& row) { return !row.second.reported; });
+  for (auto& [id, site] : npcSites) site.reported = false;
   activeSites = visibleParticles = 0;
   if ((sites.empty() && npcSites.empty()) || !assets.ParticleShader() || !assets.Shared()) return;
   assets.Pump();

@@ -129,7 +129,7 @@ SceneObject& ActorEventVisual::CreateDie() {
   for (int face = 1; face <= 6; ++face) {
     const Vec3 normal = Face(face);
     const Vec3 u = Unit(glm::cross(normal, std::abs(normal.y) > 0.5f ? Vec3(0, 0, 1) : Up)), w = glm::cross(normal, u);
-    for (const Vec2 pip : Pips(face)) {
+    for (const Vec2& pip : Pips(face)) {
       geometry.Part(root, Primitive::Sphere, "Pip", Vec3(PipSize), {0.06f, 0.05f, 0.04f})
           .SetLocalPosition(PipLift * normal + PipSpacing * (pip.x * u + pip.y * w));
     }
