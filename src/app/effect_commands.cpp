@@ -1,10 +1,12 @@
 #include "app/effect_commands.h"
 
+#include "app/player_script.h"
 #include "client/client_features.h"
 #include "effects/combat/combat_visual_pool.h"
 #include "effects/effect_features.h"
 #include "effects/emitters/world_emitters.h"
 #include "effects/markers/actor_event_visual.h"
+#include "engine/animation/clip_player.h"
 
 namespace orvessa {
 namespace {
@@ -38,6 +40,21 @@ bool Shows(ClientFeatures& f, std::string_view what, double age) {
 // What lasts has no age of its own: it counts from the frame in which it was first seen.
 bool Lasts(std::string_view what) { return what == "radiance" || what == "cubic" || what == "hero" || what == "spoil"; }
 
+// Drawing without a graphics card can take longer than a flash lasts.
+void KeepStill(ClientFeatures& f, InputScript& script, std::string_view file) {
+  std::vector<ClipPlayer*> found;
+  f.actors.avatars->Collect(found, Include::ActiveOnly);
+  std::erase_if(found, [](const ClipPlayer* player) { return !player->IsEnabled(); });
+  const auto hold = [&f, players = std::vector<Ref<ClipPlayer>>(found.begin(), found.end())](bool held) {
+    f.client.applicationPaused = held;
+    for (const Ref<ClipPlayer>& player : players) {
+      if (player) player->SetEnabled(!held);
+    }
+  };
+  hold(true);
+  KeepPicture(f.engine, script, file, [hold] { hold(false); });
+}
+
 }  // namespace
 
 void AddEffectCommands(InputScript& script, ClientFeatures& f) {
@@ -58,6 +75,7 @@ void AddEffectCommands(InputScript& script, ClientFeatures& f) {
       return false;
     });
   });
+  script.AddCommand("still", [&](std::string_view file) { KeepStill(f, script, file); });
   script.AddCommand("calm", [&](std::string_view) {
     script.WaitUntil("the end of all effects", [&f] {
       CombatVisualPool* pool = f.effects->combat.Pool();

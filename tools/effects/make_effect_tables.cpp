@@ -75,7 +75,7 @@ Json Enchant() {
     if (level >= RedFrom) colors.insert(colors.end(), {230, 50, 30, 255, 160, 70, opacity});
   }
   // Only twin blades have a flow in the left hand: another's holds his lantern.
-  const auto group = [](bool twin) {
+  const auto group = [=](bool twin) {
     std::vector<Json> levels;
     for (const auto& [from, flow] : {std::pair(FlowFrom, "flow-steel"), std::pair(RedFrom, "flow-ember")}) {
       const std::string plain = ComponentPath(flow), augmented = ComponentPath("flow-violet");

@@ -72,6 +72,7 @@ class Spectacles final : public Feature {
     world.Remove(dummyId);
     const WorldPosition at = player.body.position;
     Actor dummy = Npc(dummyId = world.NewObjectId(), *sample::FindNpc(sample::npcs::Boar), {{at.x + distance, at.y, at.z}, sample::West});
+    dummy.role = Actor::Role::Townsman;  // a beast would call the guards
     dummy.body.hp = dummy.body.maxHp = DummyHealth;
     KeepStill(world.Spawn(std::move(dummy)));
     player.targetId = dummyId;
