@@ -4,6 +4,7 @@
 #include "effects/bank/effect_bank.h"
 #include "effects/bank/effect_bank_opener.h"
 #include "host/host_configuration.h"
+#include "import/texture_bank/texture_bank.h"
 #include "measure/memory_pressure.h"
 #include "runtime/compression.h"
 #include "runtime/resources.h"
@@ -60,7 +61,8 @@ TEST_F(EffectLoading, AnUnreadableTextureStaysPendingAndComesAfterTenSeconds) {
   PutPicture(WhitePath);
   clock.Advance(9);
   SourceSkillEmitter emitter(*assets);
-  EXPECT_EQ(emitter.Configure(std::make_shared<EffectData::Emitter>(Billboards()), 1, {1, 4}), SourceSkillEmitter::Outcome::TexturePending);
+  EXPECT_EQ(emitter.Configure(std::make_shared<EffectData::Emitter>(Billboards()), 1, {1, 4}),
+            SourceSkillEmitter::Outcome::TexturePending);
   StepUntil(WorkersAreIdle);
   EXPECT_EQ(Reads(WhitePath + ".png"), 1);
   clock.Advance(1);
@@ -93,10 +95,38 @@ TEST_F(EffectLoading, OnlyTexturesThatNobodyHoldsAreTrimmed) {
   EXPECT_NE(textures.MaterialOf(WhitePath, shader, 1), textures.MaterialOf(WhitePath, shader, 6));
 }
 
+TEST_F(EffectLoading, ATextureComesFromTheBankAndElseFromTheFiles) {
+  const FilePath made = ResourceFolder().parent_path() / "sample_game/texture/bank";
+  const support::TempFolder root;
+  std::filesystem::copy(made, root.Path(), std::filesystem::copy_options::recursive);
+  const Bytes manifest = ReadFile(made / "manifest.json", Mebibyte),
+              payload = ReadFile(made / "payloads/Sample.Effects.Spark", Mebibyte);
+  const auto bank = Await(
+      TextureBank::OpenLocal(root.Path(), {"manifest.json", support::HashOf(manifest), std::ssize(manifest)}, {}));
+  const std::string spark = "SkillEffects/textures/spark";
+  PutPicture(spark);
+  textures.UseBank(bank);
+  Hold(spark);
+  EXPECT_EQ(log.Count("OVEffectTexture bank load failed · Sample.Effects.Spark · "), 1);
+  EXPECT_EQ(textures.Acquire(spark)->Width(), 1);
+
+  const FilePath blob = root / support::BlobOf(payload).path;
+  MakeFolders(blob.parent_path());
+  WriteFileSafely(blob, payload);
+  EffectTextures fresh(assets->files, clock);
+  fresh.UseBank(bank);
+  StepUntil([&] { return fresh.Acquire(spark); });
+  EXPECT_EQ(fresh.MaterialOf(spark, *assets->ParticleShader(), 6)->Vector(PropertyId("_MainTex_ST")),
+            Vec4(1, -1, 0, 1));
+}
+
 TEST(EffectLibrary, SkipsBadRecordsAndRefusesAVisualTwice) {
   const auto parse = [](std::string visuals, std::string items = {}) {
-    return EffectData::Library::Parse(R"({"schema":1,"abnormals":[],"skills":[{"id":5,"minLevel":2,"maxLevel":4,"visuals":[7]},)"
-                                      R"({"id":5,"minLevel":1,"maxLevel":9,"visuals":[8]}],"visuals":[)" + visuals + "]}", items);
+    return EffectData::Library::Parse(
+        R"({"schema":1,"abnormals":[],"skills":[{"id":5,"minLevel":2,"maxLevel":4,"visuals":[7]},)"
+        R"({"id":5,"minLevel":1,"maxLevel":9,"visuals":[8]}],"visuals":[)" +
+            visuals + "]}",
+        items);
   };
   const std::string seven = R"({"id":7,"source":"OrvessaSkillEffect.ov_7_skill","flight":30,"stages":[]})";
   EXPECT_THAT(parse(seven).Resolve(5, 3), testing::ElementsAre(7));
@@ -128,38 +158,46 @@ TEST(EffectBankFormat, RefusesBadManifestsAndRows) {
     change(manifest);
     EXPECT_EQ(Thrown([&] { EffectBank::Validate(manifest); }), error);
   }
-  const auto parse = [&](std::string_view text) { return Thrown([&] { EffectBank::ParseIndex(AsBytes(text), good); }); };
+  const auto parse = [&](std::string_view text) {
+    return Thrown([&] { EffectBank::ParseIndex(AsBytes(text), good); });
+  };
   EXPECT_EQ(parse("\nSkillEffects/a\t0\t4\t6\r\n"), "");
   EXPECT_EQ(parse(""), "DataError: Effects index count differs");
-  for (const char* row : {"SkillEffects/a\t0\t4", "SkillEffects/a\t1\t0\t1", "SkillEffects/a\t0\t-1\t1", "SkillEffects/a\t0\t4\t7",
-                          "SkillEffects/a\t0\t9223372036854775807\t1", "skilleffects/a\t0\t0\t1", "SkillEffects/../a\t0\t0\t1",
-                          "SkillEffects/a\t0\t0\t1\nSkillEffects/a\t0\t0\t1"})
+  for (const char* row :
+       {"SkillEffects/a\t0\t4", "SkillEffects/a\t1\t0\t1", "SkillEffects/a\t0\t-1\t1", "SkillEffects/a\t0\t4\t7",
+        "SkillEffects/a\t0\t9223372036854775807\t1", "skilleffects/a\t0\t0\t1", "SkillEffects/../a\t0\t0\t1",
+        "SkillEffects/a\t0\t0\t1\nSkillEffects/a\t0\t0\t1"})
     EXPECT_EQ(parse(row), "DataError: Invalid effects index row") << row;
 
   support::ExpectToSurviveDamage(AsBytes("SkillEffects/a\t0\t4\t6\n"), [&](ByteSpan text) {
     for (const auto& [name, entry] : EffectBank::ParseIndex(text, good)) EXPECT_LE(entry.offset + entry.length, 10);
   });
-  support::ExpectToSurviveDamage(Pack(AsBytes("0123456789"), Packing::Gzip),
-                                 [&](ByteSpan blob) { EXPECT_EQ(AsText(EffectBank::Unpack(blob, *good.packs[0])), "0123456789"); });
-  support::ExpectToSurviveDamage(AsBytes(ToJson(good)), [](ByteSpan text) { EffectBank::Validate(FromJson<EffectBankManifest>(AsText(text))); });
+  support::ExpectToSurviveDamage(Pack(AsBytes("0123456789"), Packing::Gzip), [&](ByteSpan blob) {
+    EXPECT_EQ(AsText(EffectBank::Unpack(blob, *good.packs[0])), "0123456789");
+  });
+  support::ExpectToSurviveDamage(
+      AsBytes(ToJson(good)), [](ByteSpan text) { EffectBank::Validate(FromJson<EffectBankManifest>(AsText(text))); });
 }
 
 class DeliveredEffects : public EngineFixture {
  protected:
   DeliveredEffects() {
     const std::string index = "SkillEffects/components/a.json\t0\t2\t3\nSkillEffects/components/b.json\t1\t0\t6\n";
-    site.WriteRequiredRoles();
     for (const std::string& raw : {index, first, second})
       site.WriteSource("effects/" + PackOf(raw).rawSha256, Pack(AsBytes(raw), Packing::Gzip));
-    site.WriteSource("effects/manifest.json", AsBytes(ToJson(EffectBankManifest{1, std::string(64, 'a'), 2, PackOf(index), {PackOf(first), PackOf(second)}})));
-    site.Publish();
+    site.WriteSource("effects/manifest.json",
+                     AsBytes(ToJson(EffectBankManifest{
+                         1, std::string(64, 'a'), 2, PackOf(index), {PackOf(first), PackOf(second)}})));
+    site.maker.PublishStandalone("effects", {site.source / "effects"});
   }
   void Request() { opener.RequestEffectBank({site.server.Origin(), site.signer.PublicKey()}, network); }
   void Open() {
     Request();
     StepUntil([&] { return opener.Bank(); });
   }
-  std::string Read(std::string_view name) { return std::string(AsText(Await(files.Read(ComponentAt(name), ".json")).value_or(ToBytes("none")))); }
+  std::string Read(std::string_view name) {
+    return std::string(AsText(Await(files.Read(ComponentAt(name), ".json")).value_or(ToBytes("none"))));
+  }
 
   const std::string first = "01234", second = "second";
   support::ContentSite site;
@@ -223,7 +261,9 @@ TEST_F(DeliveredEffects, AnOriginOutOfReachIsAskedAfterLongerAndLongerPauses) {
 
 TEST_F(EffectLoading, AllThatTheSampleGameNamesIsInItsBankAndCanBeShown) {
   const FilePath made = ResourceFolder().parent_path() / "sample_game/effects/bank";
-  const auto unpacked = [&](const char* name) { return Unpacker(ReadFile(made / name, Mebibyte), Packing::Gzip, 8 * Mebibyte).ReadToEnd(); };
+  const auto unpacked = [&](const char* name) {
+    return Unpacker(ReadFile(made / name, Mebibyte), Packing::Gzip, 8 * Mebibyte).ReadToEnd();
+  };
   const Bytes index = unpacked("index.gz"), pack = unpacked("pack-0.gz");
   std::set<std::string> components;
   for (const std::string_view line : Split(Trim(AsText(index)), '\n')) {
