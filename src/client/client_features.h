@@ -43,6 +43,7 @@ class ActorTracks;
 class CombatFeatures;
 class AudioFeatures;
 class ControlFeatures;
+class EffectFeatures;
 class GameWindows;
 class HudFeatures;
 class AutoHuntFeatures;
@@ -113,6 +114,7 @@ struct ClientFeatures {
   std::unique_ptr<ActorFeatures> actorFeatures;
   ActorPass actorPass{engine, client, *actorFeatures};
   std::unique_ptr<ActorTracks> tracks;
+  std::unique_ptr<EffectFeatures> effects;
   std::unique_ptr<ControlFeatures> controls;
   std::unique_ptr<GameWindows> windows;
   std::unique_ptr<InventorySkillsPanel> panel;
