@@ -7,6 +7,7 @@
 #include "data/languages/localization_service.h"
 #include "engine/device/device.h"
 #include "engine/render/display.h"
+#include "settings/sound/voice_chat_preferences.h"
 #include "sandbox/sandbox_servers.h"
 #include "support/client/installed_game.h"
 #include "support/engine/pictures.h"
@@ -66,6 +67,8 @@ ClientRig::ClientRig(const RigOptions& options)
     tap->markerBack |= std::ranges::equal(packet.bytes, Marker);
   });
   features.ui.uiScale = options.scale;
+  // Its commands go out by the clock, and would turn up among the requests that a test expects.
+  VoiceChatPreferences::enabled.Set(false);
   player.Frame();
 }
 
