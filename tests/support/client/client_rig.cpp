@@ -48,6 +48,7 @@ struct ClientRig::Wiretap {
 ClientRig::ClientRig(const RigOptions& options)
     : app({.engine = {options.graphics, options.width, options.height},
            .dataFolder = options.sampleGame ? WithInstalledGame(DataFolder(options, folder)) : DataFolder(options, folder),
+           .problemReports = options.problemReports,
            .clock = options.clock,
            .configureHost = options.configureHost || options.sampleGame ? options.configureHost : KeepPackagedContent,
            .world = options.world},
