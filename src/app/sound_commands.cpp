@@ -99,7 +99,7 @@ void AddSoundCommands(InputScript& script, ClientFeatures& f) {
     script.WaitUntil("the voice server", [&f] { return f.audio->voice.Connected(); });
   });
   script.AddCommand("said", [&script, hum](std::string_view) {
-    script.WaitUntil("speech", [hum] { return hum->given >= VoiceInput::Rate / 2; });
+    script.WaitUntil("speech", [hum] { return hum->given >= 2 * VoiceInput::Rate; });
   });
 }
 
