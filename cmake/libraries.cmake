@@ -20,6 +20,7 @@ orvessa_library(Jpeg libjpeg)
 orvessa_library(Fonts freetype2)
 orvessa_library(Collision bullet)
 orvessa_library(Sound openal vorbisfile)
+orvessa_library(VoiceCoding opus)
 
 find_package(simdjson REQUIRED)
 add_library(Json INTERFACE)

@@ -1,13 +1,17 @@
 #include "client/client_features.h"
 
 #include "actors/actor_features.h"
+#include "audio/audio_features.h"
+#include "actors/dressing/avatar_equipment.h"
 #include "client/notices/download_progress_notice.h"
 #include "client/panel_table.h"
 #include "client/window_table.h"
 #include "client/wiring/actors.h"
 #include "client/wiring/auto_hunt.h"
+#include "client/wiring/audio.h"
 #include "client/wiring/combat_hud.h"
 #include "client/wiring/controls.h"
+#include "client/wiring/effects.h"
 #include "client/wiring/hud.h"
 #include "client/wiring/maps.h"
 #include "client/wiring/settings.h"
@@ -15,11 +19,13 @@
 #include "controls/control_features.h"
 #include "data/labels/entity_names.h"
 #include "effects/tracks/actor_tracks.h"
+#include "effects/effect_features.h"
 #include "engine/device/device.h"
 #include "host/host_world.h"
 #include "hud/combat_features.h"
 #include "hud/hud_features.h"
 #include "inventory/auto_hunt/auto_hunt_features.h"
+#include "hud/voice/voice_button.h"
 #include "inventory/panel/inventory_skills_panel.h"
 #include "models/catalogs/world_npc_catalog.h"
 #include "protocol/localization.h"
@@ -45,6 +51,7 @@ ClientFeatures::ClientFeatures(Engine& engine, const ClientOptions& options, Dis
       signInScreen(client, document.toolkit, signIn, accounts, authViewport),
       loginChrome(engine, client, document, host, signIn, signInScreen),
       actorFeatures(std::make_unique<ActorFeatures>(engine, client, actors, templates, host, world.World())),
+      effects(std::make_unique<EffectFeatures>(engine, client, *actorFeatures, host, scenery.environment.glows)),
       controls(std::make_unique<ControlFeatures>(
           ControlContext{engine, client, ui, document, actors, world.World(), view.Orbit()})),
       windows(std::make_unique<GameWindows>(client, ui, document.toolkit)),
@@ -59,12 +66,15 @@ ClientFeatures::ClientFeatures(Engine& engine, const ClientOptions& options, Dis
   WireActors(*this);
   WireWeather(*this);
   AddWindows(*this);
+  WireAudio(*this);
   AddPanelPages(*this);
   WireSettings(*this);
+  WireEffects(*this);
   WireControls(*this);
   WireHud(*this, options.dataFolder);
   WireAutoHunt(*this, options.dataFolder);
   WireCombatHud(*this);
+  WireVoiceButton(*this);
   WireMaps(*this, options.dataFolder);
   if (options.configureHost) options.configureHost(host.configuration);
   document.panel->SetFont(engine.gui.skin.font = host.configuration.Settings().interfaceFont);
@@ -149,7 +159,9 @@ void ClientFeatures::JoinPacketChain() {
   packets.Set(PacketObserver::CombatPresentation, [this, &stores](const WorldPacket& packet) {
     if (!client.session) return;
     const CombatState* combat = stores.combat ? &*stores.combat : nullptr;
-    client.session->CombatPresentation().Observe(stores.world, combat, packet.bytes, packet.now, packet.age);
+    MainCombatPresentation& presentation = client.session->CombatPresentation();
+    if (!presentation.bowAttacker) presentation.bowAttacker = AvatarEquipment::IsBowAppearance;
+    presentation.Observe(stores.world, combat, packet.bytes, packet.now, packet.age);
   });
 }
 

@@ -3,10 +3,12 @@
 #include <algorithm>
 
 #include "actors/actor_features.h"
+#include "audio/audio_features.h"
 #include "controls/control_features.h"
 #include "effects/tracks/actor_tracks.h"
 #include "engine/gui/gui.h"
 #include "host/host_world.h"
+#include "effects/effect_features.h"
 #include "host/streamed_world.h"
 #include "hud/combat_features.h"
 #include "hud/hud_features.h"
@@ -46,6 +48,7 @@ void MobileGameClient::OnUpdate() {
   if (f.client.applicationQuitting) return;
   ObserveLoading();
   f.backgroundNotice.RequestNotificationPermissionOnce();
+  f.audio->Update();
   if (!f.client.applicationPaused) UpdateSession();
   f.host.Streaming().stream.farClip = f.scenery.environment.fog.StreamingFarClip();
   RunStep("content host", [&] { f.host.Update(); });
@@ -99,6 +102,7 @@ void MobileGameClient::UpdateWorld() {
   RunStep("tracks", [&] { f.tracks->Tick(); });
   f.actorFeatures->FaceTargets();
   f.actorFeatures->ShadeGround();
+  f.effects->Update();
   RunStep("follow the player", [&] {
     if (const std::optional<Vec3> shown = f.actorPass.FollowPlayer()) f.world.World().FollowNetworkPlayer(*shown);
   });
@@ -168,6 +172,7 @@ void MobileGameClient::PrepareWorld(ByteSpan confirmation) {
 void MobileGameClient::Disconnect(Keep keep) {
   ClientFeatures& f = *features;
   ClientState& client = f.client;
+  f.audio->Reset();
   RunStep("reset exit report", [&] { f.exit.ResetExitReport(); });
   RunStep("reset region recovery", [&] {
     f.catalogRefresh.Cancel();
@@ -178,6 +183,7 @@ void MobileGameClient::Disconnect(Keep keep) {
     RunStep("cancel sign-in", [&] { f.signIn.CancelSavedAccountAttempt(); });
     RunStep("wipe reconnect", [&] { f.reconnect.WipeReconnect(); });
   }
+  RunStep("reset effects", [&] { f.effects->Reset(); });
   RunStep("cancel world entry", [&] {
     if (const auto entry = std::exchange(client.worldEntry, std::nullopt)) entry->Cancel();
   });
@@ -213,6 +219,7 @@ void MobileGameClient::OnPause(bool paused) {
   f.panel->Pause();
   f.controls->Pause(paused);
   client.applicationPaused = paused;
+  f.audio->Pause(paused);
   f.health.watchdog.SetPaused(paused);
   f.host.SetStreamingPaused(paused);
   f.actorFeatures->Pause();

@@ -12,6 +12,7 @@ void AddFeatures(World& world) {
   FEATURE(Walking);
   FEATURE(Fighting);
   FEATURE(Skills);
+  FEATURE(Spectacles);
   FEATURE(Loot);
   FEATURE(Inhabitants);
   FEATURE(Postures);
@@ -26,6 +27,8 @@ void AddFeatures(World& world) {
   FEATURE(HuntingRules);
   FEATURE(AutoHunting);
   FEATURE(Chat);
+  FEATURE(Sounds);
+  FEATURE(Voices);
   FEATURE(Townspeople);
   FEATURE(MonsterPages);
   FEATURE(HarbourRegister);

@@ -24,6 +24,7 @@ constexpr WarmupShader WarmupShaders[] = {
     {"Mobile/Water"},
     {"Mobile/WorldFx"},
     {"Mobile/WorldHidden"},
+    {"Mobile/WorldShaderLit"},
     {"Mobile/PackObject"},
     {"Mobile/PackImpostor"},
     {"Mobile/TerrainLayers"},

@@ -94,7 +94,7 @@ class Inhabitants final : public Feature {
     if (!kind || (kind->kind != sample::NpcKind::Beast && kind->kind != sample::NpcKind::RaidBoss))
       throw ArgumentError("That is no beast");
     const WorldPosition here = player.body.position;
-    Actor& beast = world.Spawn(NpcAt(world.NewObjectId(), *kind, {here.x + Apart, here.y + Apart, here.z}));
+    Actor& beast = world.Spawn(Npc(world.NewObjectId(), *kind, {{here.x + Apart, here.y + Apart, here.z}}));
     world.Fight(beast, player);
     world.Fight(player, beast);
   }

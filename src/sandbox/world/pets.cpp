@@ -98,7 +98,8 @@ class Pets final : public Feature {
 
   void Call(Actor& owner) {
     Dismiss(owner);
-    Actor cub = NpcAt(world.NewObjectId(), *sample::FindNpc(sample::npcs::Cub), Beside(owner));
+    const auto [x, y, z] = Beside(owner);
+    Actor cub = Npc(world.NewObjectId(), *sample::FindNpc(sample::npcs::Cub), {{x, y, z}});
     cub.body.running = true;
     cub.body.summonType = MainPetInfo::PetKind;
     cub.body.summonOwnerId = owner.Id();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "sample_game/cast.h"
+#include "sample_game/places.h"
 #include "sandbox/world/actor.h"
 
 namespace orvessa::sandbox {
@@ -9,9 +10,9 @@ namespace orvessa::sandbox {
 // the last of the sample game come members of a crowd.
 Actor Inhabitant(int number);
 
+Actor Npc(std::int32_t id, const sample::NpcTemplate& kind, sample::Spot spot);
+
 // A dressed player on the square. Bodies, looks and outfits come in turn.
 Actor CrowdMember(int number);
-// A beast, a guard or a pet that lives there.
-Actor NpcAt(std::int32_t id, const sample::NpcTemplate& kind, WorldPosition place);
 
 }  // namespace orvessa::sandbox
