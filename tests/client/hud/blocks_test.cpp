@@ -7,6 +7,7 @@
 #include "hud/status/status_texts.h"
 #include "hud_rig.h"
 #include "inventory/panel/inventory_skills_panel.h"
+#include "runtime/culture.h"
 #include "sandbox/packets/combat_packets.h"
 #include "settings/graphics/game_graphics_settings.h"
 
