@@ -205,7 +205,7 @@ void ActorSpawner::RemoveVisible(int id) {
   ShownActor shown = std::move(*found);
   actors.visible.Remove(id);
   actors.ActorRemoved.Raise(id);
-  if (!shown.avatar || shown.IsLogicalAnchor()) return RetireAvatar(std::move(shown));
+  if (!shown.avatar || !shown.view.animation) return RetireAvatar(std::move(shown));
   // Nobody will pose it by hand any more, and the crowd cannot fade.
   shown.view.animation->BeginVisualLod({.rank = 0, .distance = 0, .important = true}, 0);
   SceneObject& avatar = *shown.avatar;

@@ -27,7 +27,6 @@ void DoorQuestion::ObservePacket(ByteSpan packet) {
 
 void DoorQuestion::Build() {
   panel = CombatWorldElement(c.engine, c.document, "door-confirmation");
-  panel->AddClass("glass");
   const bool opens = c.client.stores.world.doorConfirmation->messageId == OpenMessage;
   ToolkitUI::Text(panel, opens ? L::T("Открыть дверь?") : L::T("Закрыть дверь?"));
   const Ref<Element> answers = ToolkitUI::Box(panel, "door-answers");

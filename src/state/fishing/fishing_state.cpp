@@ -3,6 +3,8 @@
 #include <array>
 #include <cmath>
 
+#include "state/packet_checks.h"
+
 namespace orvessa {
 namespace {
 

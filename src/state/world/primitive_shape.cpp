@@ -1,5 +1,6 @@
 #include "state/world/primitive_shape.h"
 
+#include "state/packet_checks.h"
 #include "state/world/world_opcodes.h"
 
 namespace orvessa {
