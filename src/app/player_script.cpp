@@ -3,6 +3,7 @@
 #include "app/control_commands.h"
 #include "app/figure_commands.h"
 #include "app/sky_commands.h"
+#include "app/thing_commands.h"
 #include "app/form_commands.h"
 #include "client/client_features.h"
 #include "engine/render/camera.h"
@@ -146,6 +147,7 @@ std::unique_ptr<InputScript> MakePlayerScript(ClientFeatures& f, std::string_vie
   script.AddCommand("picture", [&](std::string_view file) { KeepPicture(f.engine, script, file); });
   AddFigureCommands(script, f);
   AddSkyCommands(script, f);
+  AddThingCommands(script, f);
   AddFormCommands(script, f);
   AddControlCommands(script, f);
   return made;

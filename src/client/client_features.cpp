@@ -11,6 +11,7 @@
 #include "client/wiring/hud.h"
 #include "client/wiring/maps.h"
 #include "client/wiring/weather.h"
+#include "client/wiring/objects.h"
 #include "client/wiring/settings.h"
 #include "controls/control_features.h"
 #include "data/labels/entity_names.h"
@@ -22,6 +23,7 @@
 #include "inventory/auto_hunt/auto_hunt_features.h"
 #include "inventory/panel/inventory_skills_panel.h"
 #include "models/catalogs/world_npc_catalog.h"
+#include "objects/object_features.h"
 #include "protocol/localization.h"
 #include "state/combat/combat_presentation.h"
 #include "ui/shell/display_scale.h"
@@ -65,6 +67,7 @@ ClientFeatures::ClientFeatures(Engine& engine, const ClientOptions& options, Dis
   WireHud(*this);
   WireAutoHunt(*this, options.dataFolder);
   WireCombatHud(*this);
+  WireObjects(*this);
   WireMaps(*this, options.dataFolder);
   if (options.configureHost) options.configureHost(host.configuration);
   document.panel->SetFont(engine.gui.skin.font = host.configuration.Settings().interfaceFont);

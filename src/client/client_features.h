@@ -46,6 +46,7 @@ class GameWindows;
 class HudFeatures;
 class AutoHuntFeatures;
 class InventorySkillsPanel;
+class ObjectFeatures;
 
 struct ClientOptions {
   FilePath dataFolder;  // what the client keeps from run to run lies here
@@ -111,6 +112,7 @@ struct ClientFeatures {
   ActorPass actorPass{engine, client, *actorFeatures};
   std::unique_ptr<ActorTracks> tracks;
   std::unique_ptr<ControlFeatures> controls;
+  std::unique_ptr<ObjectFeatures> objects;
   std::unique_ptr<GameWindows> windows;
   std::unique_ptr<InventorySkillsPanel> panel;
   std::unique_ptr<AutoHuntFeatures> autoHunt;

@@ -40,6 +40,7 @@ class ServerDoorVisual final : public Component {
   void ObserveAt(const WorldEntity& door, double now);
 
   int PermanentId() const { return permanentId; }
+  float Opening() const { return shownOpen; }
   bool Ready() const { return bool(body); }
   const std::string& LoadError() const { return loadError; }
 

@@ -9,6 +9,7 @@
 #include "import/pacing/visual_publication_scheduler.h"
 #include "measure/game_performance.h"
 #include "models/catalogs/external_model_content.h"
+#include "models/templates/avatar_template_resources.h"
 #include "objects/ground_items/nearest_drops.h"
 #include "runtime/log.h"
 #include "ui/icons/mobile_icon_atlas.h"
@@ -56,10 +57,6 @@ Pose GroundItemModels::LayWeaponFlat(const Bounds& extent) {
 }
 
 void GroundItemModels::Update() {
-  // A statue draws with its template's materials, so that must stay the last to be trimmed.
-  for (const auto& [id, model] : models) {
-    if (model.statue) templates.Use(model.job);
-  }
   if (c.Now() < nextScan) return;
   nextScan = c.Now() + ScanSeconds;
   Scan();
@@ -74,8 +71,7 @@ void GroundItemModels::Scan() {
   }
   std::erase_if(models, [&](auto& entry) {
     Model& model = entry.second;
-    const bool lostTemplate = model.statue && !templates.IsLoaded(model.job);
-    const bool goes = !nearest.Contains(entry.first) || drops.Find(entry.first)->itemId != model.itemId || lostTemplate;
+    const bool goes = !nearest.Contains(entry.first) || drops.Find(entry.first)->itemId != model.itemId;
     if (goes) model.load.Cancel();
     return goes;
   });
@@ -111,8 +107,8 @@ void GroundItemModels::Create(const GroundItem& item) {
 
   const std::string* own = lookup.ExternalModels() ? lookup.ExternalModels()->GroundItem(item.itemId) : nullptr;
   const bool upright = own && lookup.HasNetworkModel(*own);
-  model.job = upright ? *own : WeaponJob(item.itemId);
-  if (!model.job.empty() && lookup.HasNetworkModel(model.job)) LoadStatue(item.objectId, upright).Detach();
+  const std::string job = upright ? *own : WeaponJob(item.itemId);
+  if (!job.empty() && lookup.HasNetworkModel(job)) LoadStatue(item.objectId, job, upright).Detach();
 }
 
 std::string GroundItemModels::WeaponJob(int itemId) const {
@@ -147,17 +143,19 @@ void GroundItemModels::ApplyCardIcon(Model& model) {
 }
 
 // When it fails, the card stays.
-Task<> GroundItemModels::LoadStatue(int objectId, bool upright) {
+Task<> GroundItemModels::LoadStatue(int objectId, std::string job, bool upright) {
   const CancelToken token = models[objectId].load.Token();
   const int itemId = models[objectId].itemId;
   try {
-    const Ref<SceneObject> original = co_await templates.EquipmentTemplate(models[objectId].job, token);
+    const Ref<SceneObject> original = co_await templates.EquipmentTemplate(std::move(job), token);
     const auto slot = co_await VisualPublicationScheduler::WaitAsync(token);
     token.ThrowIfCancelled();
     const auto scope = GamePerformance::Measure("World.GroundItemWeaponPlace");
     Model& model = models.at(objectId);
     if (!original) throw IoError("Its template is gone");
     if (!(model.statue = statues.Acquire(*original))) co_return;
+    // An idle clone holds the template, whose materials the statue draws with.
+    AvatarTemplateResources::Clone(original, model.root.Get());
     SceneObject& pivot = SceneObject::Create("Pivot", model.root.Get());
     pivot.SetLocal(upright ? RestOnFloor(model.statue->Extent()) : LayWeaponFlat(model.statue->Extent()));
     model.statue->Spawn(pivot, WorldEntityRenderLayer::Layer);

@@ -35,7 +35,6 @@ class GroundItemModels final : public MainTasks {
  private:
   struct Model {
     int itemId = 0;
-    std::string job;  // empty: it has a card only
     Owned<SceneObject> root;
     Ref<MeshRenderer> card;
     std::shared_ptr<const GroundItemStatue> statue;
@@ -49,7 +48,7 @@ class GroundItemModels final : public MainTasks {
   std::optional<Vec3> OnGround(const GroundItem& item) const;
   void CreateCard(Model& model);
   void ApplyCardIcon(Model& model);
-  Task<> LoadStatue(int objectId, bool upright);
+  Task<> LoadStatue(int objectId, std::string job, bool upright);
 
   const ControlContext c;
   const ModelLookup& lookup;

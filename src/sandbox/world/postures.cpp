@@ -37,6 +37,11 @@ class Postures final : public Feature {
     world.OnCommand("dismount", [this](const Command& c) { Ride(c.player, 0); });
     world.OnCommand("die", [&world](const Command& c) { world.Hurt(c.player, c.player.body.hp, nullptr); });
     world.OnCommand("rise", [this](const Command& c) { Rise(c.player); });
+    world.On(WorldRequestOpcode::AnswerConfirmation, [this](Request r) {
+      const int question = r.fields.D(), accepted = r.fields.D(), requester = r.fields.D();
+      if (!accepted) return;
+      for (const auto& feature : this->world.Features()) feature->Confirmed(r.player, question, requester);
+    });
   }
 
   void Died(Actor& victim, Actor*) override {
