@@ -48,7 +48,7 @@ void AddThingCommands(InputScript& script, ClientFeatures& f) {
   });
   script.AddCommand("owns", [&](std::string_view item) {
     script.WaitUntil("the item", [&f, id = Number(item)] {
-      return std::ranges::any_of(*f.client.stores.inventorySkills.Items(), [&](const auto& held) { return held.second.itemId == id; });
+      return std::ranges::any_of(*f.client.stores.inventorySkills.Items(), [&](const auto& held) { return held.second->itemId == id; });
     });
   });
   script.AddCommand("drop-models", [](std::string_view on) { InterfaceSettings::groundItemModels.Set(Number(on) != 0); });

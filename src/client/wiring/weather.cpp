@@ -1,5 +1,6 @@
 #include "client/wiring/weather.h"
 
+#include "actors/animation/avatar_animation.h"
 #include "actors/dressing/avatar_equipment.h"
 #include "client/client_features.h"
 #include "effects/tracks/actor_tracks.h"
@@ -33,7 +34,7 @@ void WireWeather(ClientFeatures& f) {
 
   f.tracks = std::make_unique<ActorTracks>(f.engine.drawing, f.engine.frame, environment.weather, [&f] { return PlayerPosition(f); });
   f.actorPass.observeStep = [&f](const WorldEntity& actor, const ShownActor& shown, Vec3 presented) {
-    f.tracks->Observe(actor, shown.avatar->Position(), presented);
+    f.tracks->Observe(actor, shown.avatar->Position(), presented, actor.moving && shown.view.animation->MovementMetresPerSecond() > 0);
   };
   f.wires.push_back(f.actors.ActorRemoved.Subscribe([&f](int id) { f.tracks->Forget(id); }));
 }

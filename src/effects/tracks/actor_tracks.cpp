@@ -23,15 +23,15 @@ bool EffectsOn() { return GameGraphicsSettings::Effects() != EffectsQuality::Off
 ActorTracks::ActorTracks(Drawing& drawing, const Frame& frame, const WorldWeather& weather, std::function<std::optional<Vec3>()> player)
     : footprints(drawing, weather.State()), ripples(drawing), frame(frame), weather(weather), player(std::move(player)) {}
 
-void ActorTracks::Observe(const WorldEntity& actor, Vec3 feet, Vec3 logical) {
+void ActorTracks::Observe(const WorldEntity& actor, Vec3 feet, Vec3 logical, bool underWay) {
   using enum SnowFootprints::Gait;
-  const bool walks = actor.moving && !actor.dead && actor.movementMedium == 0 && !actor.FlyingMounted();
-  ObserveWaterActor(actor, logical);
+  const bool moves = underWay && !actor.dead, walks = moves && actor.movementMedium == 0 && !actor.FlyingMounted();
+  ObserveWaterActor(actor, logical, moves);
   if (walks) ObservePuddleStep(actor, feet);
   footprints.Step(actor.objectId, feet, !walks ? Standing : actor.running ? Running : Walking);
 }
 
-void ActorTracks::ObserveWaterActor(const WorldEntity& actor, Vec3 logical) {
+void ActorTracks::ObserveWaterActor(const WorldEntity& actor, Vec3 logical, bool moves) {
   const auto ring = [&](const Rhythm& rhythm) {
     const std::optional<float> level = ShowsRingsAt(logical, SwimRange) ? WaterZones::Surface(logical, AboveWater) : std::nullopt;
     if (level) ripples.Spawn({logical.x, *level, logical.z}, rhythm.size, rhythm.life);
@@ -43,7 +43,7 @@ void ActorTracks::ObserveWaterActor(const WorldEntity& actor, Vec3 logical) {
     std::ranges::for_each(Splash, ring);
     if (!swims) swimRipples.erase(actor.objectId);
   } else if (swims && frame.now >= due->second) {
-    ring(actor.moving && !actor.dead ? Swimming : Floating);
+    ring(moves ? Swimming : Floating);
   }
 }
 

@@ -21,7 +21,7 @@ class VideoSound {
  private:
   static constexpr std::int64_t Standing = INT64_MIN, Pairs = 4 * MediaReader::SoundRate;
 
-  std::vector<std::atomic<float>> ring{MediaReader::SoundChannels * Pairs};
+  std::vector<std::atomic<float>> ring = std::vector<std::atomic<float>>(MediaReader::SoundChannels * Pairs);
   std::atomic<std::int64_t> heldFrom = 0, heldTo = 0, origin = Standing;
   std::int64_t cursor = 0;
 };

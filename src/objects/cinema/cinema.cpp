@@ -6,6 +6,7 @@
 #include "session/senders/action_senders.h"
 #include "session/senders/world_senders.h"
 #include "state/messages/message_opcodes.h"
+#include "state/packet_checks.h"
 #include "state/world/world_opcodes.h"
 
 namespace orvessa {

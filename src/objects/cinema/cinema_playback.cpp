@@ -101,7 +101,7 @@ bool DunmarCinemaPlayback::Correct(const MainCinemaFrame& frame, double position
 
 void DunmarCinemaPlayback::Open(const std::string& url) {
   notice = Loading;
-  Decoder& made = decoder.emplace();
+  Decoder& made = decoder.emplace(Decoder{});
   made.deadline = clock.Now() + OpenSeconds;
   made.texture = RenderTexture::Create({.name = "Tavrin TV 1024x576", .width = 1024, .height = 576, .depth = false});
   made.object = Owned<SceneObject>(SceneObject::Create("Tavrin TV decoder", screen.Get()));

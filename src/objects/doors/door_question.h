@@ -1,6 +1,7 @@
 #pragma once
 
 #include "controls/control_context.h"
+#include "ui/toolkit/toolkit_ui.h"
 #include "state/world/door.h"
 
 namespace orvessa {

@@ -4,6 +4,7 @@
 #include "actors/animation/clip_choice.h"
 #include "controls/targeting/combat_interaction.h"
 #include "protocol/localization.h"
+#include "state/packet_checks.h"
 
 namespace orvessa {
 namespace {

@@ -48,7 +48,7 @@ const InventoryItem* FishingPanel::Held(int slot, std::uint64_t bodyParts) const
   const EquippedSlot* worn = inventory.EquipmentOwner() == c.client.stores.world.PlayerId() ? inventory.Equipment()->Find(slot) : nullptr;
   if (const InventoryItem* item = worn ? inventory.FindItem(worn->objectId) : nullptr; item && item->equipped) return item;
   for (const auto& [id, item] : *inventory.Items()) {
-    if (item.equipped && (item.bodyPart & bodyParts)) return &item;
+    if (item->equipped && (item->bodyPart & bodyParts)) return item.get();
   }
   return nullptr;
 }

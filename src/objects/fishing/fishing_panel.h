@@ -4,6 +4,7 @@
 
 #include "data/labels/game_labels.h"
 #include "objects/fishing/fishing.h"
+#include "ui/toolkit/toolkit_ui.h"
 
 namespace orvessa {
 

@@ -5,7 +5,7 @@
 #include "engine/ui/panels.h"
 #include "objects/ground_items/nearest_drops.h"
 #include "runtime/culture.h"
-#include "ui/icons/toolkit_viewport.h"
+#include "ui/icons/icon_viewport.h"
 #include "ui/shell/interface_document.h"
 #include "world/camera/gallery_camera.h"
 #include "world/engine_position.h"

@@ -12,7 +12,7 @@
 #include "models/templates/avatar_template_resources.h"
 #include "objects/ground_items/nearest_drops.h"
 #include "runtime/log.h"
-#include "ui/icons/mobile_icon_atlas.h"
+#include "ui/icons/icon_atlas.h"
 #include "world/camera/gallery_camera.h"
 #include "world/drawing/world_entity_render_layer.h"
 #include "world/engine_position.h"

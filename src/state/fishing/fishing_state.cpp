@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "state/packet_checks.h"
+#include "state/requests.h"
 
 namespace orvessa {
 namespace {
