@@ -11,6 +11,7 @@
 #include "engine/render/drawing.h"
 #include "host/host_world.h"
 #include "import/pacing/world_import_budget.h"
+#include "measure/perf_flags.h"
 #include "sample_game/places.h"
 #include "../support/import_watch.h"
 #include "support/allocations.h"
@@ -79,6 +80,15 @@ class Visit {
     Play("loaded");
   }
 
+  // What is loaded comes a slice in each frame, and the software driver needs long for one: so few are drawn.
+  void Glance() {
+    constexpr int Frames = 3;
+    rig.engine.drawing.skipsScreen = false;
+    for (int i = 0; i < Frames; ++i) Frame();
+    rig.engine.drawing.skipsScreen = true;
+    frames.clear();
+  }
+
   static void Heading() {
     std::printf("\n%-30s %6s | %6s %6s %6s %9s | %6s | %5s %9s | %s\n", "Frames in play, ms", "frames", "median",
                 "99 %", "most", "99 % holes", "in GL", "draws", "triangles", "no ground");
@@ -102,7 +112,8 @@ class Visit {
                 Percentile(gl, 50), most.draws, most.triangles, groundless);
     frames.clear();
   }
-  void ReportHoldings(int round) const {
+  void ReportHoldings(int round) {
+    frames = {};
     std::printf("%2d:", round);
     for (const Counter& counter : rig.engine.drawing.statistics.Counters()) {
       if (counter.unit == "bytes") std::printf(" %s %.1f MB,", counter.name.data(), counter.value / (1 << 20));
@@ -211,12 +222,17 @@ void MeasureTheWay() {
 }
 
 void MeasureTeleports() {
+  // Else a far chunk is merged only if it happens to come while the view has no holes, and the counts waver.
+  PerfFlags::Set("mergeinview", 0);
+  const AtExit restore([] { PerfFlags::Set("mergeinview", 1); });
   Visit visit({.inhabitants = 0});
   visit.Enter("From the button to the first frame, with downloads");
   std::printf("\nBack on the square after each visit to the snow (limit: as after the second)\n");
   for (int round = 1; round <= 10; ++round) {
-    visit.Teleport(places::SnowCamp);
-    visit.Teleport(places::Square);
+    for (const sample::Point place : {places::SnowCamp, places::Square}) {
+      visit.Glance();
+      visit.Teleport(place);
+    }
     visit.ReportHoldings(round);
   }
 }

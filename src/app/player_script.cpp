@@ -1,6 +1,7 @@
 #include "app/player_script.h"
 
 #include "app/control_commands.h"
+#include "app/effect_commands.h"
 #include "app/figure_commands.h"
 #include "app/sky_commands.h"
 #include "app/thing_commands.h"
@@ -84,7 +85,9 @@ GameWindowKind ParseWindow(std::string_view name) {
   throw FormatError(Concat("There is no window ", name));
 }
 
-void KeepPicture(Engine& engine, InputScript& script, FilePath file) {
+}  // namespace
+
+void KeepPicture(Engine& engine, InputScript& script, FilePath file, std::function<void()> afterwards) {
   if (file.empty()) throw FormatError("The name of the file is missing");
   if (!engine.savePicture) throw NotSupportedError("There are no pictures without graphics");
   if (file.extension() != ".png") {
@@ -94,15 +97,14 @@ void KeepPicture(Engine& engine, InputScript& script, FilePath file) {
     file = (folder / file).concat(".png");
   }
   const bool skipped = std::exchange(engine.drawing.skipsScreen, false);
-  script.WaitUntil("a picture", [&engine, file, skipped, due = engine.frame.number + (skipped ? FramesOfAPicture : 0)] {
+  script.WaitUntil("a picture", [&engine, file, skipped, afterwards, due = engine.frame.number + (skipped ? FramesOfAPicture : 0)] {
     if (engine.frame.number < due) return false;
     engine.savePicture(RealPath(file));
     engine.drawing.skipsScreen = skipped;
+    if (afterwards) afterwards();
     return true;
   });
 }
-
-}  // namespace
 
 Ref<Element> FindOnScreen(const Ref<Panel>& panel, std::string_view what) {
   const bool isSelector = what.starts_with('#') || what.starts_with('.');
@@ -150,6 +152,7 @@ std::unique_ptr<InputScript> MakePlayerScript(ClientFeatures& f, std::string_vie
   AddThingCommands(script, f);
   AddFormCommands(script, f);
   AddControlCommands(script, f);
+  AddEffectCommands(script, f);
   return made;
 }
 

@@ -4,6 +4,7 @@
 #include <string_view>
 
 #include "engine/input/input_script.h"
+#include "runtime/files.h"
 #include "ui/base.h"
 
 namespace engine::ui {
@@ -26,8 +27,11 @@ struct ClientFeatures;
 //   picture NAME          without ".png": into build/pictures
 // WHAT is #name, .class, a piece of a text on the screen, or @NAME: the nearest actor in sight who has that piece in
 // his name, or that template id; @ alone is the target. `tap ~X,Y` taps the ground there. More commands stand in
-// figure_commands.h and control_commands.h.
+// figure_commands.h, effect_commands.h and control_commands.h.
 std::unique_ptr<InputScript> MakePlayerScript(ClientFeatures& features, std::string_view text);
+
+// What `picture` does. It may take a few frames; `afterwards` may be empty.
+void KeepPicture(Engine& engine, InputScript& script, FilePath file, std::function<void()> afterwards = {});
 
 // The element that the player sees for "#name", ".class" or a piece of a text, which a whole Russian text's translation
 // also is; none when there is none.

@@ -1,6 +1,7 @@
 #include "client/client_features.h"
 
 #include "actors/actor_features.h"
+#include "actors/dressing/avatar_equipment.h"
 #include "client/notices/download_progress_notice.h"
 #include "client/panel_table.h"
 #include "client/window_table.h"
@@ -8,6 +9,7 @@
 #include "client/wiring/auto_hunt.h"
 #include "client/wiring/combat_hud.h"
 #include "client/wiring/controls.h"
+#include "client/wiring/effects.h"
 #include "client/wiring/hud.h"
 #include "client/wiring/maps.h"
 #include "client/wiring/weather.h"
@@ -16,6 +18,7 @@
 #include "controls/control_features.h"
 #include "data/labels/entity_names.h"
 #include "effects/tracks/actor_tracks.h"
+#include "effects/effect_features.h"
 #include "engine/device/device.h"
 #include "host/host_world.h"
 #include "hud/combat_features.h"
@@ -47,6 +50,7 @@ ClientFeatures::ClientFeatures(Engine& engine, const ClientOptions& options, Dis
       signInScreen(client, document.toolkit, signIn, accounts, authViewport),
       loginChrome(engine, client, document, host, signIn, signInScreen),
       actorFeatures(std::make_unique<ActorFeatures>(engine, client, actors, templates, host, world.World())),
+      effects(std::make_unique<EffectFeatures>(engine, client, *actorFeatures, host, scenery.environment.glows)),
       controls(std::make_unique<ControlFeatures>(
           ControlContext{engine, client, ui, document, actors, world.World(), view.Orbit()})),
       windows(std::make_unique<GameWindows>(client, ui, document.toolkit)),
@@ -63,6 +67,7 @@ ClientFeatures::ClientFeatures(Engine& engine, const ClientOptions& options, Dis
   AddWindows(*this);
   AddPanelPages(*this);
   WireSettings(*this);
+  WireEffects(*this);
   WireControls(*this);
   WireHud(*this);
   WireAutoHunt(*this, options.dataFolder);
@@ -152,7 +157,9 @@ void ClientFeatures::JoinPacketChain() {
   packets.Set(PacketObserver::CombatPresentation, [this, &stores](const WorldPacket& packet) {
     if (!client.session) return;
     const CombatState* combat = stores.combat ? &*stores.combat : nullptr;
-    client.session->CombatPresentation().Observe(stores.world, combat, packet.bytes, packet.now, packet.age);
+    MainCombatPresentation& presentation = client.session->CombatPresentation();
+    if (!presentation.bowAttacker) presentation.bowAttacker = AvatarEquipment::IsBowAppearance;
+    presentation.Observe(stores.world, combat, packet.bytes, packet.now, packet.age);
   });
 }
 

@@ -42,6 +42,7 @@ namespace orvessa {
 class ActorTracks;
 class CombatFeatures;
 class ControlFeatures;
+class EffectFeatures;
 class GameWindows;
 class HudFeatures;
 class AutoHuntFeatures;
@@ -111,6 +112,7 @@ struct ClientFeatures {
   std::unique_ptr<ActorFeatures> actorFeatures;
   ActorPass actorPass{engine, client, *actorFeatures};
   std::unique_ptr<ActorTracks> tracks;
+  std::unique_ptr<EffectFeatures> effects;
   std::unique_ptr<ControlFeatures> controls;
   std::unique_ptr<ObjectFeatures> objects;
   std::unique_ptr<GameWindows> windows;

@@ -7,6 +7,7 @@
 #include "effects/tracks/actor_tracks.h"
 #include "engine/gui/gui.h"
 #include "host/host_world.h"
+#include "effects/effect_features.h"
 #include "host/streamed_world.h"
 #include "hud/combat_features.h"
 #include "import/animation/compact_animation_addon.h"
@@ -101,6 +102,7 @@ void MobileGameClient::UpdateWorld() {
   RunStep("tracks", [&] { f.tracks->Tick(); });
   f.actorFeatures->FaceTargets();
   f.actorFeatures->ShadeGround();
+  f.effects->Update();
   RunStep("follow the player", [&] {
     if (const std::optional<Vec3> shown = f.actorPass.FollowPlayer()) f.world.World().FollowNetworkPlayer(*shown);
   });
@@ -180,6 +182,7 @@ void MobileGameClient::Disconnect(Keep keep) {
     RunStep("cancel sign-in", [&] { f.signIn.CancelSavedAccountAttempt(); });
     RunStep("wipe reconnect", [&] { f.reconnect.WipeReconnect(); });
   }
+  RunStep("reset effects", [&] { f.effects->Reset(); });
   RunStep("cancel world entry", [&] {
     if (const auto entry = std::exchange(client.worldEntry, std::nullopt)) entry->Cancel();
   });

@@ -12,6 +12,7 @@ void AddFeatures(World& world) {
   FEATURE(Walking);
   FEATURE(Fighting);
   FEATURE(Skills);
+  FEATURE(Spectacles);
   FEATURE(Loot);
   FEATURE(Inhabitants);
   FEATURE(Postures);

@@ -40,21 +40,28 @@ class HouseBuilder {
       Facade(half, side);
       if (across == gableInFront) Gable(half);
     }
-    const Vec2 half = (gableInFront ? Vec2(size.x, size.z) : Vec2(size.z, size.x)) / 2.0f;
+    const Vec2 half = RoofHalf();
     for (const float yaw : {0.0f, 180.0f}) {
       c.place = At({}, yaw + (gableInFront ? 0 : 90));
       RoofSide(half);
     }
     c.Paint(Stone);
-    c.Box({half.x * 0.45f, Ridge(half.x) - 0.7f, half.y * 0.3f}, {0.32f, 1.4f, 0.32f});
-    c.Box({half.x * 0.45f, Ridge(half.x) + 0.7f, half.y * 0.3f}, {0.4f, 0.08f, 0.4f});
+    c.place = At(ChimneyTop());
+    c.Box({0, -1.4f, 0}, {0.32f, 1.4f, 0.32f});
+    c.Box({}, {0.4f, 0.08f, 0.4f});
     return c.shape;
+  }
+
+  Vec3 ChimneyTop() const {
+    const Vec2 half = RoofHalf();
+    return At({}, gableInFront ? 180 : 270)({half.x * 0.45f, Ridge(half.x) + 0.7f, half.y * 0.3f});
   }
 
  private:
   static constexpr float Foot = 0.55f, FloorHeight = 2.7f, Eaves = 0.5f, Steepness = 1.04f;
 
   uint32_t Pick(std::initializer_list<uint32_t> colors) { return colors.begin()[int(dice() * colors.size())]; }
+  Vec2 RoofHalf() const { return (gableInFront ? Vec2(size.x, size.z) : Vec2(size.z, size.x)) / 2.0f; }
   float Top() const { return Foot + floors * FloorHeight; }
   float Ridge(float half) const { return Top() + half * Steepness; }
 
@@ -226,6 +233,8 @@ void Masonry(Carver& c, Vec3 low, Vec2 size, Vec2 stone) {
   }
   c.variation = variation;
 }
+
+Vec3 ChimneyTop(Vec3 size, uint32_t seed) { return HouseBuilder(size, seed, false).ChimneyTop(); }
 
 Shape TownHouse(Vec3 size, uint32_t seed, bool warehouse) { return HouseBuilder(size, seed, warehouse).Build(); }
 

@@ -10,6 +10,8 @@ inline constexpr uint32_t Timber = 0x54402f, Plank = 0x7a5b40, Stone = 0x8b867b,
 
 /// `size` is width, height to the eaves, and depth. Walls reach into the ground, for what stands on a slope.
 Shape TownHouse(Vec3 size, uint32_t seed, bool warehouse = false);
+/// Of that house.
+Vec3 ChimneyTop(Vec3 size, uint32_t seed);
 Shape BellTower(Vec3 size);
 Shape Wall(Vec3 size, uint32_t seed, bool battlements);
 Shape WallTower(Vec3 size, uint32_t seed);

@@ -6,7 +6,6 @@
 namespace orvessa {
 namespace {
 
-constexpr double TransferTimeoutSeconds = 60;
 constexpr std::size_t KeyDigits = 16;
 
 }  // namespace
@@ -16,7 +15,7 @@ Task<std::shared_ptr<SideRelease>> SideRelease::Open(SideReleaseOptions options,
   const std::shared_ptr<AssetReleaseStore> store = co_await RunOnWorker([opened, options] {
     opened->downloader = std::make_shared<AssetBlobDownloader>(
         options.origin, options.cacheRoot,
-        DownloaderOptions{.transferTimeout = TransferTimeoutSeconds, .network = options.network});
+        DownloaderOptions{.transferTimeout = options.transferTimeout, .network = options.network});
     const FilePath state = GameContentCoordinator::StateDirectoryForOrigin(options.stateRoot, options.origin);
     return std::make_shared<AssetReleaseStore>(state / ("key-" + options.key.keyId.substr(0, KeyDigits)), options.key);
   });

@@ -1,5 +1,7 @@
 #include "engine/video/http_file.h"
 
+#include <cmath>
+
 #include "engine/base.h"
 #include "runtime/text_numbers.h"
 

@@ -70,7 +70,7 @@ void GroundItemModels::Scan() {
     if (const double squared = SquaredDistance(item.position, c.Player()->position); squared <= Range * Range) nearest.Offer({squared, id});
   }
   std::erase_if(models, [&](auto& entry) {
-    Model& model = entry.second;
+    const Model& model = entry.second;
     const bool goes = !nearest.Contains(entry.first) || drops.Find(entry.first)->itemId != model.itemId;
     if (goes) model.load.Cancel();
     return goes;

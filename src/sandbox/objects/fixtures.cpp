@@ -2,6 +2,7 @@
 #include <numbers>
 
 #include "protocol/deployment.h"
+#include "runtime/text_numbers.h"
 #include "sample_game/places.h"
 #include "sandbox/packets/actor_packets.h"
 #include "sandbox/packets/combat_packets.h"

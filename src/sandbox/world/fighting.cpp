@@ -1,3 +1,4 @@
+#include "sample_game/items.h"
 #include "sandbox/packets/combat_packets.h"
 #include "sandbox/packets/movement_packets.h"
 #include "sandbox/world/loot.h"
@@ -9,9 +10,15 @@
 namespace orvessa::sandbox {
 namespace {
 
-constexpr int Reach = 25, TalkReach = 150;
+constexpr int Reach = 25, BowReach = 400, TalkReach = 150;
 constexpr double LongestChase = 1500;           // from its home
 constexpr int MissOdds = 10, CriticalOdds = 8;  // one in so many
+
+bool HasBow(const Actor& actor) {
+  const auto& worn = actor.body.equipment;
+  const sample::Item* weapon = worn ? sample::FindItem(worn->Display(int(sample::Slot::RightHand))) : nullptr;
+  return weapon && weapon->family == "Bow";
+}
 
 // Choosing, speaking to somebody, and blows.
 class Fighting final : public Feature {
@@ -101,7 +108,7 @@ class Fighting final : public Feature {
     if (!foe || foe->body.dead) return world.Stop(actor);
     if (actor.role != Actor::Role::Player && HorizontalDistance(actor.body.position, actor.home) > LongestChase)
       return world.Walk(actor, actor.home);
-    const double reach = Reach + actor.body.collisionRadius + foe->body.collisionRadius;
+    const double reach = (HasBow(actor) ? BowReach : Reach) + actor.body.collisionRadius + foe->body.collisionRadius;
     if (world.Chase(actor, *foe, reach) && world.Now() >= actor.busyUntil) Strike(actor, *foe);
   }
 
@@ -116,7 +123,8 @@ class Fighting final : public Feature {
     }
     for (const auto& feature : world.Features()) feature->Strikes(actor, hit);
     world.TellAll(packets::Attack({actor.Id(), actor.body.position, foe.body.position, {hit}}));
-    const double lands = MainCombatPresentation::AttackHitSeconds(seconds, AttackPresentationKind::Simple, 0);
+    const auto kind = HasBow(actor) ? AttackPresentationKind::Bow : AttackPresentationKind::Simple;
+    const double lands = MainCombatPresentation::AttackHitSeconds(seconds, kind, 0);
     world.After(lands, foe, [this, by = actor.Id(), damage = hit.damage](Actor& victim) {
       world.Hurt(victim, damage, world.Find(by));
     });

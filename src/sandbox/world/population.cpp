@@ -97,6 +97,18 @@ Actor Person(std::int32_t id, std::string name, int level, const sample::Body& b
   return person;
 }
 
+// A spiral with the golden angle fills a disc evenly, however many there are. Nobody gets beyond a wall or the
+// fountain.
+sample::Spot PlaceInCrowd(int number) {
+  constexpr double GoldenAngle = 2.399963, Spacing = 22;
+  constexpr sample::Point Middle{places::Square.x, places::Square.y - 80, places::Square.z};
+  const double radius = Spacing * std::sqrt(number + 4.0), angle = GoldenAngle * number;
+  return {sample::WalkTowards(Middle, Middle.x + RoundTo<int>(radius * std::cos(angle)),
+                              Middle.y + RoundTo<int>(radius * std::sin(angle)))};
+}
+
+}  // namespace
+
 Actor Npc(std::int32_t id, const sample::NpcTemplate& kind, sample::Spot spot) {
   CharacterSlot character = SandboxCharacter(std::string(kind.name.ru), kind.level);
   character.objectId = id;
@@ -122,18 +134,6 @@ Actor Npc(std::int32_t id, const sample::NpcTemplate& kind, sample::Spot spot) {
   if (kind.kind == sample::NpcKind::Beast) body.characterStats.physicalAttack = 1 + kind.level / 2;
   return Stand(std::move(npc), Role::Beast, spot);
 }
-
-// A spiral with the golden angle fills a disc evenly, however many there are. Nobody gets beyond a wall or the
-// fountain.
-sample::Spot PlaceInCrowd(int number) {
-  constexpr double GoldenAngle = 2.399963, Spacing = 22;
-  constexpr sample::Point Middle{places::Square.x, places::Square.y - 80, places::Square.z};
-  const double radius = Spacing * std::sqrt(number + 4.0), angle = GoldenAngle * number;
-  return {sample::WalkTowards(Middle, Middle.x + RoundTo<int>(radius * std::cos(angle)),
-                              Middle.y + RoundTo<int>(radius * std::sin(angle)))};
-}
-
-}  // namespace
 
 Actor Inhabitant(int number) {
   if (number >= std::ssize(Residents)) {

@@ -1,6 +1,7 @@
 #include "sandbox/world/skills.h"
 
 #include "runtime/numbers.h"
+#include "sample_game/abnormal_states.h"
 #include "sample_game/messages.h"
 #include "sandbox/packets/combat_packets.h"
 #include "sandbox/packets/inventory_packets.h"
@@ -21,6 +22,10 @@ constexpr int Taught[] = {skill::Strike,     skill::Whirl,       skill::Arrow,  
                           skill::Blessing,   skill::Crystallize, skill::WeaponMastery};
 constexpr int LevelsToASkillLevel = 20, NoReuseGroup = -1;
 constexpr double RecoverySeconds = 3, RecoveredShare = 0.02, SittingFactor = 3;
+// What flies is launched this long before its cast ends, which is when it hits.
+constexpr double FlightSeconds = 0.4;
+constexpr int LongestBlow = 100;
+constexpr std::pair<int, int> SeenEffects[] = {{skill::Stun, sample::abnormal::Stunned}, {skill::GroundFire, sample::abnormal::Burning}};
 
 int LevelOf(const Actor& player, const sample::Skill& skill) {
   return std::min(skill.levels, 1 + player.body.level / LevelsToASkillLevel);
@@ -81,8 +86,7 @@ void Skills::Cast(Actor& player, int skillId, std::optional<WorldPosition> place
   if (!skill || skill->use == SkillUse::Passive || player.body.dead || player.body.sitting)
     return player.Tell(packets::ActionFailed());
   const int level = LevelOf(player, *skill);
-  if (skill->use == SkillUse::Toggle)
-    return HasEffect(player, skillId) ? RemoveEffect(player, skillId) : AddEffect(player, skillId, level, 0);
+  if (skill->use == SkillUse::Toggle) return Toggle(player, skillId, level);
 
   Actor* target = world.Find(player.targetId);
   if (const std::optional<int> reason = Refusal(player, *skill, target)) {
@@ -106,6 +110,25 @@ void Skills::Cast(Actor& player, int skillId, std::optional<WorldPosition> place
               });
 }
 
+void Skills::Perform(Actor& player, int skillId) {
+  const sample::Skill* skill = sample::FindSkill(skillId);
+  if (!skill || skill->use == SkillUse::Passive) throw ArgumentError("No such skill is cast");
+  if (skill->use == SkillUse::Toggle) return Toggle(player, skillId, 1);
+  world.Interrupt(player);
+  world.Heal(player, 0, player.body.maxMp);
+  readyAt.erase({player.Id(), skillId});
+  const Actor* target = world.Find(player.targetId);
+  const auto place = skill->target == SkillTarget::Ground ? std::optional((target ? *target : player).body.position) : std::nullopt;
+  Begin(player, {*skill, 1, skill->target == SkillTarget::Enemy ? player.targetId : player.Id(), place});
+}
+
+void Skills::Toggle(Actor& player, int skillId, int level) {
+  if (HasEffect(player, skillId)) return RemoveEffect(player, skillId);
+  const WorldPosition at = player.body.position;
+  world.TellAll(packets::SkillUse({player.Id(), player.Id(), skillId, level, 0, NoReuseGroup, 0, at, at}));
+  AddEffect(player, skillId, level, 0);
+}
+
 void Skills::Begin(Actor& player, const Casting& casting) {
   const sample::Skill& skill = casting.skill;
   const Actor* target = world.Find(casting.targetId);
@@ -119,8 +142,9 @@ void Skills::Begin(Actor& player, const Casting& casting) {
                                    casting.place.value_or(target->body.position)}));
   player.Tell(packets::Gauge({player.Id(), MainCombatGauge::Cast, skill.castMilliseconds, skill.castMilliseconds}));
   player.Tell(message::Used, {SkillArgument(skill.id, casting.level)});
-  world.After(skill.castMilliseconds / 1000.0, player, [this, casting, until = player.castingUntil](Actor& caster) {
-    if (caster.castingUntil == until) Launch(caster, casting);  // else it was broken off
+  const double flight = skill.target == SkillTarget::Enemy && skill.range > LongestBlow ? FlightSeconds : 0;
+  world.After(skill.castMilliseconds / 1000.0 - flight, player, [this, casting, flight, until = player.castingUntil](Actor& caster) {
+    if (caster.castingUntil == until) Launch(caster, casting, flight);  // else it was broken off
   });
 }
 
@@ -135,10 +159,17 @@ std::vector<std::int32_t> Skills::Victims(const Actor& player, const Casting& ca
   return victims;
 }
 
-void Skills::Launch(Actor& player, const Casting& casting) {
-  const sample::Skill& skill = casting.skill;
+void Skills::Launch(Actor& player, const Casting& casting, double flight) {
   const std::vector<std::int32_t> victims = Victims(player, casting);
-  world.TellAll(packets::SkillLaunch({player.Id(), skill.id, casting.level, victims}));
+  // A whirl that meets nobody is still seen: its caster stands for the targets.
+  const bool vain = victims.empty() && casting.skill.target == SkillTarget::AroundSelf;
+  world.TellAll(packets::SkillLaunch({player.Id(), casting.skill.id, casting.level, vain ? std::vector{player.Id()} : victims}));
+  if (flight == 0) return Land(player, casting, victims);
+  world.After(player.castingUntil - world.Now(), player, [this, casting, victims](Actor& caster) { Land(caster, casting, victims); });
+}
+
+void Skills::Land(Actor& player, const Casting& casting, const std::vector<std::int32_t>& victims) {
+  const sample::Skill& skill = casting.skill;
   for (const std::int32_t id : victims) {
     Actor* victim = world.Find(id);
     if (!victim || victim->body.dead) continue;
@@ -171,6 +202,14 @@ void Skills::ShowEffects(Actor& actor) {
       list.push_back({.skillId = id, .level = std::uint16_t(effect.level), .durationSeconds = seconds});
   }
   actor.Tell(packets::PlayerEffects(list));
+
+  IdList seen;
+  for (const auto& [skillId, state] : SeenEffects) {
+    if (HasEffect(actor, skillId)) seen.push_back(state);
+  }
+  if (seen == *actor.body.CombatVisuals().abnormalEffects) return;
+  actor.body.CombatVisuals().SetAbnormalEffects(seen);
+  world.TellAll(packets::AbnormalVisuals(actor.Id(), seen));
 }
 
 void Skills::Died(Actor& victim, Actor*) {

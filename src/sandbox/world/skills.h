@@ -17,6 +17,8 @@ class Skills final : public Feature {
   // At his target, or at the place. What cannot be cast is refused, with the reason.
   void Cast(Actor& player, int skillId, std::optional<WorldPosition> place = {});
   bool CanCast(const Actor& player, const sample::Skill& skill);
+  // Any skill of the game, here and now, whatever it costs. ArgumentError for one that is not cast.
+  void Perform(Actor& player, int skillId);
   // Without seconds it stays until it is taken off.
   void AddEffect(Actor& actor, int skillId, int level, int seconds);
   void RemoveEffect(Actor& actor, int skillId);
@@ -40,7 +42,9 @@ class Skills final : public Feature {
 
   std::optional<int> Refusal(const Actor& player, const sample::Skill& skill, const Actor* target);
   void Begin(Actor& player, const Casting& casting);
-  void Launch(Actor& player, const Casting& casting);
+  void Toggle(Actor& player, int skillId, int level);
+  void Launch(Actor& player, const Casting& casting, double flight);
+  void Land(Actor& player, const Casting& casting, const std::vector<std::int32_t>& victims);
   std::vector<std::int32_t> Victims(const Actor& player, const Casting& casting);
   void ShowEffects(Actor& actor);
 

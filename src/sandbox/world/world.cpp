@@ -318,7 +318,8 @@ void World::Hurt(Actor& actor, double damage, Actor* by) {
   Stop(actor);
   actor.body.dead = true;
   actor.busyUntil = Now() + RebirthSeconds;
-  TellAll(packets::Die({.objectId = actor.Id(), .flags = actor.role == Role::Player ? RestartInTown : 0}));
+  const bool spoiled = std::exchange(actor.body.CombatVisuals().sweepable, false);
+  TellAll(packets::Die({.objectId = actor.Id(), .flags = actor.role == Role::Player ? RestartInTown : 0, .sweepable = spoiled}));
   for (const auto& feature : features) feature->Died(actor, by);
 }
 

@@ -1,11 +1,11 @@
 #include "world/picture/base_light.h"
 
 #include <algorithm>
+#include "world/picture/evening_sun.h"
 
 namespace orvessa {
 namespace {
 
-constexpr Vec3 TowardsSun{0.5676f, 0.4695f, 0.6764f};  // 28 degrees high in the south-west
 constexpr Vec3 Sunlight{2.2f, 1.65f, 1.05f}, SkyLight{0.31f, 0.42f, 0.52f}, GroundLight{0.26f, 0.2f, 0.15f};
 // What sunlit walls and ground throw back onto the sides that the sun does not reach.
 constexpr Vec3 ThrownBack{0.1f, 0.05f, 0.01f};
@@ -42,7 +42,8 @@ Surroundings BaseLight() {
 
 LightGrade LightGrade::At(float sunHeight, float overcast) {
   constexpr Vec3 SunThroughClouds{0.2f, 0.29f, 0.48f}, SkyThroughClouds{0.95f, 0.95f, 0.97f};
-  const auto above = std::ranges::upper_bound(Stages.begin() + 1, Stages.end() - 1, sunHeight, {}, &Stage::sunHeight), below = above - 1;
+  const auto above = std::ranges::upper_bound(Stages.begin() + 1, Stages.end() - 1, sunHeight, {}, &Stage::sunHeight),
+             below = above - 1;
   const float share = std::clamp((sunHeight - below->sunHeight) / (above->sunHeight - below->sunHeight), 0.0f, 1.0f);
   const float closed = glm::smoothstep(0.3f, 0.95f, overcast);
   return {glm::mix(below->grade.sun, above->grade.sun, share) * glm::mix(Vec3(1), SunThroughClouds, closed),

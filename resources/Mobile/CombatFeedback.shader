@@ -1,0 +1,18 @@
+# The lines that arrows are made of. _Core whitens their middle.
+shader Mobile/CombatFeedback
+queue 3000
+property _BaseColor vec4 1 1 1 1
+property _Core float 0
+pass Main blend 5 10 write 0 cull 0
+--- vertex
+out float across;
+void main() {
+  across = Uv0.y * 2.0 - 1.0;
+  gl_Position = ClipPosition();
+}
+--- fragment
+in float across;
+out vec4 color;
+void main() {
+  color = vec4(mix(_BaseColor.rgb, vec3(1.0), _Core * (1.0 - abs(across))), _BaseColor.a);
+}

@@ -1,0 +1,54 @@
+#pragma once
+
+#include "effects/combat/bow_arrows.h"
+#include "effects/combat/weapon_enchant_effects.h"
+#include "effects/skills/source_skill_effects.h"
+
+namespace orvessa {
+
+class MainCombatPresentation;
+class WorldActorWindow;
+
+// Drives all that is shown of a fight: hands the cues to arrows and skill effects, and chooses the actors whose casts,
+// states and weapons are seen.
+class CombatVisualPool {
+ public:
+  static constexpr std::size_t MaximumCandidates = 256;
+  static constexpr double StaleCueSeconds = 1.2;
+
+  CombatVisualPool(EffectAssets& assets, int rendererBudget, bool sourceAssets);
+  ~CombatVisualPool();
+
+  // Once a frame. Without a selection all actors of the world are looked at.
+  void StepSelected(const EffectFrame& frame, MainCombatPresentation& presentation, const WorldActorWindow* selection);
+  void Step(const EffectFrame& frame, MainCombatPresentation& presentation) { StepSelected(frame, presentation, nullptr); }
+
+  const BowArrows& Arrows() const { return arrows; }
+  SourceSkillEffects& SourceEffects() { return sourceEffects; }
+  // Null until the library is there.
+  const WeaponEnchantEffects* Weapons() const { return weapons ? &*weapons : nullptr; }
+
+ private:
+  struct Candidate {
+    EffectFrame::Priority priority;
+    float distance;
+    int id;
+    auto operator<=>(const Candidate&) const = default;
+  };
+
+  void DrainCues(const EffectFrame& frame, MainCombatPresentation& presentation);
+  void ChooseCandidates(const EffectFrame& frame, const WorldActorWindow* selection, Vec3 player);
+  void CandidateFor(int id, const EffectFrame& frame, Vec3 player);
+  void Enchants(const EffectFrame& frame);
+  void Persistent(const EffectFrame& frame);
+  void RecordPerformance(int active, int allocated) const;
+
+  EffectAssets& assets;
+  BowArrows arrows;
+  SourceSkillEffects sourceEffects;
+  std::optional<WeaponEnchantEffects> weapons;
+  ViewportTest viewport;
+  std::vector<Candidate> candidates;
+};
+
+}  // namespace orvessa

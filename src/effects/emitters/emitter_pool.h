@@ -1,0 +1,48 @@
+#pragma once
+
+#include <memory>
+
+#include "effects/emitters/source_skill_emitter.h"
+
+namespace orvessa {
+
+// Emitters under one budget. They are made when first needed, and then used again and again.
+class EmitterPool {
+ public:
+  using Outcome = SourceSkillEmitter::Outcome;
+  using Held = std::vector<int>;  // the slots of one effect
+  struct Amount {
+    int emitters = 0, particles = 0, vertices = 0;
+    bool operator==(const Amount&) const = default;
+  };
+
+  // `particleCap` is for one emitter.
+  EmitterPool(EmitterStock& stock, Amount budget, int particleCap);
+
+  const Amount& Used() const { return used; }
+  bool HasRoomFor(const Amount& more) const;
+  // The particles that it asks for, and what it would take of an empty pool. Nothing when even that is too small.
+  int ParticlesWanted(const EffectData::Component& component) const;
+  std::optional<Amount> Need(const EffectData::Component& component) const;
+  // The one that Take uses next. Nothing when all are taken.
+  std::optional<int> FreeSlot() const;
+
+  // Adds the component's emitter `index` to `held`. Without a free slot: OverBudget.
+  Outcome Take(const Snapshot<EffectData::Component>& component, int index, std::uint32_t seed, Held& held);
+  void Release(Held& held);
+
+  SourceSkillEmitter& operator[](int slot) const { return *slots[slot]; }
+  float Duration(const Held& held) const;
+  // Gives the number of particles that are shown.
+  int Sample(const Held& held, const EmitterMoment& moment) const;
+  void Hide(const Held& held) const;
+
+ private:
+  EmitterStock& stock;
+  const Amount budget;
+  const int particleCap;
+  Amount used;
+  std::vector<std::unique_ptr<SourceSkillEmitter>> slots;  // a free one is missing or has no particles
+};
+
+}  // namespace orvessa

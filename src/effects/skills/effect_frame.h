@@ -1,0 +1,63 @@
+#pragma once
+
+#include <memory>
+
+#include "engine/math.h"
+#include "settings/base.h"
+#include "state/combat/combat_cue.h"
+
+namespace engine {
+class Camera;
+}
+
+namespace orvessa {
+
+class WorldState;
+struct ActorState;
+
+// Whether a point is on the screen, or nearly. Without a camera every point is.
+class ViewportTest {
+ public:
+  void Set(const Camera* camera);
+  // `margin` is a share of the screen.
+  bool Contains(Vec3 point, float margin) const;
+
+ private:
+  Mat4 view{1}, projection{1};
+  float near = 0, far = 0;
+  bool valid = false;
+};
+
+// Who stands where in this frame, and whom the player cares about.
+struct EffectFrame {
+  enum Priority { Own, Selected, Bystander };
+  static constexpr float PriorityDistance = 96, MaximumDistance = 64;
+
+  struct Actors {
+    explicit operator bool() const { return source != nullptr; }
+    std::shared_ptr<WorldEntity> source, target;
+  };
+
+  static float Reach(Priority priority) { return priority == Bystander ? MaximumDistance : PriorityDistance; }
+  // A blow may still land on the one whom it has killed.
+  static bool TargetLife(const WorldEntity& target, std::int64_t queuedLifetime, double due);
+
+  Priority PriorityOf(int id) const;
+  Priority PriorityOf(int source, int target) const { return std::min(PriorityOf(source), PriorityOf(target)); }
+  // Null for one that the world does not have.
+  std::shared_ptr<WorldEntity> Hold(int id) const;
+  // Where it is shown, or else where the server has it.
+  Vec3 Body(const WorldEntity& actor) const;
+  // Empty when one of them has left, or lives another life.
+  Actors Current(const CombatCue& cue) const;
+
+  const WorldState* world = nullptr;
+  const ActorState* actors = nullptr;
+  double now = 0;
+  int selected = 0;
+  const Camera* camera = nullptr;
+};
+
+std::int64_t LifetimeOf(const WorldEntity& actor);
+
+}  // namespace orvessa
