@@ -8,12 +8,12 @@
 #include <cstdio>
 #include <thread>
 
+#include "../support/import_watch.h"
 #include "engine/render/drawing.h"
 #include "host/host_world.h"
 #include "import/pacing/world_import_budget.h"
 #include "measure/perf_flags.h"
 #include "sample_game/places.h"
-#include "../support/import_watch.h"
 #include "support/allocations.h"
 #include "support/client/signing_in.h"
 #include "world/camera/gallery_camera.h"
@@ -140,8 +140,8 @@ class Visit {
       allocations += counting->Count();
     });
     PlayUntil([&] { return times.size() == Frames; });
-    std::printf("%-24s median %.3f ms, 99 %% %.3f, most %.3f (limit 0.3); %ld allocations (limit 0)\n", name, Percentile(times, 50),
-                Percentile(times, 99), Percentile(times, 100), allocations);
+    std::printf("%-24s median %.3f ms, 99 %% %.3f, most %.3f (limit 0.3); %ld allocations (limit 0)\n", name,
+                Percentile(times, 50), Percentile(times, 99), Percentile(times, 100), allocations);
   }
   void ReportFrameRate() {
     constexpr int Frames = 150;

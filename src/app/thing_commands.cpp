@@ -30,7 +30,9 @@ std::ptrdiff_t CountOf(ClientFeatures& f, std::string_view what) {
       return objects.ships.Visual(ship.first) && objects.ships.Visual(ship.first)->NativeShip();
     });
   }
-  if (what == "passengers") return std::ranges::count_if(world.Entities(), [](const auto& actor) { return actor.second->passenger.has_value(); });
+  if (what == "passengers")
+    return std::ranges::count_if(world.Entities(),
+                                 [](const auto& actor) { return actor.second->passenger.has_value(); });
   if (what == "drops") return std::ssize(world.lifecycle.Drops());
   if (what == "statues") return objects.groundItems.models.StatueCount();
   if (what == "walls") return objects.zoneWalls.Count();
@@ -44,14 +46,18 @@ std::ptrdiff_t CountOf(ClientFeatures& f, std::string_view what) {
 void AddThingCommands(InputScript& script, ClientFeatures& f) {
   script.AddCommand("things", [&](std::string_view line) {
     const std::vector<std::string_view> words = Split(line, ' ');
-    script.WaitUntil(std::string(line), [&f, what = std::string(words.front()), count = Number(words.back())] { return CountOf(f, what) == count; });
+    script.WaitUntil(std::string(line), [&f, what = std::string(words.front()), count = Number(words.back())] {
+      return CountOf(f, what) == count;
+    });
   });
   script.AddCommand("owns", [&](std::string_view item) {
     script.WaitUntil("the item", [&f, id = Number(item)] {
-      return std::ranges::any_of(*f.client.stores.inventorySkills.Items(), [&](const auto& held) { return held.second->itemId == id; });
+      return std::ranges::any_of(*f.client.stores.inventorySkills.Items(),
+                                 [&](const auto& held) { return held.second->itemId == id; });
     });
   });
-  script.AddCommand("drop-models", [](std::string_view on) { InterfaceSettings::groundItemModels.Set(Number(on) != 0); });
+  script.AddCommand("drop-models",
+                    [](std::string_view on) { InterfaceSettings::groundItemModels.Set(Number(on) != 0); });
 }
 
 }  // namespace orvessa

@@ -46,7 +46,8 @@ ObjectFeatures::ObjectFeatures(ControlFeatures& controls, ActorFeatures& actors,
 }
 
 ObjectFeatures::~ObjectFeatures() {
-  for (const int taker : {MovementHooks::TownScreen, MovementHooks::Ships, MovementHooks::GroundItems}) m.hooks.tapTakers[taker] = {};
+  for (const int taker : {MovementHooks::TownScreen, MovementHooks::Ships, MovementHooks::GroundItems})
+    m.hooks.tapTakers[taker] = {};
   m.hooks.dropPendingBoarding = {};
   m.hooks.resolveVehicleTarget = {};
   m.camera.ActorLimit = {};
@@ -54,7 +55,8 @@ ObjectFeatures::~ObjectFeatures() {
 
 void ObjectFeatures::Join(PacketChain& packets) {
   packets.Set(PacketConsumer::Cinema, std::bind_front(&Cinema::ApplyCinemaPacket, &cinema));
-  packets.Set(PacketConsumer::Primitives, [this](const WorldPacket& packet) { return zoneWalls.ApplyPrimitivePacket(packet.bytes, packet.now); });
+  packets.Set(PacketConsumer::Primitives,
+              [this](const WorldPacket& packet) { return zoneWalls.ApplyPrimitivePacket(packet.bytes, packet.now); });
   packets.Set(PacketConsumer::Fishing, std::bind_front(&Fishing::ApplyFishingPacket, &fishing));
   packets.Set(PacketObserver::GroundItems, [this](const WorldPacket& packet) {
     groundItems.pickup.GroundItemsPacket(packet.bytes);

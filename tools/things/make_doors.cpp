@@ -68,9 +68,18 @@ Json Door(int id, const sample::Spot& spot, Vec2 size, Vec3 out, Vec3 slide, con
                                    {"openRotation", turn},
                                    {"pivot", Triple({})},
                                    {"scale", Triple(Vec3(1))}});
-  return Json::Object({{"id", id}, {"x", spot.at.x}, {"y", spot.at.y}, {"z", spot.at.z}, {"centerX", closed.x}, {"centerY", closed.y},
-                       {"baseZ", closed.z}, {"width", size.x * Units}, {"depth", 6}, {"height", size.y * Units},
-                       {"angle", spot.facing - sample::South}, {"original", hinge}});
+  return Json::Object({{"id", id},
+                       {"x", spot.at.x},
+                       {"y", spot.at.y},
+                       {"z", spot.at.z},
+                       {"centerX", closed.x},
+                       {"centerY", closed.y},
+                       {"baseZ", closed.z},
+                       {"width", size.x * Units},
+                       {"depth", 6},
+                       {"height", size.y * Units},
+                       {"angle", spot.facing - sample::South},
+                       {"original", hinge}});
 }
 
 void MakeDoors(const std::filesystem::path& folder) {
@@ -78,12 +87,15 @@ void MakeDoors(const std::filesystem::path& folder) {
     SaveFile(folder / "Doors" / (name + ".glb"), WriteGlb(cast::RigidScene(name, shape)));
     return "Doors/" + name;
   };
-  const std::string slider = model("warehouse", Slider()), whole = model("gate", Grille(0)), damaged = model("gate-damaged", Grille(2));
+  const std::string slider = model("warehouse", Slider()), whole = model("gate", Grille(0)),
+                    damaged = model("gate-damaged", Grille(2));
   const std::vector<Json> doors{
-      Door(sample::places::WarehouseDoorId, sample::places::WarehouseDoor, SliderSize, {0, 0.26f, 0.14f}, {2.8f, 0, 0}, std::vector(7, slider)),
+      Door(sample::places::WarehouseDoorId, sample::places::WarehouseDoor, SliderSize, {0, 0.26f, 0.14f}, {2.8f, 0, 0},
+           std::vector(7, slider)),
       Door(sample::places::WestGateId, sample::places::WestGate, GrilleSize, {}, {0, 0, 2.7f},
            {whole, whole, whole, damaged, damaged, damaged, model("gate-ruined", Grille(6))})};
-  SaveFile(folder / "WorldDoors.json", Json::Object({{"schema", 1}, {"native_schema", 1}, {"doors", Json::List(doors)}}).Text());
+  SaveFile(folder / "WorldDoors.json",
+           Json::Object({{"schema", 1}, {"native_schema", 1}, {"doors", Json::List(doors)}}).Text());
 }
 
 }  // namespace

@@ -1,4 +1,5 @@
-// make_film PICTURE.png FILM.mp4: ten seconds in which the view comes nearer to the picture and draws back, with a bell.
+// make_film PICTURE.png FILM.mp4: ten seconds in which the view comes nearer to the picture and draws back, with a
+// bell.
 #include <png.h>
 
 #include <cstdio>
@@ -37,7 +38,8 @@ class Still {
     point = glm::clamp(point, Vec2(0), Vec2(size - 2));
     const auto* first = &pixels[int(point.y) * size.x + int(point.x)];
     const Vec2 share = glm::fract(point);
-    return glm::mix(glm::mix(Vec3(first[0]), Vec3(first[1]), share.x), glm::mix(Vec3(first[size.x]), Vec3(first[size.x + 1]), share.x), share.y);
+    return glm::mix(glm::mix(Vec3(first[0]), Vec3(first[1]), share.x),
+                    glm::mix(Vec3(first[size.x]), Vec3(first[size.x + 1]), share.x), share.y);
   }
 
   glm::ivec2 size;
@@ -54,8 +56,10 @@ void Paint(AVFrame& frame, const Still& still, float time) {
     for (int x = 0; x < Width; ++x) {
       const Vec3 color = still.At(centre + (Vec2(x, y) - Vec2(Width, Height) / 2.0f) * scale);
       frame.data[0][y * frame.linesize[0] + x] = uint8_t(16.5f + glm::dot(color, Vec3(0.257f, 0.504f, 0.098f)));
-      frame.data[1][y / 2 * frame.linesize[1] + x / 2] = uint8_t(128.5f + glm::dot(color, Vec3(-0.148f, -0.291f, 0.439f)));
-      frame.data[2][y / 2 * frame.linesize[2] + x / 2] = uint8_t(128.5f + glm::dot(color, Vec3(0.439f, -0.368f, -0.071f)));
+      frame.data[1][y / 2 * frame.linesize[1] + x / 2] =
+          uint8_t(128.5f + glm::dot(color, Vec3(-0.148f, -0.291f, 0.439f)));
+      frame.data[2][y / 2 * frame.linesize[2] + x / 2] =
+          uint8_t(128.5f + glm::dot(color, Vec3(0.439f, -0.368f, -0.071f)));
     }
   }
 }
@@ -63,17 +67,22 @@ void Paint(AVFrame& frame, const Still& still, float time) {
 // It is struck once, at the first second.
 float Bell(double time) {
   const double age = time - 1;
-  const auto partial = [&](double hertz, double decay) { return std::sin(2 * Pi * hertz * age) * std::exp(-age * decay); };
+  const auto partial = [&](double hertz, double decay) {
+    return std::sin(2 * Pi * hertz * age) * std::exp(-age * decay);
+  };
   return age < 0 ? 0 : float(0.2 * partial(330, 0.8) + 0.1 * partial(792, 1.5) + 0.05 * partial(1320, 2.5));
 }
 
 class Track {
  public:
   Track(AVFormatContext& film, AVCodecID id, void (*configure)(AVCodecContext&))
-      : film(film), stream(avformat_new_stream(&film, nullptr)), codec(avcodec_alloc_context3(avcodec_find_encoder(id))) {
+      : film(film),
+        stream(avformat_new_stream(&film, nullptr)),
+        codec(avcodec_alloc_context3(avcodec_find_encoder(id))) {
     configure(*codec);
     codec->flags |= AV_CODEC_FLAG_GLOBAL_HEADER | AV_CODEC_FLAG_BITEXACT;
-    Check(avcodec_open2(codec, nullptr, nullptr) >= 0 && avcodec_parameters_from_context(stream->codecpar, codec) >= 0, "No encoder");
+    Check(avcodec_open2(codec, nullptr, nullptr) >= 0 && avcodec_parameters_from_context(stream->codecpar, codec) >= 0,
+          "No encoder");
     stream->time_base = codec->time_base;
     frame->format = codec->width > 0 ? int(codec->pix_fmt) : int(codec->sample_fmt);
     frame->width = codec->width;
@@ -139,7 +148,8 @@ void MakeFilm(const Still& still, AVFormatContext& film) {
     pictures.Write(&seen);
     while (sample < (picture + 1) * SoundRate / Rate) {
       AVFrame& heard = sound.Begin(sample);
-      for (int i = 0; i < heard.nb_samples; ++i) reinterpret_cast<float*>(heard.data[0])[i] = Bell(double(sample++) / SoundRate);
+      for (int i = 0; i < heard.nb_samples; ++i)
+        reinterpret_cast<float*>(heard.data[0])[i] = Bell(double(sample++) / SoundRate);
       sound.Write(&heard);
     }
   }

@@ -146,7 +146,8 @@ void ActorSpawner::Assemble(WorldEntity& actor, SceneObject& original, ShownActo
     with.dresser.DressNpc(avatar, body, actor);
     view.npc = avatar.Find<NpcEquipment>();
   } else {
-    with.dresser.DressPlayer(avatar, body, ActorTemplates::CharacterProfile(ActorTemplates::ResolveCharacterModel(actor)));
+    with.dresser.DressPlayer(avatar, body,
+                             ActorTemplates::CharacterProfile(ActorTemplates::ResolveCharacterModel(actor)));
     view.equipment = avatar.Find<AvatarEquipment>();
     view.armor = avatar.Find<AvatarArmor>();
   }

@@ -19,7 +19,8 @@ struct WorldEntity;
 class ActorTracks {
  public:
   // `player` gives where he is, if there is one.
-  ActorTracks(Drawing& drawing, const Frame& frame, const WorldWeather& weather, std::function<std::optional<Vec3>()> player);
+  ActorTracks(Drawing& drawing, const Frame& frame, const WorldWeather& weather,
+              std::function<std::optional<Vec3>()> player);
 
   // For each shown actor, once he is placed: `feet` is where he is drawn, `logical` where the server has him.
   // The server leaves him "moving" after he has arrived, so `underWay` says whether he still is.

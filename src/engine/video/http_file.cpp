@@ -18,8 +18,10 @@ void HttpFile::Request() {
   HttpRequest request{.uri = uri, .timeout = INFINITY};
   if (position > 0) request.headers.Add("Range", "bytes=" + range);
   const HttpResponse response = network->Send(std::move(request), token).Wait();
-  const bool fits = position == 0 ? response.status == Whole
-                                  : response.status == Partial && response.headers.Find("Content-Range").value_or("").starts_with("bytes " + range);
+  const bool fits = position == 0
+                        ? response.status == Whole
+                        : response.status == Partial &&
+                              response.headers.Find("Content-Range").value_or("").starts_with("bytes " + range);
   if (!fits) throw IoError(Concat("The video's server answered ", response.status));
   if (position == 0) {
     size = response.length;

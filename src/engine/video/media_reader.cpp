@@ -40,9 +40,10 @@ class MediaReader::Streams {
   Streams(HttpFile source, int width, int height, SoundSink sound) : file(std::move(source)), sink(std::move(sound)) {
     OpenFile();
     if (!OpenTrack(video, AVMEDIA_TYPE_VIDEO)) throw DataError("The file has no pictures");
-    facts = {video.codec->width, video.codec->height, std::max(double(format->duration) / AV_TIME_BASE, 0.0), file.CanSeek(),
-             OpenTrack(audio, AVMEDIA_TYPE_AUDIO)};
-    if (facts.width < 1 || facts.height < 1 || facts.width > Widest || facts.height > Highest) throw DataError("The video's size is not allowed");
+    facts = {video.codec->width, video.codec->height, std::max(double(format->duration) / AV_TIME_BASE, 0.0),
+             file.CanSeek(), OpenTrack(audio, AVMEDIA_TYPE_AUDIO)};
+    if (facts.width < 1 || facts.height < 1 || facts.width > Widest || facts.height > Highest)
+      throw DataError("The video's size is not allowed");
     const double scale = std::min(double(width) / facts.width, double(height) / facts.height);
     fittedWidth = std::max(RoundTo<int>(facts.width * scale), 1);
     fittedHeight = std::max(RoundTo<int>(facts.height * scale), 1);
@@ -65,11 +66,13 @@ class MediaReader::Streams {
       reached = time + lasts;
       if (reached <= from) continue;
       VideoPicture picture = Convert(time);
-      while (audio.codec && !exhausted && waiting.size() < MostWaitingPackets && double(nextSample.value_or(0)) / SoundRate < time + SoundAhead)
+      while (audio.codec && !exhausted && waiting.size() < MostWaitingPackets &&
+             double(nextSample.value_or(0)) / SoundRate < time + SoundAhead)
         ReadPacket();
       return picture;
     }
-    if (std::max(reached, double(nextSample.value_or(0)) / SoundRate) < facts.length - MissingAtMost) throw DataError("The video ends too early");
+    if (std::max(reached, double(nextSample.value_or(0)) / SoundRate) < facts.length - MissingAtMost)
+      throw DataError("The video ends too early");
     return {};
   }
 
@@ -104,14 +107,15 @@ class MediaReader::Streams {
   int Check(int result) {
     if (failure) std::rethrow_exception(failure);
     char text[AV_ERROR_MAX_STRING_SIZE];
-    if (result < 0) throw DataError(std::string("The video cannot be read: ") + av_make_error_string(text, sizeof text, result));
+    if (result < 0)
+      throw DataError(std::string("The video cannot be read: ") + av_make_error_string(text, sizeof text, result));
     return result;
   }
 
   void OpenFile() {
     av_log_set_level(AV_LOG_QUIET);
-    io.reset(avio_alloc_context(static_cast<std::uint8_t*>(av_malloc(BufferBytes)), BufferBytes, 0, this, ReadFile, nullptr,
-                                file.CanSeek() ? SeekFile : nullptr));
+    io.reset(avio_alloc_context(static_cast<std::uint8_t*>(av_malloc(BufferBytes)), BufferBytes, 0, this, ReadFile,
+                                nullptr, file.CanSeek() ? SeekFile : nullptr));
     AVFormatContext* opened = avformat_alloc_context();
     opened->pb = io.get();
     // A playlist or a reference would have it open other addresses.
@@ -122,7 +126,8 @@ class MediaReader::Streams {
     format.reset(opened);
     Check(result);
     for (const AVStream* stream : std::span(format->streams, format->nb_streams)) {
-      if (stream->codecpar->width > Widest || stream->codecpar->height > Highest) throw DataError("The video's size is not allowed");
+      if (stream->codecpar->width > Widest || stream->codecpar->height > Highest)
+        throw DataError("The video's size is not allowed");
     }
     Check(avformat_find_stream_info(format.get(), nullptr));
   }
@@ -163,7 +168,8 @@ class MediaReader::Streams {
     av_channel_layout_default(&mixed->ch_layout, SoundChannels);
     mixed->sample_rate = SoundRate;
     mixed->format = AV_SAMPLE_FMT_FLT;
-    if (frame->ch_layout.order == AV_CHANNEL_ORDER_UNSPEC) av_channel_layout_default(&frame->ch_layout, frame->ch_layout.nb_channels);
+    if (frame->ch_layout.order == AV_CHANNEL_ORDER_UNSPEC)
+      av_channel_layout_default(&frame->ch_layout, frame->ch_layout.nb_channels);
     Check(swr_convert_frame(resampler.get(), mixed.get(), frame.get()));
     if (!nextSample) nextSample = TruncateTo<std::int32_t>(TimeOf(audio) * SoundRate);
     sink(*nextSample, {reinterpret_cast<const float*>(mixed->data[0]), std::size_t(mixed->nb_samples) * SoundChannels});
@@ -183,8 +189,9 @@ class MediaReader::Streams {
 
   VideoPicture Convert(double time) {
     constexpr int Slack = 64;  // the scaler writes whole vectors
-    scaler.reset(sws_getCachedContext(scaler.release(), frame->width, frame->height, AVPixelFormat(frame->format), fittedWidth,
-                                      fittedHeight, AV_PIX_FMT_RGBA, SWS_BILINEAR, nullptr, nullptr, nullptr));
+    scaler.reset(sws_getCachedContext(scaler.release(), frame->width, frame->height, AVPixelFormat(frame->format),
+                                      fittedWidth, fittedHeight, AV_PIX_FMT_RGBA, SWS_BILINEAR, nullptr, nullptr,
+                                      nullptr));
     if (!scaler) throw DataError("The video's pictures are of an unknown kind");
     VideoPicture picture{time, fittedWidth, fittedHeight, Bytes(4 * fittedWidth * fittedHeight + Slack)};
     const std::array<std::uint8_t*, 4> into{picture.rgba.data()};

@@ -11,7 +11,8 @@ void VideoSound::Write(std::int64_t first, std::span<const float> samples) {
     first = 0;
   }
   if (first != heldTo) heldFrom = heldTo = first;
-  for (std::size_t i = 0; i < samples.size(); ++i) ring[(first * Channels + i) % ring.size()].store(samples[i], std::memory_order_relaxed);
+  for (std::size_t i = 0; i < samples.size(); ++i)
+    ring[(first * Channels + i) % ring.size()].store(samples[i], std::memory_order_relaxed);
   heldTo = first + std::ssize(samples) / Channels;
 }
 

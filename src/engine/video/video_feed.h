@@ -8,7 +8,8 @@
 
 namespace engine {
 
-/// A video's sound on its way from the decoder to the audio thread, which plays what is due by the clock. Neither waits.
+/// A video's sound on its way from the decoder to the audio thread, which plays what is due by the clock. Neither
+/// waits.
 class VideoSound {
  public:
   /// The decoder's.

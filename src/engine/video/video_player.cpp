@@ -51,7 +51,8 @@ double VideoPlayer::Time() const { return startedAt ? double(Nanoseconds() - *st
 void VideoPlayer::RunClock(bool running) {
   if (running == startedAt.has_value()) return;
   standsAt = Time();
-  startedAt = running ? std::optional(Nanoseconds() - TruncateTo<std::int32_t>(standsAt * 1e3) * 1'000'000ll) : std::nullopt;
+  startedAt =
+      running ? std::optional(Nanoseconds() - TruncateTo<std::int32_t>(standsAt * 1e3) * 1'000'000ll) : std::nullopt;
   feed->sound->Follow(startedAt);
 }
 
@@ -91,7 +92,8 @@ void VideoPlayer::Prepare(const VideoFacts& facts) {
   height = facts.height;
   length = facts.length;
   if (facts.hasSound && source) {
-    clip = AudioClip::FromFunction("Video", MediaReader::SoundRate, MediaReader::SoundChannels, std::bind_front(&VideoSound::Fill, feed->sound));
+    clip = AudioClip::FromFunction("Video", MediaReader::SoundRate, MediaReader::SoundChannels,
+                                   std::bind_front(&VideoSound::Fill, feed->sound));
     source->clip = clip;
     source->Play();
   }
@@ -103,7 +105,8 @@ void VideoPlayer::Show(const VideoPicture& picture) {
   if (!target) return;
   if (!upload) upload = Texture::Create({.name = "Video picture", .width = picture.width, .height = picture.height});
   upload->Upload(picture.rgba);
-  const Vec2 size(picture.width, picture.height), margin = glm::floor((Vec2(target->Width(), target->Height()) - size) / 2.0f);
+  const Vec2 size(picture.width, picture.height),
+      margin = glm::floor((Vec2(target->Width(), target->Height()) - size) / 2.0f);
   Canvas(*target, Vec4(0, 0, 0, 1)).Picture(*upload, {margin.x, margin.y, size.x, size.y}, {0, 1, 1, -1});
 }
 

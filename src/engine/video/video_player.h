@@ -15,8 +15,8 @@ class VideoFeed;
 struct VideoFacts;
 struct VideoPicture;
 
-/// Plays a video from an https address into a render texture, fitted and on black. It reads through the transport that it
-/// is handed and opens nothing by itself. No call waits for the network or the decoder.
+/// Plays a video from an https address into a render texture, fitted and on black. It reads through the transport that
+/// it is handed and opens nothing by itself. No call waits for the network or the decoder.
 class VideoPlayer final : public Component {
  public:
   explicit VideoPlayer(std::shared_ptr<HttpTransport> network) : network(std::move(network)) {}

@@ -34,7 +34,8 @@ bool Cinema::ApplyCinemaPacket(const WorldPacket& packet) {
   const int key = PacketKey(packet.bytes);
   if (key == MessageOpcode::NpcPage) selection.reset();
   if (key == WorldOpcode::StaticObject) state.ObserveStatic(MainDoorPacket::TryRead(packet.bytes).value());
-  if (key == WorldOpcode::DeleteObject && packet.bytes.size() == DeletePacketSize) state.Removed(BodyOf(packet.bytes).D());
+  if (key == WorldOpcode::DeleteObject && packet.bytes.size() == DeletePacketSize)
+    state.Removed(BodyOf(packet.bytes).D());
   return false;
 }
 
@@ -81,14 +82,16 @@ void Cinema::OpenCinema() {
   const WorldStores& stores = c.client.stores;
   if (c.Halted() || !c.Entered() || !c.LivingPlayer() || !state.CanInteract(c.Player()->position) || selection) return;
   if (stores.TargetId() != state.ObjectId())
-    selection = {state.ObjectId(), c.Now() + SelectionSeconds, stores.combat ? stores.combat->target.FailureRevision() : 0};
+    selection = {state.ObjectId(), c.Now() + SelectionSeconds,
+                 stores.combat ? stores.combat->target.FailureRevision() : 0};
   Select();
 }
 
 void Cinema::FollowSelection() {
   const WorldStores& stores = c.client.stores;
-  const bool holds = c.Now() < selection->until && selection->objectId == state.ObjectId() && state.CanInteract(c.Player()->position) &&
-                     stores.combat && stores.combat->target.FailureRevision() == selection->failures;
+  const bool holds = c.Now() < selection->until && selection->objectId == state.ObjectId() &&
+                     state.CanInteract(c.Player()->position) && stores.combat &&
+                     stores.combat->target.FailureRevision() == selection->failures;
   if (holds && stores.TargetId() != selection->objectId) return;
   selection.reset();
   if (holds) Select();

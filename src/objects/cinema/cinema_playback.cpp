@@ -33,7 +33,8 @@ Owned<Mesh> BuildScreenMesh() {
 
 }  // namespace
 
-DunmarCinemaPlayback::DunmarCinemaPlayback(const MainCinemaState& state, const Clock& clock, std::shared_ptr<HttpTransport> network)
+DunmarCinemaPlayback::DunmarCinemaPlayback(const MainCinemaState& state, const Clock& clock,
+                                           std::shared_ptr<HttpTransport> network)
     : state(state), clock(clock), network(std::move(network)), lastTick(clock.Now()), notice(Waiting) {
   Shader* shader = shading::UsableShader("Mobile/CinemaScreen");
   if (!shader) throw InvalidOperationError("Tavrin TV shader missing");
@@ -87,9 +88,11 @@ void DunmarCinemaPlayback::Follow(const MainCinemaFrame& frame) {
 // True when it has drifted too far, and something is being done about that.
 bool DunmarCinemaPlayback::Correct(const MainCinemaFrame& frame, double position) {
   VideoPlayer& player = *decoder->player;
-  const double target = std::min(position, std::max(0.0, player.Length() - LastMoment)), drift = std::abs(player.Time() - target);
+  const double target = std::min(position, std::max(0.0, player.Length() - LastMoment)),
+               drift = std::abs(player.Time() - target);
   const bool forced = std::exchange(decoder->forceSync, false) && drift > ForcedDrift;
-  if (!(forced || drift > (frame.Playing() ? PlayingDrift : PausedDrift)) || clock.Now() < decoder->nextCorrection) return false;
+  if (!(forced || drift > (frame.Playing() ? PlayingDrift : PausedDrift)) || clock.Now() < decoder->nextCorrection)
+    return false;
   decoder->seeking = decoder->audio->muted = true;
   decoder->hasFrame = false;
   decoder->deadline = clock.Now() + SeekSeconds;

@@ -17,7 +17,8 @@ void DoorQuestion::UpdateDoorConfirmation() {
   std::optional<MainDoorConfirmation>& question = c.client.stores.world.doorConfirmation;
   if (expires && c.Now() >= *expires) question.reset();
   if (!question || !c.Entered()) return Hide();
-  if (!expires) expires = c.Now() + (question->timeMilliseconds >= 1 ? question->timeMilliseconds / 1000.0 : DefaultSeconds);
+  if (!expires)
+    expires = c.Now() + (question->timeMilliseconds >= 1 ? question->timeMilliseconds / 1000.0 : DefaultSeconds);
   if (!panel) Build();
 }
 

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "controls/control_context.h"
-#include "ui/toolkit/toolkit_ui.h"
 #include "state/world/door.h"
+#include "ui/toolkit/toolkit_ui.h"
 
 namespace orvessa {
 

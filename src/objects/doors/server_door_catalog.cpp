@@ -71,17 +71,28 @@ void Fields(auto& json, Manifest& manifest) {
 
 bool IsSound(const StoredDoor& door) {
   const std::optional<StoredHinge>& hinge = door.hinge;
-  return door.id >= 1 && hinge && hinge->grades.size() == DoorHinge::Grades && hinge->moveTime > 0 && (hinge->glide == 0 || hinge->glide == 1);
+  return door.id >= 1 && hinge && hinge->grades.size() == DoorHinge::Grades && hinge->moveTime > 0 &&
+         (hinge->glide == 0 || hinge->glide == 1);
 }
 
 ServerDoorDefinition DefinitionOf(const StoredDoor& door) {
   const StoredHinge& h = *door.hinge;
   const float angle = glm::radians(door.angle);
-  ServerDoorDefinition made{
-      door.id, {door.x, door.y, door.z}, door.wall,
-      {{door.centerX, door.centerY, door.baseZ + door.height / 2}, Vec3(door.width, std::max(door.depth, LeastDepth), door.height) / 2.0f,
-       {std::cos(angle), std::sin(angle)}},
-      {h.glide == 1, h.moveTime, {}, h.closedPosition, h.openPosition, h.closedRotation, h.openRotation, h.pivot, h.scale}};
+  ServerDoorDefinition made{door.id,
+                            {door.x, door.y, door.z},
+                            door.wall,
+                            {{door.centerX, door.centerY, door.baseZ + door.height / 2},
+                             Vec3(door.width, std::max(door.depth, LeastDepth), door.height) / 2.0f,
+                             {std::cos(angle), std::sin(angle)}},
+                            {h.glide == 1,
+                             h.moveTime,
+                             {},
+                             h.closedPosition,
+                             h.openPosition,
+                             h.closedRotation,
+                             h.openRotation,
+                             h.pivot,
+                             h.scale}};
   std::ranges::copy(h.grades, made.hinge.grades.begin());
   return made;
 }
@@ -95,7 +106,8 @@ std::optional<float> DoorSightBox::Entry(Vec3 from, Vec3 to, float margin) const
   };
   const Vec3 start = own(from), way = own(to) - start;
   const float length = glm::length(way);
-  const std::optional<float> distance = Meets({start, length > 0 ? way / length : Vec3(0, 0, 1)}, {{}, halfSize + margin});
+  const std::optional<float> distance =
+      Meets({start, length > 0 ? way / length : Vec3(0, 0, 1)}, {{}, halfSize + margin});
   if (!distance || *distance > length) return {};
   return length > 0 ? *distance / length : 0;
 }
@@ -112,7 +124,8 @@ ServerDoorCatalog ServerDoorCatalog::Load() {
 
 ServerDoorCatalog ServerDoorCatalog::Parse(std::string_view json) {
   const auto manifest = FromJson<Manifest>(json);
-  if (manifest.schema != 1 || manifest.nativeSchema != 1 || !manifest.doors) throw DataError("Original WorldDoors catalog missing");
+  if (manifest.schema != 1 || manifest.nativeSchema != 1 || !manifest.doors)
+    throw DataError("Original WorldDoors catalog missing");
   ServerDoorCatalog catalog;
   for (const StoredDoor& door : *manifest.doors) {
     if (!IsSound(door) || !catalog.definitions.emplace(door.id, DefinitionOf(door)).second)

@@ -16,7 +16,7 @@ struct DoorHinge {
   static constexpr int Grades = 7;
 
   bool eased = false;
-  float moveTime = 1;                    // seconds to open or close
+  float moveTime = 1;                        // seconds to open or close
   std::array<std::string, Grades> grades{};  // the model for each grade of damage; the last also when it is destroyed
   Vec3 closedPosition{}, openPosition{}, closedRotation{}, openRotation{}, pivot{}, scale{1};
 };

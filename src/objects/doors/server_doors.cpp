@@ -23,7 +23,8 @@ void Settle(WorldEntity& thing, WorldPosition position, const std::string& name)
 void ServerDoors::UpdateServerDoors() {
   created = 0;
   closed.clear();
-  if (std::exchange(namesRevision, L::Revision()) != L::Revision()) names = {L::T("Дверь"), L::T("Стена"), L::T("Стул")};
+  if (std::exchange(namesRevision, L::Revision()) != L::Revision())
+    names = {L::T("Дверь"), L::T("Стена"), L::T("Стул")};
   for (const auto& [id, entity] : c.client.stores.world.Entities()) {
     if (entity->door) entity->door->IsStatic() ? UpdateServerSeat(entity) : UpdateDoor(*entity);
   }
@@ -69,7 +70,8 @@ void ServerDoors::UpdateServerSeat(const std::shared_ptr<WorldEntity>& seat) {
     Settle(*seat, definition->Position(), names.seat);
     seat->heading = std::max(definition->heading, 0);
   }
-  if (!definition || !seat->door->targetable || !IsNear(*seat, SeatVisibleRange)) return spawner.RemoveVisible(seat->objectId);
+  if (!definition || !seat->door->targetable || !IsNear(*seat, SeatVisibleRange))
+    return spawner.RemoveVisible(seat->objectId);
 
   ShownActor* shown = c.actors.Find(seat->objectId);
   if (!shown || !shown->view.anchor) {
@@ -86,13 +88,15 @@ float ServerDoors::DoorCameraLimit(Vec3 anchor, Vec3 direction, float distance, 
   float share = 1;
   for (const auto& [id, box] : closed) {
     // A camera that starts inside a door is not held by it.
-    if (const auto entry = box.Entry(anchor, anchor + direction * distance, margin); entry > 0) share = std::min(share, *entry);
+    if (const auto entry = box.Entry(anchor, anchor + direction * distance, margin); entry > 0)
+      share = std::min(share, *entry);
   }
   return distance > 0 ? distance * share : distance;
 }
 
 bool ServerDoors::ClosedDoorBlocks(Vec3 from, Vec3 to, int exceptId) const {
-  return std::ranges::any_of(closed, [&](const auto& door) { return door.first != exceptId && door.second.Entry(from, to); });
+  return std::ranges::any_of(closed,
+                             [&](const auto& door) { return door.first != exceptId && door.second.Entry(from, to); });
 }
 
 }  // namespace orvessa

@@ -40,7 +40,7 @@ class ServerDoors {
     std::string door, wall, seat;
   } names;
   std::optional<int> namesRevision;  // of the language
-  int created = 0;  // in this frame
+  int created = 0;                   // in this frame
   std::vector<std::pair<int, DoorSightBox>> closed;
   std::set<int> missingDefinitions;
 };

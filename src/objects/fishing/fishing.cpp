@@ -68,7 +68,8 @@ std::string Fishing::Status() const {
   if (notice) return L::T(notice);
   if (Own() && Own()->lineCast) return L::T("Леска заброшена");
   if (!Observed()) return L::T("Место для рыбалки");
-  return Own()->outcome == MainFishingOutcome::Caught ? L::T("Сервер: улов. Ожидаем следующий заброс") : L::T("Заброс завершён. Ожидаем сервер");
+  return Own()->outcome == MainFishingOutcome::Caught ? L::T("Сервер: улов. Ожидаем следующий заброс")
+                                                      : L::T("Заброс завершён. Ожидаем сервер");
 }
 
 bool Fishing::TryAnimateFishing(const WorldEntity& actor, ShownActor& shown) {
@@ -81,7 +82,9 @@ bool Fishing::TryAnimateFishing(const WorldEntity& actor, ShownActor& shown) {
 
   // A motion plays once; with the line in the water he then waits.
   const auto elapsed = float(std::max(0.0, store.Now() - record->motionSeconds));
-  const auto isOver = [&](const ClipState* state) { return !state || (state->wrap != ClipWrap::Loop && elapsed >= state->clip->Length()); };
+  const auto isOver = [&](const ClipState* state) {
+    return !state || (state->wrap != ClipWrap::Loop && elapsed >= state->clip->Length());
+  };
   Playing& last = playing[id];
   const bool known = last.revision == record->revision;
   if (known && !isOver(last.clip.Get()) && !shown.clip && animation.LastState() == last.clip.Get()) return true;

@@ -16,7 +16,8 @@ class CombatInteraction;
 // The server fishes for the player once he has asked. This asks, and shows all who fish with their clips and lines.
 class Fishing final : public MainTasks {
  public:
-  Fishing(const ControlContext& context, const CombatInteraction& combat) : store(context.client.clock), c(context), combat(combat) {}
+  Fishing(const ControlContext& context, const CombatInteraction& combat)
+      : store(context.client.clock), c(context), combat(combat) {}
   ~Fishing() { StopTasks(); }
 
   bool ApplyFishingPacket(const WorldPacket& packet);

@@ -29,7 +29,8 @@ void FishingLinePool::Step(const WorldState& world, const ActorState& actors, co
     if (!record || !record->lineCast) return false;
     const WorldEntity* actor = world.Find(id);
     const ShownActor* shown = actors.Find(id);
-    return actor && !actor->dead && !actor->moving && shown && shown->view.equipment && shown->view.equipment->HasFishingRod();
+    return actor && !actor->dead && !actor->moving && shown && shown->view.equipment &&
+           shown->view.equipment->HasFishingRod();
   };
   Hide();
   std::erase_if(lines, [&](const auto& line) { return !fishes(line.first); });

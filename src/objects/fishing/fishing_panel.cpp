@@ -22,11 +22,14 @@ void FishingPanel::BuildFishingContext(const Ref<Element>& parent) {
   if (const auto sheet = c.engine.panels.LoadSheet("MobileInterface/CombatWorld")) box->AddSheet(sheet);
   const Ref<Label> status = ToolkitUI::Text(box, {}, "fishing-status");
   const Ref<Element> buttons = ToolkitUI::Box(box, "fishing-buttons");
-  const Ref<ui::Button> equipment = ToolkitUI::HudButton(buttons, L::T("Удочка и наживка"), [this] {
-    if (openInventory) openInventory();
-  }, {.name = "fishing-equipment"});
-  const Ref<ui::Button> toggle = toolkit.HudRequest(buttons, L::T("Рыбачить"), [this] { return fishing.RequestFishing(!fishing.Observed()); },
-                                                    {.name = "fishing-toggle", .classes = "primary"});
+  const Ref<ui::Button> equipment = ToolkitUI::HudButton(buttons, L::T("Удочка и наживка"),
+                                                         [this] {
+                                                           if (openInventory) openInventory();
+                                                         },
+                                                         {.name = "fishing-equipment"});
+  const Ref<ui::Button> toggle =
+      toolkit.HudRequest(buttons, L::T("Рыбачить"), [this] { return fishing.RequestFishing(!fishing.Observed()); },
+                         {.name = "fishing-toggle", .classes = "primary"});
   for (const Ref<ui::Button>& button : {equipment, toggle})
     toolkit.Tip(button, [this] { return TooltipText{L::T("Снаряжение для рыбалки"), FishingEquipmentText()}; });
 
@@ -45,8 +48,10 @@ void FishingPanel::BuildFishingContext(const Ref<Element>& parent) {
 
 const InventoryItem* FishingPanel::Held(int slot, std::uint64_t bodyParts) const {
   const InventorySkillsState& inventory = c.client.stores.inventorySkills;
-  const EquippedSlot* worn = inventory.EquipmentOwner() == c.client.stores.world.PlayerId() ? inventory.Equipment()->Find(slot) : nullptr;
-  if (const InventoryItem* item = worn ? inventory.FindItem(worn->objectId) : nullptr; item && item->equipped) return item;
+  const EquippedSlot* worn =
+      inventory.EquipmentOwner() == c.client.stores.world.PlayerId() ? inventory.Equipment()->Find(slot) : nullptr;
+  if (const InventoryItem* item = worn ? inventory.FindItem(worn->objectId) : nullptr; item && item->equipped)
+    return item;
   for (const auto& [id, item] : *inventory.Items()) {
     if (item->equipped && (item->bodyPart & bodyParts)) return item.get();
   }
@@ -59,8 +64,11 @@ std::string FishingPanel::FishingEquipmentText() {
     const KnownSkill* skill = c.client.stores.inventorySkills.FindSkill(id);
     return skill && skill->level > 0;
   });
-  return L::F("Нужны удочка, наживка и четыре рыболовных навыка (изучено {0}/4).\nПравая рука: {1}\nЛевая рука: {2}\nНаденьте удочку и наживку через инвентарь. Условия и расход наживки проверяет сервер.",
-              learned, rod ? labels.Item(rod->itemId) : L::T("пусто"), bait ? Concat(labels.Item(bait->itemId), " · ", bait->count) : L::T("пусто"));
+  return L::F(
+      "Нужны удочка, наживка и четыре рыболовных навыка (изучено {0}/4).\nПравая рука: {1}\nЛевая рука: {2}\nНаденьте "
+      "удочку и наживку через инвентарь. Условия и расход наживки проверяет сервер.",
+      learned, rod ? labels.Item(rod->itemId) : L::T("пусто"),
+      bait ? Concat(labels.Item(bait->itemId), " · ", bait->count) : L::T("пусто"));
 }
 
 }  // namespace orvessa

@@ -50,7 +50,8 @@ std::optional<Vec2> GroundItemMarkers::OnScreen(const GroundItem& item, float li
   if (SquaredDistance(item.position, c.Player()->position) > VisibleRange * VisibleRange) return {};
   const Camera& camera = c.camera.View();
   const Vec3 seen = camera.ToScreen(EnginePosition(item.position) + Vec3(0, lift, 0));
-  return seen.z > 0 && Rect{0, 0, camera.PixelSize().x, camera.PixelSize().y}.Contains(seen) ? std::optional(Vec2(seen)) : std::nullopt;
+  return seen.z > 0 && Rect{0, 0, camera.PixelSize().x, camera.PixelSize().y}.Contains(seen) ? std::optional(Vec2(seen))
+                                                                                             : std::nullopt;
 }
 
 // An item keeps its marker for as long as it has one.
@@ -78,7 +79,8 @@ void GroundItemMarkers::Assign(Marker& marker, const GroundItem& item) {
     marker.name = ToolkitUI::Ignored(ToolkitUI::Text(marker.root, {}, "ground-item-name"));
   }
   marker.objectId = item.objectId;
-  marker.name->SetText(labels.Item(item.itemId) + (item.count >= 2 ? " ×" + Culture::Current().Number(item.count, "N0") : ""));
+  marker.name->SetText(labels.Item(item.itemId) +
+                       (item.count >= 2 ? " ×" + Culture::Current().Number(item.count, "N0") : ""));
   viewport->Bind(marker.image, IconKey::Item(item.itemId));
 }
 

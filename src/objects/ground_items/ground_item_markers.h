@@ -3,9 +3,9 @@
 #include <array>
 
 #include "controls/control_context.h"
-#include "ui/toolkit/toolkit_ui.h"
 #include "data/labels/game_labels.h"
 #include "ui/icons/icon_atlas.h"
+#include "ui/toolkit/toolkit_ui.h"
 
 namespace orvessa {
 

@@ -30,7 +30,8 @@ Owned<Mesh> CardMesh() {
   constexpr float Half = CardSize / 2;
   MeshData data;
   data.name = "Ground item card";
-  data.Write(Attribute::Position, std::vector<Vec3>{{-Half, 0, -Half}, {Half, 0, -Half}, {Half, 0, Half}, {-Half, 0, Half}});
+  data.Write(Attribute::Position,
+             std::vector<Vec3>{{-Half, 0, -Half}, {Half, 0, -Half}, {Half, 0, Half}, {-Half, 0, Half}});
   data.Write(Attribute::Uv0, std::vector<Vec2>{{0, 0}, {1, 0}, {1, 1}, {0, 1}});
   AddQuadIndices(data, true);
   data.FitBounds();
@@ -44,14 +45,18 @@ GroundItemModels::~GroundItemModels() {
   Clear();
 }
 
-Pose GroundItemModels::RestOnFloor(const Bounds& extent) { return {Vec3(0, extent.extents.y + 0.002f, 0) - extent.center}; }
+Pose GroundItemModels::RestOnFloor(const Bounds& extent) {
+  return {Vec3(0, extent.extents.y + 0.002f, 0) - extent.center};
+}
 
 Pose GroundItemModels::LayWeaponFlat(const Bounds& extent) {
   constexpr float Shortest = 0.04f, Longest = 1.2f, Fitted = 0.3f;
   const Vec3 size = extent.extents * 2.0f;
   const float largest = std::max({size.x, size.y, size.z}), smallest = std::min({size.x, size.y, size.z});
   if (largest <= 0.0001f) return {};
-  const Quat turn = size.x == smallest ? TurnAbout({0, 0, 1}, 90) : size.z == smallest ? TurnAbout({1, 0, 0}, -90) : Quat{};
+  const Quat turn = size.x == smallest   ? TurnAbout({0, 0, 1}, 90)
+                    : size.z == smallest ? TurnAbout({1, 0, 0}, -90)
+                                         : Quat{};
   const float scale = largest > Longest || largest < Shortest ? Fitted / largest : 1;
   return {Vec3(0, smallest / 2 * scale + 0.004f, 0) - turn * (extent.center * scale), turn, Vec3(scale)};
 }
@@ -67,7 +72,8 @@ void GroundItemModels::Scan() {
   const auto& drops = c.client.stores.world.lifecycle.Drops();
   NearestDrops<MaximumModels> nearest;
   for (const auto& [id, item] : drops) {
-    if (const double squared = SquaredDistance(item.position, c.Player()->position); squared <= Range * Range) nearest.Offer({squared, id});
+    if (const double squared = SquaredDistance(item.position, c.Player()->position); squared <= Range * Range)
+      nearest.Offer({squared, id});
   }
   std::erase_if(models, [&](auto& entry) {
     const Model& model = entry.second;
@@ -113,7 +119,8 @@ void GroundItemModels::Create(const GroundItem& item) {
 
 std::string GroundItemModels::WeaponJob(int itemId) const {
   const auto& delivered = lookup.ExternalModels();
-  const ExternalWeaponBinding* weapon = delivered ? delivered->Weapon(itemId) : AvatarEquipment::LocalWeaponBinding(itemId);
+  const ExternalWeaponBinding* weapon =
+      delivered ? delivered->Weapon(itemId) : AvatarEquipment::LocalWeaponBinding(itemId);
   return weapon ? weapon->job : std::string();
 }
 
@@ -174,7 +181,8 @@ int GroundItemModels::At(Vec2 pixels) const {
   int chosen = 0;
   for (const auto& [id, item] : c.client.stores.world.lifecycle.Drops()) {
     if (!IsGroundItemInPickupRange(c.Player()->position, item.position)) continue;
-    const Vec3 seen = c.camera.View().ToScreen(OnGround(item).value_or(EnginePosition(item.position)) + Vec3(0, AimLift, 0));
+    const Vec3 seen =
+        c.camera.View().ToScreen(OnGround(item).value_or(EnginePosition(item.position)) + Vec3(0, AimLift, 0));
     if (seen.z <= 0 || glm::distance(Vec2(seen), pixels) >= nearest) continue;
     nearest = glm::distance(Vec2(seen), pixels);
     chosen = id;

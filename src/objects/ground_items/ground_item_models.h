@@ -17,7 +17,8 @@ class GroundItemModels final : public MainTasks {
  public:
   static constexpr int MaximumModels = 24, Range = 1200;  // server units
 
-  GroundItemModels(const ControlContext& context, const ModelLookup& lookup, ActorTemplates& templates, MobileIconAtlas& icons)
+  GroundItemModels(const ControlContext& context, const ModelLookup& lookup, ActorTemplates& templates,
+                   MobileIconAtlas& icons)
       : c(context), lookup(lookup), templates(templates), icons(icons) {}
   ~GroundItemModels();
 

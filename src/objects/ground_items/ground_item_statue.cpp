@@ -26,7 +26,8 @@ std::shared_ptr<GroundItemStatue> GroundItemStatue::Bake(SceneObject& original) 
     if (!renderer->IsEnabled()) continue;
     const Mat4& place = renderer->Owner().LocalToWorld();
     const MeshData* data = nullptr;
-    if (const auto* skinned = dynamic_cast<const SkinnedRenderer*>(renderer); skinned && skinned->mesh && skinned->mesh->Data()) {
+    if (const auto* skinned = dynamic_cast<const SkinnedRenderer*>(renderer);
+        skinned && skinned->mesh && skinned->mesh->Data()) {
       skinned->Bake(posed.emplace_back(), SkinnedRenderer::Baked::InOwnSpace);
       data = &posed.back();
     } else if (const auto* rigid = dynamic_cast<const MeshRenderer*>(renderer); rigid && rigid->mesh) {
@@ -83,7 +84,8 @@ std::shared_ptr<const GroundItemStatue> GroundItemStatues::Acquire(SceneObject& 
 void GroundItemStatues::Trim() {
   const auto idle = [](const Entry& entry) { return entry.statue.use_count() == 1; };
   std::erase_if(statues, [&](const Entry& entry) { return idle(entry) && !entry.original; });
-  for (auto excess = std::ranges::count_if(statues, idle) - IdleLimit; excess > 0; --excess) statues.erase(std::ranges::find_if(statues, idle));
+  for (auto excess = std::ranges::count_if(statues, idle) - IdleLimit; excess > 0; --excess)
+    statues.erase(std::ranges::find_if(statues, idle));
 }
 
 }  // namespace orvessa

@@ -11,13 +11,14 @@ bool GroundItems::WithinSight() const {
 
 void GroundItems::UpdateGroundItems() {
   const bool asModels = InterfaceSettings::groundItemModels();
-  asModels && m.client.InWorld() && m.Player() ? models.Update() : models.Clear();
+  asModels&& m.client.InWorld() && m.Player() ? models.Update() : models.Clear();
   pickup.Expire();
-  !asModels && WithinSight() ? markers.Show() : markers.Hide();
+  !asModels&& WithinSight() ? markers.Show() : markers.Hide();
 }
 
 bool GroundItems::TryPickGroundItem(Vec2 pixels) {
-  return WithinSight() && pickup.PickGroundItem(InterfaceSettings::groundItemModels() ? models.At(pixels) : markers.At(pixels));
+  return WithinSight() &&
+         pickup.PickGroundItem(InterfaceSettings::groundItemModels() ? models.At(pixels) : markers.At(pixels));
 }
 
 void GroundItems::ResetGroundItems() {

@@ -33,7 +33,9 @@ bool GroundPickup::PickGroundItem(int objectId) {
   return true;
 }
 
-bool GroundPickup::IsCurrent(std::int64_t request) const { return request == generation && GroundItemsAvailable() && !m.GroundBlocked(); }
+bool GroundPickup::IsCurrent(std::int64_t request) const {
+  return request == generation && GroundItemsAvailable() && !m.GroundBlocked();
+}
 
 Task<bool> GroundPickup::AwaitStop(std::int64_t request) {
   const SerializedMovementCommands& commands = m.state.commands;
@@ -70,7 +72,9 @@ void GroundPickup::GroundItemsPacket(ByteSpan packet) {
 }
 
 void GroundPickup::Expire() {
-  if (pending != 0 && (!m.client.stores.world.lifecycle.Drops().Contains(pending) || m.Now() - startedAt >= AnswerPatienceSeconds)) Clear();
+  if (pending != 0 &&
+      (!m.client.stores.world.lifecycle.Drops().Contains(pending) || m.Now() - startedAt >= AnswerPatienceSeconds))
+    Clear();
 }
 
 void GroundPickup::Clear() {

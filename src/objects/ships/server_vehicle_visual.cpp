@@ -50,7 +50,8 @@ ServerVehicleVisual* ServerVehicleVisual::Of(const Hit& hit) {
 void ServerVehicleVisual::OnCreate() {
   provisional = SceneObject::Create("Provisional ship", &Owner());
   for (const Part& part : Parts)
-    geometry.Part(*provisional, AttachmentGeometry::Primitive::Cube, part.name, part.size, part.color).SetLocalPosition(part.position);
+    geometry.Part(*provisional, AttachmentGeometry::Primitive::Cube, part.name, part.size, part.color)
+        .SetLocalPosition(part.position);
   Owner().SetLayer(WorldEntityRenderLayer::Layer, true);
   provisional->Add<Collider>().SetBox(ProvisionalDeck);
 }

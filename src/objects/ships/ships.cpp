@@ -20,7 +20,9 @@ constexpr Vec3 Up{0, 1, 0};
 
 // A rectangle on the deck, in the server's units.
 struct DeckArea {
-  WorldPosition Nearest(WorldPosition point) const { return {Clamp(point.x, -halfWidth, halfWidth), Clamp(point.y, bow, stern), 0}; }
+  WorldPosition Nearest(WorldPosition point) const {
+    return {Clamp(point.x, -halfWidth, halfWidth), Clamp(point.y, bow, stern), 0};
+  }
   int halfWidth, bow, stern;
 };
 constexpr DeckArea Deck{280, -820, 500}, BoardingPoints{200, -650, 350};
@@ -42,14 +44,18 @@ void Ships::BoardWhenNear() {
   if (now > boarding->until || !player || player->passenger || !ship) return boarding.reset();
   if (ship->moving) return;
   const WorldPosition at = ship->ToLocal(ToServer(c.LogicalPlayerPosition()), now), edge = Deck.Nearest(at);
-  if (std::hypot(double(at.x) - edge.x, double(at.y) - edge.y) >= BoardingReach || std::abs(double(at.z)) > BoardingHeight) return;
-  Report(senders::BoardVehicle(*c.client.session, ship->objectId, std::exchange(boarding, std::nullopt)->point)).Detach();
+  if (std::hypot(double(at.x) - edge.x, double(at.y) - edge.y) >= BoardingReach ||
+      std::abs(double(at.z)) > BoardingHeight)
+    return;
+  Report(senders::BoardVehicle(*c.client.session, ship->objectId, std::exchange(boarding, std::nullopt)->point))
+      .Detach();
 }
 
 void Ships::UpdateVisuals() {
   const VehicleMap& ships = c.client.stores.world.Vehicles();
   const auto within = [&](const VehicleState* ship, float range) {
-    return ship && c.Player() && glm::distance(EnginePosition(ship->Sample(now)), EnginePosition(c.Player()->position)) <= range;
+    return ship && c.Player() &&
+           glm::distance(EnginePosition(ship->Sample(now)), EnginePosition(c.Player()->position)) <= range;
   };
   std::erase_if(visuals, [&](const auto& visual) { return !within(ships.Find(visual.first), KeptWithin); });
   int created = 0;
@@ -58,7 +64,10 @@ void Ships::UpdateVisuals() {
       if (!within(&ship, ShownWithin) || created == CreatedPerFrame || visuals.size() == MostVisuals) continue;
       ++created;
       visuals[id] = Owned<SceneObject>(SceneObject::Create(Concat("Vehicle #", id), c.actors.avatars.Get()));
-      visuals[id]->Add<ServerVehicleVisual>(id).LoadNative(std::bind_front(&ActorAttachments::MountTemplate, &actorFeatures.attachments)).Detach();
+      visuals[id]
+          ->Add<ServerVehicleVisual>(id)
+          .LoadNative(std::bind_front(&ActorAttachments::MountTemplate, &actorFeatures.attachments))
+          .Detach();
     }
     const Pose pose{EnginePosition(ship.Sample(now)), TurnAbout(Up, float(ship.DeckHeading()) * 360 / 65536)};
     if (visuals[id]->Local() != pose) visuals[id]->SetLocal(pose);
@@ -78,7 +87,11 @@ bool Ships::PresentPassenger(WorldEntity& actor, ShownActor& shown) {
   shown.avatar->SetRotation(ServerRotation(ship.DeckHeading() + (actor.passenger->heading & 0xFFFF)));
 
   const std::string_view gait = actor.running ? ActorAction::Run : ActorAction::Walk;
-  actorFeatures.clips.Animate(actor, shown, actor.dead ? ActorAction::Death : actor.passenger->IsMoving(now) ? gait : ActorAction::Wait, now);
+  actorFeatures.clips.Animate(actor, shown,
+                              actor.dead                       ? ActorAction::Death
+                              : actor.passenger->IsMoving(now) ? gait
+                                                               : ActorAction::Wait,
+                              now);
   shown.view.animation->SampleVisualLod(actor.objectId, now);
   if (&actor == c.Player()) c.actors.control->AcceptGround(shown.position);
   return true;
@@ -86,7 +99,8 @@ bool Ships::PresentPassenger(WorldEntity& actor, ShownActor& shown) {
 
 bool Ships::TryVehicleTap(Vec2 pixels) {
   if (visuals.empty() || !c.Player()) return false;
-  const auto hit = c.engine.scene.collision.Cast(c.RayThrough(pixels), ControlContext::TapReach, WorldEntityRenderLayer::Mask);
+  const auto hit =
+      c.engine.scene.collision.Cast(c.RayThrough(pixels), ControlContext::TapReach, WorldEntityRenderLayer::Mask);
   const ServerVehicleVisual* visual = hit ? ServerVehicleVisual::Of(*hit) : nullptr;
   if (!visual) return false;
   const VehicleState* ship = c.client.stores.world.Vehicles().Find(visual->VehicleId());
@@ -96,7 +110,8 @@ bool Ships::TryVehicleTap(Vec2 pixels) {
   if (!c.Player()->passenger) {
     const WorldPosition point = BoardingPoints.Nearest(ship->ToLocal(ToServer(hit->point), now));
     WalkAboard(ship->objectId, point, ship->ToLocal(ToServer(origin), now)).Detach();
-  } else if (const std::optional<Vec3> goal = IsOwnShip(*hit) ? ResolveVehicleTarget(origin, hit->point) : std::nullopt) {
+  } else if (const std::optional<Vec3> goal =
+                 IsOwnShip(*hit) ? ResolveVehicleTarget(origin, hit->point) : std::nullopt) {
     Report(movement.DispatchPlayerMove(ToServer(*goal), ToServer(origin))).Detach();
   }
   return true;
@@ -114,7 +129,7 @@ Task<bool> Ships::Report(Task<bool> sending) {
   const std::shared_ptr<GameSession> owner = c.client.session;
   try {
     const bool sent = co_await sending;
-    co_return sent && c.client.session == owner;
+    co_return sent&& c.client.session == owner;
   } catch (const std::exception& error) {
     if (c.client.session == owner) c.client.message = L::F("Транспорт: {0}", error.what());
   }
@@ -133,11 +148,13 @@ std::optional<Vec3> Ships::VehicleFloor(Vec3 point) const {
 }
 
 std::optional<Vec3> Ships::ResolveVehicleTarget(Vec3 origin, Vec3 target) const {
-  constexpr float BodyRadius = 0.22f, BodyHeight = 0.8f, WallGap = 0.03f, Stride = 0.25f, HighestStep = 0.35f, ShortestMove = 0.05f;
+  constexpr float BodyRadius = 0.22f, BodyHeight = 0.8f, WallGap = 0.03f, Stride = 0.25f, HighestStep = 0.35f,
+                  ShortestMove = 0.05f;
   const Vec3 way = (target - origin) * Vec3(1, 0, 1), direction = Unit(way);
   float length = glm::length(way);
   std::array<Hit, 16> hits;
-  const int count = c.engine.scene.collision.SweepAll({origin + Up * BodyHeight, direction}, BodyRadius, length, WorldEntityRenderLayer::Mask, hits);
+  const int count = c.engine.scene.collision.SweepAll({origin + Up * BodyHeight, direction}, BodyRadius, length,
+                                                      WorldEntityRenderLayer::Mask, hits);
   for (const Hit& hit : std::span(hits).first(count)) {
     if (IsOwnShip(hit)) length = std::min(length, hit.distance - WallGap);
   }

@@ -29,7 +29,8 @@ void ZoneWalls::ShowPrimitive(PrimitiveShape shape, double now) {
   if (!ui.hudLayout || !ui.hudLayout->farmZoneEnabled || !shape.name.starts_with(AreaPrefix)) return;
   int floor = std::numeric_limits<int>::max();
   for (const PrimitiveShape::Line& line : shape.lines) floor = std::min({floor, line.from.z, line.to.z});
-  std::erase_if(shape.lines, [&](const PrimitiveShape::Line& line) { return line.from.z != floor || line.to.z != floor; });
+  std::erase_if(shape.lines,
+                [&](const PrimitiveShape::Line& line) { return line.from.z != floor || line.to.z != floor; });
   if (shape.lines.empty() || floor < LowestFloor || walls.size() == MostWalls || !EnsureMaterial()) return;
 
   color = ParseColor(ui.hudLayout->farmZoneColor).value_or(DefaultColor);
@@ -46,7 +47,8 @@ void ZoneWalls::ShowPrimitive(PrimitiveShape shape, double now) {
 }
 
 bool ZoneWalls::EnsureMaterial() {
-  if (Shader* shader = material ? nullptr : shading::UsableShader("Mobile/ZoneWall")) material = Material::Create(*shader, "Autofarm zone wall");
+  if (Shader* shader = material ? nullptr : shading::UsableShader("Mobile/ZoneWall"))
+    material = Material::Create(*shader, "Autofarm zone wall");
   if (!material) shading::WarnOnce("Zone wall shader missing");
   return bool(material);
 }
@@ -94,7 +96,8 @@ void ZoneWalls::BuildZoneWall(const std::string& name, Wall& wall) {
 
 void ZoneWalls::UpdateServerPrimitives(double now) {
   if (walls.empty()) return;
-  material->values.Set(shading::BaseColor, Color{color.r, color.g, color.b, color.a * (0.85f + 0.15f * float(std::sin(1.6 * now)))});
+  material->values.Set(shading::BaseColor,
+                       Color{color.r, color.g, color.b, color.a * (0.85f + 0.15f * float(std::sin(1.6 * now)))});
   if (rebuilds == MostRebuilds || now < rebuildAt) return;
   ++rebuilds;
   rebuildAt = now + RebuildSeconds;

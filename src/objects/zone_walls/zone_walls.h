@@ -29,7 +29,9 @@ class ZoneWalls {
   void ClearServerPrimitives() { walls.clear(); }
 
   int Count() const { return int(walls.size()); }
-  const Mesh* MeshOf(const std::string& name) const { return walls.contains(name) ? walls.at(name).mesh.Get() : nullptr; }
+  const Mesh* MeshOf(const std::string& name) const {
+    return walls.contains(name) ? walls.at(name).mesh.Get() : nullptr;
+  }
 
  private:
   struct Wall {

@@ -1,4 +1,5 @@
-// Fishing from the ends of the piers. With a rod in his hand the player casts again and again, as long as his bait lasts.
+// Fishing from the ends of the piers. With a rod in his hand the player casts again and again, as long as his bait
+// lasts.
 #include "sample_game/items.h"
 #include "sample_game/places.h"
 #include "sample_game/terrain.h"
@@ -33,8 +34,10 @@ class Angling final : public Feature {
     if (checks) nextCheck = world.Now() + CheckSeconds;
     for (auto& [id, actor] : world.Actors()) {
       if (const auto angler = anglers.find(id); angler != anglers.end()) {
-        if (actor.body.moving || actor.body.dead || actor.body.position != angler->second.place) Stop(id);
-        else if (world.Now() >= angler->second.next) GoOn(actor, angler->second);
+        if (actor.body.moving || actor.body.dead || actor.body.position != angler->second.place)
+          Stop(id);
+        else if (world.Now() >= angler->second.next)
+          GoOn(actor, angler->second);
       } else if (checks && actor.tell && AtSpot(actor)) {
         actor.Tell(packets::FishingWater(true));
       }
@@ -56,7 +59,9 @@ class Angling final : public Feature {
 
   // To the west, away from the ferry.
   bool Cast(Actor& player) {
-    const bool hasRod = std::ranges::any_of(player.items, [](const InventoryItem& item) { return item.equipped && item.itemId == sample::item::FishingRod; });
+    const bool hasRod = std::ranges::any_of(player.items, [](const InventoryItem& item) {
+      return item.equipped && item.itemId == sample::item::FishingRod;
+    });
     if (!AtSpot(player) || player.body.moving || !hasRod || !world.Get<Bag>().Take(player, sample::item::Bait)) {
       player.Tell(packets::ScreenText({.text = "Нужны удочка в руке и наживка в сумке"}));
       return false;
@@ -75,7 +80,8 @@ class Angling final : public Feature {
     if (step == 0) {
       world.TellAll(packets::FishBites(id, Pulls + 1, FishHp));
     } else if (step <= Pulls) {
-      world.TellAll(packets::FishFight(id, Pulls + 1 - step, FishHp - FishHp * step / Pulls, step % 2 ? MainFishingMotion::Pump : MainFishingMotion::Reel));
+      world.TellAll(packets::FishFight(id, Pulls + 1 - step, FishHp - FishHp * step / Pulls,
+                                       step % 2 ? MainFishingMotion::Pump : MainFishingMotion::Reel));
     } else if (step == Pulls + 1) {
       const bool caught = angler.casts % LostEvery != 0;
       world.TellAll(packets::FishingEnd(id, caught ? Caught : Lost));

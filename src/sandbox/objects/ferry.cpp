@@ -11,7 +11,8 @@ namespace {
 
 namespace places = sample::places;
 
-constexpr int Speed = 300, Southwards = 16384, Northwards = 49152, DeckEdge = 250, Gangway = 320, FarthestStep = 900, Stopped = 0;
+constexpr int Speed = 300, Southwards = 16384, Northwards = 49152, DeckEdge = 250, Gangway = 320, FarthestStep = 900,
+              Stopped = 0;
 constexpr double StaySeconds = 45;
 constexpr WorldPosition Town{places::FerryInTown.x, places::FerryInTown.y, places::FerryInTown.z};
 constexpr WorldPosition Isle{places::FerryAtIsle.x, places::FerryAtIsle.y, places::FerryAtIsle.z};
@@ -43,7 +44,8 @@ class Ferry final : public Feature {
   void Entered(Actor& player) override {
     player.Tell(packets::VehicleInfo(ship.objectId, ship.Sample(world.Now()), ship.heading));
     if (ship.moving) player.Tell(Departure());
-    for (const auto& [id, rider] : riders) player.Tell(packets::GetOnVehicle(id, ship.objectId, rider.onDeck.Sample(world.Now())));
+    for (const auto& [id, rider] : riders)
+      player.Tell(packets::GetOnVehicle(id, ship.objectId, rider.onDeck.Sample(world.Now())));
   }
 
   // He comes back on the pier that is nearer.
@@ -57,7 +59,8 @@ class Ferry final : public Feature {
     if (ship.moving && ship.Sample(world.Now()) == ship.destination) Moor(ship.destination, ship.heading);
     if (!ship.moving && world.Now() >= leavesAt) Depart(Speed);
     // Who is no longer where the ferry has put him has been teleported.
-    std::erase_if(riders, [&](const auto& rider) { return world.Find(rider.first)->body.position != rider.second.put; });
+    std::erase_if(riders,
+                  [&](const auto& rider) { return world.Find(rider.first)->body.position != rider.second.put; });
     for (auto& [id, rider] : riders) Carry(*world.Find(id), rider);
   }
 
@@ -85,7 +88,8 @@ class Ferry final : public Feature {
   }
 
   void Carry(Actor& actor, Rider& rider) const {
-    actor.body.position = actor.body.destination = rider.put = ship.ToWorld(rider.onDeck.Sample(world.Now()), world.Now());
+    actor.body.position = actor.body.destination = rider.put =
+        ship.ToWorld(rider.onDeck.Sample(world.Now()), world.Now());
   }
 
   // Who is not aboard yet walks along the pier, which lies to the west.
@@ -104,9 +108,12 @@ class Ferry final : public Feature {
   int PierY(int wanted) const { return std::clamp(wanted, ship.origin.y - Gangway, ship.origin.y + Gangway); }
 
   bool Board(Actor& player, WorldPosition point) {
-    if (ship.moving || riders.contains(player.Id()) || SquaredDistance(player.body.position, ship.origin) > FarthestStep * FarthestStep) return false;
+    if (ship.moving || riders.contains(player.Id()) ||
+        SquaredDistance(player.body.position, ship.origin) > FarthestStep * FarthestStep)
+      return false;
     world.Stop(player);
-    const WorldPosition from = ship.ToLocal(player.body.position, 0), edge{std::clamp(from.x, -DeckEdge, DeckEdge), from.y, 0};
+    const WorldPosition from = ship.ToLocal(player.body.position, 0),
+                        edge{std::clamp(from.x, -DeckEdge, DeckEdge), from.y, 0};
     Carry(player, riders[player.Id()] = {{edge, edge}, {}});
     world.TellAll(packets::GetOnVehicle(player.Id(), ship.objectId, edge));
     return Move(player, point);
@@ -114,7 +121,9 @@ class Ferry final : public Feature {
 
   bool Leave(Actor& player, WorldPosition point) {
     const bool dry = std::abs(sample::FloorZ(point.x, point.y, point.z) - ship.origin.z) <= sample::HighestStep;
-    if (ship.moving || !dry || SquaredDistance(point, player.body.position) > FarthestStep * FarthestStep || !riders.erase(player.Id())) return false;
+    if (ship.moving || !dry || SquaredDistance(point, player.body.position) > FarthestStep * FarthestStep ||
+        !riders.erase(player.Id()))
+      return false;
     player.body.position = player.body.destination = point;
     world.TellAll(packets::GetOffVehicle(player.Id(), ship.objectId, point));
     return true;

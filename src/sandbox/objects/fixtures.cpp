@@ -27,7 +27,8 @@ class Fixtures final : public Feature {
  public:
   explicit Fixtures(World& world) : Feature(world) {
     world.OnBypass("voiced_dunmartv", [this](const Command& c) { Broadcast(c); });
-    world.OnCommand("zone", [](const Command& c) { c.player.Tell(packets::Primitive(Zone(c.player.body.position, c.Number(0)))); });
+    world.OnCommand(
+        "zone", [](const Command& c) { c.player.Tell(packets::Primitive(Zone(c.player.body.position, c.Number(0)))); });
     // "gate GRADE": how damaged it is, from 0 to 6.
     world.OnCommand("gate", [this](const Command& c) {
       gate.state.damageGrade = std::clamp(c.Number(0), 0, 6);
@@ -51,7 +52,8 @@ class Fixtures final : public Feature {
     else if (fixture == &seat)
       Sit(player);
     else
-      player.Tell(packets::Confirmation({.id = fixture->state.closed ? OpenQuestion : CloseQuestion}, QuestionMilliseconds, objectId));
+      player.Tell(packets::Confirmation({.id = fixture->state.closed ? OpenQuestion : CloseQuestion},
+                                        QuestionMilliseconds, objectId));
     return true;
   }
 
@@ -67,7 +69,8 @@ class Fixtures final : public Feature {
     for (auto& [id, actor] : world.Actors()) {
       const WorldEntity& body = world.Find(id)->body;
       const bool crosses = (body.position.x < gate.position.x) != (body.destination.x < gate.position.x);
-      if (body.moving && crosses && SquaredDistance(body.position, gate.position) < GateReach * GateReach) world.Stop(actor);
+      if (body.moving && crosses && SquaredDistance(body.position, gate.position) < GateReach * GateReach)
+        world.Stop(actor);
     }
   }
 
@@ -79,10 +82,13 @@ class Fixtures final : public Feature {
   };
 
   Fixture Door(int permanentId, sample::Point at, bool closed) {
-    return {{.objectId = world.NewObjectId(), .permanentId = permanentId, .hp = DoorHp, .maxHp = DoorHp, .closed = closed}, PositionOf(at)};
+    return {
+        {.objectId = world.NewObjectId(), .permanentId = permanentId, .hp = DoorHp, .maxHp = DoorHp, .closed = closed},
+        PositionOf(at)};
   }
   Fixture Static(int permanentId, sample::Point at) {
-    return {{.objectId = world.NewObjectId(), .permanentId = permanentId, .type = MainDoorState::StaticType}, PositionOf(at)};
+    return {{.objectId = world.NewObjectId(), .permanentId = permanentId, .type = MainDoorState::StaticType},
+            PositionOf(at)};
   }
 
   Fixture* Find(std::int32_t objectId) {
@@ -113,8 +119,9 @@ class Fixtures final : public Feature {
   }
 
   std::string ScreenPage() const {
-    return Concat("<html><body>Городской экран. Сегодня показывают гавань.<br><a action=\"bypass -h voiced_dunmartv switch\">",
-                  screenOn ? "Выключить" : "Включить", "</a></body></html>");
+    return Concat(
+        "<html><body>Городской экран. Сегодня показывают гавань.<br><a action=\"bypass -h voiced_dunmartv switch\">",
+        screenOn ? "Выключить" : "Включить", "</a></body></html>");
   }
 
   // One short film, over and over.
@@ -124,7 +131,8 @@ class Fixtures final : public Feature {
       command.player.Tell(packets::NpcPage(screen.state.objectId, ScreenPage()));
     }
     const auto now = std::int64_t(world.Now() * 1000);
-    MainCinemaFrame frame{.session = "5ad0b0c5-0000-4000-8000-000000000001", .status = "stopped", .revision = now / FilmMilliseconds + 1};
+    MainCinemaFrame frame{
+        .session = "5ad0b0c5-0000-4000-8000-000000000001", .status = "stopped", .revision = now / FilmMilliseconds + 1};
     if (screenOn) {
       frame.status = "playing";
       frame.track = "harbour";
@@ -138,14 +146,17 @@ class Fixtures final : public Feature {
   }
 
   // Only who stands before it hears it.
-  int VolumeAt(WorldPosition listener) const { return int(std::max(0.0, 600 - std::sqrt(SquaredDistance(listener, screen.position)))); }
+  int VolumeAt(WorldPosition listener) const {
+    return int(std::max(0.0, 600 - std::sqrt(SquaredDistance(listener, screen.position))));
+  }
 
   // Without a radius it has no walls.
   static PrimitiveShape Zone(WorldPosition centre, int radius) {
     constexpr int Sides = 24;
     const auto corner = [&](int i) {
       const double angle = 2 * std::numbers::pi * i / Sides;
-      return WorldPosition{centre.x + int(radius * std::cos(angle)), centre.y + int(radius * std::sin(angle)), centre.z};
+      return WorldPosition{centre.x + int(radius * std::cos(angle)), centre.y + int(radius * std::sin(angle)),
+                           centre.z};
     };
     PrimitiveShape zone{"AutoFarmArea", {}};
     for (int i = 0; i < Sides && radius > 0; ++i) zone.lines.push_back({corner(i), corner(i + 1)});

@@ -15,7 +15,9 @@ Bytes Primitive(const PrimitiveShape& shape) {
 
 Bytes FishingWater(bool eligible) { return Begin(FishingOpcode::WaterCheck).C(eligible).Bytes(); }
 
-Bytes LineCast(std::int32_t id, WorldPosition bait) { return Begin(FishingOpcode::LineCast).D(id).C(0).B(At(bait)).C(0).Bytes(); }
+Bytes LineCast(std::int32_t id, WorldPosition bait) {
+  return Begin(FishingOpcode::LineCast).D(id).C(0).B(At(bait)).C(0).Bytes();
+}
 
 Bytes FishBites(std::int32_t id, std::int32_t seconds, std::int32_t fishHp) {
   return Begin(FishingOpcode::FightBegins).D(id).D(seconds).D(fishHp).Zeros(3).Bytes();

@@ -21,17 +21,22 @@ class Film : public EngineFixture {
     if (name == "/never") return exchange.Stall();
     if (name == "/moved") return exchange.Reply(302, "", {{"Location", "/whole"}});
     if (name == "/text") return exchange.Reply(200, "This is no video at all");
-    if (name == "/list.m3u8") return exchange.Reply(200, "#EXTM3U\n#EXT-X-TARGETDURATION:10\n#EXTINF:10,\n" + server.Origin() + "/whole\n#EXT-X-ENDLIST\n");
+    if (name == "/list.m3u8")
+      return exchange.Reply(
+          200, "#EXTM3U\n#EXT-X-TARGETDURATION:10\n#EXTINF:10,\n" + server.Origin() + "/whole\n#EXT-X-ENDLIST\n");
     const ByteSpan file = ByteSpan(bytes).first(name == "/cut" ? bytes.size() / 3 : bytes.size());
     const std::optional<std::string> range = exchange.Request().headers.Find("Range");
     if (!range) return exchange.Reply(200, file);
     const std::size_t from = std::stoul(range->substr(range->find('=') + 1));
-    exchange.Reply(206, file.subspan(from), {{"Content-Range", Concat("bytes ", from, "-", file.size() - 1, "/", file.size())}});
+    exchange.Reply(206, file.subspan(from),
+                   {{"Content-Range", Concat("bytes ", from, "-", file.size() - 1, "/", file.size())}});
   }
 
   // What the server says once a second.
   void Broadcast(const std::string& name, std::int64_t positionMs, std::string status = "playing") {
-    ASSERT_TRUE(state.Accept({"session", "track", server.Origin() + name, std::move(status), ++revision, positionMs, 10'000, 1000}, clock.Now(), 0));
+    ASSERT_TRUE(state.Accept(
+        {"session", "track", server.Origin() + name, std::move(status), ++revision, positionMs, 10'000, 1000},
+        clock.Now(), 0));
   }
   void TickUntil(const char* notice) {
     StepUntil([&] { return playback.Tick(), playback.Notice() == L::T(notice); });

@@ -44,8 +44,9 @@ class Things : public EngineFixture {
 // ---- Doors
 
 std::string Catalog(std::string_view grades, int doors = 1) {
-  const std::string door = Concat(R"({"id":7,"centerX":1000,"centerY":0,"baseZ":0,"width":200,"depth":2,"height":100,"angle":90,)",
-                                  R"("original":{"moveTime":2,"scale":{"x":1,"y":1,"z":1},"grades":[)", grades, "]}}");
+  const std::string door =
+      Concat(R"({"id":7,"centerX":1000,"centerY":0,"baseZ":0,"width":200,"depth":2,"height":100,"angle":90,)",
+             R"("original":{"moveTime":2,"scale":{"x":1,"y":1,"z":1},"grades":[)", grades, "]}}");
   return Concat(R"({"schema":1,"native_schema":1,"doors":[)", door, doors == 2 ? "," + door : "", "]}");
 }
 constexpr std::string_view OneModel = R"("Doors/gate","Doors/gate","Doors/gate","Doors/none","","","Doors/gate")";
@@ -85,7 +86,8 @@ TEST_F(Things, ADoorShowsOnlyTheModelOfItsLatestGrade) {
   grade(0);
   grade(3);
   StepUntil([&] { return !visual.LoadError().empty() && WorkersAreIdle(); });
-  EXPECT_EQ(std::pair(visual.Ready(), visual.LoadError()), std::pair(false, std::string("Original door prefab missing: Doors/none")));
+  EXPECT_EQ(std::pair(visual.Ready(), visual.LoadError()),
+            std::pair(false, std::string("Original door prefab missing: Doors/none")));
   grade(1);
   StepUntil([&] { return visual.Ready(); });
   door.dead = true;
@@ -101,7 +103,9 @@ TEST_F(Things, AShipCanBeTappedWithAndWithoutItsModels) {
     const std::optional<Hit> hit = engine.scene.collision.Cast({{x, 9, z}, {0, -1, 0}}, 20, 1u << 29);
     return hit ? ServerVehicleVisual::Of(*hit) : nullptr;
   };
-  Await(ship.LoadNative([](std::string, CancelToken) { return Task<Ref<SceneObject>>::Failed(std::make_exception_ptr(IoError("gone"))); }));
+  Await(ship.LoadNative([](std::string, CancelToken) {
+    return Task<Ref<SceneObject>>::Failed(std::make_exception_ptr(IoError("gone")));
+  }));
   EXPECT_EQ(log.Count("Ship native model unavailable · gone"), 1);
   EXPECT_EQ(shipAt(2.4f, 0), &ship);
 
@@ -124,7 +128,7 @@ TEST_F(Things, AWallStandsOnTheLowestLinesOnceTheirGroundHasCome) {
   ZoneWalls walls(ui, [&](Vec3) { return ++asked, floor; });
   const auto packet = [](std::string_view lastType) {
     constexpr std::string_view Unused = "00000000 00000000 00000000 00000000";
-    return FromHex(Concat("fe 1100 'AutoFarmArea1' 00000000", Unused, "03000000",                                //
+    return FromHex(Concat("fe 1100 'AutoFarmArea1' 00000000", Unused, "03000000",                     //
                           "02 ''", Unused, "00000000 00000000 64000000  fa000000 00000000 64000000",  // 2.5 m long
                           "02 ''", Unused, "00000000 00000000 c8000000  fa000000 00000000 c8000000",  // its upper edge
                           lastType, "''", Unused, "00000000 00000000 00000000"));
@@ -141,7 +145,8 @@ TEST_F(Things, AWallStandsOnTheLowestLinesOnceTheirGroundHasCome) {
   walls.UpdateServerPrimitives(5);
   EXPECT_EQ(asked, 0);
 
-  for (int i = 0; i < 30; ++i) walls.ShowPrimitive({Concat(i % 4 ? "AutoFarmArea" : "Other", i), {{{}, {100, 0, 0}}}}, 5);
+  for (int i = 0; i < 30; ++i)
+    walls.ShowPrimitive({Concat(i % 4 ? "AutoFarmArea" : "Other", i), {{{}, {100, 0, 0}}}}, 5);
   EXPECT_EQ(walls.Count(), 16);
   EXPECT_FALSE(walls.MeshOf("Other0"));
   walls.ShowPrimitive({"AutoFarmArea1", {}}, 5);
@@ -152,7 +157,8 @@ TEST_F(Things, AWallStandsOnTheLowestLinesOnceTheirGroundHasCome) {
 
 TEST(GroundItems, TheNearestAreChosenAndTheSmallerIdBreaksATie) {
   NearestDrops<3> nearest;
-  for (const auto& [distance, id] : {std::pair{9.0, 1}, {4, 7}, {4, 5}, {4, 9}, {1, 8}, {4, 6}, {4, 10}}) nearest.Offer({distance, id});
+  for (const auto& [distance, id] : {std::pair{9.0, 1}, {4, 7}, {4, 5}, {4, 9}, {1, 8}, {4, 6}, {4, 10}})
+    nearest.Offer({distance, id});
   std::vector<int> ids;
   for (const auto& entry : nearest.Sorted()) ids.push_back(entry.objectId);
   EXPECT_THAT(ids, testing::ElementsAre(8, 5, 6));
@@ -183,7 +189,8 @@ TEST(FishingState, FollowsAnAttemptAndRefusesWhatIsWrong) {
   using enum MainFishingMotion;
   ManualClock clock;
   MainFishingState store(clock);
-  for (const auto& [packet, motion, cast, observed] : std::initializer_list<std::tuple<const char*, MainFishingMotion, bool, bool>>{
+  for (const auto& [packet, motion, cast, observed] :
+       std::initializer_list<std::tuple<const char*, MainFishingMotion, bool, bool>>{
            {"fe 1e00 05000000 09 01000000 02000000 03000000 02", Cast, true, true},
            {"fe 5a01 05000000 01 01000000 02000000 03000000", Cast, true, true},
            {"fe 2700 05000000 0a000000 50000000 01 02 01", Wait, true, true},
@@ -195,13 +202,17 @@ TEST(FishingState, FollowsAnAttemptAndRefusesWhatIsWrong) {
            {"fe 5a01 05000000 01 01000000 02000000 03000000", Wait, true, true},
            {"fe 1f00 05000000 02", End, false, false}}) {
     ASSERT_TRUE(store.Apply(FromHex(packet), 5, 0)) << packet;
-    EXPECT_EQ(std::tuple(store.Actor(5)->motion, store.Actor(5)->lineCast, store.Actor(5)->sessionObserved), std::tuple(motion, cast, observed)) << packet;
+    EXPECT_EQ(std::tuple(store.Actor(5)->motion, store.Actor(5)->lineCast, store.Actor(5)->sessionObserved),
+              std::tuple(motion, cast, observed))
+        << packet;
   }
   EXPECT_EQ(std::pair(store.Actor(5)->bait, store.Actor(5)->fishHp), std::pair(WorldPosition{1, 2, 3}, 48));
 
   const MainFishingState before = store;
-  for (const char* packet : {"fe 2800 05000000 01000000 01000000 00 00 03 00000000 00", "fe 2800 05000000 01000000 01000000 00 00 01 ffffffff 00",
-                             "fe 2700 05000000 ffffffff 01000000 00 00 00", "fe 1f00 00000000 01", "fe 1f00 05000000 01 00", "fe 7c01 02"})
+  for (const char* packet :
+       {"fe 2800 05000000 01000000 01000000 00 00 03 00000000 00",
+        "fe 2800 05000000 01000000 01000000 00 00 01 ffffffff 00", "fe 2700 05000000 ffffffff 01000000 00 00 00",
+        "fe 1f00 00000000 01", "fe 1f00 05000000 01 00", "fe 7c01 02"})
     EXPECT_THROW(store.Apply(FromHex(packet), 5, 0), DataError) << packet;
   EXPECT_THROW(store.Apply(FromHex("fe 7c01 01"), 5, -0.001), DataError);
   EXPECT_TRUE(store == before);
