@@ -72,7 +72,6 @@ ClientFeatures::ClientFeatures(Engine& engine, const ClientOptions& options, Dis
   WireHud(*this);
   WireAutoHunt(*this, options.dataFolder);
   WireCombatHud(*this);
-  WireObjects(*this);
   WireMaps(*this, options.dataFolder);
   if (options.configureHost) options.configureHost(host.configuration);
   document.panel->SetFont(engine.gui.skin.font = host.configuration.Settings().interfaceFont);

@@ -17,9 +17,6 @@ void AddFeatures(World& world) {
   FEATURE(Inhabitants);
   FEATURE(Postures);
   FEATURE(Weather);
-  FEATURE(Fixtures);
-  FEATURE(Ferry);
-  FEATURE(Angling);
   FEATURE(Bag);
   FEATURE(ItemUses);
   FEATURE(ShortcutBars);
