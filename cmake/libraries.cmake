@@ -25,6 +25,7 @@ pkg_check_modules(FFmpeg REQUIRED QUIET libavformat libavcodec libavutil libswsc
 add_library(Video INTERFACE)
 list(JOIN FFmpeg_LDFLAGS , flags)
 target_link_libraries(Video INTERFACE -Wl,--push-state,--as-needed,${flags},--pop-state)
+orvessa_library(VoiceCoding opus)
 
 find_package(simdjson REQUIRED)
 add_library(Json INTERFACE)

@@ -6,6 +6,7 @@
 #include "app/form_commands.h"
 #include "app/sky_commands.h"
 #include "app/thing_commands.h"
+#include "app/sound_commands.h"
 #include "client/client_features.h"
 #include "engine/render/camera.h"
 #include "engine/render/drawing.h"
@@ -153,6 +154,7 @@ std::unique_ptr<InputScript> MakePlayerScript(ClientFeatures& f, std::string_vie
   AddThingCommands(script, f);
   AddFormCommands(script, f);
   AddControlCommands(script, f);
+  AddSoundCommands(script, f);
   AddEffectCommands(script, f);
   return made;
 }

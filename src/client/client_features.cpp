@@ -1,12 +1,14 @@
 #include "client/client_features.h"
 
 #include "actors/actor_features.h"
+#include "audio/audio_features.h"
 #include "actors/dressing/avatar_equipment.h"
 #include "client/notices/download_progress_notice.h"
 #include "client/panel_table.h"
 #include "client/window_table.h"
 #include "client/wiring/actors.h"
 #include "client/wiring/auto_hunt.h"
+#include "client/wiring/audio.h"
 #include "client/wiring/combat_hud.h"
 #include "client/wiring/controls.h"
 #include "client/wiring/effects.h"
@@ -24,6 +26,7 @@
 #include "hud/combat_features.h"
 #include "hud/hud_features.h"
 #include "inventory/auto_hunt/auto_hunt_features.h"
+#include "hud/voice/voice_button.h"
 #include "inventory/panel/inventory_skills_panel.h"
 #include "models/catalogs/world_npc_catalog.h"
 #include "objects/object_features.h"
@@ -65,6 +68,7 @@ ClientFeatures::ClientFeatures(Engine& engine, const ClientOptions& options, Dis
   WireActors(*this);
   WireWeather(*this);
   AddWindows(*this);
+  WireAudio(*this);
   AddPanelPages(*this);
   WireSettings(*this);
   WireEffects(*this);
@@ -72,6 +76,7 @@ ClientFeatures::ClientFeatures(Engine& engine, const ClientOptions& options, Dis
   WireHud(*this);
   WireAutoHunt(*this, options.dataFolder);
   WireCombatHud(*this);
+  WireVoiceButton(*this);
   WireMaps(*this, options.dataFolder);
   if (options.configureHost) options.configureHost(host.configuration);
   document.panel->SetFont(engine.gui.skin.font = host.configuration.Settings().interfaceFont);

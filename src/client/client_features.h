@@ -41,6 +41,7 @@ namespace orvessa {
 
 class ActorTracks;
 class CombatFeatures;
+class AudioFeatures;
 class ControlFeatures;
 class EffectFeatures;
 class GameWindows;
@@ -48,6 +49,7 @@ class HudFeatures;
 class AutoHuntFeatures;
 class InventorySkillsPanel;
 class ObjectFeatures;
+class VoiceButton;
 
 struct ClientOptions {
   FilePath dataFolder;  // what the client keeps from run to run lies here
@@ -109,6 +111,7 @@ struct ClientFeatures {
   AppUpdateScreen updateScreen{document.toolkit, update};
   BackgroundNotice backgroundNotice{engine.device, client};
 
+  std::unique_ptr<AudioFeatures> audio;
   std::unique_ptr<ActorFeatures> actorFeatures;
   ActorPass actorPass{engine, client, *actorFeatures};
   std::unique_ptr<ActorTracks> tracks;
@@ -120,6 +123,7 @@ struct ClientFeatures {
   std::unique_ptr<AutoHuntFeatures> autoHunt;
   std::unique_ptr<HudFeatures> hud;
   std::unique_ptr<CombatFeatures> fighting;
+  std::unique_ptr<VoiceButton> voiceButton;
 
   Subscription npcModelNames;
   std::vector<Subscription> wires;  // by which one feature listens to another

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "actors/actor_features.h"
+#include "audio/audio_features.h"
 #include "controls/control_features.h"
 #include "effects/effect_features.h"
 #include "effects/tracks/actor_tracks.h"
@@ -47,6 +48,7 @@ void MobileGameClient::OnUpdate() {
   if (f.client.applicationQuitting) return;
   ObserveLoading();
   f.backgroundNotice.RequestNotificationPermissionOnce();
+  f.audio->Update();
   if (!f.client.applicationPaused) UpdateSession();
   f.host.Streaming().stream.farClip = f.scenery.environment.fog.StreamingFarClip();
   RunStep("content host", [&] { f.host.Update(); });
@@ -170,6 +172,7 @@ void MobileGameClient::PrepareWorld(ByteSpan confirmation) {
 void MobileGameClient::Disconnect(Keep keep) {
   ClientFeatures& f = *features;
   ClientState& client = f.client;
+  f.audio->Reset();
   RunStep("reset exit report", [&] { f.exit.ResetExitReport(); });
   RunStep("reset region recovery", [&] {
     f.catalogRefresh.Cancel();
@@ -215,6 +218,7 @@ void MobileGameClient::OnPause(bool paused) {
   f.panel->Pause();
   f.controls->Pause(paused);
   client.applicationPaused = paused;
+  f.audio->Pause(paused);
   f.health.watchdog.SetPaused(paused);
   f.host.SetStreamingPaused(paused);
   f.actorFeatures->Pause();

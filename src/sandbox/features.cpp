@@ -25,6 +25,8 @@ void AddFeatures(World& world) {
   FEATURE(HuntingRules);
   FEATURE(AutoHunting);
   FEATURE(Chat);
+  FEATURE(Sounds);
+  FEATURE(Voices);
   FEATURE(Townspeople);
   FEATURE(MonsterPages);
   FEATURE(HarbourRegister);
