@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include ""
 #include "runtime/format.h"
 #include "runtime/text.h"
 
@@ -31,7 +30,7 @@ std::string SignatureOf(std::string_view message) {
   std::string signature;
   bool inNumber = false;
   for (const char c : message) {
-    const bool continues = std::exchange(inNumber, IsAsciiDigit(c)) && inNumber;
+    const bool continues = std::exchange(inNumber, c >= '0' && c <= '9') && inNumber;
     if (!continues) signature += inNumber ? '#' : c == '\n' ? ' ' : c;
   }
   return std::string(Cut16(signature, SignatureChars));
