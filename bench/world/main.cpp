@@ -2,17 +2,19 @@
 //   way          entering, and the way from the square into the wood. With GALLIUM_NOOP=1 Mesa draws nothing
 //   teleports    what is held after each of ten visits to the snow. Without GALLIUM_NOOP, under which Mesa itself leaks
 //   square       frames a second on the square with its townspeople
+//   environment  what sky, weather, sea and light take of a frame, by day, in a night's storm and in a blizzard
 // Times of frames are those that the main thread has had the processor for, so other programs disturb them little.
 #include <algorithm>
 #include <cstdio>
 #include <thread>
 
+#include "../support/import_watch.h"
 #include "engine/render/drawing.h"
 #include "host/host_world.h"
 #include "import/pacing/world_import_budget.h"
 #include "measure/perf_flags.h"
 #include "sample_game/places.h"
-#include "../support/import_watch.h"
+#include "support/allocations.h"
 #include "support/client/signing_in.h"
 #include "world/camera/gallery_camera.h"
 
@@ -32,6 +34,15 @@ double Percentile(std::vector<double> values, int percent) {
   std::ranges::sort(values);
   return values[std::min(values.size() - 1, values.size() * percent / 100)];
 }
+
+// Calls a function right before or right after the late update that moves the environment.
+template <int When>
+struct LateProbe final : Component {
+  static constexpr int Order = When;
+  explicit LateProbe(std::function<void()> call) : call(std::move(call)) {}
+  void OnLateUpdate() override { call(); }
+  std::function<void()> call;
+};
 
 class Visit {
  public:
@@ -110,6 +121,27 @@ class Visit {
         std::printf(" %s %.0f,", counter.name.data(), counter.value);
     }
     std::printf("\b \n");
+  }
+  // The step also holds the render budget and the culling of details.
+  void ReportEnvironment(const char* name) {
+    constexpr std::size_t Frames = 600;
+    std::vector<double> times;
+    times.reserve(Frames);
+    std::optional<support::Allocations> counting;
+    std::int64_t allocations = 0;
+    double started = 0;
+    const Owned<SceneObject> probes(SceneObject::Create("Probes"));
+    probes->Add<LateProbe<14>>([&] {
+      counting.emplace();
+      started = ThreadMilliseconds();
+    });
+    probes->Add<LateProbe<16>>([&] {
+      times.push_back(ThreadMilliseconds() - started);
+      allocations += counting->Count();
+    });
+    PlayUntil([&] { return times.size() == Frames; });
+    std::printf("%-24s median %.3f ms, 99 %% %.3f, most %.3f (limit 0.3); %ld allocations (limit 0)\n", name,
+                Percentile(times, 50), Percentile(times, 99), Percentile(times, 100), allocations);
   }
   void ReportFrameRate() {
     constexpr int Frames = 150;
@@ -205,6 +237,19 @@ void MeasureTeleports() {
   }
 }
 
+void MeasureTheEnvironment() {
+  Visit visit({.inhabitants = 0});
+  visit.Enter("From the button to the first frame, with downloads");
+  visit.Play("loaded\nwait 5");
+  visit.ReportEnvironment("the square by day");
+  visit.Teleport(places::Quay);
+  visit.Play("minute 135\nweather 2\nwait 30");  // until both thunders have been heard
+  visit.ReportEnvironment("a storm at night");
+  visit.Teleport(places::SnowCamp);
+  visit.Play("weather 4\nwait 2");
+  visit.ReportEnvironment("a blizzard");
+}
+
 void MeasureTheSquare() {
   Visit visit({});
   visit.Enter("From the button to the first frame, with downloads");
@@ -221,5 +266,6 @@ int main(int count, char** arguments) {
   const auto wanted = [&](std::string_view part) { return count < 2 || part == arguments[1]; };
   if (wanted("way")) orvessa::MeasureTheWay();
   if (wanted("teleports")) orvessa::MeasureTeleports();
+  if (wanted("environment")) orvessa::MeasureTheEnvironment();
   if (wanted("square")) orvessa::MeasureTheSquare();
 }

@@ -48,6 +48,7 @@ class GameWindows;
 class HudFeatures;
 class AutoHuntFeatures;
 class InventorySkillsPanel;
+class ObjectFeatures;
 class VoiceButton;
 
 struct ClientOptions {
@@ -116,6 +117,7 @@ struct ClientFeatures {
   std::unique_ptr<ActorTracks> tracks;
   std::unique_ptr<EffectFeatures> effects;
   std::unique_ptr<ControlFeatures> controls;
+  std::unique_ptr<ObjectFeatures> objects;
   std::unique_ptr<GameWindows> windows;
   std::unique_ptr<InventorySkillsPanel> panel;
   std::unique_ptr<AutoHuntFeatures> autoHunt;

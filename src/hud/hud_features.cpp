@@ -125,6 +125,7 @@ void HudFeatures::Join(PacketChain& packets, UiPass& uiPass) {
   };
   uiPass.rebuildHud = [this, &p](bool plainDirty) {
     if (layer.Rebuild(plainDirty)) p.arrangement.Watch();
+    p.arrangement.ArrangeToolkitHud();
     p.editor.RebuildHudEditLayer();
   };
   // Below the ways out of the world.

@@ -44,7 +44,7 @@ class ActionButtons::Press {
 
   static void Bind(const std::shared_ptr<Press>& press, const Ref<Element>& button) {
     press->button = button;
-    press->hold = button->After(HoldSeconds, [press] { press->Arm(true); });
+    press->hold = button->After(HoldSeconds, [held = press.get()] { held->Arm(true); });
     press->hold.Pause();
     button->On<PointerDown>([press](PointerDown& event) { press->Down(event); }, Phase::TrickleDown);
     button->On<PointerMove>([press](PointerMove& event) { press->Move(event); }, Phase::TrickleDown);

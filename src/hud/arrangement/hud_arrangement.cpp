@@ -65,7 +65,6 @@ void HudArrangement::Watch() {
   for (const std::string_view selector : WatchedBlocks) {
     if (const Ref<Element> block = Find(selector)) c.hud.ArrangeWith(block);
   }
-  ArrangeToolkitHud();
 }
 
 const HudPlacements& HudArrangement::ActiveHudPlacements() {

@@ -155,7 +155,8 @@ BlockShape HudEdit::ShapeOf(const HudLayout::Movable& block) const {
   const Rect own = SeenIn(space, element);
   if (own.IsEmpty()) return {};
   BlockShape shape{own, own};
-  for (int i = 0; i < element->Count(); ++i) {
+  const bool clips = element->Resolved(style::Overflow) == Overflow::Hidden;
+  for (int i = 0; !clips && i < element->Count(); ++i) {
     const Rect child = SeenIn(space, element->Child(i));
     if (!child.IsEmpty()) shape.bounds = Around(shape.bounds, child);
   }

@@ -106,14 +106,18 @@ void StatusStrip::Refresh() {
 }
 
 void StatusStrip::ShowGroups() const {
+  bool empty = !batteryHint.IsSeen();
+  const auto show = [&empty](const Ref<Element>& group, bool shown) {
+    group->Show(shown);
+    empty &= !shown;
+  };
   // The battery's hint stands in the place of the first two.
-  fps->Show(InterfaceSettings::showFps() && !batteryHint.IsSeen());
-  ping->Show(InterfaceSettings::showPing() && !batteryHint.IsSeen());
-  latency->Show(InterfaceSettings::showLatency());
-  heat->Show(InterfaceSettings::showHeat() && ThermalGovernor::Level() >= 1);
-  battery->Show(InterfaceSettings::showBattery() && figures.level >= 0);
-  strip->ToggleClass("empty", !fps->IsVisible() && !ping->IsVisible() && !latency->IsVisible() && !heat->IsVisible() &&
-                                  !battery->IsVisible());
+  show(fps, InterfaceSettings::showFps() && !batteryHint.IsSeen());
+  show(ping, InterfaceSettings::showPing() && !batteryHint.IsSeen());
+  show(latency, InterfaceSettings::showLatency());
+  show(heat, InterfaceSettings::showHeat() && ThermalGovernor::Level() >= 1);
+  show(battery, InterfaceSettings::showBattery() && figures.level >= 0);
+  strip->ToggleClass("empty", empty);
 }
 
 void StatusStrip::RefreshConnection() {

@@ -45,8 +45,10 @@ class Postures final : public Feature {
       c.player.Tell(packets::Confirmation(question, RevivalMilliseconds, 0));
     });
     world.On(WorldRequestOpcode::AnswerConfirmation, [this](Request r) {
-      const int question = r.fields.D(), accepted = r.fields.D();
-      if (question == RevivalQuestion && accepted) Rise(r.player);
+      const int question = r.fields.D(), accepted = r.fields.D(), requester = r.fields.D();
+      if (!accepted) return;
+      if (question == RevivalQuestion) Rise(r.player);
+      for (const auto& feature : this->world.Features()) feature->Confirmed(r.player, question, requester);
     });
   }
 

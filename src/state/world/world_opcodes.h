@@ -50,6 +50,7 @@ struct WorldOpcode {
     ManufactureSign = 0xE1,
     ChairSit = 0xED,
     Confirmation = 0xF3,
+    Primitive = Extended(0x0011),
     CompassZone = Extended(0x0033),
     PackageSign = Extended(0x0081),
     CoupleInvitation = Extended(0x00BD),
