@@ -56,7 +56,7 @@ struct Walker {
 
 TEST(GeoSlide, FollowsAFenceThatOnlyTheServerKnowsAlsoWhenItAnswersLate) {
   for (const std::size_t lateBy : {0, 2}) {
-    for (const Plan wish : {Plan(1, 1), Plan(-1, 1), Plan(0.5, 1), Plan(-2, 1)}) {
+    for (const Plan& wish : {Plan(1, 1), Plan(-1, 1), Plan(0.5, 1), Plan(-2, 1)}) {
       Walker walker{.lateBy = lateBy};
       walker.Push(wish, 10);
       EXPECT_GT(walker.position.x * glm::sign(wish.x), 4) << "wish " << wish.x << ", late by " << lateBy;

@@ -7,7 +7,7 @@
 #include "data/languages/localization_service.h"
 #include "engine/device/device.h"
 #include "engine/render/display.h"
-#include "runtime/flow.h"
+#include "runtime/action.h"
 #include "sandbox/sandbox_servers.h"
 #include "settings/sound/voice_chat_preferences.h"
 #include "support/client/installed_game.h"
