@@ -31,6 +31,11 @@ double Measure(ClientFeatures& f, const SceneObject& figure, std::string_view wh
   if (what == "yaw") return camera.Yaw();
   if (what == "pitch") return camera.Pitch();
   if (what == "camera") return glm::distance(camera.Owner().Position(), camera.Target()->Position()) * UnitsInMetre;
+  if (what == "leaves") return double(camera.HiddenCanopies());
+  if (what == "foe") {
+    const WorldEntity* target = f.client.stores.world.Find(f.client.stores.TargetId());
+    return target ? 100 * target->hp / target->maxHp : NAN;
+  }
   throw FormatError(Concat("'", what, "' cannot be measured"));
 }
 

@@ -11,7 +11,8 @@ struct ClientFeatures;
 
 // Commands of a script about walking, looking and fighting. Places are in the server's units.
 //   face DEGREES [PITCH]   turns the camera: 0 is east, 90 south
-//   until WHAT < N         also with >. WHAT is x, y or z of the own figure; yaw or pitch; or camera, its distance
+//   until WHAT < N         also with >. WHAT is x, y or z of the own figure; yaw or pitch; camera, its distance;
+//                          leaves, the crowns that it hides; or foe, the target's health in per cent
 //   chosen                 waits until the server has confirmed a target
 //   fallen                 waits until the target is dead
 //   affected SKILL         waits until the own character has its effect

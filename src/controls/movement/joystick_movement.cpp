@@ -114,6 +114,7 @@ Vec3 JoystickMovement::JoystickSettleTarget(const WorldEntity& player, Vec3 targ
 
 void JoystickMovement::HandleSpectatorStick() {
   if (std::exchange(m.state.wasMoving, false)) m.player.StopNow();
+  frameYaw.reset();
   const Vec2 stick = ReadStick();
   if (!IsPushed(stick, m.state.joystick)) return;
   Vec3& offset = m.state.spectatorOffset;

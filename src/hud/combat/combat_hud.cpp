@@ -4,6 +4,7 @@
 #include "hud/hud_features.h"
 #include "inventory/panel/inventory_skills_panel.h"
 #include "protocol/localization.h"
+#include "ui/shell/combat_world_bar.h"
 #include "ui/toolkit/toolkit_decoration.h"
 #include "windows/game_windows.h"
 #include "world/camera/gallery_camera.h"
@@ -48,9 +49,24 @@ void CombatHud::BuildToolkitCombat() {
 
 void CombatHud::Update() {
   gestures.UpdateSocialRequest();
+  ShowNotice();
   if (!Stands()) return;
   block->FollowTarget();
   if (!c.ui.open.CoversWorld()) primaryActionBounds = block->PrimaryActionBounds();
+}
+
+// Why a tap or a button has come to nothing. The fallback draws this line itself.
+void CombatHud::ShowNotice() {
+  const std::string_view text = fallsBack ? std::string_view() : c.combat.CurrentNotice();
+  if (text.empty()) {
+    if (noticePane) noticePane->Remove();
+    return;
+  }
+  if (!noticePane) {
+    noticePane = ToolkitUI::Ignored(CombatWorldElement(c.engine, c.document, "combat-notice"));
+    notice = ToolkitUI::Ignored(ToolkitUI::Text(noticePane, {}));
+  }
+  if (notice->Text() != text) notice->SetText(std::string(text));
 }
 
 void CombatHud::Reset() {

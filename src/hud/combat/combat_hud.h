@@ -32,11 +32,14 @@ class CombatHud {
  private:
   bool Stands() const { return block && block->Stands(); }
   void BuildToolkitCombat();
+  void ShowNotice();
   void BuildForceAttackToolbarButton(ToolkitUI::Parent toolbar);
 
   CombatContext c;
   std::unique_ptr<CombatBlock> block;
   bool fallsBack = false;
+  Ref<Element> noticePane;
+  Ref<Label> notice;
   Rect primaryActionBounds;  // as it was last seen
 };
 

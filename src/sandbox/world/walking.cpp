@@ -47,7 +47,7 @@ class Walking final : public Feature {
       c.player.body.runSpeed = c.Number(0);
       world.Show(c.player);
     });
-    world.OnCommand("walk", [&world](const Command& c) { world.Walk(c.player, PlaceOf(c)); });
+    world.OnCommand("walk", [this](const Command& c) { Order(c.player, PlaceOf(c)); });
   }
 
   // Nothing before this has told him where he looks.
@@ -61,13 +61,32 @@ class Walking final : public Feature {
       if (!actor.goal) continue;
       const WorldEntity& body = actor.body;
       const bool changed = world.FollowElement(actor);
-      if (body.destination == *actor.goal && !body.moving) actor.goal.reset();
+      if (body.destination == *actor.goal && !body.moving) Arrive(actor);
       const bool due = HorizontalDistance(body.position, body.destination) <= body.MovementSpeed() * World::TickSeconds;
       if (actor.goal && (changed || (due && body.destination != *actor.goal))) world.NextLeg(actor);
     }
   }
 
  private:
+  // A second order is carried out from where the first one ends. After a long frame a client shows its figure there
+  // before it has arrived, and a short cut from here might lead into a cart.
+  void Order(Actor& player, WorldPosition place) {
+    if (IsOrdered(player)) {
+      order->onward = place;
+      return;
+    }
+    world.Walk(player, place);
+    order = {player.Id(), *player.goal};
+  }
+
+  bool IsOrdered(const Actor& actor) const { return order && order->id == actor.Id() && order->goal == actor.goal; }
+
+  void Arrive(Actor& actor) {
+    const std::optional<WorldPosition> onward = IsOrdered(actor) ? order->onward : std::nullopt;
+    actor.goal.reset();
+    if (onward) Order(actor, *onward);
+  }
+
   static void CheckPosition(Request r) {
     const WorldEntity& body = r.player.body;
     if (SquaredDistance(WorldPosition::Read(r.fields), body.position) <= PositionTolerance * PositionTolerance) return;
@@ -89,6 +108,13 @@ class Walking final : public Feature {
     world.TellAll(packets::MoveType(player.Id(), player.body.running));
     if (player.goal) world.NextLeg(player);
   }
+
+  struct OrderedWalk {
+    std::int32_t id;
+    WorldPosition goal;
+    std::optional<WorldPosition> onward{};
+  };
+  std::optional<OrderedWalk> order;
 };
 
 }  // namespace

@@ -23,6 +23,7 @@ using Role = Actor::Role;
 
 constexpr int FirstGameMinute = 19 * 60;
 constexpr double RebirthSeconds = 12;
+constexpr double TargetReach = 1200;  // a teleport that leads farther from the target drops it
 constexpr std::int64_t RestartInTown = 1;
 // It aims for less than it can reach, so that who takes a step does not get away.
 constexpr double AimedShareOfReach = 0.7;
@@ -242,6 +243,10 @@ void World::Teleport(Actor& actor, WorldPosition place) {
   actor.body.moving = false;
   actor.body.position = place;
   TellAll(packets::Teleport(actor.Id(), place, actor.body.heading));
+  if (const Actor* target = Find(actor.targetId); target && HorizontalDistance(target->body.position, place) > TargetReach) {
+    actor.targetId = 0;
+    actor.Tell(packets::TargetRemoved(actor.Id(), place));
+  }
   FollowElement(actor);
 }
 

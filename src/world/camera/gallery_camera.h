@@ -52,6 +52,7 @@ class GalleryCamera final : public Component {
   float Yaw() const { return yaw; }
   float Pitch() const { return pitch; }
   float DesiredDistance() const { return desiredDistance; }
+  std::size_t HiddenCanopies() const { return canopyVisibility.HiddenSlots(); }
   float GameplayPitchDegrees() const { return gameplayPitch; }
   void SetGameplayPitchDegrees(float degrees);
   void LookTowards(Vec3 direction);

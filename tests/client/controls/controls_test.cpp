@@ -12,6 +12,7 @@ using testing::IsEmpty;
 using testing::SizeIs;
 
 constexpr const char *Move = "0F", *Action = "1F";
+constexpr double FrameSeconds = 1.0 / 30;
 
 // A player on the square of the sample town. Each frame is a thirtieth of a second, for the server too.
 class Controls : public testing::Test {
@@ -24,11 +25,25 @@ class Controls : public testing::Test {
   }
 
   Vec3 Figure() const { return rig.features.actors.Avatar(rig.client.stores.world.PlayerId())->Position(); }
-  void RunUntil(const std::function<bool()>& done) {
-    rig.Until([&] {
-      clock.Advance(1.0 / 30);
-      return done();
-    });
+  // The server has its turn after each frame, however busy the machine is; no time passes meanwhile.
+  void Frame() {
+    clock.Advance(FrameSeconds);
+    rig.engine.Step(FrameSeconds);
+    rig.SettleInNoTime();
+  }
+  void RunUntil(const std::function<bool()>& done, double seconds = 10) {
+    for (const double end = clock.Now() + seconds; !done(); Frame()) ASSERT_LT(clock.Now(), end);
+  }
+  // By how much the figure has fallen back at the worst, while it went that way.
+  int WorstJerk(int WorldPosition::* axis, int goal, double seconds) {
+    int farthest = ToServer(Figure()).*axis, worst = 0;
+    RunUntil([&] {
+      const int now = ToServer(Figure()).*axis;
+      farthest = std::max(farthest, now);
+      worst = std::max(worst, farthest - now);
+      return now > goal;
+    }, seconds);
+    return worst;
   }
 
   ManualClock clock;
@@ -51,26 +66,70 @@ TEST_F(Controls, ATapOnTheGroundWalksThereAndADragOnlyTurnsTheCamera) {
   EXPECT_NEAR(ToServer(Figure()).y, 148350, 15);
 }
 
-TEST_F(Controls, ATouchOnAWindowDoesNotReachTheWorld) {
-  rig.Play("exit\n press 300 600\n move 400 600\n move 500 600\n release");
+TEST_F(Controls, ATouchOnTheInterfaceDoesNotReachTheWorldEvenWhenItSlidesThere) {
   const float yaw = camera.Yaw();
-  rig.Play("exit\n press 640 360\n move 700 360\n move 760 360\n release");
+  rig.Play("press #hud-primary-action\n move 700 400\n move 600 400\n release");
+  rig.Play("exit\n press 640 360\n move 700 360\n move 760 360\n release\n tap 640 600");
   EXPECT_EQ(camera.Yaw(), yaw);
   EXPECT_THAT(rig.Sent(Move), IsEmpty());
   EXPECT_THAT(rig.Sent(Action), IsEmpty());
 }
 
+TEST_F(Controls, TheStickGoesOnWhileASecondFingerTurnsTheCameraOrPressesAButton) {
+  const float yaw = camera.Yaw(), distance = camera.DesiredDistance();
+  rig.Play("press #hud-joystick\n move 640 100");
+  const Vec2 pushed = controls.movement.state.joystick.Value();
+  ASSERT_NEAR(glm::length(pushed), 1, 1e-4);
+  EXPECT_EQ(camera.Yaw(), yaw);
+  EXPECT_THAT(rig.Sent(Move), SizeIs(1));
+
+  rig.Play("press 700 300 1\n move 800 300 1\n release 1");
+  EXPECT_GT(camera.Yaw(), yaw + 10);
+  EXPECT_EQ(camera.DesiredDistance(), distance) << "the two are no pinch";
+  rig.Play("tap #hud-force-attack 1");
+  EXPECT_TRUE(controls.combat.forceAttack);
+  EXPECT_EQ(controls.movement.state.joystick.Value(), pushed);
+  clock.Advance(0.2);
+  EXPECT_THAT(rig.Sent(Move), SizeIs(1));
+}
+
+TEST_F(Controls, TwoFingersOnTheWorldZoomAndNeitherWalkNorTurn) {
+  const float yaw = camera.Yaw(), distance = camera.DesiredDistance();
+  rig.Play("press 500 300\n press 800 300 1\n move 600 300 1\n release 1\n frames 2\n release");
+  EXPECT_GT(camera.DesiredDistance(), distance * 1.1f);
+  EXPECT_EQ(camera.Yaw(), yaw);
+  EXPECT_THAT(rig.Sent(Move), IsEmpty());
+}
+
 TEST_F(Controls, WithASlowServerHeNeverJerksBack) {
   servers.RunCommand("lag 300");
   rig.Play("hold W");
-  int farthest = ToServer(Figure()).y, worst = 0;
-  RunUntil([&] {
-    const int y = ToServer(Figure()).y;
-    farthest = std::max(farthest, y);
-    worst = std::max(worst, farthest - y);
-    return y > 148700;
+  EXPECT_LE(WorstJerk(&WorldPosition::y, 148500, 4), 2);
+}
+
+// The warehouse stands 70 units to the north, and he runs against it at half a right angle.
+TEST_F(Controls, WithASlowServerHeSlidesAlongAWall) {
+  servers.RunCommand("teleport 83060 149830");
+  rig.Play("at 83060 149830\n loaded\n face 315 30");
+  servers.RunCommand("lag 300");
+  rig.Play("hold W");
+  EXPECT_LE(WorstJerk(&WorldPosition::x, 83310, 4), 2);
+  EXPECT_THAT(ToServer(Figure()).y, testing::AllOf(testing::Gt(149760), testing::Lt(149800)));
+}
+
+TEST_F(Controls, AfterAReconnectHeWalksAgainByKeyAndByTap) {
+  rig.Play("hold W");
+  const std::shared_ptr<GameSession> old = rig.client.session;
+  servers.CutConnections();
+  rig.Until([&] {
+    clock.Advance(FrameSeconds);
+    return rig.client.session != old && rig.client.InWorld() && !rig.client.reconnecting;
   });
-  EXPECT_LE(worst, 2);
+  rig.Play("loaded\n lift W\n face 90 30\n hold W");
+  const int start = ToServer(Figure()).y;
+  RunUntil([&] { return ToServer(Figure()).y > start + 50; });
+  rig.Play(Concat("lift W\n frames 2\n tap ~82550,", start + 200));
+  RunUntil([&] { return ToServer(Figure()).y > start + 185; });
 }
 
 }  // namespace

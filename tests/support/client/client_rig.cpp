@@ -7,6 +7,7 @@
 #include "data/languages/localization_service.h"
 #include "engine/device/device.h"
 #include "engine/render/display.h"
+#include "runtime/action.h"
 #include "sandbox/sandbox_servers.h"
 #include "settings/sound/voice_chat_preferences.h"
 #include "support/client/installed_game.h"
@@ -78,7 +79,7 @@ void ClientRig::Until(const std::function<bool()>& done) {
     if (Clock::System().Now() > end) throw TimeoutError("Still waiting; the client says: " + client.message);
     std::this_thread::sleep_for(std::chrono::milliseconds(1));
     // Real time: on a busy machine no notice leaves the screen sooner than it would for a player.
-    if (!engine.Step() && !done()) throw InvalidOperationError("The application has quit");
+    if (!engine.Step(secondsOfFrame) && !done()) throw InvalidOperationError("The application has quit");
   }
 }
 
@@ -115,14 +116,20 @@ void ClientRig::Watch(SandboxServers& servers) {
 void ClientRig::Settle() {
   if (!wiretap->servers) throw InvalidOperationError("No servers are watched");
   const auto gone = [this] { return client.Stage() != SessionStage::InWorld; };
-  player.Frame();
+  player.Frame(secondsOfFrame.value_or(PanelTester::FrameSeconds));
   if (gone()) return;
   wiretap->markerHeard = wiretap->markerBack = false;
   client.session->SendWorld(Marker).Ignore();
   Until([&] { return wiretap->markerHeard || gone(); });
   wiretap->servers->Send(Marker);
   Until([&] { return wiretap->markerBack || gone(); });
-  player.Frame();
+  player.Frame(secondsOfFrame.value_or(PanelTester::FrameSeconds));
+}
+
+void ClientRig::SettleInNoTime() {
+  secondsOfFrame = 0;
+  const AtExit restore([this] { secondsOfFrame.reset(); });
+  Settle();
 }
 
 std::vector<std::string> ClientRig::Sent(std::string_view beginning) {

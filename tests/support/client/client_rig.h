@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -54,6 +55,8 @@ class ClientRig {
   void Watch(SandboxServers& servers);
   // Until the servers have heard all that was sent, and their answers are applied and shown.
   void Settle();
+  // The same with frames that take no time, so that nothing moves meanwhile.
+  void SettleInNoTime();
   // Settles, and gives the requests to the world since the last call; or those of them that begin with these bytes.
   std::vector<std::string> Sent(std::string_view beginning = {});
   // From now on the servers overhear requests that begin with these bytes. Empty: none.
@@ -69,6 +72,7 @@ class ClientRig {
 
  private:
   struct Wiretap;
+  std::optional<double> secondsOfFrame;  // in Until; nothing: the real time
   std::shared_ptr<Wiretap> wiretap;
 };
 
