@@ -36,6 +36,9 @@ set(PREVIOUS_RELEASE_KEY "")
 set(CURRENT_RELEASE_KEY_ID "")
 set(PREVIOUS_RELEASE_KEY_ID "")
 
+# What the content server expects with a problem report: 32 lower-case hexadecimal digits.
+set(REPORT_KEY "5d0c8e1f7b2a4693c4e8a17f90b3d652")
+
 # The only host from which the town's video screen plays.
 set(PUBLIC_WEB_HOST "www.orvessa.example")
 

@@ -1,9 +1,11 @@
 // What a crowd in town costs the real client, as a device with 8 GB: its own work in a frame, allocations, draw calls.
+// With GALLIUM_NOOP=1 the software driver takes every command and shades nothing, which is nearer to a GPU, and quick.
 #include <time.h>
 
 #include <algorithm>
 #include <cstdio>
 
+#include "../support/import_watch.h"
 #include "actors/actor_features.h"
 #include "actors/dressing/avatar_armor.h"
 #include "actors/dressing/avatar_skin_merge.h"
@@ -12,7 +14,6 @@
 #include "sandbox/sandbox_servers.h"
 #include "settings/graphics/game_graphics_settings.h"
 #include "support/client/client_rig.h"
-#include "../support/import_watch.h"
 #include "support/client/signing_in.h"
 #include "support/engine/own_allocations.h"
 #include "world/engine_position.h"
@@ -39,7 +40,8 @@ class Town {
     // Processor time of the thread, so that neither the software driver nor a busy machine counts.
     rig.engine.timings.observer = [this](std::string_view step, bool begins) {
       drawing |= step == StepName(FrameStep::Culling);
-      if (!drawing && (begins ? depth++ : --depth) == 0) own += begins ? -support::ThreadUsedMs() : support::ThreadUsedMs();
+      if (!drawing && (begins ? depth++ : --depth) == 0)
+        own += begins ? -support::ThreadUsedMs() : support::ThreadUsedMs();
     };
   }
 
@@ -98,9 +100,9 @@ class Town {
       moving += rig.client.stores.world.Find(id)->moving;
       dressed += shown.view.armor && shown.view.armor->AppearanceKnown();
     }
-    std::printf("%-28s %6zu %6d %7d %7.2f %7.2f %8.2f %12lld %6lld\n", name, actors.state.visible.size(), moving, dressed,
-                times[Frames / 2], times[Frames * 95 / 100], undrawn[Frames / 2], (long long)allocations[Frames / 2],
-                (long long)draws[Frames / 2]);
+    std::printf("%-28s %6zu %6d %7d %7.2f %7.2f %8.2f %12lld %6lld\n", name, actors.state.visible.size(), moving,
+                dressed, times[Frames / 2], times[Frames * 95 / 100], undrawn[Frames / 2],
+                (long long)allocations[Frames / 2], (long long)draws[Frames / 2]);
     rig.Picture(Concat("bench-actors-", ++pictures));
     rig.engine.drawing.skipsScreen = true;
     std::fflush(stdout);
@@ -140,8 +142,8 @@ class Town {
 
 void Run() {
   Town town;
-  std::printf("%-28s %6s %6s %7s %7s %7s %8s %12s %6s\n", "Own work, ms (limit 2)", "shown", "moving", "dressed", "median",
-              "95 %", "undrawn", "allocations", "draws");
+  std::printf("%-28s %6s %6s %7s %7s %7s %8s %12s %6s\n", "Own work, ms (limit 2)", "shown", "moving", "dressed",
+              "median", "95 %", "undrawn", "allocations", "draws");
   town.Report("alone");
   town.Arrive();
   town.Report("crowd");

@@ -2,16 +2,19 @@
 //   way          entering, and the way from the square into the wood. With GALLIUM_NOOP=1 Mesa draws nothing
 //   teleports    what is held after each of ten visits to the snow. Without GALLIUM_NOOP, under which Mesa itself leaks
 //   square       frames a second on the square with its townspeople
+//   environment  what sky, weather, sea and light take of a frame, by day, in a night's storm and in a blizzard
 // Times of frames are those that the main thread has had the processor for, so other programs disturb them little.
 #include <algorithm>
 #include <cstdio>
 #include <thread>
 
+#include "../support/import_watch.h"
 #include "engine/render/drawing.h"
 #include "host/host_world.h"
 #include "import/pacing/world_import_budget.h"
+#include "measure/perf_flags.h"
 #include "sample_game/places.h"
-#include "../support/import_watch.h"
+#include "support/allocations.h"
 #include "support/client/signing_in.h"
 #include "world/camera/gallery_camera.h"
 
@@ -31,6 +34,15 @@ double Percentile(std::vector<double> values, int percent) {
   std::ranges::sort(values);
   return values[std::min(values.size() - 1, values.size() * percent / 100)];
 }
+
+// Calls a function right before or right after the late update that moves the environment.
+template <int When>
+struct LateProbe final : Component {
+  static constexpr int Order = When;
+  explicit LateProbe(std::function<void()> call) : call(std::move(call)) {}
+  void OnLateUpdate() override { call(); }
+  std::function<void()> call;
+};
 
 class Visit {
  public:
@@ -68,6 +80,15 @@ class Visit {
     Play("loaded");
   }
 
+  // What is loaded comes a slice in each frame, and the software driver needs long for one: so few are drawn.
+  void Glance() {
+    constexpr int Frames = 3;
+    rig.engine.drawing.skipsScreen = false;
+    for (int i = 0; i < Frames; ++i) Frame();
+    rig.engine.drawing.skipsScreen = true;
+    frames.clear();
+  }
+
   static void Heading() {
     std::printf("\n%-30s %6s | %6s %6s %6s %9s | %6s | %5s %9s | %s\n", "Frames in play, ms", "frames", "median",
                 "99 %", "most", "99 % holes", "in GL", "draws", "triangles", "no ground");
@@ -91,7 +112,8 @@ class Visit {
                 Percentile(gl, 50), most.draws, most.triangles, groundless);
     frames.clear();
   }
-  void ReportHoldings(int round) const {
+  void ReportHoldings(int round) {
+    frames = {};
     std::printf("%2d:", round);
     for (const Counter& counter : rig.engine.drawing.statistics.Counters()) {
       if (counter.unit == "bytes") std::printf(" %s %.1f MB,", counter.name.data(), counter.value / (1 << 20));
@@ -99,6 +121,27 @@ class Visit {
         std::printf(" %s %.0f,", counter.name.data(), counter.value);
     }
     std::printf("\b \n");
+  }
+  // The step also holds the render budget and the culling of details.
+  void ReportEnvironment(const char* name) {
+    constexpr std::size_t Frames = 600;
+    std::vector<double> times;
+    times.reserve(Frames);
+    std::optional<support::Allocations> counting;
+    std::int64_t allocations = 0;
+    double started = 0;
+    const Owned<SceneObject> probes(SceneObject::Create("Probes"));
+    probes->Add<LateProbe<14>>([&] {
+      counting.emplace();
+      started = ThreadMilliseconds();
+    });
+    probes->Add<LateProbe<16>>([&] {
+      times.push_back(ThreadMilliseconds() - started);
+      allocations += counting->Count();
+    });
+    PlayUntil([&] { return times.size() == Frames; });
+    std::printf("%-24s median %.3f ms, 99 %% %.3f, most %.3f (limit 0.3); %ld allocations (limit 0)\n", name,
+                Percentile(times, 50), Percentile(times, 99), Percentile(times, 100), allocations);
   }
   void ReportFrameRate() {
     constexpr int Frames = 150;
@@ -179,14 +222,32 @@ void MeasureTheWay() {
 }
 
 void MeasureTeleports() {
+  // Else a far chunk is merged only if it happens to come while the view has no holes, and the counts waver.
+  PerfFlags::Set("mergeinview", 0);
+  const AtExit restore([] { PerfFlags::Set("mergeinview", 1); });
   Visit visit({.inhabitants = 0});
   visit.Enter("From the button to the first frame, with downloads");
   std::printf("\nBack on the square after each visit to the snow (limit: as after the second)\n");
   for (int round = 1; round <= 10; ++round) {
-    visit.Teleport(places::SnowCamp);
-    visit.Teleport(places::Square);
+    for (const sample::Point place : {places::SnowCamp, places::Square}) {
+      visit.Glance();
+      visit.Teleport(place);
+    }
     visit.ReportHoldings(round);
   }
+}
+
+void MeasureTheEnvironment() {
+  Visit visit({.inhabitants = 0});
+  visit.Enter("From the button to the first frame, with downloads");
+  visit.Play("loaded\nwait 5");
+  visit.ReportEnvironment("the square by day");
+  visit.Teleport(places::Quay);
+  visit.Play("minute 135\nweather 2\nwait 30");  // until both thunders have been heard
+  visit.ReportEnvironment("a storm at night");
+  visit.Teleport(places::SnowCamp);
+  visit.Play("weather 4\nwait 2");
+  visit.ReportEnvironment("a blizzard");
 }
 
 void MeasureTheSquare() {
@@ -205,5 +266,6 @@ int main(int count, char** arguments) {
   const auto wanted = [&](std::string_view part) { return count < 2 || part == arguments[1]; };
   if (wanted("way")) orvessa::MeasureTheWay();
   if (wanted("teleports")) orvessa::MeasureTeleports();
+  if (wanted("environment")) orvessa::MeasureTheEnvironment();
   if (wanted("square")) orvessa::MeasureTheSquare();
 }

@@ -23,6 +23,7 @@ struct AppOptions {
   EngineOptions engine;
   FilePath dataFolder;
   bool sandbox = false, help = false, picturesOnly = false;
+  bool problemReports = false;  // the program has them; a test asks for them
   std::optional<int> frames;
   FilePath screenshot, script, pick;  // empty: none
   Clock* clock = &Clock::System();

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "app/start_hooks.h"
+#include "diagnostics/reports/problem_reports.h"
 #include "engine/device/device.h"
 #include "engine/render/display.h"
 #include "engine/render/drawing.h"
@@ -36,8 +37,11 @@ Application::Application(const AppOptions& wanted, const std::function<void(Devi
   if (prepare) prepare(engine.device);
   engine.drawing.skipsScreen = options.picturesOnly;
   engine.display.SetTitle("Orvessa");
+  if (options.problemReports) reports = std::make_unique<ProblemReports>(engine, options.dataFolder, *options.clock);
   const auto configureHost = [this](HostConfiguration& host) {
     options.configureHost ? options.configureHost(host) : ConfigureGame(host);
+    const HostSettings& settings = host.Settings();
+    if (reports && settings.game) reports->store->UseOrigin(settings.game->origin, settings.network);
   };
   client = SceneObject::Create("Orvessa").Add<MobileGameClient>(
       engine, ClientOptions{options.dataFolder, options.clock, configureHost, options.world});

@@ -15,6 +15,7 @@ struct StartError : Error {
   using Error::Error;
 };
 
+class ProblemReports;
 class SandboxContent;
 
 // The whole program: an engine with the client in it.
@@ -30,6 +31,8 @@ class Application {
   std::unique_ptr<InputScript> Play(std::string_view script);
 
   Engine& GetEngine() { return engine; }
+  // None unless the options ask for them.
+  ProblemReports* Reports() { return reports.get(); }
   MobileGameClient& Client() { return *client.operator->(); }
 
  private:
@@ -40,6 +43,7 @@ class Application {
   const Subscription startHooks;
   std::unique_ptr<SandboxContent> sampleGame;  // outlives those that download from it
   Engine engine;
+  std::unique_ptr<ProblemReports> reports;
   Ref<MobileGameClient> client;
 };
 

@@ -40,9 +40,10 @@ std::optional<Vec2> PlaceOfGround(ClientFeatures& f, std::string_view place) {
   const std::vector<std::string_view> words = Split(place, ',');
   const SceneObject* figure = OwnFigure(f);
   if (!figure) return std::nullopt;
-  Vec3 point = EnginePosition(
-      WorldPosition{int(Number(words.front())), int(Number(words.back())), ToServer(figure->Position()).z});
-  const std::optional<float> height = f.world.World().TryGround(point);
+  const bool inTheAir = words.size() == 3;
+  Vec3 point = EnginePosition(WorldPosition{int(Number(words.front())), int(Number(words.at(1))),
+                                            inTheAir ? int(Number(words[2])) : ToServer(figure->Position()).z});
+  const std::optional<float> height = inTheAir ? point.y : f.world.World().TryGround(point);
   if (!height) return std::nullopt;
   point.y = *height;
   const Camera& camera = f.view.Orbit().View();

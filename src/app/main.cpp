@@ -24,6 +24,7 @@ int Start(std::span<const std::string_view> words) {
     std::fputs(Concat(AppOptions::Usage).c_str(), stdout);
     return Succeeded;
   }
+  options.problemReports = true;
   try {
     Application application(options, [](Device& device) { Culture::SetCurrent(device.facts.language); });
     return application.Run() ? Succeeded : Failed;

@@ -3,8 +3,10 @@
 #include "app/control_commands.h"
 #include "app/effect_commands.h"
 #include "app/figure_commands.h"
-#include "app/sky_commands.h"
 #include "app/form_commands.h"
+#include "app/sky_commands.h"
+#include "app/sound_commands.h"
+#include "app/thing_commands.h"
 #include "client/client_features.h"
 #include "engine/render/camera.h"
 #include "engine/render/drawing.h"
@@ -96,13 +98,14 @@ void KeepPicture(Engine& engine, InputScript& script, FilePath file, std::functi
     file = (folder / file).concat(".png");
   }
   const bool skipped = std::exchange(engine.drawing.skipsScreen, false);
-  script.WaitUntil("a picture", [&engine, file, skipped, afterwards, due = engine.frame.number + (skipped ? FramesOfAPicture : 0)] {
-    if (engine.frame.number < due) return false;
-    engine.savePicture(RealPath(file));
-    engine.drawing.skipsScreen = skipped;
-    if (afterwards) afterwards();
-    return true;
-  });
+  script.WaitUntil("a picture",
+                   [&engine, file, skipped, afterwards, due = engine.frame.number + (skipped ? FramesOfAPicture : 0)] {
+                     if (engine.frame.number < due) return false;
+                     engine.savePicture(RealPath(file));
+                     engine.drawing.skipsScreen = skipped;
+                     if (afterwards) afterwards();
+                     return true;
+                   });
 }
 
 Ref<Element> FindOnScreen(const Ref<Panel>& panel, std::string_view what) {
@@ -148,8 +151,10 @@ std::unique_ptr<InputScript> MakePlayerScript(ClientFeatures& f, std::string_vie
   script.AddCommand("picture", [&](std::string_view file) { KeepPicture(f.engine, script, file); });
   AddFigureCommands(script, f);
   AddSkyCommands(script, f);
+  AddThingCommands(script, f);
   AddFormCommands(script, f);
   AddControlCommands(script, f);
+  AddSoundCommands(script, f);
   AddEffectCommands(script, f);
   return made;
 }

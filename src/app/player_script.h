@@ -27,7 +27,7 @@ struct ClientFeatures;
 //   picture NAME          without ".png": into build/pictures
 // WHAT is #name, .class, a piece of a text on the screen, or @NAME: the nearest actor in sight who has that piece in
 // his name, or that template id; @ alone is the target. `tap ~X,Y` taps the ground there. More commands stand in
-// figure_commands.h, effect_commands.h and control_commands.h.
+// the other files of this folder whose names end in _commands.h.
 std::unique_ptr<InputScript> MakePlayerScript(ClientFeatures& features, std::string_view text);
 
 // What `picture` does. It may take a few frames; `afterwards` may be empty.

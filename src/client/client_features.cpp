@@ -2,29 +2,34 @@
 
 #include "actors/actor_features.h"
 #include "actors/dressing/avatar_equipment.h"
+#include "audio/audio_features.h"
 #include "client/notices/download_progress_notice.h"
 #include "client/panel_table.h"
 #include "client/window_table.h"
 #include "client/wiring/actors.h"
+#include "client/wiring/audio.h"
 #include "client/wiring/auto_hunt.h"
 #include "client/wiring/combat_hud.h"
 #include "client/wiring/controls.h"
 #include "client/wiring/effects.h"
 #include "client/wiring/hud.h"
 #include "client/wiring/maps.h"
-#include "client/wiring/weather.h"
+#include "client/wiring/objects.h"
 #include "client/wiring/settings.h"
+#include "client/wiring/weather.h"
 #include "controls/control_features.h"
 #include "data/labels/entity_names.h"
-#include "effects/tracks/actor_tracks.h"
 #include "effects/effect_features.h"
+#include "effects/tracks/actor_tracks.h"
 #include "engine/device/device.h"
 #include "host/host_world.h"
 #include "hud/combat_features.h"
 #include "hud/hud_features.h"
+#include "hud/voice/voice_button.h"
 #include "inventory/auto_hunt/auto_hunt_features.h"
 #include "inventory/panel/inventory_skills_panel.h"
 #include "models/catalogs/world_npc_catalog.h"
+#include "objects/object_features.h"
 #include "protocol/localization.h"
 #include "state/combat/combat_presentation.h"
 #include "ui/shell/display_scale.h"
@@ -63,13 +68,15 @@ ClientFeatures::ClientFeatures(Engine& engine, const ClientOptions& options, Dis
   WireActors(*this);
   WireWeather(*this);
   AddWindows(*this);
+  WireAudio(*this);
   AddPanelPages(*this);
   WireSettings(*this);
   WireEffects(*this);
   WireControls(*this);
-  WireHud(*this);
+  WireHud(*this, options.dataFolder);
   WireAutoHunt(*this, options.dataFolder);
   WireCombatHud(*this);
+  WireVoiceButton(*this);
   WireMaps(*this, options.dataFolder);
   if (options.configureHost) options.configureHost(host.configuration);
   document.panel->SetFont(engine.gui.skin.font = host.configuration.Settings().interfaceFont);

@@ -41,12 +41,15 @@ namespace orvessa {
 
 class ActorTracks;
 class CombatFeatures;
+class AudioFeatures;
 class ControlFeatures;
 class EffectFeatures;
 class GameWindows;
 class HudFeatures;
 class AutoHuntFeatures;
 class InventorySkillsPanel;
+class ObjectFeatures;
+class VoiceButton;
 
 struct ClientOptions {
   FilePath dataFolder;  // what the client keeps from run to run lies here
@@ -108,16 +111,19 @@ struct ClientFeatures {
   AppUpdateScreen updateScreen{document.toolkit, update};
   BackgroundNotice backgroundNotice{engine.device, client};
 
+  std::unique_ptr<AudioFeatures> audio;
   std::unique_ptr<ActorFeatures> actorFeatures;
   ActorPass actorPass{engine, client, *actorFeatures};
   std::unique_ptr<ActorTracks> tracks;
   std::unique_ptr<EffectFeatures> effects;
   std::unique_ptr<ControlFeatures> controls;
+  std::unique_ptr<ObjectFeatures> objects;
   std::unique_ptr<GameWindows> windows;
   std::unique_ptr<InventorySkillsPanel> panel;
   std::unique_ptr<AutoHuntFeatures> autoHunt;
   std::unique_ptr<HudFeatures> hud;
   std::unique_ptr<CombatFeatures> fighting;
+  std::unique_ptr<VoiceButton> voiceButton;
 
   Subscription npcModelNames;
   std::vector<Subscription> wires;  // by which one feature listens to another

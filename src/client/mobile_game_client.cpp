@@ -3,13 +3,15 @@
 #include <algorithm>
 
 #include "actors/actor_features.h"
+#include "audio/audio_features.h"
 #include "controls/control_features.h"
+#include "effects/effect_features.h"
 #include "effects/tracks/actor_tracks.h"
 #include "engine/gui/gui.h"
 #include "host/host_world.h"
-#include "effects/effect_features.h"
 #include "host/streamed_world.h"
 #include "hud/combat_features.h"
+#include "hud/hud_features.h"
 #include "import/animation/compact_animation_addon.h"
 #include "import/pacing/world_import_budget.h"
 #include "inventory/auto_hunt/auto_hunt_features.h"
@@ -18,6 +20,7 @@
 #include "measure/load_profiler.h"
 #include "measure/run_step.h"
 #include "measure/stall_stage_log.h"
+#include "objects/object_features.h"
 #include "runtime/preferences.h"
 #include "windows/game_windows.h"
 #include "windows/map/map_window.h"
@@ -46,6 +49,7 @@ void MobileGameClient::OnUpdate() {
   if (f.client.applicationQuitting) return;
   ObserveLoading();
   f.backgroundNotice.RequestNotificationPermissionOnce();
+  f.audio->Update();
   if (!f.client.applicationPaused) UpdateSession();
   f.host.Streaming().stream.farClip = f.scenery.environment.fog.StreamingFarClip();
   RunStep("content host", [&] { f.host.Update(); });
@@ -169,6 +173,7 @@ void MobileGameClient::PrepareWorld(ByteSpan confirmation) {
 void MobileGameClient::Disconnect(Keep keep) {
   ClientFeatures& f = *features;
   ClientState& client = f.client;
+  f.audio->Reset();
   RunStep("reset exit report", [&] { f.exit.ResetExitReport(); });
   RunStep("reset region recovery", [&] {
     f.catalogRefresh.Cancel();
@@ -194,6 +199,7 @@ void MobileGameClient::Disconnect(Keep keep) {
     RunStep("close session", [&] { std::exchange(client.session, nullptr)->Dispose(); });
   f.scenery.environment.serverWeather.Reset();
   f.tracks->Clear();
+  RunStep("reset HUD", [&] { f.hud->Reset(); });
   RunStep("reset controls", [&] { f.controls->Reset(); });
   RunStep("reset stores", [&] { client.stores.Reset(); });
   RunStep("reset auto-hunt", [&] { f.autoHunt->Reset(); });
@@ -214,6 +220,7 @@ void MobileGameClient::OnPause(bool paused) {
   f.panel->Pause();
   f.controls->Pause(paused);
   client.applicationPaused = paused;
+  f.audio->Pause(paused);
   f.health.watchdog.SetPaused(paused);
   f.host.SetStreamingPaused(paused);
   f.actorFeatures->Pause();

@@ -48,6 +48,7 @@ class AssetGallery final : public WorldHost, public MainTasks {
   void Update();
   void SetStreamingPaused(bool paused);
   const HostState& State() const { return state; }
+  Event<>& ContentBound() { return state.ContentBound; }
 
   // ---- What sign-in and entry ask. Local content is nothing to wait for.
   bool UsesGameDelivery() const override { return configuration.Settings().game.has_value(); }

@@ -8,6 +8,7 @@
 
 namespace orvessa {
 
+class AudioBank;
 class CatalogContentSession;
 class ContentDeliverySession;
 class ExternalModelContent;
@@ -36,6 +37,7 @@ struct BoundContent {
 
   std::shared_ptr<ExternalModelContent> externalModels;
   std::shared_ptr<TextureBank> gameTextureBank;
+  std::shared_ptr<AudioBank> gameAudioBank;
   std::shared_ptr<MobileBundleResources> mobileVisuals;
   bool mobileCrowdReady = false;
   Snapshot<WorldNPCCatalog> worldNPCs;

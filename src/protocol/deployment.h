@@ -44,6 +44,7 @@ struct Deployment {
   DeployedReleaseKey currentReleaseKey;
   DeployedReleaseKey previousReleaseKey;
 
+  std::string reportKey;      // goes with every problem report
   std::string publicWebHost;  // the only host from which the town's video screen plays
 
   std::string cabinetLink, forumLink, telegramLink, tikTokLink;

@@ -51,6 +51,9 @@ class UdpSocket {
   // The port at this end.
   int Port() const;
   void Send(ByteSpan datagram);
+  // For a server with several peers, which their ports tell apart. What the system cannot take at once is dropped.
+  int LastWriterPort() const;
+  void SendToLoopback(int port, ByteSpan datagram);
   // One datagram, cut to the size of `into`; none when the time is over. SocketError (Refused) when the peer's system
   // reported that nobody listens; the socket can be used further.
   std::optional<std::size_t> Receive(std::span<Byte> into, double seconds);

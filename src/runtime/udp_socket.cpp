@@ -1,3 +1,4 @@
+#include <netinet/in.h>
 #include <poll.h>
 #include <sys/eventfd.h>
 
@@ -71,6 +72,18 @@ void UdpSocket::Send(ByteSpan datagram) {
     if (errno != EAGAIN) throw SocketErrorOf("Cannot send");
     state->WaitFor(POLLOUT, INFINITY);
   }
+}
+
+int UdpSocket::LastWriterPort() const {
+  const std::lock_guard lock(state->mutex);
+  return state->lastWriter ? ntohs(reinterpret_cast<const sockaddr_in&>(state->lastWriter->storage).sin_port) : 0;
+}
+
+void UdpSocket::SendToLoopback(int port, ByteSpan datagram) {
+  state->RequireOpen();
+  const sockaddr_in to{.sin_family = AF_INET, .sin_port = htons(port), .sin_addr = {htonl(INADDR_LOOPBACK)}};
+  if (::sendto(state->socket.Get(), datagram.data(), datagram.size(), MSG_NOSIGNAL, reinterpret_cast<const sockaddr*>(&to), sizeof to) < 0 && errno != EAGAIN)
+    throw SocketErrorOf("Cannot send");
 }
 
 std::optional<std::size_t> UdpSocket::Receive(std::span<Byte> into, double seconds) {

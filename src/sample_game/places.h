@@ -30,7 +30,7 @@ inline constexpr Point Square{82550, 148200, -3470};
 inline constexpr Point Fountain{82550, 147800, -3470};
 inline constexpr Point Screen{82564, 147460, -3312};
 inline constexpr Spot Seat{{82860, 147560, -3470}, South};
-inline constexpr int SeatId = 22220101;
+inline constexpr int SeatId = 22220101, WarehouseDoorId = 22220001, WestGateId = 22220002;
 inline constexpr Spot WarehouseDoor{{83190, 149760, -3680}, South};
 inline constexpr Spot WestGate{{80500, 148000, -3470}, West};
 /// Open grass on both sides of the road, for the first beasts.

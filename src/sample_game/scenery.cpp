@@ -150,6 +150,7 @@ class Builder {
     for (const int x : {82330, 82780}) Lamp(x, 147620, South);
     for (const int x : {82450, 82650}) Add(Bench, x, 147950, x < 82550 ? 125 : 55, 46, 14, 22);
     Add(Bench, 82330, 148640, East, 46, 14, 22);
+    Add(Bench, places::Seat.at.x, places::Seat.at.y, places::Seat.facing, 46, 14, 22);
     constexpr Point BarrelPlaces[] = {{82770, 148310}, {82325, 148330}, {82115, 147500}, {82985, 147590},
                                       {81480, 147895}, {80900, 148105}, {82770, 149080}, {82330, 148950}};
     for (const Point& at : BarrelPlaces) Add(Barrels, at.x, at.y, Roll(0, 360), 34, 34, 22);
@@ -175,7 +176,7 @@ class Builder {
     for (const int x : {81650, 82900, 83330, 83600}) Add(Crates, x, Roll(149800, 149830), Roll(0, 360), 34, 34, 34);
     for (const int x : {81400, 81830, 83040, 83400}) Add(Barrels, x, Roll(149795, 149820), Roll(0, 360), 34, 34, 22);
     Afloat(Ship, 82200, 151050, 12, 620);
-    Afloat(Ship, 82380, 153000, 165, 760);
+    Afloat(Ship, 82150, 153000, 165, 760);
     Afloat(Ship, 83750, 150600, 75, 520);
     Afloat(Boat, 82020, 150130, 100, 120);
     Afloat(Boat, 81700, 150180, 60, 110);

@@ -17,6 +17,8 @@ void AddFeatures(World& world) {
   FEATURE(Inhabitants);
   FEATURE(Postures);
   FEATURE(Weather);
+  FEATURE(Pets);
+  FEATURE(Zones);
   FEATURE(Bag);
   FEATURE(ItemUses);
   FEATURE(ShortcutBars);
@@ -25,6 +27,8 @@ void AddFeatures(World& world) {
   FEATURE(HuntingRules);
   FEATURE(AutoHunting);
   FEATURE(Chat);
+  FEATURE(Sounds);
+  FEATURE(Voices);
   FEATURE(Townspeople);
   FEATURE(MonsterPages);
   FEATURE(HarbourRegister);

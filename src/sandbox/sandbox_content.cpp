@@ -2,6 +2,7 @@
 
 #include "protocol/deployment.h"
 #include "protocol/development_keys.h"
+#include "runtime/log.h"
 #include "runtime/resources.h"
 #include "runtime/text_numbers.h"
 #include "sandbox/http/file_answer.h"
@@ -10,6 +11,15 @@ namespace orvessa {
 namespace {
 
 constexpr std::size_t KeyDigitsInOrigin = 16;
+constexpr const char* ReportPath = "/crash-reports";
+
+void TakeReport(HttpExchange& exchange) {
+  const ReceivedRequest& request = exchange.Request();
+  if (request.headers.Find("X-Report-Key") != Deployment::Current().reportKey) return exchange.Reply(401);
+  LogInfo("[Sandbox] A problem report has arrived: ", request.headers.Find("X-Report-Kind").value_or(""), ", ",
+          request.body.size(), " bytes");
+  exchange.Reply(200);
+}
 
 class LoopbackTransport final : public HttpTransport {
  public:
@@ -17,7 +27,8 @@ class LoopbackTransport final : public HttpTransport {
       : inner(MakeHttpTransport({.extraRoots = {Deployment::Current().guard.root}})),
         routes{{SandboxContent::Origin().Text(), Concat("https://127.0.0.1:", server.Port(), "/")},
                {"https://" + Deployment::Current().publicWebHost + "/",
-                Concat("https://127.0.0.1:", server.Port(), "/web/")}} {}
+                Concat("https://127.0.0.1:", server.Port(), "/web/")},
+               {SandboxContent::Origin().Origin() + ReportPath, Concat("https://127.0.0.1:", server.Port(), ReportPath)}} {}
 
   Task<HttpResponse> Send(HttpRequest request, CancelToken token) override {
     const std::string address = request.uri.Text();
@@ -31,7 +42,7 @@ class LoopbackTransport final : public HttpTransport {
 
  private:
   const std::shared_ptr<HttpTransport> inner;
-  const std::pair<std::string, std::string> routes[2];
+  const std::pair<std::string, std::string> routes[3];
 };
 
 }  // namespace
@@ -46,6 +57,7 @@ Uri SandboxContent::Origin() {
 SandboxContent::SandboxContent(FilePath tree) {
   const auto serve = [tree = std::move(tree)](HttpExchange& exchange) {
     std::string_view path = exchange.Request().target;
+    if (exchange.Request().method == "POST" && path == ReportPath) return TakeReport(exchange);
     path = path.substr(0, path.find('?'));
     FileAnswer::To(exchange.Request(), tree, path.starts_with('/') ? path.substr(1) : "").Send(exchange);
   };

@@ -11,6 +11,7 @@ namespace orvessa {
 class HttpServer;
 
 // The content server inside the app: it offers a tree of releases on loopback, under the development certificate.
+// It takes problem reports, and says so in the log.
 class SandboxContent {
  public:
   // Where the build publishes the sample game.

@@ -1,6 +1,7 @@
 #include "sandbox/sandbox_servers.h"
 
 #include "sandbox/packets/handshake_packets.h"
+#include "sandbox/audio/voices.h"
 #include "sandbox/server/doors.h"
 #include "sandbox/server/realm.h"
 #include "sandbox/server/visit.h"
@@ -102,6 +103,11 @@ void SandboxServers::CloseConnections() {
 
 void SandboxServers::Send(const Bytes& packet) {
   ForEachAdmitted(*realm, [&packet](Visit& visit) { visit.Out().Send(packet); });
+}
+
+int SandboxServers::VoicePort() const {
+  std::lock_guard lock(realm->gate);
+  return realm->world.Get<sandbox::Voices>().Port();
 }
 
 void SandboxServers::RunCommand(std::string_view line) {

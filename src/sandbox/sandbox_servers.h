@@ -40,6 +40,8 @@ class SandboxServers {
   static std::string Host() { return "127.0.0.1"; }
   // Of the login server. A road's ports are opened when it is first asked for.
   int Port(SandboxRoad road = SandboxRoad::Direct) const;
+  // Of the voice server, from the moment at which a player has asked for it; else 0.
+  int VoicePort() const;
   // With these a client takes that road to Host() and Port(road), on the servers' clock.
   TransportOptions Transport(SandboxRoad road = SandboxRoad::Direct) const;
 

@@ -53,7 +53,8 @@ class ServerActions : public testing::Test {
     ++actor.actionRevision;
   }
   std::string_view At(double now) {
-    return actions.Select(actor, now, {names, std::uint32_t(names.size()), [](std::string_view) { return 1.0; }});
+    return actions.Select(actor, actor.moving ? 1 : 0, now,
+                          {names, std::uint32_t(names.size()), [](std::string_view) { return 1.0; }});
   }
 
   WorldEntity actor{1};
@@ -204,7 +205,8 @@ TEST_F(Animation, ACastIsFittedToTheServersTime) {
     fight.castSkillLevel = 55;
     fight.castDuration = hit;
     SkillCastPose pose;
-    pose.Resolve(catalog, fight, {1, SkillAnimationCatalog::Body("character-melf"), family, player, names, "", "swing"});
+    pose.Resolve(catalog, fight,
+                 {1, SkillAnimationCatalog::Body("character-melf"), family, player, names, "", "swing"});
     const SkillCastPose::Phase& phase = pose[pose.PhaseAt(lastStart + 0.01)];
     EXPECT_EQ(phase.clip, last);
     EXPECT_NEAR(phase.start, lastStart, 1e-4);

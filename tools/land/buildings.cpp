@@ -145,9 +145,9 @@ class HouseBuilder {
   void Door(float half, float height) {
     c.Paint(0x3a2a20);
     c.Box({0, height / 2, 0.05f}, {half + 0.12f, height / 2 + 0.12f, 0.09f});
-    const int planks = int(half / 0.14f);
+    const int planks = warehouse ? 0 : int(half / 0.14f);  // that door is the server's
     for (int i = 0; i < planks; ++i) {
-      c.Paint(shutters && !warehouse ? shutters : 0x5e4632, dice(0.76f, 1));
+      c.Paint(shutters ? shutters : 0x5e4632, dice(0.76f, 1));
       Panel(c, {((2 * i + 1.0f) / planks - 1) * half, height / 2, 0.17f}, {half / planks - 0.012f, height / 2});
     }
     c.Paint(roof);

@@ -4,11 +4,11 @@
 #include <vector>
 
 #include "modelling/shape.h"
+#include "world/picture/evening_sun.h"
 
 namespace modelling::land {
 
-/// As the client's base light has it.
-inline constexpr Vec3 TowardsSun{0.5676f, 0.4695f, 0.6764f};
+using orvessa::TowardsSun;
 
 /// For each ray of one direction: the highest thing on it.
 class Skyline {

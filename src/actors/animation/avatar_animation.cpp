@@ -129,7 +129,8 @@ void AvatarAnimation::StopVisualClips() {
 std::string_view AvatarAnimation::ServerAction(const WorldEntity& actor, double now) {
   if (!player) return {};
   const std::string_view clip = serverActions.Select(
-      actor, now, {Names(), player->Revision(), [this](std::string_view one) { return ActionClipLength(one); }});
+      actor, metresPerSecond, now,
+      {Names(), player->Revision(), [this](std::string_view one) { return ActionClipLength(one); }});
   if (serverActions.MissingReportable() && serverActions.MissingPrefix() != reportedMissingAction &&
       now - actor.actionStarted > ServerActionAnimation::AttachWindowSeconds) {
     reportedMissingAction = serverActions.MissingPrefix();

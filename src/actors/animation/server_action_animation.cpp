@@ -6,17 +6,17 @@ namespace orvessa {
 namespace {
 
 constexpr std::pair<int, std::string_view> SocialPrefixes[] = {
-    {2, "Social_Nod_"},         {3, "Social_Victory_"},      {4, "social_atk_"},
-    {5, "Social_no_"},          {6, "Social_yes_"},          {7, "Social_bow_"},
-    {8, "Social_unaware_"},     {9, "Social_waiting_a_"},    {10, "Social_laugh_"},
-    {11, "Social_clap_"},       {12, "Social_dance_"},       {13, "Social_sad_"},
-    {14, "Social_charming_"},   {15, "Social_shy_"},         {16, "Social_Couple_Bow_"},
-    {17, "Social_Couple_Hifive_"}, {18, "Social_Couple_Dance_"}, {22, "Social_waiting_a_"},
-    {28, "Social_Propose_"},    {29, "Social_Provocation_"}, {30, "Social_Beauty_"},
+    {2, "Social_Nod_"},           {3, "Social_Victory_"},    {4, "social_atk_"},         {5, "Social_no_"},
+    {6, "Social_yes_"},           {7, "Social_bow_"},        {8, "Social_unaware_"},     {9, "Social_waiting_a_"},
+    {10, "Social_laugh_"},        {11, "Social_clap_"},      {12, "Social_dance_"},      {13, "Social_sad_"},
+    {14, "Social_charming_"},     {15, "Social_shy_"},       {16, "Social_Couple_Bow_"}, {17, "Social_Couple_Hifive_"},
+    {18, "Social_Couple_Dance_"}, {22, "Social_waiting_a_"}, {28, "Social_Propose_"},    {29, "Social_Provocation_"},
+    {30, "Social_Beauty_"},
 };
 
-bool IsBusy(const WorldEntity& actor, double now) {
-  return actor.moving ||
+// The server leaves an actor "moving" after he has arrived.
+bool IsBusy(const WorldEntity& actor, double metresPerSecond, double now) {
+  return (actor.moving && metresPerSecond > 0) ||
          (actor.combatVisuals && (actor.combatVisuals->IsCasting(now) || actor.combatVisuals->IsAttacking(now)));
 }
 
@@ -63,7 +63,8 @@ bool ServerActionAnimation::Loops(std::string_view clip) {
   return NameStarts(clip, SitLoopPrefix) || NameStarts(clip, ChairLoopPrefix);
 }
 
-std::string_view ServerActionAnimation::Select(const WorldEntity& actor, double now, const Clips& clips) {
+std::string_view ServerActionAnimation::Select(const WorldEntity& actor, double metresPerSecond, double now,
+                                               const Clips& clips) {
   const bool sameAction = actor.actionRevision == revision;
   if (!sameAction || clips.revision != clipsRevision) {
     if (!sameAction || (!found && missingPrefix.empty())) {
@@ -81,7 +82,7 @@ std::string_view ServerActionAnimation::Select(const WorldEntity& actor, double 
   if (actor.dead) return {};
   if (actor.fakeDeath) return actionClip;
   if (actor.postureAction == Posture::FakeDeath) return {};
-  if (IsBusy(actor, now)) {
+  if (IsBusy(actor, metresPerSecond, now)) {
     interrupted = true;
     return {};
   }

@@ -34,8 +34,8 @@ class ServerActionAnimation {
   static std::string_view NpcSocialClip(ClipNames names, int id);
   static bool Loops(std::string_view clip);
 
-  // Once a frame. Empty: no action shows now.
-  std::string_view Select(const WorldEntity& actor, double now, const Clips& clips);
+  // Once a frame, with the speed at which he is seen to go. Empty: no action shows now.
+  std::string_view Select(const WorldEntity& actor, double metresPerSecond, double now, const Clips& clips);
   float PlaybackSpeed() const;
   float SampleTime(std::string_view clip, double now) const;
 

@@ -73,6 +73,7 @@ struct Storage final : Component {
 
   std::unordered_map<Ref<SceneObject>, Part> parts;  // rented and idle
   std::vector<Ref<SceneObject>> idle;                // oldest first
+  std::vector<Ref<SceneObject>> made;                // all of `parts`, and some that are gone: quick to look through
 };
 
 using Pool = SceneWide<Storage>;
@@ -95,6 +96,7 @@ SceneObject& EquipmentPartPool::Rent(Ref<SceneObject> original, SceneObject& par
   SceneObject& instance = AvatarTemplateResources::Clone(original, &parent);
   instance.SetActive(false);
   pool.parts.try_emplace(instance, instance, original);
+  pool.made.push_back(instance);
   GamePerformance::Increment("Actors.EquipmentPoolMisses");
   return instance;
 }
@@ -125,7 +127,10 @@ void EquipmentPartPool::DropRetired() {
   Storage* pool = Pool::Find();
   if (!pool) return;
   pool->DropDeadIdle();
-  std::erase_if(pool->parts, [](const auto& part) { return !part.first; });
+  std::erase_if(pool->made, [&](Ref<SceneObject> instance) {
+    if (!instance) pool->parts.erase(instance);
+    return !instance;
+  });
 }
 
 void EquipmentPartPool::TrimUnused() {

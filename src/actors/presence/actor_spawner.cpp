@@ -146,7 +146,8 @@ void ActorSpawner::Assemble(WorldEntity& actor, SceneObject& original, ShownActo
     with.dresser.DressNpc(avatar, body, actor);
     view.npc = avatar.Find<NpcEquipment>();
   } else {
-    with.dresser.DressPlayer(avatar, body, ActorTemplates::CharacterProfile(ActorTemplates::ResolveCharacterModel(actor)));
+    with.dresser.DressPlayer(avatar, body,
+                             ActorTemplates::CharacterProfile(ActorTemplates::ResolveCharacterModel(actor)));
     view.equipment = avatar.Find<AvatarEquipment>();
     view.armor = avatar.Find<AvatarArmor>();
   }
@@ -205,7 +206,7 @@ void ActorSpawner::RemoveVisible(int id) {
   ShownActor shown = std::move(*found);
   actors.visible.Remove(id);
   actors.ActorRemoved.Raise(id);
-  if (!shown.avatar || shown.IsLogicalAnchor()) return RetireAvatar(std::move(shown));
+  if (!shown.avatar || !shown.view.animation) return RetireAvatar(std::move(shown));
   // Nobody will pose it by hand any more, and the crowd cannot fade.
   shown.view.animation->BeginVisualLod({.rank = 0, .distance = 0, .important = true}, 0);
   SceneObject& avatar = *shown.avatar;

@@ -2,8 +2,7 @@
 
 #include <utility>
 
-#include "engine/device/device.h"
-#include "engine/device/power.h"
+#include "diagnostics/reports/system_snapshot.h"
 #include "measure/crash_reports.h"
 #include "runtime/numbers.h"
 #include "runtime/text.h"
@@ -12,7 +11,6 @@ namespace orvessa {
 namespace {
 
 constexpr int LongestStatus = 200;
-constexpr const char* BatteryStatusNames[] = {"Unknown", "Charging", "Discharging", "NotCharging", "Full"};
 
 }  // namespace
 
@@ -48,9 +46,7 @@ std::string ReportContext::CrashReportContext() {
   line("preparing_world: ", client.preparingWorld);
   if (!client.worldLoadError.empty()) line("world_error: ", client.worldLoadError);
   if (!client.message.empty()) line("status: ", Cut16(client.message, LongestStatus));
-  const BatteryFigures battery = engine.device.power ? engine.device.power->Battery() : BatteryFigures();
-  line("battery: ", RoundTo<int>(battery.level * 100), "% ", BatteryStatusNames[int(battery.status)]);
-  return text;
+  return text + BatteryLine(engine.device);
 }
 
 }  // namespace orvessa

@@ -1,5 +1,7 @@
 #include "client/wiring/settings.h"
 
+#include "audio/audio_features.h"
+#include "audio/voice/voice_microphone_permission.h"
 #include "client/client_features.h"
 #include "inventory/panel/inventory_skills_panel.h"
 #include "inventory/panel/settings_page.h"
@@ -13,6 +15,21 @@ CameraSettingsHooks HooksOf(GalleryCamera& camera) {
           .SetZoom = std::bind_front(&GalleryCamera::SetHeightSlider, &camera),
           .ResetCamera = std::bind_front(&GalleryCamera::ResetCamera, &camera),
           .FastDegreesPerCentimetre = GalleryCamera::FastDegreesPerCentimetre};
+}
+
+VoiceSettingsHooks HooksOf(VoiceChat& voice, Clock& clock) {
+  const auto view = [&voice]() -> VoiceSettingsView {
+    const std::optional<VoiceControl> control = voice.Control();
+    if (!control) return {};
+    const VoiceBinding& binding = voice.Binding().value();
+    return {voice.VoiceReady(), binding.transmit, binding.listen, control->radius, control->volume};
+  };
+  return {.VoiceStatus = [&voice] { return voice.VoiceStatus(); },
+          .View = view,
+          .ChangeVoice = [&voice](std::string_view action) { voice.ChangeVoice(std::string(action)); },
+          .VoicePreferencesChanged = [&voice] { voice.VoicePreferencesChanged(); },
+          .EnableVoiceMicrophone = [&clock] { VoiceMicrophonePermission::Enable(clock); },
+          .VoiceMicrophoneMissing = [&clock] { return !VoiceMicrophonePermission::Granted(clock.Now()); }};
 }
 
 ContentSettingsHooks HooksOf(AssetGallery& host) {
@@ -38,6 +55,7 @@ void WireSettings(ClientFeatures& features) {
   SettingsPage& page = panel.Add<SettingsPage>(PanelTab::Settings, features.engine.device);
   SettingsContext& context = page.pages.context;
   context.camera = HooksOf(features.view.Orbit());
+  context.voice = HooksOf(features.audio->voice, features.client.clock);
   context.content = HooksOf(features.host);
   context.OpenCombatRing = [&panel] { panel.ring.OpenCombatRing(1); };
   context.OpenHudEditor = [&panel] {

@@ -1,5 +1,6 @@
 #include "client/wiring/weather.h"
 
+#include "actors/animation/avatar_animation.h"
 #include "actors/dressing/avatar_equipment.h"
 #include "client/client_features.h"
 #include "effects/tracks/actor_tracks.h"
@@ -27,13 +28,16 @@ std::optional<Vec3> PlayerLantern(ClientFeatures& f) {
 
 void WireWeather(ClientFeatures& f) {
   WorldEnvironment& environment = f.scenery.environment;
-  f.packets.Set(PacketConsumer::Weather, [&](const WorldPacket& packet) { return environment.serverWeather.Apply(packet.bytes, packet.age); });
+  f.packets.Set(PacketConsumer::Weather,
+                [&](const WorldPacket& packet) { return environment.serverWeather.Apply(packet.bytes, packet.age); });
   environment.sky.clock = [&f] { return f.client.stores.world.GameMinuteOfDayExact(); };
   environment.lamps.carried = [&f] { return PlayerLantern(f); };
 
-  f.tracks = std::make_unique<ActorTracks>(f.engine.drawing, f.engine.frame, environment.weather, [&f] { return PlayerPosition(f); });
+  f.tracks = std::make_unique<ActorTracks>(f.engine.drawing, f.engine.frame, environment.weather,
+                                           [&f] { return PlayerPosition(f); });
   f.actorPass.observeStep = [&f](const WorldEntity& actor, const ShownActor& shown, Vec3 presented) {
-    f.tracks->Observe(actor, shown.avatar->Position(), presented);
+    f.tracks->Observe(actor, shown.avatar->Position(), presented,
+                      actor.moving && shown.view.animation->MovementMetresPerSecond() > 0);
   };
   f.wires.push_back(f.actors.ActorRemoved.Subscribe([&f](int id) { f.tracks->Forget(id); }));
 }

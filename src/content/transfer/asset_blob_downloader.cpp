@@ -127,7 +127,7 @@ Task<FilePath> AssetBlobDownloader::Fetch(AssetBlobIdentity blob, CancelToken to
   const Permit lease =
       co_await MeasuredWait(AssetLoadStage::BlobGateWait, blobLeases.Acquire(blob.Path(), token), token);
   ThrowIfDisposed();
-  Job job{std::move(blob), std::move(scope), CancelSource(token), target, turns};
+  Job job{std::move(blob), std::move(scope), CancelSource(token, transport->Lifetime()), target, turns};
   job.deadline.CancelAfter(options.transferTimeout);
   try {
     if (FindOnDisk(job)) co_return target;

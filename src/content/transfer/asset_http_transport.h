@@ -28,6 +28,8 @@ class AssetHttpTransport final : public HttpTransport, public WorkerTasks {
   Task<HttpResponse> Send(HttpRequest request, CancelToken token) override;
   // Ends all transfers, and refuses new ones.
   void Dispose() { lifetime.Cancel(); }
+  // Ends with Dispose: for whoever pauses between two requests.
+  CancelToken Lifetime() const { return lifetime.Token(); }
 
   // A GET of a path below the origin; with an offset, of the rest of a file that must still have `entityTag`.
   HttpRequest RequestFor(std::string_view relative, std::int64_t offset = 0, std::string_view entityTag = {}) const;

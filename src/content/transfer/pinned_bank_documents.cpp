@@ -18,22 +18,22 @@ constexpr std::string_view Extension = ".json";
 std::string Named(const MediaBank& bank, std::string_view what) { return Concat(bank.role, " bank ", what); }
 
 std::string Sentence(const MediaBank& bank, std::string_view what) {
-  return ToUpper(bank.role.substr(0, 1)) + Named(bank, what).substr(1);
+  return Concat(ToUpper(bank.metadata.substr(0, 1)), bank.metadata.substr(1), ' ', what);
 }
 
 Task<Bytes> DownloadOnce(MediaBank bank, AssetHttpTransport* transport, std::string path, std::int64_t limit, Size size,
                          CancelToken token) {
   // The transport itself refuses redirects and encoded bodies.
   const HttpResponse response = co_await transport->Send(transport->RequestFor(path), token);
-  Demand(!response.headers.Has("Content-Range"), "Invalid " + Named(bank, "metadata response"));
-  if (response.status != HttpOk) throw HttpError(Concat(Sentence(bank, "metadata response status "), response.status));
+  Demand(!response.headers.Has("Content-Range"), Concat("Invalid ", bank.metadata, " response"));
+  if (response.status != HttpOk) throw HttpError(Concat(Sentence(bank, "response status "), response.status));
   if (response.length)
     Demand(size == Size::Exactly ? response.length == limit : response.length <= limit,
-           Sentence(bank, "metadata response size differs"));
-  const std::string tooLong = Sentence(bank, "metadata exceeds limit");
+           Sentence(bank, "response size differs"));
+  const std::string tooLong = Sentence(bank, "exceeds limit");
   Bytes body = co_await ReadBody(response.body, limit, tooLong.c_str(), token);
   if (size == Size::Exactly && std::ssize(body) != limit)
-    throw EndOfStreamError(Sentence(bank, "metadata response truncated"));
+    throw EndOfStreamError(Sentence(bank, bank.truncated));
   co_return body;
 }
 
@@ -63,6 +63,16 @@ Task<Bytes> PinnedBankDocuments::Download(MediaBank bank, AssetHttpTransport* tr
   return RetryTransient<Bytes>(attempt, Named(bank, transport->RequestFor(path).uri.Path()), token, std::move(backoff));
 }
 
+Task<Bytes> PinnedBankDocuments::DownloadPointer(MediaBank bank, Uri origin, std::string name, std::int64_t limit,
+                                                 DownloaderOptions options, CancelToken token) {
+  if (origin.Scheme() != "https") throw ArgumentError("HTTPS " + Named(bank, "directory required"));
+  ValidateOrigin(bank, origin);
+  co_await ToWorker();
+  const auto transport = std::make_shared<AssetHttpTransport>(origin, options.transferTimeout,
+                                                              AssetHttpTransport::Mode::Blobs, options.network);
+  co_return co_await Download(bank, transport.get(), std::move(name), limit, Size::AtMost, options.backoff, token);
+}
+
 PinnedBankDocuments::PinnedBankDocuments(const MediaBank& bank, Uri origin, const FilePath& cacheRoot,
                                          DownloaderOptions options)
     : bank(bank), root(std::filesystem::absolute(cacheRoot)) {
@@ -74,7 +84,7 @@ PinnedBankDocuments::PinnedBankDocuments(const MediaBank& bank, Uri origin, cons
 
 Task<Bytes> PinnedBankDocuments::Metadata(ProfileMipFile file, CancelToken token) {
   Demand(IsHash(file.sha256) && (IsManifestName(file.path) || file.path == PackagePath(file.sha256)),
-         "Invalid " + Named(bank, "metadata path"));
+         Concat("Invalid ", bank.metadata, " path"));
   co_await ToWorker();
   const std::string name = Concat(file.sha256, Extension), linked = "Linked " + Named(bank, "metadata");
   CacheDirectoryGuard::CheckAncestors(root / name, linked);

@@ -21,6 +21,9 @@ class PinnedBankDocuments final : public WorkerTasks {
   // One small document, with retries. The transport outlives the task.
   static Task<Bytes> Download(MediaBank bank, AssetHttpTransport* transport, std::string path, std::int64_t limit,
                               Size size, Backoff backoff, CancelToken token);
+  // A pointer to a bank is not signed, so it is taken over HTTPS only.
+  static Task<Bytes> DownloadPointer(MediaBank bank, Uri origin, std::string name, std::int64_t limit,
+                                     DownloaderOptions options, CancelToken token);
 
   // Blocks.
   PinnedBankDocuments(const MediaBank& bank, Uri origin, const FilePath& cacheRoot, DownloaderOptions options);

@@ -12,7 +12,8 @@ struct Rhythm {
   double every;
   float size, life;
 };
-constexpr Rhythm Swimming{0.32, 0.55f, 1}, Floating{1.4, 0.4f, 1.8f}, PuddleRun{0.3, 0.42f, 0.75f}, PuddleWalk{0.48, 0.32f, 0.9f};
+constexpr Rhythm Swimming{0.32, 0.55f, 1}, Floating{1.4, 0.4f, 1.8f}, PuddleRun{0.3, 0.42f, 0.75f},
+    PuddleWalk{0.48, 0.32f, 0.9f};
 constexpr std::array<Rhythm, 3> Splash{{{0.4, 0.45f, 0.8f}, {0.4, 0.75f, 1.05f}, {0.4, 1.05f, 1.3f}}};
 constexpr float SwimRange = 35, PuddleRange = 25, PuddlesFromWetness = 0.45f, AboveWater = 1;
 
@@ -20,20 +21,26 @@ bool EffectsOn() { return GameGraphicsSettings::Effects() != EffectsQuality::Off
 
 }  // namespace
 
-ActorTracks::ActorTracks(Drawing& drawing, const Frame& frame, const WorldWeather& weather, std::function<std::optional<Vec3>()> player)
-    : footprints(drawing, weather.State()), ripples(drawing), frame(frame), weather(weather), player(std::move(player)) {}
+ActorTracks::ActorTracks(Drawing& drawing, const Frame& frame, const WorldWeather& weather,
+                         std::function<std::optional<Vec3>()> player)
+    : footprints(drawing, weather.State()),
+      ripples(drawing),
+      frame(frame),
+      weather(weather),
+      player(std::move(player)) {}
 
-void ActorTracks::Observe(const WorldEntity& actor, Vec3 feet, Vec3 logical) {
+void ActorTracks::Observe(const WorldEntity& actor, Vec3 feet, Vec3 logical, bool underWay) {
   using enum SnowFootprints::Gait;
-  const bool walks = actor.moving && !actor.dead && actor.movementMedium == 0 && !actor.FlyingMounted();
-  ObserveWaterActor(actor, logical);
+  const bool moves = underWay && !actor.dead, walks = moves && actor.movementMedium == 0 && !actor.FlyingMounted();
+  ObserveWaterActor(actor, logical, moves);
   if (walks) ObservePuddleStep(actor, feet);
   footprints.Step(actor.objectId, feet, !walks ? Standing : actor.running ? Running : Walking);
 }
 
-void ActorTracks::ObserveWaterActor(const WorldEntity& actor, Vec3 logical) {
+void ActorTracks::ObserveWaterActor(const WorldEntity& actor, Vec3 logical, bool moves) {
   const auto ring = [&](const Rhythm& rhythm) {
-    const std::optional<float> level = ShowsRingsAt(logical, SwimRange) ? WaterZones::Surface(logical, AboveWater) : std::nullopt;
+    const std::optional<float> level =
+        ShowsRingsAt(logical, SwimRange) ? WaterZones::Surface(logical, AboveWater) : std::nullopt;
     if (level) ripples.Spawn({logical.x, *level, logical.z}, rhythm.size, rhythm.life);
     swimRipples[actor.objectId] = frame.now + rhythm.every;
   };
@@ -43,12 +50,14 @@ void ActorTracks::ObserveWaterActor(const WorldEntity& actor, Vec3 logical) {
     std::ranges::for_each(Splash, ring);
     if (!swims) swimRipples.erase(actor.objectId);
   } else if (swims && frame.now >= due->second) {
-    ring(actor.moving && !actor.dead ? Swimming : Floating);
+    ring(moves ? Swimming : Floating);
   }
 }
 
 void ActorTracks::ObservePuddleStep(const WorldEntity& actor, Vec3 feet) {
-  if (weather.State().ShownWetness() < PuddlesFromWetness || GameGraphicsSettings::EffectiveWeather() != WeatherQuality::Full) return;
+  if (weather.State().ShownWetness() < PuddlesFromWetness ||
+      GameGraphicsSettings::EffectiveWeather() != WeatherQuality::Full)
+    return;
   if (!weather.InPuddle(feet) || !ShowsRingsAt(feet, PuddleRange)) return;
   double& due = puddleSteps[actor.objectId];
   if (frame.now < due) return;

@@ -19,10 +19,12 @@ struct WorldEntity;
 class ActorTracks {
  public:
   // `player` gives where he is, if there is one.
-  ActorTracks(Drawing& drawing, const Frame& frame, const WorldWeather& weather, std::function<std::optional<Vec3>()> player);
+  ActorTracks(Drawing& drawing, const Frame& frame, const WorldWeather& weather,
+              std::function<std::optional<Vec3>()> player);
 
   // For each shown actor, once he is placed: `feet` is where he is drawn, `logical` where the server has him.
-  void Observe(const WorldEntity& actor, Vec3 feet, Vec3 logical);
+  // The server leaves him "moving" after he has arrived, so `underWay` says whether he still is.
+  void Observe(const WorldEntity& actor, Vec3 feet, Vec3 logical, bool underWay);
   // After all actors.
   void Tick();
   void Forget(int id);
@@ -32,7 +34,7 @@ class ActorTracks {
   WaterRipples ripples;
 
  private:
-  void ObserveWaterActor(const WorldEntity& actor, Vec3 logical);
+  void ObserveWaterActor(const WorldEntity& actor, Vec3 logical, bool moves);
   void ObservePuddleStep(const WorldEntity& actor, Vec3 feet);
   bool ShowsRingsAt(Vec3 place, float range) const;
 

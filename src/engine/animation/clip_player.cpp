@@ -110,8 +110,9 @@ void ClipPlayer::Bind(ClipState& state, std::span<const ClipTrack> tracks) {
 
 void ClipPlayer::Mix(ClipState& state) {
   const std::span<const ClipTrack> tracks = state.clip->Tracks();
+  const float length = state.clip->Length(), time = Wrapped(state.time, length, state.wrap);
+  ClipTrack::Prefetch(tracks, length > 0 ? time / length : 0);
   Bind(state, tracks);
-  const float time = Wrapped(state.time, state.clip->Length(), state.wrap);
   for (std::size_t i = 0; i < tracks.size(); ++i) {
     Node& node = nodes[state.nodeOfTrack[i]];
     if (!node.object.WasSet()) continue;

@@ -92,6 +92,20 @@ PoseMix ClipTrack::At(float time) const {
   return mix;
 }
 
+void ClipTrack::Prefetch(std::span<const ClipTrack> tracks, float share) {
+  for (const ClipTrack& track : tracks) __builtin_prefetch(track.channels.data());
+  for (const ClipTrack& track : tracks) {
+    for (const Channel& channel : track.channels) {
+      const int last = int(channel.times.size()) - 1, left = int(share * float(last));
+      for (const int key : {0, left, last}) __builtin_prefetch(&channel.times[key]);
+      const Channel::Key& right = channel.keys[std::min(left + 1, last)];
+      __builtin_prefetch(&channel.keys[left].value);
+      __builtin_prefetch(&right.value);
+      __builtin_prefetch(&right.slopeIn.w);
+    }
+  }
+}
+
 inline std::size_t ClipTrack::Channel::SegmentAt(float time) const {
   // Exported clips have evenly spaced keys, so that this guess is right.
   const float share = (time - times.front()) / (times.back() - times.front());

@@ -52,6 +52,9 @@ class ClipTrack {
   float Length() const;
   /// With weight 1. Before the first key and after the last, their values hold.
   PoseMix At(float time) const;
+  /// Asks the memory for the keys of all tracks at that share of their length. A crowd's keys are never in the cache,
+  /// and At would wait for them one by one.
+  static void Prefetch(std::span<const ClipTrack> tracks, float share);
 
  private:
   /// The curves of a position, rotation or scale that have their keys at the same times, which they nearly always do:

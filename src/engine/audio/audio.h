@@ -29,6 +29,8 @@ class Audio {
   /// Seconds mixed so far: it stands still when the output does.
   double Clock() const;
   int Rate() const;
+  /// False without a sound card: the clock then stands for good reason.
+  bool HasOutput() const { return output != 0; }
   /// Opens the output anew. No source is lost.
   void Restart();
   /// Another device or rate.

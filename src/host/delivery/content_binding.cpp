@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "audio/bank/audio_bank.h"
 #include "content/local/game_storage_paths.h"
 #include "content/release/game_role_content.h"
 #include "content/trust/signed_json.h"
@@ -53,20 +54,21 @@ Task<Snapshot<WorldLocationCatalog>> ReadLocations(std::shared_ptr<ContentDelive
   co_return std::make_shared<const Locations>(FromSignedJson<WorldLocationManifest>(bytes), regions);
 }
 
-TextureBank::Opened OpenTextureBank(std::shared_ptr<GameContentCoordinator> coordinator, GameSnapshot release,
+template <class Bank>
+Task<std::shared_ptr<Bank>> OpenMediaBank(MediaBank kind, const char* otherVersion, std::shared_ptr<GameContentCoordinator> coordinator, GameSnapshot release,
                                     FilePath mediaCache, CancelToken token) {
   const CancelSource wanted(token, coordinator->Lifetime());
   co_await ToWorker();
-  const GameRoleSnapshot& role = GameRoleContent(coordinator).MediaBankRole(release, TextureMediaBank);
+  const GameRoleSnapshot& role = GameRoleContent(coordinator).MediaBankRole(release, kind);
   const std::string& version = role.Reference().version;
   const AssetBlobDownloader& downloader = *coordinator->Downloader();
-  std::shared_ptr<TextureBank> bank = co_await TextureBank::OpenRemote(
-      downloader.ConfiguredOrigin().Resolve(TextureMediaBank.originFolder).value(),
-      mediaCache / TextureMediaBank.cacheFolder,
+  std::shared_ptr<Bank> bank = co_await Bank::OpenRemote(
+      downloader.ConfiguredOrigin().Resolve(kind.originFolder).value(),
+      mediaCache / kind.cacheFolder,
       {version + ".json", role.Release().ManifestHash(), std::ssize(role.Release().ManifestBytes())}, wanted.Token(),
       PartialBanks::Refused, downloader.Options());
   wanted.Token().ThrowIfCancelled();
-  Demand(bank->Version() == version, "Texture bank version differs from signed game role");
+  Demand(bank->Version() == version, otherVersion);
   co_return bank;
 }
 
@@ -82,6 +84,7 @@ Task<> RetireDisplay(std::shared_ptr<MobileDisplayDataProvider> display) {
 Task<> Close(BoundContent content) {
   if (const auto bundles = std::move(content.mobileVisuals)) bundles->Dispose();
   if (content.gameTextureBank) content.gameTextureBank->Dispose();
+  if (content.gameAudioBank) content.gameAudioBank->Dispose();
   co_await ToWorker();
   if (content.gameDisplay) co_await content.gameDisplay->Retire();
   if (content.gameCatalog) co_await content.gameCatalog->Close();
@@ -98,6 +101,7 @@ Task<> ContentBinding::BindGameContent(Request request) {
   try {
     co_await OpenJobs(&request, &next);
     co_await OpenVisuals(&request, &next);
+    co_await OpenSounds(&request, &next);
     co_await OpenTexts(&request, &next);
     request.token.ThrowIfCancelled();
     if (request.mayApply && !request.mayApply()) throw CancelledError(request.token);
@@ -148,7 +152,7 @@ Task<> ContentBinding::OpenVisuals(const Request* request, BoundContent* next) {
 
   try {
     if (request->release->Index().Contains(TextureMediaBank.role))
-      next->gameTextureBank = co_await OpenTextureBank(request->coordinator, request->release,
+      next->gameTextureBank = co_await OpenMediaBank<TextureBank>(TextureMediaBank, "Texture bank version differs from signed game role", request->coordinator, request->release,
                                                        paths.DataRoot() / GameStoragePaths::MediaCache, request->token);
   } catch (const Error& error) {
     if (!TextureBank::IsUnavailable(std::current_exception())) throw;
@@ -156,6 +160,12 @@ Task<> ContentBinding::OpenVisuals(const Request* request, BoundContent* next) {
     LogWarning("OVTextureBank unavailable; signed model companions remain active · ", error.Message());
   }
   request->timeline->Mark("bind.textureBank");
+}
+
+Task<> ContentBinding::OpenSounds(const Request* request, BoundContent* next) {
+  if (request->release->Index().Contains(AudioMediaBank.role))
+    next->gameAudioBank = co_await OpenMediaBank<AudioBank>(AudioMediaBank, "Audio bank version differs from signed game role", request->coordinator, request->release, paths.DataRoot() / GameStoragePaths::MediaCache, request->token);
+  request->timeline->Mark("bind.audioBank");
 }
 
 Task<> ContentBinding::OpenTexts(const Request* request, BoundContent* next) {

@@ -34,6 +34,7 @@ class ContentBinding final : public MainTasks {
  private:
   Task<> OpenJobs(const Request* request, BoundContent* next);
   Task<> OpenVisuals(const Request* request, BoundContent* next);
+  Task<> OpenSounds(const Request* request, BoundContent* next);
   Task<> OpenTexts(const Request* request, BoundContent* next);
   // Gives what was bound before.
   BoundContent Install(BoundContent next);

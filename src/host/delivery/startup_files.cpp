@@ -1,5 +1,6 @@
 #include "host/delivery/startup_files.h"
 
+#include "audio/bank/audio_bank_data.h"
 #include "content/delivery/ui_delivery_data.h"
 #include "content/release/game_role_content.h"
 #include "content/trust/signed_json.h"
@@ -119,7 +120,7 @@ std::string GameRoleVersion(const std::string& role, ByteSpan bytes) {
   }
   if (role == TextureMediaBank.role) return TextureBankData::VersionOf(bytes);
   Demand(IsMediaBank(role), "Unknown game content role");
-  return GameReleaseJson::RoleVersion(bytes);
+  return AudioBankData::VersionOf(bytes);
 }
 
 }  // namespace orvessa

@@ -31,7 +31,9 @@ CombatBlock::CombatBlock(CombatContext& context)
   showsDemo = c.hud.Editing() && !c.Target();
   showsDemo ? BuildDemoTarget(c) : FollowTarget();
   // The keys stay with the world.
-  for (const auto& button : c.document.hud->FindAll<ui::Button>()) button->SetFocusable(false);
+  for (const char* own : {".combat", "#hud-cancel-action", "#hud-ring-profiles", "#hud-nearby-targets"}) {
+    for (const auto& button : c.document.hud->Find(own)->FindAll<ui::Button>()) button->SetFocusable(false);
+  }
 }
 
 Ref<Element> CombatBlock::BuildPrimaryButton() {

@@ -23,8 +23,15 @@ gui::Style LineStyle(float fontSize, TextAlign align = TextAlign::MiddleLeft) {
   return style;
 }
 
+// The skin's buttons are made for a window: over the world they need a ground.
+bool RoundButton(const Rect& rect, std::string_view sign, bool selected = false) {
+  Theme::Rounded(rect, Theme::Panel, rect.width / 2);
+  return Theme::IconButton(rect, sign, /*round=*/true, selected);
+}
+
 // The name gives way, so that what follows it stays in sight.
-std::string Fitted(const gui::Gui& gui, std::string name, std::string_view suffix, const gui::Style& style, float width) {
+std::string Fitted(const gui::Gui& gui, std::string name, std::string_view suffix, const gui::Style& style,
+                   float width) {
   std::string text = Concat(name, suffix);
   for (int length = Length16(name); length > 1 && gui.Size(text, style).x > width;)
     text = Concat(Trim(Cut16(name, --length)), "…", suffix);
@@ -54,7 +61,8 @@ void CombatFallback::Draw(bool wanted) const {
 
 Rect CombatFallback::ActionLayout() const {
   const Vec2 size = compact ? Vec2(108, 68) : Vec2(132, 132);
-  return {ControlSettings::leftHanded() ? safe.x + 8 : safe.MaxX() - size.x - 8, safe.MaxY() - size.y - 8, size.x, size.y};
+  return {ControlSettings::leftHanded() ? safe.x + 8 : safe.MaxX() - size.x - 8, safe.MaxY() - size.y - 8, size.x,
+          size.y};
 }
 
 float CombatFallback::HeroWidth() const {
@@ -73,8 +81,10 @@ void CombatFallback::DrawMainButton(const Rect& cluster) const {
   const float size = compact ? 52 : 72;
   c.engine.gui.enabled =
       !combat.CommandPending() && (casting || (!combat.Selecting() && (store || friendly || combat.CanAttack())));
-  const bool pressed = Theme::IconButton({cluster.Center().x - size / 2, cluster.MaxY() - size, size, size},
-                                         casting ? "stop" : store || friendly ? "chat" : "attack", /*round=*/true);
+  const bool pressed =
+      RoundButton({cluster.Center().x - size / 2, cluster.MaxY() - size, size, size}, casting             ? "stop"
+                                                                                      : store || friendly ? "chat"
+                                                                                                          : "attack");
   c.engine.gui.enabled = true;
   if (!pressed) return;
   if (casting) return combat.CancelCast();
@@ -86,7 +96,7 @@ void CombatFallback::DrawSmallButtons(const Rect& cluster) const {
   const float size = compact ? 28 : 36;
   const auto corner = [&](Vec2 which, std::string_view sign, bool selected = false) {
     const Vec2 at = cluster.Position() + which * (cluster.Size() - size);
-    return Theme::IconButton({at.x, at.y, size, size}, sign, /*round=*/true, selected);
+    return RoundButton({at.x, at.y, size, size}, sign, selected);
   };
   if (corner({0, 0}, "fire")) c.panel.Open(PanelTab::Skills);
   if (corner({1, 0}, "run", c.Player()->running)) c.combat.ToggleRun();
@@ -104,15 +114,17 @@ void CombatFallback::DrawCast(const CombatInteraction::CastVisual& cast) const {
   Theme::Rounded({bar.x + 3, bar.MaxY() - 5, (bar.width - 6) * Clamp(float(progress), 0, 1), 2}, Gold, 1);
   const gui::Style style = LineStyle(10);
   const std::string left = L::F(" · {0:0.0} с", std::max(0.0, cast.ends - c.Now()));
-  c.engine.gui.Text({bar.x + 4, bar.y, bar.width - 6, bar.height - 3},
-                    Fitted(c.engine.gui, MobileGameLabels().Skill(cast.skillId, cast.level), left, style, bar.width - 8), style);
+  c.engine.gui.Text(
+      {bar.x + 4, bar.y, bar.width - 6, bar.height - 3},
+      Fitted(c.engine.gui, MobileGameLabels().Skill(cast.skillId, cast.level), left, style, bar.width - 8), style);
 }
 
 void CombatFallback::DrawTarget(const WorldEntity& target) const {
   gui::Gui& gui = c.engine.gui;
   const float hero = HeroWidth();
-  const Rect frame = compact ? Rect{safe.x + 12, safe.y + 90, std::min(WidestPanel, hero), 34}
-                             : Rect{safe.x + hero + 20, safe.y + 10, Clamp(safe.width - hero - 210, 100, WidestPanel), 47};
+  const Rect frame = compact
+                         ? Rect{safe.x + 12, safe.y + 90, std::min(WidestPanel, hero), 34}
+                         : Rect{safe.x + hero + 20, safe.y + 10, Clamp(safe.width - hero - 210, 100, WidestPanel), 47};
   Cover(InterfaceAreas::Target, frame);
   Theme::Surface(frame);
   const gui::Style style = LineStyle(12);
@@ -123,7 +135,8 @@ void CombatFallback::DrawTarget(const WorldEntity& target) const {
 
   const bool dead = target.dead || c.Stores().combat->target.Dead();
   if (dead || target.maxHp <= 0)
-    return gui.Text({frame.x + 6, frame.y + 21, frame.width - 12, 19}, dead ? L::T("Мёртв") : L::T("HP неизвестно"), style);
+    return gui.Text({frame.x + 6, frame.y + 21, frame.width - 12, 19}, dead ? L::T("Мёртв") : L::T("HP неизвестно"),
+                    style);
   Theme::Meter("HP", {frame.x + 6, frame.y + (compact ? 18 : 24), frame.width - 12, compact ? 12.f : 16.f}, target.hp,
                target.maxHp, {0.65f, 0.12f, 0.1f, 1});
 }

@@ -44,7 +44,9 @@ void CombatRing::BuildCombatRingPrimary() {
 }
 
 void CombatRing::BuildSlot(int index) {
-  const auto press = [this, index] { ring.RingAssigned(index) ? ring.UseRingSlot(index) : OpenCombatRingWindow(index); };
+  const auto press = [this, index] {
+    ring.RingAssigned(index) ? ring.UseRingSlot(index) : OpenCombatRingWindow(index);
+  };
   const Ref<Element> button =
       ToolkitUI::HudButton(block, {}, press, {.name = Concat("hud-ring-slot-", index), .classes = "hud-ring-slot"});
   c.hud.skin->slot->CloneInto(button);
@@ -139,6 +141,8 @@ void CombatRing::PlaceRingProfiles() const {
     const float middle =
         controls.IsEmpty() ? stack.MaxY() - std::min(stack.height, ShortcutRowHeight) / 2 : controls.Center().y;
     corner = {std::max(stack.MaxX(), controls.MaxX()) + BesideShortcuts, middle - bar.height / 2};
+    // A row of profiles is longer than the gap there, and passes below the thumb's button.
+    if (profiles->Count() > 1) corner.y = LaidOut(layer).height - bar.height - ScreenMargin;
   }
   corner = glm::round(glm::max(Vec2(0), glm::min(corner, LaidOut(layer).Size() - bar.Size())));
   profiles->Set(style::Left, corner.x).Set(style::Top, corner.y);

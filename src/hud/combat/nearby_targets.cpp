@@ -11,8 +11,9 @@ namespace {
 
 constexpr double RefreshSeconds = 0.15, DoubleTapSeconds = 0.45, PendingSeconds = 1.5;
 constexpr float SlotPitch = 30, ColumnWidth = 132, NarrowestColumn = 36, Edge = 8, Clearance = 4, Gap = 6;
-constexpr std::array Obstacles{"#hud-toolbar", "#hud-quick-row", ".map",  "#hud-timers",     ".shortcut-stack",    ".hero",
-                               ".target",      ".hud-autofarm",  ".chat", "#hud-party-list", "#hud-cancel-action", ".chat-system-log"};
+constexpr std::array Obstacles{
+    "#hud-toolbar", "#hud-quick-row", ".map",  "#hud-timers",     ".shortcut-stack",    ".hero",
+    ".target",      ".hud-autofarm",  ".chat", "#hud-party-list", "#hud-cancel-action", ".chat-system-log"};
 
 }  // namespace
 
@@ -22,16 +23,18 @@ NearbyTargets::NearbyTargets(CombatContext& context, const Ref<Element>& combatB
       block(combatBlock),
       root(ToolkitUI::Ignored(ToolkitUI::Box(c.document.hud, "nearby-targets"))) {
   root->SetName("hud-nearby-targets");
-  for (int rank = 0; Slot& slot : slots) {
-    slot.button = ToolkitUI::HudButton(root, "", [this, &slot] { Activate(slot); },
-                                       {.name = "hud-nearby-target-" + std::to_string(rank++), .classes = "nearby-target"});
+  for (int rank = 0; Slot & slot : slots) {
+    slot.button =
+        ToolkitUI::HudButton(root, "", [this, &slot] { Activate(slot); },
+                             {.name = "hud-nearby-target-" + std::to_string(rank++), .classes = "nearby-target"});
     slot.glyph = ToolkitUI::Ignored(slot.button->Add<ToolkitGlyph>("attack"));
     slot.name = ToolkitUI::Ignored(ToolkitUI::Text(slot.button, "", "nearby-target-name"));
     slot.button->Show(false);
   }
   root->On<PointerDown>([this] { turned = false; }, Phase::TrickleDown);
-  root->On<PointerMove>([this](PointerMove& move) { turned = turned || c.camera.TurningWith(move.pointer - FirstTouchPointer); },
-                        Phase::TrickleDown);
+  root->On<PointerMove>(
+      [this](PointerMove& move) { turned = turned || c.camera.TurningWith(move.pointer - FirstTouchPointer); },
+      Phase::TrickleDown);
   root->Every(RefreshSeconds, [this] { Refresh(); });
 }
 
@@ -46,9 +49,9 @@ void NearbyTargets::Refresh() {
     if (c.combat.TargetId() == 0 && !c.combat.Selecting()) c.combat.AutoTarget(selection);
   }
   filled = looking ? selection.Count() : 0;
-  for (int rank = 0; Slot& slot : slots) {
+  for (int rank = 0; Slot & slot : slots) {
     const WorldEntity* actor = rank < filled ? c.World().Find(selection.IdAt(rank)) : nullptr;
-    slot.button->SetEnabled(actor);
+    slot.button->SetEnabled(actor || !c.hud.Editing());
     actor ? Fill(slot, *actor) : void(slot.id = 0);
     if (!actor && c.hud.Editing()) slot.name->SetText(L::T("Цель рядом"));
     ++rank;
@@ -65,7 +68,8 @@ void NearbyTargets::Fill(Slot& slot, const WorldEntity& actor) {
     slot.named = !text.empty();
     if (!slot.named) text = (actor.isNpc ? "NPC #" : L::T("Игрок #")) + std::to_string(slot.id);
     slot.name->SetText(text);
-    slot.button->tooltip = (actor.isNpc && !actor.attackable ? L::T("Выбрать и поговорить: ") : L::T("Выбрать: ")) + text;
+    slot.button->tooltip =
+        (actor.isNpc && !actor.attackable ? L::T("Выбрать и поговорить: ") : L::T("Выбрать: ")) + text;
   }
   slot.glyph->SetKind(c.TalksTo(&actor) ? "talk" : "attack");
   slot.button->ToggleClass("chosen", slot.id == c.combat.TargetId());
@@ -89,7 +93,8 @@ NearbyTargets::Column NearbyTargets::Constrained(float left, float width, float 
   Column column{Clamp(left, Edge, std::max(Edge, LaidOut(layer).width - width - Edge)), Clearance, bottom};
   for (const char* selector : Obstacles) {
     const Rect obstacle = SeenIn(layer, layer->Find(selector));
-    if (obstacle.IsEmpty() || !obstacle.Overlaps({column.left, column.top, width, column.bottom - column.top})) continue;
+    if (obstacle.IsEmpty() || !obstacle.Overlaps({column.left, column.top, width, column.bottom - column.top}))
+      continue;
     if (column.bottom <= obstacle.MaxY())
       column.bottom = obstacle.y - Clearance;
     else
@@ -119,7 +124,7 @@ void NearbyTargets::Arrange() {
     root->Set(style::Width, width).Set(style::Height, height);
   }
   root->Show(displayCount > 0);
-  for (int rank = 0; Slot& slot : slots) slot.button->Show(rank++ < displayCount);
+  for (int rank = 0; Slot & slot : slots) slot.button->Show(rank++ < displayCount);
 }
 
 void NearbyTargets::RunPendingAction() {
@@ -157,7 +162,9 @@ void NearbyTargets::Activate(Slot& slot) {
 const WorldEntity* NearbyTargets::NearestInReach() const {
   if (!Available()) return nullptr;
   const WorldEntity* nearest = nullptr;
-  const auto distance = [this](const WorldEntity* actor) { return SquaredDistance(actor->position, c.Player()->position); };
+  const auto distance = [this](const WorldEntity* actor) {
+    return SquaredDistance(actor->position, c.Player()->position);
+  };
   for (const Slot& slot : std::span(slots).first(displayCount)) {
     const WorldEntity* actor = c.World().Find(slot.id);
     if (!NearbyTargetSelection::InRange(c.Player(), actor) || !actor->isNpc || actor->dead) continue;

@@ -1,6 +1,7 @@
 #include "hud/nameplates/nameplate_view.h"
 
 #include "engine/render/texture.h"
+#include "hud/voice/voice_microphone_glyph.h"
 #include "protocol/localization.h"
 #include "ui/toolkit/toolkit_glyph.h"
 #include "ui/toolkit/toolkit_ui.h"
@@ -80,7 +81,8 @@ NameplateView::NameplateView(std::function<void(int, bool)> tapped) {
   storeText = Line(store, "store-sign-text");
   AddTail(speech);
   AddTail(store);
-  microphone = ToolkitUI::Ignored(column->Add<ToolkitGlyph>("microphone"));
+  microphone = ToolkitUI::Ignored(ToolkitUI::Box(column));
+  microphone->Add<VoiceMicrophoneGlyph>()->SetActive(true);
   microphone->AddClass("voice-speaker");
   breath = Bar(column, "nameplate-breath");
   title = Line(column, "nameplate-title");
@@ -130,7 +132,8 @@ void NameplateView::SetFace(const NameplateFace& face) {
 void NameplateView::SetCrests(const NameplateCrests& crests) {
   ShowPicture(allyCrest, crests.ally);
   ShowPicture(clanCrest, crests.clan);
-  const float taken = (crests.ally ? float(crests.ally->Width()) : 0) + (crests.clan ? float(crests.clan->Width()) + CrestGap : 0);
+  const float taken =
+      (crests.ally ? float(crests.ally->Width()) : 0) + (crests.clan ? float(crests.clan->Width()) + CrestGap : 0);
   name->Set(style::MaxWidth, NameplateFace::NameWidth - taken);
 }
 

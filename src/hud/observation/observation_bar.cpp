@@ -46,6 +46,7 @@ void ObservationBar::UpdateObservationBar(const Status* status) {
   if (!status || !(status->Watching() || (status->inMatch && std::ranges::any_of(status->fighters, known))))
     return bar.reset();
   if (!bar) BuildObservationBar();
+  (*bar)->ToggleClass("under-target", c.Stores().TargetId() != 0);
   const auto header = std::tuple(status->revision, status->exit, status->arena);
   if (std::exchange(shownHeader, header) != header) WriteHeader(*status);
   if (std::exchange(shownFighters, status->fighterRevision) != status->fighterRevision) WriteFighters(*status);
@@ -96,7 +97,8 @@ void ObservationBar::WriteFighters(const Status& status) {
     const bool shown = fighter.objectId != 0 && fighter.objectId != c.Stores().world.PlayerId();
     card.root->Show(shown);
     any |= shown;
-    card.name->SetText(fighter.classId > 0 ? Concat(fighter.name, " · ", CharacterLobby::ClassName(fighter.classId)) : fighter.name);
+    card.name->SetText(fighter.classId > 0 ? Concat(fighter.name, " · ", CharacterLobby::ClassName(fighter.classId))
+                                           : fighter.name);
     SetObservationMeter(card.cp, fighter.cp, fighter.maxCp);
     SetObservationMeter(card.hp, fighter.hp, fighter.maxHp);
   }

@@ -13,7 +13,8 @@ constexpr Vec2 LargestPanel{560, 410};
 constexpr float Inset = 14, ContentTop = 70, BarWidth = 20, RowPitch = 48, ButtonHeight = 40;
 
 Rect ContentOf(const Rect& panel, float footer) {
-  return {panel.x + Inset, panel.y + ContentTop, panel.width - 2 * Inset, std::max(24.f, panel.height - ContentTop - footer)};
+  return {panel.x + Inset, panel.y + ContentTop, panel.width - 2 * Inset,
+          std::max(24.f, panel.height - ContentTop - footer)};
 }
 
 }  // namespace
@@ -27,9 +28,9 @@ void WorldActionsPanel::Draw(const Rect& safe) {
   const Snapshot<ServerConfirmation> question = Lifecycle().Confirmation();
   Theme::Fill(safe, {0, 0, 0, 0.2f});
   Theme::WindowBackdrop(panel);
-  Theme::Header({panel.x + Inset, panel.y + 8, panel.width - 76, 48}, question ? L::T("Подтверждение") : L::T("Персонаж погиб"),
+  Theme::Header({panel.x + Inset, panel.y + 8, panel.width - 76, 48},
+                question ? L::T("Подтверждение") : L::T("Персонаж погиб"),
                 question ? L::T("Запрос сервера") : L::T("Выбор места воскрешения"));
-  Theme::Divider({panel.x + Inset, panel.y + 60, panel.width - 2 * Inset, 1});
   question ? DrawQuestion(panel, question) : DrawRestartPoints(panel);
   c.engine.gui.enabled = true;
 }
@@ -50,13 +51,15 @@ void WorldActionsPanel::DrawQuestion(const Rect& panel, const Snapshot<ServerCon
     FollowDrag({0, 0, content.width - BarWidth, height});
     gui.Text({4, 0, width, height - 40}, text, Theme::Styles().label);
     const double left = std::max(0.0, question->milliseconds / 1000.0 - (c.Now() - confirmationAt));
-    if (question->milliseconds > 0) Theme::Text({4, height - 32, width, 24}, L::F("Осталось {0:0} сек.", std::ceil(left)), true);
+    if (question->milliseconds > 0)
+      Theme::Text({4, height - 32, width, 24}, L::F("Осталось {0:0} сек.", std::ceil(left)), true);
   }
   const float half = (panel.width - 36) / 2, top = panel.MaxY() - RowPitch;
   gui.enabled = !answering;
   if (Theme::Button({content.x, top, half, ButtonHeight}, answering ? L::T("Отправляем…") : L::T("Принять"), true))
     Answer(question, true).Detach();
-  if (Theme::Button({content.x + half + 8, top, half, ButtonHeight}, L::T("Отказаться"))) Answer(question, false).Detach();
+  if (Theme::Button({content.x + half + 8, top, half, ButtonHeight}, L::T("Отказаться")))
+    Answer(question, false).Detach();
 }
 
 void WorldActionsPanel::DrawRestartPoints(const Rect& panel) {
@@ -66,7 +69,8 @@ void WorldActionsPanel::DrawRestartPoints(const Rect& panel) {
   Theme::Text({content.x, panel.MaxY() - 36, content.width, 30}, notice, true);
   const std::vector<RestartPoint> points = AllowedPoints();
   if (points.empty()) {
-    return Theme::Header({content.x, content.Center().y - 24, content.width, 48}, L::T("Ожидаем доступные места воскрешения"),
+    return Theme::Header({content.x, content.Center().y - 24, content.width, 48},
+                         L::T("Ожидаем доступные места воскрешения"),
                          L::T("Сервер сообщит, где персонаж может появиться."));
   }
   const Vec2 inner(content.width - BarWidth, std::max(content.height, float(points.size()) * RowPitch + FirstRow));

@@ -120,14 +120,7 @@ TextureBank::Opened TextureBank::OpenLocal(std::string bankRoot, ProfileMipFile 
 
 TextureBank::Opened TextureBank::DiscoverRemote(Uri origin, FilePath cacheRoot, CancelToken token, PartialBanks partial,
                                                 DownloaderOptions options) {
-  if (origin.Scheme() != "https") throw ArgumentError("HTTPS texture bank directory required");
-  PinnedBankDocuments::ValidateOrigin(TextureMediaBank, origin);
-  co_await ToWorker();
-  const auto transport = std::make_shared<AssetHttpTransport>(origin, options.transferTimeout,
-                                                              AssetHttpTransport::Mode::Blobs, options.network);
-  const Bytes bytes =
-      co_await PinnedBankDocuments::Download(TextureMediaBank, transport.get(), "texture-bank.json", LargestPointer,
-                                             PinnedBankDocuments::Size::AtMost, options.backoff, token);
+  const Bytes bytes = co_await PinnedBankDocuments::DownloadPointer(TextureMediaBank, origin, "texture-bank.json", LargestPointer, options, token);
   const auto pointer = FromJson<TextureBankPointer>(AsText(bytes));
   Demand(IsHash(pointer.manifest.sha256) && TextureBankData::IsSound(pointer.coverage, partial),
          "Invalid texture bank pointer");

@@ -2,13 +2,12 @@
 
 #include <map>
 
+#include "content/release/media_bank.h"
 #include "import/texture_bank/texture_bank_documents.h"
 #include "runtime/cancel.h"
 #include "runtime/text.h"
 
 namespace orvessa {
-
-enum class PartialBanks { Refused, Allowed };
 
 // The rules of a texture bank's documents. Every refusal is a DataError. Any thread.
 struct TextureBankData {

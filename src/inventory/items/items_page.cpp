@@ -240,7 +240,7 @@ void ItemsPage::BuildCell(ToolkitUI::Parent parent, const InventoryItem& item) {
   if (id == selectedItem) selectedCell = cell;
   if (const std::string grade = ToUpper(items.tooltips.Grade(item.itemId)); !grade.empty())
     cell->AddClass(ToolkitUI::GradeClass(grade));
-  CellGrid::MarkWhileLoading(items.Picture(cell, item.itemId, "item-image"));
+  items.Picture(cell, item.itemId, "item-image");
   if (const RecipeDefinition* recipe = MobileRecipeDefinitions::Shared().ForRecipeItem(item.itemId))
     items.Picture(cell, recipe->productItemId, "inventory-recipe-product");
 

@@ -24,15 +24,6 @@ void CellGrid::Build(ToolkitUI::Parent parent, std::string_view name, int count,
   list->Scroller()->Viewport()->On<GeometryChanged>([this, list, count] { Resize(*list, count); });
 }
 
-void CellGrid::MarkWhileLoading(const Ref<ui::Image>& image) {
-  constexpr double PollSeconds = 0.15;
-  image->After(PollSeconds, [image] {
-    if (image->HasPicture()) return image->Clear();
-    if (image->Count() == 0) ToolkitUI::Ignored(ToolkitUI::Text(image, "…", "dim inventory-grid-loading"));
-    MarkWhileLoading(image);
-  });
-}
-
 // The first cell in sight stays in the first row in sight.
 void CellGrid::Resize(ListView& list, int count) {
   const float width = list.Scroller()->Viewport()->LayoutRect().width;

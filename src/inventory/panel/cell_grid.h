@@ -14,8 +14,6 @@ class CellGrid {
 
   void Build(ToolkitUI::Parent parent, std::string_view name, int count, AddCell addCell);
   void ResetScroll() { offset = 0; }
-  // A picture that is slow to come shows "…" meanwhile.
-  static void MarkWhileLoading(const Ref<ui::Image>& image);
 
  private:
   int Rows(int count) const { return (count + columns - 1) / columns; }

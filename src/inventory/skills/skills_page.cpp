@@ -71,7 +71,7 @@ void SkillsPage::BuildCell(ToolkitUI::Parent row, const KnownSkill& skill) {
   cell->SetName(Concat("skill-", skill.id));
   cell->AddClass("item-cell inventory-grid-cell skill-cell");
   cell->ToggleClass("disabled", skill.disabled);
-  CellGrid::MarkWhileLoading(items.Picture(cell, IconKey::Skill(skill.id, skill.level, skill.subLevel), "item-image"));
+  items.Picture(cell, IconKey::Skill(skill.id, skill.level, skill.subLevel), "item-image");
   AttachSkillCard(slot, cell, skill, {.showOnTap = true, .build = {.footer = [this, skill](Ref<Element> footer) {
                                                            BuildSkillTipActions(footer, skill);
                                                          }}});

@@ -47,11 +47,12 @@ void SuppliesPage::Build(const ToolkitWindow& window) {
   };
   toolkit.Tabs(window.body, std::move(titles), int(std::ranges::find(SupplyTabModes, mode) - SupplyTabModes.begin()),
                choose, "supply-tabs");
-  const Ref<Element> list = ToolkitUI::Scroll(window.body, "grow supply-scroll");
+  const Ref<Element> columns = ToolkitUI::Box(window.body, "row supply-columns");
+  const Ref<Element> list = ToolkitUI::Scroll(columns, "supply-scroll");
   BuildCurrent(ToolkitUI::Box(list, "row supply-card supply-current"), mode);
   const Ref<Element> settings = ToolkitUI::Box(list, "supply-card supply-settings");
   IsShot(mode) ? BuildWeapon(settings) : BuildThreshold(settings, mode);
-  BuildChoices(list, mode);
+  BuildChoices(ToolkitUI::Scroll(columns, "supply-list"), mode);
 }
 
 void SuppliesPage::BuildCurrent(ToolkitUI::Parent card, SupplyMode mode) {

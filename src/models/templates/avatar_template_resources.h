@@ -13,7 +13,8 @@ class AvatarTemplateResources {
   // `owner` is only compared; it calls CloseOwner before it ends. `release` frees the import, and runs once.
   static void Register(const void* owner, Ref<SceneObject> original, Action release);
   // Also of a template that is not registered. DisposedError for one that is retired.
-  static SceneObject& Clone(Ref<SceneObject> original, SceneObject* parent = nullptr, Keep keep = Keep::LocalPose);
+  static SceneObject& Clone(Ref<SceneObject> original, SceneObject* parent = nullptr,
+                            engine::Keep keep = engine::Keep::LocalPose);
 
   static bool InUse(Ref<SceneObject> original);
   static bool RetainsResources(Ref<SceneObject> original);

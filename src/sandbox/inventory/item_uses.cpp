@@ -69,7 +69,7 @@ class ItemUses final : public Feature {
   }
 
   // Takes what the request names, also from his body, or refuses.
-  std::optional<Amount> GiveUp(Request r, bool (*accepts)(std::int32_t itemId) = nullptr) {
+  std::optional<Amount> GiveUp(Request r, const std::function<bool(std::int32_t itemId)>& accepts = {}) {
     const std::int32_t objectId = r.fields.D();
     const std::int64_t count = r.fields.Q();
     const auto item = std::ranges::find(r.player.items, objectId, &InventoryItem::objectId);
@@ -89,9 +89,11 @@ class ItemUses final : public Feature {
   }
 
   void Crystallize(Request r) {
-    const auto taken = GiveUp(r, [](std::int32_t itemId) {
+    const std::vector<KnownSkill> known = Skills::KnownTo(r.player);
+    const int level = std::ranges::find(known, sample::skill::Crystallize, &KnownSkill::id)->level;
+    const auto taken = GiveUp(r, [level](std::int32_t itemId) {
       const sample::Item* item = sample::FindItem(itemId);
-      return item && sample::CrystalCount(*item) > 0;
+      return item && sample::CrystalCount(*item) > 0 && level >= int(std::min(item->grade, sample::Grade::S));
     });
     if (!taken) return;
     const sample::Item& item = *sample::FindItem(taken->itemId);

@@ -3,6 +3,7 @@
 #include "runtime/text.h"
 #include "sample_game/cast.h"
 #include "sandbox/packets/message_packets.h"
+#include "sandbox/packets/movement_packets.h"
 #include "sandbox/world/world.h"
 
 namespace orvessa::sandbox {
@@ -134,6 +135,10 @@ class Townspeople final : public Feature {
 
   bool Talk(Actor& player, Actor& npc) override {
     if (!FindLines(&npc)) return false;
+    if (!npc.body.moving && npc.foeId == 0) {
+      npc.body.heading = HeadingOfTravel(npc.body.position, player.body.position, npc.body.heading);
+      world.TellAll(packets::RotationEnd(npc.Id(), npc.body.heading));
+    }
     Greet(player);
     return true;
   }

@@ -139,7 +139,7 @@ Bytes ShortcutAutoUse(std::int32_t index, bool active) {
 }
 
 std::vector<Bytes> BoardPage(std::string_view html) {
-  constexpr int Links = 8, LongestPiece = 4096;
+  constexpr int Links = 8, IdLength = 4, LongestPiece = WireWriter::MaxStringLength - IdLength;
   std::vector<Bytes> pieces;
   for (const char* id : {"101", "102", "103"}) {
     const std::string_view piece = Cut16(html, LongestPiece);

@@ -48,6 +48,10 @@ class Feature {
   virtual bool Talk(Actor& player, Actor& npc) { return false; }
   // The player asks what there is to know about an NPC. True when the feature has answered.
   virtual bool Inspect(Actor& player, Actor& npc) { return false; }
+  // The player has chosen something that is no actor. True when it is the feature's.
+  virtual bool Chosen(Actor& player, std::int32_t objectId) { return false; }
+  // The player has said yes to a question.
+  virtual void Confirmed(Actor& player, std::int32_t messageId, std::int32_t requesterId) {}
   // Before a blow is told.
   virtual void Strikes(Actor& attacker, AttackHit& hit) {}
   virtual void Died(Actor& victim, Actor* killer) {}

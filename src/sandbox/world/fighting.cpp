@@ -57,6 +57,9 @@ class Fighting final : public Feature {
   void Select(Request r) {
     const std::int32_t id = r.fields.D();
     if (world.Get<Loot>().PickUp(r.player, id)) return;
+    for (const auto& feature : world.Features()) {
+      if (feature->Chosen(r.player, id)) return;
+    }
     Actor* target = world.Find(id);
     r.fields.Skip(WorldPosition::WireSize);
     if (const bool shift = r.fields.C() != 0; shift && target && target->body.isNpc) {

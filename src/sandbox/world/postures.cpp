@@ -1,12 +1,15 @@
 #include "sample_game/cast.h"
 #include "sandbox/packets/actor_packets.h"
+#include "sandbox/packets/message_packets.h"
 #include "sandbox/world/world.h"
+#include "state/world/world_opcodes.h"
 
 namespace orvessa::sandbox {
 namespace {
 
 constexpr int SitAction = 0, DismountAction = 38;
 constexpr int SitDown = 0, StandUp = 1, GroundMountType = 1;
+constexpr int RevivalQuestion = 1510, RevivalMilliseconds = 60000;
 
 struct Gesture {
   int action, social;
@@ -37,6 +40,16 @@ class Postures final : public Feature {
     world.OnCommand("dismount", [this](const Command& c) { Ride(c.player, 0); });
     world.OnCommand("die", [&world](const Command& c) { world.Hurt(c.player, c.player.body.hp, nullptr); });
     world.OnCommand("rise", [this](const Command& c) { Rise(c.player); });
+    world.OnCommand("offer-revival", [](const Command& c) {
+      const MainSystemMessage question{RevivalQuestion, {{.text = std::string(c.Word(0, "Эйра"))}}};
+      c.player.Tell(packets::Confirmation(question, RevivalMilliseconds, 0));
+    });
+    world.On(WorldRequestOpcode::AnswerConfirmation, [this](Request r) {
+      const int question = r.fields.D(), accepted = r.fields.D(), requester = r.fields.D();
+      if (!accepted) return;
+      if (question == RevivalQuestion) Rise(r.player);
+      for (const auto& feature : this->world.Features()) feature->Confirmed(r.player, question, requester);
+    });
   }
 
   void Died(Actor& victim, Actor*) override {
@@ -64,7 +77,8 @@ class Postures final : public Feature {
   void Ride(Actor& actor, int templateId) {
     const sample::NpcTemplate* mount = sample::FindNpc(templateId);
     const bool flies = mount && mount->kind == sample::NpcKind::FlyingMount;
-    if (templateId != 0 && !flies && !(mount && mount->kind == sample::NpcKind::Mount)) throw ArgumentError("Nobody rides that");
+    if (templateId != 0 && !flies && !(mount && mount->kind == sample::NpcKind::Mount))
+      throw ArgumentError("Nobody rides that");
     Sit(actor, false);
     actor.body.mountNpcId = templateId;
     actor.body.mountType = !mount ? 0 : flies ? WorldEntity::FlyingMountType : GroundMountType;

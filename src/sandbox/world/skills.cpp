@@ -50,7 +50,10 @@ Skills::Skills(World& world) : Feature(world) {
     RemoveEffect(r.player, r.fields.D());
   });
   world.OnCommand("cast", [this](const Command& c) { Cast(c.player, c.Number(0)); });
-  world.OnCommand("effect", [this](const Command& c) { AddEffect(c.player, c.Number(0), 1, c.Number(1, 0)); });
+  // "effect SKILL [SECONDS [WHOM]]"
+  world.OnCommand("effect", [this, &world](const Command& c) {
+    AddEffect(c.words.size() > 2 ? world.Named(c.Rest(2), c.player) : c.player, c.Number(0), 1, c.Number(1, 0));
+  });
 }
 
 std::vector<KnownSkill> Skills::KnownTo(const Actor& player) {
@@ -202,15 +205,19 @@ void Skills::RemoveEffect(Actor& actor, int skillId) {
   if (effects[actor.Id()].erase(skillId) > 0) ShowEffects(actor);
 }
 
-void Skills::ShowEffects(Actor& actor) {
+EffectList Skills::EffectsOn(std::int32_t actorId) {
   EffectList list;
-  for (const auto& [id, effect] : effects[actor.Id()]) {
+  for (const auto& [id, effect] : effects[actorId]) {
     const int seconds =
         effect.until ? TruncateTo<int>(std::ceil(*effect.until - world.Now())) : PlayerEffect::Unlimited;
     if (!effect.until || seconds > 0)
       list.push_back({.skillId = id, .level = std::uint16_t(effect.level), .durationSeconds = seconds});
   }
-  actor.Tell(packets::PlayerEffects(list));
+  return list;
+}
+
+void Skills::ShowEffects(Actor& actor) {
+  actor.Tell(packets::PlayerEffects(EffectsOn(actor.Id())));
 
   IdList seen;
   for (const auto& [skillId, state] : SeenEffects) {

@@ -4,6 +4,7 @@
 
 #include "sample_game/skills.h"
 #include "sandbox/world/feature.h"
+#include "state/combat/player_effects.h"
 #include "state/inventory/inventory_records.h"
 
 namespace orvessa::sandbox {
@@ -25,6 +26,7 @@ class Skills final : public Feature {
   void AddEffect(Actor& actor, int skillId, int level, int seconds);
   void RemoveEffect(Actor& actor, int skillId);
   bool HasEffect(const Actor& actor, int skillId) const;
+  EffectList EffectsOn(std::int32_t actorId);
 
   void Entered(Actor& player) override;
   void Tick() override;

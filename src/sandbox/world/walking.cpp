@@ -12,6 +12,7 @@ namespace {
 
 // How far a client's idea of its position may be from ours before it is corrected.
 constexpr double PositionTolerance = 300;
+constexpr double ShortestToldWay = 1000;
 constexpr int ToggleRunAction = 1;
 
 constexpr std::pair<std::string_view, sample::Point> Places[] = {
@@ -78,6 +79,9 @@ class Walking final : public Feature {
     CheckPosition(r);
     if (r.player.body.dead || r.player.body.sitting || world.Now() < r.player.castingUntil) return r.Refuse();
     world.Walk(r.player, destination);
+    // A long way is told beforehand, as far as it leads: the map draws it.
+    if (const WorldPosition from = r.player.body.position; HorizontalDistance(from, destination) > ShortestToldWay)
+      r.player.Tell(packets::Route(destination, {EndOfWay(from, destination)}));
   }
 
   void ToggleRun(Actor& player) {

@@ -7,6 +7,8 @@ namespace orvessa {
 // What the server sends.
 struct MessageOpcode {
   enum : int {
+    Sunrise = 0x12,
+    Sunset = 0x13,
     NpcPage = 0x19,
     Chat = 0x4A,
     SystemMessage = 0x62,

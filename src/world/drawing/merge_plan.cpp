@@ -6,6 +6,7 @@
 #include "engine/scene/scene_object.h"
 #include "measure/game_performance.h"
 #include "measure/perf_flags.h"
+#include "world/drawing/hidden_for.h"
 #include "world/drawing/world_detail_culling.h"
 #include "world/ground/tree_names.h"
 #include "world/materials/world_material_fixes.h"
@@ -14,7 +15,8 @@
 namespace orvessa {
 namespace {
 
-constexpr std::string_view DenseReason = "World.DrawMergeSkipDense", TransparentReason = "World.DrawMergeSkipTransparent";
+constexpr std::string_view DenseReason = "World.DrawMergeSkipDense",
+                           TransparentReason = "World.DrawMergeSkipTransparent";
 
 bool HasPlainVertices(const MeshData& mesh) {
   return mesh.fields.size() == 3 && mesh.Components(Attribute::Normal) > 0 && mesh.Components(Attribute::Uv0) > 0;
@@ -31,8 +33,9 @@ bool ShareAtlas(const Material& a, const Material& b) {
   const auto sameNumbers = [&](PropertyId id) { return a.Vector(id) == b.Vector(id); };
   return a.TextureOf(BaseArray) == b.TextureOf(BaseArray) && a.TextureOf(EmissionArray) == b.TextureOf(EmissionArray) &&
          a.Queue() == b.Queue() && a.Has(AlphaTest) == b.Has(AlphaTest) &&
-         std::ranges::all_of(std::array{EmissionSlice, EmissionColor, Cutoff, Cull, SrcBlend, DstBlend, ZWrite, DepthPush},
-                             sameNumbers);
+         std::ranges::all_of(
+             std::array{EmissionSlice, EmissionColor, Cutoff, Cull, SrcBlend, DstBlend, ZWrite, DepthPush},
+             sameNumbers);
 }
 
 }  // namespace
@@ -60,7 +63,8 @@ MergePlan::MergePlan(const SceneObject& root)
 }
 
 std::string_view MergePlan::Rejection(const MeshRenderer& renderer) const {
-  if (!renderer.IsEnabled() || renderer.HiddenFor() != 0 || renderer.HasBlocks()) return "World.DrawMergeSkipState";
+  if (!renderer.IsEnabled() || hiddenFor::Lasting(renderer.HiddenFor()) || renderer.HasBlocks())
+    return "World.DrawMergeSkipState";
   const Mesh* mesh = renderer.mesh.Get();
   if (!mesh || !mesh->Data()) return "World.DrawMergeSkipUnreadable";
   if (SourceTreeMesh(mesh->name)) return "World.DrawMergeSkipTree";
@@ -72,7 +76,8 @@ std::string_view MergePlan::Rejection(const MeshRenderer& renderer) const {
     if (!material || !material->LiveShader()) return TransparentReason;
     if (material->Has(shading::Foliage)) return "World.DrawMergeSkipFoliage";
   }
-  const bool dense = WorldDetailCulling::Triangles(*mesh) >= DenseTriangles && glm::length(mesh->bounds.extents) < DenseRadius;
+  const bool dense =
+      WorldDetailCulling::Triangles(*mesh) >= DenseTriangles && glm::length(mesh->bounds.extents) < DenseRadius;
   if (std::ranges::none_of(materials, IsBlended)) return dense ? DenseReason : "";
   return atlasMode && !dense && !std::ranges::all_of(materials, IsBlended) ? "" : TransparentReason;
 }

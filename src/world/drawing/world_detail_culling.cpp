@@ -22,7 +22,7 @@ void WorldDetailCulling::Apply(SceneObject& root) {
   std::vector<Entry> entries;
   for (MeshRenderer* renderer : renderers) {
     const Mesh* mesh = renderer->mesh.Get();
-    if (!mesh || renderer->HiddenFor() != 0 || !renderer->IsEnabled()) continue;
+    if (!mesh || hiddenFor::Lasting(renderer->HiddenFor()) || !renderer->IsEnabled()) continue;
     if (Triangles(*mesh) < DenseTriangles || WorldChunkDrawMerge::IsMergedMesh(mesh)) continue;
     const Vec3 scale = glm::abs(renderer->Owner().WorldScale());
     const float radius = std::max({scale.x, scale.y, scale.z}) * glm::length(mesh->bounds.extents);

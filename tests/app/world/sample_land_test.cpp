@@ -3,6 +3,7 @@
 #include "content/delivery/content_delivery_session.h"
 #include "engine/render/frame/stage.h"
 #include "host/host_world.h"
+#include "measure/perf_flags.h"
 #include "sample_game/places.h"
 #include "support/client/signing_in.h"
 #include "world/engine_position.h"
@@ -57,6 +58,7 @@ TEST_F(SampleLandTest, BetweenAPackAndChunksOneWalksBothWaysWithoutALoadingScree
 }
 
 TEST_F(SampleLandTest, TeleportsThereAndBackLeaveNothingBehind) {
+  PerfFlags::Set("mergeinview", 0);  // or a far chunk is merged only if it happens to come while the view has no holes
   const auto thereAndBack = [&] {
     for (const sample::Point& place : {places::Square, places::SnowCamp}) Teleport(place);
     Play("loaded");

@@ -89,7 +89,7 @@ TEST_F(Hunting, ASkillThatIsSwitchedOnGetsItsPreset) {
   EXPECT_FALSE(rules.IsAutoSkill(skill::Heal));
 }
 
-TEST_F(Hunting, SilenceAndPausesLeaveNothingStuck) {
+TEST_F(Hunting, SilenceAndADroppedQueueLeaveNothingStuck) {
   rig.Mute("23");
   rules.SelectAutoRuleSkill(skill::Stun);
   Drain();
@@ -102,9 +102,9 @@ TEST_F(Hunting, SilenceAndPausesLeaveNothingStuck) {
   rules.QueueAutoFarmCommand("status_radius 600");
   rules.QueueAutoFarmCommand("status_radius 900");
   rules.SaveEdits();
-  Pause(true);
+  rig.client.preparingWorld = true;
   rig.Until([&] { return rig.clock.Advance(0.2), rules.AutoRulePending() == 0; });
-  Pause(false);
+  rig.client.preparingWorld = false;
   EXPECT_EQ(rules.Saving(), 0);
 }
 
@@ -121,7 +121,7 @@ TEST_F(Hunting, AProfileBringsBackWhatWasSaved) {
   rules.QueueAutoSwitch(skill::Strike, false);
   features.hunt.SetRadius(0);
   Drain();
-  ASSERT_EQ(rules.Rule(skill::Strike)->interval, 0);
+  ASSERT_TRUE(rules.Rule(skill::Strike) && rules.Rule(skill::Strike)->IsPlain());
 
   rig.Tap("Профили");
   rig.Tap("#auto-profile-delete-0");

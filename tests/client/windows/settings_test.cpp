@@ -161,6 +161,7 @@ TEST(Settings, TheCameraRowsFollowItsMode) {
 
 TEST(Settings, TheServersVoiceRowsWaitForItsGrantAndKeepOneRoute) {
   SettingsRig rig("sound");
+  VoiceChatPreferences::enabled.Set(true);
   VoiceSettingsView server;
   std::vector<std::string> commands;
   rig.Context().voice = {.View = [&] { return server; },

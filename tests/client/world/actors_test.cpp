@@ -30,8 +30,17 @@ using testing::StartsWith;
 class Network : public HttpTransport {
  public:
   Task<HttpResponse> Send(HttpRequest request, CancelToken token) override {
-    if (std::lock_guard lock(gate); !lost.empty() && request.uri.Text().find(lost) != std::string::npos)
+    std::unique_lock lock(gate);
+    const auto asksFor = [&](const std::string& part) {
+      return !part.empty() && request.uri.Text().find(part) != std::string::npos;
+    };
+    if (asksFor(lost))
       request.uri = Uri::Parse(SandboxContent::Origin().Text() + "nothing").value();
+    else if (asksFor(damaged))
+      request.uri = lastBlob.value();
+    else if (asksFor("blobs/"))
+      lastBlob = request.uri;
+    lock.unlock();
     return real->Send(std::move(request), std::move(token));
   }
   // All addresses that hold this. Empty: none.
@@ -39,12 +48,18 @@ class Network : public HttpTransport {
     std::lock_guard lock(gate);
     lost = std::move(part);
   }
+  // These are answered with the bytes of another file.
+  void Damage(std::string part) {
+    std::lock_guard lock(gate);
+    damaged = std::move(part);
+  }
 
  private:
   SandboxContent content;
   std::shared_ptr<HttpTransport> real = content.Network();
   std::mutex gate;
-  std::string lost;
+  std::string lost, damaged;
+  std::optional<Uri> lastBlob;
 };
 
 class Actors : public testing::Test {
@@ -107,6 +122,10 @@ TEST_F(Actors, AWalkerGoesOverTheGroundLooksAheadAndFallsWhereHeIsSeen) {
   const SceneObject& avatar = *state.Avatar(id);
   EXPECT_TRUE(Near(avatar.Position(), {-825.5f, -34.64f, 1482.6f}, 0.025f));
   EXPECT_TRUE(Near(avatar.Forward(), {0, 0, 1}));
+
+  // No packet has said that he has arrived.
+  Hear(packets::SocialAction(id, 7));
+  AwaitClip(id, "Social_bow_");
 
   Hear(packets::MoveType(id, true));
   Hear(packets::MoveToLocation(id, {goal.x, goal.y + 5000, goal.z}, goal));
@@ -195,16 +214,21 @@ TEST_F(Actors, ABadModelAffectsItsOwnWearerOnly) {
     const ShownActor* shown = state.Find(id);
     return shown && shown->view.anchor ? shown->view.anchor->Reason() : "";
   };
-  // Missing; not to be had for now; and without any skeleton.
+  // Missing; damaged; not to be had for now; and without any skeleton.
   sandbox::Actor unknown = sandbox::Inhabitant(8);
   unknown.body.templateId = 777;
   network->Lose(rig.features.host.Lookup().ExternalModels()->Geometry("npc-60001").sha256);
+  sandbox::Actor spoiled = sandbox::Inhabitant(9);
+  spoiled.body.templateId = 60002;
+  network->Damage(rig.features.host.Lookup().ExternalModels()->Geometry("npc-60002").sha256);
+  const int crab = Announce(spoiled);
   SceneObject& boneless = SceneObject::Create("boneless", state.avatars.Get());
   boneless.SetActive(false);
   state.templates[actors.templates.ResolveModel("character-melf")] = boneless;
   const int missing = Announce(unknown), wolf = Announce(sandbox::Inhabitant(0));
   const int elf = Announce(sandbox::CrowdMember(4)), sound = Announce(sandbox::CrowdMember(5));
 
+  LiveUntil([&] { return reasonOf(crab) == "model-load-failed"; });
   LiveUntil([&] { return IsDressed(sound) && actors.templates.RetriesWaiting() == 1 && state.Find(elf); });
   EXPECT_EQ(reasonOf(missing), "model-not-published");
   EXPECT_EQ(reasonOf(wolf), "model-loading");

@@ -170,6 +170,18 @@ TEST_F(DownloaderTest, SixTransfersRunAtOnceAndTheWaitingOnesCanLeave) {
   EXPECT_THROW(Await(downloader->Fetch(AssetBlobIdentity(blob), {})), DisposedError);
 }
 
+TEST_F(DownloaderTest, ItsEndIsNotPutOffByAPauseBetweenTwoAttempts) {
+  const auto pausing = std::make_shared<std::atomic<bool>>(false);
+  DownloaderOptions options = Downloads();
+  options.backoff = [pausing](int) { return *pausing = true, 3600.0; };
+  downloader = std::make_shared<AssetBlobDownloader>(server.Origin(), cache, options);
+  server.Misbehave("blobs", faults::Status(503));
+  const Task<FilePath> fetch = downloader->Fetch(AssetBlobIdentity(blob), {});
+  MainThread::RunUntil([&] { return pausing->load(); }, 60);
+  downloader->Dispose();
+  EXPECT_THROW(Await(fetch), CancelledError);
+}
+
 TEST_F(DownloaderTest, AStartupSetHasFourTransfersAndKeepsThemThroughRetries) {
   server.Misbehave("blobs", faults::Cut());
   const auto set = std::make_shared<GameStartupDownload>();

@@ -50,7 +50,7 @@ class Ripples : public EngineFixture {
   int RingsAfter(double seconds) {
     tracks.ripples.Clear();
     Step(1, seconds);
-    tracks.Observe(actor, Harbour, Harbour);
+    tracks.Observe(actor, Harbour, Harbour, actor.moving);
     return int(tracks.ripples.Rings().size());
   }
 

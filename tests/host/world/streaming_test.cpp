@@ -3,6 +3,7 @@
 #include "measure/memory_pressure.h"
 #include "support/await.h"
 #include "world_fixture.h"
+#include "world/packs/region_pack_world.h"
 
 namespace orvessa {
 namespace {
@@ -107,6 +108,29 @@ TEST_F(WorldStreamingTest, WhoIsFasterThanTheLoadingWaitsOnGround) {
   Settle();
   EXPECT_EQ(Main().job, Home);
   EXPECT_THAT(log.All(LogLevel::Warning), Each(Not(HasSubstr("[OVWorld]"))));
+}
+
+TEST_F(WorldStreamingTest, ANinthNeighbourPushesOutTheFarthestButNeverAPackOrWhereOneSteps) {
+  Enter(AtBorder);
+  Settle();
+  NeighbourWindows& neighbours = world->neighbours;
+  const auto open = [&](const std::string& job, bool pack) {
+    const SharedRegion region = world->stream.neighbours[job] = world->loader.CreateRegion(job, job);
+    if (pack) region->pack = region->root->Add<RegionPackWorld>();
+    return region;
+  };
+  for (int i = 0; i < 6; ++i) open(Concat("pack", i), true);
+  const SharedRegion far = open("far", false), west = neighbours.FindAdjacentNetworkWindow(West);
+  EXPECT_FALSE(neighbours.MakeAdjacentNetworkSlot("as far", player, false)) << "the eye gains nothing by it";
+  EXPECT_TRUE(neighbours.MakeAdjacentNetworkSlot("as far", player, true));
+  EXPECT_TRUE(far->closed && !west->closed);
+
+  open("pack6", true);
+  world->stream.coverage = CoverageStep{player, Beyond};
+  EXPECT_FALSE(neighbours.MakeAdjacentNetworkSlot("as far", player, true));
+  world->stream.coverage.reset();
+  EXPECT_TRUE(neighbours.MakeAdjacentNetworkSlot("as far", player, true));
+  EXPECT_TRUE(west->closed);
 }
 
 TEST_F(WorldStreamingTest, TheEdgeOfTheWorldIsNamed) {

@@ -8,6 +8,7 @@
 #include "engine/device/device.h"
 #include "engine/render/display.h"
 #include "sandbox/sandbox_servers.h"
+#include "settings/sound/voice_chat_preferences.h"
 #include "support/client/installed_game.h"
 #include "support/engine/pictures.h"
 
@@ -17,8 +18,6 @@ namespace {
 constexpr double PatienceSeconds = 60;
 // No request and no packet: it goes to the servers and back, behind all that was under way.
 const Bytes Marker = {0xFE, 0xFF, 0x7F};
-
-
 
 void KeepPackagedContent(HostConfiguration&) {}
 
@@ -46,7 +45,9 @@ struct ClientRig::Wiretap {
 
 ClientRig::ClientRig(const RigOptions& options)
     : app({.engine = {options.graphics, options.width, options.height},
-           .dataFolder = options.sampleGame ? WithInstalledGame(DataFolder(options, folder)) : DataFolder(options, folder),
+           .dataFolder =
+               options.sampleGame ? WithInstalledGame(DataFolder(options, folder)) : DataFolder(options, folder),
+           .problemReports = options.problemReports,
            .clock = options.clock,
            .configureHost = options.configureHost || options.sampleGame ? options.configureHost : KeepPackagedContent,
            .world = options.world},
@@ -60,11 +61,14 @@ ClientRig::ClientRig(const RigOptions& options)
       engine(app.GetEngine()),
       features(app.Client().Features()),
       client(features.client),
-      player(features.document.panel), wiretap(std::make_shared<Wiretap>()) {
+      player(features.document.panel),
+      wiretap(std::make_shared<Wiretap>()) {
   features.packets.Set(PacketObserver::Watcher, [tap = wiretap](const WorldPacket& packet) {
     tap->markerBack |= std::ranges::equal(packet.bytes, Marker);
   });
   features.ui.uiScale = options.scale;
+  // Its commands go out by the clock, and would turn up among the requests that a test expects.
+  VoiceChatPreferences::enabled.Set(false);
   player.Frame();
 }
 
@@ -93,7 +97,7 @@ void ClientRig::Resize(int width, int height, float scale) {
 
 void ClientRig::Picture(std::string_view name) {
   player.Frame();
-  KeepPicture(name);
+  engine::KeepPicture(name);
 }
 
 void ClientRig::Receive(ByteSpan packet) {

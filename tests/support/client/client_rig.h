@@ -27,6 +27,7 @@ struct RigOptions {
   bool sampleGame = false;  // delivered, with its names, icons, models and maps; else only the packaged bodies
   WorldHost* world = nullptr;  // an OpenWorld, for a player who is to get into one
   std::string deviceLanguage = "ru";
+  bool problemReports = false;
 };
 
 // The whole application, with a player in front of it who taps what he sees. Its first frame has run.

@@ -30,8 +30,8 @@ TEST_F(Merging, JoinsWhatSharesMaterialAndCellAndLeavesTheRest) {
   anchor->SetPosition({100, 0, 0});
   Material& glass = Paint("glass");
   glass.SetQueue(BlendedQueue);
-  const std::array merged{&Put("a", {{1, 0, 1}}, stone), &Put("b", {{7.5f, 2, 1}}, stone), &Put("next cell", {{8.5f, 0, 1}}, stone),
-                          &Put("dense", {{3, 0, 1}}, stone, DenseCubes)};
+  const std::array merged{&Put("a", {{1, 0, 1}}, stone), &Put("b", {{7.5f, 2, 1}}, stone),
+                          &Put("next cell", {{8.5f, 0, 1}}, stone), &Put("dense", {{3, 0, 1}}, stone, DenseCubes)};
   const std::array left{&Put("tree", {{1, 0, 1}}, stone), &Put("pane", {{1, 0, 1}}, glass),
                         &Put("mirrored", {{1, 0, 1}, {}, {-1, 1, 1}}, stone),
                         &Put("dense alone", {{1, 0, 1}}, Paint("gold"), DenseCubes)};
@@ -92,6 +92,7 @@ TEST_F(Merging, CullingHidesByDistanceAndNeverBringsBackWhatIsMerged) {
   const MeshRenderer& alone = Put("dense tree", {{1, 0, 1}}, stone, DenseCubes);
   Put("light tree", {{1, 0, 1}}, stone, DenseCubes - 1);
   WorldDetailCulling::Apply(*anchor);
+  WorldDetailCulling::CheckAll({2000, 0, 1});  // the camera has not yet followed a teleport
   Await(Merge::Apply(anchor));
   EXPECT_EQ(WorldDetailCulling::CheckAll({31.1f, 0, 1}), 2);
   EXPECT_NE(alone.HiddenFor(), 0u);
@@ -119,7 +120,8 @@ TEST_F(Merging, ADeferredOneWaitsUntilTheCameraComesNear) {
 
 TEST_F(Merging, TheLevelIsPushedBackWithoutTheThingsOnIt) {
   Material& own = Paint("own");
-  const std::array level{&Put("environment-1", {}, stone), &Put("environment-2", {}, stone), &Put("environment-3", {}, own)};
+  const std::array level{&Put("environment-1", {}, stone), &Put("environment-2", {}, stone),
+                         &Put("environment-3", {}, own)};
   Put("barrel", {}, stone);
   WorldDepthPriority::Apply(*anchor);
   EXPECT_EQ(stone.Vector(shading::DepthPush), Vec4(0));

@@ -99,7 +99,9 @@ void Gpu::ReadAbilities(DeviceFacts& facts) {
   for (int i = NumberOf(GL_NUM_EXTENSIONS); i-- > 0;) extensions.insert(TextOf(glGetStringi(GL_EXTENSIONS, i)));
   abilities.mirrorOnce = extensions.contains("GL_EXT_texture_mirror_clamp_to_edge");
   abilities.filtersFloats = extensions.contains("GL_OES_texture_float_linear");
-  abilities.timers = extensions.contains("GL_EXT_disjoint_timer_query");
+  // The software driver's timers do not cover its drawing: by them every frame would be a quick one.
+  const bool inSoftware = std::string(TextOf(glGetString(GL_RENDERER))).starts_with("llvmpipe");
+  abilities.timers = extensions.contains("GL_EXT_disjoint_timer_query") && !inSoftware;
   abilities.switchesEncoding = extensions.contains("GL_EXT_sRGB_write_control");
   if (extensions.contains("GL_EXT_texture_filter_anisotropic"))
     abilities.anisotropy = NumberOf(GL_MAX_TEXTURE_MAX_ANISOTROPY_EXT);

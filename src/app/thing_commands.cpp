@@ -1,0 +1,63 @@
+#include "app/thing_commands.h"
+
+#include "client/client_features.h"
+#include "objects/doors/server_door_visual.h"
+#include "objects/object_features.h"
+#include "settings/interface/interface_settings.h"
+
+namespace orvessa {
+namespace {
+
+int Number(std::string_view word) {
+  const std::optional<int> number = ParseDigits<int>(word);
+  if (!number) throw FormatError("A number is expected");
+  return *number;
+}
+
+std::ptrdiff_t CountOf(ClientFeatures& f, std::string_view what) {
+  const ObjectFeatures& objects = *f.objects;
+  const WorldState& world = f.client.stores.world;
+  const auto doors = [&](auto test) {
+    return std::ranges::count_if(f.actors.visible, [&](const auto& shown) {
+      const auto* door = shown.second.avatar->template Find<ServerDoorVisual>();
+      return door && door->Ready() && test(*door);
+    });
+  };
+  if (what == "doors") return doors([](const ServerDoorVisual&) { return true; });
+  if (what == "shut") return doors([](const ServerDoorVisual& door) { return door.Opening() < 1; });
+  if (what == "ships") {
+    return std::ranges::count_if(world.Vehicles(), [&](const auto& ship) {
+      return objects.ships.Visual(ship.first) && objects.ships.Visual(ship.first)->NativeShip();
+    });
+  }
+  if (what == "passengers")
+    return std::ranges::count_if(world.Entities(),
+                                 [](const auto& actor) { return actor.second->passenger.has_value(); });
+  if (what == "drops") return std::ssize(world.lifecycle.Drops());
+  if (what == "statues") return objects.groundItems.models.StatueCount();
+  if (what == "walls") return objects.zoneWalls.Count();
+  if (what == "lines") return objects.fishing.LinesDrawn();
+  if (what == "films") return objects.cinema.Playback() && objects.cinema.Playback()->ShowsPicture();
+  throw FormatError(Concat("'", what, "' cannot be counted"));
+}
+
+}  // namespace
+
+void AddThingCommands(InputScript& script, ClientFeatures& f) {
+  script.AddCommand("things", [&](std::string_view line) {
+    const std::vector<std::string_view> words = Split(line, ' ');
+    script.WaitUntil(std::string(line), [&f, what = std::string(words.front()), count = Number(words.back())] {
+      return CountOf(f, what) == count;
+    });
+  });
+  script.AddCommand("owns", [&](std::string_view item) {
+    script.WaitUntil("the item", [&f, id = Number(item)] {
+      return std::ranges::any_of(*f.client.stores.inventorySkills.Items(),
+                                 [&](const auto& held) { return held.second->itemId == id; });
+    });
+  });
+  script.AddCommand("drop-models",
+                    [](std::string_view on) { InterfaceSettings::groundItemModels.Set(Number(on) != 0); });
+}
+
+}  // namespace orvessa

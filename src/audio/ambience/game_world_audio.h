@@ -1,0 +1,68 @@
+#pragma once
+
+#include <functional>
+#include <map>
+
+#include "audio/ambience/audio_map.h"
+#include "runtime/collections.h"
+#include "runtime/task.h"
+
+namespace orvessa {
+
+class GameAudioPlayback;
+
+// The sounds of the place around the player, two at most, and the music of the zone. Main thread.
+class GameWorldAudio final : public MainTasks {
+ public:
+  static constexpr double ScanSeconds = 0.4;
+
+  // `randomUnit` gives numbers from 0 to 1; without it they are left to chance.
+  explicit GameWorldAudio(Clock& clock, std::function<float()> randomUnit = {});
+  ~GameWorldAudio() { StopTasks(); }
+
+  void SetNight(bool value) { night = value; }
+  // Once a frame. `tile` is named as "22_22".
+  void Tick(std::string_view tile, Vec3 player, GameAudioPlayback& playback);
+  // The playback may be gone already.
+  void SuspendAmbience(GameAudioPlayback* playback);
+  void Reset(GameAudioPlayback* playback);
+
+ private:
+  struct Playing {
+    int emitter, key;
+  };
+  // What the music was chosen for.
+  struct Zone {
+    int id = 0, music = -1;
+    bool night = false;
+    bool operator==(const Zone&) const = default;
+  };
+
+  Task<> LoadMap(std::string tile);
+  void UpdateAmbience(Vec3 player, GameAudioPlayback& playback);
+  std::optional<int> NextEmitter(Vec3 player);
+  void Rest(Playing sound, GameAudioPlayback* playback);
+  double Delay(const AudioMap::Emitter& emitter);
+  void UpdateMusic(Vec3 player, GameAudioPlayback& playback);
+
+  Clock& clock;
+  const std::function<float()> randomUnit;
+  std::map<int, std::vector<std::string>> tracks;  // by the key that volumes name
+  bool night = false;
+
+  std::string requested;
+  Snapshot<AudioMap> map;
+  double nextScan = 0;
+
+  std::vector<Playing> ambient;
+  std::unordered_map<int, double> nextPlay;  // of every emitter that has been in range
+  std::vector<int> near;
+  double nextTransient = 0;
+
+  Zone zone;
+  std::size_t trackCursor = 0;
+  bool hadMusic = false;
+  double nextMusic = 0;
+};
+
+}  // namespace orvessa

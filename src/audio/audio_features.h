@@ -1,0 +1,31 @@
+#pragma once
+
+#include "audio/gameplay/game_audio.h"
+#include "audio/voice/voice_chat.h"
+
+namespace orvessa {
+
+class PacketChain;
+
+// All that is heard of the game and of other players, and its place in the frame.
+class AudioFeatures {
+ public:
+  AudioFeatures(Engine& engine, ClientState& client, std::unique_ptr<SoundScene> scene);
+
+  void Join(PacketChain& packets);
+  void Update();
+  void Pause(bool paused);
+  void Reset();
+
+ private:
+  const std::unique_ptr<SoundScene> scene;
+
+ public:
+  GameAudio game;
+  VoiceChat voice;
+
+ private:
+  const Subscription focusChanged;
+};
+
+}  // namespace orvessa

@@ -1,0 +1,35 @@
+#include "client/wiring/objects.h"
+
+#include "client/client_features.h"
+#include "hud/combat_features.h"
+#include "hud/hud_features.h"
+#include "inventory/panel/inventory_skills_panel.h"
+#include "objects/object_features.h"
+
+namespace orvessa {
+
+void WireObjects(ClientFeatures& f) {
+  f.objects = std::make_unique<ObjectFeatures>(*f.controls, *f.actorFeatures, f.host);
+  ObjectFeatures& objects = *f.objects;
+  objects.Join(f.packets);
+  f.uiPass.updaters.push_back({"door question and zone walls", [&] { objects.OnInterface(); }});
+  f.wires.push_back(f.regionEntry.Leaving.Subscribe([&] { objects.LeaveRegion(); }));
+  f.wires.push_back(f.regionEntry.PlayerTeleported.Subscribe([&] { objects.cinema.ResetCinema(); }));
+
+  f.actorPass.presentPassenger = [&](WorldEntity& actor, ShownActor& shown, double) {
+    return objects.ships.PresentPassenger(actor, shown);
+  };
+  f.actorPass.isFishing = [&](int id) { return objects.fishing.store.Actor(id) != nullptr; };
+  f.actorPass.tryAnimateFishing = std::bind_front(&Fishing::TryAnimateFishing, &objects.fishing);
+
+  f.fighting->nameplates.hooks.closedDoorBlocks = std::bind_front(&ServerDoors::ClosedDoorBlocks, &objects.doors);
+  f.fighting->loot.pickup = std::bind_front(&GroundPickup::PickGroundItem, &objects.groundItems.pickup);
+  objects.fishingPanel.openInventory = [&f] { f.panel->Show(PanelTab::Inventory); };
+  f.hud->layer.Add(HudOrder::GroundItems,
+                   {"ground items", [&](const HudPlaces& places) { objects.groundItems.markers.Build(places.layer); }});
+  f.hud->layer.Add(HudOrder::Fishing, {"fishing", [&](const HudPlaces& places) {
+                                         objects.fishingPanel.BuildFishingContext(places.layer);
+                                       }});
+}
+
+}  // namespace orvessa

@@ -1,0 +1,66 @@
+#pragma once
+
+#include <atomic>
+#include <deque>
+
+#include "engine/video/media_reader.h"
+#include "runtime/thread.h"
+
+namespace engine {
+
+/// A video's sound on its way from the decoder to the audio thread, which plays what is due by the clock. Neither
+/// waits.
+class VideoSound {
+ public:
+  /// The decoder's.
+  void Write(std::int64_t first, std::span<const float> samples);
+  /// The main thread's: at which Nanoseconds() the video was at 0; nothing while it stands.
+  void Follow(std::optional<std::int64_t> startedAt) { origin = startedAt.value_or(Standing); }
+  /// The audio thread's.
+  void Fill(std::span<float> block);
+
+ private:
+  static constexpr std::int64_t Standing = INT64_MIN, Pairs = 4 * MediaReader::SoundRate;
+
+  std::vector<std::atomic<float>> ring = std::vector<std::atomic<float>>(MediaReader::SoundChannels * Pairs);
+  std::atomic<std::int64_t> heldFrom = 0, heldTo = 0, origin = Standing;
+  std::int64_t cursor = 0;
+};
+
+/// Decodes on a thread of its own, a few pictures ahead. Its end waits for that thread.
+class VideoFeed {
+ public:
+  static constexpr std::size_t PicturesAhead = 3;
+
+  struct News {
+    std::optional<VideoFacts> facts;
+    std::optional<std::string> failure;
+    std::optional<VideoPicture> picture;
+    bool starved = false;   // no picture waits, though more should come
+    bool finished = false;  // none waits, and none will come
+  };
+
+  VideoFeed(std::shared_ptr<HttpTransport> network, std::string address, int width, int height);
+  ~VideoFeed() { Stop(); }
+
+  /// With the latest picture that is due at that time; with no time, the next one.
+  News Take(std::optional<double> time);
+  void Seek(double seconds);
+  void Stop();
+
+  const std::shared_ptr<VideoSound> sound = std::make_shared<VideoSound>();
+
+ private:
+  void Decode(MediaReader& reader, Thread& self);
+
+  std::mutex gate;
+  std::optional<VideoFacts> facts;
+  std::optional<std::string> failure;
+  std::optional<double> seekTo;
+  std::deque<VideoPicture> pictures;
+  bool exhausted = false;
+  CancelSource transfers;
+  Thread thread;
+};
+
+}  // namespace engine

@@ -1,0 +1,48 @@
+#pragma once
+
+#include <functional>
+#include <optional>
+
+#include "ui/toolkit/toolkit_ui.h"
+
+namespace orvessa {
+
+class ToolkitGlyph;
+class VoiceChat;
+struct HudContext;
+
+// The button to talk by, held or tapped as the player has chosen; and below it a hint, or the plea for the microphone.
+class VoiceButton {
+ public:
+  static constexpr double VoiceMicPromptSeconds = 15;
+
+  VoiceButton(const HudContext& context, VoiceChat& voice);
+
+  void BuildVoiceToolbarButton(ToolkitUI::Parent toolbar);
+  void UpdateVoiceHud();
+
+  // For a press while the voice chat is off. Unset, that only shows a hint.
+  std::function<void()> openVoiceSettings;
+
+ private:
+  void OnDown(ui::PointerDown& event);
+  void VoicePressed();
+  void LetGo(bool stopsTalking);
+  void TakePermissionAnswer();
+  void ShowState();
+  void ShowHints(bool wanted);
+
+  const HudContext& c;
+  VoiceChat& voice;
+  Ref<Element> button;
+  Ref<ToolkitGlyph> glyph;
+  std::vector<Subscription> handlers;  // of the present button
+  std::optional<int> pointer;          // that holds it
+  Ref<Label> hint, promptText;
+  Ref<Element> prompt;
+  Ref<ui::Button> enable;
+  std::tuple<const char*, int> shownWording;  // of the tooltip, and the revision of the language
+  double promptUntil = 0;
+};
+
+}  // namespace orvessa

@@ -1,0 +1,62 @@
+#pragma once
+
+#include "controls/control_context.h"
+#include "objects/fishing/fishing_line_pool.h"
+#include "session/drain/packet_chain.h"
+#include "state/fishing/fishing_state.h"
+
+namespace engine {
+class ClipState;
+}
+
+namespace orvessa {
+
+class CombatInteraction;
+
+// The server fishes for the player once he has asked. This asks, and shows all who fish with their clips and lines.
+class Fishing final : public MainTasks {
+ public:
+  Fishing(const ControlContext& context, const CombatInteraction& combat)
+      : store(context.client.clock), c(context), combat(combat) {}
+  ~Fishing() { StopTasks(); }
+
+  bool ApplyFishingPacket(const WorldPacket& packet);
+  Task<> RequestFishing(bool start);
+
+  // Whether it has chosen his clip.
+  bool TryAnimateFishing(const WorldEntity& actor, ShownActor& shown);
+  // Once a frame, when the bones stand.
+  void UpdateFishingVisuals();
+  void ForgetFishingActor(int id);
+  // For another region.
+  void InvalidateFishingWater();
+  void Reset();
+
+  // ---- For the panel
+  bool MayAsk() const { return c.client.InWorld() && !c.Halted() && c.LivingPlayer(); }
+  const MainFishingActor* Own() const { return store.Actor(c.client.stores.world.PlayerId()); }
+  bool Observed() const { return Own() && Own()->sessionObserved; }
+  bool Asking() const { return sending || awaitedSince; }
+  std::string Status() const;
+  int LinesDrawn() const { return lines ? lines->ActiveRenderers() : 0; }
+
+  MainFishingState store;
+
+ private:
+  struct Playing {
+    Ref<ClipState> clip;
+    std::int64_t revision = 0;
+  };
+
+  void WatchRequest();
+
+  const ControlContext c;
+  const CombatInteraction& combat;
+  bool sending = false;
+  std::optional<double> awaitedSince;
+  const char* notice = nullptr;
+  std::map<int, Playing> playing;
+  std::optional<FishingLinePool> lines;
+};
+
+}  // namespace orvessa

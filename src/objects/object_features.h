@@ -1,0 +1,51 @@
+#pragma once
+
+#include "objects/cinema/cinema.h"
+#include "objects/doors/door_question.h"
+#include "objects/doors/server_doors.h"
+#include "objects/fishing/fishing_panel.h"
+#include "objects/ground_items/ground_items.h"
+#include "objects/ships/ships.h"
+#include "objects/zone_walls/zone_walls.h"
+
+namespace orvessa {
+
+class AssetGallery;
+class ControlFeatures;
+
+// The things of the world that the server moves: doors and seats, ships, what lies on the ground, fishing, the town's
+// screen and the walls of a zone. They take their turns at a tap, and hold the camera back.
+class ObjectFeatures {
+ public:
+  ObjectFeatures(ControlFeatures& controls, ActorFeatures& actors, const AssetGallery& host);
+  ~ObjectFeatures();
+
+  void Join(PacketChain& packets);
+  void Pause() { cinema.SuspendCinema(); }
+  // Before another region is prepared.
+  void LeaveRegion();
+  void Reset();
+
+  // ---- The frame, in this order. What goes by the camera or by bones follows them by itself.
+  void AfterPackets();
+  void BeforeActors();
+  void OnInterface();
+
+  ServerDoors doors;
+  DoorQuestion doorQuestion;
+  Ships ships;
+  GroundItems groundItems;
+  Fishing fishing;
+  FishingPanel fishingPanel;
+  Cinema cinema;
+  ZoneWalls zoneWalls;
+
+ private:
+  class Driver;
+
+  Movement& m;
+  Owned<SceneObject> driver;
+  Subscription removals;
+};
+
+}  // namespace orvessa

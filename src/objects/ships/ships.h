@@ -1,0 +1,58 @@
+#pragma once
+
+#include <map>
+
+#include "controls/control_context.h"
+#include "objects/ships/server_vehicle_visual.h"
+
+namespace orvessa {
+
+class ActorFeatures;
+class PlayerMovement;
+struct ShownActor;
+
+// Shows the ships near the player and those who stand on their decks, and takes him aboard and over the deck.
+class Ships final : public MainTasks {
+ public:
+  static constexpr float ShownWithin = 350, KeptWithin = 400;
+
+  Ships(const ControlContext& context, ActorFeatures& actorFeatures, PlayerMovement& movement)
+      : c(context), actorFeatures(actorFeatures), movement(movement) {}
+  ~Ships() { StopTasks(); }
+
+  // Once a frame, before the actors.
+  void Update();
+  // False for one who is not aboard.
+  bool PresentPassenger(WorldEntity& actor, ShownActor& shown);
+  // True when it has hit a ship.
+  bool TryVehicleTap(Vec2 pixels);
+  // As far towards the target as the deck of the player's ship lets him go. Nothing when that is nowhere.
+  std::optional<Vec3> ResolveVehicleTarget(Vec3 origin, Vec3 target) const;
+  void DropPendingBoarding() { boarding.reset(); }
+  void Reset();
+
+  const ServerVehicleVisual* Visual(int id) const;
+
+ private:
+  struct Boarding {
+    int vehicleId;
+    WorldPosition point;  // on the deck
+    double until;
+  };
+
+  void BoardWhenNear();
+  void UpdateVisuals();
+  Task<> WalkAboard(int vehicleId, WorldPosition point, WorldPosition from);
+  Task<bool> Report(Task<bool> sending);
+  std::optional<Vec3> VehicleFloor(Vec3 point) const;
+  bool IsOwnShip(const Hit& hit) const;
+
+  const ControlContext c;
+  ActorFeatures& actorFeatures;
+  PlayerMovement& movement;
+  double now = 0;  // one moment for the ships and their passengers, who would else tremble on the deck
+  std::map<int, Owned<SceneObject>> visuals;
+  std::optional<Boarding> boarding;
+};
+
+}  // namespace orvessa

@@ -1,0 +1,11 @@
+#pragma once
+
+#include "engine/scene/scene_object.h"
+#include "settings/base.h"
+
+namespace orvessa {
+
+// An active clone of a door's or a ship's template, on the entities' layer and lit as actors are.
+SceneObject& ShowThing(SceneObject& original, SceneObject& parent);
+
+}  // namespace orvessa

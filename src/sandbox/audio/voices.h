@@ -1,0 +1,27 @@
+#pragma once
+
+#include "sandbox/audio/voice_server.h"
+#include "sandbox/world/world.h"
+
+namespace orvessa::sandbox {
+
+// Answers ".voice ACTION" with a binding for the voice server, which runs while anybody has one. The nearest companion
+// repeats what a player has said.
+class Voices final : public Feature {
+ public:
+  explicit Voices(World& world);
+
+  // 0 while it does not run.
+  int Port() const { return server ? server->Port() : 0; }
+
+ private:
+  void Answer(Actor& player, std::string_view action);
+  void Place(const Actor& player);
+  void Tick() override;
+  void Leaving(Actor& player) override;
+
+  std::map<std::int32_t, VoiceServer::Terms> admitted;
+  std::optional<VoiceServer> server;
+};
+
+}  // namespace orvessa::sandbox

@@ -1,0 +1,141 @@
+// The ferry between the town's pier and the isle's.
+#include "sample_game/footing.h"
+#include "sample_game/places.h"
+#include "sandbox/packets/combat_packets.h"
+#include "sandbox/packets/movement_packets.h"
+#include "sandbox/world/world.h"
+#include "state/world/world_opcodes.h"
+
+namespace orvessa::sandbox {
+namespace {
+
+namespace places = sample::places;
+
+constexpr int Speed = 300, Southwards = 16384, Northwards = 49152, DeckEdge = 250, Gangway = 320, FarthestStep = 900,
+              Stopped = 0;
+constexpr double StaySeconds = 45;
+constexpr WorldPosition Town{places::FerryInTown.x, places::FerryInTown.y, places::FerryInTown.z};
+constexpr WorldPosition Isle{places::FerryAtIsle.x, places::FerryAtIsle.y, places::FerryAtIsle.z};
+
+class Ferry final : public Feature {
+ public:
+  explicit Ferry(World& world) : Feature(world) {
+    ship.objectId = world.NewObjectId();
+    for (const auto& [opcode, answer] : {std::pair{WorldRequestOpcode::MoveInVehicle, &Ferry::Move},
+                                         {WorldRequestOpcode::BoardVehicle, &Ferry::Board},
+                                         {WorldRequestOpcode::LeaveVehicle, &Ferry::Leave}}) {
+      world.On(opcode, [this, answer](Request r) {
+        const bool ours = r.fields.D() == ship.objectId;
+        if (!ours || r.player.body.dead || !(this->*answer)(r.player, WorldPosition::Read(r.fields))) r.Refuse();
+      });
+    }
+    // "ferry wait": it lies in town until "ferry go [SPEED]", and stays where that takes it.
+    world.OnCommand("ferry", [this](const Command& c) {
+      c.Word(0) == "go" ? Depart(c.Number(1, Speed)) : Moor(Town, Southwards);
+      stay = leavesAt = INFINITY;
+    });
+  }
+
+  void Populate() override {
+    stay = StaySeconds;
+    Moor(Town, Southwards);
+  }
+
+  void Entered(Actor& player) override {
+    player.Tell(packets::VehicleInfo(ship.objectId, ship.Sample(world.Now()), ship.heading));
+    if (ship.moving) player.Tell(Departure());
+    for (const auto& [id, rider] : riders)
+      player.Tell(packets::GetOnVehicle(id, ship.objectId, rider.onDeck.Sample(world.Now())));
+  }
+
+  // He comes back on the pier that is nearer.
+  void Leaving(Actor& player) override {
+    if (!riders.erase(player.Id())) return;
+    const sample::Point pier = player.body.position.y < (Town.y + Isle.y) / 2 ? places::PierHead : places::IslePier;
+    player.body.position = player.body.destination = {pier.x, pier.y, pier.z};
+  }
+
+  void Tick() override {
+    if (ship.moving && ship.Sample(world.Now()) == ship.destination) Moor(ship.destination, ship.heading);
+    if (!ship.moving && world.Now() >= leavesAt) Depart(Speed);
+    // Who is no longer where the ferry has put him has been teleported.
+    std::erase_if(riders,
+                  [&](const auto& rider) { return world.Find(rider.first)->body.position != rider.second.put; });
+    for (auto& [id, rider] : riders) Carry(*world.Find(id), rider);
+  }
+
+ private:
+  struct Rider {
+    Course onDeck;
+    WorldPosition put;
+  };
+
+  Bytes Departure() const { return packets::VehicleDeparture(ship.objectId, int(ship.speed), 0, ship.destination); }
+
+  void Depart(int speed) {
+    const bool outwards = ship.destination == Town;
+    static_cast<Course&>(ship) = {ship.Sample(world.Now()), outwards ? Isle : Town, world.Now(), double(speed), true};
+    ship.heading = outwards ? Southwards : Northwards;
+    world.TellAll(Departure());
+  }
+
+  void Moor(WorldPosition berth, int heading) {
+    static_cast<Course&>(ship) = {berth, berth};
+    ship.heading = heading;
+    leavesAt = world.Now() + stay;
+    world.TellAll(packets::VehicleRunState(ship.objectId, Stopped));
+    world.TellAll(packets::VehiclePosition(ship.objectId, berth, heading));
+  }
+
+  void Carry(Actor& actor, Rider& rider) const {
+    actor.body.position = actor.body.destination = rider.put =
+        ship.ToWorld(rider.onDeck.Sample(world.Now()), world.Now());
+  }
+
+  // Who is not aboard yet walks along the pier, which lies to the west.
+  bool Move(Actor& player, WorldPosition point) {
+    const auto rider = riders.find(player.Id());
+    if (rider == riders.end()) {
+      if (!ship.moving) world.Walk(player, {ship.origin.x - Gangway, PierY(ship.ToWorld(point, 0).y), ship.origin.z});
+      return !ship.moving;
+    }
+    Course& way = rider->second.onDeck;
+    way = {way.Sample(world.Now()), point, world.Now(), player.body.MovementSpeed(), true};
+    world.TellAll(packets::MoveOnDeck(player.Id(), ship.objectId, point, way.origin));
+    return true;
+  }
+
+  int PierY(int wanted) const { return std::clamp(wanted, ship.origin.y - Gangway, ship.origin.y + Gangway); }
+
+  bool Board(Actor& player, WorldPosition point) {
+    if (ship.moving || riders.contains(player.Id()) ||
+        SquaredDistance(player.body.position, ship.origin) > FarthestStep * FarthestStep)
+      return false;
+    world.Stop(player);
+    const WorldPosition from = ship.ToLocal(player.body.position, 0),
+                        edge{std::clamp(from.x, -DeckEdge, DeckEdge), from.y, 0};
+    Carry(player, riders[player.Id()] = {{edge, edge}, {}});
+    world.TellAll(packets::GetOnVehicle(player.Id(), ship.objectId, edge));
+    return Move(player, point);
+  }
+
+  bool Leave(Actor& player, WorldPosition point) {
+    const bool dry = std::abs(sample::FloorZ(point.x, point.y, point.z) - ship.origin.z) <= sample::HighestStep;
+    if (ship.moving || !dry || SquaredDistance(point, player.body.position) > FarthestStep * FarthestStep ||
+        !riders.erase(player.Id()))
+      return false;
+    player.body.position = player.body.destination = point;
+    world.TellAll(packets::GetOffVehicle(player.Id(), ship.objectId, point));
+    return true;
+  }
+
+  VehicleState ship;
+  double stay = StaySeconds, leavesAt = 0;
+  std::map<std::int32_t, Rider> riders;
+};
+
+}  // namespace
+
+void AddFerry(World& world) { world.Add<Ferry>(); }
+
+}  // namespace orvessa::sandbox

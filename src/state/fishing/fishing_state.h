@@ -1,0 +1,87 @@
+#pragma once
+
+#include <unordered_map>
+
+#include "runtime/clock.h"
+#include "state/opcodes.h"
+#include "state/world/world_position.h"
+
+namespace orvessa {
+
+struct FishingOpcode {
+  enum : int {
+    LineCast = Extended(0x001E),
+    Ended = Extended(0x001F),
+    FightBegins = Extended(0x0027),
+    FightUpdate = Extended(0x0028),
+    LineState = Extended(0x015A),
+    WaterCheck = Extended(0x017C),
+  };
+};
+
+struct MainFishingRequests {
+  static constexpr int AutoFishOpcode = Extended(0x0105);
+  static Bytes AutoFish(bool start);
+};
+
+enum class MainFishingOutcome { None, Lost, Caught, Stopped };
+enum class MainFishingMotion { Cast, Wait, Reel, Pump, End };
+
+// Whether the own character stands where he may fish.
+struct FishingWaterProbe {
+  static constexpr double CurrentSeconds = 5;
+
+  bool Current(double now) const { return known && now >= observedSeconds && now - observedSeconds <= CurrentSeconds; }
+  bool operator==(const FishingWaterProbe&) const = default;
+
+  bool known = false, eligible = false;
+  double observedSeconds = 0;
+};
+
+struct MainFishingActor {
+  std::int32_t objectId = 0;
+  bool lineCast = false;
+  bool sessionObserved = false;  // he has begun to fish, and has not stopped
+  WorldPosition bait{};
+  MainFishingOutcome outcome = MainFishingOutcome::None;  // of his last attempt
+  MainFishingMotion motion = MainFishingMotion::Cast;
+  std::int32_t timeSeconds = 0, fishHp = 0;  // of the fight
+  double motionSeconds = 0;                  // when the motion began
+  std::int64_t revision = 0;
+
+  bool operator==(const MainFishingActor&) const = default;
+};
+
+// Who fishes, as the server tells it.
+class MainFishingState {
+ public:
+  static constexpr std::size_t MaximumActors = 1024;  // the own character is kept beyond that
+
+  explicit MainFishingState(const Clock& clock = Clock::System()) : clock(&clock) {}
+
+  // Whether it was a fishing packet. After a DataError nothing has changed.
+  bool Apply(ByteSpan packet, std::int32_t playerId, double ageSeconds);
+  void Forget(std::int32_t id) { revision += std::int64_t(actors.erase(id)); }
+  void InvalidateWater();
+  void Reset();
+
+  double Now() const { return clock->Now(); }
+  // Null for one who does not fish. Good until the next change.
+  const MainFishingActor* Actor(std::int32_t id) const;
+  bool IsEmpty() const { return actors.empty(); }
+  const FishingWaterProbe& WaterProbe() const { return water; }
+  bool AtFishingWater() const { return water.eligible && water.Current(Now()); }
+  std::int64_t Revision() const { return revision; }
+
+  bool operator==(const MainFishingState&) const = default;
+
+ private:
+  void CheckWater(WireReader& reader, std::int32_t playerId, double at);
+
+  const Clock* clock;
+  std::unordered_map<std::int32_t, MainFishingActor> actors;
+  FishingWaterProbe water;
+  std::int64_t revision = 0;
+};
+
+}  // namespace orvessa
