@@ -25,8 +25,17 @@ class LossyNetwork : public HttpTransport {
   explicit LossyNetwork(std::string lost = {}) : lost(std::move(lost)) {}
 
   Task<HttpResponse> Send(HttpRequest request, CancelToken token) override {
-    if (std::lock_guard lock(gate); !lost.empty() && request.uri.Text().find(lost) != std::string::npos)
+    std::unique_lock lock(gate);
+    const auto asksFor = [&](const std::string& part) {
+      return !part.empty() && request.uri.Text().find(part) != std::string::npos;
+    };
+    if (asksFor(lost))
       request.uri = Uri::Parse(SandboxContent::Origin().Text() + "nothing").value();
+    else if (asksFor(damaged))
+      request.uri = lastBlob.value();
+    else if (asksFor("blobs/"))
+      lastBlob = request.uri;
+    lock.unlock();
     return real->Send(std::move(request), std::move(token));
   }
   // All addresses that hold this. Empty: none.
@@ -34,12 +43,18 @@ class LossyNetwork : public HttpTransport {
     std::lock_guard lock(gate);
     lost = std::move(part);
   }
+  // These are answered with the bytes of another file.
+  void Damage(std::string part) {
+    std::lock_guard lock(gate);
+    damaged = std::move(part);
+  }
 
  private:
   SandboxContent content;
   std::shared_ptr<HttpTransport> real = content.Network();
   std::mutex gate;
-  std::string lost;
+  std::string lost, damaged;
+  std::optional<Uri> lastBlob;
 };
 
 }  // namespace orvessa
