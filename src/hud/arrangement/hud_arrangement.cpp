@@ -241,9 +241,10 @@ void HudArrangement::PlaceRightColumn(const Screen& screen) const {
 
   if (const Ref<Element> map = Find(".map")) {
     // It shrinks towards its upper left corner, and still shall end at the edge.
-    const HudPlacement place = c.hud.HudPlace("map");
-    const float shrunk = side * std::max(0.f, 1 - place.scale);
-    PinRight(map, Edge - (place.offset == Vec2(0) ? shrunk : 0)).Set(style::Top, mapTop);
+    // Only the skin's scale counts here, so the radar does not jump when the player first moves it.
+    const HudLayout::Movable* movable = screen.layout.FindMovable("map");
+    const float shrunk = movable ? side * std::max(0.f, 1 - movable->scale) : 0;
+    PinRight(map, Edge - shrunk).Set(style::Top, mapTop);
     map->Set(style::Width, side).Set(style::Height, side);
     const float cancel = PlaceCancelAction(screen.width - Edge, mapTop + side - shrunk);
     if (farmTop > mapTop) farmTop += cancel - shrunk;
