@@ -15,8 +15,9 @@ constexpr double RepeatSeconds = 5;
 
 bool LayerShows(const EffectLayers& layers, std::string_view name, double age) {
   return layers.VisibleParticles() > 0 && std::ranges::any_of(layers.Groups(), [&](const EffectLayer& layer) {
-    return layer.component->name == name && layer.missing.empty() && !layer.Releasing() && layers.Frame().now - layer.started >= age;
-  });
+           return layer.component->name == name && layer.missing.empty() && !layer.Releasing() &&
+                  layers.Frame().now - layer.started >= age;
+         });
 }
 
 bool Shows(ClientFeatures& f, std::string_view what, double age) {
@@ -24,7 +25,8 @@ bool Shows(ClientFeatures& f, std::string_view what, double age) {
   CombatVisualPool* pool = effects.combat.Pool();
   const WorldEntity* player = f.client.stores.world.Player();
   if (!pool || !player) return false;
-  const ActorEventVisual *own = effects.markers.Of(player->objectId), *target = effects.markers.Of(f.client.stores.TargetId());
+  const ActorEventVisual *own = effects.markers.Of(player->objectId),
+                         *target = effects.markers.Of(f.client.stores.TargetId());
   const double now = f.client.clock.Now();
   if (what == "arrow") return pool->Arrows().ActiveRenderers() > 0;
   if (what == "radiance") return pool->Weapons() && pool->Weapons()->ActiveEmitters() > 0;
@@ -38,7 +40,9 @@ bool Shows(ClientFeatures& f, std::string_view what, double age) {
 }
 
 // What lasts has no age of its own: it counts from the frame in which it was first seen.
-bool Lasts(std::string_view what) { return what == "radiance" || what == "cubic" || what == "hero" || what == "spoil"; }
+bool Lasts(std::string_view what) {
+  return what == "arrow" || what == "radiance" || what == "cubic" || what == "hero" || what == "spoil";
+}
 
 // Drawing without a graphics card can take longer than a flash lasts.
 void KeepStill(ClientFeatures& f, InputScript& script, std::string_view file) {
@@ -65,8 +69,8 @@ void AddEffectCommands(InputScript& script, ClientFeatures& f) {
     const std::optional<double> age = words.size() > 1 ? ParseDouble(words[1]) : 0;
     if (!age) throw FormatError("An age in seconds is expected");
     script.WaitUntil(std::string(line), [&f, what = std::string(words[0]), age = *age,
-                                         causes = std::string(by == line.npos ? "" : line.substr(by + By.size())), causeAt = 0.0,
-                                         since = std::optional<double>()]() mutable {
+                                         causes = std::string(by == line.npos ? "" : line.substr(by + By.size())),
+                                         causeAt = 0.0, since = std::optional<double>()]() mutable {
       const double now = f.client.clock.Now();
       if (Shows(f, what, age)) return !Lasts(what) || now - *(since = since.value_or(now)) >= age;
       if (causes.empty() || now < causeAt || !f.client.InWorld()) return false;

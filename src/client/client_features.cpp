@@ -1,14 +1,14 @@
 #include "client/client_features.h"
 
 #include "actors/actor_features.h"
-#include "audio/audio_features.h"
 #include "actors/dressing/avatar_equipment.h"
+#include "audio/audio_features.h"
 #include "client/notices/download_progress_notice.h"
 #include "client/panel_table.h"
 #include "client/window_table.h"
 #include "client/wiring/actors.h"
-#include "client/wiring/auto_hunt.h"
 #include "client/wiring/audio.h"
+#include "client/wiring/auto_hunt.h"
 #include "client/wiring/combat_hud.h"
 #include "client/wiring/controls.h"
 #include "client/wiring/effects.h"
@@ -25,8 +25,8 @@
 #include "host/host_world.h"
 #include "hud/combat_features.h"
 #include "hud/hud_features.h"
-#include "inventory/auto_hunt/auto_hunt_features.h"
 #include "hud/voice/voice_button.h"
+#include "inventory/auto_hunt/auto_hunt_features.h"
 #include "inventory/panel/inventory_skills_panel.h"
 #include "models/catalogs/world_npc_catalog.h"
 #include "objects/object_features.h"
@@ -73,7 +73,7 @@ ClientFeatures::ClientFeatures(Engine& engine, const ClientOptions& options, Dis
   WireSettings(*this);
   WireEffects(*this);
   WireControls(*this);
-  WireHud(*this);
+  WireHud(*this, options.dataFolder);
   WireAutoHunt(*this, options.dataFolder);
   WireCombatHud(*this);
   WireVoiceButton(*this);

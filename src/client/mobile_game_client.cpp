@@ -11,6 +11,7 @@
 #include "host/host_world.h"
 #include "host/streamed_world.h"
 #include "hud/combat_features.h"
+#include "hud/hud_features.h"
 #include "import/animation/compact_animation_addon.h"
 #include "import/pacing/world_import_budget.h"
 #include "inventory/auto_hunt/auto_hunt_features.h"
@@ -201,6 +202,7 @@ void MobileGameClient::Disconnect(Keep keep) {
   f.scenery.environment.serverWeather.Reset();
   f.tracks->Clear();
   RunStep("reset objects", [&] { f.objects->Reset(); });
+  RunStep("reset HUD", [&] { f.hud->Reset(); });
   RunStep("reset controls", [&] { f.controls->Reset(); });
   RunStep("reset stores", [&] { client.stores.Reset(); });
   RunStep("reset auto-hunt", [&] { f.autoHunt->Reset(); });

@@ -4,31 +4,47 @@
 
 namespace orvessa {
 
+class ActionButtons;
+class BasicActions;
 class ControlFeatures;
 class HudArrangement;
-class HudJoystick;
+class HudEdit;
 class HudSkinning;
+class IdleWatch;
 class PacketChain;
+class PetCard;
 class UiPass;
 
 // All that lies over the world. A feature that has a block for it says `layer.Add`.
 class HudFeatures {
+  struct Parts;
+
  public:
   HudFeatures(ControlFeatures& controls, GameWindows& windows, InventorySkillsPanel& panel);
   ~HudFeatures();
 
   void Join(PacketChain& packets, UiPass& uiPass);
+  // After a disconnect.
+  void Reset();
+
+  // Those that others call, or hand something to.
+  HudArrangement& Arrangement() const;
+  HudSkinning& Skinning() const;
+  HudEdit& Editing() const;
+  BasicActions& Actions() const;
+  ActionButtons& Buttons() const;
+  PetCard& Pet() const;
+  IdleWatch& Idleness() const;
 
   HudState state;
   const HudContext context;
   HudLayer layer{context};
 
-  const std::unique_ptr<HudArrangement> arrangement;
-  const std::unique_ptr<HudJoystick> joystick;
-  const std::unique_ptr<HudSkinning> skinning;
-
  private:
   void AddBlocks();
+  void InitializeActions();
+
+  const std::unique_ptr<Parts> parts;
 };
 
 }  // namespace orvessa

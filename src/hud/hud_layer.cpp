@@ -51,14 +51,18 @@ bool HudLayer::HudLayerReusable(bool plainDirty) {
   return scope == builtScope ? decide("reused", true) : decide("scope", false);
 }
 
-void HudLayer::Rebuild(bool plainDirty) {
+bool HudLayer::Rebuild(bool plainDirty) {
   const Ref<Element>& layer = c.document.hud;
   const bool reusable = HudLayerReusable(plainDirty);
   hidden = reusable && !Wanted();
   layer->Show(!hidden);
-  if (reusable) return GamePerformance::Increment(hidden ? "UI.HudRetained" : "UI.HudReused");
+  if (reusable) {
+    GamePerformance::Increment(hidden ? "UI.HudRetained" : "UI.HudReused");
+    return false;
+  }
   if (std::exchange(built, false)) layer->Clear();
   if (Wanted()) Build();
+  return built;
 }
 
 void HudLayer::Build() {

@@ -55,8 +55,8 @@ class HudLayer {
 
   // Its part of the interface's state key. It stands still while the HUD is covered.
   std::int64_t Key();
-  // `plainDirty`: somebody who is no widget has asked for this rebuild.
-  void Rebuild(bool plainDirty);
+  // `plainDirty`: somebody who is no widget has asked for this rebuild. Gives whether it has built the blocks anew.
+  bool Rebuild(bool plainDirty);
 
   int BuildCount() const { return builds; }
   // Why the last rebuild kept the layer, or did not.

@@ -20,6 +20,8 @@ void AddFeatures(World& world) {
   FEATURE(Fixtures);
   FEATURE(Ferry);
   FEATURE(Angling);
+  FEATURE(Pets);
+  FEATURE(Zones);
   FEATURE(Bag);
   FEATURE(ItemUses);
   FEATURE(ShortcutBars);

@@ -9,7 +9,7 @@ using enum Sign;
 using Emitters = std::vector<Emitter>;
 
 constexpr uint32_t Linen = 0xfff4dc, Ember = 0xf2703c, Violet = 0xb48cff, Steel = 0x7cc0ee, Moss = 0x8fdc78,
-                   Sea = 0x6fe0d0, Gold = 0xffc94e;
+                   Sea = 0x6fe0d0, Gold = 0xffb930;
 constexpr float Waist = 23;  // above the feet
 constexpr Vec3 Up{0, 0, 1};
 
@@ -201,7 +201,7 @@ std::map<std::string, Emitters> Skills() {
 std::map<std::string, Emitters> StatesAndThings() {
   return {
       {"stars",
-       {Emitter::Of(Star, Gold, 4.4f)
+       {Emitter::Of(Star, Gold, 5.4f)
             .Count(5, 1.25f)
             .At({10, 0, 11})
             .Circling(1.6f * Up)

@@ -19,7 +19,9 @@ using Urgency = SkillClipBank::Urgency;
 
 constexpr std::string_view FallingPrefix = "Falling_";
 
-int BodyOf(const WorldEntity& actor) { return SkillAnimationCatalog::Body(ActorTemplates::ResolveCharacterModel(actor)); }
+int BodyOf(const WorldEntity& actor) {
+  return SkillAnimationCatalog::Body(ActorTemplates::ResolveCharacterModel(actor));
+}
 
 // One in each hand: the clips of another family would show them through each other.
 bool IsPaired(const AvatarEquipment* equipment) {
@@ -44,7 +46,9 @@ float DeathTime(const WorldEntity& actor, float length, double now) {
 struct ClipChoice::Wish {
   bool IsGait() const { return action == Run || action == Walk; }
   bool IsBlow() const { return action == Attack || action == Cast; }
-  std::string_view PrefixOf(std::string_view other) const { return equipment ? equipment->AnimationPrefix(other) : other; }
+  std::string_view PrefixOf(std::string_view other) const {
+    return equipment ? equipment->AnimationPrefix(other) : other;
+  }
   std::string_view Select(std::string_view prefix, std::string_view ofAction) const {
     return Selection::Select(animation.Names(), prefix, ofAction,
                              circumstances.paired ? Match::RequestedFamilyOnly : Match::Loose);
@@ -76,7 +80,7 @@ void ClipChoice::Animate(WorldEntity& actor, ShownActor& shown, std::string_view
   AvatarAnimation* animation = shown.view.animation.Get();
   if (!animation || !animation->Player()) return;
   if (!actor.isNpc && bank.IsOpen()) FetchActionClips(actor, *animation->Player(), now);
-  const Wish wish = Consider(actor, shown, action, now);
+  Wish wish = Consider(actor, shown, action, now);
 
   if (shown.clip && shown.clip->circumstances == wish.circumstances && shown.clip->requested == wish.requested &&
       shown.clip->npcFamily == wish.npcFamily) {
@@ -93,6 +97,8 @@ void ClipChoice::Animate(WorldEntity& actor, ShownActor& shown, std::string_view
   shown.clip->requested = wish.requested;
   shown.clip->npcFamily = wish.npcFamily;
   shown.clip->circumstances = wish.circumstances;
+  // Only now: another weapon is among the circumstances.
+  if (!wish.serverAction && wish.requested == wish.pose) wish.requested = wish.PrefixOf(wish.pose);
 
   std::string_view clip = FirstChoice(wish);
   if (clip.empty()) clip = Fallback(wish);
@@ -119,12 +125,13 @@ ClipChoice::Wish ClipChoice::Consider(WorldEntity& actor, ShownActor& shown, std
 
   wish.action = BaseAction(actor, action, shown.onBed);
   wish.pose = wish.action == Death && actor.movementMedium == WorldEntity::WaterMedium ? SwimDeath : wish.action;
-  wish.requested = wish.PrefixOf(wish.pose);
+  wish.requested = wish.pose;
   circumstances.paired = !actor.Mounted() && IsPaired(wish.equipment);
   if (wish.equipment) circumstances.weaponGeneration = wish.equipment->Generation();
   if (actor.isNpc && !actor.Mounted()) {
     const NpcEquipmentAppearance* hands = actor.npcEquipment.get();
-    const auto weapon = Selection::NpcWeaponFamily(hands ? hands->rightHandItemId : 0, hands ? hands->leftHandItemId : 0);
+    const auto weapon =
+        Selection::NpcWeaponFamily(hands ? hands->rightHandItemId : 0, hands ? hands->leftHandItemId : 0);
     wish.npcFamily = weapon.family;
     circumstances.shield = weapon.shield;
   }
@@ -139,7 +146,8 @@ void ClipChoice::ConsiderCast(Wish& wish) {
   const SkillAnimationCatalog* catalog = skills.Get();
   if (!catalog) return;
   if (wish.actor.isNpc) {
-    const std::string_view sequence = catalog->NpcSequence(wish.actor.templateId, wish.actor.combatVisuals->castSkillId);
+    const std::string_view sequence =
+        catalog->NpcSequence(wish.actor.templateId, wish.actor.combatVisuals->castSkillId);
     if (!sequence.empty()) wish.requested = sequence;
     return;
   }
@@ -225,7 +233,8 @@ std::string_view ClipChoice::Fallback(const Wish& wish) {
     clip = fromBank(wish.equipment ? wish.PrefixOf(AtkWait) : "AtkWait_Hand_");
     if (clip.empty()) clip = ClipWithPrefix(wish.animation.Names(), AtkWait);
     if (!clip.empty()) return clip;
-    if (wish.actor.objectId == client.stores.world.PlayerId() && FirstTime(Concat("player/AtkWait/", wish.PrefixOf(Wait))))
+    if (wish.actor.objectId == client.stores.world.PlayerId() &&
+        FirstTime(Concat("player/AtkWait/", wish.PrefixOf(Wait))))
       LogWarning("OVPlayerAnimation no combat idle (AtkWait) · ", wish.PrefixOf(Wait));
     return wish.Select(Wait);
   }
@@ -268,7 +277,8 @@ void ClipChoice::Apply(const Wish& wish, ClipState& state) {
     if (seconds > 0 && wish.action == Attack)
       seconds = actor.combatVisuals->FitAttackAnimation(length, actor.attackMultiplier);
     if (seconds > 0) state.speed = float(length / seconds);
-    state.time = seconds > 0 ? std::min(length, float(Selection::Elapsed(actor, wish.action, wish.now)) * state.speed) : 0;
+    state.time =
+        seconds > 0 ? std::min(length, float(Selection::Elapsed(actor, wish.action, wish.now)) * state.speed) : 0;
   } else if (wish.action == Death) {
     state.time = DeathTime(actor, length, wish.now);
   } else {

@@ -1,7 +1,11 @@
 #include "client/wiring/hud.h"
 
 #include "client/client_features.h"
+#include "hud/actions/basic_actions.h"
+#include "hud/combat_features.h"
 #include "hud/hud_features.h"
+#include "hud/hud_skinning.h"
+#include "hud/status/idle_watch.h"
 #include "inventory/panel/inventory_skills_panel.h"
 #include "protocol/localization.h"
 
@@ -21,11 +25,19 @@ void AddPanelBlocks(HudLayer& layer, InventorySkillsPanel& panel) {
 
 }  // namespace
 
-void WireHud(ClientFeatures& f) {
+void WireHud(ClientFeatures& f, const FilePath& dataFolder) {
   f.hud = std::make_unique<HudFeatures>(*f.controls, *f.windows, *f.panel);
   HudFeatures& hud = *f.hud;
   hud.Join(f.packets, f.uiPass);
   f.uiPass.suspended = [&f] { return f.regionRecovery.WorldRegionReuseVisible(); };
+  hud.Actions().socialActionSent = [&f](int id) { f.fighting->combat.gestures.Sent(id); };
+  hud.Idleness().exempt = [&f] { return f.sandbox.IsVisited(); };
+  f.uiPass.updaters.push_back({"HUD skin", [&f, dataFolder] {
+                                 const std::optional<ReleaseSource>& source = f.host.GameDelivery();
+                                 if (!source || !f.client.session) return;
+                                 f.hud->Skinning().RequestHudSkin(source->origin, source->key, dataFolder,
+                                                                  f.host.configuration.Settings().network);
+                               }});
   hud.layer.Add(HudOrder::Toolbar, {"exit button", [&f](const HudPlaces&) { f.exit.BuildExitButton(); }});
 
   AddPanelBlocks(hud.layer, *f.panel);

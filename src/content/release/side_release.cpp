@@ -41,4 +41,8 @@ Task<Bytes> SideRelease::Read(const UIBlob& blob, CancelToken token) const {
   return downloader->ReadVerifiedBlob(blob, token, !offline);
 }
 
+Task<FilePath> SideRelease::Fetch(const UIBlob& blob, CancelToken token) const {
+  return downloader->Fetch(AssetBlobIdentity(blob), token, !offline);
+}
+
 }  // namespace orvessa

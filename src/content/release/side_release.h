@@ -39,6 +39,8 @@ class SideRelease {
   // It is the kept one: only what is in the cache can be read.
   bool IsOffline() const { return offline; }
   Task<Bytes> Read(const UIBlob& blob, CancelToken token) const;
+  // The verified file, for what is opened rather than read.
+  Task<FilePath> Fetch(const UIBlob& blob, CancelToken token) const;
 
  private:
   SideRelease() = default;

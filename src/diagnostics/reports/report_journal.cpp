@@ -30,7 +30,7 @@ std::string SignatureOf(std::string_view message) {
   std::string signature;
   bool inNumber = false;
   for (const char c : message) {
-    const bool continues = std::exchange(inNumber, IsAsciiDigit(c)) && inNumber;
+    const bool continues = std::exchange(inNumber, c >= '0' && c <= '9') && inNumber;
     if (!continues) signature += inNumber ? '#' : c == '\n' ? ' ' : c;
   }
   return std::string(Cut16(signature, SignatureChars));
@@ -74,8 +74,9 @@ bool ReportJournal::OnLog(const LogLine& line) {
   lastLogLevel = line.level;
   lastLogMessage = line.message;
   Push(log, LogLines,
-       Concat(FormatTime(clock.Utc(), "HH:mm:ss.fff"), ' ', LetterOf(line.level), ' ', Shortened(line.message, LineChars),
-              line.stack.empty() ? "" : "\n    ", Shortened(line.stack, StackChars)));
+       Concat(FormatTime(clock.Utc(), "HH:mm:ss.fff"), ' ', LetterOf(line.level), ' ',
+              Shortened(line.message, LineChars), line.stack.empty() ? "" : "\n    ",
+              Shortened(line.stack, StackChars)));
   return true;
 }
 
@@ -85,9 +86,9 @@ void ReportJournal::Observe(const LogLine& line) {
   Issue* issue = issues.Find(signature);
   if (!issue) {
     if (issues.size() == IssueLimit) return;
-    issue = &issues.Set(signature, {.sample = std::string(Cut16(line.message, SampleChars)),
-                                    .first = clock.Utc(),
-                                    .level = LetterOf(line.level)});
+    issue = &issues.Set(
+        signature,
+        {.sample = std::string(Cut16(line.message, SampleChars)), .first = clock.Utc(), .level = LetterOf(line.level)});
   }
   ++issue->count;
   issue->last = clock.Utc();
@@ -97,7 +98,8 @@ std::vector<std::string> ReportJournal::FlushIssues() {
   const std::lock_guard lock(gate);
   std::vector<std::string> lines;
   for (auto& [signature, issue] : issues) {
-    if (!std::exchange(issue.reported, true)) lines.push_back(Concat('[', issue.level, "] ×", issue.count, ' ', issue.sample));
+    if (!std::exchange(issue.reported, true))
+      lines.push_back(Concat('[', issue.level, "] ×", issue.count, ' ', issue.sample));
   }
   return lines;
 }

@@ -19,6 +19,12 @@ constexpr std::string_view WatchedBlocks[] = {".hero",          ".chat",        
                                               "#hud-status",    "#hud-loot",       "#hud-timers",  "#auto-supplies-bar",
                                               "#hud-party-list"};
 
+constexpr std::string_view RingSlots[] = {"#hud-ring-slot-1", "#hud-ring-slot-2", "#hud-ring-slot-3",
+                                          "#hud-ring-slot-4", "#hud-ring-slot-5", "#hud-ring-slot-6",
+                                          "#hud-ring-slot-7", "#hud-ring-slot-8"};
+
+bool Meet(const Rect& a, const Rect& b) { return a.x < b.MaxX() && b.x < a.MaxX() && a.y < b.MaxY() && b.y < a.MaxY(); }
+
 Element& PinLeft(const Ref<Element>& block, float left) {
   return block->Set(style::Position, Position::Absolute).Set(style::Left, left).Set(style::Right, Auto());
 }
@@ -59,7 +65,6 @@ void HudArrangement::Watch() {
   for (const std::string_view selector : WatchedBlocks) {
     if (const Ref<Element> block = Find(selector)) c.hud.ArrangeWith(block);
   }
-  ArrangeToolkitHud();
 }
 
 const HudPlacements& HudArrangement::ActiveHudPlacements() {
@@ -284,7 +289,15 @@ void HudArrangement::PlaceFollowers() const {
   const Ref<Element> supplies = Find("#auto-supplies-bar");
   if (supplies) {
     const Rect controls = SeenIn(layer, Find(".shortcut-row-controls"));
-    const float right = stack.IsEmpty() ? Edge : area.width - (controls.IsEmpty() ? stack : controls).MaxX();
+    float right = stack.IsEmpty() ? Edge : area.width - (controls.IsEmpty() ? stack : controls).MaxX();
+    // On a phone the ring reaches over the end of the shortcuts.
+    const Vec2 size = LaidOut(supplies).Size();
+    const Rect wanted{area.width - right - size.x, area.height - bottom - size.y, size.x, size.y};
+    for (const std::string_view selector : RingSlots) {
+      const Rect slot = SeenIn(layer, Find(selector));
+      if (!slot.IsEmpty() && slot.x > area.width / 2 && Meet(slot, wanted))
+        right = std::max(right, area.width - slot.x + Above);
+    }
     PinRight(supplies, std::max(0.f, right)).Set(style::Top, Auto()).Set(style::Bottom, bottom);
   }
   if (const Ref<Element> loot = Find("#hud-loot")) {

@@ -1,18 +1,32 @@
 #pragma once
 
-#include <functional>
-
-#include "ui/base.h"
+#include "hud/hud_context.h"
+#include "hud/live_meter.h"
 
 namespace orvessa {
 
-class ToolkitUI;
-struct ClientState;
+class ExpRing;
+class HudTargeting;
 
 // The own character: level with the ring of experience, name and meters. It follows the world in place.
-void BuildHeroCard(const Ref<Element>& parent, ToolkitUI& toolkit, const ClientState& client,
-                   const std::function<void()>& selectSelf);
-// One line, seen while the session has something to say about its connection.
-void BuildConnectionNotice(const Ref<Element>& layer, const ClientState& client);
+class HeroCard {
+ public:
+  HeroCard(const HudContext& context, HudTargeting& targeting) : c(context), targeting(targeting) {}
+
+  // Gives the card, for the effects and the pet.
+  Ref<Element> Build(ToolkitUI::Parent layer);
+
+ private:
+  void BuildConnectionNotice(ToolkitUI::Parent layer) const;
+  void AddMeter(LiveMeter& meter, ToolkitUI::Parent parent, const char* title, std::string_view classes) const;
+  void Refresh();
+
+  const HudContext& c;
+  HudTargeting& targeting;
+  Ref<ui::Button> level;
+  Ref<ExpRing> experience;
+  Ref<Label> name;
+  LiveMeter cp, hp, mp;
+};
 
 }  // namespace orvessa

@@ -6,6 +6,7 @@
 #include "engine/collision/collision_world.h"
 #include "engine/scene/scene.h"
 #include "protocol/localization.h"
+#include "runtime/numbers.h"
 #include "session/senders/movement_senders.h"
 #include "world/drawing/world_entity_render_layer.h"
 #include "world/engine_position.h"

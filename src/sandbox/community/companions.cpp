@@ -3,6 +3,8 @@
 #include "runtime/text.h"
 #include "sample_game/cast.h"
 #include "sandbox/sandbox_options.h"
+#include "sandbox/world/population.h"
+#include "state/party/party_state.h"
 
 namespace orvessa::sandbox {
 namespace {
@@ -28,8 +30,19 @@ std::vector<WorldEntity> Companions(World& world) {
   return bodies;
 }
 
+std::vector<WorldEntity> Companions(World& world, int count) {
+  std::vector<WorldEntity> bodies = Companions(world);
+  for (int number = 0; std::ssize(bodies) < count; ++number) {
+    const WorldEntity stranger = CrowdMember(number).body;
+    const Actor* here = world.Find(stranger.objectId);
+    bodies.push_back(here ? here->body : stranger);
+  }
+  bodies.resize(count);
+  return bodies;
+}
+
 std::optional<WorldEntity> FindCompanion(World& world, std::string_view name) {
-  for (WorldEntity& body : Companions(world)) {
+  for (WorldEntity& body : Companions(world, MainPartyState::MaximumMembers - 1)) {
     if (EqualsNoCase(body.name, name)) return std::move(body);
   }
   return std::nullopt;

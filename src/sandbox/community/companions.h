@@ -8,7 +8,9 @@ namespace orvessa::sandbox {
 
 // Those whom the sandbox plays as if persons did: as they are now; or, if they are not in this land, as if far away.
 std::vector<WorldEntity> Companions(World& world);
-// None for another name.
+// The same, and behind them as many of the crowd as make up that number.
+std::vector<WorldEntity> Companions(World& world, int count);
+// Among enough for a full party. None for another name.
 std::optional<WorldEntity> FindCompanion(World& world, std::string_view name);
 
 }  // namespace orvessa::sandbox

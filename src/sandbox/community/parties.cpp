@@ -3,14 +3,17 @@
 #include <algorithm>
 
 #include "sandbox/community/companions.h"
+#include "sandbox/packets/combat_packets.h"
 #include "sandbox/packets/packet_fields.h"
 #include "sandbox/packets/social_packets.h"
+#include "sandbox/world/skills.h"
 #include "state/party/party_requests.h"
+#include "state/party/party_state.h"
 
 namespace orvessa::sandbox {
 namespace {
 
-constexpr int UsualMembers = 2;
+constexpr int UsualMembers = 2, PlayerKind = 0;
 constexpr double ReportSeconds = 2, ThinkingSeconds = 1;
 
 PartyMember RecordOf(const WorldEntity& body) {
@@ -29,9 +32,8 @@ Parties::Parties(World& world) : Feature(world) {
                   [this, &world](const Command& c) { Invite(c.player, c.Word(0, Companions(world).front().name)); });
   world.OnCommand("party", [this, &world](const Command& c) {
     Party party{.ledByPlayer = true};
-    for (const WorldEntity& body : Companions(world)) {
-      if (std::ssize(party.members) < c.Number(0, UsualMembers)) party.members.push_back(body.name);
-    }
+    const int others = std::clamp(c.Number(0, UsualMembers), 0, MainPartyState::MaximumMembers - 1);
+    for (const WorldEntity& body : Companions(world, others)) party.members.push_back(body.name);
     Form(c.player, std::move(party));
   });
 }
@@ -95,7 +97,10 @@ void Parties::Tick() {
   for (const auto& [id, party] : parties) {
     const Actor& player = *world.Find(id);
     const std::vector<PartyMember> records = Records(party);
-    for (const PartyMember& member : records) player.Tell(packets::PartyMemberStats(member));
+    for (const PartyMember& member : records) {
+      player.Tell(packets::PartyMemberStats(member));
+      player.Tell(packets::PartyEffects(PlayerKind, member.id, world.Get<Skills>().EffectsOn(member.id)));
+    }
     player.Tell(packets::PartyPositions(records));
   }
 }

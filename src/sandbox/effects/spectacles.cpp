@@ -12,7 +12,7 @@ namespace orvessa::sandbox {
 namespace {
 
 constexpr double DummyHealth = 1'000'000, LongStill = 3600;
-constexpr int NoReuseGroup = -1, DieItem = 4625, DieThrow = 45;
+constexpr int DieItem = 4625, DieThrow = 45;
 
 // Commands that cause each effect:
 //   dummy [DISTANCE]   a boar to the east that stands all blows; the player has chosen it
@@ -38,10 +38,12 @@ class Spectacles final : public Feature {
       c.player.body.hero = c.Number(0, 1) != 0;
       world.Show(c.player);
     });
-    world.OnCommand("level", [&world](const Command& c) { world.TellAll(packets::SocialAction(c.player.Id(), LevelUpAction)); });
+    world.OnCommand("level",
+                    [&world](const Command& c) { world.TellAll(packets::SocialAction(c.player.Id(), LevelUpAction)); });
     world.OnCommand("dice", [&world](const Command& c) {
       const WorldPosition at = c.player.body.position;
-      world.TellAll(packets::Dice(c.player.Id(), DieItem, std::clamp(c.Number(0), 1, 6), {at.x - DieThrow, at.y, at.z}));
+      world.TellAll(
+          packets::Dice(c.player.Id(), DieItem, std::clamp(c.Number(0), 1, 6), {at.x - DieThrow, at.y, at.z}));
     });
     world.OnCommand("spoil", [this](const Command& c) { Spoil(Target(c.player)); });
   }
@@ -71,7 +73,8 @@ class Spectacles final : public Feature {
   void PutUpDummy(Actor& player, int distance) {
     world.Remove(dummyId);
     const WorldPosition at = player.body.position;
-    Actor dummy = Npc(dummyId = world.NewObjectId(), *sample::FindNpc(sample::npcs::Boar), {{at.x + distance, at.y, at.z}, sample::West});
+    Actor dummy = Npc(dummyId = world.NewObjectId(), *sample::FindNpc(sample::npcs::Boar),
+                      {{at.x + distance, at.y, at.z}, sample::West});
     dummy.role = Actor::Role::Townsman;  // a beast would call the guards
     dummy.body.hp = dummy.body.maxHp = DummyHealth;
     KeepStill(world.Spawn(std::move(dummy)));
@@ -81,7 +84,7 @@ class Spectacles final : public Feature {
 
   void Charge(const Actor& player, int skillId) {
     charged.insert(player.Id());
-    world.TellAll(packets::SkillUse({player.Id(), player.Id(), skillId, 1, 0, NoReuseGroup, 0, player.body.position, player.body.position}));
+    world.Get<Skills>().Flash(player, skillId);
   }
 
   void SetCubics(const Command& c) {

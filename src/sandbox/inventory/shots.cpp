@@ -3,6 +3,7 @@
 #include "sample_game/items.h"
 #include "sandbox/inventory/bag.h"
 #include "sandbox/packets/inventory_packets.h"
+#include "sandbox/world/skills.h"
 #include "sandbox/world/world.h"
 #include "state/combat/combat_events.h"
 #include "state/inventory/inventory_opcodes.h"
@@ -39,6 +40,7 @@ class Shots final : public Feature {
     if (hit.Miss() || own == automatic.end() || !own->second.contains(sample::item::Soulshot)) return;
     if (!world.Get<Bag>().Take(attacker, sample::item::Soulshot))
       return Switch(attacker, sample::item::Soulshot, false);
+    world.Get<Skills>().Flash(attacker, sample::skill::Soulshot);
     hit.damage *= SoulshotFactor;
     hit.flags |= AttackHit::SoulshotFlag;
   }

@@ -1,13 +1,13 @@
-#include "sample_game/items.h"
 #include "sandbox/world/actor.h"
+#include "sample_game/items.h"
 
 #include <cmath>
 
 #include "runtime/numbers.h"
 #include "sandbox/inventory/bag.h"
 #include "sandbox/packets/actor_packets.h"
-#include "sandbox/packets/message_packets.h"
 #include "sandbox/packets/character_packets.h"
+#include "sandbox/packets/message_packets.h"
 #include "sandbox/packets/npc_packets.h"
 #include "sandbox/sandbox_options.h"
 
@@ -101,6 +101,7 @@ Bytes HealthPacket(const WorldEntity& body) {
 }
 
 Bytes InfoPacket(const Actor& actor) {
+  if (actor.body.IsSummon()) return packets::SummonInfo(actor.body);
   return actor.body.isNpc ? packets::NpcInfo(actor.body) : packets::CharInfo(actor.body);
 }
 

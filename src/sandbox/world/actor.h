@@ -13,7 +13,7 @@ namespace orvessa::sandbox {
 
 // Somebody in the world, as the server knows them. Times are seconds on the servers' clock.
 struct Actor {
-  enum class Role { Player, Townsman, Guard, Beast };
+  enum class Role { Player, Townsman, Guard, Beast, Pet };
 
   std::int32_t Id() const { return body.objectId; }
   // To its client, if it has one.
@@ -37,7 +37,7 @@ struct Actor {
   double leftAt = 0;
   std::optional<WorldPosition> goal;  // where its way ends, after this leg or more
   std::optional<Errand> errand;
-  double castingUntil = 0;  // or stunned
+  double castingUntil = 0;    // or stunned
   std::int32_t targetId = 0;  // whom it has selected
   std::int32_t foeId = 0;     // whom it fights
   double busyUntil = 0;       // its next blow, whim or rebirth

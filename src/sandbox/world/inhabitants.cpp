@@ -26,10 +26,12 @@ constexpr const char* SmallTalk[] = {
 
 // Townspeople keep their places, players stroll and talk, beasts roam and come back after their death, and guards see
 // to those that come too near. "crowd N" keeps so many more players walking about the square.
+// "foe [TEMPLATE]" begins a fight with a beast where the player stands.
 class Inhabitants final : public Feature {
  public:
   explicit Inhabitants(World& world) : Feature(world) {
     world.OnCommand("crowd", [this](const Command& c) { SetCrowd(std::clamp(c.Number(0), 0, LargestCrowd)); });
+    world.OnCommand("foe", [this](const Command& c) { SetUpon(c.player, c.Number(0, sample::npcs::Wolf)); });
   }
 
   void Populate() override {
@@ -39,7 +41,7 @@ class Inhabitants final : public Feature {
 
   void Tick() override {
     for (auto& [id, actor] : world.Actors()) {
-      if (actor.role == Role::Player) continue;
+      if (actor.role == Role::Player || actor.role == Role::Pet) continue;
       if (actor.foeId != 0) SetRunning(actor, true);
       if (actor.foeId != 0 || actor.body.moving || world.Now() < actor.busyUntil) continue;
       if (actor.body.dead)
@@ -84,6 +86,17 @@ class Inhabitants final : public Feature {
     const bool drops = std::abs(goal.z - actor.home.z) > sample::HighestStep;  // as off the quay
     SetRunning(actor, HorizontalDistance(actor.body.position, actor.home) > 2 * radius);
     world.Walk(actor, drops ? actor.home : WorldPosition{goal.x, goal.y, goal.z});
+  }
+
+  void SetUpon(Actor& player, int templateId) {
+    constexpr int Apart = 120;
+    const sample::NpcTemplate* kind = sample::FindNpc(templateId);
+    if (!kind || (kind->kind != sample::NpcKind::Beast && kind->kind != sample::NpcKind::RaidBoss))
+      throw ArgumentError("That is no beast");
+    const WorldPosition here = player.body.position;
+    Actor& beast = world.Spawn(Npc(world.NewObjectId(), *kind, {{here.x + Apart, here.y + Apart, here.z}}));
+    world.Fight(beast, player);
+    world.Fight(player, beast);
   }
 
   void SetRunning(Actor& actor, bool running) {

@@ -129,6 +129,7 @@ Actor Npc(std::int32_t id, const sample::NpcTemplate& kind, sample::Spot spot) {
     body.npcEquipment = std::make_shared<const NpcEquipmentAppearance>(item::Spear, 0, 0, true);
     return Stand(std::move(npc), Role::Guard, spot);
   }
+  if (kind.kind == sample::NpcKind::Pet) return Stand(std::move(npc), Role::Pet, spot);
   // A newcomer beats any one of the common beasts.
   body.attackable = true;
   if (kind.kind == sample::NpcKind::Beast) body.characterStats.physicalAttack = 1 + kind.level / 2;

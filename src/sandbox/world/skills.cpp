@@ -25,7 +25,8 @@ constexpr double RecoverySeconds = 3, RecoveredShare = 0.02, SittingFactor = 3;
 // What flies is launched this long before its cast ends, which is when it hits.
 constexpr double FlightSeconds = 0.4;
 constexpr int LongestBlow = 100;
-constexpr std::pair<int, int> SeenEffects[] = {{skill::Stun, sample::abnormal::Stunned}, {skill::GroundFire, sample::abnormal::Burning}};
+constexpr std::pair<int, int> SeenEffects[] = {{skill::Stun, sample::abnormal::Stunned},
+                                               {skill::GroundFire, sample::abnormal::Burning}};
 
 int LevelOf(const Actor& player, const sample::Skill& skill) {
   return std::min(skill.levels, 1 + player.body.level / LevelsToASkillLevel);
@@ -49,7 +50,10 @@ Skills::Skills(World& world) : Feature(world) {
     RemoveEffect(r.player, r.fields.D());
   });
   world.OnCommand("cast", [this](const Command& c) { Cast(c.player, c.Number(0)); });
-  world.OnCommand("effect", [this](const Command& c) { AddEffect(c.player, c.Number(0), 1, c.Number(1, 0)); });
+  // "effect SKILL [SECONDS [WHOM]]"
+  world.OnCommand("effect", [this, &world](const Command& c) {
+    AddEffect(c.words.size() > 2 ? world.Named(c.Rest(2), c.player) : c.player, c.Number(0), 1, c.Number(1, 0));
+  });
 }
 
 std::vector<KnownSkill> Skills::KnownTo(const Actor& player) {
@@ -118,15 +122,20 @@ void Skills::Perform(Actor& player, int skillId) {
   world.Heal(player, 0, player.body.maxMp);
   readyAt.erase({player.Id(), skillId});
   const Actor* target = world.Find(player.targetId);
-  const auto place = skill->target == SkillTarget::Ground ? std::optional((target ? *target : player).body.position) : std::nullopt;
+  const auto place =
+      skill->target == SkillTarget::Ground ? std::optional((target ? *target : player).body.position) : std::nullopt;
   Begin(player, {*skill, 1, skill->target == SkillTarget::Enemy ? player.targetId : player.Id(), place});
 }
 
 void Skills::Toggle(Actor& player, int skillId, int level) {
   if (HasEffect(player, skillId)) return RemoveEffect(player, skillId);
-  const WorldPosition at = player.body.position;
-  world.TellAll(packets::SkillUse({player.Id(), player.Id(), skillId, level, 0, NoReuseGroup, 0, at, at}));
+  Flash(player, skillId, level);
   AddEffect(player, skillId, level, 0);
+}
+
+void Skills::Flash(const Actor& actor, int skillId, int level) const {
+  const WorldPosition at = actor.body.position;
+  world.TellAll(packets::SkillUse({actor.Id(), actor.Id(), skillId, level, 0, NoReuseGroup, 0, at, at}));
 }
 
 void Skills::Begin(Actor& player, const Casting& casting) {
@@ -143,9 +152,10 @@ void Skills::Begin(Actor& player, const Casting& casting) {
   player.Tell(packets::Gauge({player.Id(), MainCombatGauge::Cast, skill.castMilliseconds, skill.castMilliseconds}));
   player.Tell(message::Used, {SkillArgument(skill.id, casting.level)});
   const double flight = skill.target == SkillTarget::Enemy && skill.range > LongestBlow ? FlightSeconds : 0;
-  world.After(skill.castMilliseconds / 1000.0 - flight, player, [this, casting, flight, until = player.castingUntil](Actor& caster) {
-    if (caster.castingUntil == until) Launch(caster, casting, flight);  // else it was broken off
-  });
+  world.After(skill.castMilliseconds / 1000.0 - flight, player,
+              [this, casting, flight, until = player.castingUntil](Actor& caster) {
+                if (caster.castingUntil == until) Launch(caster, casting, flight);  // else it was broken off
+              });
 }
 
 std::vector<std::int32_t> Skills::Victims(const Actor& player, const Casting& casting) {
@@ -163,9 +173,11 @@ void Skills::Launch(Actor& player, const Casting& casting, double flight) {
   const std::vector<std::int32_t> victims = Victims(player, casting);
   // A whirl that meets nobody is still seen: its caster stands for the targets.
   const bool vain = victims.empty() && casting.skill.target == SkillTarget::AroundSelf;
-  world.TellAll(packets::SkillLaunch({player.Id(), casting.skill.id, casting.level, vain ? std::vector{player.Id()} : victims}));
+  world.TellAll(
+      packets::SkillLaunch({player.Id(), casting.skill.id, casting.level, vain ? std::vector{player.Id()} : victims}));
   if (flight == 0) return Land(player, casting, victims);
-  world.After(player.castingUntil - world.Now(), player, [this, casting, victims](Actor& caster) { Land(caster, casting, victims); });
+  world.After(player.castingUntil - world.Now(), player,
+              [this, casting, victims](Actor& caster) { Land(caster, casting, victims); });
 }
 
 void Skills::Land(Actor& player, const Casting& casting, const std::vector<std::int32_t>& victims) {
@@ -193,15 +205,19 @@ void Skills::RemoveEffect(Actor& actor, int skillId) {
   if (effects[actor.Id()].erase(skillId) > 0) ShowEffects(actor);
 }
 
-void Skills::ShowEffects(Actor& actor) {
+EffectList Skills::EffectsOn(std::int32_t actorId) {
   EffectList list;
-  for (const auto& [id, effect] : effects[actor.Id()]) {
+  for (const auto& [id, effect] : effects[actorId]) {
     const int seconds =
         effect.until ? TruncateTo<int>(std::ceil(*effect.until - world.Now())) : PlayerEffect::Unlimited;
     if (!effect.until || seconds > 0)
       list.push_back({.skillId = id, .level = std::uint16_t(effect.level), .durationSeconds = seconds});
   }
-  actor.Tell(packets::PlayerEffects(list));
+  return list;
+}
+
+void Skills::ShowEffects(Actor& actor) {
+  actor.Tell(packets::PlayerEffects(EffectsOn(actor.Id())));
 
   IdList seen;
   for (const auto& [skillId, state] : SeenEffects) {

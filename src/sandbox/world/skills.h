@@ -4,6 +4,7 @@
 
 #include "sample_game/skills.h"
 #include "sandbox/world/feature.h"
+#include "state/combat/player_effects.h"
 #include "state/inventory/inventory_records.h"
 
 namespace orvessa::sandbox {
@@ -19,10 +20,13 @@ class Skills final : public Feature {
   bool CanCast(const Actor& player, const sample::Skill& skill);
   // Any skill of the game, here and now, whatever it costs. ArgumentError for one that is not cast.
   void Perform(Actor& player, int skillId);
+  // Shows a skill that takes no time on the actor himself.
+  void Flash(const Actor& actor, int skillId, int level = 1) const;
   // Without seconds it stays until it is taken off.
   void AddEffect(Actor& actor, int skillId, int level, int seconds);
   void RemoveEffect(Actor& actor, int skillId);
   bool HasEffect(const Actor& actor, int skillId) const;
+  EffectList EffectsOn(std::int32_t actorId);
 
   void Entered(Actor& player) override;
   void Tick() override;

@@ -53,6 +53,7 @@ struct WorldOpcode {
     Primitive = Extended(0x0011),
     CompassZone = Extended(0x0033),
     PackageSign = Extended(0x0081),
+    CoupleInvitation = Extended(0x00BD),
     RotationEnd = Extended(0x00C3),
     Cubics = Extended(0x0158),
     OtherPetInfo = Extended(0x015F),

@@ -39,7 +39,8 @@ UiPass::UiPass(Engine& engine, ClientState& client, UiState& ui, InterfaceDocume
   AddKey("servers", [&client] { return std::int64_t(client.servers->size()); });
   AddKey("selected", [&client] { return client.selected; });
   AddKey("playerId", [&client] { return client.stores.world.PlayerId(); });
-  AddKey("displayRevision", [this] { return display.Key(); });
+  AddKey("displayRevision", [this] { return SettingsOnly() ? 0 : display.Key(); });
+  AddKey("settingsOnly", [this] { return SettingsOnly(); });
   AddKey("screenW", [&facts] { return facts.width; });
   AddKey("screenH", [&facts] { return facts.height; });
   AddKey("safeX", bitsOf(facts.safeArea.x));
@@ -60,7 +61,7 @@ void UiPass::Run() {
   document.pointerGate.Sweep(engine.input, document.panel);
   ChooseFrameRate();
   for (const Step& step : updaters) RunStep(step.name, step.run, InterfaceArea);
-  const bool hidden = suspended && suspended();
+  const bool hidden = client.applicationQuitting || (suspended && suspended());
   document.root->Show(!hidden);
   if (hidden) {
     ui.joystickArea = {};
@@ -112,7 +113,13 @@ void UiPass::LayOutSafeArea() {
   document.root->ToggleClass("narrow", safe.width / scale < NarrowBelowWidth);
 }
 
+bool UiPass::SettingsOnly() const {
+  return client.InWorld() && ui.open == OpenInterface{.inventoryPanel = true} && !ui.exitOpen && !ui.closeGamePrompt &&
+         !client.reconnecting && settingsOnly && settingsOnly();
+}
+
 bool UiPass::StateChanged() {
+  if (SettingsOnly() && !ui.toolkitUiDirty) ui.toolkitDirty = false;
   key.swap(keyBefore);
   for (std::size_t i = 0; i < key.size(); ++i) {
     if (!RunStep(keyNames[i], [&] { key[i] = keyParts[i](); }, InterfaceArea)) key[i] = keyBefore[i];

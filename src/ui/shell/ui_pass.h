@@ -51,6 +51,8 @@ class UiPass {
   std::function<int()> frameRateCap;
   std::function<std::int64_t()> urgentKey;  // a rebuild for a change of this does not wait for its turn
   std::function<bool()> suspended;          // the interface is hidden, and nothing is laid out or built
+  // Nothing but the settings is open: what happens in the world then takes no slider from under the finger.
+  std::function<bool()> settingsOnly;
 
   void Run();
 
@@ -63,6 +65,7 @@ class UiPass {
   void ChooseFrameRate();
   void FollowSettings();
   void LayOutSafeArea();
+  bool SettingsOnly() const;
   bool StateChanged();
   bool AdmitRebuild(bool changed);
   void Rebuild();

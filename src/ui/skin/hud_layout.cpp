@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "protocol/localization.h"
 #include "runtime/json.h"
 #include "runtime/numbers.h"
 #include "runtime/text.h"
@@ -152,27 +153,27 @@ Movable WithDefaultSize(Movable block) {
 }
 
 std::vector<Movable> DefaultMovables() {
-  std::vector<Movable> blocks{{"hero", ".hero", "Персонаж: CP/HP/MP и расходники"},
-                              {"system", ".chat-system-log", "Системные сообщения"},
-                              {"chat", ".chat", "Чат"},
-                              {"party", "#hud-party-list", "Группа"},
-                              {"supplies", "#auto-supplies-bar", "Автоиспользование"},
-                              {"loot", "#hud-loot", "Добыча рядом"},
-                              {"timers", "#hud-timers", "Таймеры"},
-                              {"target", ".target", "Цель"},
-                              {"map", ".map", "Мини-карта"},
-                              {"toolbar", "#hud-toolbar", "Меню и окна"},
+  std::vector<Movable> blocks{{"hero", ".hero", L::N("Персонаж: CP/HP/MP и расходники")},
+                              {"system", ".chat-system-log", L::N("Системные сообщения")},
+                              {"chat", ".chat", L::N("Чат")},
+                              {"party", "#hud-party-list", L::N("Группа")},
+                              {"supplies", "#auto-supplies-bar", L::N("Автоиспользование")},
+                              {"loot", "#hud-loot", L::N("Добыча рядом")},
+                              {"timers", "#hud-timers", L::N("Таймеры")},
+                              {"target", ".target", L::N("Цель")},
+                              {"map", ".map", L::N("Мини-карта")},
+                              {"toolbar", "#hud-toolbar", L::N("Меню и окна")},
                               {"pvp", "#hud-quick-pvp", "PvP"},
-                              {"voice", "#hud-quick-voice", "Голос"},
-                              {"shortcuts", ".shortcut-stack", "Быстрая панель"},
-                              {"combat", ".combat", "Атака и боевые кнопки"},
-                              {"attack", "#hud-primary-action", "Атака"}};
+                              {"voice", "#hud-quick-voice", L::N("Голос")},
+                              {"shortcuts", ".shortcut-stack", L::N("Быстрая панель")},
+                              {"combat", ".combat", L::N("Атака и боевые кнопки")},
+                              {"attack", "#hud-primary-action", L::N("Атака")}};
   for (std::size_t slot = 1; slot <= MostAngles; ++slot)
     blocks.push_back({Concat("ring", slot), Concat("#hud-ring-slot-", slot), Concat(slot)});
-  blocks.insert(blocks.end(), {{"ringprofiles", "#hud-ring-profiles", "Профили кнопок"},
-                               {"nearby", "#hud-nearby-targets", "Цели рядом"},
-                               {"cancel", "#hud-cancel-action", "Отмена действия"},
-                               {"joystick", "#hud-joystick", "Джойстик"}});
+  blocks.insert(blocks.end(), {{"ringprofiles", "#hud-ring-profiles", L::N("Профили кнопок")},
+                               {"nearby", "#hud-nearby-targets", L::N("Цели рядом")},
+                               {"cancel", "#hud-cancel-action", L::N("Отмена действия")},
+                               {"joystick", "#hud-joystick", L::N("Джойстик")}});
   for (Movable& block : blocks) block = WithDefaultSize(block);
   return blocks;
 }

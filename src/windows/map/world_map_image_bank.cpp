@@ -2,6 +2,7 @@
 
 #include "content/trust/signed_json.h"
 #include "runtime/log.h"
+#include "runtime/main_thread.h"
 
 namespace orvessa {
 
@@ -50,23 +51,36 @@ Task<SharedMapTexture> WorldMapImageBank::Load(std::string resource) {
   const WorldMapImageEntry entry = *listed;
   if (SharedMapTexture shown = shared[entry.blob.sha256].lock()) co_return shown;
   try {
-    const Bytes blocks = co_await release->Read(entry.blob, lifetime.Token());
-    co_return Upload(entry, blocks);
+    Bytes blocks = co_await release->Read(entry.blob, lifetime.Token());
+    co_return co_await Upload(entry, std::move(blocks));
   } catch (const std::exception& error) {
     LogWarning("OVWorldMap image ", id, " failed: ", error.what());
   }
   co_return nullptr;
 }
 
-SharedMapTexture WorldMapImageBank::Upload(const WorldMapImageEntry& entry, ByteSpan blocks) {
-  SharedMapTexture texture = shared[entry.blob.sha256].lock();  // another view may have been quicker
-  if (texture) return texture;
+// A band in each frame: a driver that has to decode the blocks would hold up one frame for the whole image.
+Task<SharedMapTexture> WorldMapImageBank::Upload(WorldMapImageEntry entry, Bytes blocks) {
+  constexpr std::size_t BandBytes = 64 << 10;
   const auto format = TextureFormat(int(TextureFormat::Astc4x4) + entry.block - WorldMapImageManifest::SmallestBlock);
-  texture = std::make_shared<const Owned<Texture>>(Texture::Create(
-      {.name = "WorldMap " + entry.id, .format = format, .width = entry.width, .height = entry.height, .levels = entry.mips},
-      blocks));
-  shared[entry.blob.sha256] = texture;
-  return texture;
+  Owned<Texture> made = Texture::Create({.name = "WorldMap " + entry.id,
+                                         .format = format,
+                                         .width = entry.width,
+                                         .height = entry.height,
+                                         .levels = entry.mips});
+  ByteSpan rest = blocks;
+  for (int level = 0; level < entry.mips; ++level) {
+    const int width = std::max(1, entry.width >> level), height = std::max(1, entry.height >> level);
+    const std::size_t row = PictureBytes(format, width, 1), size = PictureBytes(format, width, height);
+    for (std::size_t done = 0, band = BandBytes / row * row; done < size; done += band) {
+      made->Upload(rest.subspan(done, std::min(band, size - done)), level, 0, int(done / row));
+      if (size - done >= band) co_await NextFrame();
+    }
+    rest = rest.subspan(size);
+  }
+  SharedMapTexture texture = shared[entry.blob.sha256].lock();  // another view may have been quicker
+  if (!texture) shared[entry.blob.sha256] = texture = std::make_shared<const Owned<Texture>>(std::move(made));
+  co_return texture;
 }
 
 }  // namespace orvessa

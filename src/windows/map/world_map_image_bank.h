@@ -29,7 +29,7 @@ class WorldMapImageBank final : public MainTasks {
 
  private:
   Task<> Open(SideReleaseOptions options);
-  SharedMapTexture Upload(const WorldMapImageEntry& entry, ByteSpan blocks);
+  Task<SharedMapTexture> Upload(WorldMapImageEntry entry, Bytes blocks);
 
   CancelSource lifetime;
   bool requested = false;

@@ -1,0 +1,52 @@
+#pragma once
+
+#include "hud/hero/beast_shots.h"
+#include "hud/live_meter.h"
+#include "settings/stored.h"
+#include "state/pets/pet_requests.h"
+#include "windows/shared/view_key.h"
+
+namespace orvessa {
+
+class ActionButtons;
+class BasicActions;
+class HudTargeting;
+
+// The own pet or summon, in the hero's card: how it is, and what it can be told. Hidden without one, and on horseback.
+class PetCard {
+ public:
+  static constexpr StoredFlag PetCardCollapsed{"mobile.hud.petcard.collapsed", false};
+
+  PetCard(const HudContext& context, HudTargeting& targeting, BasicActions& actions, ActionButtons& buttons)
+      : shots(context), c(context), targeting(targeting), actions(actions), buttons(buttons) {}
+
+  void BuildPetHud(ToolkitUI::Parent hero);
+  std::string OwnSummonName() const;
+  // 0 without a companion.
+  int OwnSummonTemplate() const { return Pet() ? Pet()->templateId : 0; }
+
+  BeastShots shots;
+
+ private:
+  const MainPetInfo* Pet() const;
+  void ShowFolded() const;
+  void RefreshPetHud();
+  void RebuildPetHudControls(const MainPetInfo& pet);
+  void ShowFigures(const MainPetInfo& pet);
+  Task<> SelectOwnSummon();
+  Task<> PetHudCommand(PetCommand command);
+  Task<> PetHudSkill(int actionId);
+
+  const HudContext& c;
+  HudTargeting& targeting;
+  BasicActions& actions;
+  ActionButtons& buttons;
+
+  Ref<Element> root, body, controls, attack, toggle;
+  Ref<ui::Button> name;
+  LiveMeter hp, mp, fed, experience;
+  ViewKey controlsKey;
+  std::int64_t controlsShown = -1, revisionShown = -1;
+};
+
+}  // namespace orvessa

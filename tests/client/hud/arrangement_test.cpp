@@ -1,0 +1,204 @@
+#include "hud/editor/hud_edit.h"
+#include "hud_rig.h"
+#include "inventory/panel/inventory_skills_panel.h"
+#include "runtime/zip.h"
+#include "settings/controls/control_settings.h"
+
+namespace orvessa {
+namespace {
+
+using testing::HasSubstr;
+
+bool Overlap(const Rect& a, const Rect& b) {
+  constexpr float Rounding = 0.6f;
+  return std::min(a.MaxX(), b.MaxX()) - std::max(a.x, b.x) > Rounding &&
+         std::min(a.MaxY(), b.MaxY()) - std::max(a.y, b.y) > Rounding;
+}
+
+void ExpectApart(HudRig& rig) {
+  std::vector<std::pair<std::string, Rect>> blocks;
+  for (const char* selector :
+       {".hero", ".chat", "#hud-party-list", ".target", ".map", "#hud-toolbar", "#hud-quick-row", "#hud-status",
+        ".shortcut-stack", "#auto-supplies-bar", "#hud-primary-action", "#hud-cancel-action", ".hud-autofarm",
+        "#hud-joystick", "#hud-ring-slot-1", "#hud-ring-slot-2", "#hud-nearby-targets"}) {
+    if (rig.Sees(selector)) blocks.emplace_back(selector, rig.Where(selector));
+  }
+  const Rect screen = rig.Where("#hud");
+  for (const auto& [name, box] : blocks) {
+    EXPECT_TRUE(box.x >= 0 && box.y >= 0 && box.MaxX() <= screen.width + 1 && box.MaxY() <= screen.height + 1) << name;
+    for (const auto& [other, otherBox] : blocks)
+      EXPECT_FALSE(name < other && Overlap(box, otherBox)) << name << ' ' << other;
+  }
+  if (screen.height < 460) return;
+  // Of the middle third, the top belongs to the target and the bottom to the shortcuts.
+  const Rect middle{screen.width / 3, 80, screen.width / 3, screen.height - 200};
+  for (const auto& [name, box] : blocks) EXPECT_FALSE(Overlap(box, middle)) << name;
+}
+
+TEST(HudArrangement, NothingOverlapsOnAnyScreenForEitherHand) {
+  HudRig rig({}, SandboxOptions::AllInhabitants);
+  for (const bool fighting : {false, true}) {
+    if (fighting) {
+      for (const char* command : {"party 8", "pet", "effect 7011", "target Волк"}) rig.Command(command);
+      for (const char* block : {".party-member", "#hud-pet", ".player-effect", ".target"}) rig.See(block);
+    }
+    for (const auto& [width, height, scale] :
+         {std::tuple(800, 360, 1.f), {1024, 768, 1}, {1280, 720, 1}, {2400, 1080, 2.4f}}) {
+      for (const bool left : {false, true}) {
+        SCOPED_TRACE(Concat(width, 'x', height, " left=", left, " fighting=", fighting));
+        ControlSettings::leftHanded.Set(left);
+        rig.Resize(width, height, scale);
+        rig.Rebuild();
+        ExpectApart(rig);
+        EXPECT_EQ(rig.Where("#hud-joystick").x > rig.Where("#hud-primary-action").x, left);
+      }
+    }
+  }
+}
+
+TEST(HudLayer, WaitsUnderAWindowAndComesBackUnlessSomethingChanged) {
+  HudRig rig;
+  const Ref<Element> card = rig.player.Get(".hero");
+  rig.Open(GameWindowKind::Chat);
+  EXPECT_EQ(rig.hud.layer.Decision(), "kept-hidden");
+  EXPECT_FALSE(rig.Sees(".hero"));
+  EXPECT_TRUE(rig.features.ui.joystickArea.IsEmpty());
+  rig.Tap(".modal-close");
+  EXPECT_EQ(rig.hud.layer.Decision(), "reused");
+  EXPECT_TRUE(card && card->IsVisible());
+
+  rig.Open(GameWindowKind::Chat);
+  ControlSettings::leftHanded.Set(true);
+  rig.Tap(".modal-close");
+  EXPECT_FALSE(card);
+  EXPECT_TRUE(rig.Sees(".hero"));
+
+  rig.features.panel->Show(PanelTab::Inventory);
+  rig.Settle();
+  EXPECT_EQ(rig.features.document.hud->Count(), 0);
+}
+
+TEST(HudEditor, AMovedBlockStaysOnlyWhenItIsSaved) {
+  HudRig rig;
+  const Rect before = rig.Where(".hero");
+  const auto moveHero = [&] {
+    rig.hud.Editing().OpenHudEditor();
+    rig.See("#hud-edit-frame-hero");
+    const Vec2 from = rig.Where("#hud-edit-frame-hero").Center();
+    rig.player.Drag(from, from + Vec2(301, 99));
+    rig.Settle();
+    EXPECT_EQ(rig.Where(".hero").Position(), before.Position() + Vec2(300, 100));
+  };
+  moveHero();
+  EXPECT_TRUE(rig.Sees(".hud-demo"));
+  rig.Tap("#hud-edit-leave");
+  EXPECT_EQ(rig.Where(".hero").Position(), before.Position());
+
+  moveHero();
+  rig.Tap("#hud-edit-hide-joystick");
+  rig.Tap("#hud-edit-to-save");
+  rig.Type("#hud-edit-name", "  Бой ");
+  rig.Tap("#hud-edit-for-one");
+  rig.Tap("#hud-edit-confirm");
+  EXPECT_FALSE(rig.Sees("#hud-edit-layer"));
+  EXPECT_EQ(rig.Where(".hero").Position(), before.Position() + Vec2(300, 100));
+  EXPECT_TRUE(rig.features.ui.joystickArea.IsEmpty());
+
+  const HudArrangementStore stored = HudArrangementStore::Load();
+  EXPECT_EQ(stored.BoundTo(rig.client.stores.world.PlayerId()), "Бой");
+  EXPECT_EQ(stored.Active(1), nullptr);
+}
+
+TEST(HudEditor, AHandleKeepsTheOppositeSideInPlace) {
+  const BlockShape shape{{100, 100, 200, 100}, {100, 100, 200, 100}};
+  const HudPlacement zoomed = HudGrab{HudGrip::Zoom, {-1, -1}, {}, shape}.After({-100, -50}, 4);
+  EXPECT_EQ(std::tuple(zoomed.scale, zoomed.offset), std::tuple(1.5f, Vec2(-100, -50)));
+  const HudPlacement narrowed = HudGrab{HudGrip::StretchX, {-1, 0}, {}, shape}.After({900, 0}, 4);
+  EXPECT_EQ(std::tuple(narrowed.width, narrowed.offset), std::tuple(0.5f, Vec2(100, 0)));
+  EXPECT_EQ(HudSizeText({.scale = 1.2f, .width = 1.5f, .opacity = 0.7f}), "120% · 150×100% · прозрачность 30%");
+}
+
+TEST(HudArrangementStore, RoundsWhatItSavesAndHasRoomForTwenty) {
+  HudArrangementStore store = HudArrangementStore::Load();
+  ASSERT_TRUE(
+      store.Save("A", {{"chat", {.offset = {10.5f, 11.5f}, .scale = 1.125f}}, {"map", {.offset = {0.05f, 0.05f}}}}));
+  EXPECT_THAT(Prefs().GetText("mobile.hud.arrangement.v1"),
+              HasSubstr(R"("offsets":[{"key":"chat","x":10,"y":12,"s":1.12,"w":1,"h":1,"a":1,"hidden":false}])"));
+  for (int i = 1; i < 20; ++i) ASSERT_TRUE(store.Save(Concat(i), {}));
+  EXPECT_FALSE(store.Save("one more", {}));
+  EXPECT_FALSE(store.Save("  ", {}));
+  EXPECT_TRUE(store.Save("A", {}));
+
+  store.UseForAll("A");
+  store.UseForCharacter(7, "");
+  EXPECT_EQ(store.Active(7), nullptr);
+  store.UseForCharacter(7, std::nullopt);
+  EXPECT_EQ(store.Active(7), store.Find("A"));
+  store.Delete("A");
+  EXPECT_EQ(store.AllCharacters(), "");
+}
+
+TEST(HudArrangementStore, ReadsOldAndDamagedDocuments) {
+  Prefs().Set(
+      "mobile.hud.arrangement.v1",
+      R"({"all":"old","profiles":[{"name":"old","offsets":[{"key":"map","s":0.65,"a":0.05},{"key":"hero","s":3}]}]})");
+  const HudArrangementStore old = HudArrangementStore::Load();
+  const HudPlacements read = HudArrangementStore::Placements(old.Active(1), *HudLayout::Default());
+  EXPECT_EQ(std::tuple(read.at("map").scale, read.at("map").opacity, read.at("hero").scale), std::tuple(1, 0.1f, 2));
+  for (const char* damaged : {"", "{\"profiles\":", "[]", "{\"profiles\":7}"}) {
+    Prefs().Set("mobile.hud.arrangement.v1", damaged);
+    EXPECT_TRUE(HudArrangementStore::Load().Profiles().empty());
+  }
+}
+
+TEST(HudSkin, TheSampleGameDeliversOne) {
+  HudRig rig({.sampleGame = true});
+  rig.Until([&] { return rig.hud.state.skin->Remote(); });
+  rig.Settle();
+  EXPECT_THAT(rig.hud.state.skin->source, testing::StartsWith("hud#"));
+  EXPECT_TRUE(rig.Sees(".hero") && rig.Sees("#knob"));
+}
+
+TEST(HudSkin, ADamagedBundleIsRefused) {
+  HudRig rig;
+  const auto text = [](std::string_view words) { return Bytes(words.begin(), words.end()); };
+  const auto refusal = [&](std::vector<ZipSource> entries) {
+    WriteZip(rig.folder.Path() / "skin", entries);
+    Task opening = HudSkin::OpenBundle(rig.folder.Path() / "skin", HudLayout::Default(), "hud#1", {});
+    rig.Until([&] { return opening.IsCompleted(); });
+    try {
+      opening.Wait();
+    } catch (const Error& error) {
+      return std::string(error.what());
+    }
+    return std::string();
+  };
+  const ZipSource about{"bundle.json", text(R"({"format":1,"engine":"1.0"})")};
+  const ZipSource stick{"HudJoystick.xml", text("<box/>")}, slot{"HudActionSlot.xml", text("<box/>")};
+  EXPECT_EQ(refusal({stick}), "HUD bundle is not loadable by this APK");
+  EXPECT_EQ(refusal({about, {"HudSkin.css", {}}, slot}), "HUD bundle lacks required skin assets");
+  EXPECT_THAT(refusal({about, {"HudSkin.css", text(".a { colour: red; }")}, stick, slot}), HasSubstr("HudSkin"));
+  EXPECT_EQ(refusal({about, {"HudSkin.css", {}}, stick, slot}), "");
+}
+
+TEST(GlobalMenuBar, AHeldEntryIsDraggedToAnotherCategoryAndStaysThere) {
+  Prefs().Set("mobile.menu.layout", "character:hud-book,hud-gone,hud-bag;;nonsense");
+  HudRig rig;
+  rig.Tap("#hud-global-menu");
+  EXPECT_LT(rig.Where("#hud-book").x, rig.Where("#hud-bag").x);
+  rig.player.Press("#hud-bag");
+  rig.See("#global-menu-ghost");
+  rig.player.Move(rig.Where("#hud-exit").Center() - Vec2(10, 0));
+  rig.player.Release();
+  rig.Settle();
+  EXPECT_FALSE(rig.features.panel->IsOpen());
+  EXPECT_EQ(rig.player.Get("#hud-bag")->Parent()->Name(), "hud-global-menu-system-items");
+  EXPECT_THAT(Prefs().GetText("mobile.menu.layout"),
+              testing::AllOf(testing::StartsWith("character:hud-book,hud-gone,"), HasSubstr("hud-bag,hud-exit")));
+
+  rig.Tap(".hero-name");
+  EXPECT_FALSE(rig.Sees("#hud-exit"));
+}
+
+}  // namespace
+}  // namespace orvessa
