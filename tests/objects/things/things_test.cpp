@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "engine/collision/collision_world.h"
+#include "engine/resources.h"
 #include "engine/scene/scene.h"
 #include "objects/doors/server_door_visual.h"
 #include "objects/ground_items/ground_item_models.h"
