@@ -80,9 +80,10 @@ TEST_F(Actors, AWalkerGoesOverTheGroundLooksAheadAndFallsWhereHeIsSeen) {
   EXPECT_TRUE(Near(avatar.Position(), {-825.5f, -34.64f, 1482.6f}, 0.025f));
   EXPECT_TRUE(Near(avatar.Forward(), {0, 0, 1}));
 
-  // No packet has said that he has arrived.
+  // No packet has said that he has arrived. The clock stands, for a clip that comes too late is not played.
+  LiveUntil([&] { return state.Find(id)->view.animation->MovementMetresPerSecond() == 0; });
   Hear(packets::SocialAction(id, 7));
-  AwaitClip(id, "Social_bow_");
+  rig.Until([&] { return NameStarts(ClipOf(id), "Social_bow_"); });
 
   Hear(packets::MoveType(id, true));
   Hear(packets::MoveToLocation(id, {goal.x, goal.y + 5000, goal.z}, goal));
