@@ -1,5 +1,5 @@
 #include "data/languages/localization_service.h"
-#include "engine/device/screen.h"
+#include "engine/audio/audio.h"
 #include "inventory/panel/inventory_skills_panel.h"
 #include "inventory/panel/settings_page.h"
 #include "measure/game_performance.h"
@@ -11,22 +11,13 @@
 #include "settings/sound/game_audio_settings.h"
 #include "settings/sound/voice_chat_preferences.h"
 #include "support/client/window_rig.h"
+#include "support/engine/pictures.h"
+#include "support/engine/scripted_services.h"
 
 namespace orvessa {
 namespace {
 
 using testing::ElementsAre;
-
-struct ScriptedScreen final : Screen {
-  void SetBrightness(float level) override { brightness = level; }
-  void KeepAwake(bool on) override { awake = on; }
-  void Copy(const std::string&) override {}
-  std::string Paste() override { return {}; }
-  bool OpenLink(const std::string&) override { return false; }
-
-  float brightness = SystemBrightness;
-  bool awake = false;
-};
 
 struct SettingsRig : WindowRig {
   explicit SettingsRig(std::string_view tab, RigOptions options = {}) : WindowRig(std::move(options)) { Show(tab); }
@@ -144,10 +135,93 @@ TEST(Settings, TheScreenFollowsItsRows) {
   EXPECT_FALSE(screen->awake);
 
   rig.Show("display");
-  const bool custom = GameDisplaySettings::CustomBacklight();
-  EXPECT_EQ(rig.Enabled("#settings-display-backlight"), custom);
+  EXPECT_TRUE(rig.Enabled("#settings-display-backlight"));
+  rig.Play("slide #settings-display-backlight 0.4");
+  rig.Settle();
+  EXPECT_FLOAT_EQ(screen->brightness, 0.4f);
   rig.Tap("#settings-display-backlight-custom-row");
-  EXPECT_EQ(rig.Enabled("#settings-display-backlight"), !custom);
+  EXPECT_EQ(screen->brightness, Screen::SystemBrightness);
+  EXPECT_FALSE(rig.Enabled("#settings-display-backlight"));
+}
+
+TEST(Settings, AHotDeviceIsHeldBackOnlyWhileItsRowIsTicked) {
+  SettingsRig rig("power",
+                  {.prepare = [](Device& device) { PutScripted<ScriptedPower>(device.power).thermalStatus = 2; }});
+  rig.Tap("#settings-fps-1-row");
+  EXPECT_EQ(rig.engine.targetFrameRate, 30);
+  rig.Tap("#settings-graphics-thermal-row");
+  EXPECT_EQ(rig.engine.targetFrameRate, 60);
+  rig.Tap("#settings-graphics-thermal-row");
+  EXPECT_EQ(rig.engine.targetFrameRate, 30);
+}
+
+TEST(Settings, RowsReachWhatTheySteerWhileThePageIsOpen) {
+  SettingsRig rig("graphics");
+  const Drawing& drawing = rig.engine.drawing;
+  const WorldEnvironment& around = rig.features.scenery.environment;
+  const struct {
+    const char *tab, *row, *change;  // without a change the row is tapped
+    std::function<double()> reading;
+  } rows[] = {
+      {"graphics", "settings-graphics-resolution", "pick {} 3", [&] { return drawing.quality.renderScale; }},
+      {"graphics", "settings-graphics-msaa", nullptr, [&] { return drawing.quality.samples; }},
+      {"graphics", "settings-graphics-aniso", nullptr, [&] { return drawing.quality.anisotropy; }},
+      {"graphics", "settings-graphics-shadows", "pick {} 2", [&] { return drawing.surroundings.sun.castsShadows; }},
+      {"graphics", "settings-graphics-glows", nullptr, [&] { return around.glows.Wanted(); }},
+      {"graphics", "settings-graphics-daynight", nullptr, [&] { return around.sky.SceneLight().drives; }},
+      {"graphics", "settings-graphics-sky-bodies", nullptr, [&] { return around.sky.bodies.Shown(); }},
+      {"graphics", "settings-graphics-weather", "pick {} 0", [&] { return around.weather.State().active; }},
+      {"display", "settings-display-sun", "slide {} 0.7", [&] { return drawing.surroundings.sun.intensity; }},
+      {"display", "settings-display-ambient", "slide {} 2", [&] { return drawing.surroundings.probe[0].g; }},
+      {"display", "settings-display-shadow-strength", "slide {} 0.9",
+       [&] { return drawing.surroundings.sun.shadowStrength; }},
+      {"display", "settings-display-haze", "slide {} 1", [&] { return drawing.surroundings.fog.start; }},
+      {"power", "settings-graphics-battery-saver", nullptr, [&] { return drawing.quality.shadowDistance; }},
+      {"sound", "sound-master-volume", "slide {} 0.5", [&] { return rig.engine.audio.volume; }},
+      {"interface", "settings-interface-opacity", "slide {} 1", [&] { return rig.features.ui.surfaceOpacity; }},
+      {"interface", "settings-interface-scale", "slide {} 1", [&] { return rig.features.document.panel->Scale(); }},
+  };
+  for (const auto& [tab, row, change, reading] : rows) {
+    rig.Show(tab);
+    const double before = reading();
+    rig.Settle();
+    ASSERT_EQ(reading(), before) << row << " changes by itself";
+    change ? rig.Play(Replace(change, "{}", Concat('#', row))) : rig.Tap(Concat('#', row, "-row"));
+    rig.Settle();
+    EXPECT_NE(reading(), before) << row;
+  }
+}
+
+TEST(Settings, OnlyAColourThatIsNotNeutralCostsAPassOverThePicture) {
+  SettingsRig rig("display");
+  const auto passRunsAfter = [&](std::string_view script) {
+    rig.Play(script);
+    rig.Settle();
+    return rig.engine.drawing.picture.on;
+  };
+  EXPECT_FALSE(passRunsAfter("pick #settings-display-preset 1")) << "this preset only changes the light";
+  for (const char* slider : {"exposure", "shadow-detail", "contrast", "saturation", "warmth"}) {
+    EXPECT_TRUE(passRunsAfter(Concat("slide #settings-display-", slider, " 1"))) << slider;
+    EXPECT_FALSE(passRunsAfter(Concat("slide #settings-display-", slider, " 0"))) << slider;
+  }
+  EXPECT_TRUE(passRunsAfter("pick #settings-display-color-vision 1"));
+  EXPECT_FALSE(passRunsAfter("pick #settings-display-color-vision 0"));
+}
+
+TEST(Settings, TheWorldIsTintedAndTheInterfaceIsNot) {
+  SettingsRig rig("display", {.graphics = Graphics::Offscreen, .width = 960, .height = 540});
+  const Vec2 handle = rig.player.Get<Slider>("#settings-display-ambient")->Handle()->PanelRect().Center() *
+                      rig.features.document.panel->Scale();
+  const Bitmap plain = ScreenBitmap();
+  GameDisplaySettings::SetWarmth(1);
+  GameDisplaySettings::SetExposure(-1);
+  rig.Settle();
+  const Bitmap tinted = ScreenBitmap();
+
+  EXPECT_LT(PixelAt(tinted, 100, 20).b, PixelAt(plain, 100, 20).b * 3 / 4);
+  const Pixel linen = PixelAt(plain, int(handle.x), int(handle.y));
+  ASSERT_GT(linen.b, 200) << "the handle is light and opaque";
+  EXPECT_THAT(PixelAt(tinted, int(handle.x), int(handle.y)), IsAbout(linen));
 }
 
 TEST(Settings, TheCameraRowsFollowItsMode) {
