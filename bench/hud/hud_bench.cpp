@@ -8,13 +8,15 @@
 #include "sandbox/packets/message_packets.h"
 #include "settings/graphics/game_graphics_settings.h"
 #include "support/client/window_rig.h"
+#include "world/camera/gallery_camera.h"
 
 // The interface's share of a frame of the whole application, without graphics: from the first step of the interface
 // pass, over timers, styles and layout, to the finished list of what is to be drawn. In time of the main thread.
 namespace orvessa {
 namespace {
 
-constexpr int FightFrames = 1200, FramesBetweenLines = 15, Crowd = 80;
+constexpr int SettlingFrames = 300, FightFrames = 1200, FramesBetweenLines = 15, Crowd = 80;
+constexpr float CameraPitch = 75, CameraDistance = 24;
 
 double ThreadSeconds() {
   timespec now{};
@@ -32,7 +34,11 @@ struct Fight : WindowRig {
       Command(command);
     features.uiPass.updaters.insert(features.uiPass.updaters.begin(), {"clock", [this] { began = ThreadSeconds(); }});
     Until([this] { return features.templates.LoadsRunning() == 0 && features.hud->state.skin->Remote(); });
+    // From above, where no body hides another's name. Names appear one by one, as their sight is tested.
+    features.hud->context.camera.SetGameplayPitchDegrees(CameraPitch);
+    features.hud->context.camera.JumpToDistance(CameraDistance);
     Advance(3);
+    for (int frame = 0; frame < SettlingFrames; ++frame) InterfaceSeconds();
   }
 
   double InterfaceSeconds() {
@@ -56,14 +62,16 @@ void FrameOfAFight(benchmark::State& state) {
       {.objectId = 8, .name = "Эйра", .text = "Говорят, у маяка опять видели волков.", .playerSpeaker = true});
   const int rebuilds = rig.features.uiPass.RebuildCount();
   std::vector<double> times;
+  double names = 0;
   for (auto _ : state) {
     if (times.size() % FramesBetweenLines == 0) rig.features.packets.ApplyWorldPacket({line, rig.clock.Now()});
     state.SetIterationTime(times.emplace_back(rig.InterfaceSeconds()));
+    names += rig.Names();
     std::this_thread::sleep_for(std::chrono::milliseconds(1));  // the servers' turn
   }
   std::ranges::sort(times);
   state.counters["p99_ms"] = times[times.size() * 99 / 100] * 1000;
-  state.counters["names"] = rig.Names();
+  state.counters["names"] = names / double(times.size());
   state.counters["rebuilds"] = rig.features.uiPass.RebuildCount() - rebuilds;
   state.SetLabel("budget 1 ms, no rebuild");
 }

@@ -23,8 +23,6 @@ constexpr std::string_view RingSlots[] = {"#hud-ring-slot-1", "#hud-ring-slot-2"
                                           "#hud-ring-slot-4", "#hud-ring-slot-5", "#hud-ring-slot-6",
                                           "#hud-ring-slot-7", "#hud-ring-slot-8"};
 
-bool Meet(const Rect& a, const Rect& b) { return a.x < b.MaxX() && b.x < a.MaxX() && a.y < b.MaxY() && b.y < a.MaxY(); }
-
 Element& PinLeft(const Ref<Element>& block, float left) {
   return block->Set(style::Position, Position::Absolute).Set(style::Left, left).Set(style::Right, Auto());
 }
@@ -48,6 +46,10 @@ struct HudArrangement::Screen {
     return narrow ? ifNarrow : compact ? ifCompact : usual;
   }
   float HeroWidth() const { return BySize(layout.heroWidth, layout.heroCompactWidth, layout.heroNarrowWidth); }
+  float AboveTheStick() const {
+    const float stick = std::min({(compact ? 78 : 120) * joystickFactor, 0.28f * width, 0.4f * height});
+    return height - stick - 16 - (compact && narrow ? 48 : 0);
+  }
 
   const HudLayout& layout;
   float width, height, safeLeft;
@@ -79,8 +81,12 @@ const HudPlacements& HudArrangement::ActiveHudPlacements() {
 }
 
 Ref<Element> HudArrangement::FindMovable(const HudLayout::Movable& block) const {
-  return block.key == "joystick" ? c.document.safe->Find("#hud-joystick") : Find(block.selector);
+  if (block.key == "joystick") return c.document.safe->Find("#hud-joystick");
+  const Ref<Element> own = Find(block.selector);
+  return own ? own : layer->Find(block.selector);  // a skin may let a part of a block be moved
 }
+
+Ref<Element> HudArrangement::Find(std::string_view selector) const { return FindBlock(layer, selector); }
 
 void HudArrangement::ArrangeToolkitHud() {
   const Rect area = LaidOut(layer);
@@ -164,10 +170,7 @@ float HudArrangement::LeftColumnBottom(const Screen& screen) const {
         endAbove({corner.x + box.x, corner.y + box.y, box.width, box.height});
     }
   }
-  if (!screen.rightHanded) return bottom;
-  const float stick =
-      std::min({(screen.compact ? 78 : 120) * screen.joystickFactor, 0.28f * screen.width, 0.4f * screen.height});
-  return std::min(bottom, screen.height - stick - 16 - (screen.compact && screen.narrow ? 48 : 0));
+  return screen.rightHanded ? std::min(bottom, screen.AboveTheStick()) : bottom;
 }
 
 // The hero's card, under it the system's log and the chat.
@@ -285,18 +288,19 @@ void HudArrangement::PlaceFollowers() const {
   constexpr float LoneBottom = 140, LoneLootShare = 0.45f, Above = 3, NarrowestLoot = 80, SameBand = 12;
   const Rect area = LaidOut(layer);
   if (area.IsEmpty()) return;
-  const Rect stack = SeenIn(layer, Find(".shortcut-stack"));
+  const Ref<Element> shortcuts = Find(".shortcut-stack");
+  const Rect stack = SeenIn(layer, shortcuts);
   const float bottom = stack.IsEmpty() ? LoneBottom : std::max(0.f, area.height - stack.y + Above);
   const Ref<Element> supplies = Find("#auto-supplies-bar");
   if (supplies) {
-    const Rect controls = SeenIn(layer, Find(".shortcut-row-controls"));
+    const Rect controls = shortcuts ? SeenIn(layer, shortcuts->Find(".shortcut-row-controls")) : Rect{};
     float right = stack.IsEmpty() ? Edge : area.width - (controls.IsEmpty() ? stack : controls).MaxX();
     // On a phone the ring reaches over the end of the shortcuts.
     const Vec2 size = LaidOut(supplies).Size();
     const Rect wanted{area.width - right - size.x, area.height - bottom - size.y, size.x, size.y};
     for (const std::string_view selector : RingSlots) {
       const Rect slot = SeenIn(layer, Find(selector));
-      if (!slot.IsEmpty() && slot.x > area.width / 2 && Meet(slot, wanted))
+      if (!slot.IsEmpty() && slot.x > area.width / 2 && slot.Overlaps(wanted))
         right = std::max(right, area.width - slot.x + Above);
     }
     PinRight(supplies, std::max(0.f, right)).Set(style::Top, Auto()).Set(style::Bottom, bottom);
@@ -362,17 +366,25 @@ void HudArrangement::ArrangePartyHud(const Screen& screen) const {
   const bool tooWide = layer->HasClass("hud-chat-collapsed") && corner.x + below > figureLeft;
   if ((tooWide || corner.y + heightOf(1) > partyHudBottom + Rounding) && !chat.IsEmpty())
     corner = {chat.MaxX() + Gap, chat.y};
-  const int rows = std::min(members, PartyRows(partyHudBottom + Rounding - corner.y));
+  int rows = std::min(members, PartyRows(partyHudBottom + Rounding - corner.y));
 
   // A phone has the pet's card beside the hero's, and for a left hand the ring under it.
   const auto band = [&] { return Rect{corner.x, corner.y, screen.width / 2 - corner.x, heightOf(rows)}; };
-  if (const Rect pet = LaidOutIn(layer, Find("#hud-pet")); Meet(pet, band())) corner.y = pet.MaxY() + Gap;
+  if (const Rect pet = LaidOutIn(layer, Find("#hud-pet")); pet.Overlaps(band())) corner.y = pet.MaxY() + Gap;
   for (const std::string_view selector : RingSlots) {
-    if (const Rect slot = SeenIn(layer, Find(selector)); Meet(slot, band())) corner.x = slot.MaxX() + Gap;
+    if (const Rect slot = SeenIn(layer, Find(selector)); slot.Overlaps(band())) corner.x = slot.MaxX() + Gap;
   }
 
   // A long row gets narrower cells rather than reach over the figure, or under the thumb.
-  const float reach = rows > 1 && !place.Resized() ? figureLeft : screen.width - ThumbZoneWidth;
+  float reach = rows > 1 && !place.Resized() ? figureLeft : screen.width - ThumbZoneWidth;
+  const bool crossesFigure = rows == 1 && corner.x + geometry.BlockSize(members, 1).x * place.scale > figureLeft;
+  if (crossesFigure && !screen.rightHanded && !screen.narrow) {
+    // Over the ring there is room for one row only; on the stick's side for more.
+    const Rect radar = LaidOut(Find(".map"));
+    corner.x = screen.width - figureLeft;
+    reach = radar.IsEmpty() ? screen.width - Edge : radar.x - Gap;
+    rows = std::min(members, PartyRows(screen.AboveTheStick() - corner.y));
+  }
   const float room = (reach - corner.x) / place.scale - 2 * geometry.padding;
   const float fitting = room / float(PartyGeometry::Columns(members, rows)) - 2 * PartyGeometry::CellMargin;
   geometry.cell.x = std::min(geometry.cell.x, std::max(std::floor(fitting), CollapsedChatWidth));

@@ -40,7 +40,7 @@ class HudArrangement {
   float PartyHudReserve(float free) const;
   void ArrangePartyHud(const Screen& screen) const;
 
-  Ref<Element> Find(std::string_view selector) const { return layer->Find(selector); }
+  Ref<Element> Find(std::string_view selector) const;
 
   const HudContext& c;
   const Ref<Element> layer;

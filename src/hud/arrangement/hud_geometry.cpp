@@ -2,6 +2,14 @@
 
 namespace orvessa {
 
+Ref<Element> FindBlock(const Ref<Element>& layer, std::string_view selector) {
+  if (!selector.starts_with('.')) return layer->Find(selector);
+  for (int i = 0; i < layer->Count(); ++i) {
+    if (const Ref<Element> child = layer->Child(i); child->HasClass(selector.substr(1))) return child;
+  }
+  return {};
+}
+
 Rect LaidOut(const Ref<Element>& element) {
   if (!element || !element->IsVisible() || element->LayoutRect().IsEmpty()) return {};
   return element->LayoutRect();

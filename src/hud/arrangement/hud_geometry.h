@@ -4,6 +4,10 @@
 
 namespace orvessa {
 
+// "#name" anywhere in the layer, ".class" among its children only: names are indexed, but the search for a class would
+// go through every line of the chat, and an arrangement asks dozens of times.
+Ref<Element> FindBlock(const Ref<Element>& layer, std::string_view selector);
+
 // In its parent, before its own transform. Empty for none, for one that is not displayed and before its first layout.
 Rect LaidOut(const Ref<Element>& element);
 // As it is seen, in the units of `space`; empty likewise.

@@ -39,7 +39,7 @@ Rect HudJoystick::Square(Vec2 area) const {
   float y = layout.joystickTop ? layout.joystickOffsetY : lowest;
   if (!layout.joystickTop && c.Compact() && c.Narrow()) {
     y -= layout.joystickCompactRaise;
-    const Rect chat = LaidOut(c.document.hud->Find(".chat"));
+    const Rect chat = LaidOut(FindBlock(c.document.hud, ".chat"));
     if (chat.x < x + size && x < chat.MaxX()) y = std::max(y, chat.MaxY() + Gap);
   }
   y = Clamp(y, Gap, std::max(Gap, lowest));

@@ -2,6 +2,7 @@
 
 #include "engine/draw/text_block.h"
 #include "engine/engine.h"
+#include "measure/game_performance.h"
 
 namespace orvessa {
 namespace {
@@ -16,7 +17,8 @@ void PaintBar(Painter& painter, const Rect& bar, float border, float fraction, c
   painter.Box(bar, 0, {0, 0, 0, border > 0 ? 0.8f : 0.7f});
   if (border > 0) painter.Border(bar, 0, {border, border, border, border}, {0.7f, 0.7f, 0.65f, 0.7f});
   if (fraction > 0)
-    painter.Box({bar.x + border, bar.y + border, (bar.width - 2 * border) * fraction, bar.height - 2 * border}, 0, fill);
+    painter.Box({bar.x + border, bar.y + border, (bar.width - 2 * border) * fraction, bar.height - 2 * border}, 0,
+                fill);
 }
 
 }  // namespace
@@ -66,6 +68,7 @@ const NameplateFace* NameplateMeshRenderer::FaceOf(int id) const {
 }
 
 void NameplateMeshRenderer::PaintContent(PaintContext& context) {
+  const auto scope = GamePerformance::Measure("UI.NameplateMesh");
   const float scale = context.painter.PixelsPerUnit();
   const std::uint32_t revision = Engine::Current().fonts.Revision();
   const bool allStale = fontRevision != revision || paintedScale != scale;
@@ -93,7 +96,8 @@ void NameplateMeshRenderer::PaintFace(Painter& painter, const NameplateFace& fac
       painter.Picture({left, NameMiddle - MarkerSize / 2, MarkerSize, MarkerSize}, {TargetMarkerOrb(face.marker)});
   }
   if (face.breath)
-    PaintBar(painter, {-BreathBar.x / 2, top - BreathBar.y - 2, BreathBar.x, BreathBar.y}, 0, *face.breath, {0.1f, 0.65f, 1, 1});
+    PaintBar(painter, {-BreathBar.x / 2, top - BreathBar.y - 2, BreathBar.x, BreathBar.y}, 0, *face.breath,
+             {0.1f, 0.65f, 1, 1});
   if (face.progress) {
     PaintBar(painter, ProgressBar, 1, *face.progress,
              face.progressKind == ActorProgressKind::Bow ? Color{0.94f, 0.12f, 0.09f, 1} : Color{0.12f, 0.48f, 1, 1});

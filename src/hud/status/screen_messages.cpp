@@ -72,7 +72,7 @@ float ScreenMessages::ScreenAnnouncementBottom() {
   const float height = LaidOut(c.document.safe).height;
   float highest = height;
   for (const std::string_view selector : {".shortcut-stack", "#auto-supplies-bar", "#hud-loot"}) {
-    const Rect block = SeenIn(c.document.safe, c.document.hud->Find(selector));
+    const Rect block = SeenIn(c.document.safe, FindBlock(c.document.hud, selector));
     if (!block.IsEmpty()) highest = std::min(highest, block.y);
   }
   if (highest < height) lastBottom = height - highest + Gap;

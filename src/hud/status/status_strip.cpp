@@ -1,6 +1,7 @@
 #include "hud/status/status_strip.h"
 
 #include "engine/device/device.h"
+#include "engine/ui/controls/text_style.h"
 #include "protocol/localization.h"
 #include "settings/interface/interface_settings.h"
 #include "settings/power/thermal_governor.h"
@@ -24,8 +25,29 @@ Ref<Element> StatusGroup(ToolkitUI::Parent strip, std::string_view name) {
   return group;
 }
 
+// These figures change while all else stands still. So that no later frame has to draw a sign into the fonts' atlas, or
+// to make room for a longer figure, the first one paints all that they can show, unseen.
+class Figure final : public Label {
+ public:
+  Figure() : Label(Dash) {}
+
+ private:
+  void PaintContent(PaintContext& context) override {
+    Label::PaintContent(context);
+    if (std::exchange(preparedScale, PanelScale()) == PanelScale()) return;
+    engine::TextBlock& signs = engine::TextBlock::Scratch();
+    signs.LayOut(Engine::Current().fonts, L::F("{0} мс", Concat("0123456789%", Dash)),
+                 ui::FormatOf(ResolvedStyle(), preparedScale));
+    signs.Paint(context.painter, {.color = Transparent});
+  }
+
+  float preparedScale = 0;
+};
+
 void AddFigure(ToolkitUI::Parent group, std::string_view name) {
-  ToolkitUI::Ignored(ToolkitUI::Text(group, Dash, name))->SetName(name);
+  const Ref<Figure> figure = ToolkitUI::Ignored(group->Add<Figure>());
+  figure->SetName(name);
+  figure->AddClass(name);
 }
 
 void SetQuality(const Ref<Element>& group, Quality quality) {

@@ -44,6 +44,38 @@ TEST(NearbyTargets, OneTapChoosesAndASecondAttacksOnceTheChoiceIsConfirmed) {
   rig.Until([&] { return rig.combat.Engaged(rig.combat.TargetId()); });
 }
 
+TEST(NearbyTargets, ADragThatBeginsOnThemTurnsTheCameraAndChoosesNobody) {
+  FightRig rig(SandboxOptions::AllInhabitants);
+  rig.Command("teleport pasture");
+  rig.Until([&] { return rig.Sees("#hud-nearby-target-0"); });
+  rig.Look();
+  const GalleryCamera& camera = rig.hud.combat.Context().camera;
+  const float yaw = camera.Yaw();
+  const Rect slot = rig.player.Get("#hud-nearby-target-0")->PanelRect();
+  rig.player.Drag(slot.Center() + Vec2(50, 0), slot.Center() - Vec2(50, 0));
+  rig.Look();
+  EXPECT_NE(camera.Yaw(), yaw);
+  EXPECT_EQ(rig.combat.TargetId(), 0);
+
+  rig.Tap("#hud-nearby-target-0");
+  EXPECT_NE(rig.combat.TargetId(), 0);
+}
+
+TEST(SwimButtons, StepAtOnceAndAgainForAsLongAsTheyAreHeld) {
+  FightRig rig;
+  rig.Look();
+  EXPECT_FALSE(rig.Sees("#hud-swim-up"));
+  rig.client.stores.world.Player()->movementMedium = WorldEntity::WaterMedium;
+  rig.Mute("0f");
+  rig.Look();
+  rig.Sent();
+  rig.player.Press("#hud-swim-up");
+  rig.player.Wait(1);
+  rig.player.Release();
+  rig.Look();
+  EXPECT_THAT(rig.Sent("0f"), SizeIs(3));
+}
+
 TEST(CombatRing, UsesWhatASlotHoldsAndOffersToFillAnEmptyOne) {
   FightRig rig;
   rig.Command("give 1539 5");
@@ -80,7 +112,8 @@ TEST(CombatRing, IsMirroredForTheLeftHandAndStaysOnTheScreen) {
   FightRig rig;
   const auto fromButton = [&] {
     rig.Look();
-    return rig.player.Get("#hud-ring-slot-2")->PanelRect().Center() - rig.player.Get("#hud-primary-action")->PanelRect().Center();
+    return rig.player.Get("#hud-ring-slot-2")->PanelRect().Center() -
+           rig.player.Get("#hud-primary-action")->PanelRect().Center();
   };
   const Vec2 right = fromButton();
   EXPECT_NEAR(glm::length(right), 48 + 22 + 28, 1.5);

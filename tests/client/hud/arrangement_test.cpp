@@ -54,6 +54,8 @@ void ExpectApart(HudRig& rig) {
     for (const auto& [other, otherBox] : blocks)
       EXPECT_FALSE(name < other && Overlap(box, otherBox) && !BelongTogether(name, other)) << name << ' ' << other;
   }
+  const Rect figure{screen.width / 2 - 30, 0.35f * screen.height, 60, 0.35f * screen.height};
+  for (const auto& [name, box] : blocks) EXPECT_FALSE(Overlap(box, figure)) << name;
   if (screen.height < 460) return;
   // Of the middle third, the top belongs to the target and the bottom to the shortcuts.
   const Rect middle{screen.width / 3, 80, screen.width / 3, screen.height - 200};

@@ -198,6 +198,20 @@ TEST(StatusStrip, AnOfferOfTheSaverThatRunsOutIsRefusedForThreeHours) {
   EXPECT_TRUE(GameGraphicsSettings::BatterySaver());
 }
 
+TEST(StatusStrip, AFrameRateNeverShownBeforeCostsNoAllocation) {
+  HudRig rig;
+  ASSERT_EQ(rig.AllocationsWhileStill(), 0);
+  for (const int rate : {47, 93, 58}) {  // all of the same colour
+    int allocations = 0;
+    for (int frame = 0; std::abs(std::stoi(rig.player.Text("#hud-fps")) - rate) > 1; ++frame) {
+      ASSERT_LT(frame, 5 * rate);
+      rig.player.Frame(1.0 / rate);
+      allocations += rig.player.Counts().allocations;
+    }
+    EXPECT_EQ(allocations, 0) << rate;
+  }
+}
+
 TEST(StatusStrip, ItsThresholds) {
   using enum Quality;
   for (const auto& [milliseconds, signal] : {std::pair(-1, Signal{0, Unknown}),

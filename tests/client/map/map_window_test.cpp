@@ -3,6 +3,7 @@
 #include "content/trust/asset_manifest_verifier.h"
 #include "sandbox/sandbox_content.h"
 #include "support/client/damaged_resources.h"
+#include "support/client/lossy_network.h"
 #include "support/client/window_rig.h"
 #include "windows/map/map_overlays.h"
 
@@ -11,9 +12,7 @@ namespace {
 
 // The full map is open, on the plan of the town.
 struct MapRig : WindowRig {
-  explicit MapRig(RigOptions options = {}) : WindowRig(std::move(options)) {
-    Tap("#radar-viewport");
-  }
+  explicit MapRig(RigOptions options = {}) : WindowRig(std::move(options)) { Tap("#radar-viewport"); }
 
   Vec2 OnScreen(WorldMapPoint server) const {
     const WorldMapPoint at = map.AtlasViewport().Project(server);
@@ -113,7 +112,8 @@ TEST(Map, ImagesThatDidNotComeAreTriedAgainWhenTheWindowOpens) {
   const SandboxContent content;
   MapRig rig;
   const auto request = [&](const Uri& origin) {
-    rig.map.images.RequestWorldMapImages(origin, EquipmentReleaseKeyRotation::Deployed().current, rig.folder / "maps", content.Network());
+    rig.map.images.RequestWorldMapImages(origin, EquipmentReleaseKeyRotation::Deployed().current, rig.folder / "maps",
+                                         content.Network());
   };
   EXPECT_TRUE(rig.Sees("Загружаем карту…"));
   request(*SandboxContent::Origin().Resolve("nothing/"));
@@ -130,6 +130,22 @@ TEST(Map, ImagesThatDidNotComeAreTriedAgainWhenTheWindowOpens) {
   rig.Until([&] { return missing.IsCompleted() && shown.IsCompleted(); });
   EXPECT_FALSE(missing.Wait());
   EXPECT_EQ(shown.Wait()->Get(), rig.map.Overview().Get());
+}
+
+TEST(Map, ADamagedImageSwitchesOffItsOwnMapOnly) {
+  const auto network = std::make_shared<LossyNetwork>();
+  MapRig rig;
+  rig.map.images.RequestWorldMapImages(SandboxContent::Origin(), EquipmentReleaseKeyRotation::Deployed().current,
+                                       rig.folder / "maps", network);
+  rig.Until([&] { return bool(rig.map.Overview()); });
+  network->Damage("blobs/");
+  rig.Tap("#full-map-scope");
+  rig.Until([&] { return rig.Sees("Не удалось загрузить изображение карты."); });
+  EXPECT_EQ(rig.log.Count("OVWorldMap image world failed"), 1);
+
+  rig.Tap("#full-map-scope");
+  rig.Until([&] { return bool(rig.map.Overview()); });
+  EXPECT_FALSE(rig.Sees("#world-map-status"));
 }
 
 TEST(Map, WithoutItsSheetAndCatalogIsDrawnInImmediateModeAndSaysWhatIsMissing) {

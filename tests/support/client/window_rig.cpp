@@ -2,6 +2,7 @@
 
 #include "data/languages/localization_service.h"
 #include "measure/load_profiler.h"
+#include "measure/stall_stage_log.h"
 
 namespace orvessa {
 namespace {
@@ -10,6 +11,8 @@ namespace {
 constexpr double LongestStep = 1;
 // More than any label waits before it looks at its source again.
 constexpr double PollSeconds = 0.3;
+// The measurement that is under way, a whole new one, and the strip's next look at it.
+constexpr double FrameCounterSeconds = 3;
 
 RigOptions Placed(RigOptions options, WindowSurroundings& surroundings) {
   options.clock = &surroundings.clock;
@@ -91,9 +94,13 @@ void WindowRig::Disconnect() {
 
 int WindowRig::AllocationsWhileStill(int frames) {
   Until([&] { return features.templates.LoadsRunning() + features.templates.gaits.PendingCount() == 0; });
-  LoadProfiler::Stop("test");  // it writes a line about each frame that a busy machine makes slow
+  // In a development build these write a line about each frame that a busy machine makes slow.
+  LoadProfiler::Stop("test");
+  StallStageLog::Reset(/*developmentBuild=*/false);
   // Every few seconds it reads the battery's files, whatever is on the screen.
   std::erase_if(features.uiPass.updaters, [](const auto& updater) { return std::string_view(updater.name) == "heat"; });
+  // The long frames of Settle are still on their way through the frame counter, and would change its colour.
+  if (Sees("#hud-fps")) player.Wait(FrameCounterSeconds);
   int allocations = 0;
   for (int frame = -frames; frame < frames; ++frame) {  // the first half lets buffers reach their size
     player.Frame();

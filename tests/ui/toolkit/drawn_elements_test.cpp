@@ -106,6 +106,10 @@ TEST_F(DrawnElements, LoopingOverlaysStayInTheirCellAndRestWhenTheyAreOff) {
     ASSERT_FALSE(Picture().IsEmpty());
     ASSERT_TRUE(LiesIn(Picture().Extent(), {-2, -2, 64, 44})) << step;
   }
+  for (int step = 0; step < 10; ++step) {
+    player.Frame(0.07);
+    EXPECT_EQ(player.Counts().allocations, 0) << step;
+  }
   active = false;
   player.Wait(0.1);
   EXPECT_TRUE(Picture().IsEmpty());

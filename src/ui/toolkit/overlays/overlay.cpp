@@ -1,16 +1,43 @@
 #include "ui/toolkit/overlays/overlay.h"
 
 #include <cmath>
+#include <optional>
 
 #include "engine/engine.h"
 
 namespace orvessa {
+namespace {
+
+// Overlays are painted many times a second, and a new painter would have to allocate its path each time.
+class Easel {
+ public:
+  void Paint(Painter& target, const auto& draw) {
+    if (!painter || painter->PixelsPerUnit() != target.PixelsPerUnit()) painter.emplace(sheet, target.PixelsPerUnit());
+    sheet.Clear();
+    painter->Begin();
+    painter->fill = target.fill;
+    painter->stroke = target.stroke;
+    painter->lineWidth = target.lineWidth;
+    painter->roundCaps = target.roundCaps;
+    draw(*painter);
+    target.Target().Add(sheet, {}, 1, NoClip);
+  }
+
+ private:
+  DrawList sheet;
+  std::optional<Painter> painter;
+};
+
+}  // namespace
 
 Overlay::Overlay(std::string_view elementName) {
   SetName(elementName);
   SetPickable(false);
   Set(style::Position, Position::Absolute).Set(style::Inset, 0);
-  SetPainter([this](Painter& painter) { Draw(painter); });
+  SetPainter([this](Painter& target) {
+    thread_local Easel easel;
+    easel.Paint(target, [this](Painter& painter) { Draw(painter); });
+  });
 }
 
 LoopingOverlay::LoopingOverlay(std::string_view elementName, Pace pace, std::function<bool()> active)
