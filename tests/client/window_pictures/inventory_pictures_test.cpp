@@ -1,4 +1,4 @@
-// Keeps the pages of the inventory panel and the windows of auto-hunt in build/pictures, for people to look at.
+// Keeps the densest pages of the inventory panel and the windows of auto-hunt in build/pictures, for people to look at.
 #include "inventory/auto_hunt/auto_hunt_features.h"
 #include "inventory/panel/inventory_skills_panel.h"
 #include "sample_game/skills.h"
@@ -25,12 +25,12 @@ TEST_F(InventoryPictures, Pages) {
                            .name = "Волк",
                            .acronym = "ВЛК",
                            .commands = {{.entry = 1, .text = "/target Волк"}, {.entry = 2, .text = "/attack"}}}));
-  rig.client.stores.world.Player()->hero = true;
+
   panel.ring.Ring()->Set(1, {CombatRingKind::Skill, sample::skill::Strike});
   panel.ring.Ring()->Set(2, {CombatRingKind::Item, 1539});
   panel.ring.OpenCombatRing(1);
   using enum PanelTab;
-  for (const PanelTab tab : {CombatRing, Inventory, CharacterStats, Actions, Shortcuts, Menu, Supplies}) Page(tab);
+  for (const PanelTab tab : {CombatRing, Supplies, Inventory}) Page(tab);
   panel.Show(Macros);
   rig.Settle();
   rig.Tap("#macro-5");
