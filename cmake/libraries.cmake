@@ -20,12 +20,13 @@ orvessa_library(Jpeg libjpeg)
 orvessa_library(Fonts freetype2)
 orvessa_library(Collision bullet)
 orvessa_library(Sound openal vorbisfile)
+orvessa_library(VoiceCoding opus)
+
 # These bring a hundred more with them, so only programs that play a video load them.
 pkg_check_modules(FFmpeg REQUIRED QUIET libavformat libavcodec libavutil libswscale libswresample)
 add_library(Video INTERFACE)
 list(JOIN FFmpeg_LDFLAGS , flags)
 target_link_libraries(Video INTERFACE -Wl,--push-state,--as-needed,${flags},--pop-state)
-orvessa_library(VoiceCoding opus)
 
 find_package(simdjson REQUIRED)
 add_library(Json INTERFACE)

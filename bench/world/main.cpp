@@ -133,10 +133,10 @@ class Visit {
     const Owned<SceneObject> probes(SceneObject::Create("Probes"));
     probes->Add<LateProbe<14>>([&] {
       counting.emplace();
-      started = ThreadMilliseconds();
+      started = support::ThreadUsedMs();
     });
     probes->Add<LateProbe<16>>([&] {
-      times.push_back(ThreadMilliseconds() - started);
+      times.push_back(support::ThreadUsedMs() - started);
       allocations += counting->Count();
     });
     PlayUntil([&] { return times.size() == Frames; });

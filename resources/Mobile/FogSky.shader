@@ -1,8 +1,8 @@
 # The air of the world, and all that stands in it: stars, the sun with its companion, the ice moon, the giant, flat clouds
-# and lightning. Loops that run once or never stand for an `if`: some drivers work through both sides of that.
+# and lightning. What is seldom there has a keyword, so that a fair day does not pay for it.
 shader Mobile/FogSky
 queue 1000
-keywords _OV_CLOUDS
+keywords _OV_CLOUDS _GLOOM _GLOBES
 property _SkyTex texture black
 property _SkyCirrus texture black
 property _SkyHorizon texture black
@@ -92,12 +92,12 @@ vec3 Globe(vec3 sky, vec3 air, vec4 body, sampler2D face, vec3 axis, vec3 equato
 
 vec3 Bodies(vec3 sky, vec3 air) {
   float brightness = mix(0.72, 0.45, _OVBodies.w);
-  for (bool up = _OVGiant.w > 0.0 && dot(d, _OVGiant.xyz) > 0.7; up; up = false) {
+  if (_OVGiant.w > 0.0 && dot(d, _OVGiant.xyz) > 0.7) {
     // Its side towards us is never wholly dark.
     vec3 light = normalize(_OVSunDir.xyz - 1.1 * _OVGiant.xyz);
     sky = Globe(sky, air, _OVGiant, _SkyGiant, _OVGiantAxis.xyz, _OVGiantEquator.xyz, _OVGiantAxis.w, light, brightness);
   }
-  for (bool up = _OVIceMoon.w > 0.0 && dot(d, _OVIceMoon.xyz) > 0.7; up; up = false) {
+  if (_OVIceMoon.w > 0.0 && dot(d, _OVIceMoon.xyz) > 0.7) {
     vec3 side = normalize(cross(vec3(0.0, 1.0, 0.0), _OVIceMoon.xyz));
     sky = Globe(sky, air, _OVIceMoon, _SkyBodies, cross(_OVIceMoon.xyz, side), side, 0.0, _OVIceMoonLight.xyz, brightness * 1.35);
   }
@@ -149,16 +149,22 @@ void main() {
   d = normalize(direction);
   pixel = max(length(fwidth(d)) * 0.7, 1e-6);
   vec3 air = AirColor(d), sky = air;
-  for (bool dark = _OVSkyParams.x > 0.12; dark; dark = false) {
+#ifdef _GLOOM
+  if (_OVSkyParams.x > 0.12) {
     sky += Stars() * (_OVSkyParams.x - 0.12) * smoothstep(0.03, 0.3, d.y);
     sky += vec3(0.7, 0.78, 0.85) * (1.0 - _OVBodies.y) * _OVMoonDir.w * (Disc(_OVMoonDir.xyz, 0.035) + 0.1 * Halo(_OVMoonDir.xyz, 0.3));
   }
-  if (_OVBodies.y > 0.0) sky = Bodies(sky, air);
+#endif
+#ifdef _GLOBES
+  sky = Bodies(sky, air);
+#endif
   sky = Sun(sky);
 #ifdef _OV_CLOUDS
   sky = Clouds(sky, air);
 #endif
-  for (bool strikes = _OVStorm.y > 0.0; strikes; strikes = false) sky += vec3(0.9, 0.92, 1.0) * (_OVStorm.y * Bolt());
+#ifdef _GLOOM
+  if (_OVStorm.y > 0.0) sky += vec3(0.9, 0.92, 1.0) * (_OVStorm.y * Bolt());
+#endif
   // Under water there is no sky.
   color = vec4(mix(air, sky, _AirZenith.a), 1.0);
 }

@@ -44,10 +44,10 @@ vec2 DropRings() {
 }
 
 // A surface in the weather. Snow lies on what faces upwards; what is wet is darker, and level ground mirrors sky and lamps.
-// The loops run once or never: some drivers work through both sides of an `if`.
 vec3 Lit(vec3 surface, float sun) {
   vec3 mirrored = vec3(0.0);
-  for (float weathered = _OVSnow.x + _OVWet.x; weathered > 0.0; weathered = 0.0) {
+#ifdef _GLOOM
+  if (_OVSnow.x + _OVWet.x > 0.0) {
     float hollow = textureLod(_OVCloudTex, position.xz * 0.11, 0.0).r;
     float snow = smoothstep(0.0, 0.05, _OVSnow.x * 2.2 - hollow - 2.0 * (1.0 - facing.y)) * min(_OVSnow.x * 8.0, 1.0);
     float wet = _OVWet.x * (1.0 - snow), level = smoothstep(0.9, 0.98, facing.y);
@@ -61,7 +61,9 @@ vec3 Lit(vec3 surface, float sun) {
     surface = mix(surface * (1.0 - 0.35 * wet - 0.2 * puddle), max(surface, vec3(0.62, 0.67, 0.72)), snow);
   }
   // Night takes colour away.
-  return mix(surface, vec3(dot(surface, vec3(0.3, 0.5, 0.2))), 0.4 * _AirHorizon.a) * Light(sun) + mirrored;
+  surface = mix(surface, vec3(dot(surface, vec3(0.3, 0.5, 0.2))), 0.4 * _AirHorizon.a);
+#endif
+  return surface * Light(sun) + mirrored;
 }
 
 vec3 Seen(vec3 light) { return mix(Tamed(light), haze.rgb, haze.a); }

@@ -1,4 +1,4 @@
-# A veil of one colour that fades as its vertices do.
+# A veil of one colour that fades as its vertices do, above a bright hem.
 shader Mobile/ZoneWall
 queue 3000
 property _BaseColor vec4 1 1 1 1
@@ -12,4 +12,4 @@ void main() {
 --- fragment
 in vec4 tint;
 out vec4 color;
-void main() { color = _BaseColor * vec4(tint.rgb, tint.a * tint.a); }
+void main() { color = _BaseColor * vec4(tint.rgb, tint.a + 1.6 * smoothstep(0.94, 0.97, tint.a)); }

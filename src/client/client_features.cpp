@@ -77,6 +77,7 @@ ClientFeatures::ClientFeatures(Engine& engine, const ClientOptions& options, Dis
   WireAutoHunt(*this, options.dataFolder);
   WireCombatHud(*this);
   WireVoiceButton(*this);
+  WireObjects(*this);
   WireMaps(*this, options.dataFolder);
   if (options.configureHost) options.configureHost(host.configuration);
   document.panel->SetFont(engine.gui.skin.font = host.configuration.Settings().interfaceFont);

@@ -60,6 +60,7 @@ void MobileGameClient::UpdateSession() {
   const auto stall = StallStageLog::Begin("client.Update", "sync_elapsed");
   f.actorFeatures->BeginFrame();
   if (f.client.session) RunStep("event drain", [&] { drain->Drain(f.client.session); });
+  f.objects->AfterPackets();
   if (f.client.session) AnswerStage();
   LoadingSituation::Now().lobby = f.lobby.Showing();
   // The portrait needs no clip but the idle ones. The entry into the world brings the others.
@@ -98,6 +99,7 @@ void MobileGameClient::UpdateWorld() {
   RunStep("automatic use", [&] { f.autoHunt->WhilePlaying(); });
   RunStep("own equipment", [&] { stores.FollowOwnEquipment(); });
   f.controls->BeforeActors();
+  f.objects->BeforeActors();
   f.actorFeatures->ChooseActors();
   f.actorPass.Run();
   RunStep("tracks", [&] { f.tracks->Tick(); });
@@ -199,6 +201,7 @@ void MobileGameClient::Disconnect(Keep keep) {
     RunStep("close session", [&] { std::exchange(client.session, nullptr)->Dispose(); });
   f.scenery.environment.serverWeather.Reset();
   f.tracks->Clear();
+  RunStep("reset objects", [&] { f.objects->Reset(); });
   RunStep("reset HUD", [&] { f.hud->Reset(); });
   RunStep("reset controls", [&] { f.controls->Reset(); });
   RunStep("reset stores", [&] { client.stores.Reset(); });
@@ -219,6 +222,7 @@ void MobileGameClient::OnPause(bool paused) {
   if (paused) f.windows->Pause();
   f.panel->Pause();
   f.controls->Pause(paused);
+  f.objects->Pause();
   client.applicationPaused = paused;
   f.audio->Pause(paused);
   f.health.watchdog.SetPaused(paused);

@@ -17,6 +17,9 @@ void AddFeatures(World& world) {
   FEATURE(Inhabitants);
   FEATURE(Postures);
   FEATURE(Weather);
+  FEATURE(Fixtures);
+  FEATURE(Ferry);
+  FEATURE(Angling);
   FEATURE(Pets);
   FEATURE(Zones);
   FEATURE(Bag);

@@ -24,12 +24,15 @@ class CombatEffects : public EngineFixture, protected EffectStage {
   CombatEffects() {
     AddActor(Wolf, {700, 0, 0});
     AddActor(Stranger, {0, 300, 0});
-    AddSkill(Bolt, {{.phase = 0, .component = Small("gather"), .scale = 1},
-                    {.phase = 1, .component = Small("flight"), .projectile = true, .scale = -1},
-                    {.phase = 2, .component = Small("impact"), .target = true, .scale = 1}}, 0.5f);
+    AddSkill(Bolt,
+             {{.phase = 0, .component = Small("gather"), .scale = 1},
+              {.phase = 1, .component = Small("flight"), .projectile = true, .scale = -1},
+              {.phase = 2, .component = Small("impact"), .target = true, .scale = 1}},
+             0.5f);
     AddSkill(Blast, {{.phase = 1, .component = PutComponent("late", {Billboards()}), .scale = 1}});
     catalog.abnormals->push_back({Stun, Small("stars"), "", 1});
-    items.shots.sets[0] = {.soulStick = Small("stick"), .soulBook = Small("book"), .spiritStick{}, .spiritBook{}, .atk{}, .atkCr{}};
+    items.shots.sets[0] = {
+        .soulStick = Small("stick"), .soulBook = Small("book"), .spiritStick{}, .spiritBook{}, .atk{}, .atkCr{}};
     items.shots.sets[5].emplace().atk = Small("hit");
     UseLibrary();
   }
@@ -56,14 +59,22 @@ class CombatEffects : public EngineFixture, protected EffectStage {
   }
   EffectLayers::Reject Add(int actor, const std::string& component, LayerKind kind = LayerKind::Timed) {
     layers.Begin(Frame());
-    return layers.Add({.source = Frame().Hold(actor), .target = Frame().Hold(actor), .kind = kind, .code = int(TextHash32(component) % 9999), .started = now, .origin = now},
+    return layers.Add({.source = Frame().Hold(actor),
+                       .target = Frame().Hold(actor),
+                       .kind = kind,
+                       .code = int(TextHash32(component) % 9999),
+                       .started = now,
+                       .origin = now},
                       {.component = component, .scale = 1});
   }
   // Half of the particles.
   std::string Half(std::string_view name) { return Loaded(name, std::vector(4, Billboards(64))); }
-  void Strike(int flags = 0, int grade = 0) { Tell(packets::Attack({player, {}, {}, {AttackHit(Wolf, flags == AttackHit::MissFlag ? 0 : 1, flags, grade)}})); }
+  void Strike(int flags = 0, int grade = 0) {
+    Tell(packets::Attack({player, {}, {}, {AttackHit(Wolf, flags == AttackHit::MissFlag ? 0 : 1, flags, grade)}}));
+  }
   double HitSeconds() {
-    return MainCombatPresentation::AttackHitSeconds(MainCombatPresentation::AttackSeconds(*world.Player()), AttackPresentationKind::Simple, 0);
+    return MainCombatPresentation::AttackHitSeconds(MainCombatPresentation::AttackSeconds(*world.Player()),
+                                                    AttackPresentationKind::Simple, 0);
   }
   void Wield(int item) {
     EquipmentAppearance::Ids ids{};
@@ -132,7 +143,9 @@ TEST_F(CombatEffects, AStageWaitsForItsComponentAndAnEmitterForItsTexture) {
   Launch(player, Wolf, Blast);
   EXPECT_THAT(After(0), IsEmpty());
   EXPECT_THAT(After(0.6), IsEmpty());
-  EXPECT_EQ(log.Count("OVSkillFx layer not shown · skill=12 · SkillEffects/components/late · reason=expired broken=False"), 1);
+  EXPECT_EQ(
+      log.Count("OVSkillFx layer not shown · skill=12 · SkillEffects/components/late · reason=expired broken=False"),
+      1);
   EXPECT_EQ(layers.Lost().lastLost, "12 · late");
 
   const double launched = now;
@@ -186,8 +199,9 @@ TEST_F(CombatEffects, WhatCanNeverFitEvictsNobody) {
 
 TEST_F(CombatEffects, AdmissionGoesByTheSettingAndTheDistance) {
   using enum EffectsQuality;
-  const std::tuple<EffectsQuality, int, bool, bool> cases[] = {{All, 63, false, true},  {All, 65, false, false}, {All, 95, true, true}, {All, 97, true, false},
-                                                               {Mine, 1, false, false}, {Mine, 1, true, true},   {Off, 1, true, false}};
+  const std::tuple<EffectsQuality, int, bool, bool> cases[] = {
+      {All, 63, false, true},  {All, 65, false, false}, {All, 95, true, true}, {All, 97, true, false},
+      {Mine, 1, false, false}, {Mine, 1, true, true},   {Off, 1, true, false}};
   for (const auto& [quality, metres, chosen, admitted] : cases) {
     GameGraphicsSettings::SetEffects(quality);
     world.Find(Wolf)->position.x = metres * 100;
@@ -228,13 +242,19 @@ TEST_F(CombatEffects, ANewChargeAndANewHitReplaceTheOld) {
   Wield(sample::item::TwinBlades);
   Use(player, player, 2039, 0);
   other.Step(Frame(), presentation);
-  EXPECT_THAT(other.SourceEffects().layers.DescribeGroups(), testing::ContainsRegex("^kind=1 code=-16 .*;kind=1 code=-17 .*slots=1;$"));
+  EXPECT_THAT(other.SourceEffects().layers.DescribeGroups(),
+              testing::ContainsRegex("^kind=1 code=-16 .*;kind=1 code=-17 .*slots=1;$"));
 }
 
 TEST_F(CombatEffects, AnchorsFollowBonesHeadingAndCylinder) {
   using enum EffectAnchors::Socket;
-  for (const auto& [bone, socket] : {std::pair("Bip01 L HAND", LeftHand), {"Weapon_R_Bone", RightHand}, {"E_BONE", Overhead}, {"Cape_bone", Location},
-                                     {"eye", Head}, {"R_Foot", Feet}, {"Neck", Upper}})
+  for (const auto& [bone, socket] : {std::pair("Bip01 L HAND", LeftHand),
+                                     {"Weapon_R_Bone", RightHand},
+                                     {"E_BONE", Overhead},
+                                     {"Cape_bone", Location},
+                                     {"eye", Head},
+                                     {"R_Foot", Feet},
+                                     {"Neck", Upper}})
     EXPECT_EQ(EffectAnchors::BoneSocket(bone), socket) << bone;
   After(0);
   WorldEntity& wolf = *world.Find(Wolf);
@@ -318,7 +338,11 @@ class EnchantedWeapons : public CombatEffects, protected IWeaponModels {
     colors[7 * 29] = 255;
     parameters[7] = 10;
     parameters[21 + 9] = 2;
-    items.enchant = {{{{{7, Small("right"), Small("left"), Small("augmented")}}}}, {Sword, 0, 0, 1, 0}, {{10, 7, colors}}, parameters, {}};
+    items.enchant = {{{{{7, Small("right"), Small("left"), Small("augmented")}}}},
+                     {Sword, 0, 0, 1, 0},
+                     {{10, 7, colors}},
+                     parameters,
+                     {}};
     items.variation = {{1, 2, 0, 6, 3}, {100, 1, 200, 2}, {3}, {Small("options")}};
     blade->Add<MeshRenderer>().mesh = mesh;
     Wield(Sword);
@@ -329,7 +353,8 @@ class EnchantedWeapons : public CombatEffects, protected IWeaponModels {
     weapons.Begin();
     WorldEntity actor = *world.Player();
     actor.weaponEnchant = level;
-    for (actor.objectId = 1; actor.objectId <= actors; ++actor.objectId) weapons.Visit(actor, *blade, *this, now, nullptr);
+    for (actor.objectId = 1; actor.objectId <= actors; ++actor.objectId)
+      weapons.Visit(actor, *blade, *this, now, nullptr);
     weapons.End();
   }
 
@@ -339,9 +364,13 @@ class EnchantedWeapons : public CombatEffects, protected IWeaponModels {
 
 TEST_F(EnchantedWeapons, TheTablesChooseTheFlow) {
   const EnchantTables tables(items);
-  const std::pair<EnchantTables::Weapon, std::string> cases[] = {
-      {{Sword, 6}, ""}, {{Sword, 7}, "right"}, {{Sword + 1, 20}, ""}, {{Sword, 7, 1, 0}, "augmented"},
-      {{Sword, 0, 199, 200}, "options"}, {{Sword, 0, 99, 200}, ""}, {{Sword, 0, 200, 200}, ""}};
+  const std::pair<EnchantTables::Weapon, std::string> cases[] = {{{Sword, 6}, ""},
+                                                                 {{Sword, 7}, "right"},
+                                                                 {{Sword + 1, 20}, ""},
+                                                                 {{Sword, 7, 1, 0}, "augmented"},
+                                                                 {{Sword, 0, 199, 200}, "options"},
+                                                                 {{Sword, 0, 99, 200}, ""},
+                                                                 {{Sword, 0, 200, 200}, ""}};
   for (const auto& [weapon, flow] : cases) {
     const auto look = tables.LookOf(weapon);
     EXPECT_EQ(look ? look->first.component : "", flow.empty() ? "" : ComponentAt(flow));
@@ -361,6 +390,20 @@ TEST_F(EnchantedWeapons, FlowAndShellComeWithTheirLevelsForSixAtMost) {
   EXPECT_EQ(weapons.ActiveWeapons(), 6);
   Visit(weapons, 10, 0);
   EXPECT_EQ(weapons.ActiveEmitters() + blade->ChildCount(), 0);
+}
+
+TEST_F(EnchantedWeapons, ABowThatBendsTakesItsShellAlong) {
+  SceneObject& limb = SceneObject::Create("limb", blade.Get());
+  auto& bending = limb.Add<SkinnedRenderer>();
+  bending.mesh = mesh;
+  bending.bones = {limb};
+  WeaponEnchantEffects weapons(*assets, items);
+  Visit(weapons, 10);
+  std::vector<SkinnedRenderer*> skins;
+  limb.Collect(skins, Include::Everything);
+  ASSERT_EQ(skins.size(), 2u);
+  EXPECT_EQ(skins[1]->bones, bending.bones);
+  EXPECT_EQ(skins[1]->materials.at(0)->name, "Weapon enchant radiance");
 }
 
 TEST_F(EnchantedWeapons, AFlowThatIsLateStillComes) {

@@ -240,6 +240,21 @@ TEST_F(DeliveredEffects, AFailedPackIsTriedAgainAfterTenSeconds) {
   EXPECT_EQ(log.Count("VEZerovuv pack 0 failed · "), 1);
 }
 
+TEST_F(DeliveredEffects, ThePrefetchGivesUpAtTheFourthFailure) {
+  EffectBankManifest manifest = FromJson<EffectBankManifest>(AsText(ReadFile(site.source / "effects/manifest.json", Mebibyte)));
+  manifest.packs.resize(7, PackOf(first));
+  manifest.version = std::string(64, 'b');
+  site.WriteSource("effects/manifest.json", AsBytes(ToJson(manifest)));
+  site.maker.PublishStandalone("effects", {site.source / "effects"});
+  Open();
+  site.server.Misbehave(PackOf(first).blob.sha256, support::faults::Status(404));
+  StepUntil([&] { return clock.Timers() == 1; });
+  clock.Advance(45);
+  StepUntil([&] { return log.Count("VEZerovuv prefetch stopped · ") == 1; });
+  EXPECT_EQ(log.Count("VEZerovuv pack "), 4);  // the good one between them does not start the count anew
+  EXPECT_EQ(opener.Bank()->ReadyPacks(), 1);
+}
+
 TEST_F(DeliveredEffects, AnOriginOutOfReachIsAskedAfterLongerAndLongerPauses) {
   site.server.Misbehave("", support::faults::Status(404));
   const auto early = files.Read(ComponentAt("a"), ".json");

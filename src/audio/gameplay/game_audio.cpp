@@ -6,8 +6,8 @@
 #include "engine/engine.h"
 #include "runtime/format.h"
 #include "session/client_state.h"
-#include "state/messages/play_sound.h"
 #include "state/messages/message_opcodes.h"
+#include "state/messages/play_sound.h"
 
 namespace orvessa {
 namespace {
@@ -28,6 +28,7 @@ GameAudio::GameAudio(Engine& engine, ClientState& client, const SoundScene& scen
       client(client),
       scene(scene),
       cues(client.stores.world, scene),
+      hadOutput(engine.audio.HasOutput()),
       clicks(GameAudioSettings::InterfaceClicked().Subscribe([this] { InterfaceAudioClicked(); })) {}
 
 GameAudio::~GameAudio() { StopTasks(); }
@@ -92,16 +93,20 @@ void GameAudio::UpdateGameplayListener(const WorldEntity& player) {
   if (const SceneObject* camera = scene.GameplayCamera()) listener->SetRotation(camera->Rotation());
 }
 
+// An output that has gone is looked for again and again: headphones come back. A device that never had one is left
+// alone.
 void GameAudio::WatchAudioOutput() {
+  hadOutput |= engine.audio.HasOutput();
   const std::optional<std::string> reason = watchdog.Watch({.now = client.clock.Now(),
                                                             .mixerClock = engine.audio.Clock(),
-                                                            .expected = engine.HasFocus() && engine.audio.HasOutput(),
+                                                            .expected = engine.HasFocus() && hadOutput,
                                                             .frameSeconds = client.InWorld() ? engine.frame.delta : 0});
   if (reason) RestartAudioOutput(*reason);
 }
 
 void GameAudio::RestartAudioOutput(std::string_view reason) {
-  LogWarning("OVAudio output restarted · ", reason, Format(Culture::Invariant(), " · dsp={0:F2}", engine.audio.Clock()));
+  LogWarning("OVAudio output restarted · ", reason,
+             Format(Culture::Invariant(), " · dsp={0:F2}", engine.audio.Clock()));
   EndPlayback();
   engine.audio.Restart();
   GameAudioSettings::ApplyMaster();

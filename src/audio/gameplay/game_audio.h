@@ -61,6 +61,7 @@ class GameAudio final : public MainTasks {
   Footsteps footsteps;
   Owned<SceneObject> listener;
   OutputWatchdog watchdog;
+  bool hadOutput;
   double lastClick = -INFINITY;
   const Subscription clicks;
 };

@@ -4,13 +4,6 @@
 #include "state/world/world_state.h"
 
 namespace orvessa {
-namespace {
-
-std::int64_t LifetimeOf(const WorldEntity& actor) {
-  return actor.combatVisuals ? actor.combatVisuals->lifetimeRevision : 0;
-}
-
-}  // namespace
 
 void SoundCues::QueueAudio(std::string_view name, Cue cue) {
   if (cue.owner == 0) cue.owner = cue.actor;
@@ -41,9 +34,7 @@ void SoundCues::Update(double now, GameAudioPlayback& playback) {
 
 bool SoundCues::AudioCueCurrent(std::int32_t id, std::int64_t lifetime, const Cue& cue) const {
   const WorldEntity* actor = world.Find(id);
-  return actor && GameAudioCueLifetime::Current(actor->dead, LifetimeOf(*actor), lifetime, cue.afterDeath,
-                                                cue.lethalImpact,
-                                                actor->combatVisuals ? actor->combatVisuals->deathStarted : 0, cue.due);
+  return actor && GameAudioCueLifetime::Current(*actor, lifetime, cue.afterDeath, cue.lethalImpact, cue.due);
 }
 
 void SoundCues::Play(const PendingAudio& cue, GameAudioPlayback& playback) {

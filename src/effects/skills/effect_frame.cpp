@@ -1,7 +1,6 @@
 #include "effects/skills/effect_frame.h"
 
 #include "actors/actor_state.h"
-#include "audio/gameplay/game_audio_cue_lifetime.h"
 #include "engine/render/camera.h"
 #include "state/world/world_state.h"
 #include "world/engine_position.h"
@@ -33,12 +32,8 @@ bool ViewportTest::Contains(Vec3 point, float margin) const {
   return -seen.z > near && -seen.z < far && std::abs(clip.x) < limit && std::abs(clip.y) < limit;
 }
 
-std::int64_t LifetimeOf(const WorldEntity& actor) { return actor.combatVisuals ? actor.combatVisuals->lifetimeRevision : 0; }
-
 bool EffectFrame::TargetLife(const WorldEntity& target, std::int64_t queuedLifetime, double due) {
-  constexpr bool AfterDeath = false, LethalImpact = true;
-  return GameAudioCueLifetime::Current(target.dead, LifetimeOf(target), queuedLifetime, AfterDeath, LethalImpact,
-                                       target.combatVisuals ? target.combatVisuals->deathStarted : 0, due);
+  return GameAudioCueLifetime::Current(target, queuedLifetime, /*afterDeath=*/false, /*lethalImpact=*/true, due);
 }
 
 EffectFrame::Priority EffectFrame::PriorityOf(int id) const {
@@ -60,8 +55,9 @@ EffectFrame::Actors EffectFrame::Current(const CombatCue& cue) const {
   if (!source || !target || !Fits(cue.sourceEntity, source) || !Fits(cue.targetEntity, target)) return {};
   if (!source->HasCombatVisuals() || !target->HasCombatVisuals()) return {};
   if (source->dead || LifetimeOf(*source) != cue.sourceLifetimeRevision) return {};
-  const bool targetFits = cue.kind == CombatCueKind::ShotCharge ? !target->dead && LifetimeOf(*target) == cue.targetLifetimeRevision
-                                                                : TargetLife(*target, cue.targetLifetimeRevision, cue.started);
+  const bool targetFits = cue.kind == CombatCueKind::ShotCharge
+                              ? !target->dead && LifetimeOf(*target) == cue.targetLifetimeRevision
+                              : TargetLife(*target, cue.targetLifetimeRevision, cue.started);
   return targetFits ? Actors{std::move(source), std::move(target)} : Actors{};
 }
 

@@ -2,6 +2,7 @@
 
 #include <memory>
 
+#include "audio/gameplay/game_audio_cue_lifetime.h"
 #include "engine/math.h"
 #include "settings/base.h"
 #include "state/combat/combat_cue.h"
@@ -57,7 +58,5 @@ struct EffectFrame {
   int selected = 0;
   const Camera* camera = nullptr;
 };
-
-std::int64_t LifetimeOf(const WorldEntity& actor);
 
 }  // namespace orvessa

@@ -147,15 +147,19 @@ class Parser {
     if (!text) lines.Fail(Concat("there is no ", path, ".glsl"));
     AppendCode(LineMark(source.files.size(), 1));
     source.files.push_back(path + ".glsl");
-    // It may declare the global values that it reads. Both stages include it, so they may be known already.
     const DeclarationLines outer = std::exchange(lines, DeclarationLines(*text, source.files.back()));
-    while (lines.Next()) {
-      const bool declares = lines.Text().starts_with("global ");
-      if (declares && !source.Find(PropertyId(NameOfArray(lines.Word(1))))) ReadProperty(ShaderProperty::Scope::Global);
-      AppendCode(Concat(declares ? "" : lines.Text(), "\n"));
-    }
+    while (lines.Next()) AppendCode(Concat(DeclareIncluded() ? "" : lines.Text(), "\n"));
     lines = outer;
     MarkNextLine();
+  }
+
+  // An included file may declare a keyword or a global value that it reads. Both stages include it, so that may be known.
+  bool DeclareIncluded() {
+    const bool keyword = lines.Text().starts_with("keywords ");
+    if (!keyword && !lines.Text().starts_with("global ")) return false;
+    const std::string_view name = NameOfArray(lines.Word(1));
+    if (keyword ? std::ranges::count(source.keywords, name) == 0 : !source.Find(PropertyId(name))) Declare(lines.Word(0));
+    return true;
   }
 
   void MarkNextLine() { AppendCode(LineMark(OwnFile, lines.LineNumber() + 1)); }

@@ -11,7 +11,7 @@ namespace {
 constexpr float Gap = 4, Clearance = 6, Edge = 8;
 constexpr float LeastChatHeight = 78, CollapsedChatWidth = 48, LeastLogHeight = 20, LogShare = 0.45f;
 constexpr float CondensedTargetWidth = 90, WidestShortcuts = 621, AutoHuntHeight = 42;
-constexpr float NarrowestRightColumn = 104, WidestRightColumn = 180, ThumbZoneWidth = 200;
+constexpr float NarrowestRightColumn = 104, WidestRightColumn = 180, ThumbZoneWidth = 200, FigureHalfWidth = 36;
 
 // Those whose size or place others depend on.
 constexpr std::string_view WatchedBlocks[] = {
@@ -241,9 +241,10 @@ void HudArrangement::PlaceRightColumn(const Screen& screen) const {
 
   if (const Ref<Element> map = Find(".map")) {
     // It shrinks towards its upper left corner, and still shall end at the edge.
-    const HudPlacement place = c.hud.HudPlace("map");
-    const float shrunk = side * std::max(0.f, 1 - place.scale);
-    PinRight(map, Edge - (place.offset == Vec2(0) ? shrunk : 0)).Set(style::Top, mapTop);
+    // Only the skin's scale counts here, so the radar does not jump when the player first moves it.
+    const HudLayout::Movable* movable = screen.layout.FindMovable("map");
+    const float shrunk = movable ? side * std::max(0.f, 1 - movable->scale) : 0;
+    PinRight(map, Edge - shrunk).Set(style::Top, mapTop);
     map->Set(style::Width, side).Set(style::Height, side);
     const float cancel = PlaceCancelAction(screen.width - Edge, mapTop + side - shrunk);
     if (farmTop > mapTop) farmTop += cancel - shrunk;
@@ -355,7 +356,12 @@ void HudArrangement::ArrangePartyHud(const Screen& screen) const {
   const auto heightOf = [&](int rows) { return geometry.BlockSize(members, rows).y * place.scale; };
   const Rect chat = column("chat");
   constexpr float Rounding = 0.5f;
-  if (corner.y + heightOf(1) > partyHudBottom + Rounding && !chat.IsEmpty()) corner = {chat.MaxX() + Gap, chat.y};
+  // Beside a chat that is only a button there is room for one more row, which keeps the list off the own figure.
+  const float figureLeft = screen.width / 2 - FigureHalfWidth;
+  const float below = geometry.BlockSize(members, PartyRows(partyHudBottom + Rounding - corner.y)).x * place.scale;
+  const bool tooWide = layer->HasClass("hud-chat-collapsed") && corner.x + below > figureLeft;
+  if ((tooWide || corner.y + heightOf(1) > partyHudBottom + Rounding) && !chat.IsEmpty())
+    corner = {chat.MaxX() + Gap, chat.y};
   const int rows = std::min(members, PartyRows(partyHudBottom + Rounding - corner.y));
 
   // A phone has the pet's card beside the hero's, and for a left hand the ring under it.
@@ -365,8 +371,9 @@ void HudArrangement::ArrangePartyHud(const Screen& screen) const {
     if (const Rect slot = SeenIn(layer, Find(selector)); Meet(slot, band())) corner.x = slot.MaxX() + Gap;
   }
 
-  // A long row gets narrower cells rather than reach under the thumb.
-  const float room = (screen.width - ThumbZoneWidth - corner.x) / place.scale - 2 * geometry.padding;
+  // A long row gets narrower cells rather than reach over the figure, or under the thumb.
+  const float reach = rows > 1 && !place.Resized() ? figureLeft : screen.width - ThumbZoneWidth;
+  const float room = (reach - corner.x) / place.scale - 2 * geometry.padding;
   const float fitting = room / float(PartyGeometry::Columns(members, rows)) - 2 * PartyGeometry::CellMargin;
   geometry.cell.x = std::min(geometry.cell.x, std::max(std::floor(fitting), CollapsedChatWidth));
   const Vec2 size = geometry.BlockSize(members, rows);

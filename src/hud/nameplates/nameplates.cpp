@@ -123,7 +123,8 @@ NameplatePriority Nameplates::PriorityOf(const WorldEntity& actor) const {
   if (id == c.World().PlayerId()) return NameplatePriority::Own;
   if (id == c.combat.TargetId()) return NameplatePriority::Target;
   if (c.client.stores.party.Members()->Find(id)) return NameplatePriority::Party;
-  if (actor.HasStoreSign() || VoiceAudible(id) || c.client.stores.overheadChat.TryGet(id, now)) return NameplatePriority::Speaking;
+  if (actor.HasStoreSign() || VoiceAudible(id) || c.client.stores.overheadChat.TryGet(id, now))
+    return NameplatePriority::Speaking;
   return NameplatePriority::Other;
 }
 
@@ -185,7 +186,8 @@ void Nameplates::CollectNameplateOccluders() {
 
 void Nameplates::Place(Plate& plate, const WorldEntity& actor) {
   if (plate.focus) {
-    const float drop = actor.sitting && !actor.dead ? plate.focus->TryLiveHeadDrop().value_or(0) : 0;
+    const bool seated = (actor.sitting || actor.Mounted()) && !actor.dead;
+    const float drop = seated ? plate.focus->TryLiveHeadDrop().value_or(0) : 0;
     const float left = (drop - plate.postureDrop) * std::exp(-PostureRate * float(elapsed));
     plate.postureDrop = std::abs(left) < PostureSettled ? drop : drop - left;
     plate.anchor = plate.focus->Position() + Vec3(0, plate.clearance - plate.postureDrop, 0);

@@ -62,7 +62,6 @@ void StatusStrip::BuildStatusStrip(ToolkitUI::Parent layer) {
 
   shownRoundTrip.reset();
   refreshes = 0;
-  ShowFps();
   Refresh();
   batteryHint.Resume();
   heatTip.Resume();
@@ -96,7 +95,11 @@ void StatusStrip::BuildHeatTip() {
 }
 
 void StatusStrip::Refresh() {
-  RefreshConnection();
+  // Under a window only the battery is still watched.
+  if (strip->IsVisible()) {
+    ShowFps();
+    RefreshConnection();
+  }
   // A machine without a battery is not asked again and again.
   if (refreshes == 0 || (refreshes % 2 == 0 && figures.level >= 0)) RefreshBattery();
   ++refreshes;
@@ -151,7 +154,6 @@ void StatusStrip::UpdateFpsCounter() {
     const int measured = RoundTo<int>(counter.frames / counter.elapsed);
     counter = {0, 0, before < 0 || std::abs(measured - before) >= LeastFpsChange ? measured : before};
   }
-  if (fps && counter.displayed != before) ShowFps();
 }
 
 void StatusStrip::ShowFps() const {

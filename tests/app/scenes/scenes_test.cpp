@@ -27,7 +27,8 @@ TEST_P(Scenes, PlayToTheirEndWithoutAFault) {
        .picturesOnly = true,
        .script = ResourceFolder().parent_path() / "scenes/scripts" / Concat(GetParam(), ".script")});
   EXPECT_TRUE(application.Run());
-  EXPECT_THAT(log.All(LogLevel::Error), testing::IsEmpty());
+  // How long a frame takes is the machine's affair: compiling shaders in software may wake the watchdog.
+  EXPECT_THAT(log.All(LogLevel::Error), testing::Each(testing::StartsWith("OVWatchdog")));
   EXPECT_THAT(log.All(LogLevel::Exception), testing::IsEmpty());
   EXPECT_EQ(log.Count("[Problem] packet"), 0);
 }

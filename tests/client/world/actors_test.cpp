@@ -6,17 +6,15 @@
 #include "actors/dressing/avatar_equipment.h"
 #include "actors/dressing/equipment_part_pool.h"
 #include "actors/presence/npc_logical_anchor.h"
-#include "content/trust/asset_manifest_verifier.h"
 #include "engine/device/device.h"
 #include "engine/scene/scene.h"
 #include "models/catalogs/external_model_content.h"
-#include "runtime/http.h"
 #include "sample_game/cast.h"
 #include "sandbox/packets/actor_packets.h"
 #include "sandbox/packets/movement_packets.h"
-#include "sandbox/sandbox_content.h"
 #include "sandbox/world/population.h"
 #include "support/allocations.h"
+#include "support/client/lossy_network.h"
 #include "support/client/window_rig.h"
 #include "support/engine/near.h"
 #include "world/engine_position.h"
@@ -26,42 +24,6 @@ namespace {
 
 using testing::StartsWith;
 
-// The sample game's server, which for a while may not find what is asked for.
-class Network : public HttpTransport {
- public:
-  Task<HttpResponse> Send(HttpRequest request, CancelToken token) override {
-    std::unique_lock lock(gate);
-    const auto asksFor = [&](const std::string& part) {
-      return !part.empty() && request.uri.Text().find(part) != std::string::npos;
-    };
-    if (asksFor(lost))
-      request.uri = Uri::Parse(SandboxContent::Origin().Text() + "nothing").value();
-    else if (asksFor(damaged))
-      request.uri = lastBlob.value();
-    else if (asksFor("blobs/"))
-      lastBlob = request.uri;
-    lock.unlock();
-    return real->Send(std::move(request), std::move(token));
-  }
-  // All addresses that hold this. Empty: none.
-  void Lose(std::string part) {
-    std::lock_guard lock(gate);
-    lost = std::move(part);
-  }
-  // These are answered with the bytes of another file.
-  void Damage(std::string part) {
-    std::lock_guard lock(gate);
-    damaged = std::move(part);
-  }
-
- private:
-  SandboxContent content;
-  std::shared_ptr<HttpTransport> real = content.Network();
-  std::mutex gate;
-  std::string lost, damaged;
-  std::optional<Uri> lastBlob;
-};
-
 class Actors : public testing::Test {
  protected:
   Actors() {
@@ -70,12 +32,7 @@ class Actors : public testing::Test {
 
   RigOptions Options() {
     return {.prepare = [](Device& device) { device.facts.memoryMb = 8192; },
-            .configureHost =
-                [this](HostConfiguration& host) {
-                  host.ConfigureNetwork(network);
-                  host.ConfigureGameDelivery(SandboxContent::Origin(), EquipmentReleaseKeyRotation::Deployed().current,
-                                             Deployment::Current().versionCode);
-                },
+            .configureHost = LossyNetwork::Delivering(network),
             .sampleGame = true};
   }
   // Without a frame, and behind the servers' back.
@@ -102,7 +59,7 @@ class Actors : public testing::Test {
            shown->view.equipment->Phase() == AvatarAppearancePhase::Ready;
   }
 
-  std::shared_ptr<Network> network = std::make_shared<Network>();
+  std::shared_ptr<LossyNetwork> network = std::make_shared<LossyNetwork>();
   WindowRig rig{Options()};
   ActorFeatures& actors = *rig.features.actorFeatures;
   ActorState& state = actors.state;
@@ -123,9 +80,10 @@ TEST_F(Actors, AWalkerGoesOverTheGroundLooksAheadAndFallsWhereHeIsSeen) {
   EXPECT_TRUE(Near(avatar.Position(), {-825.5f, -34.64f, 1482.6f}, 0.025f));
   EXPECT_TRUE(Near(avatar.Forward(), {0, 0, 1}));
 
-  // No packet has said that he has arrived.
+  // No packet has said that he has arrived. The clock stands, for a clip that comes too late is not played.
+  LiveUntil([&] { return state.Find(id)->view.animation->MovementMetresPerSecond() == 0; });
   Hear(packets::SocialAction(id, 7));
-  AwaitClip(id, "Social_bow_");
+  rig.Until([&] { return NameStarts(ClipOf(id), "Social_bow_"); });
 
   Hear(packets::MoveType(id, true));
   Hear(packets::MoveToLocation(id, {goal.x, goal.y + 5000, goal.z}, goal));

@@ -123,7 +123,7 @@ TEST_F(WorldShaders, CompileWithEachOfTheirKeywords) {
                            "WorldShaderLit", "WorldHidden", "FogSky", "Rain", "Snow", "Motes", "Glow", "SnowFootprint", "WaterRipple"}) {
     Shader& shader = *engine.resources.ShaderAt(Concat("Mobile/", name));
     for (int pass = 0; pass < std::ssize(shader.Source().passes); ++pass) {
-      for (const std::uint64_t keywords : {0, 1, 2, 4, 8}) {
+      for (const std::uint64_t keywords : {0, 1, 2, 4, 8, 16}) {
         if (keywords < 1u << shader.Source().keywords.size())
           EXPECT_TRUE(shader.ProgramFor(pass, keywords, Geometry::Plain)) << name << " " << keywords;
       }
