@@ -10,7 +10,7 @@ CombatFeatures::CombatFeatures(HudFeatures& hud, Movement& movement)
     : combat(hud, movement),
       nameplates(combat.Context()),
       worldActions(hud.context),
-      loot(hud.context, movement),
+      loot(hud.context),
       observation(hud.context, movement) {
   hud.layer.Add(HudOrder::Loot, {"loot", [this](const HudPlaces& places) { loot.BuildLootToolkit(places.layer); }});
   nameplates.hooks.spectating = [&movement] { return movement.state.spectating; };
@@ -39,7 +39,6 @@ void CombatFeatures::DrawFallbacks(const Rect& safe) {
 void CombatFeatures::Reset() {
   combat.Reset();
   worldActions.Reset();
-  loot.StopTasks();
 }
 
 }  // namespace orvessa

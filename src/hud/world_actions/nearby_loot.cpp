@@ -4,7 +4,6 @@
 #include "engine/render/camera.h"
 #include "hud/combat/combat_context.h"
 #include "runtime/culture.h"
-#include "session/senders/world_senders.h"
 #include "ui/toolkit/mobile_ui_theme.h"
 #include "windows/shared/amounts.h"
 #include "world/camera/gallery_camera.h"
@@ -75,16 +74,7 @@ Ref<Element> NearbyLoot::LootEntry(int objectId, int itemId, std::int64_t count)
 }
 
 void NearbyLoot::SelectLoot(int objectId) {
-  if (!c.Entered() || !InReach(objectId)) return;
-  pickup ? pickup(objectId) : c.Toolkit().Run([this, objectId] { return StopAndPickUp(objectId); }, false).Detach();
-}
-
-// The server hands nothing to one who still walks.
-Task<> NearbyLoot::StopAndPickUp(int objectId) {
-  m.routed.CancelMapMovement(AfterRoute::GoOn);
-  co_await m.player.WaitGroundStop({});
-  const GroundItem* item = InReach(objectId);
-  if (item && c.Entered()) co_await senders::PickUp(*c.Session(), *item, c.Player()->position);
+  if (pickup && c.Entered() && InReach(objectId)) pickup(objectId);
 }
 
 // ---- In immediate mode
@@ -100,7 +90,8 @@ void NearbyLoot::DrawMarkers(const Rect& safe) {
     if (MobileUITheme::Slot(*slot, false, false)) SelectLoot(id);
     icons.Draw({slot->x + 3, slot->y + 3, SlotSize - 6, SlotSize - 6}, IconKey::Item(item->itemId));
     if (item->count > 1)
-      MobileUITheme::Badge({slot->x, slot->MaxY() - 14, SlotSize, 14}, ShortAmount(item->count, 1000, std::array{"K", "M", "G"}));
+      MobileUITheme::Badge({slot->x, slot->MaxY() - 14, SlotSize, 14},
+                           ShortAmount(item->count, 1000, std::array{"K", "M", "G"}));
   }
 }
 
@@ -108,7 +99,8 @@ void NearbyLoot::DrawMarkers(const Rect& safe) {
 std::optional<Rect> NearbyLoot::SlotFor(const GroundItem& item, const Rect& safe) const {
   const Vec3 seen = c.camera.View().ToScreen(EnginePosition(item.position) + Vec3(0, MarkerLift, 0));
   const Vec2 at = c.document.panel->FromScreen(Vec2(seen));
-  if (const Rect over{at.x - SlotSize / 2, at.y - 50, SlotSize, SlotSize}; seen.z > 0 && IsFree(over, safe)) return over;
+  if (const Rect over{at.x - SlotSize / 2, at.y - 50, SlotSize, SlotSize}; seen.z > 0 && IsFree(over, safe))
+    return over;
   for (float y = safe.MaxY() - 60; y >= safe.y + 86; y -= SlotPitch) {
     for (int i = 0; float(i) < safe.width / SlotPitch; ++i) {
       const int column = i % 2 ? -(i + 1) / 2 : i / 2;

@@ -2,7 +2,6 @@
 
 #include <array>
 
-#include "controls/movement/movement.h"
 #include "data/labels/game_labels.h"
 #include "hud/hud_context.h"
 #include "ui/icons/icon_atlas.h"
@@ -11,16 +10,15 @@
 namespace orvessa {
 
 // What lies within the player's reach: a short list on the HUD or, when that cannot be built, a slot over each item.
-class NearbyLoot final : public MainTasks {
+class NearbyLoot {
  public:
-  NearbyLoot(const HudContext& context, Movement& movement) : c(context), m(movement) {}
-  ~NearbyLoot() { StopTasks(); }
+  explicit NearbyLoot(const HudContext& context) : c(context) {}
 
   void BuildLootToolkit(ToolkitUI::Parent parent);
   // From OnGui; `safe` is in the units of the GUI.
   void DrawMarkers(const Rect& safe);
 
-  // Picks an item up. Unset, the player stops and asks for it.
+  // Picks an item up. Unset, a tap does nothing.
   std::function<void(int objectId)> pickup;
 
  private:
@@ -32,12 +30,10 @@ class NearbyLoot final : public MainTasks {
   void Refresh();
   Ref<Element> LootEntry(int objectId, int itemId, std::int64_t count);
   void SelectLoot(int objectId);
-  Task<> StopAndPickUp(int objectId);
   bool IsFree(const Rect& slot, const Rect& safe) const;
   std::optional<Rect> SlotFor(const GroundItem& item, const Rect& safe) const;
 
   const HudContext& c;
-  Movement& m;
   MobileGameLabels items;
   MobileIconAtlas icons;
   DisplayLookupWatch names;  // they may come later than their items
