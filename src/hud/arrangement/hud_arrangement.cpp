@@ -14,10 +14,10 @@ constexpr float CondensedTargetWidth = 90, WidestShortcuts = 621, AutoHuntHeight
 constexpr float NarrowestRightColumn = 104, WidestRightColumn = 180, ThumbZoneWidth = 200;
 
 // Those whose size or place others depend on.
-constexpr std::string_view WatchedBlocks[] = {".hero",          ".chat",           ".map",         ".target",
-                                              ".combat",        ".shortcut-stack", "#hud-toolbar", "#hud-quick-row",
-                                              "#hud-status",    "#hud-loot",       "#hud-timers",  "#auto-supplies-bar",
-                                              "#hud-party-list"};
+constexpr std::string_view WatchedBlocks[] = {
+    ".hero",           ".chat",          ".map",        ".target",   ".combat",     ".shortcut-stack",
+    "#hud-toolbar",    "#hud-quick-row", "#hud-status", "#hud-loot", "#hud-timers", "#auto-supplies-bar",
+    "#hud-party-list", "#hud-pet"};
 
 constexpr std::string_view RingSlots[] = {"#hud-ring-slot-1", "#hud-ring-slot-2", "#hud-ring-slot-3",
                                           "#hud-ring-slot-4", "#hud-ring-slot-5", "#hud-ring-slot-6",
@@ -357,6 +357,13 @@ void HudArrangement::ArrangePartyHud(const Screen& screen) const {
   constexpr float Rounding = 0.5f;
   if (corner.y + heightOf(1) > partyHudBottom + Rounding && !chat.IsEmpty()) corner = {chat.MaxX() + Gap, chat.y};
   const int rows = std::min(members, PartyRows(partyHudBottom + Rounding - corner.y));
+
+  // A phone has the pet's card beside the hero's, and for a left hand the ring under it.
+  const auto band = [&] { return Rect{corner.x, corner.y, screen.width / 2 - corner.x, heightOf(rows)}; };
+  if (const Rect pet = LaidOutIn(layer, Find("#hud-pet")); Meet(pet, band())) corner.y = pet.MaxY() + Gap;
+  for (const std::string_view selector : RingSlots) {
+    if (const Rect slot = SeenIn(layer, Find(selector)); Meet(slot, band())) corner.x = slot.MaxX() + Gap;
+  }
 
   // A long row gets narrower cells rather than reach under the thumb.
   const float room = (screen.width - ThumbZoneWidth - corner.x) / place.scale - 2 * geometry.padding;

@@ -46,8 +46,8 @@ void PetCard::BuildPetHud(ToolkitUI::Parent hero) {
   toggle->RemoveClass("dialog-action");
 
   body = ToolkitUI::Box(root, "hud-pet-body");
-  const Ref<Element> life = ToolkitUI::Box(body, "row hud-pet-meters"),
-                     growth = ToolkitUI::Box(body, "row hud-pet-meters");
+  const Ref<Element> life = ToolkitUI::Box(body, "row hud-pet-meters hud-pet-life");
+  const Ref<Element> growth = ToolkitUI::Box(body, "row hud-pet-meters hud-pet-growth");
   hp = LiveMeter(life, "hp hud-pet-hp");
   mp = LiveMeter(life, "mp");
   fed = LiveMeter(growth, "hud-pet-fed");

@@ -67,6 +67,7 @@ void PartyList::Refresh() {
   const PartyRoster& members = *party.Members();
   root->Show(!members.empty());
   if (!RowsMatch(members)) RebuildRows(members);
+  c.Stores().partyEffects.Retain([&](std::int32_t id) { return members.Contains(id); });
   for (Row& row : rows) {
     ShowMember(row, *members.Find(row.id), row.id == party.LeaderId());
     row.button->ToggleClass("selected", row.id == c.Stores().TargetId());
@@ -88,7 +89,6 @@ void PartyList::RebuildRows(const PartyRoster& members) {
   grid->Clear();
   rows.clear();
   for (const int id : ids) Create(id);
-  c.Stores().partyEffects.Retain([&](std::int32_t id) { return members.Contains(id); });
   c.hud.Arrange();
 }
 

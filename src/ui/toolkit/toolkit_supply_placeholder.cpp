@@ -27,6 +27,7 @@ ToolkitSupplyPlaceholder::ToolkitSupplyPlaceholder(Ref<ui::Image> source, int it
   SetPickable(false);
   refresh = Every(RefreshSeconds, [this, source, key = Concat("Supply placeholder ", itemId)] {
     if (!source || !source->HasPicture()) return;
+    if (const bool draws = bool(Engine::Current().savePicture); !draws) return refresh.Pause();
     SetSprite({Engine::Current().resources.Load<Texture>(key, [&] { return Monochrome(source->GetSprite()); })});
     if (const std::optional<Vec2> scale = source->Inline(style::Scale)) Set(style::Scale, *scale);
     refresh.Pause();

@@ -15,19 +15,44 @@ bool Overlap(const Rect& a, const Rect& b) {
          std::min(a.MaxY(), b.MaxY()) - std::max(a.y, b.y) > Rounding;
 }
 
+// The pet may stand in the hero's card, and the squares round the ring's discs meet at their corners.
+bool BelongTogether(std::string_view a, std::string_view b) {
+  const auto round = [](std::string_view name) {
+    return name.starts_with("#hud-ring-slot") || name == "#hud-primary-action";
+  };
+  return (a == "#hud-pet" && b == ".hero") || (round(a) && round(b));
+}
+
 void ExpectApart(HudRig& rig) {
   std::vector<std::pair<std::string, Rect>> blocks;
-  for (const char* selector :
-       {".hero", ".chat", "#hud-party-list", ".target", ".map", "#hud-toolbar", "#hud-quick-row", "#hud-status",
-        ".shortcut-stack", "#auto-supplies-bar", "#hud-primary-action", "#hud-cancel-action", ".hud-autofarm",
-        "#hud-joystick", "#hud-ring-slot-1", "#hud-ring-slot-2", "#hud-nearby-targets"}) {
+  for (const char* selector : {".hero",
+                               ".chat",
+                               "#hud-party-list",
+                               ".target",
+                               ".map",
+                               "#hud-toolbar",
+                               "#hud-quick-row",
+                               "#hud-status",
+                               ".shortcut-stack",
+                               "#auto-supplies-bar",
+                               "#hud-primary-action",
+                               "#hud-cancel-action",
+                               ".hud-autofarm",
+                               "#hud-joystick",
+                               "#hud-ring-slot-1",
+                               "#hud-ring-slot-2",
+                               "#hud-ring-slot-3",
+                               "#hud-ring-slot-4",
+                               "#hud-ring-slot-5",
+                               "#hud-pet",
+                               "#hud-nearby-targets"}) {
     if (rig.Sees(selector)) blocks.emplace_back(selector, rig.Where(selector));
   }
   const Rect screen = rig.Where("#hud");
   for (const auto& [name, box] : blocks) {
     EXPECT_TRUE(box.x >= 0 && box.y >= 0 && box.MaxX() <= screen.width + 1 && box.MaxY() <= screen.height + 1) << name;
     for (const auto& [other, otherBox] : blocks)
-      EXPECT_FALSE(name < other && Overlap(box, otherBox)) << name << ' ' << other;
+      EXPECT_FALSE(name < other && Overlap(box, otherBox) && !BelongTogether(name, other)) << name << ' ' << other;
   }
   if (screen.height < 460) return;
   // Of the middle third, the top belongs to the target and the bottom to the shortcuts.
@@ -36,10 +61,10 @@ void ExpectApart(HudRig& rig) {
 }
 
 TEST(HudArrangement, NothingOverlapsOnAnyScreenForEitherHand) {
-  HudRig rig({}, SandboxOptions::AllInhabitants);
+  HudRig rig({.graphics = Graphics::Offscreen, .sampleGame = true});
   for (const bool fighting : {false, true}) {
     if (fighting) {
-      for (const char* command : {"party 8", "pet", "effect 7011", "target Волк"}) rig.Command(command);
+      for (const char* command : {"party 8", "pet", "effect 7011", "foe 60005", "target Белый"}) rig.Command(command);
       for (const char* block : {".party-member", "#hud-pet", ".player-effect", ".target"}) rig.See(block);
     }
     for (const auto& [width, height, scale] :
@@ -50,6 +75,8 @@ TEST(HudArrangement, NothingOverlapsOnAnyScreenForEitherHand) {
         rig.Resize(width, height, scale);
         rig.Rebuild();
         ExpectApart(rig);
+        rig.ClientRig::Picture(
+            Concat("hud-", width, 'x', height, left ? "-left" : "-right", fighting ? "-fight" : "-idle"));
         EXPECT_EQ(rig.Where("#hud-joystick").x > rig.Where("#hud-primary-action").x, left);
       }
     }
@@ -122,8 +149,9 @@ TEST(HudArrangementStore, RoundsWhatItSavesAndHasRoomForTwenty) {
   HudArrangementStore store = HudArrangementStore::Load();
   ASSERT_TRUE(
       store.Save("A", {{"chat", {.offset = {10.5f, 11.5f}, .scale = 1.125f}}, {"map", {.offset = {0.05f, 0.05f}}}}));
-  EXPECT_THAT(Prefs().GetText("mobile.hud.arrangement.v1"),
-              HasSubstr(R"("offsets":[{"key":"chat","x":10,"y":12,"s":1.12,"w":1,"h":1,"a":1,"hidden":false}])"));
+  EXPECT_THAT(
+      Prefs().GetText("mobile.hud.arrangement.v1"),
+      HasSubstr(R"("offsets":[{"key":"chat","x":10.0,"y":12.0,"s":1.12,"w":1.0,"h":1.0,"a":1.0,"hidden":false}])"));
   for (int i = 1; i < 20; ++i) ASSERT_TRUE(store.Save(Concat(i), {}));
   EXPECT_FALSE(store.Save("one more", {}));
   EXPECT_FALSE(store.Save("  ", {}));
@@ -182,8 +210,9 @@ TEST(HudSkin, ADamagedBundleIsRefused) {
 }
 
 TEST(GlobalMenuBar, AHeldEntryIsDraggedToAnotherCategoryAndStaysThere) {
-  Prefs().Set("mobile.menu.layout", "character:hud-book,hud-gone,hud-bag;;nonsense");
   HudRig rig;
+  Prefs().Set("mobile.menu.layout", "character:hud-book,hud-gone,hud-bag;;nonsense");
+  rig.Rebuild();
   rig.Tap("#hud-global-menu");
   EXPECT_LT(rig.Where("#hud-book").x, rig.Where("#hud-bag").x);
   rig.player.Press("#hud-bag");

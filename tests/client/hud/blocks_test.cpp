@@ -53,7 +53,7 @@ TEST(EffectsStrip, CountsTheLastMinuteAndCancelsOnlyBuffs) {
   rig.Mute("D0 48 00");
   rig.Tap("#player-effect-7011");
   rig.Tap("#player-effect-dispel");
-  EXPECT_THAT(rig.Sent("D0 48 00"), ElementsAre(testing::EndsWith("63 1B 00 00 02 00 00 00")));
+  EXPECT_THAT(rig.Sent("D0 48 00"), ElementsAre(testing::EndsWith("631b000002000000")));
 
   rig.Advance(59);
   rig.Gone("#player-effect-7011");
@@ -93,7 +93,7 @@ TEST(PetCard, ItsButtonsCommandOpenACardOrAreDraggedToTheBar) {
   EXPECT_TRUE(rig.Sees("Сначала выбери цель для питомца"));
   rig.features.document.toolkit.HideTooltip();
   rig.Tap("#pet-action-17");
-  EXPECT_THAT(rig.Sent("56"), ElementsAre("56 11 00 00 00 00 00 00 00 00"));
+  EXPECT_THAT(rig.Sent("56"), ElementsAre("56110000000000000000"));
 
   const auto hold = [&] {
     rig.player.Press("#pet-action-17");
@@ -117,14 +117,14 @@ TEST(PetCard, ItsButtonsCommandOpenACardOrAreDraggedToTheBar) {
 
 TEST(BasicActions, ASeatedShopkeeperClosesHisStoreBeforeHeStands) {
   HudRig rig;
-  for (const auto& [operation, quit] : {std::pair(1, "96"), {8, "96"}, {3, "9C"}, {5, "BC"}}) {
+  for (const auto& [operation, quit] : {std::pair(1, "96"), {8, "96"}, {3, "9c"}, {5, "bc"}}) {
     rig.Sent();
     WorldEntity& own = *rig.client.stores.world.Player();
     own.sitting = true;
     own.operationType = operation;
     const Task standing = rig.hud.Actions().ExecuteBasicAction(0);
     rig.Until([&] { return standing.IsCompleted(); });
-    EXPECT_THAT(rig.Sent(), testing::IsSupersetOf({std::string(quit), std::string("56 00 00 00 00 00 00 00 00 00")}));
+    EXPECT_THAT(rig.Sent(), testing::IsSupersetOf({std::string(quit), std::string("56000000000000000000")}));
   }
 }
 
@@ -149,7 +149,7 @@ TEST(CoupleInvitation, IsAnsweredOnceOrLapses) {
   rig.Receive("FE BD 00 11 00 00 00 07 00 00 00");
   EXPECT_TRUE(rig.Sees("Игрок предлагает: Дай пять"));
   rig.Tap("#couple-accept");
-  EXPECT_THAT(rig.Sent("D0 78 00"), ElementsAre("D0 78 00 11 00 00 00 01 00 00 00 07 00 00 00"));
+  EXPECT_THAT(rig.Sent("D0 78 00"), ElementsAre("d07800110000000100000007000000"));
   rig.Gone("#couple-invitation");
 
   rig.Receive("FE BD 00 10 00 00 00 07 00 00 00");
@@ -166,7 +166,7 @@ TEST(ActionPanel, ASkinsButtonsRunTheirCommands) {
   EXPECT_LT(rig.Where("#hud-action-slot-2").y, rig.Where("#hud-action-slot-0").y);
   EXPECT_TRUE(rig.player.Get("#hud-action-slot-1")->HasClass("empty"));
   rig.Tap("#hud-action-slot-0");
-  EXPECT_THAT(rig.Sent("56"), ElementsAre(StartsWith("56 0C 00 00 00")));
+  EXPECT_THAT(rig.Sent("56"), ElementsAre(StartsWith("560c000000")));
   rig.Tap("#hud-action-slot-2");
   EXPECT_EQ(rig.windows.Window(), GameWindowKind::Chat);
 }
