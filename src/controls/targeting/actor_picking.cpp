@@ -7,7 +7,7 @@
 #include "engine/collision/triangle.h"
 #include "engine/render/camera.h"
 #include "engine/render/mesh.h"
-#include "engine/render/renderer.h"
+#include "engine/render/skin_pose.h"
 #include "world/camera/gallery_camera.h"
 #include "world/obstruction/camera_obstruction.h"
 
@@ -21,7 +21,7 @@ constexpr double DeadPickWindow = 0.6;
 // An outline's size is a share of the screen's height.
 constexpr float NearTapFarShare = 0.04f, NearTapCloseShare = 0.15f, NearTapCloseSlop = 0.1f;
 constexpr double OtherFloorHeight = 300;  // in the server's units
-constexpr float Touching = 0.05f, NearestPick = 0.01f;
+constexpr float Touching = 0.05f, NearestPick = 0.01f, FarthestPick = 1000;
 
 bool IsShown(const ShownActor* shown) { return shown && shown->avatar && shown->avatar->IsActiveInScene(); }
 
@@ -48,6 +48,34 @@ float OutlineGap(const Rect& outline, Vec2 point) {
 float NearTapAllowance(const Rect& outline, float slop, float screenHeight) {
   const float size = std::max(outline.width, outline.height) / std::max(screenHeight, 1.f);
   return slop * glm::mix(1.f, NearTapCloseSlop, Clamp((size - NearTapFarShare) / (NearTapCloseShare - NearTapFarShare), 0, 1));
+}
+
+// A figure's own box is made wide enough for every pose.
+Bounds BoxInPose(const Renderer& renderer) {
+  const auto* skinned = dynamic_cast<const SkinnedRenderer*>(&renderer);
+  return skinned && skinned->mesh && skinned->mesh->Data() ? ReachBounds(*skinned) : renderer.WorldBounds();
+}
+
+// The ray begins at zero. A triangle whose corners all lie on one side of it is passed over.
+std::optional<float> NearestHit(const MeshData& data, std::span<const Vec3> points, Vec3 direction) {
+  const Vec3 across = Unit(glm::cross(direction, std::abs(direction.y) < 0.9f ? Vec3(0, 1, 0) : Vec3(1, 0, 0)));
+  const Vec3 above = glm::cross(across, direction);
+  std::vector<std::uint8_t> sides(points.size());
+  std::ranges::transform(points, sides.begin(), [&](Vec3 point) {
+    return std::uint8_t((glm::dot(point, across) < 0 ? 1 : 2) | (glm::dot(point, above) < 0 ? 4 : 8));
+  });
+
+  std::optional<float> nearest;
+  for (const MeshPart& part : data.parts) {
+    const auto corner = [&](std::uint32_t at) { return data.indices[part.firstIndex + at] + part.baseVertex; };
+    for (std::uint32_t at = 0; at + 2 < part.indexCount; at += 3) {
+      const auto a = corner(at), b = corner(at + 1), c = corner(at + 2);
+      if (sides[a] & sides[b] & sides[c]) continue;
+      const Triangle triangle{points[a], points[b], points[c]};
+      if (const auto hit = triangle.Cast({{}, direction}, nearest.value_or(FarthestPick))) nearest = hit->distance;
+    }
+  }
+  return nearest;
 }
 
 }  // namespace
@@ -89,7 +117,9 @@ ActorPicking::Picked ActorPicking::PickNearest(const Ray& ray, std::span<const i
     if (!actor || std::ranges::count(rejected, id) > 0) continue;
     if (actor->door && (!actor->door->targetable || !actor->door->hasState || actor->dead)) continue;
     if (shown.view.anchor) offer(id, shown.view.anchor->SelectionBounds(), nullptr);
-    for (const Renderer* renderer : AvatarRenderers(shown)) offer(id, renderer->WorldBounds(), renderer);
+    for (const Renderer* renderer : AvatarRenderers(shown)) {
+      if (Meets(ray, renderer->WorldBounds())) offer(id, BoxInPose(*renderer), renderer);
+    }
   }
   std::ranges::stable_sort(boxes, {}, [](const BoxHit& hit) { return hit.at.distance; });
 
@@ -107,30 +137,16 @@ std::optional<float> ActorPicking::ModelHit(const Renderer& renderer, const Ray&
   if (const auto* skinned = dynamic_cast<const SkinnedRenderer*>(&renderer); skinned && skinned->mesh) {
     const Bounds box = renderer.WorldBounds();
     if (!skinned->mesh->Data()) return Meets(ray, {box.center, box.extents / (1 + AvatarSkinBoundsMargin)});
-    if (!Meets(ray, skinned->PosedBounds())) return std::nullopt;
-    skinned->Bake(pickBake, SkinnedRenderer::Baked::InOwnSpace);
-    data = &pickBake;
+    data = skinned->mesh->Data();
+    PosePoints(*skinned, ray.origin, pickVertices);
   } else if (const auto* rigid = dynamic_cast<const MeshRenderer*>(&renderer); rigid && rigid->mesh) {
     if (!(data = rigid->mesh->Data())) return Meets(ray, renderer.WorldBounds());
-  } else {
-    return std::nullopt;
+    Mat4 place = renderer.Owner().LocalToWorld();
+    place[3] -= Vec4(ray.origin, 0);
+    data->Read(Attribute::Position, pickVertices);
+    for (Vec3& point : pickVertices) point = MovePoint(place, point);
   }
-
-  // Far from the world's origin small triangles would lose their shape, so the ray begins at zero.
-  Mat4 place = renderer.Owner().LocalToWorld();
-  place[3] -= Vec4(ray.origin, 0);
-  data->Read(Attribute::Position, pickVertices);
-  for (Vec3& point : pickVertices) point = MovePoint(place, point);
-  std::optional<float> nearest;
-  for (const MeshPart& part : data->parts) {
-    const auto corner = [&](std::uint32_t at) { return pickVertices[data->indices[part.firstIndex + at] + part.baseVertex]; };
-    for (std::uint32_t at = 0; at + 2 < part.indexCount; at += 3) {
-      const Triangle triangle{corner(at), corner(at + 1), corner(at + 2)};
-      if (const auto hit = triangle.Cast({{}, ray.direction}, nearest.value_or(ControlContext::TapReach * 10)))
-        nearest = hit->distance;
-    }
-  }
-  return nearest;
+  return data ? NearestHit(*data, pickVertices, ray.direction) : std::nullopt;
 }
 
 bool ActorPicking::DeadTapped(int id) {

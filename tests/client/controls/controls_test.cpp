@@ -39,6 +39,7 @@ class Controls : public testing::Test {
     int farthest = ToServer(Figure()).*axis, worst = 0;
     RunUntil([&] {
       const int now = ToServer(Figure()).*axis;
+      printf("AT %d %d\n", ToServer(Figure()).x, ToServer(Figure()).y);
       farthest = std::max(farthest, now);
       worst = std::max(worst, farthest - now);
       return now > goal;
@@ -77,7 +78,8 @@ TEST_F(Controls, ATouchOnTheInterfaceDoesNotReachTheWorldEvenWhenItSlidesThere) 
 
 TEST_F(Controls, TheStickGoesOnWhileASecondFingerTurnsTheCameraOrPressesAButton) {
   const float yaw = camera.Yaw(), distance = camera.DesiredDistance();
-  rig.Play("press #hud-joystick\n move 640 100");
+  const Vec2 stick = rig.features.ui.joystickArea.Center();
+  rig.Play(Concat("press ", int(stick.x), ' ', int(stick.y), "\n move 640 100"));
   const Vec2 pushed = controls.movement.state.joystick.Value();
   ASSERT_NEAR(glm::length(pushed), 1, 1e-4);
   EXPECT_EQ(camera.Yaw(), yaw);

@@ -91,6 +91,19 @@ TEST_F(Targeting, ATapChoosesALivingActorAtOnceAndACorpseTheThirdTime) {
   }
 }
 
+TEST_F(Targeting, ARayMeetsTheVeryShapeOfTheNearestFigure) {
+  Put(sandbox::CrowdMember(0), First, 200, 0);
+  Put(sandbox::CrowdMember(0), Second, 300, 0);
+  Until([&] {
+    clock.Advance(0.05);
+    return features.actors.Find(First)->body && features.actors.Find(Second)->body;
+  });
+  const Vec3 feet = features.actors.Avatar(First)->Position(), east{-1, 0, 0};
+  EXPECT_EQ(combat.picking.PickTarget({feet + Vec3(1, 0.3f, 0), east}), First);
+  EXPECT_EQ(combat.picking.PickTarget({feet + Vec3(-3, 0.3f, 0), -east}), Second);
+  EXPECT_EQ(combat.picking.PickTarget({feet + Vec3(1, 0.44f, 0.09f), east}), 0) << "beside the head, within the box";
+}
+
 TEST_F(Targeting, AChoiceThatIsNotAnsweredHoldsUpOthersForThreeSecondsAndSaysSo) {
   PutWolf(First, 200);
   PutWolf(Second, 300);
@@ -169,7 +182,7 @@ TEST_F(Targeting, WhoStrikesHimBecomesHisTargetUnlessHeHasOne) {
   bite(Second, Own().objectId);
   Confirm(Second);
   bite(First, Own().objectId);
-  EXPECT_THAT(Sent(SelectOnly), ElementsAre(Wire("D0 FE00 02010000")));
+  EXPECT_THAT(Sent(SelectOnly), ElementsAre(Wire("D0 FE00 02010000 0000")));
 }
 
 TEST_F(Targeting, AMonsterThatWasDismissedIsNotChosenAgainForThreeSeconds) {
@@ -183,7 +196,7 @@ TEST_F(Targeting, AMonsterThatWasDismissedIsNotChosenAgainForThreeSeconds) {
   Advance(2);
   EXPECT_THAT(Sent(SelectOnly), IsEmpty());
   Advance(1.1);
-  EXPECT_THAT(Sent(SelectOnly), ElementsAre(Wire("D0 FE00 01010000")));
+  EXPECT_THAT(Sent(SelectOnly), ElementsAre(Wire("D0 FE00 01010000 0000")));
 }
 
 TEST_F(Targeting, AKillClosesTheTargetOnlyWhenAskedToAndACorpseCanStillBeChosen) {
