@@ -8,13 +8,15 @@
 #include "sandbox/packets/message_packets.h"
 #include "settings/graphics/game_graphics_settings.h"
 #include "support/client/window_rig.h"
+#include "world/camera/gallery_camera.h"
 
 // The interface's share of a frame of the whole application, without graphics: from the first step of the interface
 // pass, over timers, styles and layout, to the finished list of what is to be drawn. In time of the main thread.
 namespace orvessa {
 namespace {
 
-constexpr int FightFrames = 1200, FramesBetweenLines = 15, Crowd = 80;
+constexpr int FightFrames = 1200, FramesBetweenLines = 15, Crowd = 80, WantedNames = 48, MostFrames = 20 * FightFrames;
+constexpr float Pitch = 70, Distance = 24, DegreesPerSecond = 10;
 
 double ThreadSeconds() {
   timespec now{};
@@ -31,6 +33,9 @@ struct Fight : WindowRig {
          {"party 8", "pet", "effect 7011 50", "effect 7004 40", "effect 7010", "foe 60005", "target Белый"})
       Command(command);
     features.uiPass.updaters.insert(features.uiPass.updaters.begin(), {"clock", [this] { began = ThreadSeconds(); }});
+    // From above, where nobody hides another's name.
+    features.view.Orbit().SetGameplayPitchDegrees(Pitch);
+    features.view.Orbit().JumpToDistance(Distance);
     Until([this] { return features.templates.LoadsRunning() == 0 && features.hud->state.skin->Remote(); });
     Advance(3);
   }
@@ -50,17 +55,28 @@ struct Fight : WindowRig {
   double began = 0;
 };
 
+// The camera circles, so every name moves. One that takes another's place is shown only after a look at it: the mean is
+// of the frames that show all 48, the percentile of every frame.
 void FrameOfAFight(benchmark::State& state) {
   Fight rig;
+  rig.features.view.Orbit().benchSpinDegreesPerSecond = DegreesPerSecond;
   const Bytes line = packets::Chat(
       {.objectId = 8, .name = "Эйра", .text = "Говорят, у маяка опять видели волков.", .playerSpeaker = true});
   const int rebuilds = rig.features.uiPass.RebuildCount();
   std::vector<double> times;
   for (auto _ : state) {
-    if (times.size() % FramesBetweenLines == 0) rig.features.packets.ApplyWorldPacket({line, rig.clock.Now()});
-    state.SetIterationTime(times.emplace_back(rig.InterfaceSeconds()));
-    std::this_thread::sleep_for(std::chrono::milliseconds(1));  // the servers' turn
+    do {
+      if (times.size() % FramesBetweenLines == 0) rig.features.packets.ApplyWorldPacket({line, rig.clock.Now()});
+      times.push_back(rig.InterfaceSeconds());
+      std::this_thread::sleep_for(std::chrono::milliseconds(1));  // the servers' turn
+    } while (rig.Names() < WantedNames && times.size() < MostFrames);
+    if (rig.Names() < WantedNames) {
+      state.SkipWithError(Concat("only ", rig.Names(), " names are shown").c_str());
+      break;
+    }
+    state.SetIterationTime(times.back());
   }
+  state.counters["frames"] = double(times.size());
   std::ranges::sort(times);
   state.counters["p99_ms"] = times[times.size() * 99 / 100] * 1000;
   state.counters["names"] = rig.Names();

@@ -2,6 +2,14 @@
 
 namespace orvessa {
 
+Ref<Element> FindBlock(const Ref<Element>& layer, std::string_view selector) {
+  if (!selector.starts_with('.')) return layer->Find(selector);
+  for (int i = 0, count = layer->Count(); i < count; ++i) {
+    if (const Ref<Element> block = layer->Child(i); block->HasClass(selector.substr(1))) return block;
+  }
+  return {};
+}
+
 Rect LaidOut(const Ref<Element>& element) {
   if (!element || !element->IsVisible() || element->LayoutRect().IsEmpty()) return {};
   return element->LayoutRect();

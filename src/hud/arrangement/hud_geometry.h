@@ -4,6 +4,10 @@
 
 namespace orvessa {
 
+// By "#name" anywhere in the layer, by ".class" among its children: only names have an index, and the arrangement asks
+// hundreds of times after a build.
+Ref<Element> FindBlock(const Ref<Element>& layer, std::string_view selector);
+
 // In its parent, before its own transform. Empty for none, for one that is not displayed and before its first layout.
 Rect LaidOut(const Ref<Element>& element);
 // As it is seen, in the units of `space`; empty likewise.

@@ -12,7 +12,7 @@ namespace {
 constexpr double RefreshSeconds = 0.15, DoubleTapSeconds = 0.45, PendingSeconds = 1.5;
 constexpr float SlotPitch = 30, ColumnWidth = 132, NarrowestColumn = 36, Edge = 8, Clearance = 4, Gap = 6;
 constexpr std::array Obstacles{
-    "#hud-toolbar", "#hud-quick-row", ".map",  "#hud-timers",     ".shortcut-stack",    ".hero",
+    "#hud-toolbar", "#hud-quick-row", ".map",  "#hud-timers",     "#hud-pet",           ".shortcut-stack", ".hero",
     ".target",      ".hud-autofarm",  ".chat", "#hud-party-list", "#hud-cancel-action", ".chat-system-log"};
 
 }  // namespace
@@ -92,7 +92,7 @@ NearbyTargets::Column NearbyTargets::Constrained(float left, float width, float 
   const Ref<Element>& layer = c.document.hud;
   Column column{Clamp(left, Edge, std::max(Edge, LaidOut(layer).width - width - Edge)), Clearance, bottom};
   for (const char* selector : Obstacles) {
-    const Rect obstacle = SeenIn(layer, layer->Find(selector));
+    const Rect obstacle = SeenIn(layer, FindBlock(layer, selector));
     if (obstacle.IsEmpty() || !obstacle.Overlaps({column.left, column.top, width, column.bottom - column.top}))
       continue;
     if (column.bottom <= obstacle.MaxY())
@@ -114,7 +114,7 @@ void NearbyTargets::Arrange() {
     const float bottom = std::min(area.height - Clearance, RingTop() - Gap);
     Column column = Constrained(thumb.Center().x - width / 2, width, bottom);
     // On a low screen the radar reaches down to the ring, and there is more room beside it.
-    if (const Rect radar = SeenIn(layer, layer->Find(".map")); column.Rows() < 2 && !radar.IsEmpty()) {
+    if (const Rect radar = SeenIn(layer, FindBlock(layer, ".map")); column.Rows() < 2 && !radar.IsEmpty()) {
       const Column beside = Constrained(radar.x - Gap - width, width, bottom);
       if (beside.Rows() > column.Rows()) column = beside;
     }
