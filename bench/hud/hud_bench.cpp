@@ -15,8 +15,8 @@
 namespace orvessa {
 namespace {
 
-constexpr int SettlingFrames = 300, FightFrames = 1200, FramesBetweenLines = 15, Crowd = 80;
-constexpr float CameraPitch = 75, CameraDistance = 24;
+constexpr int FightFrames = 1200, FramesBetweenLines = 15, Crowd = 80, WantedNames = 48, MostFrames = 20 * FightFrames;
+constexpr float Pitch = 70, Distance = 24, DegreesPerSecond = 10;
 
 double ThreadSeconds() {
   timespec now{};
@@ -33,12 +33,11 @@ struct Fight : WindowRig {
          {"party 8", "pet", "effect 7011 50", "effect 7004 40", "effect 7010", "foe 60005", "target Белый"})
       Command(command);
     features.uiPass.updaters.insert(features.uiPass.updaters.begin(), {"clock", [this] { began = ThreadSeconds(); }});
+    // From above, where nobody hides another's name.
+    features.view.Orbit().SetGameplayPitchDegrees(Pitch);
+    features.view.Orbit().JumpToDistance(Distance);
     Until([this] { return features.templates.LoadsRunning() == 0 && features.hud->state.skin->Remote(); });
-    // From above, where no body hides another's name. Names appear one by one, as their sight is tested.
-    features.hud->context.camera.SetGameplayPitchDegrees(CameraPitch);
-    features.hud->context.camera.JumpToDistance(CameraDistance);
     Advance(3);
-    for (int frame = 0; frame < SettlingFrames; ++frame) InterfaceSeconds();
   }
 
   double InterfaceSeconds() {
@@ -56,22 +55,31 @@ struct Fight : WindowRig {
   double began = 0;
 };
 
+// The camera circles, so every name moves. One that takes another's place is shown only after a look at it: the mean is
+// of the frames that show all 48, the percentile of every frame.
 void FrameOfAFight(benchmark::State& state) {
   Fight rig;
+  rig.features.view.Orbit().benchSpinDegreesPerSecond = DegreesPerSecond;
   const Bytes line = packets::Chat(
       {.objectId = 8, .name = "Эйра", .text = "Говорят, у маяка опять видели волков.", .playerSpeaker = true});
   const int rebuilds = rig.features.uiPass.RebuildCount();
   std::vector<double> times;
-  double names = 0;
   for (auto _ : state) {
-    if (times.size() % FramesBetweenLines == 0) rig.features.packets.ApplyWorldPacket({line, rig.clock.Now()});
-    state.SetIterationTime(times.emplace_back(rig.InterfaceSeconds()));
-    names += rig.Names();
-    std::this_thread::sleep_for(std::chrono::milliseconds(1));  // the servers' turn
+    do {
+      if (times.size() % FramesBetweenLines == 0) rig.features.packets.ApplyWorldPacket({line, rig.clock.Now()});
+      times.push_back(rig.InterfaceSeconds());
+      std::this_thread::sleep_for(std::chrono::milliseconds(1));  // the servers' turn
+    } while (rig.Names() < WantedNames && times.size() < MostFrames);
+    if (rig.Names() < WantedNames) {
+      state.SkipWithError(Concat("only ", rig.Names(), " names are shown").c_str());
+      break;
+    }
+    state.SetIterationTime(times.back());
   }
+  state.counters["frames"] = double(times.size());
   std::ranges::sort(times);
   state.counters["p99_ms"] = times[times.size() * 99 / 100] * 1000;
-  state.counters["names"] = names / double(times.size());
+  state.counters["names"] = rig.Names();
   state.counters["rebuilds"] = rig.features.uiPass.RebuildCount() - rebuilds;
   state.SetLabel("budget 1 ms, no rebuild");
 }

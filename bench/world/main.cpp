@@ -110,7 +110,12 @@ class Visit {
     std::printf("%-30s %6zu | %6.2f %6.2f %6.2f %9.2f | %6.2f | %5ld %9ld | %d\n", name, frames.size(),
                 Percentile(own, 50), Percentile(whole, 99), Percentile(own, 100), Percentile(withHoles, 99),
                 Percentile(gl, 50), most.draws, most.triangles, groundless);
+    reported.insert(reported.end(), frames.begin(), frames.end());
     frames.clear();
+  }
+  void ReportAll(const char* name) {
+    frames = std::exchange(reported, {});
+    Report(name);
   }
   void ReportHoldings(int round) {
     frames = {};
@@ -194,7 +199,7 @@ class Visit {
 
   SandboxServers servers;
   ClientRig rig{{.graphics = Graphics::Offscreen, .sampleGame = true}};
-  std::vector<Sample> frames;
+  std::vector<Sample> frames, reported;
   double insideGl = 0;
 };
 
@@ -219,6 +224,7 @@ void MeasureTheWay() {
   visit.Report("across the border, in the wood");
   visit.Teleport(places::SnowCamp);
   visit.Report("arriving in the snow");
+  visit.ReportAll("the whole way");
 }
 
 void MeasureTeleports() {

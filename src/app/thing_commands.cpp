@@ -1,5 +1,6 @@
 #include "app/thing_commands.h"
 
+#include "app/control_commands.h"
 #include "app/player_script.h"
 #include "client/client_features.h"
 #include "objects/doors/server_door_visual.h"
@@ -48,11 +49,18 @@ std::optional<Vec2> PlaceOfMarker(ClientFeatures& f) {
   return icon ? std::optional(f.document.panel->ToScreen(icon->PanelRect().Center())) : std::nullopt;
 }
 
+// For "tap ^drop": the first of them, wherever it has fallen.
+std::optional<Vec2> PlaceOfDrop(ClientFeatures& f) {
+  const auto& drops = f.client.stores.world.lifecycle.Drops();
+  if (drops.size() == 0) return {};
+  return PlaceOfGround(f, Concat(drops.begin()->second.position.x, ",", drops.begin()->second.position.y));
+}
+
 }  // namespace
 
 void AddThingCommands(InputScript& script, ClientFeatures& f) {
   script.findTarget = [&f, other = script.findTarget](std::string_view what) {
-    return what == "^marker" ? PlaceOfMarker(f) : other(what);
+    return what == "^marker" ? PlaceOfMarker(f) : what == "^drop" ? PlaceOfDrop(f) : other(what);
   };
   script.AddCommand("things", [&](std::string_view line) {
     const std::vector<std::string_view> words = Split(line, ' ');

@@ -76,7 +76,8 @@ void HudFeatures::AddBlocks() {
   const auto hero = [&](At at) {
     const Ref<Element> card = p.hero.Build(at.layer);
     BuildPlayerEffects(c, card);
-    p.pet.BuildPetHud(card);
+    // A low screen has no room for it under the hero.
+    p.pet.BuildPetHud(c.document.root->HasClass("low") ? at.layer : card);
   };
   layer.Add(HudOrder::Hero, {"hero card", hero});
   layer.Add(HudOrder::Party, {"party", [&](At at) { p.party.BuildPartyHud(at.layer); }});

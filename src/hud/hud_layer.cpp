@@ -23,16 +23,19 @@ bool HudLayer::Wanted() const {
 }
 
 std::int64_t HudLayer::Key() {
-  if (!Wanted()) return scope;
+  if (!Wanted()) return scope.Sum();
   const DeviceFacts& facts = c.engine.device.facts;
   const auto& combat = c.Stores().combat;
-  key.Add(combat ? combat->Identity() : nullptr, c.hud.skin, L::Revision(), display.Key());
-  key.Add(c.Stores().world.PlayerId(), c.Player() != nullptr, ControlSettings::leftHanded());
-  key.Add(facts.width, facts.height, facts.safeArea.width, facts.safeArea.height, c.document.panel->Scale());
+  ownersKey.Add(combat ? combat->Identity() : nullptr);
+  skinKey.Add(c.hud.skin);
+  stateKey.Add(L::Revision(), display.Key());
+  stateKey.Add(c.Stores().world.PlayerId(), c.Player() != nullptr, ControlSettings::leftHanded());
+  stateKey.Add(facts.width, facts.height, facts.safeArea.width, facts.safeArea.height, c.document.panel->Scale());
   for (const auto& [order, block] : blocks) {
-    if (block.key) RunStep(block.name, [&] { block.key(key); }, InterfaceArea);
+    if (block.key) RunStep(block.name, [&] { block.key(blocksKey); }, InterfaceArea);
   }
-  return scope = key.Finish();
+  scope = {ownersKey.Finish(), skinKey.Finish(), stateKey.Finish(), blocksKey.Finish()};
+  return scope.Sum();
 }
 
 bool HudLayer::HudLayerReusable(bool plainDirty) {
@@ -48,7 +51,12 @@ bool HudLayer::HudLayerReusable(bool plainDirty) {
   if (open.inventoryPanel || open.worldActions || open.automationWindow) return decide("bag/death/automation", false);
   if (!Wanted()) return decide("kept-hidden", true);
   if (!hidden) return decide("shown-changed", false);
-  return scope == builtScope ? decide("reused", true) : decide("scope", false);
+  if (!c.document.hud->Find("#hud-chat")) return decide("chat-unbound", false);
+  if (scope.owners != builtScope.owners) return decide("scope owners", false);
+  if (scope.skin != builtScope.skin) return decide("scope skin", false);
+  if (scope.state != builtScope.state) return decide("scope state", false);
+  if (scope.blocks != builtScope.blocks) return decide("scope windows", false);
+  return decide("reused", true);
 }
 
 bool HudLayer::Rebuild(bool plainDirty) {

@@ -63,6 +63,14 @@ class HudLayer {
   std::string_view Decision() const { return decision; }
 
  private:
+  // What the layer was built from: the revisions of the four keys.
+  struct Scope {
+    // They only grow, so their sum changes with any of them.
+    std::int64_t Sum() const { return owners + skin + state + blocks; }
+
+    std::int64_t owners = 0, skin = 0, state = 0, blocks = 0;
+  };
+
   bool Wanted() const;
   bool HudLayerReusable(bool plainDirty);
   void Build();
@@ -72,8 +80,8 @@ class HudLayer {
   GlobalMenuBar::State menuState;
   Ref<GlobalMenuBar> menu;
   DisplayLookupWatch display;
-  ViewKey key;
-  std::int64_t scope = 0, builtScope = 0;
+  ViewKey ownersKey, skinKey, stateKey, blocksKey;
+  Scope scope, builtScope;
   bool built = false, hidden = false;
   int builds = 0;
   std::string_view decision;

@@ -1,6 +1,7 @@
 #include "client/wiring/hud.h"
 
 #include "client/client_features.h"
+#include "engine/render/camera.h"
 #include "hud/actions/basic_actions.h"
 #include "hud/combat_features.h"
 #include "hud/hud_features.h"
@@ -8,6 +9,7 @@
 #include "hud/status/idle_watch.h"
 #include "inventory/panel/inventory_skills_panel.h"
 #include "protocol/localization.h"
+#include "world/camera/gallery_camera.h"
 
 namespace orvessa {
 namespace {
@@ -23,6 +25,12 @@ void AddPanelBlocks(HudLayer& layer, InventorySkillsPanel& panel) {
              [&panel](ViewKey& key) { panel.shortcuts.Key(key); }});
 }
 
+// Nothing is drawn behind the loading screen or an error's.
+bool WorldIsShown(const ClientFeatures& f) {
+  return !f.client.applicationQuitting &&
+         (f.client.InWorld() || f.client.reconnecting || f.regionRecovery.WorldRegionReuseVisible());
+}
+
 }  // namespace
 
 void WireHud(ClientFeatures& f, const FilePath& dataFolder) {
@@ -30,6 +38,7 @@ void WireHud(ClientFeatures& f, const FilePath& dataFolder) {
   HudFeatures& hud = *f.hud;
   hud.Join(f.packets, f.uiPass);
   f.uiPass.suspended = [&f] { return f.regionRecovery.WorldRegionReuseVisible(); };
+  f.uiPass.updaters.push_back({"world camera", [&f] { f.view.Orbit().View().SetEnabled(WorldIsShown(f)); }});
   hud.Actions().socialActionSent = [&f](int id) { f.fighting->combat.gestures.Sent(id); };
   hud.Idleness().exempt = [&f] { return f.sandbox.IsVisited(); };
   f.uiPass.updaters.push_back({"HUD skin", [&f, dataFolder] {

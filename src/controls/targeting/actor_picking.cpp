@@ -1,13 +1,13 @@
 #include "controls/targeting/actor_picking.h"
 
-#include "runtime/numbers.h"
 #include <algorithm>
+#include "runtime/numbers.h"
 
 #include "actors/presence/npc_logical_anchor.h"
 #include "engine/collision/triangle.h"
 #include "engine/render/camera.h"
 #include "engine/render/mesh.h"
-#include "engine/render/renderer.h"
+#include "engine/render/skin_pose.h"
 #include "world/camera/gallery_camera.h"
 #include "world/obstruction/camera_obstruction.h"
 
@@ -21,7 +21,9 @@ constexpr double DeadPickWindow = 0.6;
 // An outline's size is a share of the screen's height.
 constexpr float NearTapFarShare = 0.04f, NearTapCloseShare = 0.15f, NearTapCloseSlop = 0.1f;
 constexpr double OtherFloorHeight = 300;  // in the server's units
-constexpr float Touching = 0.05f, NearestPick = 0.01f;
+constexpr double PartsSeconds = 0.5;
+constexpr int FiguresInAFrame = 6;
+constexpr float Touching = 0.05f, NearestPick = 0.01f, FarthestPick = 1000;
 
 bool IsShown(const ShownActor* shown) { return shown && shown->avatar && shown->avatar->IsActiveInScene(); }
 
@@ -47,7 +49,36 @@ float OutlineGap(const Rect& outline, Vec2 point) {
 
 float NearTapAllowance(const Rect& outline, float slop, float screenHeight) {
   const float size = std::max(outline.width, outline.height) / std::max(screenHeight, 1.f);
-  return slop * glm::mix(1.f, NearTapCloseSlop, Clamp((size - NearTapFarShare) / (NearTapCloseShare - NearTapFarShare), 0, 1));
+  return slop *
+         glm::mix(1.f, NearTapCloseSlop, Clamp((size - NearTapFarShare) / (NearTapCloseShare - NearTapFarShare), 0, 1));
+}
+
+// A figure's own box is made wide enough for every pose.
+Bounds BoxInPose(const Renderer& renderer) {
+  const auto* skinned = dynamic_cast<const SkinnedRenderer*>(&renderer);
+  return skinned && skinned->mesh && skinned->mesh->Data() ? ReachBounds(*skinned) : renderer.WorldBounds();
+}
+
+// The ray begins at zero. A triangle whose corners all lie on one side of it is passed over.
+std::optional<float> NearestHit(const MeshData& data, std::span<const Vec3> points, Vec3 direction) {
+  const Vec3 across = Unit(glm::cross(direction, std::abs(direction.y) < 0.9f ? Vec3(0, 1, 0) : Vec3(1, 0, 0)));
+  const Vec3 above = glm::cross(across, direction);
+  std::vector<std::uint8_t> sides(points.size());
+  std::ranges::transform(points, sides.begin(), [&](Vec3 point) {
+    return std::uint8_t((glm::dot(point, across) < 0 ? 1 : 2) | (glm::dot(point, above) < 0 ? 4 : 8));
+  });
+
+  std::optional<float> nearest;
+  for (const MeshPart& part : data.parts) {
+    const auto corner = [&](std::uint32_t at) { return data.indices[part.firstIndex + at] + part.baseVertex; };
+    for (std::uint32_t at = 0; at + 2 < part.indexCount; at += 3) {
+      const auto a = corner(at), b = corner(at + 1), c = corner(at + 2);
+      if (sides[a] & sides[b] & sides[c]) continue;
+      const Triangle triangle{points[a], points[b], points[c]};
+      if (const auto hit = triangle.Cast({{}, direction}, nearest.value_or(FarthestPick))) nearest = hit->distance;
+    }
+  }
+  return nearest;
 }
 
 }  // namespace
@@ -56,11 +87,31 @@ const WorldEntity* ActorPicking::Pickable(int id, const ShownActor& shown) const
   return id != c.client.stores.world.PlayerId() && IsShown(&shown) ? c.client.stores.world.Find(id) : nullptr;
 }
 
-// Good until the next call.
-const std::vector<Renderer*>& ActorPicking::AvatarRenderers(const ShownActor& shown) {
-  shown.avatar->Collect(renderers, Include::ActiveOnly);
-  std::erase_if(renderers, [](const Renderer* renderer) { return !renderer->IsEnabled(); });
-  return renderers;
+void ActorPicking::FindParts(const ShownActor& shown, Parts& known) const {
+  std::vector<Renderer*> found;
+  shown.avatar->Collect(found, Include::ActiveOnly);
+  std::erase_if(found, [](const Renderer* renderer) { return !renderer->IsEnabled(); });
+  known = {shown.avatar.Get(), {found.begin(), found.end()}, c.Now()};
+}
+
+void ActorPicking::RefreshParts() {
+  std::erase_if(parts, [](const auto& entry) { return !entry.second.avatar; });
+  int left = FiguresInAFrame;
+  for (const auto& [id, shown] : c.actors.visible) {
+    if (!IsShown(&shown)) continue;
+    Parts& known = parts[shown.avatar.Get()];
+    if (known.avatar && c.Now() - known.foundAt < PartsSeconds) continue;
+    FindParts(shown, known);
+    if (--left == 0) return;
+  }
+}
+
+// A part that has gone was replaced by others.
+const std::vector<Ref<Renderer>>& ActorPicking::AvatarRenderers(const ShownActor& shown) {
+  Parts& known = parts[shown.avatar.Get()];
+  const auto runs = [](const Ref<Renderer>& renderer) { return renderer && renderer->IsRunning(); };
+  if (known.renderers.empty() || !std::ranges::all_of(known.renderers, runs)) FindParts(shown, known);
+  return known.renderers;
 }
 
 int ActorPicking::PickTarget(const Ray& ray) {
@@ -89,7 +140,9 @@ ActorPicking::Picked ActorPicking::PickNearest(const Ray& ray, std::span<const i
     if (!actor || std::ranges::count(rejected, id) > 0) continue;
     if (actor->door && (!actor->door->targetable || !actor->door->hasState || actor->dead)) continue;
     if (shown.view.anchor) offer(id, shown.view.anchor->SelectionBounds(), nullptr);
-    for (const Renderer* renderer : AvatarRenderers(shown)) offer(id, renderer->WorldBounds(), renderer);
+    for (const Ref<Renderer>& renderer : AvatarRenderers(shown)) {
+      if (Meets(ray, renderer->WorldBounds())) offer(id, BoxInPose(*renderer), renderer.Get());
+    }
   }
   std::ranges::stable_sort(boxes, {}, [](const BoxHit& hit) { return hit.at.distance; });
 
@@ -107,30 +160,16 @@ std::optional<float> ActorPicking::ModelHit(const Renderer& renderer, const Ray&
   if (const auto* skinned = dynamic_cast<const SkinnedRenderer*>(&renderer); skinned && skinned->mesh) {
     const Bounds box = renderer.WorldBounds();
     if (!skinned->mesh->Data()) return Meets(ray, {box.center, box.extents / (1 + AvatarSkinBoundsMargin)});
-    if (!Meets(ray, skinned->PosedBounds())) return std::nullopt;
-    skinned->Bake(pickBake, SkinnedRenderer::Baked::InOwnSpace);
-    data = &pickBake;
+    data = skinned->mesh->Data();
+    PosePoints(*skinned, ray.origin, pickVertices);
   } else if (const auto* rigid = dynamic_cast<const MeshRenderer*>(&renderer); rigid && rigid->mesh) {
     if (!(data = rigid->mesh->Data())) return Meets(ray, renderer.WorldBounds());
-  } else {
-    return std::nullopt;
+    Mat4 place = renderer.Owner().LocalToWorld();
+    place[3] -= Vec4(ray.origin, 0);
+    data->Read(Attribute::Position, pickVertices);
+    for (Vec3& point : pickVertices) point = MovePoint(place, point);
   }
-
-  // Far from the world's origin small triangles would lose their shape, so the ray begins at zero.
-  Mat4 place = renderer.Owner().LocalToWorld();
-  place[3] -= Vec4(ray.origin, 0);
-  data->Read(Attribute::Position, pickVertices);
-  for (Vec3& point : pickVertices) point = MovePoint(place, point);
-  std::optional<float> nearest;
-  for (const MeshPart& part : data->parts) {
-    const auto corner = [&](std::uint32_t at) { return pickVertices[data->indices[part.firstIndex + at] + part.baseVertex]; };
-    for (std::uint32_t at = 0; at + 2 < part.indexCount; at += 3) {
-      const Triangle triangle{corner(at), corner(at + 1), corner(at + 2)};
-      if (const auto hit = triangle.Cast({{}, ray.direction}, nearest.value_or(ControlContext::TapReach * 10)))
-        nearest = hit->distance;
-    }
-  }
-  return nearest;
+  return data ? NearestHit(*data, pickVertices, ray.direction) : std::nullopt;
 }
 
 bool ActorPicking::DeadTapped(int id) {
@@ -144,36 +183,52 @@ std::optional<Bounds> ActorPicking::ActorBounds(const ShownActor* shown) {
   if (!IsShown(shown)) return std::nullopt;
   if (shown->view.anchor) return shown->view.anchor->SelectionBounds();
   BoundsOfPoints all;
-  for (const Renderer* renderer : AvatarRenderers(*shown)) all.Add(renderer->WorldBounds());
+  for (const Ref<Renderer>& renderer : AvatarRenderers(*shown)) all.Add(renderer->WorldBounds());
   return all.IsEmpty() ? std::nullopt : std::optional(all.Box());
 }
 
-std::optional<Rect> ActorPicking::TightOutline(const ShownActor& shown) {
+std::optional<Rect> ActorPicking::Outline(const ShownActor& shown, Bounds (*boxOfSkin)(const SkinnedRenderer&)) {
   BoundsOfPoints outline;
-  for (const Renderer* renderer : AvatarRenderers(shown)) {
-    const auto* skinned = dynamic_cast<const SkinnedRenderer*>(renderer);
-    const auto* rigid = dynamic_cast<const MeshRenderer*>(renderer);
-    if (skinned && !AddOutline(outline, c.camera.View(), skinned->PosedBounds())) return std::nullopt;
-    if (rigid && rigid->mesh && !AddOutline(outline, c.camera.View(), rigid->mesh->bounds, rigid->Owner().LocalToWorld()))
+  for (const Ref<Renderer>& renderer : AvatarRenderers(shown)) {
+    const auto* skinned = dynamic_cast<const SkinnedRenderer*>(renderer.Get());
+    const auto* rigid = dynamic_cast<const MeshRenderer*>(renderer.Get());
+    if (skinned && !AddOutline(outline, c.camera.View(), boxOfSkin(*skinned))) return std::nullopt;
+    if (rigid && rigid->mesh &&
+        !AddOutline(outline, c.camera.View(), rigid->mesh->bounds, rigid->Owner().LocalToWorld()))
       return std::nullopt;
   }
   return outline.IsEmpty() ? std::nullopt : std::optional(RectOf(outline));
 }
 
+// A tight outline needs the figure posed. The one around its bones is cheap, and never farther from the point.
 int ActorPicking::PickNearTap(Vec2 point, float slop) {
+  struct Near {
+    int id;
+    float leastGap;
+    Rect loose;
+    Vec3 middle;
+  };
   const Camera& camera = c.camera.View();
-  const Vec3 eye = camera.Owner().Position();
-  Picked best;
+  std::vector<Near> candidates;
   for (const auto& [id, shown] : c.actors.visible) {
     const WorldEntity* actor = Pickable(id, shown);
     const std::optional<Bounds> box = actor && !actor->dead && !actor->IsDoor() ? ActorBounds(&shown) : std::nullopt;
     BoundsOfPoints corners;
     if (!box || !AddOutline(corners, camera, *box) || OutlineGap(RectOf(corners), point) > slop) continue;
-    const Rect outline = TightOutline(shown).value_or(RectOf(corners));
-    const float gap = OutlineGap(outline, point), distance = glm::distance(eye, box->center);
+    const std::optional<Rect> reach = Outline(shown, [](const SkinnedRenderer& skin) { return BoxInPose(skin); });
+    candidates.push_back({id, reach ? OutlineGap(*reach, point) : 0, RectOf(corners), box->center});
+  }
+  std::ranges::stable_sort(candidates, {}, &Near::leastGap);
+
+  const Vec3 eye = camera.Owner().Position();
+  Picked best;
+  for (const auto& [id, leastGap, loose, middle] : candidates) {
+    if (leastGap >= best.distance || leastGap > slop) break;
+    const Rect outline =
+        Outline(*c.actors.Find(id), [](const SkinnedRenderer& skin) { return skin.PosedBounds(); }).value_or(loose);
+    const float gap = OutlineGap(outline, point), distance = glm::distance(eye, middle);
     if (gap >= best.distance || gap > NearTapAllowance(outline, slop, camera.PixelSize().y)) continue;
-    if (distance >= NearestPick && !CameraObstruction::Occluded({eye, Unit(box->center - eye)}, distance)) best = {id, gap};
-    if (best.distance == 0) break;
+    if (distance >= NearestPick && !CameraObstruction::Occluded({eye, Unit(middle - eye)}, distance)) best = {id, gap};
   }
   return best.id;
 }
@@ -183,10 +238,12 @@ bool ActorPicking::InSight(int id) {
   if (!player || !actor) return false;
   const double rise = std::abs(double(player->position.z) - actor->position.z);
   if (rise >= OtherFloorHeight && rise > HorizontalDistance(player->position, actor->position)) return false;
-  const std::optional<Bounds> own = ActorBounds(c.actors.Find(player->objectId)), other = ActorBounds(c.actors.Find(id));
+  const std::optional<Bounds> own = ActorBounds(c.actors.Find(player->objectId)),
+                              other = ActorBounds(c.actors.Find(id));
   if (!own || !other) return false;
   const Vec3 way = other->center - own->center;
-  return !CameraObstruction::Occluded({own->center, Unit(way)}, glm::length(way), std::max(Touching, 2 * own->extents.y));
+  return !CameraObstruction::Occluded({own->center, Unit(way)}, glm::length(way),
+                                      std::max(Touching, 2 * own->extents.y));
 }
 
 }  // namespace orvessa

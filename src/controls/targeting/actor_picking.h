@@ -1,14 +1,15 @@
 #pragma once
 
 #include <optional>
+#include <unordered_map>
 #include <vector>
 
 #include "controls/control_context.h"
-#include "engine/render/mesh_data.h"
 
 namespace engine {
 class Renderer;
-}
+class SkinnedRenderer;
+}  // namespace engine
 
 namespace orvessa {
 
@@ -26,27 +27,36 @@ class ActorPicking {
   int PickNearTap(Vec2 point, float slop);
   bool InSight(int id);
 
+  // Once a frame. To find a figure's parts means going through all its bones, which in a crowd is too much for one tap:
+  // so a few figures are looked at in each frame.
+  void RefreshParts();
+
  private:
   struct Picked {
     int id = 0;
     float distance = INFINITY;
   };
 
+  struct Parts {
+    Ref<SceneObject> avatar;
+    std::vector<Ref<Renderer>> renderers;
+    double foundAt = 0;
+  };
+
   const WorldEntity* Pickable(int id, const ShownActor& shown) const;
-  const std::vector<Renderer*>& AvatarRenderers(const ShownActor& shown);
+  void FindParts(const ShownActor& shown, Parts& known) const;
+  const std::vector<Ref<Renderer>>& AvatarRenderers(const ShownActor& shown);
   Picked PickNearest(const Ray& ray, std::span<const int> rejected);
   std::optional<float> ModelHit(const Renderer& renderer, const Ray& ray);
   bool DeadTapped(int id);
   std::optional<Bounds> ActorBounds(const ShownActor* shown);
-  std::optional<Rect> TightOutline(const ShownActor& shown);
+  std::optional<Rect> Outline(const ShownActor& shown, Bounds (*boxOfSkin)(const SkinnedRenderer&));
 
   const ControlContext c;
   int deadPickId = 0, deadPickTaps = 0;
   double deadPickAt = 0;
-  // Used again for every actor.
-  std::vector<Renderer*> renderers;
-  MeshData pickBake;
-  std::vector<Vec3> pickVertices;
+  std::unordered_map<const SceneObject*, Parts> parts;
+  std::vector<Vec3> pickVertices;  // used again for every mesh
 };
 
 }  // namespace orvessa

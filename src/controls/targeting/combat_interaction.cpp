@@ -143,7 +143,8 @@ void CombatInteraction::AutoTarget(const NearbyTargetSelection& selection) {
   if (TargetId() != 0 || !Idle() || now < turn.nextAutoTarget || !c.LivingPlayer() || !AutoTargetAllowed()) return;
   turn.nextAutoTarget = now + AutoTargetSeconds;
   const int id = selection.FirstMonster([this](int id) {
-    return !turn.autoTargetSkip.Holds(id, c.Now()) && NearbyTargetSelection::Monster(World().Find(id)) && picking.InSight(id);
+    return !turn.autoTargetSkip.Holds(id, c.Now()) && NearbyTargetSelection::Monster(World().Find(id)) &&
+           picking.InSight(id);
   });
   SelectCore(id, /*selectOnly=*/true);
 }
@@ -197,7 +198,8 @@ void CombatInteraction::CancelCast() {
 }
 
 void CombatInteraction::ToggleRun() {
-  Request([this] { return senders::UseAction(*c.client.session, ToggleRunAction, /*control=*/false, /*shift=*/false); });
+  Request(
+      [this] { return senders::UseAction(*c.client.session, ToggleRunAction, /*control=*/false, /*shift=*/false); });
 }
 
 void CombatInteraction::HandlePointer(const MobileJoystick& joystick, bool modal) {
@@ -271,7 +273,9 @@ void CombatInteraction::TakeSkillUse(const ServerSkillUse& use, double at) {
   cooldowns.Observe(use, World().PlayerId(), at);
   if (own && use.targetId == TargetId() && NearbyTargetSelection::Monster(World().Find(use.targetId)))
     Engage(use.targetId, seconds + EngagedAfterHit);
-  if (use.targetId == use.casterId && use.hitMilliseconds == 0 && MainShotVisuals::FromSkill(use.skillId) != ShotVisualKind::None) return;
+  if (use.targetId == use.casterId && use.hitMilliseconds == 0 &&
+      MainShotVisuals::FromSkill(use.skillId) != ShotVisualKind::None)
+    return;
   if (own) cooldowns.CastStarted(use.skillId, at + seconds);
   if (c.actors.Avatar(use.casterId)) turn.casting[use.casterId] = {use.skillId, use.level, at, at + seconds};
 }
@@ -291,11 +295,14 @@ void CombatInteraction::Observe() {
   }
   if (turn.companion) FollowCompanion();
   CloseOnKill();
+  picking.RefreshParts();
 
   if (now < turn.nextPrune) return;
   turn.nextPrune = now + PruneSeconds;
-  std::erase_if(turn.attackUntil, [&](const auto& entry) { return entry.second < now || !c.actors.Avatar(entry.first); });
-  std::erase_if(turn.casting, [&](const auto& entry) { return !IsCasting(entry.first) || !c.actors.Avatar(entry.first); });
+  std::erase_if(turn.attackUntil,
+                [&](const auto& entry) { return entry.second < now || !c.actors.Avatar(entry.first); });
+  std::erase_if(turn.casting,
+                [&](const auto& entry) { return !IsCasting(entry.first) || !c.actors.Avatar(entry.first); });
 }
 
 void CombatInteraction::FollowCompanion() {

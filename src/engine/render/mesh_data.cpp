@@ -233,8 +233,13 @@ void MeshData::Read(Attribute what, std::vector<V>& values) const {
   values.resize(vertexCount, V(0));
   const std::size_t stride = StrideOf(fields, field->stream), offset = OffsetOf(fields, *field);
   const int count = std::min<int>(field->count, V::length());
+  const bool asStored = field->number == Number::F32 && count == V::length();
   for (std::size_t vertex = 0; vertex < vertexCount; ++vertex) {
     const Byte* at = streams[field->stream].data() + vertex * stride + offset;
+    if (asStored) {
+      std::memcpy(&values[vertex], at, sizeof(V));
+      continue;
+    }
     for (int i = 0; i < count; ++i) values[vertex][i] = ReadNumber(at + i * SizeOf(field->number), field->number);
   }
 }

@@ -4,6 +4,7 @@
 
 #include "engine/render/frame/stage.h"
 #include "engine/render/still_group.h"
+#include "engine/render/skin_pose.h"
 #include "engine/scene/scene_object.h"
 
 namespace engine {
@@ -84,40 +85,23 @@ Component* MeshRenderer::CloneTo(SceneObject& target, const CloneMap&) const {
 }
 
 Mat4 SkinnedRenderer::BoneMatrix(const Mesh& skinned, std::size_t bone) const {
-  if (bone >= skinned.BindPoses().size()) return Owner().LocalToWorld();
-  const SceneObject* object = bone < bones.size() ? bones[bone].Get() : nullptr;
-  return (object ? *object : Owner()).LocalToWorld() * skinned.BindPoses()[bone];
+  return PlaceOfBone(*this, skinned, bone);
 }
 
 Bounds SkinnedRenderer::WorldBounds() const {
   if (!boundsFollowPose) return localBounds.Under((rootBone ? *rootBone : Owner()).LocalToWorld());
-  const Mesh* shown = mesh.Get();
-  if (!shown || shown->Reach().empty()) return (shown ? shown->bounds : Bounds{}).Under(Owner().LocalToWorld());
-  // A vertex is a mean of the places to which its bones take it, so it lies in the box around all of those.
-  BoundsOfPoints all;
-  for (const auto& reach : shown->Reach()) all.Add(reach.bounds.Under(BoneMatrix(*shown, reach.bone)));
-  return all.Box();
+  return mesh ? ReachBounds(*this) : Bounds{}.Under(Owner().LocalToWorld());
 }
 
 Bounds SkinnedRenderer::PosedBounds() const {
   const MeshData* data = mesh ? mesh->Data() : nullptr;
   if (!data || data->boneCounts.empty()) return WorldBounds();
-  std::vector<Mat4> boneMatrices(data->bindPoses.size());
-  for (std::size_t bone = 0; bone < boneMatrices.size(); ++bone) boneMatrices[bone] = BoneMatrix(*mesh, bone);
   std::vector<Vec3> points;
-  data->Read(Attribute::Position, points);
-
+  PosePoints(*this, {}, points);
   Vec3 low(INFINITY), high(-INFINITY);
-  const std::span<const BoneWeight> weights = data->weights;
-  const int most = WeightCount();
-  for (std::size_t vertex = 0, first = 0; vertex < points.size(); first += data->boneCounts[vertex++]) {
-    const Vec4 point(points[vertex], 1);
-    Vec4 blended(0);  // w sums the weights
-    for (const BoneWeight& weight : weights.subspan(first, std::min<int>(data->boneCounts[vertex], most)))
-      blended += boneMatrices[weight.bone] * point * weight.weight;
-    const Vec3 placed(blended.w > 0 ? blended / blended.w : Owner().LocalToWorld() * point);
-    low = glm::min(low, placed);
-    high = glm::max(high, placed);
+  for (const Vec3& point : points) {
+    low = glm::min(low, point);
+    high = glm::max(high, point);
   }
   return {(low + high) / 2.0f, (high - low) / 2.0f};
 }

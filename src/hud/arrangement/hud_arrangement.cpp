@@ -12,6 +12,7 @@ constexpr float Gap = 4, Clearance = 6, Edge = 8;
 constexpr float LeastChatHeight = 78, CollapsedChatWidth = 48, LeastLogHeight = 20, LogShare = 0.45f;
 constexpr float CondensedTargetWidth = 90, WidestShortcuts = 621, AutoHuntHeight = 42;
 constexpr float NarrowestRightColumn = 104, WidestRightColumn = 180, ThumbZoneWidth = 200, FigureHalfWidth = 36;
+constexpr float NarrowestPartyCell = 48, TightPartyRow = 26, Rounding = 0.5f;
 
 // Those whose size or place others depend on.
 constexpr std::string_view WatchedBlocks[] = {
@@ -46,15 +47,24 @@ struct HudArrangement::Screen {
     return narrow ? ifNarrow : compact ? ifCompact : usual;
   }
   float HeroWidth() const { return BySize(layout.heroWidth, layout.heroCompactWidth, layout.heroNarrowWidth); }
-  float AboveTheStick() const {
+  // The middle third belongs to the world.
+  float MiddleLeft() const { return std::floor(width / 3); }
+  float StickTop() const {
     const float stick = std::min({(compact ? 78 : 120) * joystickFactor, 0.28f * width, 0.4f * height});
     return height - stick - 16 - (compact && narrow ? 48 : 0);
   }
 
   const HudLayout& layout;
   float width, height, safeLeft;
-  bool compact, narrow, rightHanded;
+  bool compact, narrow, phone, rightHanded;  // a phone is low, and held across
   float joystickFactor;
+};
+
+struct HudArrangement::PartyPlan {
+  Vec2 corner;
+  float reach;  // the cells get narrower rather than pass it
+  int rows = 1;
+  bool tight = false;
 };
 
 HudArrangement::HudArrangement(const HudContext& context) : c(context), layer(context.document.hud) {
@@ -62,6 +72,8 @@ HudArrangement::HudArrangement(const HudContext& context) : c(context), layer(co
   c.hud.ArrangeWith(layer);
   followers = layer->Next([this] { PlaceFollowers(); });
 }
+
+Ref<Element> HudArrangement::Find(std::string_view selector) const { return FindBlock(layer, selector); }
 
 void HudArrangement::Watch() {
   for (const std::string_view selector : WatchedBlocks) {
@@ -81,12 +93,8 @@ const HudPlacements& HudArrangement::ActiveHudPlacements() {
 }
 
 Ref<Element> HudArrangement::FindMovable(const HudLayout::Movable& block) const {
-  if (block.key == "joystick") return c.document.safe->Find("#hud-joystick");
-  const Ref<Element> own = Find(block.selector);
-  return own ? own : layer->Find(block.selector);  // a skin may let a part of a block be moved
+  return block.key == "joystick" ? c.document.safe->Find("#hud-joystick") : Find(block.selector);
 }
-
-Ref<Element> HudArrangement::Find(std::string_view selector) const { return FindBlock(layer, selector); }
 
 void HudArrangement::ArrangeToolkitHud() {
   const Rect area = LaidOut(layer);
@@ -98,6 +106,7 @@ void HudArrangement::ArrangeToolkitHud() {
                       LaidOut(c.document.safe).x,
                       c.Compact(),
                       c.Narrow(),
+                      c.document.root->HasClass("low") && !c.Narrow(),
                       !ControlSettings::leftHanded(),
                       ControlSettings::joystickSize()};
   const float clearRight = PlaceTopRow(screen);
@@ -170,7 +179,7 @@ float HudArrangement::LeftColumnBottom(const Screen& screen) const {
         endAbove({corner.x + box.x, corner.y + box.y, box.width, box.height});
     }
   }
-  return screen.rightHanded ? std::min(bottom, screen.AboveTheStick()) : bottom;
+  return screen.rightHanded ? std::min(bottom, screen.StickTop()) : bottom;
 }
 
 // The hero's card, under it the system's log and the chat.
@@ -250,12 +259,25 @@ void HudArrangement::PlaceRightColumn(const Screen& screen) const {
     PinRight(map, Edge - shrunk).Set(style::Top, mapTop);
     map->Set(style::Width, side).Set(style::Height, side);
     const float cancel = PlaceCancelAction(screen.width - Edge, mapTop + side - shrunk);
+    PlacePet(screen, {screen.width - Edge - (side - shrunk) - Gap, top - Gap});
     if (farmTop > mapTop) farmTop += cancel - shrunk;
   } else {
+    PlacePet(screen, {screen.width - Edge - side - Gap, top - Gap});
     farmTop = top + PlaceCancelAction(screen.width - Edge, top - Gap);
   }
   if (const Ref<Element> farm = Find(".hud-autofarm"))
     PinRight(farm, Edge).Set(style::Top, farmTop).Set(style::Width, width);
+}
+
+// Where it is no part of the hero's card, it stands beside the radar. It fades and hides with the hero all the same.
+void HudArrangement::PlacePet(const Screen& screen, Vec2 upperRight) const {
+  const Ref<Element> pet = Find("#hud-pet");
+  if (!pet || pet->Parent() != layer) return;
+  const Rect target = LaidOut(Find(".target"));
+  if (upperRight.x - LaidOut(pet).width < target.MaxX()) upperRight.y = std::max(upperRight.y, target.MaxY() + Gap);
+  PinRight(pet, screen.width - upperRight.x).Set(style::Top, upperRight.y);
+  const HudPlacement hero = c.hud.HudPlace("hero");
+  ApplyHudPlacement(pet, {.opacity = hero.opacity, .hidden = hero.hidden}, {}, {screen.width, screen.height});
 }
 
 // It goes with the radar when the player moves that. Gives the height that it takes.
@@ -293,7 +315,7 @@ void HudArrangement::PlaceFollowers() const {
   const float bottom = stack.IsEmpty() ? LoneBottom : std::max(0.f, area.height - stack.y + Above);
   const Ref<Element> supplies = Find("#auto-supplies-bar");
   if (supplies) {
-    const Rect controls = shortcuts ? SeenIn(layer, shortcuts->Find(".shortcut-row-controls")) : Rect{};
+    const Rect controls = stack.IsEmpty() ? Rect{} : SeenIn(layer, shortcuts->Find(".shortcut-row-controls"));
     float right = stack.IsEmpty() ? Edge : area.width - (controls.IsEmpty() ? stack : controls).MaxX();
     // On a phone the ring reaches over the end of the shortcuts.
     const Vec2 size = LaidOut(supplies).Size();
@@ -315,8 +337,11 @@ void HudArrangement::PlaceFollowers() const {
   }
   if (c.hud.placeRingProfiles) c.hud.placeRingProfiles();
   const Ref<Element> timers = Find("#hud-timers");
-  if (const Rect map = SeenIn(layer, Find(".map")); timers && !map.IsEmpty())
-    PinRight(timers, std::max(0.f, area.width - map.x + Clearance)).Set(style::Top, std::max(0.f, map.y));
+  if (const Rect map = SeenIn(layer, Find(".map")); timers && !map.IsEmpty()) {
+    const Rect pet = SeenIn(layer, Find("#hud-pet"));
+    const float top = pet.Overlaps({map.x - 2 * Clearance, map.y, Clearance, map.height}) ? pet.MaxY() + Gap : map.y;
+    PinRight(timers, std::max(0.f, area.width - map.x + Clearance)).Set(style::Top, std::max(0.f, top));
+  }
 }
 
 // 0 while the list is not shown.
@@ -343,54 +368,89 @@ float HudArrangement::PartyHudReserve(float free) const {
   return PartyGeometry(c.Compact(), place).BlockSize(PartyMembers(), rows).y * place.scale + Gap;
 }
 
+// Where the arrangement has put a block of the left column, at the player's scale. Empty while it is hidden.
+Rect HudArrangement::ColumnBlock(std::string_view key) const {
+  const HudLayout::Movable* block = c.hud.Layout().FindMovable(key);
+  const HudPlacement place = c.hud.HudPlace(key);
+  const Rect box = block && !place.hidden ? LaidOut(FindMovable(*block)) : Rect{};
+  return {box.x, box.y, box.width * place.scale, box.height * place.scale};
+}
+
+// Under the left column; beside the chat where that leaves no room.
+HudArrangement::PartyPlan HudArrangement::PlanPartyInColumn(const Screen& screen) const {
+  const int members = PartyMembers();
+  const HudPlacement place = c.hud.HudPlace("party");
+  const PartyGeometry geometry(screen.compact, place);
+  Vec2 corner{std::max(0.f, screen.layout.heroOffsetX), Gap};
+  for (const std::string_view key : {"hero", "system", "chat"})
+    corner.y = std::max(corner.y, ColumnBlock(key).MaxY() + Gap);
+
+  const auto rowsThatFit = [&] { return std::min(members, PartyRows(partyHudBottom + Rounding - corner.y)); };
+  const auto size = [&] { return geometry.BlockSize(members, rowsThatFit()) * place.scale; };
+  const float reach = screen.phone ? screen.MiddleLeft() : screen.width / 2 - FigureHalfWidth;
+  const bool tooWide = layer->HasClass("hud-chat-collapsed") && corner.x + size().x > reach;
+  if (const Rect chat = ColumnBlock("chat");
+      !chat.IsEmpty() && (tooWide || corner.y + size().y > partyHudBottom + Rounding))
+    corner = {chat.MaxX() + Gap, chat.y};
+
+  const Rect band{corner.x, corner.y, screen.width / 2 - corner.x, size().y};
+  for (const std::string_view selector : RingSlots) {
+    if (const Rect slot = SeenIn(layer, Find(selector)); slot.Overlaps(band))
+      corner.x = std::max(corner.x, slot.MaxX() + Gap);
+  }
+  // A single row gets narrower cells only where it would reach under the thumb.
+  const int rows = rowsThatFit();
+  return {corner, rows > 1 && !place.Resized() ? reach : screen.width - ThumbZoneWidth, rows};
+}
+
+// Above the stick, on whichever side that is: the ring takes the other. Lower cells make room for one more row.
+HudArrangement::PartyPlan HudArrangement::PlanPartyOnPhone(const Screen& screen) const {
+  PartyPlan plan{PlanPartyInColumn(screen).corner, screen.MiddleLeft()};
+  float bottom = partyHudBottom;
+  if (!screen.rightHanded) {
+    const Rect pet = LaidOut(Find("#hud-pet")), toolbar = LaidOut(Find("#hud-toolbar"));
+    plan.corner = {screen.width - screen.MiddleLeft(), std::max(pet.MaxY(), toolbar.MaxY()) + Gap};
+    plan.reach = screen.width - Edge;
+    for (const std::string_view selector : {".map", "#hud-cancel-action"}) {
+      const Rect block = SeenIn(layer, Find(selector));
+      if (block.x > plan.corner.x && block.MaxY() > plan.corner.y) plan.reach = std::min(plan.reach, block.x - Gap);
+    }
+    bottom = screen.StickTop();
+  }
+
+  const int members = PartyMembers();
+  const HudPlacement place = c.hud.HudPlace("party");
+  const Vec2 room = (Vec2(plan.reach, bottom) + Rounding - plan.corner) / place.scale;
+  PartyGeometry geometry(screen.compact, place);
+  const auto fitRows = [&] {
+    plan.rows = std::min(members, std::max(2, (members + 1) / 2));
+    while (plan.rows > 1 && geometry.BlockSize(members, plan.rows).y > room.y) --plan.rows;
+  };
+  fitRows();
+  plan.tight = geometry.BlockSize(members, plan.rows).x > room.x && PartyGeometry::Columns(members, plan.rows) > 2;
+  if (plan.tight) {
+    geometry.cell.y = TightPartyRow;
+    fitRows();
+  }
+  return plan;
+}
+
 void HudArrangement::ArrangePartyHud(const Screen& screen) const {
   const int members = PartyMembers();
   if (members == 0) return;
   const HudPlacement place = c.hud.HudPlace("party");
+  const auto [corner, reach, rows, tight] =
+      screen.phone && !place.Resized() ? PlanPartyOnPhone(screen) : PlanPartyInColumn(screen);
+
   PartyGeometry geometry(screen.compact, place);
-  const auto column = [this](std::string_view key) {
-    const HudLayout::Movable* block = c.hud.Layout().FindMovable(key);
-    const HudPlacement own = c.hud.HudPlace(key);
-    const Rect box = block && !own.hidden ? LaidOut(FindMovable(*block)) : Rect{};
-    return Rect{box.x, box.y, box.width * own.scale, box.height * own.scale};
-  };
-  Vec2 corner{std::max(0.f, screen.layout.heroOffsetX), Gap};
-  for (const std::string_view key : {"hero", "system", "chat"}) corner.y = std::max(corner.y, column(key).MaxY() + Gap);
-
-  const auto heightOf = [&](int rows) { return geometry.BlockSize(members, rows).y * place.scale; };
-  const Rect chat = column("chat");
-  constexpr float Rounding = 0.5f;
-  // Beside a chat that is only a button there is room for one more row, which keeps the list off the own figure.
-  const float figureLeft = screen.width / 2 - FigureHalfWidth;
-  const float below = geometry.BlockSize(members, PartyRows(partyHudBottom + Rounding - corner.y)).x * place.scale;
-  const bool tooWide = layer->HasClass("hud-chat-collapsed") && corner.x + below > figureLeft;
-  if ((tooWide || corner.y + heightOf(1) > partyHudBottom + Rounding) && !chat.IsEmpty())
-    corner = {chat.MaxX() + Gap, chat.y};
-  int rows = std::min(members, PartyRows(partyHudBottom + Rounding - corner.y));
-
-  // A phone has the pet's card beside the hero's, and for a left hand the ring under it.
-  const auto band = [&] { return Rect{corner.x, corner.y, screen.width / 2 - corner.x, heightOf(rows)}; };
-  if (const Rect pet = LaidOutIn(layer, Find("#hud-pet")); pet.Overlaps(band())) corner.y = pet.MaxY() + Gap;
-  for (const std::string_view selector : RingSlots) {
-    if (const Rect slot = SeenIn(layer, Find(selector)); slot.Overlaps(band())) corner.x = slot.MaxX() + Gap;
-  }
-
-  // A long row gets narrower cells rather than reach over the figure, or under the thumb.
-  float reach = rows > 1 && !place.Resized() ? figureLeft : screen.width - ThumbZoneWidth;
-  const bool crossesFigure = rows == 1 && corner.x + geometry.BlockSize(members, 1).x * place.scale > figureLeft;
-  if (crossesFigure && !screen.rightHanded && !screen.narrow) {
-    // Over the ring there is room for one row only; on the stick's side for more.
-    const Rect radar = LaidOut(Find(".map"));
-    corner.x = screen.width - figureLeft;
-    reach = radar.IsEmpty() ? screen.width - Edge : radar.x - Gap;
-    rows = std::min(members, PartyRows(screen.AboveTheStick() - corner.y));
-  }
   const float room = (reach - corner.x) / place.scale - 2 * geometry.padding;
   const float fitting = room / float(PartyGeometry::Columns(members, rows)) - 2 * PartyGeometry::CellMargin;
-  geometry.cell.x = std::min(geometry.cell.x, std::max(std::floor(fitting), CollapsedChatWidth));
+  geometry.cell.x = std::min(geometry.cell.x, std::max(std::floor(fitting), NarrowestPartyCell));
+  if (tight) geometry.cell.y = TightPartyRow;
   const Vec2 size = geometry.BlockSize(members, rows);
 
   const Ref<Element> list = Find("#hud-party-list"), grid = list->Find("#hud-party-grid");
+  list->ToggleClass("party-tight", tight);
   grid->Set(style::Height, size.y - 2 * geometry.padding);
   for (int i = 0; i < members; ++i)
     grid->Child(i)->Set(style::Width, geometry.cell.x).Set(style::Height, geometry.cell.y);

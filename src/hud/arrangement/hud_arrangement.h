@@ -23,6 +23,7 @@ class HudArrangement {
 
  private:
   struct Screen;
+  struct PartyPlan;
 
   float PlaceTopRow(const Screen& screen) const;
   float LeftColumnBottom(const Screen& screen) const;
@@ -30,6 +31,7 @@ class HudArrangement {
   void PlaceShortcuts(const Screen& screen) const;
   void PlaceCombat(const Screen& screen) const;
   void PlaceRightColumn(const Screen& screen) const;
+  void PlacePet(const Screen& screen, Vec2 upperRight) const;
   float PlaceCancelAction(float mapRight, float mapBottom) const;
 
   void ApplyHudArrangement(const Screen& screen);
@@ -38,6 +40,9 @@ class HudArrangement {
   int PartyMembers() const;
   int PartyRows(float room) const;
   float PartyHudReserve(float free) const;
+  Rect ColumnBlock(std::string_view key) const;
+  PartyPlan PlanPartyInColumn(const Screen& screen) const;
+  PartyPlan PlanPartyOnPhone(const Screen& screen) const;
   void ArrangePartyHud(const Screen& screen) const;
 
   Ref<Element> Find(std::string_view selector) const;

@@ -4,8 +4,8 @@ namespace orvessa {
 
 Ref<Element> FindBlock(const Ref<Element>& layer, std::string_view selector) {
   if (!selector.starts_with('.')) return layer->Find(selector);
-  for (int i = 0; i < layer->Count(); ++i) {
-    if (const Ref<Element> child = layer->Child(i); child->HasClass(selector.substr(1))) return child;
+  for (int i = 0, count = layer->Count(); i < count; ++i) {
+    if (const Ref<Element> block = layer->Child(i); block->HasClass(selector.substr(1))) return block;
   }
   return {};
 }

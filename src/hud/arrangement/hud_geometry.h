@@ -4,8 +4,8 @@
 
 namespace orvessa {
 
-// "#name" anywhere in the layer, ".class" among its children only: names are indexed, but the search for a class would
-// go through every line of the chat, and an arrangement asks dozens of times.
+// By "#name" anywhere in the layer, by ".class" among its children: only names have an index, and the arrangement asks
+// hundreds of times after a build.
 Ref<Element> FindBlock(const Ref<Element>& layer, std::string_view selector);
 
 // In its parent, before its own transform. Empty for none, for one that is not displayed and before its first layout.

@@ -123,11 +123,17 @@ void CombatBlock::BuildSwimDepthButtons() {
 // It steps for as long as it is held.
 void CombatBlock::AddSwimButton(ToolkitUI::Parent group, Swimming::Way way, const ButtonOptions& options) {
   const Ref<Element> button = ToolkitUI::HudButton(group, "", [] {}, options);
-  Timer repeat = button->Every(Swimming::SwimDepthRepeatSeconds, [this, way] {
+  const auto step = [this, way] {
     c.document.toolkit.Run([&swimming = c.swimming, way] { return swimming.SwimDepthStep(way); }, false).Detach();
-  });
+  };
+  Timer repeat = button->Every(Swimming::SwimDepthRepeatSeconds, step);
   repeat.Pause();
-  button->On<PointerDown>([repeat]() mutable { repeat.Restart(); }, Phase::TrickleDown);
+  // The first step is not left to the timer: a quick tap ends within its frame.
+  const auto press = [step, repeat]() mutable {
+    step();
+    repeat.Restart(Swimming::SwimDepthRepeatSeconds);
+  };
+  button->On<PointerDown>(press, Phase::TrickleDown);
   button->On<PointerUp>([repeat]() mutable { repeat.Pause(); }, Phase::TrickleDown);
   button->On<PointerCancel>([repeat]() mutable { repeat.Pause(); }, Phase::TrickleDown);
 }

@@ -136,9 +136,8 @@ void CombatRing::PlaceRingProfiles() const {
       edge = left ? std::max(edge, seen.MaxX()) : std::min(edge, seen.x);
   }
   Vec2 corner(left ? edge - bar.width : edge, button.MaxY() - bar.height);
-  const Ref<Element> shortcuts = FindBlock(layer, ".shortcut-stack");
-  if (const Rect stack = SeenIn(layer, shortcuts); !stack.IsEmpty()) {
-    const Rect controls = SeenIn(layer, shortcuts->Find(".shortcut-row-controls"));
+  if (const Rect stack = SeenIn(layer, FindBlock(layer, ".shortcut-stack")); !stack.IsEmpty()) {
+    const Rect controls = SeenIn(layer, FindBlock(layer, ".shortcut-stack")->Find(".shortcut-row-controls"));
     const float middle =
         controls.IsEmpty() ? stack.MaxY() - std::min(stack.height, ShortcutRowHeight) / 2 : controls.Center().y;
     corner = {std::max(stack.MaxX(), controls.MaxX()) + BesideShortcuts, middle - bar.height / 2};

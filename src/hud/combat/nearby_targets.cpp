@@ -12,7 +12,7 @@ namespace {
 constexpr double RefreshSeconds = 0.15, DoubleTapSeconds = 0.45, PendingSeconds = 1.5;
 constexpr float SlotPitch = 30, ColumnWidth = 132, NarrowestColumn = 36, Edge = 8, Clearance = 4, Gap = 6;
 constexpr std::array Obstacles{
-    "#hud-toolbar", "#hud-quick-row", ".map",  "#hud-timers",     ".shortcut-stack",    ".hero",
+    "#hud-toolbar", "#hud-quick-row", ".map",  "#hud-timers",     "#hud-pet",           ".shortcut-stack", ".hero",
     ".target",      ".hud-autofarm",  ".chat", "#hud-party-list", "#hud-cancel-action", ".chat-system-log"};
 
 }  // namespace

@@ -74,7 +74,7 @@ Ref<Element> NearbyLoot::LootEntry(int objectId, int itemId, std::int64_t count)
 }
 
 void NearbyLoot::SelectLoot(int objectId) {
-  if (pickup && InReach(objectId)) pickup(objectId);
+  if (pickup && c.Entered() && InReach(objectId)) pickup(objectId);
 }
 
 // ---- In immediate mode

@@ -18,7 +18,7 @@ class NearbyLoot {
   // From OnGui; `safe` is in the units of the GUI.
   void DrawMarkers(const Rect& safe);
 
-  // Stops the player and asks for an item.
+  // Picks an item up. Unset, a tap does nothing.
   std::function<void(int objectId)> pickup;
 
  private:

@@ -11,6 +11,7 @@ namespace orvessa {
 namespace {
 
 constexpr int BoardLinks = 8, LongestLink = 512, LongestPiece = 20000, LongestPieceId = 4;
+constexpr std::string_view StoredWord = "сохранено: ", RefusedWord = "Не сохранено:";  // untranslated
 
 // Looks behind each occurrence of `start`, until `rest` finds there what it wants.
 template <class F>
@@ -51,7 +52,7 @@ std::optional<std::int32_t> Priority(std::string_view html) {
   const bool found =
       Search(html, "(",
              [&](TextScanner& text) {
-               return (text.Skip("сохранено: ") || text.Skip("saved: ")) && Digits(text, digits) && text.Skip(")");
+               return (text.Skip(StoredWord) || text.Skip("saved: ")) && Digits(text, digits) && text.Skip(")");
              }) ||
       Search(html, "<font color=8BDD9B>[",
              [&](TextScanner& text) { return OneDigit(text, digits) && text.Skip("]</font>"); });
@@ -103,7 +104,7 @@ std::optional<AutoFarmPage> Parse(std::string_view html) {
   page.canParty = Search(html, "p_target GENERAL 0 ", [&](TextScanner& text) {
     return Skill(text) && ((rule.party = text.Skip("SELF\"")) || text.Skip("PARTY\""));
   });
-  page.rejected = html.find("Не сохранено:") != html.npos || html.find("Not saved:") != html.npos;
+  page.rejected = html.find(RefusedWord) != html.npos || html.find("Not saved:") != html.npos;
   return page;
 }
 

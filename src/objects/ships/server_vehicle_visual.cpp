@@ -61,9 +61,13 @@ Task<> ServerVehicleVisual::LoadNative(Loader loader) {
   const CancelToken token = request.Token();
   try {
     const Ref<SceneObject> base = co_await loader("vehicle-boat-base", token);
+    token.ThrowIfCancelled();
+    // At once, and hidden: a template without a clone may be trimmed while the mast is on its way.
+    Owned<SceneObject> hull(ShowThing(*base, Owner()));
+    hull->SetActive(false);
     const Ref<SceneObject> mast = co_await loader("vehicle-boat-mast", token);
     token.ThrowIfCancelled();
-    Owned<SceneObject> hull(ShowThing(*base, Owner()));
+    hull->SetActive(true);
     AddColliders(*hull);
     ShowThing(*mast, Owner());
     hull.Release();

@@ -12,6 +12,7 @@ constexpr int JoystickSlideTurn = 20, WidestTurn = 60, JoystickSlideContacts = 4
 constexpr float JoystickHeadOn = 0.12f, JoystickSlideLift = 0.03f, FlattestWall = 0.3f, IntoLastWall = -0.01f;
 constexpr float JoystickRiserMinimum = 0.02f, JoystickRiserMaximum = 0.4f;
 constexpr float RiserProbes[] = {0.145f, 0.22f, 0.295f}, RiserHeadroom = 0.245f, TallFaceReach = 0.295f;
+constexpr float LedgeDepth = 0.2f, LedgeTurn = 135;
 
 struct Walked {
   Vec3 end;
@@ -59,24 +60,38 @@ bool RiserAhead(Vec3 at, Vec3 direction, const GroundFunction& ground) {
 
 bool TallFace(Vec3 at, Vec3 direction) { return !IsFree(at, JoystickTallProbeHeight, direction, TallFaceReach); }
 
-Vec3 Slide(Vec3 start, Vec3 wish, float distance, const GroundFunction& ground) {
+// It counts as blocked when a wall ends it early: head-on, or in a corner.
+Walked Slide(Vec3 start, Vec3 wish, float distance, const GroundFunction& ground) {
   Vec3 at = start, direction = wish, lastNormal{};
   float remaining = distance;
   for (int slides = 0;; ++slides) {
     const Walked walked = JoystickWalk(at, direction, remaining, ground);
     remaining -= Flat(walked.end - at);
     at = walked.end;
-    if (!walked.blocked || remaining < ShortestRest || slides == JoystickSlideContacts) return at;
+    if (!walked.blocked || remaining < ShortestRest) return {at};
+    if (slides == JoystickSlideContacts) return {at, true};
     if (walked.normal != Vec3(0) && (RiserAhead(at, direction, ground) || !TallFace(at, direction)))
-      return ground(start + wish * distance).value_or(at);
-    if (Flat(walked.normal) < FlattestWall) return at;
+      return {ground(start + wish * distance).value_or(at)};
+    if (Flat(walked.normal) < FlattestWall) return {at, walked.normal != Vec3(0)};
 
     const Vec3 normal = Unit({walked.normal.x, 0, walked.normal.z});
     const Vec3 along = wish - normal * glm::dot(wish, normal);
-    if (glm::length(along) < JoystickHeadOn || glm::dot(lastNormal, Unit(along)) < IntoLastWall) return at;
+    if (glm::length(along) < JoystickHeadOn || glm::dot(lastNormal, Unit(along)) < IntoLastWall) return {at, true};
     direction = Unit(Unit(along) + normal * JoystickSlideLift);
     lastNormal = normal;
   }
+}
+
+// To the ball a door frame or a sill makes a corner. A small step back and aside tells it from a real one.
+Vec3 SlidePastLedges(Vec3 start, Vec3 wish, float distance, const GroundFunction& ground) {
+  const Walked slid = Slide(start, wish, distance, ground);
+  if (!slid.blocked) return slid.end;
+  for (const float angle : {-LedgeTurn, LedgeTurn}) {
+    const Vec3 aside = JoystickWalk(slid.end, TurnAbout({0, 1, 0}, angle) * wish, LedgeDepth, ground).end;
+    const Vec3 past = Slide(aside, wish, distance - Flat(slid.end - start), ground).end;
+    if (glm::dot(past - slid.end, wish) >= JoystickSlideMinimum) return past;
+  }
+  return slid.end;
 }
 
 Vec3 TurnAside(Vec3 start, Vec3 wish, float distance, const GroundFunction& ground) {
@@ -99,7 +114,8 @@ Vec3 JoystickTarget(Vec3 origin, Vec3 target, const GroundFunction& ground, AtWa
   const std::optional<Vec3> floor = distance >= Slack ? ground(origin) : std::nullopt;
   if (!floor) return origin;
   const Vec3 wish = Vec3(target.x - origin.x, 0, target.z - origin.z) / distance;
-  return (atWall == AtWall::Slide ? Slide : TurnAside)({origin.x, floor->y, origin.z}, wish, distance, ground);
+  return (atWall == AtWall::Slide ? SlidePastLedges : TurnAside)({origin.x, floor->y, origin.z}, wish, distance,
+                                                                 ground);
 }
 
 }  // namespace orvessa

@@ -37,12 +37,14 @@ class Controls : public testing::Test {
   // By how much the figure has fallen back at the worst, while it went that way.
   int WorstJerk(int WorldPosition::* axis, int goal, double seconds) {
     int farthest = ToServer(Figure()).*axis, worst = 0;
-    RunUntil([&] {
-      const int now = ToServer(Figure()).*axis;
-      farthest = std::max(farthest, now);
-      worst = std::max(worst, farthest - now);
-      return now > goal;
-    }, seconds);
+    RunUntil(
+        [&] {
+          const int now = ToServer(Figure()).*axis;
+          farthest = std::max(farthest, now);
+          worst = std::max(worst, farthest - now);
+          return now > goal;
+        },
+        seconds);
     return worst;
   }
 
@@ -77,7 +79,8 @@ TEST_F(Controls, ATouchOnTheInterfaceDoesNotReachTheWorldEvenWhenItSlidesThere) 
 
 TEST_F(Controls, TheStickGoesOnWhileASecondFingerTurnsTheCameraOrPressesAButton) {
   const float yaw = camera.Yaw(), distance = camera.DesiredDistance();
-  rig.Play("press #hud-joystick\n move 640 100");
+  const Vec2 stick = rig.features.ui.joystickArea.Center();
+  rig.Play(Concat("press ", int(stick.x), ' ', int(stick.y), "\n move 640 100"));
   const Vec2 pushed = controls.movement.state.joystick.Value();
   ASSERT_NEAR(glm::length(pushed), 1, 1e-4);
   EXPECT_EQ(camera.Yaw(), yaw);
@@ -107,13 +110,14 @@ TEST_F(Controls, WithASlowServerHeNeverJerksBack) {
   EXPECT_LE(WorstJerk(&WorldPosition::y, 148500, 4), 2);
 }
 
-// The warehouse stands 70 units to the north, and he runs against it at half a right angle.
+// The warehouse stands 70 units to the north, and he runs against it at half a right angle. Its door frame lies on the
+// way; behind the goal a crate makes a real corner.
 TEST_F(Controls, WithASlowServerHeSlidesAlongAWall) {
   servers.RunCommand("teleport 83060 149830");
   rig.Play("at 83060 149830\n loaded\n face 315 30");
   servers.RunCommand("lag 300");
   rig.Play("hold W");
-  EXPECT_LE(WorstJerk(&WorldPosition::x, 83310, 4), 2);
+  EXPECT_LE(WorstJerk(&WorldPosition::x, 83250, 3), 2);
   EXPECT_THAT(ToServer(Figure()).y, testing::AllOf(testing::Gt(149760), testing::Lt(149800)));
 }
 

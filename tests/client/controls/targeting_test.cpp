@@ -32,7 +32,10 @@ struct Targeting : testing::Test, WindowRig {
     actor.body.objectId = id;
     actor.body.position = {Own().position.x + east, Own().position.y + south, Own().position.z};
     Receive(sandbox::InfoPacket(actor));
-    Until([&] { return features.actors.Avatar(id) != nullptr; });
+    Until([&] {
+      clock.Advance(0.05);
+      return features.actors.Avatar(id) != nullptr;
+    });
   }
   void PutNpc(int kind, int id, int east, int south = 0) {
     Put(sandbox::Npc(id, *sample::FindNpc(kind), {sample::places::Square}), id, east, south);
@@ -49,13 +52,13 @@ struct Targeting : testing::Test, WindowRig {
 };
 
 TEST_F(Targeting, TheNearbyAreRankedByDistanceAndViewAndTheNextTargetGoesRound) {
-  PutWolf(1001, -140);
-  PutWolf(1002, -200);
-  PutWolf(1003, 500);
-  PutWolf(1004, 0, 310);
-  PutWolf(1005, 850);
-  PutWolf(1006, 1250);
-  PutNpc(sample::npcs::Guard, 1007, 150);
+  PutWolf(3001, -140);
+  PutWolf(3002, -200);
+  PutWolf(3003, 500);
+  PutWolf(3004, 0, 310);
+  PutWolf(3005, 850);
+  PutWolf(3006, 1250);
+  PutNpc(sample::npcs::Guard, 3007, 150);
   NearbyTargetSelection nearby;
   const auto ranked = [&] {
     nearby.Select(client.stores.world, features.actors, /*east*/ {-1, 0, 0});
@@ -63,15 +66,15 @@ TEST_F(Targeting, TheNearbyAreRankedByDistanceAndViewAndTheNextTargetGoesRound) 
     for (int rank = 0; rank < nearby.Count(); ++rank) ids.push_back(nearby.IdAt(rank));
     return ids;
   };
-  EXPECT_THAT(ranked(), ElementsAre(1001, 1003, 1002, 1004));
-  Kill(1001);
-  EXPECT_THAT(ranked(), ElementsAre(1003, 1002, 1004, 1005));
+  EXPECT_THAT(ranked(), ElementsAre(3001, 3003, 3002, 3004));
+  Kill(3001);
+  EXPECT_THAT(ranked(), ElementsAre(3003, 3002, 3004, 3005));
 
   std::vector<int> round{0};
-  const auto inSight = [](int id) { return id != 1004; };
+  const auto inSight = [](int id) { return id != 3004; };
   while (round.size() < 5)
     round.push_back(CombatTargeting::Next(client.stores.world, features.actors, round.back(), inSight));
-  EXPECT_THAT(round, ElementsAre(0, 1002, 1003, 1005, 1002));
+  EXPECT_THAT(round, ElementsAre(0, 3002, 3003, 3005, 3002));
 }
 
 TEST_F(Targeting, ATapChoosesALivingActorAtOnceAndACorpseTheThirdTime) {
@@ -86,6 +89,19 @@ TEST_F(Targeting, ATapChoosesALivingActorAtOnceAndACorpseTheThirdTime) {
     combat.Tap(OnScreen(First));
     EXPECT_EQ(combat.Selecting(), third);
   }
+}
+
+TEST_F(Targeting, ARayMeetsTheVeryShapeOfTheNearestFigure) {
+  Put(sandbox::CrowdMember(0), First, 200, 0);
+  Put(sandbox::CrowdMember(0), Second, 300, 0);
+  Until([&] {
+    clock.Advance(0.05);
+    return features.actors.Find(First)->body && features.actors.Find(Second)->body;
+  });
+  const Vec3 feet = features.actors.Avatar(First)->Position(), east{-1, 0, 0};
+  EXPECT_EQ(combat.picking.PickTarget({feet + Vec3(1, 0.3f, 0), east}), First);
+  EXPECT_EQ(combat.picking.PickTarget({feet + Vec3(-3, 0.3f, 0), -east}), Second);
+  EXPECT_EQ(combat.picking.PickTarget({feet + Vec3(1, 0.44f, 0.09f), east}), 0) << "beside the head, within the box";
 }
 
 TEST_F(Targeting, AChoiceThatIsNotAnsweredHoldsUpOthersForThreeSecondsAndSaysSo) {
@@ -166,7 +182,7 @@ TEST_F(Targeting, WhoStrikesHimBecomesHisTargetUnlessHeHasOne) {
   bite(Second, Own().objectId);
   Confirm(Second);
   bite(First, Own().objectId);
-  EXPECT_THAT(Sent(SelectOnly), ElementsAre(Wire("D0 FE00 02010000")));
+  EXPECT_THAT(Sent(SelectOnly), ElementsAre(Wire("D0 FE00 02010000 0000")));
 }
 
 TEST_F(Targeting, AMonsterThatWasDismissedIsNotChosenAgainForThreeSeconds) {
@@ -180,7 +196,7 @@ TEST_F(Targeting, AMonsterThatWasDismissedIsNotChosenAgainForThreeSeconds) {
   Advance(2);
   EXPECT_THAT(Sent(SelectOnly), IsEmpty());
   Advance(1.1);
-  EXPECT_THAT(Sent(SelectOnly), ElementsAre(Wire("D0 FE00 01010000")));
+  EXPECT_THAT(Sent(SelectOnly), ElementsAre(Wire("D0 FE00 01010000 0000")));
 }
 
 TEST_F(Targeting, AKillClosesTheTargetOnlyWhenAskedToAndACorpseCanStillBeChosen) {

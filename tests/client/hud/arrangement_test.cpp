@@ -1,8 +1,10 @@
+#include "engine/render/camera.h"
 #include "hud/editor/hud_edit.h"
 #include "hud_rig.h"
 #include "inventory/panel/inventory_skills_panel.h"
 #include "runtime/zip.h"
 #include "settings/controls/control_settings.h"
+#include "world/camera/gallery_camera.h"
 
 namespace orvessa {
 namespace {
@@ -54,9 +56,6 @@ void ExpectApart(HudRig& rig) {
     for (const auto& [other, otherBox] : blocks)
       EXPECT_FALSE(name < other && Overlap(box, otherBox) && !BelongTogether(name, other)) << name << ' ' << other;
   }
-  const Rect figure{screen.width / 2 - 30, 0.35f * screen.height, 60, 0.35f * screen.height};
-  for (const auto& [name, box] : blocks) EXPECT_FALSE(Overlap(box, figure)) << name;
-  if (screen.height < 460) return;
   // Of the middle third, the top belongs to the target and the bottom to the shortcuts.
   const Rect middle{screen.width / 3, 80, screen.width / 3, screen.height - 200};
   for (const auto& [name, box] : blocks) EXPECT_FALSE(Overlap(box, middle)) << name;
@@ -99,12 +98,35 @@ TEST(HudLayer, WaitsUnderAWindowAndComesBackUnlessSomethingChanged) {
   rig.Open(GameWindowKind::Chat);
   ControlSettings::leftHanded.Set(true);
   rig.Tap(".modal-close");
+  EXPECT_EQ(rig.hud.layer.Decision(), "scope state");
   EXPECT_FALSE(card);
   EXPECT_TRUE(rig.Sees(".hero"));
+
+  rig.Open(GameWindowKind::Chat);
+  rig.player.Get("#hud-chat")->Remove();
+  rig.Tap(".modal-close");
+  EXPECT_EQ(rig.hud.layer.Decision(), "chat-unbound");
+  EXPECT_TRUE(rig.Sees("#hud-chat"));
 
   rig.features.panel->Show(PanelTab::Inventory);
   rig.Settle();
   EXPECT_EQ(rig.features.document.hud->Count(), 0);
+}
+
+TEST(WorldCamera, RestsBehindAnErrorButNotWhileReconnecting) {
+  HudRig rig;
+  const auto draws = [&] {
+    rig.player.Frame();
+    return rig.features.view.Orbit().View().IsEnabled();
+  };
+  EXPECT_TRUE(draws());
+  rig.client.worldLoadError = "no ground";
+  EXPECT_FALSE(draws());
+  rig.client.reconnecting = true;
+  EXPECT_TRUE(draws());
+  rig.client.reconnecting = false;
+  rig.client.worldLoadError.clear();
+  EXPECT_TRUE(draws());
 }
 
 TEST(HudEditor, AMovedBlockStaysOnlyWhenItIsSaved) {

@@ -110,9 +110,15 @@ TEST_F(Things, AShipCanBeTappedWithAndWithoutItsModels) {
   EXPECT_EQ(log.Count("Ship native model unavailable · gone"), 1);
   EXPECT_EQ(shipAt(2.4f, 0), &ship);
 
-  TaskSource<Ref<SceneObject>> model;
-  model.SetResult(Template(Vec3(1)));
-  Await(ship.LoadNative([&](std::string, CancelToken) { return model.Task(); }));
+  // The hull's template is gone by the time that the mast comes.
+  const Ref<SceneObject> hull = Template(Vec3(1));
+  Await(ship.LoadNative([&](std::string job, CancelToken) {
+    const bool isMast = job == "vehicle-boat-mast";
+    if (isMast) Destroy(hull);
+    TaskSource<Ref<SceneObject>> model;
+    model.SetResult(isMast ? Ref<SceneObject>(Template(Vec3(1))) : hull);
+    return model.Task();
+  }));
   EXPECT_EQ(std::pair(shipAt(1, 3), shipAt(2.4f, 0)), std::pair(&ship, (ServerVehicleVisual*)nullptr));
 }
 

@@ -31,6 +31,9 @@ FilePath DataFolder(const RigOptions& options, const support::TempFolder& own) {
 struct ClientRig::Wiretap {
   bool Hear(ByteSpan request) {
     if (std::ranges::equal(request, Marker)) return markerHeard = true;
+    // Near the town's screen it goes out every second, whatever the player does.
+    static const std::string ScreenPoll = Hex(support::FromHex("23 'voiced_dunmartv sync 2'"));
+    if (Hex(request) == ScreenPoll) return false;
     std::lock_guard lock(gate);
     requests.push_back(Hex(request));
     return !muted.empty() && requests.back().starts_with(muted);

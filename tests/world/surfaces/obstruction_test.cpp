@@ -50,7 +50,20 @@ TEST_F(Obstruction, TheStickSlidesAlongAWallAndStopsAtADrop) {
   const Vec3 slid = JoystickTarget({1.5f, 0, 0}, {3.5f, 0, 2}, ground, AtWall::Slide);
   EXPECT_LT(slid.x, 2);
   EXPECT_GT(slid.z, 1.2f);
-  EXPECT_THAT(JoystickTarget({}, {-3, 0, 0}, ground, AtWall::Slide).x, testing::AllOf(testing::Gt(-1), testing::Lt(-0.25f)));
+  EXPECT_THAT(JoystickTarget({}, {-3, 0, 0}, ground, AtWall::Slide).x,
+              testing::AllOf(testing::Gt(-1), testing::Lt(-0.25f)));
+}
+
+TEST_F(Obstruction, TheStickGetsPastADoorFrameButNeitherOutOfACornerNorAlongAWallThatItMeetsHeadOn) {
+  Put("House_frame", {{2, 1, 1}, {}, {0.08f, 2, 0.8f}}, stone);
+  Put("House_wing", {{1, 1, -2}, {}, {2, 2, 0.2f}}, stone);
+  Wall(stone);
+  const auto pushed = [](Vec3 from, Vec3 way) {
+    return JoystickTarget(from, from + way, [](Vec3 at) { return Vec3(at.x, 0, at.z); }, AtWall::Slide);
+  };
+  EXPECT_GT(pushed({1.9f, 0, 0.5f}, {1, 0, 1}).z, 1.2f);
+  EXPECT_GT(pushed({1.9f, 0, -1.7f}, {1, 0, -1}).z, -1.9f);
+  EXPECT_NEAR(pushed({1.9f, 0, 4}, {1.5f, 0, 0.1f}).z, 4, 0.01f);
 }
 
 TEST(ObstructionRecovery, ComesInAtOnceAndGoesOutGently) {
