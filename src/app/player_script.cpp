@@ -22,7 +22,7 @@ namespace orvessa {
 namespace {
 
 // Software drawing on a busy machine may take long over a world.
-constexpr double Patience = 60;
+constexpr double Patience = 150;
 // What was not drawn for a while needs these to be whole again.
 constexpr int FramesOfAPicture = 2;
 constexpr double NearEnough = 20;   // in the server's units

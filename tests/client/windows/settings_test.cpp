@@ -210,6 +210,8 @@ TEST(Settings, OnlyAColourThatIsNotNeutralCostsAPassOverThePicture) {
 
 TEST(Settings, TheWorldIsTintedAndTheInterfaceIsNot) {
   SettingsRig rig("display", {.graphics = Graphics::Offscreen, .width = 960, .height = 540});
+  rig.Play("scroll #settings-display-ambient");
+  rig.Settle();
   const Vec2 handle = rig.player.Get<Slider>("#settings-display-ambient")->Handle()->PanelRect().Center() *
                       rig.features.document.panel->Scale();
   const Bitmap plain = ScreenBitmap();

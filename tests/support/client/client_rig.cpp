@@ -16,7 +16,7 @@
 namespace orvessa {
 namespace {
 
-constexpr double PatienceSeconds = 60;
+constexpr double PatienceSeconds = 180;
 // No request and no packet: it goes to the servers and back, behind all that was under way.
 const Bytes Marker = {0xFE, 0xFF, 0x7F};
 

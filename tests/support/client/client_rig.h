@@ -25,7 +25,7 @@ struct RigOptions {
   std::function<void(Device&)> prepare;  // puts scripted services in
   FilePath dataFolder;                   // empty: one of its own
   std::function<void(HostConfiguration&)> configureHost;
-  bool sampleGame = false;  // delivered, with its names, icons, models and maps; else only the packaged bodies
+  bool sampleGame = false;     // delivered, with its names, icons, models and maps; else only the packaged bodies
   WorldHost* world = nullptr;  // an OpenWorld, for a player who is to get into one
   std::string deviceLanguage = "ru";
   bool problemReports = false;
@@ -38,7 +38,7 @@ class ClientRig {
 
   // Plays a script to its end: "tap #auth-login\n text mirta\n see Выбери". Throws what its failure says.
   void Play(std::string_view script);
-  // Runs frames, leaving the workers their time. TimeoutError after a minute.
+  // Runs frames, leaving the workers their time. TimeoutError after three minutes.
   void Until(const std::function<bool()>& done);
   // "#name", ".class" or a piece of a text.
   bool Sees(std::string_view what) const { return bool(FindOnScreen(player.GetPanel(), what)); }
