@@ -39,7 +39,6 @@ void AddPanelPages(ClientFeatures& features) {
 
   ControlFeatures& controls = *features.controls;
   shortcuts.GroundSkillAim = std::bind_front(&GroundAim::BeginGroundAim, &controls.aim);
-  panel.slot.ForceAttack = [&controls] { return controls.combat.forceAttack; };
   controls.movement.hooks.cancelMacro = [&panel] { panel.macros.CancelMacro(); };
   features.lobby.characterCreated = CombatRingLayout::MarkCreated;
   controls.aim.closeSkillsPanel = [&panel] { panel.Close(); };

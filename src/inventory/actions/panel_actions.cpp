@@ -35,7 +35,11 @@ std::vector<int> PanelActions::Offered() const {
   return ids;
 }
 
-void PanelActions::Key(ViewKey& key) const { key.Add(slot.Bag().BasicActions(), ServitorPresent()); }
+void PanelActions::Key(ViewKey& key) const {
+  key.Add(slot.Bag().BasicActions(), ServitorPresent());
+  if (!ServitorPresent()) return;
+  for (const int id : *slot.Bag().BasicActions()) key.Add(SummonOffers(id));
+}
 
 Task<> PanelActions::UsePanelAction(int id) {
   if (slot.commandPending || !slot.Online() || !slot.Bag().IsBasicActionAvailable(id)) co_return;
@@ -50,7 +54,8 @@ Task<> PanelActions::UsePanelAction(int id) {
     LogWarning("[Inventory] An action failed: ", DescribeError(error));
   }
   slot.commandPending = false;
-  slot.notice = failure;
+  // An action that did not fail may have left a hint there.
+  if (!failure.empty()) slot.notice = failure;
 }
 
 Task<bool> PanelActions::RequestPanelAction(int id) {

@@ -36,13 +36,13 @@ void AutoHuntRulesWindow::OpenAutoRules(std::int32_t skill, Tab wanted) {
     showAll |= !rules.IsAutoSkill(skill);
   }
   ShowTab(wanted);
+  QueueAutoRuleReads();
 }
 
 void AutoHuntRulesWindow::ShowTab(Tab next) {
   tab = next;
   rules.notice.clear();
   profiles.DropQuestion();
-  QueueAutoRuleReads();
 }
 
 void AutoHuntRulesWindow::Close() {
@@ -51,17 +51,19 @@ void AutoHuntRulesWindow::Close() {
 }
 
 void AutoHuntRulesWindow::QueueAutoRuleReads() {
+  rules.QueueAutoRuleRead(rules.editor.skill, /*first=*/true);
   for (const AutoSkill& candidate : AutoSkillCandidates(Bag(), rules, slot.items.labels))
     rules.QueueAutoRuleRead(candidate.skill.id);
 }
 
 // The stamp of the draft changes only while there are no edits, so nothing is rebuilt under the player's hands.
+// The end of a write counts by itself: one that the server ignored leaves the stamp as it was, and drops the edits.
 void AutoHuntRulesWindow::Key(ViewKey& key) {
   rules.SyncAutoEditDraft();
-  key.Add(tab, showAll, Bag().SkillsRevision());
+  key.Add(tab, showAll, Bag().SkillsRevision(), rules.AutoRuleClass(), CanRequestAutomation(slot.client));
   if (tab == Conditions)
     key.Add(rules.editor.skill, rules.editor.draft.has_value(), rules.editor.stamp,
-            rules.Unsupported(rules.editor.skill));
+            rules.Unsupported(rules.editor.skill), rules.Saving() == rules.editor.skill);
 }
 
 std::string AutoHuntRulesWindow::AutoRulesStatus() const {
@@ -82,6 +84,8 @@ void AutoHuntRulesWindow::BuildAutoRulesWindow(ToolkitUI::Parent layer) {
   status->SetName("auto-rules-status");
   Follow(window.body, [this, status] { status->SetText(AutoRulesStatus()); });
   tab == Profiles ? profiles.BuildAutoProfiles(window.body) : BuildAutoSkillRules(window);
+  // A pause drops the queue, and a new skill or class brings rules that nobody has asked for.
+  QueueAutoRuleReads();
 }
 
 std::vector<AutoSkill> AutoHuntRulesWindow::Listed() {

@@ -108,6 +108,27 @@ TEST_F(Hunting, SilenceAndADroppedQueueLeaveNothingStuck) {
   EXPECT_EQ(rules.Saving(), 0);
 }
 
+TEST_F(Hunting, TheEditorShowsTheServersRuleAgainAfterAWriteThatWasIgnored) {
+  const auto chosen = [&](std::string_view chip) { return rig.player.Get(chip)->HasClass("selected"); };
+  OpenRule(skill::Strike);
+  rig.Tap("#auto-rules-combat-2");
+  rig.Until([&] { return rig.Enabled("#auto-rules-save"); });
+  rig.Mute("23");
+  rig.Tap("#auto-rules-save");
+  Drain();
+  Shown("Сервер не подтвердил изменения");
+  EXPECT_TRUE(chosen("#auto-rules-combat-0"));
+  EXPECT_FALSE(chosen("#auto-rules-combat-2"));
+}
+
+TEST_F(Hunting, AnOpenWindowAsksForAllRulesOfANewClass) {
+  OpenRule(skill::Strike);
+  ++Player().classId;
+  rig.Settle();
+  Drain();
+  EXPECT_THAT(rig.Sent("23"), testing::Contains(Command("p_rule GENERAL 0 7010 0")));
+}
+
 TEST_F(Hunting, AProfileBringsBackWhatWasSaved) {
   OpenRule(skill::Strike);
   rules.QueueAutoRuleWrite(skill::Strike, {.interval = 15});

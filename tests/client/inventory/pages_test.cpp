@@ -75,6 +75,15 @@ TEST_F(Actions, ARefusalIsShownAsItStandsAndASecondUseIsDropped) {
   EXPECT_EQ(performed, 2);
 }
 
+TEST_F(Actions, OneThatNeedsAnotherPlayerSaysSo) {
+  Show(PanelTab::Actions);
+  rig.Tap("Группа");
+  rig.Tap("#action-7");
+  rig.Tap("#action-perform");
+  ASSERT_NE(panel.slot.notice, "");
+  Shown(panel.slot.notice);
+}
+
 using AutoUseMark = PanelTest;
 
 TEST_F(AutoUseMark, FallsBackWhenTheServerDoesNotConfirmIt) {
