@@ -137,7 +137,8 @@ TEST(SandboxWorld, ItsInhabitantsWalkFightTalkAndComeBack) {
   SandboxStage stage;
   stage.ReachWorld();
   const WorldState& world = stage.player.Stores().world;
-  EXPECT_EQ(world.Entities().size(), SandboxOptions::AllInhabitants + 1);
+  const auto isAlive = [](const auto& entry) { return !entry.second->door; };  // no door, seat or screen
+  EXPECT_EQ(std::ranges::count_if(world.Entities(), isAlive), SandboxOptions::AllInhabitants + 1);
   std::set<int> walkers;
   stage.LiveUntil([&] {
     for (const auto& [id, actor] : world.Entities()) {

@@ -326,7 +326,8 @@ TEST(Sheets, AllSheetsAndTreesAmongTheResourcesLoad) {
   for (const auto& file : std::filesystem::recursive_directory_iterator(ResourceFolder())) {
     const std::string path = file.path().lexically_relative(ResourceFolder()).replace_extension();
     if (file.path().extension() == ".xml") EXPECT_TRUE(panels.LoadTemplate(path)) << path;
-    if (file.path().extension() != ".css") continue;
+    // A skin's sheet is not loaded by its path: the skin parses it, with the palette of the folder above.
+    if (file.path().extension() != ".css" || file.path().stem() == "HudSkin") continue;
     ++sheets;
     EXPECT_TRUE(panels.LoadSheet(path)) << path;
     EXPECT_EQ(panels.LoadSheet(path), panels.LoadSheet(path));
