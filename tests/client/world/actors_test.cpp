@@ -208,6 +208,7 @@ TEST_F(Actors, AThousandComeAndGoAndLeaveNothing) {
     EXPECT_LE(actors.prefetch.ReceiptCount(), 256);
     return true;
   };
+  const auto isShown = [&](int id) { return state.Find(id) != nullptr; };
   for (int first = 0; first < 1000; first += AtOnce) {
     std::vector<int> ids;
     for (int number = first; number < first + AtOnce; ++number) {
@@ -215,7 +216,7 @@ TEST_F(Actors, AThousandComeAndGoAndLeaveNothing) {
       member.body.position = sandbox::CrowdMember(number % AtOnce).body.position;
       ids.push_back(Announce(member));
     }
-    LiveUntil([&] { return withinLimits() && state.visible.size() == AtOnce + 1; });
+    LiveUntil([&] { return withinLimits() && std::ranges::all_of(ids, isShown); });
     // Other clothes, while the first are still loading.
     for (const int id : ids) {
       sandbox::Actor changed{.body = *world.Find(id)};
@@ -225,7 +226,7 @@ TEST_F(Actors, AThousandComeAndGoAndLeaveNothing) {
     LiveUntil([&] { return withinLimits() && std::ranges::any_of(ids, [&](int id) { return IsDressed(id); }); });
     if (first + AtOnce == 1000) break;  // the last ones are there at the disconnect
     for (const int id : ids) Hear(packets::DeleteObject(id));
-    LiveUntil([&] { return withinLimits() && state.visible.size() == 1; });
+    LiveUntil([&] { return withinLimits() && std::ranges::none_of(ids, isShown); });
   }
   EXPECT_LE(mostRemoved, 8);
 
