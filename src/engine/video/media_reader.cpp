@@ -45,8 +45,8 @@ class MediaReader::Streams {
     if (facts.width < 1 || facts.height < 1 || facts.width > Widest || facts.height > Highest)
       throw DataError("The video's size is not allowed");
     const double scale = std::min(double(width) / facts.width, double(height) / facts.height);
-    fittedWidth = std::max(RoundTo<int>(facts.width * scale), 1);
-    fittedHeight = std::max(RoundTo<int>(facts.height * scale), 1);
+    facts.fittedWidth = std::max(RoundTo<int>(facts.width * scale), 1);
+    facts.fittedHeight = std::max(RoundTo<int>(facts.height * scale), 1);
   }
 
   void Seek(double seconds) {
@@ -190,12 +190,13 @@ class MediaReader::Streams {
   VideoPicture Convert(double time) {
     constexpr int Slack = 64;  // the scaler writes whole vectors
     scaler.reset(sws_getCachedContext(scaler.release(), frame->width, frame->height, AVPixelFormat(frame->format),
-                                      fittedWidth, fittedHeight, AV_PIX_FMT_RGBA, SWS_BILINEAR, nullptr, nullptr,
-                                      nullptr));
+                                      facts.fittedWidth, facts.fittedHeight, AV_PIX_FMT_RGBA, SWS_BILINEAR, nullptr,
+                                      nullptr, nullptr));
     if (!scaler) throw DataError("The video's pictures are of an unknown kind");
-    VideoPicture picture{time, fittedWidth, fittedHeight, Bytes(4 * fittedWidth * fittedHeight + Slack)};
+    VideoPicture picture{time, facts.fittedWidth, facts.fittedHeight,
+                         Bytes(4 * facts.fittedWidth * facts.fittedHeight + Slack)};
     const std::array<std::uint8_t*, 4> into{picture.rgba.data()};
-    const std::array<int, 4> intoStrides{4 * fittedWidth};
+    const std::array<int, 4> intoStrides{4 * facts.fittedWidth};
     Check(sws_scale(scaler.get(), frame->data, frame->linesize, 0, frame->height, into.data(), intoStrides.data()));
     picture.rgba.resize(picture.rgba.size() - Slack);
     return picture;
@@ -210,7 +211,6 @@ class MediaReader::Streams {
   Held<AVFrame> frame{av_frame_alloc()};
   Held<SwrContext> resampler{swr_alloc()};
   Held<SwsContext> scaler;
-  int fittedWidth = 0, fittedHeight = 0;
   std::deque<Held<AVPacket>> waiting;
   std::optional<std::int64_t> nextSample;
   double from = 0, reached = 0;

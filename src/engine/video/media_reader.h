@@ -11,6 +11,7 @@ struct VideoFacts {
   int width = 0, height = 0;
   double length = 0;  // seconds
   bool canSeek = false, hasSound = false;
+  int fittedWidth = 0, fittedHeight = 0;  // of the pictures
 };
 
 struct VideoPicture {

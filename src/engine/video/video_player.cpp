@@ -2,6 +2,7 @@
 
 #include "engine/audio/audio_clip.h"
 #include "engine/render/canvas.h"
+#include "engine/render/texture_allocation.h"
 #include "engine/video/video_feed.h"
 #include "runtime/clock.h"
 #include "runtime/numbers.h"
@@ -25,6 +26,7 @@ void VideoPlayer::Close() {
   feed->Stop();
   RunOnWorker([ending = std::move(feed)]() mutable { ending.reset(); }).Detach();
   clip = {};
+  if (allocation) std::exchange(allocation, {}).Ignore();
   upload = {};
   isPrepared = canSeek = playing = seeking = false;
   length = standsAt = width = height = 0;
@@ -57,7 +59,8 @@ void VideoPlayer::RunClock(bool running) {
 }
 
 void VideoPlayer::OnUpdate() {
-  if (!feed) return;
+  if (!feed || (allocation && !allocation.IsCompleted())) return;
+  if (allocation) upload = std::exchange(allocation, {}).Wait();
   // Whoever hears of an event may close it, or open another.
   const std::weak_ptr<VideoSound> mine = feed->sound;
   const auto raise = [&](auto& event) {
@@ -91,6 +94,7 @@ void VideoPlayer::Prepare(const VideoFacts& facts) {
   width = facts.width;
   height = facts.height;
   length = facts.length;
+  allocation = AllocateTexture({.name = "Video picture", .width = facts.fittedWidth, .height = facts.fittedHeight});
   if (facts.hasSound && source) {
     clip = AudioClip::FromFunction("Video", MediaReader::SoundRate, MediaReader::SoundChannels,
                                    std::bind_front(&VideoSound::Fill, feed->sound));
@@ -102,8 +106,7 @@ void VideoPlayer::Prepare(const VideoFacts& facts) {
 
 void VideoPlayer::Show(const VideoPicture& picture) {
   shownTime = picture.time;
-  if (!target) return;
-  if (!upload) upload = Texture::Create({.name = "Video picture", .width = picture.width, .height = picture.height});
+  if (!target || !upload) return;
   upload->Upload(picture.rgba);
   const Vec2 size(picture.width, picture.height),
       margin = glm::floor((Vec2(target->Width(), target->Height()) - size) / 2.0f);

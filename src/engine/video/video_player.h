@@ -4,6 +4,7 @@
 #include "engine/render/render_texture.h"
 #include "engine/scene/component.h"
 #include "runtime/event.h"
+#include "runtime/task.h"
 
 namespace runtime {
 class HttpTransport;
@@ -54,6 +55,7 @@ class VideoPlayer final : public Component {
   Ref<RenderTexture> target;
   Ref<AudioSource> source;
   Owned<AudioClip> clip;
+  Task<Owned<Texture>> allocation;  // until it has become `upload`
   Owned<Texture> upload;
   bool isPrepared = false, canSeek = false, playing = false, seeking = false;
   int width = 0, height = 0;
