@@ -102,9 +102,14 @@ foreach(directory IN LISTS test_directories)
   if(threaded)
     add_dependencies(threaded_tests ${target})
   endif()
+  # How many of the machine's cores one of its tests keeps busy.
+  get_target_property(cores ${target} TEST_CORES)
+  if(NOT cores)
+    set(cores 1)
+  endif()
   if(threaded OR NOT KIND STREQUAL "race")
     gtest_discover_tests(${target} TEST_PREFIX ${directory}/ DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60
-                         NO_PRETTY_VALUES PROPERTIES TIMEOUT 600)
+                         NO_PRETTY_VALUES PROPERTIES TIMEOUT 600 PROCESSORS ${cores})
   endif()
 endforeach()
 

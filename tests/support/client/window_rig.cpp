@@ -93,14 +93,18 @@ void WindowRig::Disconnect() {
 }
 
 int WindowRig::AllocationsWhileStill(int frames) {
-  Until([&] { return features.templates.LoadsRunning() + features.templates.gaits.PendingCount() == 0; });
   // In a development build these write a line about each frame that a busy machine makes slow.
   LoadProfiler::Stop("test");
   StallStageLog::Reset(/*developmentBuild=*/false);
   // Every few seconds it reads the battery's files, whatever is on the screen.
   std::erase_if(features.uiPass.updaters, [](const auto& updater) { return std::string_view(updater.name) == "heat"; });
-  // The long frames of Settle are still on their way through the frame counter, and would change its colour.
-  if (Sees("#hud-fps")) player.Wait(FrameCounterSeconds);
+  // What has come by now may ask for more: the body for its weapon. Meanwhile the long frames of Settle leave the frame
+  // counter, whose colour they would change.
+  const auto loaded = [&] { return features.templates.LoadsRunning() + features.templates.gaits.PendingCount() == 0; };
+  do {
+    Until(loaded);
+    player.Wait(FrameCounterSeconds);
+  } while (!loaded());
   int allocations = 0;
   for (int frame = -frames; frame < frames; ++frame) {  // the first half lets buffers reach their size
     player.Frame();
