@@ -1,6 +1,15 @@
 #include "client/window_table.h"
 
+#include "activities/sidebar/buffs.h"
+#include "activities/sidebar/coin_shop.h"
+#include "activities/sidebar/collections.h"
+#include "activities/sidebar/missions.h"
+#include "activities/sidebar/random_craft.h"
+#include "activities/sidebar/ranking.h"
+#include "activities/sidebar/store_search.h"
+#include "activities/sidebar/subjugation.h"
 #include "client/client_features.h"
+#include "controls/control_features.h"
 #include "services/henna/henna_window.h"
 #include "windows/chat/chat_hud.h"
 #include "windows/chat/chat_window.h"
@@ -38,6 +47,20 @@ void AddWindows(ClientFeatures& features) {
 
   windows.Add<MapWindow>(Kind::Map);
   windows.Add<HennaWindow>(Kind::Henna);
+
+  auto& sidebar = windows.Add<Sidebar>(Step::Sidebar);
+  windows.Add<CoinShopWindow>(Kind::TessarShop, sidebar, Kind::TessarShop);
+  windows.Add<BuffsWindow>(Kind::Buffs, sidebar, Kind::Buffs);
+  windows.Add<RankingWindow>(Kind::Ranking, sidebar, Kind::Ranking);
+  windows.Add<CollectionsWindow>(Kind::Collections, sidebar, Kind::Collections);
+  windows.Add<SubjugationWindow>(Kind::Subjugation, sidebar, Kind::Subjugation);
+  windows.Add<RandomCraftWindow>(Kind::RandomCraft, sidebar, Kind::RandomCraft);
+  windows.Add<MissionsWindow>(Kind::DailyMissions, sidebar, Kind::DailyMissions);
+  windows.Add<StoreSearchWindow>(Kind::StoreSearch, sidebar, Kind::StoreSearch).ViewPrivateStore =
+      [&features](std::int32_t vendorId) {
+        const auto& open = features.controls->combat.PrivateStoreInteraction;
+        return open ? open(vendorId) : Task<>::Done();
+      };
 }
 
 }  // namespace orvessa

@@ -38,6 +38,14 @@ void AddFeatures(World& world) {
   FEATURE(Parties);
   FEATURE(Clans);
   FEATURE(Henna);
+  FEATURE(CoinShop);
+  FEATURE(Missions);
+  FEATURE(Collections);
+  FEATURE(RandomCraft);
+  FEATURE(Subjugation);
+  FEATURE(Rankings);
+  FEATURE(StoreSearch);
+  FEATURE(VoicedCommands);
 }
 
 }  // namespace orvessa::sandbox

@@ -71,6 +71,7 @@ void MakeTables(const std::filesystem::path& folder) {
   WriteSkillTables(tables);
   WriteSummonActions(tables);
   WriteTextTables(tables);
+  for (const Language& language : Languages) WriteSidebarTables(tables, language);
   WriteSeats(tables);
 }
 

@@ -32,5 +32,7 @@ inline std::string Padded(int number, size_t digits) {
 void WriteItemTables(const Tables& tables);
 /// Labels, tooltips, system messages and the names of classes.
 void WriteTextTables(const Tables& tables);
+/// Missions, collections, subjugation, the coin shop and random craft.
+void WriteSidebarTables(const Tables& tables, const Language& language);
 
 }  // namespace modelling

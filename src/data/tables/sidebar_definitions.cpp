@@ -1,8 +1,7 @@
 #include "data/tables/sidebar_definitions.h"
 
-
 #include "content/demand.h"
-#include "data/tables/built_in_table.h"
+#include "data/languages/localized_resource.h"
 #include "runtime/log.h"
 
 namespace orvessa {
@@ -23,11 +22,15 @@ auto PlacesOf(const std::optional<std::vector<Row>>& rows) {
 
 }  // namespace
 
-const SidebarDefinitions& SidebarDefinitions::Current() { return SharedTable<Read>(); }
+const SidebarDefinitions& SidebarDefinitions::Current() {
+  return SharedTable<NoneYet>()->try_emplace(LocalizationService::ContentLocale(), Read).first->second.Get();
+}
+
+std::unique_ptr<SidebarDefinitions::ByLocale> SidebarDefinitions::NoneYet() { return std::make_unique<ByLocale>(); }
 
 SidebarDefinitions SidebarDefinitions::Read() try {
   SidebarDefinitions result;
-  result.data = ReadTable<SidebarDefinitionData>("MobileWindows/sidebar-definitions");
+  result.data = ReadTable<SidebarDefinitionData>(LocalizedResource("MobileWindows/sidebar-definitions"));
   if (!result.data || result.data->schema != 1 || result.data->protocol != ProtocolRevision) return {};
   result.missions = PlacesOf(result.data->missions);
   result.collections = PlacesOf(result.data->collections);

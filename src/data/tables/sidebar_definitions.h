@@ -3,9 +3,12 @@
 #include <algorithm>
 #include <cstdint>
 #include <map>
+#include <memory>
 #include <optional>
 #include <string>
 #include <vector>
+
+#include "data/tables/built_in_table.h"
 
 namespace orvessa {
 
@@ -91,7 +94,9 @@ struct SidebarProductDefinition {
   std::vector<int> limits;
   std::vector<SidebarItemDefinition> rewards;
 
-  bool Limited() const { return std::ranges::any_of(limits, [](int limit) { return limit > 0; }); }
+  bool Limited() const {
+    return std::ranges::any_of(limits, [](int limit) { return limit > 0; });
+  }
 };
 void Fields(auto& json, SidebarProductDefinition& product) {
   json("id", product.id);
@@ -114,7 +119,8 @@ void Fields(auto& json, SidebarMaterialDefinition& material) {
 }
 
 struct SidebarCraftDefinition {
-  int pointsPerCharge = 0, maxCharges = 0, refreshCharges = 0, refreshItem = 0, createItem = 0, lockItem = 0, lockRefreshes = 0, maxLocks = 0;
+  int pointsPerCharge = 0, maxCharges = 0, refreshCharges = 0, refreshItem = 0, createItem = 0, lockItem = 0,
+      lockRefreshes = 0, maxLocks = 0;
   std::int64_t refreshFee = 0, createFee = 0;
   std::vector<int> lockPrices;
   std::optional<std::vector<SidebarMaterialDefinition>> materials;
@@ -158,7 +164,8 @@ void Fields(auto& json, SidebarDefinitionData& data) {
 // What never changes about missions, collections, subjugation, the coin shop and the random craft. Main thread.
 class SidebarDefinitions {
  public:
-  // Read at the first call. A file for another revision of the protocol, or a broken one, is not available.
+  // In the player's language, if there is a file for it. It is read at the first call. One for another revision of the
+  // protocol, or a broken one, is not available.
   static const SidebarDefinitions& Current();
 
   bool Available() const { return data.has_value(); }
@@ -172,6 +179,9 @@ class SidebarDefinitions {
 
  private:
   using Places = std::map<std::pair<int, int>, std::size_t>;  // by type and id
+  // A table for each language: definitions that were handed out stay where they are when it changes.
+  using ByLocale = std::map<std::string_view, LazyTable<SidebarDefinitions>>;
+  static std::unique_ptr<ByLocale> NoneYet();
   static SidebarDefinitions Read();
 
   std::optional<SidebarDefinitionData> data;

@@ -21,7 +21,8 @@ void Pager(ToolkitUI& toolkit, ToolkitUI::Parent parent, Paging& paging, int cou
     toolkit.Button(row, L::T(word), turn, {.name = name, .enabled = enabled && page >= 0 && page < pages});
   };
   addButton(words.back, "pager-back", paging.page - 1);
-  ToolkitUI::Text(row, Concat(paging.page + 1, " / ", pages), "grow list-pager-page");
+  ToolkitUI::Text(row, Concat(paging.page + 1, " / ", pages, words.count ? Concat(" · ", count) : ""),
+                  "grow list-pager-page");
   addButton(words.next, "pager-next", paging.page + 1);
 }
 

@@ -19,6 +19,7 @@ struct Paging {
 struct PagerWords {
   const char* back = L::N("Назад");
   const char* next = L::N("Далее");
+  bool count = false;  // also say how many rows there are
 };
 
 // Nothing for a single page. Its buttons are "pager-back" and "pager-next"; `paging` outlives them.

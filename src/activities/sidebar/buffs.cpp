@@ -1,0 +1,19 @@
+#include "activities/sidebar/buffs.h"
+
+namespace orvessa {
+
+SidebarExchange BuffsWindow::Question() const {
+  if (ExpectSkillList) ExpectSkillList();
+  return {.packets = {MainSidebarRequests::Buffs()}, .answers = {Sidebar::BuffAnswer}};
+}
+
+void BuffsWindow::BuildContent(Parent list) {
+  if (sidebar.Pending()) {
+    ToolkitUI::Loading(list);
+  } else {
+    ToolkitUI::EmptyState(list, L::T("Список навыков недоступен"), "potion",
+                          L::T("Нажмите «Обновить», чтобы повторить запрос."));
+  }
+}
+
+}  // namespace orvessa

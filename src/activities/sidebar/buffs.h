@@ -1,0 +1,22 @@
+#pragma once
+
+#include "activities/sidebar/sidebar_window.h"
+
+namespace orvessa {
+
+// Asks for the list of blessings, which opens in a window of its own. This one only waits for it.
+class BuffsWindow final : public SidebarWindow {
+ public:
+  using SidebarWindow::SidebarWindow;
+
+  // Before the request: the next list of skills is one of blessings. May be empty.
+  std::function<void()> ExpectSkillList;
+
+ private:
+  SidebarExchange Question() const override;
+  std::int64_t DataRevision() const override { return 0; }
+  WindowFrame Frame() const override { return FrameOf(L::T("Баффы")); }
+  void BuildContent(Parent list) override;
+};
+
+}  // namespace orvessa

@@ -1,0 +1,63 @@
+#pragma once
+
+#include <map>
+
+#include "activities/sidebar/sidebar_window.h"
+#include "data/tables/sidebar_definitions.h"
+#include "windows/shared/basket.h"
+
+namespace orvessa {
+
+// Goods for rare currencies. What is in the basket is bought line by line; what was refused, or had no answer, ends
+// the run and stays.
+class CoinShopWindow final : public SidebarWindow {
+ public:
+  using SidebarWindow::SidebarWindow;
+
+ private:
+  using Currency = std::pair<std::int32_t, std::int32_t>;  // an item and its enchantment, or a negative id
+  using Costs = std::map<Currency, std::int64_t>;
+  struct Order {
+    bool valid = false;  // it can be bought as it stands
+    Costs costs;
+  };
+
+  SidebarExchange Question() const override;
+  std::int64_t DataRevision() const override { return sidebar.store.shopRevision; }
+  WindowFrame Frame() const override;
+  void Key(ViewKey& key) const override;
+  void Build(const ToolkitWindow& window) override;
+  void Reset() override;
+
+  void BuildGoods(Parent pane);
+  void AddShopGoodsRow(Parent list, const SidebarShopProduct& product);
+  void BuildDeal(Parent pane);
+  void BuildShopBasketLine(Parent list, const SidebarShopProduct& product, const std::string& typed);
+  // After an edit, without a rebuild.
+  void UpdateDeal();
+
+  bool Listed() const { return sidebar.store.shopType == SidebarShop::Tessar; }
+  const SidebarShopProduct* FindProduct(std::int32_t id) const;
+  static int ShopCategory(std::int32_t productId);
+  Order ShopBasketValid() const;
+  bool ShopAffordable(const Costs& costs) const;
+  std::int64_t ShopBalance(Currency currency) const;
+  std::string ShopCurrency(Currency currency) const;
+  std::string ShopCostText(const SidebarShopProduct& product, std::int64_t amount) const;
+  std::string ShopTotalText(const Costs& costs) const;
+
+  void Toggle(std::int32_t productId);
+  Task<> StartShopPurchase();
+  Task<> SendShopPurchase();
+  // Four times a second while the window is open: goes on with the run, and loads a list that was lost.
+  void Advance();
+
+  Basket basket{.amounts = {1, 10'000}};
+  int sent = 0, total = 0;  // of the run
+  std::string failure;      // of the last purchase
+  double refreshAt = 0;
+  Ref<Label> totalLabel;
+  Ref<ui::Button> buyButton;
+};
+
+}  // namespace orvessa

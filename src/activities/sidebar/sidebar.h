@@ -1,0 +1,78 @@
+#pragma once
+
+#include <set>
+
+#include "state/sidebar/sidebar_requests.h"
+#include "state/sidebar/sidebar_state.h"
+#include "windows/frame/game_window.h"
+
+namespace orvessa {
+
+// Requests that belong together, and what answers them.
+struct SidebarExchange {
+  std::vector<Bytes> packets;
+  std::set<int> answers;      // keys of packets; a list of several pages counts with its last one
+  bool write = false;         // it changes something on the server
+  std::function<bool()> own;  // whether the verdict that has just come is about this one; empty: it always is
+  std::function<void(bool confirmed)> settled;  // once, by its answers, its time-out or a failure
+};
+
+// A question to the player before a write. It is stale as soon as what it was made from has changed.
+struct SidebarConfirmation {
+  std::string text;
+  SidebarExchange exchange;
+  std::function<bool()> valid;  // may be empty
+  std::int64_t bagRevision = 0, dataRevision = 0;
+};
+
+// What the eight windows of the sidebar share: the store, the one request that waits for its answer, and the entries of
+// the menu.
+class Sidebar final : public WindowFeature {
+ public:
+  using WindowFeature::WindowFeature;
+
+  static constexpr double AnswerSeconds = 10;
+  static constexpr int BuffAnswer = -2;  // any packet that shows a list of blessings; other features take those
+
+  MainSidebarState store;
+  std::optional<SidebarConfirmation> confirmation;
+  // A registration or a reward of a collection has had no answer. Nobody knows what the server has done until the next
+  // sign-in, so nothing more is written to the collections.
+  bool collectionUncertain = false;
+  double missionsReceivedAt = 0;
+
+  // Sends the packets in turn. Refusals and failures become the notice.
+  Task<> Request(SidebarExchange next);
+  bool Pending() const { return !waiting.answers.empty(); }
+  // The data that is shown answers a question of this view.
+  bool Fresh() const { return fresh; }
+  // Whether a write may start.
+  bool CanAct() const;
+  // Another window or another opening: answers to older questions do not count as its own.
+  void ChangeView();
+  void SetNotice(std::string text);
+  const std::string& Notice() const { return notice; }
+  std::int64_t Revision() const { return revision; }
+
+  void Observe() override;
+
+ private:
+  bool Apply(const WorldPacket& packet) override;
+  void Reset() override;
+  void HudKey(ViewKey& key) const override { key.Add(store.claimableMissions); }
+  void BuildHud(ToolkitUI::Parent hud, ToolkitUI::Parent toolbar) override;
+
+  // Ends the wait.
+  void Settle(bool confirmed);
+  void Lose(std::string text);
+  std::string VerdictText() const;
+  Task<> SayCommand(std::string_view command);
+
+  SidebarExchange waiting;
+  double deadline = 0;
+  bool fresh = false;
+  std::string notice;
+  std::int64_t generation = 0, revision = 0, view = 0, requestView = 0;
+};
+
+}  // namespace orvessa

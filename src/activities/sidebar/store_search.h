@@ -1,0 +1,39 @@
+#pragma once
+
+#include "activities/sidebar/sidebar_window.h"
+
+namespace orvessa {
+
+// What players sell and buy in their stores, wherever those stand; what was traded lately, and what is traded most.
+class StoreSearchWindow final : public SidebarWindow {
+ public:
+  using SidebarWindow::SidebarWindow;
+
+  // Opens the store of a player who stands in sight.
+  std::function<Task<>(std::int32_t vendorId)> ViewPrivateStore;
+
+ private:
+  enum Tab { Offers, History, Statistics };
+  enum Sorting { Cheapest, Dearest, Nearest };
+
+  SidebarExchange Question() const override;
+  std::int64_t DataRevision() const override { return sidebar.store.storeRevision; }
+  WindowFrame Frame() const override { return FrameOf(L::T("Обзор лавок")); }
+  void Key(ViewKey& key) const override;
+  void BuildContent(Parent list) override;
+  void Reset() override;
+
+  void BuildFilters(Parent list);
+  void BuildOffers(Parent list);
+  void BuildOffer(Parent list, const SidebarStoreOffer& offer);
+  void BuildHistory(Parent list);
+  void BuildStatistics(Parent list);
+  double DistanceTo(const SidebarStoreOffer& offer) const;
+  bool InSight(std::int32_t vendorId) const;
+
+  int storeType = StoreSearchType::All, storeItemType = StoreItemType::All;
+  bool storeCollection = false;  // only what serves a collection
+  std::vector<std::int32_t> shownVendors;
+};
+
+}  // namespace orvessa

@@ -1,0 +1,83 @@
+#include "runtime/text.h"
+#include "sample_game/cast.h"
+#include "sample_game/skills.h"
+#include "sandbox/packets/packet_fields.h"
+#include "sandbox/world/skills.h"
+#include "sandbox/world/world.h"
+#include "state/messages/message_opcodes.h"
+#include "state/sidebar/sidebar_requests.h"
+
+namespace orvessa::sandbox {
+namespace {
+
+struct Blessed {
+  int skill, seconds;
+  const char* caption;
+};
+constexpr Blessed Blessings[] = {{sample::skill::Blessing, 1200, "Благословение маяка"},
+                                 {sample::skill::Tailwind, 300, "Попутный ветер"}};
+
+std::string Link(std::string_view command, std::string_view caption) {
+  return Concat("<a action=\"bypass -h ", command, "\">", caption, "</a>");
+}
+
+// What the buttons of the menu ask by a line of the chat, and the blessings.
+class VoicedCommands final : public Feature {
+ public:
+  explicit VoicedCommands(World& world) : Feature(world) {
+    world.On(SidebarRequest::Buffs, [](Request r) { TellBlessings(r.player); });
+    world.OnBypass("bless", [&world](const Command& c) {
+      const Blessed& chosen = Blessings[std::clamp(c.Number(0), 0, int(std::size(Blessings)) - 1)];
+      world.Get<Skills>().AddEffect(c.player, chosen.skill, 1, chosen.seconds);
+      TellBlessings(c.player);
+    });
+    world.OnBypass("whoami", [](const Command& c) {
+      Show(c.player, Concat("Ты ", c.player.body.name, ", уровень ", c.player.body.level,
+                            ". В книге гавани за тобой долгов нет."));
+    });
+    world.OnBypass("hardcore", [this](const Command& c) {
+      bool& on = hardcore[c.player.Id()];
+      if (c.Word(0, "") == "switch") on = !on;
+      Show(c.player, Concat(on ? "Суровый путь начат: павший теряет вдвое больше опыта."
+                               : "Суровый путь: вдвое больше добычи, но и павший теряет вдвое больше опыта.",
+                            Link("hardcore switch", on ? "Сойти с него" : "Начать")));
+    });
+    world.OnBypass("raid", [&world](const Command& c) {
+      std::string lines;
+      for (const auto& [id, actor] : world.Actors()) {
+        if (actor.body.templateId == sample::npcs::WhiteWolf)
+          lines += Concat("<p>", actor.body.name, actor.body.dead ? ": побеждён." : ": бродит в лесу.", "</p>");
+      }
+      Show(c.player, lines.empty() ? "Сегодня о чудовищах не слышно." : lines);
+    });
+    world.OnBypass("cfg", [this](const Command& c) {
+      bool& quiet = silent[c.player.Id()];
+      if (c.Word(0, "") == "news") quiet = !quiet;
+      Show(c.player, Concat("Объявления гавани: ", quiet ? "выключены." : "включены.",
+                            Link("cfg news", quiet ? "Включить" : "Выключить")));
+    });
+  }
+
+ private:
+  static void Page(const Actor& player, int opcode, std::string_view body) {
+    const std::string html = Concat("<html><body>", body, "</body></html>");
+    WireWriter w = packets::Begin(opcode).D(0).S(html, int(html.size())).D(0).D(0);
+    if (opcode == MessageOpcode::NpcPage) w.C(0);
+    player.Tell(w.Bytes());
+  }
+  static void Show(const Actor& player, std::string_view body) { Page(player, MessageOpcode::NpcPage, body); }
+
+  static void TellBlessings(const Actor& player) {
+    std::string body = "<p>Маяк светит всем. Что тебе нужно в дорогу?</p>";
+    for (int i = 0; i < int(std::size(Blessings)); ++i) body += Link(Concat("bless ", i), Blessings[i].caption);
+    Page(player, MessageOpcode::PremiumPage, body);
+  }
+
+  std::map<std::int32_t, bool> hardcore, silent;  // by player
+};
+
+}  // namespace
+
+void AddVoicedCommands(World& world) { world.Add<VoicedCommands>(); }
+
+}  // namespace orvessa::sandbox
