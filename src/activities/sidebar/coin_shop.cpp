@@ -82,10 +82,9 @@ void CoinShopWindow::Build(const ToolkitWindow& window) {
 
 void CoinShopWindow::BuildGoods(Parent pane) {
   const Ref<Element> heading = ToolkitUI::Box(pane, "row commerce-pane-heading");
-  const Ref<TabBar> tabs =
-      SidebarTabs(heading, {L::T("Снаряжение"), L::T("Расходники"), L::T("Другое"), L::T("Древние Остры")}, view.tab,
-                  [this](int category) { view.tab = category; });
-  for (int i = 0; i <= ShopLastCategory; ++i) tabs->Header(i)->SetName(Concat("sidebar-shop-tab-", i));
+  const Ref<TabBar> tabs = SidebarTabs(heading, "sidebar-shop-tab",
+                                       {L::T("Снаряжение"), L::T("Расходники"), L::T("Другое"), L::T("Древние Остры")},
+                                       view.tab, [this](int category) { view.tab = category; });
   tabs->SetEnabled(!sidebar.Pending() && !basket.running);
   const Ref<Element> list = ToolkitUI::Scroll(pane, "commerce-scroll commerce-shop-scroll");
   if (Listed()) {
@@ -330,7 +329,7 @@ void CoinShopWindow::Advance() {
   if (basket.running && sidebar.CanAct()) return SendShopPurchase().Detach();
   if (sidebar.Fresh() || Now() < refreshAt) return;
   refreshAt = Now() + ShopRefreshRetrySeconds;
-  Refresh().Detach();
+  RefreshSidebar().Detach();
 }
 
 }  // namespace orvessa

@@ -44,10 +44,14 @@ void CollectionsWindow::Key(ViewKey& key) const {
   key.Add(category, collectionSlot);
 }
 
-// The server keeps a session while they are shown. Nobody waits for its end.
 void CollectionsWindow::Left() {
   SidebarWindow::Left();
   collectionSlot = NoSlot;
+  CloseCollectionSession();
+}
+
+// The server keeps it while they are shown. Nobody waits for its end.
+void CollectionsWindow::CloseCollectionSession() {
   if (Online()) senders::SendSidebar(Session(), MainSidebarRequests::CollectionClose()).Ignore();
 }
 
@@ -103,6 +107,7 @@ void CollectionsWindow::BuildTop(Parent parent, const std::vector<Definition>& a
       std::vector<std::string>{L::T("Все"), L::T("В процессе"), L::T("Завершённые"), L::T("Можно пополнить")});
   filter->SetName("collections-filter");
   filter->AddClass("collections-filter");
+  ToolkitUI::FitDropdown(filter);
   filter->SetSilently(view.tab);
   filter->OnChange([this](int now, int) {
     if (now < 0) return;
@@ -112,8 +117,8 @@ void CollectionsWindow::BuildTop(Parent parent, const std::vector<Definition>& a
     collectionSlot = NoSlot;
     slot.toolkit.Invalidate();
   });
-  SearchRow(top, [this] { view.selected = 0; }, L::T("Название или эффект"));
-  RefreshIcon(top);
+  SidebarSearch(top, [this] { view.selected = 0; }, L::T("Название или эффект"));
+  SidebarRefreshIcon(top);
 }
 
 void CollectionsWindow::CollectionTotal(Parent parent, std::string_view title, std::int64_t value,
@@ -150,7 +155,7 @@ void CollectionsWindow::BuildCategories(Parent parent, const std::vector<Definit
 bool CollectionsWindow::Listed(const Definition& collection) const {
   const bool here = category == CollectionFavoritesCategory ? sidebar.store.CollectionFavorite(collection.id)
                                                             : collection.category == category;
-  if (!here || !(Matches(collection.name) || Matches(collection.bonus))) return false;
+  if (!here || !(SidebarMatches(collection.name) || SidebarMatches(collection.bonus))) return false;
   const int filled = CollectionFilled(collection), slots = int(collection.slots.size());
   switch (view.tab) {
     case Started: return filled > 0 && filled < slots;
@@ -301,7 +306,7 @@ void CollectionsWindow::CollectionDetail(Parent pane, const Definition& collecti
   if (!collection.rewards.empty()) BuildReward(body, collection);
   ToolkitUI::Text(body, L::T("Коллекция общая для аккаунта. Зарегистрированные предметы расходуются."),
                   "dim collections-note");
-  BuildConfirmation(pane);
+  BuildSidebarConfirmation(pane);
 }
 
 void CollectionsWindow::BuildReward(Parent parent, const Definition& collection) {
@@ -442,10 +447,11 @@ void CollectionsWindow::Register(const Definition& collection, const Slot& place
            std::ranges::any_of(CollectionCandidates(place),
                                [objectId](const auto& each) { return each->objectId == objectId; });
   };
-  Confirm(L::F("Внести в «{0}», ячейка {1}:\n{2} × {3}.\nПредметы будут израсходованы без возврата.", collection.name,
-               place.index + 1, ItemName(item.itemId, item.enchant), ServiceAmount(variant->count)),
-          MainSidebarRequests::CollectionRegister(collection.id, place.index, item.objectId),
-          {SidebarOpcode::CollectionRegistered}, stillFits);
+  ConfirmSidebar(
+      L::F("Внести в «{0}», ячейка {1}:\n{2} × {3}.\nПредметы будут израсходованы без возврата.", collection.name,
+           place.index + 1, ItemName(item.itemId, item.enchant), ServiceAmount(variant->count)),
+      MainSidebarRequests::CollectionRegister(collection.id, place.index, item.objectId),
+      {SidebarOpcode::CollectionRegistered}, stillFits);
 }
 
 }  // namespace orvessa

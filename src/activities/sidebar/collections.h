@@ -54,6 +54,7 @@ class CollectionsWindow final : public SidebarWindow {
 
   Task<> ToggleFavorite(std::int32_t id);
   Task<> TakeReward(std::int32_t id);
+  void CloseCollectionSession();
   void Register(const Definition& collection, const Slot& slot, const InventoryItem& item);
   void Choose(std::int32_t id);
 

@@ -111,16 +111,15 @@ void MissionsWindow::BuildTabs(Parent parent, std::span<const int> ready) {
     view.tab = tab;
     view.selected = 0;
   };
-  const Ref<TabBar> tabs =
-      SidebarTabs(row, {L::T("Ежедневно"), L::T("Неделя и месяц"), L::T("Однократно")}, view.tab, choose);
+  const Ref<TabBar> tabs = SidebarTabs(
+      row, "missions-tab", {L::T("Ежедневно"), L::T("Неделя и месяц"), L::T("Однократно")}, view.tab, choose);
   tabs->SetEnabled(true);
   for (int i = 0; i < TabCount; ++i) {
     const Ref<Element> header = tabs->Header(i);
-    header->SetName(Concat("missions-tab-", i));
     if (ready[i] > 0) ToolkitUI::Ignored(ToolkitUI::Text(header, Concat(ready[i]), "missions-tab-badge"));
   }
   const Ref<Label> reset = ToolkitUI::Text(row, ResetText(), "grow missions-reset");
-  reset->Every(1, [this, reset] { reset->SetText(ResetText()); });
+  FollowClock(reset, [this] { return ResetText(); });
   const Ref<Toggle> toggle = row->Add<Toggle>(L::T("Показать недоступные"));
   toggle->SetName("missions-show-locked");
   toggle->SetSilently(missionShowLocked);
@@ -129,7 +128,7 @@ void MissionsWindow::BuildTabs(Parent parent, std::span<const int> ready) {
     missionShowLocked = shown;
     slot.toolkit.Invalidate();
   });
-  RefreshIcon(row);
+  SidebarRefreshIcon(row);
 }
 
 void MissionsWindow::BuildList(Parent parent, std::span<const Entry> shown, std::int32_t selectedId) {
@@ -202,8 +201,7 @@ void MissionsWindow::MissionDetail(Parent pane, const Entry& entry) {
   if (definition && MissionResetSeconds(definition->period) > 0) {
     ToolkitUI::Text(card, L::T("Осталось"), "section");
     const auto left = [this, period = definition->period] { return SidebarTime(MissionResetSeconds(period)); };
-    const Ref<Label> label = ToolkitUI::Text(card, left(), "missions-text");
-    label->Every(1, [label, left] { label->SetText(left()); });
+    FollowClock(ToolkitUI::Text(card, left(), "missions-text"), left);
   }
   slot.toolkit.Request(
       ToolkitUI::Box(pane, "row commerce-actions missions-actions"),
@@ -224,6 +222,19 @@ std::int64_t MissionsWindow::MissionResetSeconds(std::string_view period) const 
   const std::int64_t sent = cycle.seconds ? sidebar.store.*cycle.seconds : 0;
   const double passed = std::max(0.0, Now() - sidebar.missionsReceivedAt);
   return sent < 1 ? 0 : std::max<std::int64_t>(0, sent - TruncateTo<std::int64_t>(passed));
+}
+
+// The texts count minutes, so they are read again only when one has passed.
+void MissionsWindow::FollowClock(const Ref<Label>& label, std::function<std::string()> text) const {
+  const auto minutes = [this] {
+    std::int64_t sum = 0;
+    for (const Period& period : Periods) sum += MissionResetSeconds(period.code) / 60;
+    return sum;
+  };
+  label->Every(1, [label, text = std::move(text), minutes, shown = minutes()]() mutable {
+    const std::int64_t now = minutes();
+    if (std::exchange(shown, now) != now) label->SetText(text());
+  });
 }
 
 std::string MissionsWindow::ResetText() const {

@@ -30,6 +30,7 @@ class MissionsWindow final : public SidebarWindow {
   bool MissionLocked(const SidebarMissionDefinition* definition) const;
   std::int64_t MissionResetSeconds(std::string_view period) const;
   std::string ResetText() const;
+  void FollowClock(const Ref<Label>& label, std::function<std::string()> text) const;
   Task<> Claim(std::int32_t missionId);
 
   bool missionShowLocked = false;

@@ -57,11 +57,12 @@ void RandomCraftWindow::BuildContent(Parent list) {
       ->SetName("sidebar-craft-charges");
   ToolkitUI::Meter(head, L::T("До следующего заряда"), sidebar.store.craftPoints, craft.pointsPerCharge,
                    "grow sidebar-progress");
-  SidebarTabs(list, {L::T("Создание"), L::T("Пополнить очки"), L::T("Возможные предметы")}, view.tab, [this](int tab) {
-    view.tab = tab;
-    view.selected = 0;
-    view.search.clear();
-  });
+  SidebarTabs(list, "sidebar-craft-tab", {L::T("Создание"), L::T("Пополнить очки"), L::T("Возможные предметы")},
+              view.tab, [this](int tab) {
+                view.tab = tab;
+                view.selected = 0;
+                view.search.clear();
+              });
   if (view.tab == Materials) return BuildSidebarMaterials(list, craft);
   view.tab == Possible ? BuildPossible(list, craft) : BuildMaking(list, craft);
 }
@@ -82,9 +83,9 @@ void RandomCraftWindow::BuildMaking(Parent list, const SidebarCraftDefinition& c
   const Ref<Element> actions = ToolkitUI::Box(list, "row wrap sidebar-actions");
   const bool act = sidebar.CanAct(), asks = sidebar.confirmation.has_value();
   const auto refresh = [this, &craft] {
-    Confirm(L::F("Сформировать новый список?\nБудет списано: {0} заряд и {1}. Закреплённые предметы сохранятся.",
-                 craft.refreshCharges, Price(craft.refreshFee, craft.refreshItem)),
-            MainSidebarRequests::CraftRefresh(), {SidebarOpcode::CraftRefreshed, SidebarOpcode::CraftSlots});
+    ConfirmSidebar(L::F("Сформировать новый список?\nБудет списано: {0} заряд и {1}. Закреплённые предметы сохранятся.",
+                        craft.refreshCharges, Price(craft.refreshFee, craft.refreshItem)),
+                   MainSidebarRequests::CraftRefresh(), {SidebarOpcode::CraftRefreshed, SidebarOpcode::CraftSlots});
   };
   slot.toolkit.Button(
       actions, L::T("Обновить варианты"), refresh,
@@ -92,10 +93,11 @@ void RandomCraftWindow::BuildMaking(Parent list, const SidebarCraftDefinition& c
        .enabled = act && sidebar.store.craftInfoReceived && sidebar.store.craftCharges >= craft.refreshCharges &&
                   Holds(craft.refreshFee, craft.refreshItem)});
   const auto make = [this, &craft] {
-    Confirm(L::F("Получить один из пяти показанных предметов со случайным выбором?\nЦена: {0}. После создания список "
-                 "очищается.",
-                 Price(craft.createFee, craft.createItem)),
-            MainSidebarRequests::CraftMake(), {SidebarOpcode::CraftMade, SidebarOpcode::CraftSlots});
+    ConfirmSidebar(
+        L::F("Получить один из пяти показанных предметов со случайным выбором?\nЦена: {0}. После создания список "
+             "очищается.",
+             Price(craft.createFee, craft.createItem)),
+        MainSidebarRequests::CraftMake(), {SidebarOpcode::CraftMade, SidebarOpcode::CraftSlots});
   };
   const bool full = slots.size() == MainSidebarState::CraftSlotCount &&
                     std::ranges::all_of(slots, [](const SidebarCraftSlot& each) { return each.itemId > 0; });
@@ -124,9 +126,10 @@ void RandomCraftWindow::BuildCraftSlot(Parent list, const SidebarCraftDefinition
   }
   const std::int64_t fee = locked < std::ssize(craft.lockPrices) ? craft.lockPrices[locked] : 0;
   const auto lock = [this, &craft, fee, index, itemId = offer.itemId] {
-    Confirm(L::F("Закрепить «{0}» на {1} обновлений списка?\nСтоимость: {2}. Закрепление нельзя отменить вручную.",
-                 ItemName(itemId), craft.lockRefreshes, Price(fee, craft.lockItem)),
-            MainSidebarRequests::CraftLock(index), {SidebarOpcode::CraftLocked, SidebarOpcode::CraftSlots});
+    ConfirmSidebar(
+        L::F("Закрепить «{0}» на {1} обновлений списка?\nСтоимость: {2}. Закрепление нельзя отменить вручную.",
+             ItemName(itemId), craft.lockRefreshes, Price(fee, craft.lockItem)),
+        MainSidebarRequests::CraftLock(index), {SidebarOpcode::CraftLocked, SidebarOpcode::CraftSlots});
   };
   const Ref<ui::Button> button =
       slot.toolkit.Button(card, L::T("Закрепить"), lock,
@@ -141,10 +144,10 @@ void RandomCraftWindow::BuildPossible(Parent list, const SidebarCraftDefinition&
                   L::T("При обновлении сервер выбирает пять предметов. Каждый из пяти показанных предметов имеет шанс "
                        "20% при создании."),
                   "dim");
-  SearchRow(list);
+  SidebarSearch(list);
   std::vector<const SidebarItemDefinition*> kept;
   for (const SidebarItemDefinition& reward : craft.rewards) {
-    if (Matches(ItemName(reward.id), reward.id)) kept.push_back(&reward);
+    if (SidebarMatches(ItemName(reward.id), reward.id)) kept.push_back(&reward);
   }
   for (const SidebarItemDefinition* reward : SidebarPage(kept))
     SidebarItemLine(list, {.itemId = reward->id, .count = reward->count});
@@ -264,16 +267,16 @@ void RandomCraftWindow::Extract(const SidebarCraftDefinition& craft) {
   const auto settled = [this](bool extracted) {
     if (extracted) materials.clear();
   };
-  Confirm(L::F("Уничтожить выбранные предметы?\n{0}\nПолучить {1} очков за {2} остры. Предметы вернуть нельзя.", lines,
-               ServiceAmount(std::min(worth.points, CapacityLeft(craft))), ServiceAmount(worth.fee)),
-          MainSidebarRequests::CraftExtract(materials), {SidebarOpcode::CraftExtracted}, stillThere, settled);
+  ConfirmSidebar(L::F("Уничтожить выбранные предметы?\n{0}\nПолучить {1} очков за {2} остры. Предметы вернуть нельзя.",
+                      lines, ServiceAmount(std::min(worth.points, CapacityLeft(craft))), ServiceAmount(worth.fee)),
+                 MainSidebarRequests::CraftExtract(materials), {SidebarOpcode::CraftExtracted}, stillThere, settled);
 }
 
 void RandomCraftWindow::BuildBag(Parent list) {
-  SearchRow(list);
+  SidebarSearch(list);
   std::vector<Snapshot<InventoryItem>> kept;
   for (const auto& [objectId, item] : *Bag().Items()) {
-    if (!item->equipped && item->count > 0 && MaterialOf(*item) && Matches(ItemName(item->itemId), item->itemId))
+    if (!item->equipped && item->count > 0 && MaterialOf(*item) && SidebarMatches(ItemName(item->itemId), item->itemId))
       kept.push_back(item);
   }
   std::ranges::stable_sort(kept, {}, [](const auto& item) { return std::pair(item->itemId, item->enchant); });

@@ -42,8 +42,8 @@ void RankingWindow::Reset() {
 }
 
 void RankingWindow::BuildContent(Parent list) {
-  AskingTabs(list, {L::T("Персонажи"), L::T("Олимпиада"), L::T("Герои"), L::T("Моя история")}, view.tab,
-             [this](int tab) {
+  AskingTabs(list, "sidebar-ranking-tab", {L::T("Персонажи"), L::T("Олимпиада"), L::T("Герои"), L::T("Моя история")},
+             view.tab, [this](int tab) {
                view.tab = tab;
                view.search.clear();
              });
@@ -61,19 +61,22 @@ void RankingWindow::BuildContent(Parent list) {
 }
 
 void RankingWindow::BuildFilters(Parent list) {
+  const Ref<Element> row = ToolkitUI::Box(list, "row wrap sidebar-filters");
   if (view.tab == Characters) {
-    AskingTabs(list, {L::T("Сервер"), L::T("Моя раса"), L::T("Мой клан"), L::T("Друзья"), L::T("Мой класс")}, rankGroup,
+    AskingTabs(row, "sidebar-rank-group",
+               {L::T("Сервер"), L::T("Моя раса"), L::T("Мой клан"), L::T("Друзья"), L::T("Мой класс")}, rankGroup,
                [this](int group) { rankGroup = group; });
   }
   if (view.tab == Olympiad) {
-    AskingTabs(list, {L::T("Текущий сезон"), L::T("Прошлый сезон")}, !olympiadCurrent,
+    AskingTabs(row, "sidebar-season", {L::T("Текущий сезон"), L::T("Прошлый сезон")}, !olympiadCurrent,
                [this](int season) { olympiadCurrent = season == 0; });
-    AskingTabs(list, {L::T("Все классы"), L::T("Мой класс")}, rankGroup == OwnClass,
+    AskingTabs(row, "sidebar-rank-class", {L::T("Все классы"), L::T("Мой класс")}, rankGroup == OwnClass,
                [this](int own) { rankGroup = own ? OwnClass : OnServer; });
   }
   if (view.tab != Heroes)
-    AskingTabs(list, {L::T("Лидеры"), L::T("Рядом со мной")}, rankScope, [this](int scope) { rankScope = scope; });
-  SearchRow(list);
+    AskingTabs(row, "sidebar-rank-scope", {L::T("Лидеры"), L::T("Рядом со мной")}, rankScope,
+               [this](int scope) { rankScope = scope; });
+  SidebarSearch(list);
 }
 
 void RankingWindow::BuildOwnOlympiad(Parent list) const {
@@ -113,7 +116,7 @@ void RankingWindow::BuildRankers(Parent list) {
                                                        : std::tie(store.heroes, store.heroesReceived);
   std::vector<const SidebarRanker*> kept;
   for (const SidebarRanker& ranker : all) {
-    if (Matches(Concat(ranker.name, ' ', ranker.clan))) kept.push_back(&ranker);
+    if (SidebarMatches(Concat(ranker.name, ' ', ranker.clan))) kept.push_back(&ranker);
   }
   const WorldEntity* player = Stores().world.Player();
   for (const SidebarRanker* ranker : SidebarPage(kept)) {

@@ -204,7 +204,7 @@ void Sidebar::BuildHud(ToolkitUI::Parent, ToolkitUI::Parent toolbar) {
   }
 }
 
-Task<> Sidebar::SayCommand(std::string_view command) {
+Task<> Sidebar::SayCommand(std::string command) {
   if (Online()) co_await senders::Say(Session(), command, 0);
 }
 

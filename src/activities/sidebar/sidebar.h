@@ -66,7 +66,7 @@ class Sidebar final : public WindowFeature {
   void Settle(bool confirmed);
   void Lose(std::string text);
   std::string VerdictText() const;
-  Task<> SayCommand(std::string_view command);
+  Task<> SayCommand(std::string command);
 
   SidebarExchange waiting;
   double deadline = 0;

@@ -12,7 +12,7 @@ namespace orvessa {
 void SidebarWindow::Open() {
   view = {};
   sidebar.ChangeView();
-  Refresh().Detach();
+  RefreshSidebar().Detach();
 }
 
 void SidebarWindow::Close() {
@@ -33,7 +33,7 @@ void SidebarWindow::Key(ViewKey& key) const {
   key.Add(view.tab, view.selected, view.filters, view.paging.page);
 }
 
-Task<> SidebarWindow::Refresh() {
+Task<> SidebarWindow::RefreshSidebar() {
   sidebar.confirmation.reset();
   return sidebar.Request(Question());
 }
@@ -55,20 +55,20 @@ void SidebarWindow::Build(const ToolkitWindow& window) {
   const Ref<ScrollView> list = ToolkitUI::Scroll(window.body, "sidebar-scroll");
   list->SetName("sidebar-content");
   BuildContent(list);
-  BuildConfirmation(window.body);
+  BuildSidebarConfirmation(window.body);
   if (kind != GameWindowKind::Buffs && kind != GameWindowKind::RandomCraft) {
     slot.toolkit.Button(window.footer, view.filters ? L::T("Скрыть фильтры") : L::T("Фильтры"),
                         [this] { view.filters = !view.filters; },
                         {.name = "sidebar-filters", .classes = view.filters ? "selected" : ""});
   }
-  slot.toolkit.Request(window.footer, L::T("Обновить"), [this] { return Refresh(); },
+  slot.toolkit.Request(window.footer, L::T("Обновить"), [this] { return RefreshSidebar(); },
                        {.name = "sidebar-refresh", .enabled = !sidebar.Pending() && Online()});
 }
 
 // ---- Writes
 
-void SidebarWindow::Confirm(std::string text, Bytes packet, std::set<int> answers, std::function<bool()> valid,
-                            std::function<void(bool)> settled) {
+void SidebarWindow::ConfirmSidebar(std::string text, Bytes packet, std::set<int> answers, std::function<bool()> valid,
+                                   std::function<void(bool)> settled) {
   if (!sidebar.CanAct()) return;
   sidebar.confirmation = {.text = std::move(text),
                           .exchange = {.packets = {std::move(packet)},
@@ -80,15 +80,15 @@ void SidebarWindow::Confirm(std::string text, Bytes packet, std::set<int> answer
                           .dataRevision = DataRevision()};
 }
 
-bool SidebarWindow::ConfirmationValid() const {
+bool SidebarWindow::SidebarConfirmationValid() const {
   const auto& card = sidebar.confirmation;
   return card && card->bagRevision == Bag().ContentRevision() && card->dataRevision == DataRevision() &&
          (!card->valid || card->valid()) && !sidebar.Pending() && sidebar.Fresh();
 }
 
-void SidebarWindow::BuildConfirmation(Parent parent) {
+void SidebarWindow::BuildSidebarConfirmation(Parent parent) {
   if (!sidebar.confirmation) return;
-  const bool valid = ConfirmationValid();
+  const bool valid = SidebarConfirmationValid();
   const Ref<Element> card = ToolkitUI::Box(parent, "sidebar-confirm");
   card->SetName("sidebar-confirmation");
   ToolkitUI::Text(card, L::T("Подтверждение"), "sidebar-heading");
@@ -98,7 +98,7 @@ void SidebarWindow::BuildConfirmation(Parent parent) {
   slot.toolkit.Button(answers, L::T("Отмена"), [this] { sidebar.confirmation.reset(); },
                       {.name = "sidebar-confirm-cancel"});
   const auto submit = [this]() -> Task<> {
-    const bool stillValid = ConfirmationValid();
+    const bool stillValid = SidebarConfirmationValid();
     const std::optional<SidebarConfirmation> confirmed = std::exchange(sidebar.confirmation, std::nullopt);
     if (stillValid) return sidebar.Request(confirmed->exchange);
     sidebar.SetNotice(L::T("Данные изменились. Проверьте условия ещё раз."));
@@ -110,29 +110,31 @@ void SidebarWindow::BuildConfirmation(Parent parent) {
 
 // ---- Parts of the views
 
-Ref<TabBar> SidebarWindow::SidebarTabs(Parent parent, std::vector<std::string> names, int selected,
-                                       std::function<void(int)> changed, std::string_view classes) {
+Ref<TabBar> SidebarWindow::SidebarTabs(Parent parent, std::string_view name, std::vector<std::string> titles,
+                                       int selected, std::function<void(int)> changed) {
+  const int count = int(titles.size());
   const Ref<TabBar> tabs = slot.toolkit.Tabs(
-      parent, std::move(names), selected,
+      parent, std::move(titles), selected,
       [this, selected, changed = std::move(changed)](int index) {
         if (index == selected) return;
         Restart();
         changed(index);
       },
-      Concat("sidebar-tabs ", classes));
+      "sidebar-tabs");
+  for (int i = 0; i < count; ++i) tabs->Header(i)->SetName(Concat(name, '-', i));
   tabs->SetEnabled(!sidebar.Pending());
   return tabs;
 }
 
-void SidebarWindow::AskingTabs(Parent parent, std::vector<std::string> names, int selected,
+void SidebarWindow::AskingTabs(Parent parent, std::string_view name, std::vector<std::string> titles, int selected,
                                std::function<void(int)> changed) {
-  SidebarTabs(parent, std::move(names), selected, [this, changed = std::move(changed)](int index) {
+  SidebarTabs(parent, name, std::move(titles), selected, [this, changed = std::move(changed)](int index) {
     changed(index);
-    Refresh().Detach();
+    RefreshSidebar().Detach();
   });
 }
 
-void SidebarWindow::SearchRow(Parent parent, Press search, std::string placeholder) {
+void SidebarWindow::SidebarSearch(Parent parent, Press search, std::string placeholder) {
   const Press apply = [this, search = std::move(search)] {
     Restart();
     if (search) search();
@@ -163,14 +165,14 @@ void SidebarWindow::SearchRow(Parent parent, Press search, std::string placehold
   });
 }
 
-bool SidebarWindow::Matches(std::string_view name, std::int32_t id) const {
+bool SidebarWindow::SidebarMatches(std::string_view name, std::int32_t id) const {
   const std::string_view wanted = Trim(view.search);
   return wanted.empty() || FindNoCase(name, wanted) != std::string::npos ||
          (id > 0 && Concat(id).find(wanted) != std::string::npos);
 }
 
-void SidebarWindow::RefreshIcon(Parent parent) {
-  slot.toolkit.Request(parent, "", [this] { return Refresh(); },
+void SidebarWindow::SidebarRefreshIcon(Parent parent) {
+  slot.toolkit.Request(parent, "", [this] { return RefreshSidebar(); },
                        {.name = "sidebar-refresh",
                         .classes = "sidebar-icon-button",
                         .enabled = !sidebar.Pending() && Online(),

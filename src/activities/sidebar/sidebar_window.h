@@ -51,28 +51,29 @@ class SidebarWindow : public GameWindow {
   void Build(const ToolkitWindow& window) override;
 
   WindowFrame FrameOf(std::string title) const;
-  Task<> Refresh();
+  Task<> RefreshSidebar();
   // From the top of the list.
   void Restart();
   // Whether another page is built than the last time. Its question is stale then.
   bool PageTurned();
 
   // ---- Writes
-  void Confirm(std::string text, Bytes packet, std::set<int> answers, std::function<bool()> valid = {},
-               std::function<void(bool)> settled = {});
-  bool ConfirmationValid() const;
-  void BuildConfirmation(Parent parent);
+  void ConfirmSidebar(std::string text, Bytes packet, std::set<int> answers, std::function<bool()> valid = {},
+                      std::function<void(bool)> settled = {});
+  bool SidebarConfirmationValid() const;
+  void BuildSidebarConfirmation(Parent parent);
 
   // ---- What the views are made of
-  // `changed` gets another tab than the selected one.
-  Ref<TabBar> SidebarTabs(Parent parent, std::vector<std::string> names, int selected, std::function<void(int)> changed,
-                          std::string_view classes = {});
+  // `changed` gets another tab than the selected one. The headers are "NAME-0" and so on.
+  Ref<TabBar> SidebarTabs(Parent parent, std::string_view name, std::vector<std::string> titles, int selected,
+                          std::function<void(int)> changed);
   // The same, and the server is asked again.
-  void AskingTabs(Parent parent, std::vector<std::string> names, int selected, std::function<void(int)> changed);
-  void SearchRow(Parent parent, Press search = {}, std::string placeholder = {});
+  void AskingTabs(Parent parent, std::string_view name, std::vector<std::string> titles, int selected,
+                  std::function<void(int)> changed);
+  void SidebarSearch(Parent parent, Press search = {}, std::string placeholder = {});
   // Whether the name, or the number of an id above 0, contains what is searched for.
-  bool Matches(std::string_view name, std::int32_t id = 0) const;
-  void RefreshIcon(Parent parent);
+  bool SidebarMatches(std::string_view name, std::int32_t id = 0) const;
+  void SidebarRefreshIcon(Parent parent);
   void SidebarEmpty(Parent parent, bool received, std::string_view empty) const;
   void SidebarPager(Parent parent, int count);
   // The rows of the current page.

@@ -41,7 +41,7 @@ void StoreSearchWindow::Key(ViewKey& key) const {
 }
 
 void StoreSearchWindow::BuildContent(Parent list) {
-  AskingTabs(list, {L::T("Предложения"), L::T("История сделок"), L::T("Статистика")}, view.tab,
+  AskingTabs(list, "sidebar-stores-tab", {L::T("Предложения"), L::T("История сделок"), L::T("Статистика")}, view.tab,
              [this](int tab) { view.tab = tab; });
   if (view.tab == Statistics) return BuildStatistics(list);
   if (view.filters) BuildFilters(list);
@@ -50,24 +50,24 @@ void StoreSearchWindow::BuildContent(Parent list) {
 }
 
 void StoreSearchWindow::BuildFilters(Parent list) {
-  SearchRow(list, [this] { Refresh().Detach(); });
-  AskingTabs(list, {L::T("Все лавки"), L::T("Продают"), L::T("Покупают")}, PlaceOf(StoreTypes, storeType),
-             [this](int place) { storeType = StoreTypes[place]; });
-  AskingTabs(list, {L::T("Все предметы"), L::T("Снаряжение"), L::T("Усиления"), L::T("Припасы")},
+  SidebarSearch(list, [this] { RefreshSidebar().Detach(); });
+  const Ref<Element> row = ToolkitUI::Box(list, "row wrap sidebar-filters");
+  AskingTabs(row, "sidebar-store-type", {L::T("Все лавки"), L::T("Продают"), L::T("Покупают")},
+             PlaceOf(StoreTypes, storeType), [this](int place) { storeType = StoreTypes[place]; });
+  AskingTabs(row, "sidebar-store-items", {L::T("Все предметы"), L::T("Снаряжение"), L::T("Усиления"), L::T("Припасы")},
              PlaceOf(ItemTypes, storeItemType), [this](int place) { storeItemType = ItemTypes[place]; });
   const auto toggle = [this] {
     Restart();
     storeCollection = !storeCollection;
-    return Refresh();
+    return RefreshSidebar();
   };
-  slot.toolkit.Request(ToolkitUI::Box(list, "row sidebar-actions"),
-                       storeCollection ? L::T("✓ Только для коллекций") : L::T("Предметы для коллекций"), toggle,
+  slot.toolkit.Request(row, storeCollection ? L::T("✓ Только для коллекций") : L::T("Предметы для коллекций"), toggle,
                        {.name = "sidebar-store-collection",
                         .classes = storeCollection ? "selected" : "",
                         .enabled = !sidebar.Pending()});
   if (view.tab != Offers) return;
-  SidebarTabs(list, {L::T("Сначала дешевле"), L::T("Сначала дороже"), L::T("Ближе ко мне")}, view.selected,
-              [this](int sorting) { view.selected = sorting; });
+  SidebarTabs(row, "sidebar-store-order", {L::T("Сначала дешевле"), L::T("Сначала дороже"), L::T("Ближе ко мне")},
+              view.selected, [this](int sorting) { view.selected = sorting; });
 }
 
 void StoreSearchWindow::BuildOffers(Parent list) {
@@ -88,18 +88,18 @@ void StoreSearchWindow::BuildOffer(Parent list, const SidebarStoreOffer& offer) 
                                                                      : L::N("{0} · продаёт");
   const bool near = InSight(offer.vendorId);
   shownVendors.push_back(offer.vendorId);
-  std::string place = L::F("Координаты: {0}, {1}, {2} · расстояние: {3}", offer.position.x, offer.position.y,
-                           offer.position.z, RoundTo<std::int64_t>(DistanceTo(offer)));
+  const std::string place = L::F("Координаты: {0}, {1}, {2} · расстояние: {3}", offer.position.x, offer.position.y,
+                                 offer.position.z, RoundTo<std::int64_t>(DistanceTo(offer)));
   const Ref<Element> row = SidebarItemLine(list, {.itemId = offer.item.itemId,
                                                   .count = offer.item.count,
-                                                  .detail = L::F(deed, offer.vendor),
+                                                  .detail = Concat(L::F(deed, offer.vendor), " · ", place),
                                                   .figure = EachPrice(offer.price),
                                                   .enchant = offer.item.enchant,
                                                   .name = Concat("sidebar-vendor-", offer.vendorId)});
   row->AddClass("sidebar-offer");
-  const Ref<Element> text = row->Find(".commerce-item-text");
-  ToolkitUI::Text(text, place, "commerce-item-count");
-  if (!near) ToolkitUI::Text(text, L::T("Подойдите к торговцу, чтобы открыть лавку."), "commerce-item-count");
+  if (!near)
+    ToolkitUI::Text(row->Find(".commerce-item-text"), L::T("Подойдите к торговцу, чтобы открыть лавку."),
+                    "commerce-item-count");
   slot.toolkit.Request(row, L::T("Открыть лавку"), [this, id = offer.vendorId] { return ViewPrivateStore(id); },
                        {.name = Concat("sidebar-visit-", offer.vendorId),
                         .enabled = near && slot.Has(GameWindowKind::PrivateStores) && !sidebar.Pending()});

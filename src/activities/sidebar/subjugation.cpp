@@ -37,11 +37,11 @@ void SubjugationWindow::BuildContent(Parent list) {
 }
 
 void SubjugationWindow::BuildZones(Parent list) {
-  if (view.filters) SearchRow(list);
+  if (view.filters) SidebarSearch(list);
   std::vector<const SidebarPurge*> kept;
   for (const SidebarPurge& zone : sidebar.store.purges) {
     const SidebarPurgeDefinition* definition = DefinitionOf(zone.id);
-    if (Matches(definition ? definition->name : "", zone.id)) kept.push_back(&zone);
+    if (SidebarMatches(definition ? definition->name : "", zone.id)) kept.push_back(&zone);
   }
   for (const SidebarPurge* zone : SidebarPage(kept)) {
     const SidebarPurgeDefinition* definition = DefinitionOf(zone->id);
@@ -61,7 +61,7 @@ void SubjugationWindow::BuildZones(Parent list) {
       view.selected = id;
       view.tab = Rewards;
       view.quantity = "1";
-      return Refresh();
+      return RefreshSidebar();
     };
     slot.toolkit.Request(row, L::T("Награды и рейтинг"), choose,
                          {.name = Concat("sidebar-zone-", zone->id), .enabled = !sidebar.Pending()});
@@ -90,7 +90,8 @@ void SubjugationWindow::BuildSidebarPurge(Parent list, const SidebarPurge& zone,
                   L::F("Уровни для получения очков: {0}–{1} · горячие часы: {2}", definition->minLevel,
                        definition->maxLevel, definition->hotTimes),
                   "dim");
-  SidebarTabs(list, {L::T("Награды"), L::T("Рейтинг зоны")}, view.tab, [this](int tab) { view.tab = tab; });
+  SidebarTabs(list, "sidebar-zone-tab", {L::T("Награды"), L::T("Рейтинг зоны")}, view.tab,
+              [this](int tab) { view.tab = tab; });
   view.tab == Ranks ? BuildRanks(list, zone, *definition) : BuildRewards(list, zone, *definition);
 }
 
@@ -161,10 +162,10 @@ std::optional<std::int64_t> SubjugationWindow::AllowedDraws(const SidebarPurge& 
 void SubjugationWindow::Draw(const SidebarPurge& zone, const SidebarPurgeDefinition& definition) {
   const auto draws = AllowedDraws(zone, definition);
   if (!draws) return;
-  Confirm(L::F("Потратить {0} ключей и {1} остры?\nКоличество попыток: {0}. Награды выбирает сервер.", *draws,
-               ServiceAmount(*draws * definition.cost)),
-          MainSidebarRequests::SubjugationDraw(zone.id, std::int32_t(*draws)),
-          {SidebarOpcode::PurgeRewards, SidebarOpcode::PurgeDrawn});
+  ConfirmSidebar(L::F("Потратить {0} ключей и {1} остры?\nКоличество попыток: {0}. Награды выбирает сервер.", *draws,
+                      ServiceAmount(*draws * definition.cost)),
+                 MainSidebarRequests::SubjugationDraw(zone.id, std::int32_t(*draws)),
+                 {SidebarOpcode::PurgeRewards, SidebarOpcode::PurgeDrawn});
 }
 
 }  // namespace orvessa

@@ -94,11 +94,10 @@ TEST_F(SidebarWindows, ALostListIsAskedForAgainEveryThreeSeconds) {
 }
 
 TEST_F(SidebarWindows, AnAnswerToAnotherWindowLoadsNothing) {
-  rig.Mute("d08");  // the ranking
+  rig.Mute("d08401");
   rig.Open(GameWindowKind::Ranking);
   rig.Open(GameWindowKind::Subjugation);
   EXPECT_THAT(rig.Sent("d0ef01"), IsEmpty());
-  rig.Receive("fe2f02" + std::string(48, '0'));
   rig.Receive("fe3102 00 00 00000000 00000000 00000000");
   EXPECT_TRUE(rig.Sees("Нажмите «Обновить», чтобы загрузить"));
   rig.Tap("#sidebar-refresh");
@@ -162,7 +161,7 @@ TEST_F(SidebarWindows, AQuestionIsStaleOnceTheBagHasChanged) {
 TEST_F(SidebarWindows, MaterialsBecomeChargesAndOneOfFiveItems) {
   rig.Command("give 9006 200");
   rig.Open(GameWindowKind::RandomCraft);
-  rig.Tap("Пополнить очки");
+  rig.Tap("#sidebar-craft-tab-1");
   rig.Tap("#sidebar-material-9006");
   for (const char* amount : {"0", "201", ""}) {
     rig.Type("#sidebar-quantity", amount);
@@ -177,7 +176,7 @@ TEST_F(SidebarWindows, MaterialsBecomeChargesAndOneOfFiveItems) {
   EXPECT_THAT(rig.Sent(Extract), SizeIs(1));
   EXPECT_TRUE(rig.Sees("Заряды: 10 / 10") && !rig.Sees("Будет переработано"));
 
-  rig.Tap("Создание");
+  rig.Tap("#sidebar-craft-tab-0");
   EXPECT_FALSE(rig.Enabled("#sidebar-craft-make"));
   rig.Tap("#sidebar-craft-refresh");
   rig.Tap("#sidebar-confirm-submit");
@@ -225,13 +224,13 @@ TEST_F(SidebarWindows, ARankingIsSearchedByNamesOnly) {
 TEST_F(SidebarWindows, StoresAreSearchedByTheServer) {
   rig.Open(GameWindowKind::StoreSearch);
   rig.Tap("#sidebar-filters");
-  rig.Tap("Покупают");
+  rig.Tap("#sidebar-store-type-2");
   rig.Type("#sidebar-search", "шкур");
   rig.Tap("#sidebar-search-go");
   EXPECT_THAT(rig.Sent("d01402"),
               ElementsAre("d01402000003ffff00", "d01402000001ffff00", "d01402040048043a044304400401ffff00"));
   EXPECT_TRUE(rig.Sees("покупает") && rig.Sees("75 остры за штуку") && !rig.Sees("90 остры за штуку"));
-  rig.Tap("Статистика");
+  rig.Tap("#sidebar-stores-tab-2");
   EXPECT_TRUE(rig.Sees("остры за сделку"));
 }
 
