@@ -1,5 +1,9 @@
 #include "client/window_table.h"
 
+#include "activities/olympiad/olympiad_window.h"
+#include "activities/quests/quest_journal_window.h"
+#include "activities/quests/quest_navigation.h"
+#include "activities/raids/raid_window.h"
 #include "activities/sidebar/buffs.h"
 #include "activities/sidebar/coin_shop.h"
 #include "activities/sidebar/collections.h"
@@ -8,6 +12,7 @@
 #include "activities/sidebar/ranking.h"
 #include "activities/sidebar/store_search.h"
 #include "activities/sidebar/subjugation.h"
+#include "activities/teleports/teleport_window.h"
 #include "client/client_features.h"
 #include "controls/control_features.h"
 #include "services/henna/henna_window.h"
@@ -42,10 +47,10 @@ void AddWindows(ClientFeatures& features) {
 
   auto& partyInvitation = windows.Add<PartyInvitation>(Step::PartyInvitation);
   windows.Add<PartyRecords>(Step::PartyRecords, partyInvitation);
-  windows.Add<SocialRecords>(Step::SocialRecords);
+  auto& social = windows.Add<SocialRecords>(Step::SocialRecords);
   windows.Add<ClanInvitation>(Step::ClanInvitation, features.ui).Join(features.uiPass);
 
-  windows.Add<MapWindow>(Kind::Map);
+  WorldMiniMap& map = windows.Add<MapWindow>(Kind::Map).map;
   windows.Add<HennaWindow>(Kind::Henna);
 
   auto& sidebar = windows.Add<Sidebar>(Step::Sidebar);
@@ -61,6 +66,13 @@ void AddWindows(ClientFeatures& features) {
         const auto& open = features.controls->combat.PrivateStoreInteraction;
         return open ? open(vendorId) : Task<>::Done();
       };
+
+  auto& teleports = windows.Add<TeleportWindow>(Kind::Teleport, map.images);
+  auto& quests = windows.Add<QuestNavigation>(Step::QuestNavigation, map);
+  windows.Add<QuestJournalWindow>(Kind::Quests, quests, teleports, social);
+  windows.Add<RaidWindow>(Kind::RaidTimers, teleports);
+  auto& combatWorld = windows.Add<CombatWorld>(Step::CombatWorld);
+  windows.Add<OlympiadWindow>(Kind::Olympiad, combatWorld);
 }
 
 }  // namespace orvessa

@@ -1,5 +1,6 @@
 #include "hud/hud_skinning.h"
 
+#include "activities/raids/raid_window.h"
 #include "engine/device/device.h"
 #include "hud/joystick/hud_joystick.h"
 #include "protocol/localization.h"
@@ -25,6 +26,7 @@ HudSkinning::HudSkinning(const HudContext& context, HudJoystick& joystick) : c(c
   c.windows.Get<ChatHud>().demoLines = [&hud = c.hud](std::int32_t type) {
     return hud.Editing() ? DemoChatLines(type == HudChatTabs[HudChatTabCount - 1].type) : std::vector<std::string>();
   };
+  c.windows.Get<RaidWindow>().showsExample = [&hud = c.hud] { return hud.Editing(); };
   ApplyHudSkin(HudSkin::BuiltIn());
 }
 

@@ -46,6 +46,10 @@ void AddFeatures(World& world) {
   FEATURE(Rankings);
   FEATURE(StoreSearch);
   FEATURE(VoicedCommands);
+  FEATURE(Quests);
+  FEATURE(Ways);
+  FEATURE(Raids);
+  FEATURE(Arena);
 }
 
 }  // namespace orvessa::sandbox

@@ -68,6 +68,7 @@ void WriteSeats(const Tables& tables) {
 void MakeTables(const std::filesystem::path& folder) {
   const Tables tables{folder};
   WriteItemTables(tables);
+  WriteJourneyTables(tables);
   WriteSkillTables(tables);
   WriteSummonActions(tables);
   WriteTextTables(tables);

@@ -13,7 +13,9 @@ namespace modelling {
 
 /// The folder of the built-in resources.
 struct Tables {
-  void Save(const std::string& path, const Json::Members& members) const { SaveFile(folder / (path + ".json"), Json::Object(members).Text()); }
+  void Save(const std::string& path, const Json::Members& members) const {
+    SaveFile(folder / (path + ".json"), Json::Object(members).Text());
+  }
   std::filesystem::path folder;
 };
 
@@ -30,6 +32,8 @@ inline std::string Padded(int number, size_t digits) {
 }
 
 void WriteItemTables(const Tables& tables);
+/// Quests, destinations and raids.
+void WriteJourneyTables(const Tables& tables);
 /// Labels, tooltips, system messages and the names of classes.
 void WriteTextTables(const Tables& tables);
 /// Missions, collections, subjugation, the coin shop and random craft.

@@ -1,14 +1,48 @@
 #include "client/wiring/combat_hud.h"
 
+#include "activities/olympiad/combat_world.h"
 #include "client/client_features.h"
 #include "controls/control_features.h"
 #include "hud/combat_features.h"
+#include "windows/game_windows.h"
 
 namespace orvessa {
+namespace {
+
+// What the HUD shows of an observation. The fighters are copied only when there is news of them.
+const ObservationStatus& StatusOf(const CombatWorld& world, ObservationStatus& status) {
+  using Exit = ObservationStatus::Exit;
+  const MainObservationState& seen = world.Observation();
+  status.kind = ObservationStatus::Kind(seen.Kind());
+  status.inMatch = seen.InMatch();
+  status.arena = world.arena;
+  status.exit = world.ExitPending() ? Exit::Pending : world.ExitFailed() ? Exit::Failed : Exit::NotAsked;
+  status.viewYaw = seen.ViewYaw();
+  status.viewPitch = seen.ViewPitch();
+  status.revision = seen.Revision();
+  if (std::exchange(status.fighterRevision, seen.FighterRevision()) == seen.FighterRevision()) return status;
+  for (std::size_t side = 0; side < status.fighters.size(); ++side) {
+    const OlympiadFighter& fighter = seen.Fighters()[side];
+    status.fighters[side] = {fighter.objectId, fighter.classId, fighter.hp,  fighter.maxHp,
+                             fighter.cp,       fighter.maxCp,   fighter.name};
+  }
+  return status;
+}
+
+void WireObservation(Observation& hud, CombatWorld& world) {
+  hud.status = [&world, status = ObservationStatus()]() mutable -> const ObservationStatus& {
+    return StatusOf(world, status);
+  };
+  hud.bar.leaveObservation = [&world] { world.LeaveObservation().Detach(); };
+  hud.bar.dismissObservation = [&world] { world.DismissObservation(); };
+}
+
+}  // namespace
 
 void WireCombatHud(ClientFeatures& f) {
   f.fighting = std::make_unique<CombatFeatures>(*f.hud, f.controls->movement);
   f.fighting->Join(f.packets, f.uiPass);
+  WireObservation(f.fighting->observation, f.windows->Get<CombatWorld>());
 }
 
 }  // namespace orvessa

@@ -4,6 +4,7 @@
 
 #include "controls/targeting/nearby_target_selection.h"
 #include "protocol/localization.h"
+#include "runtime/log.h"
 #include "session/senders/action_senders.h"
 #include "state/combat/combat_presentation.h"
 
@@ -96,7 +97,9 @@ Task<> CombatInteraction::Send(AsyncAction send) {
   turn.commandPending = true;
   try {
     co_await send();
-  } catch (const std::exception&) {
+  } catch (const std::exception& error) {
+    if (const ShownActor* chosen = c.actors.Find(turn.pending.id); chosen && chosen->IsLogicalAnchor())
+      LogWarning("[NpcPresence] target request failed: ", ErrorName(error));
     turn.pending = {};
     turn.companion.reset();
     Notice(L::T("Не удалось отправить действие"));

@@ -8,6 +8,9 @@
 namespace orvessa {
 
 struct TeleportDestination {
+  // Without one it is on no map.
+  bool HasPoint() const { return x != 0 || y != 0; }
+
   int id = 0, price = 0;
   int minLevel = 0, maxLevel = 0;  // shown beside it; a least level below 1 shows none
   int x = 0, y = 0;
@@ -26,6 +29,9 @@ void Fields(auto& json, TeleportDestination& entry) {
 }
 
 struct TeleportGroup {
+  // The town's own teleport point, or null.
+  const TeleportDestination* Town() const;
+
   int id = 0;
   std::string name;
   std::vector<TeleportDestination> entries;
@@ -55,6 +61,8 @@ class TeleportCatalog {
   static std::optional<TeleportCatalog> Load();
 
   const std::vector<TeleportGroup>& Groups() const { return groups; }
+  // The first with that id, and the place of its group. Null for one that is not listed.
+  const TeleportDestination* Find(int id, int* group = nullptr) const;
   // Up to this level they cost nothing.
   int FreeLevel() const { return freeLevel; }
   std::int64_t Price(const TeleportDestination& entry, int playerLevel) const {

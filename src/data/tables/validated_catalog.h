@@ -1,8 +1,10 @@
 #pragma once
 
+#include <map>
+#include <memory>
 
-#include "data/tables/built_in_table.h"
 #include "data/languages/localized_resource.h"
+#include "data/tables/built_in_table.h"
 #include "runtime/log.h"
 
 namespace orvessa {
@@ -20,6 +22,20 @@ std::optional<Catalog> LoadCatalog(std::string_view path, std::string_view warni
     LogWarning(warning, error.Message());
   }
   return std::nullopt;
+}
+
+template <class Catalog>
+auto NoCatalogsYet() {
+  return std::make_unique<std::map<std::string_view, LazyTable<std::optional<Catalog>>>>();
+}
+
+// The one that comes with the program, in the language of the game's data; null when it is missing or broken. It is
+// read at the first look, and its rows stay where they are when the language changes.
+template <class Catalog>
+const Catalog* CurrentCatalog() {
+  auto& byLocale = *SharedTable<NoCatalogsYet<Catalog>>();
+  const auto& catalog = byLocale.try_emplace(LocalizationService::ContentLocale(), &Catalog::Load).first->second.Get();
+  return catalog ? &*catalog : nullptr;
 }
 
 }  // namespace orvessa

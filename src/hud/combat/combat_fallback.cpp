@@ -1,7 +1,9 @@
 #include "hud/combat/combat_fallback.h"
 
 #include "data/labels/game_labels.h"
+#include "engine/device/device.h"
 #include "engine/gui/gui.h"
+#include "engine/input/input.h"
 #include "inventory/panel/inventory_skills_panel.h"
 #include "protocol/localization.h"
 #include "settings/controls/control_settings.h"
@@ -24,7 +26,7 @@ gui::Style LineStyle(float fontSize, TextAlign align = TextAlign::MiddleLeft) {
 }
 
 // The skin's buttons are made for a window: over the world they need a ground.
-bool RoundButton(const Rect& rect, std::string_view sign, bool selected = false) {
+bool RoundButton(const Rect& rect, std::string_view sign, bool selected) {
   Theme::Rounded(rect, Theme::Panel, rect.width / 2);
   return Theme::IconButton(rect, sign, /*round=*/true, selected);
 }
@@ -75,17 +77,35 @@ Rect CombatFallback::CastLayout() const {
   return {x, safe.y + 92, std::min(WidestPanel, MapFallback::PreviewLayout(safe).x - 8 - x), 25};
 }
 
+// What a button does, for as long as the mouse rests on it.
+void CombatFallback::DrawHint(const Rect& button, std::string_view text) const {
+  gui::Gui& gui = c.engine.gui;
+  const Vec2 pixels = c.engine.input.Pointer();
+  if (!button.Contains({pixels.x / gui.scale, (float(c.engine.device.facts.height) - pixels.y) / gui.scale})) return;
+  const gui::Style style = LineStyle(11, TextAlign::MiddleCenter);
+  const float width = gui.Size(text, style).x + 16;
+  const Rect line{Clamp(button.Center().x - width / 2, safe.x, safe.MaxX() - width), button.y - 26, width, 22};
+  Theme::Surface(line);
+  gui.Text(line, text, style);
+}
+
 void CombatFallback::DrawMainButton(const Rect& cluster) const {
   CombatInteraction& combat = c.combat;
   const bool casting = combat.CastingOwn(), store = combat.StoreTarget(), friendly = combat.FriendlyNpc();
   const float size = compact ? 52 : 72;
   c.engine.gui.enabled =
       !combat.CommandPending() && (casting || (!combat.Selecting() && (store || friendly || combat.CanAttack())));
-  const bool pressed =
-      RoundButton({cluster.Center().x - size / 2, cluster.MaxY() - size, size, size}, casting             ? "stop"
-                                                                                      : store || friendly ? "chat"
-                                                                                                          : "attack");
+  const Rect button{cluster.Center().x - size / 2, cluster.MaxY() - size, size, size};
+  const bool pressed = RoundButton(button,
+                                   casting             ? "stop"
+                                   : store || friendly ? "chat"
+                                                       : "attack",
+                                   /*selected=*/false);
   c.engine.gui.enabled = true;
+  DrawHint(button, casting    ? L::T("Прервать навык")
+                   : store    ? L::T("Открыть лавку")
+                   : friendly ? L::T("Поговорить с NPC")
+                              : L::T("Атаковать цель"));
   if (!pressed) return;
   if (casting) return combat.CancelCast();
   if (store) return combat.InteractWithStore();
@@ -94,14 +114,17 @@ void CombatFallback::DrawMainButton(const Rect& cluster) const {
 
 void CombatFallback::DrawSmallButtons(const Rect& cluster) const {
   const float size = compact ? 28 : 36;
-  const auto corner = [&](Vec2 which, std::string_view sign, bool selected = false) {
+  const auto corner = [&](Vec2 which, std::string_view sign, std::string_view hint, bool selected = false) {
     const Vec2 at = cluster.Position() + which * (cluster.Size() - size);
-    return RoundButton({at.x, at.y, size, size}, sign, selected);
+    const Rect button{at.x, at.y, size, size};
+    const bool pressed = RoundButton(button, sign, selected);
+    DrawHint(button, hint);
+    return pressed;
   };
-  if (corner({0, 0}, "fire")) c.panel.Open(PanelTab::Skills);
-  if (corner({1, 0}, "run", c.Player()->running)) c.combat.ToggleRun();
-  if (corner({0, 1}, "potion")) c.panel.Open(PanelTab::Inventory);
-  if (corner({1, 1}, "target")) c.combat.NextTarget();
+  if (corner({0, 0}, "fire", L::T("Выбрать навык"))) c.panel.Open(PanelTab::Skills);
+  if (corner({1, 0}, "run", L::T("Бег / шаг"), c.Player()->running)) c.combat.ToggleRun();
+  if (corner({0, 1}, "potion", L::T("Предметы и зелья"))) c.panel.Open(PanelTab::Inventory);
+  if (corner({1, 1}, "target", L::T("Следующая ближайшая цель"))) c.combat.NextTarget();
 }
 
 void CombatFallback::DrawCast(const CombatInteraction::CastVisual& cast) const {
@@ -131,7 +154,9 @@ void CombatFallback::DrawTarget(const WorldEntity& target) const {
   std::string name = c.NameOf(target);
   if (name.empty()) name = L::F("Цель #{0}", target.objectId);
   gui.Text({frame.x + 6, frame.y + 2, frame.width - 48, 19}, Fitted(gui, name, {}, style, frame.width - 48), style);
-  if (gui.Button({frame.MaxX() - 32, frame.y, 32, 22}, "×", LineStyle(15, TextAlign::MiddleCenter))) c.combat.Clear();
+  const Rect cross{frame.MaxX() - 32, frame.y, 32, 22};
+  if (gui.Button(cross, "×", LineStyle(15, TextAlign::MiddleCenter))) c.combat.Clear();
+  DrawHint(cross, L::T("Снять цель"));
 
   const bool dead = target.dead || c.Stores().combat->target.Dead();
   if (dead || target.maxHp <= 0)

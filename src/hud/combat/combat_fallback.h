@@ -20,6 +20,7 @@ class CombatFallback {
  private:
   void Cover(InterfaceAreas::Name area, const Rect& rect) const;
   float HeroWidth() const;
+  void DrawHint(const Rect& button, std::string_view text) const;
   void DrawMainButton(const Rect& cluster) const;
   void DrawSmallButtons(const Rect& cluster) const;
   void DrawCast(const CombatInteraction::CastVisual& cast) const;

@@ -1,5 +1,4 @@
 #include "runtime/text.h"
-#include "sample_game/cast.h"
 #include "sample_game/skills.h"
 #include "sandbox/packets/packet_fields.h"
 #include "sandbox/world/skills.h"
@@ -41,14 +40,6 @@ class VoicedCommands final : public Feature {
       Show(c.player, Concat(on ? "Суровый путь начат: павший теряет вдвое больше опыта."
                                : "Суровый путь: вдвое больше добычи, но и павший теряет вдвое больше опыта.",
                             Link("hardcore switch", on ? "Сойти с него" : "Начать")));
-    });
-    world.OnBypass("raid", [&world](const Command& c) {
-      std::string lines;
-      for (const auto& [id, actor] : world.Actors()) {
-        if (actor.body.templateId == sample::npcs::WhiteWolf)
-          lines += Concat("<p>", actor.body.name, actor.body.dead ? ": побеждён." : ": бродит в лесу.", "</p>");
-      }
-      Show(c.player, lines.empty() ? "Сегодня о чудовищах не слышно." : lines);
     });
     world.OnBypass("cfg", [this](const Command& c) {
       bool& quiet = silent[c.player.Id()];

@@ -40,8 +40,8 @@ constexpr Service Services[] = {
     {Ferry, "ferry", "Мне нужен паром", "teleport"},
     {Ferry, "notices", "Что на доске объявлений?", "quest"},
     {ClanAffairs, "register", "Записаться в книгу гавани", "quest"},
-    {Olympiad, "olympiad", "Хочу на арену"},
-    {Observation, "observation", "Посмотреть бой"},
+    {Olympiad, "Olympiad 3", "Какие бои идут на арене?"},
+    {Observation, "observation", "Посмотреть со стены"},
     {Pets, "pets", "О питомцах"},
     {Mounts, "mounts", "О ездовых зверях"},
     {FishingGear, "fishing_gear", "Нужны снасти"},
@@ -106,6 +106,7 @@ class Townspeople final : public Feature {
  public:
   explicit Townspeople(World& world) : Feature(world) {
     world.OnBypass("npc_page", [this](const Command& c) { Greet(c.player); });
+    world.OnBypass("Chat", [this](const Command& c) { Greet(c.player); });
     world.OnBypass("npc_news", [this](const Command& c) { Show(c.player, LinesOf(c.player).news, Back()); });
     world.OnBypass("notices",
                    [](const Command& c) { c.player.Tell(packets::NpcPage(c.player.targetId, NoticeBoard)); });
@@ -147,8 +148,13 @@ class Townspeople final : public Feature {
     const Lines& lines = LinesOf(player);
     std::string links;
     for (const Service& service : Services) {
-      if (FindNpc(lines.templateId)->Offers(service.trade) && world.HasBypass(service.command))
-        links += Link(service.command, service.caption, service.icon);
+      const std::string_view command = service.command;
+      if (!FindNpc(lines.templateId)->Offers(service.trade) || !world.HasBypass(command.substr(0, command.find(' '))))
+        continue;
+      // The client knows the master of the arena by a link that names him.
+      const std::string named =
+          service.trade == Olympiad ? Concat("npc_", player.targetId, '_', command) : std::string(command);
+      links += Link(named, service.caption, service.icon);
     }
     Show(player, lines.greeting, links + Link("npc_news", "Что нового в Дунмаре?"));
   }

@@ -5,7 +5,7 @@
 #include "runtime/format.h"
 #include "runtime/log.h"
 #include "runtime/numbers.h"
-#include "runtime/text.h"
+#include "runtime/text_scanner.h"
 #include "sample_game/messages.h"
 #include "sandbox/packets/actor_packets.h"
 #include "sandbox/packets/character_packets.h"
@@ -121,6 +121,14 @@ void World::AnswerAction(Request request) {
 }
 
 void World::FollowLink(Actor& player, std::string_view command) {
+  // "npc_ID_Chat 0" is said to that NPC, whomever the player has chosen since.
+  if (TextScanner link(command); link.Skip("npc_")) {
+    const std::optional<std::int32_t> npc = ParseInteger<std::int32_t>(link.Digits());
+    if (npc && link.Skip("_") && Find(*npc)) {
+      player.targetId = *npc;
+      command = link.Rest();
+    }
+  }
   try {
     if (Dispatch(bypasses, player, command)) return;
   } catch (const ArgumentError& error) {
@@ -243,7 +251,8 @@ void World::Teleport(Actor& actor, WorldPosition place) {
   actor.body.moving = false;
   actor.body.position = place;
   TellAll(packets::Teleport(actor.Id(), place, actor.body.heading));
-  if (const Actor* target = Find(actor.targetId); target && HorizontalDistance(target->body.position, place) > TargetReach) {
+  if (const Actor* target = Find(actor.targetId);
+      target && HorizontalDistance(target->body.position, place) > TargetReach) {
     actor.targetId = 0;
     actor.Tell(packets::TargetRemoved(actor.Id(), place));
   }
@@ -324,7 +333,8 @@ void World::Hurt(Actor& actor, double damage, Actor* by) {
   actor.body.dead = true;
   actor.busyUntil = Now() + RebirthSeconds;
   const bool spoiled = std::exchange(actor.body.CombatVisuals().sweepable, false);
-  TellAll(packets::Die({.objectId = actor.Id(), .flags = actor.role == Role::Player ? RestartInTown : 0, .sweepable = spoiled}));
+  TellAll(packets::Die(
+      {.objectId = actor.Id(), .flags = actor.role == Role::Player ? RestartInTown : 0, .sweepable = spoiled}));
   for (const auto& feature : features) feature->Died(actor, by);
 }
 

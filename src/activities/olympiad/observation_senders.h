@@ -1,0 +1,27 @@
+#pragma once
+
+#include <string>
+
+#include "session/game_session.h"
+#include "state/olympiad/observation_requests.h"
+
+namespace orvessa::senders {
+
+inline Task<bool> RequestOlympiadMatchList(GameSession& session) {
+  return session.SendWorld(MainObservationRequests::MatchList());
+}
+
+inline Task<bool> EndOlympiadObservation(GameSession& session) {
+  return session.SendWorld(MainObservationRequests::OlympiadEnd());
+}
+
+inline Task<bool> ReturnFromObservation(GameSession& session) {
+  return session.SendWorld(MainObservationRequests::TowerEnd());
+}
+
+// As if the player had chosen a link with this command.
+inline Task<bool> ServerBypass(GameSession& session, const std::string& command) {
+  return session.SendWorld(MainObservationRequests::Bypass(command));
+}
+
+}  // namespace orvessa::senders

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <vector>
+
+#include "session/game_session.h"
+#include "state/raids/raid_requests.h"
+
+namespace orvessa::senders {
+
+// ArgumentError for more bosses than the server reads.
+inline Task<bool> RequestRaidBossSpawnInfo(GameSession& session, const std::vector<std::int32_t>& ids) {
+  return session.SendWorld(MainRaidRequests::SpawnInfo(ids));
+}
+
+inline Task<bool> RequestRaidBossRecord(GameSession& session) {
+  return session.SendWorld(MainRaidRequests::BossRecord());
+}
+
+inline Task<bool> RequestTimedHuntingZones(GameSession& session) {
+  return session.SendWorld(MainRaidRequests::ZoneList());
+}
+
+inline Task<bool> EnterTimedHuntingZone(GameSession& session, std::int32_t zoneId) {
+  return session.SendWorld(MainRaidRequests::ZoneEnter(zoneId));
+}
+
+inline Task<bool> LeaveTimedHuntingZone(GameSession& session) {
+  return session.SendWorld(MainRaidRequests::ZoneLeave());
+}
+
+}  // namespace orvessa::senders

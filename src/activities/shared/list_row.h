@@ -1,0 +1,37 @@
+#pragma once
+
+#include <string>
+
+#include "engine/ui/controls/button.h"
+#include "ui/toolkit/toolkit_ui.h"
+
+namespace orvessa {
+
+struct ListRowOptions {
+  std::string name, classes;
+  bool chosen = false;
+};
+
+// A row without an icon that can be pressed, also where a button lies in it.
+inline Ref<Element> ListRow(ToolkitUI& toolkit, ToolkitUI::Parent list, ToolkitUI::Press tap,
+                            const ListRowOptions& row) {
+  const Ref<ui::Button> line = toolkit.Button(list, "", std::move(tap), {.name = row.name, .classes = row.classes});
+  line->RemoveClass("dialog-action");
+  line->AddClass("row commerce-item-row");
+  line->ToggleClass("commerce-chosen", row.chosen);
+  return line;
+}
+
+// A star that is switched on and off, inside such a row. The row does not feel its press.
+inline Ref<ui::Button> RowStar(ToolkitUI& toolkit, ToolkitUI::Parent row, bool on, std::string name, std::string hint,
+                               ToolkitUI::Press toggle) {
+  const Ref<ui::Button> star = toolkit.Button(row, "", std::move(toggle),
+                                              {.name = std::move(name),
+                                               .classes = on ? "row-star on" : "row-star",
+                                               .glyph = on ? "star-filled" : "star",
+                                               .hint = std::move(hint)});
+  star->On<Click>([](Click& event) { event.Stop(); });
+  return star;
+}
+
+}  // namespace orvessa

@@ -1,0 +1,165 @@
+#include <algorithm>
+
+#include "runtime/text_numbers.h"
+#include "sample_game/cast.h"
+#include "sample_game/journeys.h"
+#include "sandbox/inventory/bag.h"
+#include "sandbox/packets/journey_packets.h"
+#include "sandbox/packets/message_packets.h"
+#include "sandbox/world/world.h"
+#include "state/raids/raid_requests.h"
+
+namespace orvessa::sandbox {
+namespace {
+
+constexpr int SecondsInHour = 3600, SecondsInMinute = 60, PointsForABoss = 12;
+
+WorldPosition Of(sample::Point at) { return {at.x, at.y, at.z}; }
+
+// What the server knows of the raid bosses, and the grounds that let players in for a time. The White Wolf is the one
+// on the isle; the others live and die by the clock. ".raid" tells when they come back.
+class Raids final : public Feature {
+ public:
+  explicit Raids(World& world) : Feature(world) {
+    world.On(RaidRequest::SpawnInfo, [this](Request r) { TellSpawns(r); });
+    world.On(RaidRequest::BossRecord, [this](Request r) { TellRecord(r.player); });
+    world.On(RaidRequest::ZoneList, [this](Request r) { TellZones(r.player); });
+    world.On(RaidRequest::ZoneEnter, [this](Request r) { Enter(r, r.fields.D()); });
+    world.On(RaidRequest::ZoneLeave,
+             [this](Request r) { inside.contains(r.player.Id()) ? Leave(r.player) : r.Refuse(); });
+    world.OnBypass("raid", [this](const Command& c) { TellTimes(c.player); });
+    // "slay BOSS": as if it had just fallen.
+    world.OnCommand("slay", [this](const Command& c) { deaths[c.Number(0)] = ToUnix(this->world.Utc()); });
+  }
+
+ private:
+  struct Visit {
+    int ground;
+    double until;
+    WorldPosition from;
+  };
+
+  // When it fell; 0 while it lives.
+  std::int64_t DeathOf(const sample::RaidBoss& boss) {
+    const std::int64_t now = ToUnix(world.Utc()), respawn = boss.respawnHours * SecondsInHour;
+    if (const auto slain = deaths.find(boss.id); slain != deaths.end() && now - slain->second < respawn)
+      return slain->second;
+    if (boss.id == sample::npcs::WhiteWolf) return 0;
+    // Half of their time they are dead, each from another hour on.
+    const std::int64_t phase = (now + boss.id % 7 * SecondsInHour) % (2 * respawn);
+    return phase < respawn ? now - phase : 0;
+  }
+
+  RaidBossSpawn StateOf(const sample::RaidBoss& boss) {
+    if (const std::int64_t death = DeathOf(boss)) return {boss.id, RaidBossSpawn::Dead, std::int32_t(death)};
+    const bool fights = std::ranges::any_of(world.Actors(), [&](const auto& entry) {
+      return entry.second.body.templateId == boss.id && entry.second.foeId != 0;
+    });
+    return {boss.id, fights ? RaidBossSpawn::Fighting : RaidBossSpawn::Alive};
+  }
+
+  void TellSpawns(Request r) {
+    std::vector<RaidBossSpawn> known;
+    for (int left = r.fields.Count(MainRaidRequests::MaximumBosses); left > 0; --left) {
+      const auto boss = std::ranges::find(sample::RaidBosses(), r.fields.D(), &sample::RaidBoss::id);
+      if (boss != sample::RaidBosses().end()) known.push_back(StateOf(*boss));
+    }
+    r.player.Tell(packets::RaidSpawns(known));
+  }
+
+  void TellRecord(const Actor& player) {
+    std::vector<RaidBossRecord> rows;
+    int points = 0;
+    for (const auto& [boss, earned] : records[player.Id()]) {
+      rows.push_back({boss, earned});
+      points += earned;
+    }
+    player.Tell(packets::RaidRecords(rows.empty() ? 0 : 42, points, rows));
+  }
+
+  void TellTimes(const Actor& player) {
+    std::string lines;
+    for (const sample::RaidBoss& boss : sample::RaidBosses()) {
+      const std::int64_t death = DeathOf(boss), left = death + boss.respawnHours * SecondsInHour - ToUnix(world.Utc());
+      Append(lines, Concat("<p>", boss.name.ru, ": "));
+      Append(lines, death == 0 ? "на месте.</p>"
+                               : Concat("вернётся через ", left / SecondsInHour, " ч ",
+                                        left % SecondsInHour / SecondsInMinute, " мин.</p>"));
+    }
+    player.Tell(packets::NpcPage(0, Concat("<html><body>", lines, "</body></html>")));
+  }
+
+  void Died(Actor& victim, Actor* killer) override {
+    const auto boss = std::ranges::find(sample::RaidBosses(), victim.body.templateId, &sample::RaidBoss::id);
+    if (boss == sample::RaidBosses().end()) return;
+    deaths[boss->id] = ToUnix(world.Utc());
+    if (killer) records[killer->Id()][boss->id] += PointsForABoss;
+  }
+
+  // ---- Hunting grounds
+
+  int LeftFor(const Actor& player, const sample::TimedGround& ground) {
+    const int spent = this->spent[{player.Id(), ground.id}];
+    return std::max(0, ground.minutes * SecondsInMinute - spent);
+  }
+
+  void TellZones(const Actor& player) {
+    std::vector<TimedHuntingZone> zones;
+    for (const sample::TimedGround& ground : sample::TimedGrounds())
+      zones.push_back({.zoneId = ground.id,
+                       .entryItemId = Bag::Money,
+                       .minLevel = ground.minLevel,
+                       .maxLevel = ground.maxLevel,
+                       .initialSeconds = ground.minutes * SecondsInMinute,
+                       .remainingSeconds = LeftFor(player, ground),
+                       .entryFee = ground.fee,
+                       .hasFee = ground.fee > 0,
+                       .daily = ground.daily,
+                       .canEnterNow = player.foeId == 0});
+    player.Tell(packets::HuntingZones(zones));
+  }
+
+  void Enter(Request r, int id) {
+    const auto ground = std::ranges::find(sample::TimedGrounds(), id, &sample::TimedGround::id);
+    Actor& player = r.player;
+    if (ground == sample::TimedGrounds().end() || inside.contains(player.Id()) || player.foeId != 0 ||
+        !Between(player.body.level, ground->minLevel, ground->maxLevel) || LeftFor(player, *ground) == 0 ||
+        (ground->fee > 0 && !world.Get<Bag>().Take(player, Bag::Money, ground->fee)))
+      return r.Refuse();
+    const int left = LeftFor(player, *ground);
+    inside[player.Id()] = {id, world.Now() + left, player.body.position};
+    world.Teleport(player, Of(ground->at));
+    player.Tell(packets::HuntingZoneEntered(id, left));
+  }
+
+  void Leave(Actor& player) {
+    const Visit visit = inside.extract(player.Id()).mapped();
+    const auto ground = std::ranges::find(sample::TimedGrounds(), visit.ground, &sample::TimedGround::id);
+    const int left = std::max(0, int(visit.until - world.Now()));
+    spent[{player.Id(), visit.ground}] = ground->minutes * SecondsInMinute - left;
+    world.Teleport(player, visit.from);
+    player.Tell(packets::HuntingZoneLeft(visit.ground));
+  }
+
+  void Entered(Actor& player) override { inside.erase(player.Id()); }
+
+  void Tick() override {
+    std::vector<std::int32_t> late;
+    for (const auto& [id, visit] : inside)
+      if (world.Now() >= visit.until) late.push_back(id);
+    for (const std::int32_t id : late) {
+      if (Actor* player = world.Find(id)) Leave(*player);
+    }
+  }
+
+  std::map<int, std::int64_t> deaths;                  // Unix seconds, by boss
+  std::map<std::int32_t, std::map<int, int>> records;  // points, by player and boss
+  std::map<std::int32_t, Visit> inside;                // by player
+  std::map<std::pair<std::int32_t, int>, int> spent;   // seconds, by player and ground
+};
+
+}  // namespace
+
+void AddRaids(World& world) { world.Add<Raids>(); }
+
+}  // namespace orvessa::sandbox

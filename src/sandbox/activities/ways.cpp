@@ -1,0 +1,78 @@
+#include <algorithm>
+
+#include "runtime/text.h"
+#include "sample_game/journeys.h"
+#include "sandbox/inventory/bag.h"
+#include "sandbox/packets/combat_packets.h"
+#include "sandbox/packets/journey_packets.h"
+#include "sandbox/packets/message_packets.h"
+#include "sandbox/world/world.h"
+#include "state/teleports/teleport_requests.h"
+
+namespace orvessa::sandbox {
+namespace {
+
+constexpr double CastSeconds = 1.5;
+constexpr int NoReuseGroup = -1;
+
+WorldPosition Of(sample::Point at) { return {at.x, at.y, at.z}; }
+
+// Takes players to where they want to go: by the list of the client, or by the keeper's own.
+class Ways final : public Feature {
+ public:
+  explicit Ways(World& world) : Feature(world) {
+    world.On(TeleportRequest::Teleport, [this](Request r) { Depart(r.player, r.fields.D()); });
+    world.On(TeleportRequest::Favorites,
+             [this](Request r) { r.player.Tell(packets::TeleportFavorites(favorites[r.player.Id()])); });
+    world.On(TeleportRequest::Favorite, [this](Request r) {
+      const bool on = r.fields.C() != 0;
+      const std::int32_t id = r.fields.D();
+      std::vector<std::int32_t>& own = favorites[r.player.Id()];
+      std::erase(own, id);
+      if (on) own.push_back(id);
+    });
+    world.OnBypass("teleports", [this](const Command& c) { List(c.player); });
+    world.OnBypass("depart", [this](const Command& c) { Depart(c.player, c.Number(0)); });
+  }
+
+ private:
+  static std::int64_t PriceOf(const Actor& player, const sample::Destination& place) {
+    return player.body.level <= sample::FreeTeleportLevel ? 0 : place.price;
+  }
+
+  void List(const Actor& player) const {
+    std::string links;
+    for (const sample::DestinationGroup& group : sample::DestinationGroups())
+      for (const sample::Destination& place : group.places)
+        if (place.town)
+          links += Concat("<a action=\"bypass -h depart ", place.id, "\" icon=\"teleport\">", place.name.ru, " — ",
+                          PriceOf(player, place), " остр</a>");
+    player.Tell(packets::NpcPage(player.targetId,
+                                 Concat("<html><body><p>Закрой глаза и думай о дороге. Остальное сделаю я.</p>", links,
+                                        "<a action=\"bypass -h npc_page\" icon=return>Назад</a></body></html>")));
+  }
+
+  void Depart(Actor& player, int destination) {
+    const sample::Destination* place = sample::FindDestination(destination);
+    const bool free = player.foeId == 0 && !player.body.dead && world.Now() >= player.castingUntil;
+    const std::int64_t price = place ? PriceOf(player, *place) : 0;
+    if (!place || !free || (price > 0 && !world.Get<Bag>().Take(player, Bag::Money, price)))
+      return player.Tell(packets::ActionFailed());
+    if (player.body.moving) world.Stop(player);
+    player.castingUntil = world.Now() + CastSeconds;
+    const WorldPosition here = player.body.position;
+    world.TellAll(packets::SkillUse({player.Id(), player.Id(), MainTeleportRequests::CastSkillId, 1,
+                                     int(CastSeconds * 1000), NoReuseGroup, 0, here, here}));
+    world.After(CastSeconds, player, [this, place](Actor& traveller) {
+      if (!traveller.body.dead) world.Teleport(traveller, Of(place->at));
+    });
+  }
+
+  std::map<std::int32_t, std::vector<std::int32_t>> favorites;  // by player
+};
+
+}  // namespace
+
+void AddWays(World& world) { world.Add<Ways>(); }
+
+}  // namespace orvessa::sandbox

@@ -1,0 +1,85 @@
+#include "activities/olympiad/olympiad_window.h"
+#include "sandbox/packets/journey_packets.h"
+#include "sandbox/packets/message_packets.h"
+#include "support/client/window_rig.h"
+
+namespace orvessa {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::SizeIs;
+
+constexpr int WithTheMaster = 20;
+
+struct Olympiad : testing::Test {
+  void AskForMatches() {
+    rig.Command("talk Ярек");
+    rig.Tap("Какие бои идут на арене?");
+  }
+  WorldPosition Here() const { return rig.client.stores.world.Player()->position; }
+
+  WindowRig rig{{}, WithTheMaster};
+};
+
+TEST_F(Olympiad, AMatchIsWatchedAndLeft) {
+  const WorldPosition before = Here();
+  AskForMatches();
+  EXPECT_TRUE(rig.Sees("Эйра  —  Торвин") && rig.Sees("бой не начат"));
+  rig.Tap("#olympiad-watch-0");
+  rig.Advance(1);
+  EXPECT_FALSE(rig.windows.IsOpen());
+  EXPECT_TRUE(rig.Sees("Наблюдение · арена 1") && rig.Sees(".cw-fighter-name"));
+  EXPECT_NE(Here(), before);
+  rig.Open(GameWindowKind::Olympiad);
+  EXPECT_TRUE(rig.Sees("Вы наблюдаете за ареной 1") && rig.Sees("Вы здесь"));
+  rig.Tap("#window-close");
+  rig.Tap("#observation-leave");
+  rig.Advance(1);
+  EXPECT_FALSE(rig.Sees("#observation-bar"));
+  EXPECT_EQ(Here(), before);
+}
+
+TEST_F(Olympiad, AFailedExitCanBeRepeatedOrHidden) {
+  rig.Command("talk Ярек");
+  rig.Tap("Посмотреть со стены");
+  ASSERT_TRUE(rig.Sees("#observation-bar"));
+  rig.Mute("c1");
+  rig.Tap("#observation-leave");
+  EXPECT_FALSE(rig.Enabled("#observation-leave"));
+  rig.Advance(5.5);
+  EXPECT_TRUE(rig.Sees("Сервер не ответил. Можно повторить"));
+  rig.Tap("#observation-leave");
+  EXPECT_THAT(rig.Sent("c1"), ElementsAre("c1", "c1"));
+  rig.Advance(5.5);
+  rig.Tap("#observation-dismiss");
+  EXPECT_FALSE(rig.Sees("#observation-bar"));
+}
+
+TEST_F(Olympiad, TheListIsRefreshedBehindTheMastersPage) {
+  rig.Open(GameWindowKind::Olympiad);
+  EXPECT_TRUE(rig.Sees("Список боёв выдаёт Распорядитель") && !rig.Enabled("#olympiad-refresh"));
+  AskForMatches();
+  rig.Sent();
+  rig.Tap("#olympiad-refresh");
+  rig.Advance(1);
+  EXPECT_THAT(rig.Sent("23"), SizeIs(2));  // his page, and then the list
+  EXPECT_TRUE(rig.Sees("#olympiad-watch-0"));
+  rig.Tap("#olympiad-manager");
+  EXPECT_EQ(rig.windows.Window(), GameWindowKind::Dialogue);
+}
+
+TEST_F(Olympiad, SilenceEndsTheWaits) {
+  AskForMatches();
+  rig.Mute("23");
+  rig.Tap("#olympiad-watch-0");
+  EXPECT_FALSE(rig.Enabled("#olympiad-watch-1"));
+  rig.Advance(6.5);
+  EXPECT_TRUE(rig.Sees("Арена не открылась") && rig.Enabled("#olympiad-watch-1"));
+  rig.Tap("#olympiad-refresh");
+  rig.Advance(6.5);
+  EXPECT_TRUE(rig.Sees("Список арен не пришёл"));
+}
+
+}  // namespace
+}  // namespace orvessa
