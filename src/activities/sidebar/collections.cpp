@@ -220,7 +220,7 @@ Ref<Element> CollectionsWindow::CollectionSlotCell(Parent parent, const Definiti
     shown.enchant = registered->enchant;
     shown.count = registered->count;
   }
-  const bool ready = !registered && interactive && !CollectionCandidates(place).empty();
+  const bool ready = !registered && interactive && FitsFromBag(place);
   const char* state = registered ? "collections-slot-done"
                       : ready    ? "collections-slot-ready"
                                  : "collections-slot-empty";
@@ -255,7 +255,7 @@ const SidebarCollectionSlotDefinition* CollectionsWindow::ChosenSlot(const Defin
   const auto tapped = std::ranges::find(collection.slots, collectionSlot, &Slot::index);
   if (tapped != collection.slots.end()) return &*tapped;
   const auto fillable = std::ranges::find_if(collection.slots, [&](const Slot& each) {
-    return !CollectionSlotDone(collection.id, each.index) && !CollectionCandidates(each).empty();
+    return !CollectionSlotDone(collection.id, each.index) && FitsFromBag(each);
   });
   return fillable == collection.slots.end() ? nullptr : &*fillable;
 }
@@ -419,9 +419,17 @@ std::vector<Snapshot<InventoryItem>> CollectionsWindow::CollectionCandidates(con
   return found;
 }
 
+bool CollectionsWindow::FitsFromBag(const Slot& place) const {
+  return std::ranges::any_of(place.items, [this](const SidebarItemDefinition& variant) {
+    const auto held = collectionBag.find(variant.id);
+    return held != collectionBag.end() &&
+           std::ranges::any_of(held->second, [&](const auto& item) { return Accepts(variant, *item); });
+  });
+}
+
 bool CollectionsWindow::CollectionCanFill(const Definition& collection) const {
   return std::ranges::any_of(collection.slots, [&](const Slot& each) {
-    return !CollectionSlotDone(collection.id, each.index) && !CollectionCandidates(each).empty();
+    return !CollectionSlotDone(collection.id, each.index) && FitsFromBag(each);
   });
 }
 

@@ -47,6 +47,7 @@ class CollectionsWindow final : public SidebarWindow {
   bool CollectionComplete(const Definition& collection) const;
   bool CollectionRewardReady(const Definition& collection) const;
   std::vector<Snapshot<InventoryItem>> CollectionCandidates(const Slot& slot) const;
+  bool FitsFromBag(const Slot& slot) const;
   bool CollectionCanFill(const Definition& collection) const;
   bool Listed(const Definition& collection) const;
   // The one that was tapped, or else the first that can be filled. Null when there is none.

@@ -71,7 +71,8 @@ void RandomCraftWindow::BuildContent(Parent list) {
 
 void RandomCraftWindow::BuildMaking(Parent list, const SidebarCraftDefinition& craft) {
   const std::vector<SidebarCraftSlot>& slots = sidebar.store.craftSlots;
-  if (!sidebar.store.craftSlotsReceived) SidebarEmpty(list, false, L::T("Список ещё не сформирован"));
+  if (!sidebar.store.craftSlotsReceived)
+    SidebarEmpty(list, sidebar.store.craftInfoReceived, L::T("Список ещё не сформирован"));
   const Ref<Element> cards = ToolkitUI::Box(list, "sidebar-craft-slots");
   const int locked = int(std::ranges::count(slots, true, &SidebarCraftSlot::locked));
   for (int i = 0; i < std::ssize(slots); ++i) BuildCraftSlot(cards, craft, i, locked);
@@ -174,8 +175,7 @@ void RandomCraftWindow::BuildSidebarMaterials(Parent list, const SidebarCraftDef
 void RandomCraftWindow::BuildAmount(Parent list, const InventoryItem& item) {
   const Ref<Element> card = ToolkitUI::Box(list, "sidebar-card");
   ToolkitUI::Text(card, L::T("Количество для переработки"), "sidebar-heading");
-  SidebarItemLine(card, {.itemId = item.itemId, .count = item.count, .enchant = item.enchant});
-  const Ref<Element> row = ToolkitUI::Box(card, "row wrap");
+  const Ref<Element> row = SidebarItemLine(card, {.itemId = item.itemId, .count = item.count, .enchant = item.enchant});
   const auto button = std::make_shared<Ref<ui::Button>>();
   const auto amount = [this, id = item.objectId]() -> std::optional<std::int64_t> {
     const InventoryItem* held = Bag().FindItem(id);

@@ -12,8 +12,6 @@ namespace {
 // The values of the request.
 enum RankGroup { OnServer, OwnRace, OwnClan, OwnFriends, OwnClass };
 
-std::string RankValue(std::int32_t rank) { return rank < 1 ? "—" : Concat(rank); }
-
 std::string DateOf(std::int32_t unixSeconds) { return FormatTime(FromUnix(unixSeconds), "dd.MM.yyyy HH:mm"); }
 
 }  // namespace

@@ -89,6 +89,8 @@ class SidebarWindow : public GameWindow {
   std::string ItemName(std::int32_t itemId, int enchant) const;
 
   std::int32_t PlayerLevel() const;
+  // A dash for a place that there is not.
+  static std::string RankValue(std::int32_t rank) { return rank < 1 ? "—" : Concat(rank); }
   // "12.3K"
   static std::string SidebarCountBadge(std::int64_t count);
   // "1 д. 1 ч."

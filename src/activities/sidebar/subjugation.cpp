@@ -17,8 +17,6 @@ std::string ZoneName(const SidebarPurge& zone, const SidebarPurgeDefinition* def
   return definition && !definition->name.empty() ? definition->name : L::F("Зона №{0}", zone.id);
 }
 
-std::string RankValue(std::int32_t rank) { return rank < 1 ? "—" : Concat(rank); }
-
 }  // namespace
 
 SidebarExchange SubjugationWindow::Question() const {

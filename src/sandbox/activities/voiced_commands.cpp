@@ -24,11 +24,12 @@ std::string Link(std::string_view command, std::string_view caption) {
 class VoicedCommands final : public Feature {
  public:
   explicit VoicedCommands(World& world) : Feature(world) {
-    world.On(SidebarRequest::Buffs, [](Request r) { TellBlessings(r.player); });
+    world.On(SidebarRequest::Buffs,
+             [](Request r) { TellBlessings(r.player, "Маяк светит всем. Что тебе нужно в дорогу?"); });
     world.OnBypass("bless", [&world](const Command& c) {
       const Blessed& chosen = Blessings[std::clamp(c.Number(0), 0, int(std::size(Blessings)) - 1)];
       world.Get<Skills>().AddEffect(c.player, chosen.skill, 1, chosen.seconds);
-      TellBlessings(c.player);
+      TellBlessings(c.player, "Сделано. В добрый путь.");
     });
     world.OnBypass("whoami", [](const Command& c) {
       Show(c.player, Concat("Ты ", c.player.body.name, ", уровень ", c.player.body.level,
@@ -58,8 +59,8 @@ class VoicedCommands final : public Feature {
   }
   static void Show(const Actor& player, std::string_view body) { Page(player, MessageOpcode::NpcPage, body); }
 
-  static void TellBlessings(const Actor& player) {
-    std::string body = "<p>Маяк светит всем. Что тебе нужно в дорогу?</p>";
+  static void TellBlessings(const Actor& player, std::string_view text) {
+    std::string body = Concat("<p>", text, "</p>");
     for (int i = 0; i < int(std::size(Blessings)); ++i) body += Link(Concat("bless ", i), Blessings[i].caption);
     Page(player, MessageOpcode::PremiumPage, body);
   }

@@ -239,6 +239,7 @@ TEST_F(SidebarWindows, BlessingsAndCommandsAreAnsweredByPages) {
   rig.Tap("#hud-sidebar-Buffs");
   EXPECT_EQ(rig.windows.Window(), GameWindowKind::Dialogue);
   rig.Tap("Попутный ветер");
+  EXPECT_TRUE(rig.Sees("В добрый путь"));
   rig.Tap("#window-close");
   rig.Tap("#hud-global-menu");
   rig.Tap("#hud-whoami");
