@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "engine/engine.h"
+#include "engine/ui/panels.h"
 #include "runtime/numbers.h"
 #include "session/senders/prebuilt_senders.h"
 #include "ui/toolkit/toolkit_glyph.h"
@@ -28,7 +30,6 @@ SidebarExchange CollectionsWindow::Question() const {
 
 WindowFrame CollectionsWindow::Frame() const {
   WindowFrame frame = FrameOf(L::T("Коллекция"));
-  frame.sheet = "MobileInterface/Collections";
   frame.maxWidth = 1180;
   return frame;
 }
@@ -65,6 +66,7 @@ void CollectionsWindow::Reset() {
 
 void CollectionsWindow::Build(const ToolkitWindow& window) {
   window.body->AddClass("collections-body");
+  window.body->AddSheet(Engine::Current().panels.LoadSheet("MobileInterface/Collections"));
   const SidebarDefinitionData* data = SidebarDefinitions::Current().Data();
   if (!data) {
     slot.toolkit.Notice(window.body, L::T("Нет справочника коллекций"),

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <array>
 
+#include "engine/engine.h"
+#include "engine/ui/panels.h"
 #include "runtime/numbers.h"
 #include "ui/toolkit/toolkit_check_mark.h"
 #include "windows/shared/amounts.h"
@@ -65,7 +67,6 @@ SidebarExchange MissionsWindow::Question() const {
 
 WindowFrame MissionsWindow::Frame() const {
   WindowFrame frame = FrameOf(L::T("Задание"));
-  frame.sheet = "MobileInterface/Missions";
   frame.maxWidth = 1180;
   return frame;
 }
@@ -94,6 +95,7 @@ void MissionsWindow::Build(const ToolkitWindow& window) {
   const std::int32_t selectedId = selected == shown.end() ? 0 : selected->mission->id;
 
   window.body->AddClass("missions-body");
+  window.body->AddSheet(Engine::Current().panels.LoadSheet("MobileInterface/Missions"));
   BuildTabs(window.body, ready);
   const Ref<Element> columns = ToolkitUI::Box(window.body, "missions-columns");
   BuildList(ToolkitUI::Box(columns, "missions-table"), shown, selectedId);
