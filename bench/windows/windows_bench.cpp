@@ -1,5 +1,6 @@
 #include <benchmark/benchmark.h>
 
+#include "sandbox/packets/commerce_packets.h"
 #include "sandbox/packets/message_packets.h"
 #include "state/messages/npc_info_page.h"
 #include "support/client/window_rig.h"
@@ -42,6 +43,66 @@ void LineInAChatOf200(benchmark::State& state) {
   state.SetLabel("budget 0.5 ms");
 }
 BENCHMARK(LineInAChatOf200)->Unit(benchmark::kMillisecond);
+
+PricedItems Goods(int count) {
+  PricedItems goods;
+  for (int id = 1; id <= count; ++id)
+    goods.push_back({.item = {.itemId = id, .count = -1, .type = 5}, .price = id, .unlimitedStock = true});
+  return goods;
+}
+
+// As many as a packet holds. With the argument it scrolls to the end, which builds no window anew.
+void LargestShop(benchmark::State& state) {
+  constexpr int Count = 1236, Screens = 100;
+  WindowRig rig;
+  const Bytes list = packets::MerchantBuyList(1'000'000, 1, 0, Goods(Count));
+  const auto open = [&] {
+    rig.ClientRig::Receive(list);
+    rig.player.Frame();
+  };
+  int rebuilds = 0;
+  for (auto _ : state) {
+    if (state.range() == 0) {
+      open();
+    } else {
+      state.PauseTiming();
+      open();
+      const Ref<ScrollView> view = rig.player.Get("#commerce-goods")->Find<ScrollView>();
+      const int before = rig.features.uiPass.RebuildCount();
+      state.ResumeTiming();
+      for (int screen = 0; screen < Screens; ++screen) {
+        view->ScrollTo({0, float(screen) * view->Limit().y / Screens});
+        rig.player.Frame();
+      }
+      rebuilds += rig.features.uiPass.RebuildCount() - before;
+    }
+    state.PauseTiming();
+    rig.windows.Close();
+    rig.player.Frame();
+    state.ResumeTiming();
+  }
+  state.counters["rebuilds"] = rebuilds;
+  state.SetLabel(state.range() == 0 ? "budget 100 ms" : "100 frames");
+}
+BENCHMARK(LargestShop)->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond);
+
+void TradeWithABagOf1400(benchmark::State& state) {
+  WindowRig rig;
+  std::vector<InventoryItem> items;
+  for (int id = 1; id <= MainCommerceState::MaximumRows; ++id)
+    items.push_back({.objectId = id, .itemId = 1 + id % 900, .count = id, .type = 5});
+  for (auto _ : state) {
+    rig.ClientRig::Receive(packets::TradeStart(7, 20));
+    rig.ClientRig::Receive(packets::TradeAvailable(items));
+    rig.player.Frame();
+    state.PauseTiming();
+    rig.windows.Close();
+    rig.player.Frame();
+    state.ResumeTiming();
+  }
+  state.SetLabel("budget 100 ms");
+}
+BENCHMARK(TradeWithABagOf1400)->Unit(benchmark::kMillisecond);
 
 // Rows that begin and never end.
 void HostileMonsterPage(benchmark::State& state) {

@@ -16,6 +16,7 @@
 #include "client/wiring/maps.h"
 #include "client/wiring/objects.h"
 #include "client/wiring/settings.h"
+#include "client/wiring/trade.h"
 #include "client/wiring/weather.h"
 #include "controls/control_features.h"
 #include "data/labels/entity_names.h"
@@ -74,6 +75,7 @@ ClientFeatures::ClientFeatures(Engine& engine, const ClientOptions& options, Dis
   WireEffects(*this);
   WireControls(*this);
   WireHud(*this, options.dataFolder);
+  WireTrade(*this);
   WireAutoHunt(*this, options.dataFolder);
   WireCombatHud(*this);
   WireVoiceButton(*this);

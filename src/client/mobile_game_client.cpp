@@ -22,6 +22,8 @@
 #include "measure/stall_stage_log.h"
 #include "objects/object_features.h"
 #include "runtime/preferences.h"
+#include "trade/multisell/multisell_panel.h"
+#include "trade/shop/commerce_panel.h"
 #include "windows/game_windows.h"
 #include "windows/map/map_window.h"
 
@@ -128,6 +130,9 @@ void MobileGameClient::OnGui() {
   const Rect safe = f.document.safe->PanelRect();
   f.windows->Get<MapWindow>().DrawFallbacks(engine.gui, f.ui, safe);
   f.fighting->DrawFallbacks(safe);
+  if (f.document.modal->Count() > 0) return;
+  f.windows->Get<CommercePanel>().DrawFallback();
+  f.windows->Get<MultiSellPanel>().DrawFallback();
 }
 
 void MobileGameClient::ObserveEvent(GameSession& session, const SessionEvent& event) {

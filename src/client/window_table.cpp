@@ -16,6 +16,10 @@
 #include "client/client_features.h"
 #include "controls/control_features.h"
 #include "services/henna/henna_window.h"
+#include "trade/multisell/multisell_panel.h"
+#include "trade/prime_shop/prime_shop_window.h"
+#include "trade/shop/commerce_panel.h"
+#include "trade/shop/trade_invitation.h"
 #include "windows/chat/chat_hud.h"
 #include "windows/chat/chat_window.h"
 #include "windows/forms/server_form_window.h"
@@ -73,6 +77,11 @@ void AddWindows(ClientFeatures& features) {
   windows.Add<RaidWindow>(Kind::RaidTimers, teleports);
   auto& combatWorld = windows.Add<CombatWorld>(Step::CombatWorld);
   windows.Add<OlympiadWindow>(Kind::Olympiad, combatWorld);
+
+  auto& commerce = windows.Add<CommercePanel>(Kind::Commerce);
+  windows.Add<TradeInvitation>(Step::TradeInvitation, commerce);
+  windows.Add<MultiSellPanel>(Kind::MultiSell);
+  windows.Add<PrimeShopWindow>(Kind::PrimeShop);
 }
 
 }  // namespace orvessa

@@ -6,12 +6,15 @@ namespace {
 constexpr std::string_view Gain = "8ed1a5", Find = "f2b867", Refusal = "f59a86";
 
 constexpr SystemMessage Messages[] = {
+    {129, {"В сумке нет места.", "There is no room in your bag."}, Refusal},
     {279, {"Не хватает остр.", "Not enough ostra."}, Refusal},
+    {351, {"Не хватает вещей для обмена.", "You lack what is asked for."}, Refusal},
     {899, {"Этот узор нанести нельзя.", "This symbol cannot be drawn."}, Refusal},
     {900, {"Для нового узора нет места.", "There is no room for another symbol."}, Refusal},
     {1140, {"Открыть дверь?", "Open the door?"}},
     {1141, {"Закрыть дверь?", "Close the door?"}},
     {1510, {"$c1 предлагает воскресить персонажа. Вы согласны?", "$c1 offers to revive you. Do you agree?"}},
+    {1656, {"Обмен состоялся.", "The exchange is done."}, Gain},
 
     {message::Welcome, {"Добро пожаловать в Дунмар.", "Welcome to Dunmar."}},
     {message::Earned, {"Получено опыта: $s1.", "Experience earned: $s1."}, Gain},

@@ -50,6 +50,11 @@ void AddFeatures(World& world) {
   FEATURE(Ways);
   FEATURE(Raids);
   FEATURE(Arena);
+  FEATURE(Shop);
+  FEATURE(Warehouses);
+  FEATURE(PlayerTrades);
+  FEATURE(Barter);
+  FEATURE(ItemShop);
 }
 
 }  // namespace orvessa::sandbox

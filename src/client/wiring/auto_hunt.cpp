@@ -4,6 +4,7 @@
 #include "controls/control_features.h"
 #include "hud/hud_features.h"
 #include "inventory/auto_hunt/auto_hunt_features.h"
+#include "trade/shop/commerce_panel.h"
 #include "windows/game_windows.h"
 #include "windows/npc/npc_dialogue_window.h"
 
@@ -21,6 +22,7 @@ class SceneCombat final : public AutoUseCombat {
   bool Engaged(std::int32_t id) const override { return combat.Engaged(id); }
   bool Presented(std::int32_t id) const override { return f.actors.Find(id); }
   void AutoSelect(std::int32_t id) override { combat.AutoSelect(id); }
+  bool Shopping() const override { return f.windows->Get<CommercePanel>().store.Kind() == CommerceKind::Shop; }
 
  private:
   ClientFeatures& f;

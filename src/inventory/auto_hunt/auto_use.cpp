@@ -60,7 +60,7 @@ bool AutoUse::NpcServiceOpen() const {
   static constexpr GameWindowKind Services[] = {Dialogue,         Commerce,     MultiSell,       Henna,
                                                 SkillAcquisition, SkillEnchant, MerchantPreview, Freight,
                                                 Augment,          Manor,        Teleport,        ClassTree};
-  return std::ranges::count(Services, slot.windows.Window()) > 0;
+  return combat.Shopping() || std::ranges::count(Services, slot.windows.Window()) > 0;
 }
 
 bool AutoUse::HasOwnEffect(std::int32_t skillId, bool endless) const {

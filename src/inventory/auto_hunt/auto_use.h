@@ -18,6 +18,8 @@ class AutoUseCombat {
   // It has a body in the scene.
   virtual bool Presented(std::int32_t id) const = 0;
   virtual void AutoSelect(std::int32_t id) = 0;
+  // A merchant waits for him, also behind another window.
+  virtual bool Shopping() const = 0;
 };
 
 // While the server does not hunt, the client keeps the marked buffs up and toggles on, and sweeps corpses.

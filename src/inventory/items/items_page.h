@@ -1,8 +1,8 @@
 #pragma once
 
 #include "inventory/items/bag_rules.h"
-#include "inventory/panel/cell_grid.h"
 #include "inventory/panel/panel_page.h"
+#include "windows/shared/cell_grid.h"
 
 namespace orvessa {
 

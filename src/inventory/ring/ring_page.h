@@ -1,7 +1,7 @@
 #pragma once
 
-#include "inventory/panel/cell_grid.h"
 #include "inventory/ring/combat_ring_buttons.h"
+#include "windows/shared/cell_grid.h"
 
 namespace orvessa {
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "inventory/panel/cell_grid.h"
 #include "inventory/panel/panel_page.h"
+#include "windows/shared/cell_grid.h"
 
 namespace orvessa {
 

@@ -88,13 +88,28 @@ std::int64_t Bag::Count(const Actor& player, std::int32_t itemId) {
   return count;
 }
 
+const InventoryItem* Bag::Loose(const Actor& player, std::int32_t objectId) {
+  const auto found = std::ranges::find(player.items, objectId, &InventoryItem::objectId);
+  return found == player.items.end() || found->equipped ? nullptr : &*found;
+}
+
 void Bag::Give(Actor& player, std::int32_t itemId, std::int64_t count) {
   const bool single = Record(0, itemId, 1).bodyPart != 0;
   for (; single && count > 1; --count) Give(player, itemId);
-  auto stack = single ? player.items.end() : std::ranges::find(player.items, itemId, &InventoryItem::itemId);
+  Receive(player, Record(0, itemId, count));
+}
+
+void Bag::Receive(Actor& player, InventoryItem item) {
+  const bool single = item.bodyPart != 0;
+  auto stack = single ? player.items.end() : std::ranges::find(player.items, item.itemId, &InventoryItem::itemId);
   const bool fresh = stack == player.items.end();
-  if (fresh) stack = player.items.insert(stack, Record(world.NewObjectId(), itemId, 0));
-  stack->count += count;
+  if (fresh) {
+    item.objectId = world.NewObjectId();
+    item.equipped = false;
+    stack = player.items.insert(stack, item);
+  } else {
+    stack->count += item.count;
+  }
   player.Tell(packets::InventoryUpdate({{fresh ? ItemChange::Added : ItemChange::Modified, *stack}}));
   TellWealth(player);
 }

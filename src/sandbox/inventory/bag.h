@@ -12,7 +12,11 @@ class Bag final : public Feature {
   explicit Bag(World& world);
 
   static std::int64_t Count(const Actor& player, std::int32_t itemId);
+  // What he carries and does not wear; null otherwise.
+  static const InventoryItem* Loose(const Actor& player, std::int32_t objectId);
   void Give(Actor& player, std::int32_t itemId, std::int64_t count = 1);
+  // The same with a thing as it is, with its enchantment. Stacks join.
+  void Receive(Actor& player, InventoryItem item);
   // False, and nothing is taken, when he has fewer.
   bool Take(Actor& player, std::int32_t itemId, std::int64_t count = 1);
   // The same from one stack or piece, which he does not wear.

@@ -4,6 +4,7 @@
 #include "sample_game/items.h"
 #include "sandbox/inventory/bag.h"
 #include "sandbox/packets/inventory_packets.h"
+#include "sandbox/trade/counter.h"
 #include "sandbox/world/loot.h"
 #include "sandbox/world/skills.h"
 #include "sandbox/world/world.h"
@@ -12,7 +13,7 @@
 namespace orvessa::sandbox {
 namespace {
 
-constexpr int BagPlaces = 120, WarehousePlaces = 100, RecipePlaces = 50, NoReuseGroup = -1, AlwaysChance = 10'000;
+constexpr int RecipePlaces = 50, NoReuseGroup = -1, AlwaysChance = 10'000;
 
 int CrystalOf(sample::Grade grade) {
   return grade == sample::Grade::R ? sample::item::CrystalR

@@ -215,6 +215,7 @@ struct QuietScene final : AutoUseCombat {
   bool Engaged(std::int32_t) const override { return false; }
   bool Presented(std::int32_t) const override { return true; }
   void AutoSelect(std::int32_t id) override { select(id); }
+  bool Shopping() const override { return false; }
 
   std::function<void(std::int32_t)> select;
 };

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "state/shop/commerce_state.h"
+
+// Merchants, warehouses and trades between players.
+namespace orvessa::packets {
+
+Bytes MerchantBuyList(std::int64_t money, std::int32_t listId, int slots, const PricedItems& goods);
+// `completed`: they answer a deal.
+Bytes MerchantSellLists(int slots, const PricedItems& sell, const PricedItems& refund, bool completed);
+Bytes MerchantClosed();
+
+// A header, and then the list.
+Bytes WarehouseStart(bool deposit, int type, std::int64_t money, int slots, int count);
+Bytes WarehouseList(bool deposit, int type, int slots, const std::vector<InventoryItem>& items);
+
+Bytes TradeInvitation(std::int32_t partner);
+Bytes TradeStart(std::int32_t partner, int level);
+Bytes TradeAvailable(const std::vector<InventoryItem>& items);
+// In one piece. The counts are what has been added.
+Bytes TradeOffer(bool own, const std::vector<InventoryItem>& added);
+// An announcement, and then the change. An item with a count of 0 has gone.
+Bytes TradeChangesStart(int count);
+Bytes TradeChanges(const std::vector<InventoryItem>& items);
+Bytes TradeConfirmed(bool own);
+Bytes TradeDone(bool completed);
+
+}  // namespace orvessa::packets

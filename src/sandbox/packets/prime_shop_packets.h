@@ -1,0 +1,12 @@
+#pragma once
+
+#include "state/prime_shop/prime_shop_state.h"
+
+namespace orvessa::packets {
+
+Bytes PrimeShopProducts(PrimeShopList list, std::int64_t ostra, const MainPrimeShopState::Products& products);
+Bytes PrimeShopResult(bool gift, std::int32_t result);
+// The server wants the client to show the shop.
+Bytes PrimeShopOpen();
+
+}  // namespace orvessa::packets

@@ -1,0 +1,52 @@
+#pragma once
+
+#include <span>
+
+#include "state/requests.h"
+
+namespace orvessa {
+
+struct CommerceRequest {
+  enum : int {
+    InviteTrade = 0x1A,
+    AddTradeItem = 0x1B,
+    ConfirmTrade = 0x1C,
+    Sell = 0x37,
+    Deposit = 0x3B,
+    Withdraw = 0x3C,
+    Buy = 0x40,
+    AnswerTrade = 0x55,
+    Refund = Extended(0x73),
+    CloseShop = Extended(0x74),
+  };
+};
+
+// A row of a request. Its id is the item's for a purchase, and else the object's.
+struct TransactionQuantity {
+  std::int32_t id = 0;
+  std::int64_t count = 0;
+  std::int32_t itemId = 0;  // only a sale names it
+};
+
+// What a refused request throws is an ArgumentError, whose text is mostly for the player.
+struct MainCommerceRequests {
+  // The merchant has nothing to sell.
+  static constexpr std::int32_t DirectSellListId = 2147483647;
+  static constexpr std::int32_t BoardSellListId = 9999;
+
+  using Rows = std::span<const TransactionQuantity>;
+
+  // One item may stand in several rows.
+  static Bytes Buy(std::int32_t listId, Rows rows);
+  static Bytes Sell(std::int32_t listId, Rows rows);
+  static Bytes Refund(std::int32_t listId, std::span<const std::int32_t> indices);
+  static Bytes Warehouse(bool deposit, Rows rows);
+  static Bytes InviteTrade(std::int32_t partner);
+  static Bytes AnswerTrade(bool accept) { return BeginRequest(CommerceRequest::AnswerTrade).D(accept).Bytes(); }
+  static Bytes AddTrade(std::int32_t partner, const TransactionQuantity& row);
+  // A refusal ends the trade.
+  static Bytes ConfirmTrade(bool accept) { return BeginRequest(CommerceRequest::ConfirmTrade).D(accept).Bytes(); }
+  static Bytes CloseShop() { return BeginRequest(CommerceRequest::CloseShop).Bytes(); }
+};
+
+}  // namespace orvessa

@@ -1,0 +1,126 @@
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "state/inventory/inventory_item.h"
+#include "state/opcodes.h"
+
+namespace orvessa {
+
+struct CommerceOpcode {
+  enum : int {
+    TradeStart = 0x14,
+    OwnConfirmed = 0x15,
+    OwnOffer = 0x1A,
+    OtherOffer = 0x1B,
+    TradeDone = 0x1C,
+    Deposit = 0x41,
+    Withdraw = 0x42,
+    TradeInvitation = 0x70,
+    TradeAvailability = 0x81,
+    OtherConfirmed = 0x82,
+    MerchantWindow = Extended(0xB9),
+  };
+};
+// What a merchant window packet begins with.
+enum class MerchantWindow : std::int32_t { BuyList, SellLists, Close, Taxes };
+
+enum class CommerceKind { Closed, Shop, Deposit, Withdraw, TradeInvite, Trade };
+
+// A row of a shop.
+struct PricedItem {
+  InventoryItem item;
+  std::int64_t price = 0;  // of one; in the refund list, of the whole row
+  bool unlimitedStock = false;
+  std::int32_t refundIndex = -1;
+
+  bool operator==(const PricedItem&) const = default;
+};
+using PricedItems = std::vector<PricedItem>;
+
+// The one business that can be open at a time: a merchant's lists, a warehouse, or a trade with another player. Lists
+// are replaced whole, never changed.
+class MainCommerceState {
+ public:
+  static constexpr int MaximumRows = 1400;
+  enum TradeResult : std::int32_t { NoTrade = -1, TradeCancelled, TradeCompleted };
+
+  // Whether the packet belonged here. After a DataError nothing has changed.
+  bool Apply(ByteSpan packet);
+  void Reset();
+
+  CommerceKind Kind() const { return now.kind; }
+  bool IsWarehouse() const { return Kind() == CommerceKind::Deposit || Kind() == CommerceKind::Withdraw; }
+  std::int64_t Revision() const { return revision; }
+  std::int64_t ContentRevision() const { return contentRevision; }  // kind, lists and offers
+  std::int64_t Money() const { return now.money; }                  // when the list was told
+  std::int32_t ListId() const { return now.listId; }
+  std::int32_t InventorySlots() const { return now.inventorySlots; }
+  std::int32_t WarehouseType() const { return IsWarehouse() ? now.warehouseType : 0; }  // 1 to 4
+  std::int32_t PartnerId() const { return now.partnerId; }
+  std::int32_t PartnerLevel() const { return now.partnerLevel; }
+  // The list that belongs to the last header has not come yet.
+  bool Pending() const { return now.pending; }
+  bool OwnConfirmed() const { return now.ownConfirmed; }
+  bool OtherConfirmed() const { return now.otherConfirmed; }
+  bool SaleCompleted() const { return now.saleCompleted; }
+  TradeResult LastTradeResult() const { return now.lastTradeResult; }
+  const Snapshot<PricedItems>& Buy() const { return now.buy; }
+  const Snapshot<PricedItems>& Sell() const { return now.sell; }
+  const Snapshot<PricedItems>& Refund() const { return now.refund; }
+  // What the warehouse list names, or what the player may put into the trade.
+  const Snapshot<std::vector<InventoryItem>>& Available() const { return now.available; }
+  const InventoryItem* FindAvailable(std::int32_t objectId) const;
+  const Snapshot<ItemMap>& OwnOffer() const { return now.own.items; }
+  const Snapshot<ItemMap>& OtherOffer() const { return now.other.items; }
+  // A change has been announced and is not there yet.
+  bool OfferPending() const { return now.own.announced || now.other.announced; }
+  bool AvailabilityPending() const { return now.announcedChanges.has_value(); }
+
+  bool operator==(const MainCommerceState&) const = default;
+
+ private:
+  enum class Change { None, Flags, Content };
+  template <class T>
+  static Snapshot<T> Fresh(T value = {}) {
+    return std::make_shared<const T>(std::move(value));
+  }
+
+  // One side of a trade.
+  struct Offer {
+    Snapshot<ItemMap> items = Fresh<ItemMap>();
+    std::optional<std::vector<InventoryItem>> announced;
+
+    bool operator==(const Offer&) const = default;
+  };
+  struct Session {
+    CommerceKind kind = CommerceKind::Closed;
+    std::int64_t money = 0;
+    std::int32_t listId = 0, inventorySlots = 0, warehouseType = 0, partnerId = 0, partnerLevel = 0;
+    bool pending = false, ownConfirmed = false, otherConfirmed = false, saleCompleted = false;
+    TradeResult lastTradeResult = NoTrade;
+    Snapshot<PricedItems> buy = Fresh<PricedItems>(), sell = buy, refund = buy;
+    Snapshot<std::vector<InventoryItem>> available = Fresh<std::vector<InventoryItem>>();
+    Offer own, other;
+    std::optional<int> announcedChanges;
+
+    bool operator==(const Session&) const = default;
+  };
+
+  void ClearExchange();
+  Change Read(int opcode, WireReader& reader);
+  Change ReadMerchant(WireReader& reader);
+  Change ReadWarehouse(WireReader& reader, CommerceKind kind);
+  Change ReadInvitation(WireReader& reader);
+  Change ReadTradeStart(WireReader& reader);
+  Change ReadOffer(WireReader& reader, Offer& side);
+  Change ReadConfirmation(WireReader& reader, bool& confirmed);
+  Change ReadAvailability(WireReader& reader);
+  Change ReadTradeDone(WireReader& reader);
+
+  Session now;
+  std::int64_t revision = 0, contentRevision = 0;
+};
+
+}  // namespace orvessa

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "state/multisell/multisell_state.h"
+#include "windows/shared/window_controls.h"
+
+namespace orvessa {
+
+class MultiSellPanel;
+
+// The same exchanges in immediate mode: the list, an offer, and how often.
+class MultiSellFallback {
+ public:
+  explicit MultiSellFallback(MultiSellPanel& panel) : panel(panel) {}
+
+  void Draw(const Rect& body);
+
+ private:
+  void DrawList(const Rect& body);
+  void DrawOffer(const Rect& body);
+  void DrawAmount(const Rect& body);
+  void DrawLines(const Rect& view, const ExchangeLines& lines, std::int64_t amount, bool ingredients);
+
+  MultiSellPanel& panel;
+  GameWindowControls controls;
+  Snapshot<ExchangeEntry> open;  // none: the list
+  std::string search;
+  bool costs = false, editingAmount = false;
+};
+
+}  // namespace orvessa

@@ -1,0 +1,169 @@
+#include "trade/multisell/multisell_panel.h"
+
+#include <algorithm>
+
+#include "protocol/localization.h"
+#include "runtime/numbers.h"
+#include "trade/multisell/multisell_senders.h"
+#include "windows/shared/amounts.h"
+#include "windows/shared/item_views.h"
+#include "windows/shared/message_texts.h"
+
+namespace orvessa {
+namespace {
+
+using Amounts = MainMultiSellAmounts;
+
+constexpr int RefusingMessages[] = {129, 212, 236, 351, 422, 1036, 1710, 1860};
+constexpr int ExchangeDone = 1656;
+
+}  // namespace
+
+std::vector<MultiSellPanel::OfferPage> MultiSellPanel::OfferPages(const MainMultiSellState::List& entries) {
+  std::vector<OfferPage> pages;
+  int lines = 0;
+  for (int i = 0; i < std::ssize(entries); ++i) {
+    const int own = int(entries[i]->products.size() + entries[i]->ingredients.size());
+    const bool fits = !pages.empty() && pages.back().count < OffersPerPage && lines + own <= ToolkitComponentBudget;
+    if (!fits) {
+      pages.push_back({.start = i});
+      lines = 0;
+    }
+    ++pages.back().count;
+    lines += own;
+  }
+  return pages;
+}
+
+MultiSellPanel::Merged MultiSellPanel::Combined(const ExchangeEntry& entry) {
+  try {
+    return {true, Amounts::Combine(entry.products), Amounts::Combine(entry.ingredients)};
+  } catch (const OverflowError&) {
+    return {false, entry.products, entry.ingredients};
+  }
+}
+
+bool MultiSellPanel::Ordinary(const ExchangeIngredient& line) {
+  return line.itemId >= 1 && !Amounts::SpecialCurrency(line.itemId);
+}
+
+std::int64_t MultiSellPanel::Owned(const ExchangeIngredient& line) const {
+  std::int64_t owned = 0;
+  for (const auto& [id, item] : *Bag().Items()) {
+    const bool same = item->itemId == line.itemId && (line.enchant == 0 || item->enchant == line.enchant);
+    if (same && !item->equipped) owned = AddSaturating(owned, item->count);
+  }
+  return owned;
+}
+
+std::string MultiSellPanel::Name(std::int32_t itemId) const {
+  if (itemId == Amounts::ClanReputation) return L::T("Репутация клана");
+  if (itemId == Amounts::PcBangPoints) return L::T("Очки PC Bang");
+  return itemId < 0 ? Concat(L::T("Ресурс #"), itemId) : slot.items.labels.Item(itemId);
+}
+
+std::string MultiSellPanel::Caption(const ExchangeIngredient& line) const {
+  return line.enchant > 0 ? Concat(Name(line.itemId), " +", line.enchant) : Name(line.itemId);
+}
+
+std::optional<std::int64_t> MultiSellPanel::MaximumAmount() const {
+  if (!selected) return std::nullopt;
+  const Merged merged = Combined(*selected);
+  if (!merged.fits) return 0;
+  std::int64_t most = Amounts::Limit(*selected);
+  bool counted = false;
+  for (const ExchangeIngredient& cost : merged.costs) {
+    if (cost.count == 0) continue;
+    if (!Ordinary(cost)) return std::nullopt;
+    most = std::min(most, Owned(cost) / cost.count);
+    counted = true;
+  }
+  return counted ? std::optional(most) : std::nullopt;
+}
+
+std::int64_t MultiSellPanel::Amount() const { return ParseDigits<std::int64_t>(quantity).value_or(0); }
+
+std::string MultiSellPanel::Complaint() const {
+  if (!ParseDigits<std::int64_t>(quantity)) return L::T("Введи целое положительное количество обменов");
+  if (selected && !Combined(*selected).fits) return L::T("Количество превышает предел обмена");
+  try {
+    Amounts::Validate(selected.get(), Amount());
+    return "";
+  } catch (const ArgumentError& refusal) {
+    return refusal.Message();
+  }
+}
+
+void MultiSellPanel::Select(Snapshot<ExchangeEntry> entry) {
+  selected = std::move(entry);
+  quantity = "1";
+}
+
+// ---- What the server says
+
+bool MultiSellPanel::Apply(const WorldPacket& packet) {
+  if (!store.Apply(packet.bytes)) return false;
+  if (store.Page() == 1) ResetPanel();
+  if (slot.Window() != GameWindowKind::MultiSell) slot.Show(GameWindowKind::MultiSell);
+  return true;
+}
+
+void MultiSellPanel::ServerMessage(const MainSystemMessage& message) {
+  if (!pending) return;
+  const bool done = message.id == ExchangeDone;
+  if (!done && std::ranges::count(RefusingMessages, message.id) == 0) return;
+  pending = false;
+  notice = done ? L::T("Обмен выполнен") : slot.messages.PlainMessageText(message);
+}
+
+void MultiSellPanel::Rejected() {
+  if (std::exchange(pending, false)) notice = L::T("Обмен не выполнен");
+}
+
+void MultiSellPanel::Observe() {
+  if (pending && Now() - sentAt > AnswerSeconds)
+    notice = L::T("Ответ пока не получен. Открой список у NPC снова перед повторным обменом.");
+}
+
+void MultiSellPanel::ResetPanel() {
+  Select(nullptr);
+  notice.clear();
+  pending = false;
+  ++exchanges;
+  paging.page = 0;
+  ToolkitUI::ForgetScrollPositions();
+}
+
+void MultiSellPanel::Reset() {
+  store.Reset();
+  ResetPanel();
+}
+
+Task<> MultiSellPanel::Submit(std::int32_t entryId, std::int64_t amount) {
+  if (pending) co_return;
+  if (!Online()) {
+    notice = L::T("Для обмена нужно подключение к игровому серверу");
+    co_return;
+  }
+  pending = true;
+  notice.clear();
+  sentAt = Now();
+  const int exchange = ++exchanges;
+  const auto failure = co_await FailureOf(
+      [this, entryId, amount] { return senders::ChooseMultiSell(Session(), store, entryId, amount); });
+  if (!failure || exchange != exchanges) co_return;
+  pending = false;
+  notice = *failure;
+}
+
+// ---- The window
+
+WindowFrame MultiSellPanel::Frame() const {
+  return {.title = L::T("Обмен у NPC"), .sheet = "MobileInterface/MultiSell", .name = "multisell", .maxWidth = 1000};
+}
+
+void MultiSellPanel::Key(ViewKey& key) const {
+  key.Add(store.Revision(), pending, notice, selected ? selected->id : 0, paging.page);
+}
+
+}  // namespace orvessa

@@ -1,0 +1,94 @@
+#pragma once
+
+#include "state/multisell/multisell_state.h"
+#include "trade/fallback_window.h"
+#include "trade/multisell/multisell_fallback.h"
+#include "windows/shared/pager.h"
+
+namespace orvessa {
+
+// What an NPC gives for other things: the offers at the left, the chosen one at the right. One exchange is out at a
+// time; after silence the window stays locked until the list is opened anew.
+class MultiSellPanel final : public FallbackWindow {
+ public:
+  static constexpr int OffersPerPage = 16, ToolkitComponentBudget = 32;
+  static constexpr double AnswerSeconds = 15;
+
+  using FallbackWindow::FallbackWindow;
+
+  // Offers that follow each other; one with many lines may fill a page.
+  struct OfferPage {
+    int start = 0, count = 0;
+  };
+  static std::vector<OfferPage> OfferPages(const MainMultiSellState::List& entries);
+
+  MainMultiSellState store;
+
+  // ---- For the views
+  struct Merged {
+    bool fits = true;  // else the lines are as the server sent them
+    ExchangeLines rewards, costs;
+  };
+  static Merged Combined(const ExchangeEntry& entry);
+  // The bag holds it, and the catalog has its name.
+  static bool Ordinary(const ExchangeIngredient& line);
+  std::int64_t Owned(const ExchangeIngredient& line) const;
+  std::string Name(std::int32_t itemId) const;
+  std::string Caption(const ExchangeIngredient& line) const;
+  // How many exchanges the bag pays for; nothing when only the server can tell.
+  std::optional<std::int64_t> MaximumAmount() const;
+  void Select(Snapshot<ExchangeEntry> entry);
+  Task<> Submit(std::int32_t entryId, std::int64_t amount);
+  bool Pending() const { return pending; }
+
+  Snapshot<ExchangeEntry> selected;
+  std::string quantity = "1", notice;
+
+ private:
+  using Parent = ToolkitUI::Parent;
+
+  bool Apply(const WorldPacket& packet) override;
+  void ServerMessage(const MainSystemMessage& message) override;
+  void Rejected() override;
+  void Observe() override;
+  void Reset() override;
+  WindowFrame Frame() const override;
+  std::string Notice() const override { return notice; }
+  // Silence has its text, and no spinner.
+  bool Busy() const override { return pending && Now() - sentAt <= AnswerSeconds; }
+  void Key(ViewKey& key) const override;
+  void BuildView(const ToolkitWindow& window) override;
+  void DrawView(const Rect& body) override { fallback.Draw(body); }
+
+  void ResetPanel();
+  // What is wrong with the typed amount; empty when it can be exchanged.
+  std::string Complaint() const;
+  std::int64_t Amount() const;  // 0 for one that cannot be read
+
+  void BuildOffer(Parent list, const Snapshot<ExchangeEntry>& entry);
+  void BuildDetails(Parent stage);
+  void BuildSection(Parent list, const char* title, const ExchangeLines& lines, bool costs);
+  void BuildAmount(Parent row);
+  void SetAmount(std::int64_t amount);
+  void AddIcon(Parent parent, const ExchangeIngredient& line, std::string_view classes);
+  void RefreshDetails();
+
+  MultiSellFallback fallback{*this};
+  bool pending = false;
+  double sentAt = 0;
+  int exchanges = 0;
+  Paging paging{.size = 1};  // by the pages of OfferPages
+
+  // ---- Of the details that stand
+  struct LineCount {
+    ExchangeIngredient line;
+    bool cost = false;
+    Ref<Label> total, owned;
+  };
+  std::vector<LineCount> counts;
+  Ref<Label> validation;
+  Ref<TextField> field;
+  Ref<ui::Button> maximum, confirm;
+};
+
+}  // namespace orvessa

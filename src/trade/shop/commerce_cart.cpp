@@ -1,0 +1,144 @@
+#include "trade/shop/commerce_cart.h"
+
+#include <algorithm>
+
+#include "protocol/localization.h"
+#include "runtime/numbers.h"
+
+namespace orvessa {
+namespace {
+
+constexpr std::int64_t LargestCount = std::numeric_limits<std::int32_t>::max();
+
+}  // namespace
+
+bool CommerceCart::Follow() {
+  if (contentSeen == store.ContentRevision() && tabSeen == tab) return false;
+  if (store.Kind() == CommerceKind::Shop && SellsOnly() && tab == ShopTab::Buy) tab = ShopTab::Sell;
+  contentSeen = store.ContentRevision();
+  tabSeen = tab;
+  if (store.Kind() == CommerceKind::Shop) {
+    rows = tab == ShopTab::Buy ? store.Buy() : tab == ShopTab::Sell ? store.Sell() : store.Refund();
+  } else {
+    const std::int64_t price = store.Kind() == CommerceKind::Deposit ? DepositFee : 0;
+    PricedItems listed;
+    if (store.IsWarehouse()) {
+      for (const InventoryItem& item : *store.Available()) listed.push_back({.item = item, .price = price});
+    }
+    rows = std::make_shared<const PricedItems>(std::move(listed));
+  }
+  places.clear();
+  for (std::size_t i = 0; i < rows->size(); ++i) places.emplace(KeyOf((*rows)[i]), i);
+  Clear();
+  return true;
+}
+
+void CommerceCart::Open(ShopTab next) {
+  tab = next;
+  Clear();
+}
+
+std::int32_t CommerceCart::KeyOf(const PricedItem& row) const {
+  return Buying() ? row.item.itemId : Refunding() ? row.refundIndex : row.item.objectId;
+}
+
+const PricedItem* CommerceCart::Find(std::int32_t key) const {
+  const auto found = places.find(key);
+  return found == places.end() ? nullptr : &(*rows)[found->second];
+}
+
+std::vector<const PricedItem*> CommerceCart::ChosenRows() const {
+  std::vector<const PricedItem*> chosen;
+  for (const auto& [key, amount] : amounts) {
+    if (const PricedItem* row = Find(key)) chosen.push_back(row);
+  }
+  std::ranges::sort(chosen);  // they lie in one list
+  return chosen;
+}
+
+std::int64_t CommerceCart::Chosen(std::int32_t key) const {
+  const std::int64_t* amount = amounts.Find(key);
+  return amount ? *amount : 0;
+}
+
+void CommerceCart::Select(std::int32_t key, std::int64_t count) {
+  const PricedItem* row = Find(key);
+  if (!row) throw ArgumentError(L::T("Предмет отсутствует в списке сервера"));
+  if (Refunding()) count = row->item.count;
+  // Units become rows, of which a request takes only so many.
+  const std::int64_t others = BuysUnits(row->item) ? Slots() - Chosen(key) : 0;
+  const std::int64_t most =
+      BuysUnits(row->item) ? std::min(Maximum(*row), MainCommerceState::MaximumRows - others) : Maximum(*row);
+  if (count < 1 || count > most) throw ArgumentError(L::T("Количество превышает доступное"));
+  amounts.Set(key, count);
+}
+
+void CommerceCart::Toggle(const PricedItem& row) {
+  const std::int32_t key = KeyOf(row);
+  const std::int64_t inDeal = Chosen(key);
+  if (BuysUnits(row.item)) return Select(key, inDeal + 1);
+  if (inDeal > 0) return TakeOut(key);
+  Select(key, store.IsWarehouse() ? Maximum(row) : 1);
+}
+
+void CommerceCart::TakeOut(std::int32_t key) {
+  const PricedItem* row = Find(key);
+  if (row && BuysUnits(row->item) && Chosen(key) > 1) {
+    --amounts[key];
+  } else {
+    amounts.Remove(key);
+  }
+}
+
+std::int64_t CommerceCart::Maximum(const InventoryItem& item, bool unlimitedStock) {
+  return unlimitedStock || item.count < 0 ? LargestCount : std::min(item.count, LargestCount);
+}
+
+std::int64_t CommerceCart::StockLeft(const PricedItem& row) const {
+  return std::max<std::int64_t>(0, row.item.count - Chosen(KeyOf(row)));
+}
+
+bool CommerceCart::Hidden(const PricedItem& row) const {
+  const bool leaves = store.IsWarehouse() || (store.Kind() == CommerceKind::Shop && tab == ShopTab::Sell);
+  return leaves && Chosen(KeyOf(row)) > 0 && StockLeft(row) == 0;
+}
+
+std::int64_t CommerceCart::LineTotal(const PricedItem& row, std::int64_t count) const {
+  const bool whole = Refunding() || store.Kind() == CommerceKind::Deposit;
+  return MultiplySaturating(row.price, whole ? 1 : count);
+}
+
+std::int64_t CommerceCart::Total() const {
+  std::int64_t total = 0;
+  for (const auto& [key, amount] : amounts) {
+    if (const PricedItem* row = Find(key)) total = AddSaturating(total, LineTotal(*row, amount));
+  }
+  return total;
+}
+
+std::int64_t CommerceCart::Slots() const {
+  std::int64_t slots = 0;
+  for (const auto& [key, amount] : amounts) {
+    const PricedItem* row = Find(key);
+    slots += row && BuysUnits(row->item) ? amount : 1;
+  }
+  return slots;
+}
+
+std::vector<TransactionQuantity> CommerceCart::Request() const {
+  std::vector<TransactionQuantity> request;
+  for (const auto& [key, amount] : amounts) {
+    const PricedItem* row = Find(key);
+    if (!row || amount > Maximum(*row))
+      throw ArgumentError(store.IsWarehouse() ? L::T("Список склада изменился") : L::T("Список товаров изменился"));
+    if (BuysUnits(row->item)) {
+      request.insert(request.end(), amount, {key, 1, row->item.itemId});
+    } else {
+      request.push_back({key, amount, row->item.itemId});
+    }
+  }
+  if (request.empty()) throw ArgumentError(L::T("Выберите предметы"));
+  return request;
+}
+
+}  // namespace orvessa

@@ -1,0 +1,77 @@
+#pragma once
+
+#include <limits>
+#include <unordered_map>
+
+#include "state/shop/commerce_requests.h"
+#include "state/shop/commerce_state.h"
+
+namespace orvessa {
+
+enum class ShopTab { Buy, Sell, Refund };
+
+// The rows of a shop or a warehouse, and how many of each the player has chosen. One request takes all of it. A row's
+// key is the item's id on the buying tab, its index on the refund tab, and else the object's id.
+class CommerceCart {
+ public:
+  static constexpr std::int64_t DepositFee = 30;  // for a row, whatever its count
+  // What a sum reads that is beyond all numbers.
+  static constexpr std::int64_t Beyond = std::numeric_limits<std::int64_t>::max();
+
+  explicit CommerceCart(const MainCommerceState& store) : store(store) {}
+
+  // Once a frame. True when the store has other lists: the cart is then empty.
+  bool Follow();
+  void Open(ShopTab next);
+  ShopTab Tab() const { return tab; }
+  // The merchant sells nothing.
+  bool SellsOnly() const { return store.ListId() == MainCommerceRequests::DirectSellListId; }
+
+  const Snapshot<PricedItems>& Rows() const { return rows; }
+  std::int32_t KeyOf(const PricedItem& row) const;
+  // Null when the list has no such row.
+  const PricedItem* Find(std::int32_t key) const;
+  std::vector<const PricedItem*> ChosenRows() const;  // in the order of the list
+  std::int64_t Chosen(std::int32_t key) const;
+  bool IsEmpty() const { return amounts.empty(); }
+  int Size() const { return int(amounts.size()); }
+
+  // ArgumentError, fit for the player, for what the row does not allow.
+  void Select(std::int32_t key, std::int64_t count);
+  // A second time takes it out again, except where it buys one more.
+  void Toggle(const PricedItem& row);
+  // One unit of what is bought by units, else the whole row.
+  void TakeOut(std::int32_t key);
+  void Clear() { amounts.Clear(); }
+
+  bool Buying() const { return store.Kind() == CommerceKind::Shop && tab == ShopTab::Buy; }
+  bool Refunding() const { return store.Kind() == CommerceKind::Shop && tab == ShopTab::Refund; }
+  bool CostsMoney() const { return Buying() || store.Kind() == CommerceKind::Deposit; }
+  static bool Stackable(const InventoryItem& item) { return item.type >= InventoryItem::QuestItemType; }
+  // Each is a row of the request, and takes a slot of its own.
+  bool BuysUnits(const InventoryItem& item) const { return Buying() && !Stackable(item); }
+  static std::int64_t Maximum(const InventoryItem& item, bool unlimitedStock = false);
+  static std::int64_t Maximum(const PricedItem& row) { return Maximum(row.item, row.unlimitedStock); }
+  static bool ShowsStock(const PricedItem& row) { return !row.unlimitedStock && row.item.count > 1; }
+  std::int64_t StockLeft(const PricedItem& row) const;
+  // All of it is in the deal.
+  bool Hidden(const PricedItem& row) const;
+  // The sums never wrap.
+  std::int64_t LineTotal(const PricedItem& row, std::int64_t count) const;
+  std::int64_t Total() const;
+  // The slots that the chosen rows would take.
+  std::int64_t Slots() const;
+
+  // ArgumentError when a chosen row is no longer as it was.
+  std::vector<TransactionQuantity> Request() const;
+
+ private:
+  const MainCommerceState& store;
+  ShopTab tab = ShopTab::Buy, tabSeen = tab;
+  std::int64_t contentSeen = -1;
+  Snapshot<PricedItems> rows = std::make_shared<const PricedItems>();
+  std::unordered_map<std::int32_t, std::size_t> places;
+  OrderedMap<std::int32_t, std::int64_t> amounts;
+};
+
+}  // namespace orvessa

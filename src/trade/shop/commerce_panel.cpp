@@ -1,0 +1,409 @@
+#include "trade/shop/commerce_panel.h"
+
+#include <algorithm>
+
+#include "protocol/localization.h"
+#include "runtime/culture.h"
+#include "state/packet_checks.h"
+#include "trade/shop/commerce_senders.h"
+#include "windows/shared/amounts.h"
+#include "windows/shared/invitation_view.h"
+#include "windows/shared/message_texts.h"
+
+namespace orvessa {
+namespace {
+
+using Kind = CommerceKind;
+
+constexpr int RefusingMessages[] = {129, 142, 143, 279, 422, 794, 1036, 1801};
+constexpr int ListPhase = 2;
+
+// The packet begins a new business: what the player had put together belongs to another.
+bool BeginsBusiness(ByteSpan packet) {
+  WireReader reader = BodyOf(packet);
+  switch (PacketKey(packet)) {
+    case CommerceOpcode::MerchantWindow: return MerchantWindow(reader.D()) == MerchantWindow::BuyList;
+    case CommerceOpcode::TradeInvitation: return true;
+    case CommerceOpcode::Deposit:
+    case CommerceOpcode::Withdraw:
+    case CommerceOpcode::TradeStart: return reader.C() != ListPhase;
+    default: return false;
+  }
+}
+
+}  // namespace
+
+// ---- What the server says
+
+bool CommercePanel::Apply(const WorldPacket& packet) {
+  const Kind before = store.Kind();
+  if (!store.Apply(packet.bytes)) return false;
+  const int opcode = PacketKey(packet.bytes);
+  const bool begins = BeginsBusiness(packet.bytes);
+  if (begins) ResetPanel();
+  if (opcode == CommerceOpcode::TradeInvitation && invited) invited(packet.age);
+  Received(packet.bytes);
+  const bool open = slot.Window() == GameWindowKind::Commerce;
+  if (store.Kind() != Kind::Closed && begins && !open) slot.Show(GameWindowKind::Commerce);
+  if (store.Kind() == Kind::Closed && before == Kind::Shop && open) slot.Close();
+  return true;
+}
+
+void CommercePanel::Received(ByteSpan packet) {
+  switch (PacketKey(packet)) {
+    case CommerceOpcode::TradeStart:
+      if (store.Pending()) return;
+      break;
+    case CommerceOpcode::TradeAvailability:
+      if (store.AvailabilityPending()) return;
+      break;
+    case CommerceOpcode::MerchantWindow:
+      if (MerchantWindow(BodyOf(packet).D()) != MerchantWindow::SellLists || !store.SaleCompleted()) return;
+      break;
+    case CommerceOpcode::OwnConfirmed:
+    case CommerceOpcode::OtherConfirmed: break;
+    case CommerceOpcode::TradeDone:
+      EndWait();
+      notice =
+          store.LastTradeResult() == MainCommerceState::TradeCompleted ? L::T("Обмен завершён") : L::T("Обмен отменён");
+      return;
+    default: return;
+  }
+  EndWait();
+  cart.Clear();
+  notice = store.Kind() != Kind::Shop    ? ""
+           : cart.Tab() == ShopTab::Buy  ? L::T("Покупка совершена")
+           : cart.Tab() == ShopTab::Sell ? L::T("Продажа совершена")
+                                         : L::T("Предметы возвращены");
+}
+
+void CommercePanel::ServerMessage(const MainSystemMessage& message) {
+  if (!awaiting) return;
+  notice = slot.messages.PlainMessageText(message);
+  if (std::ranges::count(RefusingMessages, message.id) > 0) Refuse();
+}
+
+void CommercePanel::EndWait() {
+  awaiting = false;
+  move.reset();
+  offering = 0;
+}
+
+// What a trade has refused can be offered again.
+void CommercePanel::Refuse() {
+  if (!awaiting) return;
+  offered.erase(offering);
+  EndWait();
+}
+
+void CommercePanel::ResetPanel() {
+  EndWait();
+  ++waits;
+  offered.clear();
+  cart.Open(ShopTab::Buy);
+  notice.clear();
+  shop.Reset();
+  trade.Reset();
+}
+
+void CommercePanel::Reset() {
+  store.Reset();
+  ResetPanel();
+}
+
+// ---- The frame
+
+void CommercePanel::Observe() {
+  if (Moved()) {
+    if (auto fill = WarehouseFill::Load(move->place)) {
+      for (const auto& [item, count] : move->items)
+        move->deposit ? fill->Deposited(item) : fill->Withdrawn(item, count);
+      fill->Save(move->place);
+    }
+    EndWait();
+    ClearCart();
+    if (slot.Window() == GameWindowKind::Commerce) slot.Close();
+  } else if (awaiting && Now() - sentAt > AnswerSeconds) {
+    notice = store.Kind() == Kind::Trade ? L::T("Ответ пока не получен. Закройте и заново откройте обмен.")
+                                         : L::T("Ответ пока не получен. Закрой и заново открой окно у NPC.");
+  }
+  FollowLists();
+}
+
+void CommercePanel::FollowLists() {
+  if (!cart.Follow()) return;
+  if (store.Kind() == Kind::Withdraw && !store.Pending()) WarehouseFill::Of(*store.Available()).Save(Place());
+  trade.FollowStore();
+}
+
+// By the counts of the moved items alone: the rest of the bag changes for other reasons.
+bool CommercePanel::Moved() const {
+  return move && std::ranges::all_of(move->before, [this](const auto& item) {
+           return ServiceItemCount(Bag(), item.first) != item.second;
+         });
+}
+
+CommercePanel::Move CommercePanel::PlannedMove() const {
+  Move planned{.place = Place(), .deposit = store.Kind() == Kind::Deposit};
+  for (const PricedItem* row : cart.ChosenRows()) {
+    planned.items.emplace_back(row->item, cart.Chosen(cart.KeyOf(*row)));
+    planned.before[row->item.itemId] = ServiceItemCount(Bag(), row->item.itemId);
+  }
+  return planned;
+}
+
+// ---- What the player asks for
+
+Task<> CommercePanel::Ask(AsyncAction request) {
+  awaiting = true;
+  sentAt = Now();
+  const int wait = ++waits;
+  const auto failure = co_await FailureOf(std::move(request));
+  if (!failure || wait != waits) co_return;
+  Refuse();
+  notice = *failure;
+}
+
+Task<> CommercePanel::Submit() {
+  if (awaiting || store.Pending() || !Online()) co_return;
+  senders::Transaction rows;
+  try {
+    rows = cart.Request();
+  } catch (const ArgumentError& error) {
+    notice = error.Message();
+    co_return;
+  }
+  notice.clear();
+  const std::int32_t list = store.ListId();
+  if (store.IsWarehouse()) {
+    move = PlannedMove();
+    co_await Ask([=, this, deposit = move->deposit] { return senders::WarehouseItems(Session(), deposit, rows); });
+  } else if (store.Kind() != Kind::Shop) {
+    co_return;
+  } else if (cart.Tab() == ShopTab::Buy) {
+    co_await Ask([=, this] { return senders::BuyItems(Session(), list, rows); });
+  } else if (cart.Tab() == ShopTab::Sell) {
+    co_await Ask([=, this] { return senders::SellItems(Session(), list, rows); });
+  } else {
+    std::vector<std::int32_t> indices;
+    for (const TransactionQuantity& row : rows) indices.push_back(row.id);
+    co_await Ask([=, this] { return senders::RefundItems(Session(), list, indices); });
+  }
+}
+
+Task<> CommercePanel::Offer(std::int32_t objectId, std::int64_t count) {
+  if (!CanEdit() || !Online() || store.Kind() != Kind::Trade || IsOffered(objectId)) co_return;
+  const InventoryItem* item = store.FindAvailable(objectId);
+  if (!item || count < 1 || count > CommerceCart::Maximum(*item)) {
+    notice = L::T("Укажите доступное количество предметов.");
+    co_return;
+  }
+  notice.clear();
+  offered.insert(objectId);
+  offering = objectId;
+  co_await Ask([this, partner = store.PartnerId(), row = TransactionQuantity{objectId, count}] {
+    return senders::AddTradeItem(Session(), partner, row);
+  });
+}
+
+Task<> CommercePanel::Confirm() {
+  if (awaiting || store.Kind() != Kind::Trade || !TradeReady() || store.OwnConfirmed()) co_return;
+  co_await Ask([this] { return senders::ConfirmTrade(Session(), true); });
+}
+
+Task<> CommercePanel::Answer(bool accepted) {
+  if (awaiting || !Online()) co_return;
+  const int wait = waits + 1;
+  co_await Ask([this, accepted] { return senders::AnswerTrade(Session(), accepted); });
+  if (!accepted && awaiting && wait == waits) Reset();
+}
+
+Task<> CommercePanel::Invite(std::int32_t playerId) {
+  if (awaiting) co_return;
+  const int wait = waits + 1;
+  co_await Ask([this, playerId] { return senders::InviteTrade(Session(), playerId); });
+  if (awaiting && wait == waits) notice = L::T("Запрос обмена отправлен");
+}
+
+Task<> CommercePanel::OpenTrade() {
+  if (!Online()) co_return;
+  if (store.IsWarehouse() || store.Kind() == Kind::Shop) {
+    if (slot.Window() == GameWindowKind::Commerce)
+      throw InvalidOperationError(L::T("Сначала закройте магазин или склад, затем откройте обмен с игроком."));
+    Reset();
+  }
+  if (store.Kind() == Kind::Closed) {
+    if (awaiting) throw InvalidOperationError(L::T("Дождитесь ответа сервера на приглашение к обмену."));
+    Reset();
+  }
+  slot.Show(GameWindowKind::Commerce);
+}
+
+void CommercePanel::Open() { Reset(); }
+
+void CommercePanel::Dismiss() {
+  const auto tell = [this](auto sender, auto... answer) { Send(sender, answer...).Detach(); };
+  if (Online()) {
+    if (store.Kind() == Kind::Shop) tell(senders::CloseShop);
+    if (store.Kind() == Kind::TradeInvite) tell(senders::AnswerTrade, false);
+    if (store.Kind() == Kind::Trade) tell(senders::ConfirmTrade, false);
+  }
+  if (store.IsWarehouse() || store.Kind() == Kind::Shop) store.Reset();
+  ResetPanel();
+  slot.Close();
+}
+
+// ---- What the views change and ask
+
+bool CommercePanel::CanEdit() const {
+  if (awaiting || store.Pending()) return false;
+  return store.Kind() != Kind::Trade || (!store.OwnConfirmed() && !store.OtherConfirmed() && TradeReady());
+}
+
+bool CommercePanel::IsOffered(std::int32_t objectId) const {
+  return offered.contains(objectId) || store.OwnOffer()->Contains(objectId);
+}
+
+std::string CommercePanel::NameOf(std::int32_t playerId) const {
+  const WorldEntity* player = Stores().world.Find(playerId);
+  return player && !IsBlank(player->name) ? player->name : Concat(L::T("Игрок № "), playerId);
+}
+
+std::vector<std::int32_t> CommercePanel::PlayersNearby() const {
+  std::vector<std::pair<std::string_view, std::int32_t>> players;
+  for (const auto& [id, actor] : Stores().world.Entities()) {
+    if (!actor->isNpc && !actor->dead && id != Stores().world.PlayerId()) players.emplace_back(actor->name, id);
+  }
+  std::ranges::stable_sort(players, [&culture = Culture::Current()](const auto& a, const auto& b) {
+    return culture.Compare(a.first, b.first) < 0;
+  });
+  std::vector<std::int32_t> ids;
+  for (const auto& [name, id] : players) ids.push_back(id);
+  return ids;
+}
+
+void CommercePanel::Choose(std::int32_t key, std::int64_t count) {
+  if (!CanEdit()) return;
+  try {
+    const bool fresh = cart.Chosen(key) == 0;
+    notice.clear();
+    if (fresh) CheckWarehouseRoom(key);
+    cart.Select(key, count);
+  } catch (const ArgumentError& error) {
+    notice = error.Message();
+  }
+}
+
+void CommercePanel::Toggle(const PricedItem& row) {
+  if (!CanEdit()) return;
+  try {
+    notice.clear();
+    if (cart.Chosen(cart.KeyOf(row)) == 0) CheckWarehouseRoom(cart.KeyOf(row));
+    cart.Toggle(row);
+  } catch (const ArgumentError& error) {
+    notice = error.Message();
+  }
+}
+
+void CommercePanel::TakeOut(std::int32_t key) {
+  if (!CanEdit()) return;
+  cart.TakeOut(key);
+  notice.clear();
+}
+
+void CommercePanel::ClearCart() {
+  cart.Clear();
+  notice.clear();
+}
+
+void CommercePanel::OpenTab(ShopTab tab) {
+  if (tab == cart.Tab()) return;
+  cart.Open(tab);
+  cart.Follow();
+  shop.Reset();
+}
+
+int CommercePanel::WarehouseLimit() const {
+  return store.WarehouseType() == ClanWarehouseType ? ClanWarehouseLimit : Bag().WarehouseLimit();
+}
+
+std::optional<int> CommercePanel::WarehouseUsedAfterDeal() const {
+  if (store.Kind() == Kind::Withdraw) {
+    int used = int(store.Available()->size());
+    for (const PricedItem* row : cart.ChosenRows()) used -= cart.Chosen(cart.KeyOf(*row)) >= row->item.count;
+    return std::max(0, used);
+  }
+  auto fill = WarehouseFill::Load(Place());
+  if (!fill) return std::nullopt;
+  for (const PricedItem* row : cart.ChosenRows()) fill->Deposited(row->item);
+  return fill->used;
+}
+
+// Others store and fetch in a clan's warehouse too: what is remembered of it warns, and forbids nothing.
+void CommercePanel::CheckWarehouseRoom(std::int32_t key) {
+  if (store.Kind() != Kind::Deposit || WarehouseLimit() < 1) return;
+  const PricedItem* row = cart.Find(key);
+  const auto fill = WarehouseFill::Load(Place());
+  if (!row || (fill && !fill->TakesSlot(row->item))) return;
+  if (WarehouseUsedAfterDeal().value_or(cart.Size()) < WarehouseLimit()) return;
+  notice = L::T("На складе нет свободных ячеек");
+  if (store.WarehouseType() != ClanWarehouseType) throw ArgumentError(notice);
+}
+
+std::string CommercePanel::Status() const {
+  if (!notice.empty() || store.Kind() == Kind::Closed) return notice;
+  if (store.Kind() == Kind::Trade) return TradeReady() ? "" : L::T("Получаем изменения обмена от сервера…");
+  return Concat(L::T("Остра "), ServiceAmount(Money()), " · ", L::T("Корзина: "), cart.Size(), L::T(" · сумма "),
+                ServiceAmount(cart.Total()));
+}
+
+// ---- The window
+
+WindowFrame CommercePanel::Frame() const {
+  const Kind kind = store.Kind();
+  return {.title = kind == Kind::Shop       ? L::T("Магазин")
+                   : kind == Kind::Deposit  ? L::T("Склад · положить")
+                   : kind == Kind::Withdraw ? L::T("Склад · забрать")
+                                            : L::T("Обмен с игроком"),
+          .sheet = "MobileInterface/Commerce",
+          .name = "commerce",
+          .maxWidth = 1100,
+          .footer = kind == Kind::Closed || kind == Kind::TradeInvite};
+}
+
+void CommercePanel::Key(ViewKey& key) const {
+  key.Add(store.Revision(), awaiting, notice, cart.Tab(), cart.Size(), WarehouseLimit(), Place().owner);
+  if (store.Kind() == Kind::Trade || store.Kind() == Kind::TradeInvite) {
+    const WorldEntity* partner = Stores().world.Find(store.PartnerId());
+    key.Add(partner ? std::string_view(partner->name) : std::string_view());
+  }
+}
+
+void CommercePanel::BuildView(const ToolkitWindow& window) {
+  FollowLists();
+  window.body->AddClass("commerce-body");
+  switch (store.Kind()) {
+    case Kind::Closed: return trade.BuildPlayers(window.body);
+    case Kind::TradeInvite: return BuildInvitation(window);
+    default: break;
+  }
+  if (store.Pending()) {
+    ToolkitUI::Loading(window.body);
+  } else if (store.Kind() == Kind::Trade) {
+    trade.BuildTrade(window.body);
+  } else {
+    shop.Build(window.body);
+  }
+}
+
+// The prompt has been answered or has lapsed, and the server has not gone on.
+void CommercePanel::BuildInvitation(const ToolkitWindow& window) {
+  ToolkitUI::Text(window.body, PartnerName() + L::T(" предлагает обмен"), "commerce-invite-title");
+  const Ref<Element> row = ToolkitUI::Box(window.body, "row commerce-actions");
+  slot.toolkit.Request(row, L::T("Отклонить"), [this] { return Answer(false); },
+                       {.name = "commerce-reject", .enabled = !awaiting, .answer = ButtonAnswer::Decline});
+  slot.toolkit.Request(row, L::T("Принять"), [this] { return Answer(true); },
+                       {.name = "commerce-accept", .classes = "primary", .enabled = !awaiting});
+}
+
+}  // namespace orvessa

@@ -1,0 +1,113 @@
+#pragma once
+
+#include "trade/fallback_window.h"
+#include "trade/shop/commerce_fallback.h"
+#include "trade/shop/shop_view.h"
+#include "trade/shop/trade_view.h"
+#include "trade/shop/warehouse_fill.h"
+
+namespace orvessa {
+
+// The window of a merchant, a warehouse and a trade with another player. One request is out at a time; after silence
+// the window stays locked until it is opened anew.
+class CommercePanel final : public FallbackWindow {
+ public:
+  static constexpr double AnswerSeconds = 15;
+  static constexpr int ClanWarehouseType = 2, ClanWarehouseLimit = 200;
+
+  explicit CommercePanel(WindowSlot& slot) : FallbackWindow(slot) {}
+
+  MainCommerceState store;
+  CommerceCart cart{store};
+  // Another player's invitation has come, and has waited so long.
+  std::function<void(double age)> invited;
+
+  // ---- For the player. All of these do nothing while an answer is awaited.
+  // The list of players, or the trade that is going on. InvalidOperationError, fit for the player, when it cannot be
+  // now.
+  Task<> OpenTrade();
+  Task<> Invite(std::int32_t playerId);
+  Task<> Answer(bool accepted);
+  // The whole cart.
+  Task<> Submit();
+  Task<> Offer(std::int32_t objectId, std::int64_t count);
+  Task<> Confirm();
+  // Ends the business with the server too.
+  void Dismiss() override;
+
+  // ---- For the views
+  bool Awaiting() const { return awaiting; }
+  bool TradeReady() const { return !store.Pending() && !store.OfferPending() && !store.AvailabilityPending(); }
+  bool CanEdit() const;
+  // It has been sent to this trade already.
+  bool IsOffered(std::int32_t objectId) const;
+  std::string PartnerName() const { return NameOf(store.PartnerId()); }
+  std::string NameOf(std::int32_t playerId) const;
+  // With whom he could trade, by name.
+  std::vector<std::int32_t> PlayersNearby() const;
+  // What is wrong becomes the notice.
+  void Choose(std::int32_t key, std::int64_t count);
+  void Toggle(const PricedItem& row);
+  void TakeOut(std::int32_t key);
+  void ClearCart();
+  void OpenTab(ShopTab tab);
+  // The character's money now; the store knows that of the time when the list was told.
+  std::int64_t Money() const { return Bag().Ostra(); }
+  // 0 while it is not known.
+  int WarehouseLimit() const;
+  // Slots in use once the cart has been moved; nothing while that is not known.
+  std::optional<int> WarehouseUsedAfterDeal() const;
+  // Its own message, else what the cart holds.
+  std::string Status() const;
+
+  std::string notice;
+
+ private:
+  // What a warehouse move takes along, and what the bag had of it.
+  struct Move {
+    WarehouseFill::Place place;
+    bool deposit = false;
+    std::vector<std::pair<InventoryItem, std::int64_t>> items;
+    std::map<std::int32_t, std::int64_t> before;
+  };
+
+  bool Apply(const WorldPacket& packet) override;
+  void ServerMessage(const MainSystemMessage& message) override;
+  void Rejected() override { Refuse(); }
+  void Observe() override;
+  void Close() override { trade.Leave(); }
+  void Reset() override;
+  void Open() override;
+  WindowFrame Frame() const override;
+  std::string Notice() const override { return notice; }
+  // Silence has its text, and no spinner.
+  bool Busy() const override { return awaiting && Now() - sentAt <= AnswerSeconds; }
+  void Key(ViewKey& key) const override;
+  void BuildView(const ToolkitWindow& window) override;
+  void DrawView(const Rect& body) override { fallback.Draw(body); }
+
+  Task<> Ask(AsyncAction request);
+  void ResetPanel();
+  void EndWait();
+  void Refuse();
+  void Received(ByteSpan packet);
+  void FollowLists();
+  void CheckWarehouseRoom(std::int32_t key);
+  Move PlannedMove() const;
+  bool Moved() const;
+  void BuildInvitation(const ToolkitWindow& window);
+  WarehouseFill::Place Place() const { return {Stores().world.PlayerId(), store.WarehouseType()}; }
+
+  bool awaiting = false;
+  double sentAt = 0;
+  int waits = 0;  // a request that fails late ends no later wait
+  std::optional<Move> move;
+  std::set<std::int32_t> offered;
+  std::int32_t offering = 0;  // the last of them, until it is answered
+
+  ShopView shop{*this, slot};
+  TradeView trade{*this, slot};
+  CommerceFallback fallback{*this, slot};
+};
+
+}  // namespace orvessa

@@ -1,0 +1,40 @@
+#pragma once
+
+#include <optional>
+
+#include "ui/toolkit/toolkit_ui.h"
+
+namespace orvessa {
+
+// Cells in rows as wide as there is room, or rows of a list when there is only one column. Only the rows in sight have
+// elements. It outlives the rebuilds of its page, which so keep their columns and their place.
+class CellGrid {
+ public:
+  struct Shape {
+    Vec2 pitch{57, 57};
+    int maximumColumns = 12;
+  };
+  using AddCell = std::function<void(ToolkitUI::Parent row, int index)>;
+
+  CellGrid() : CellGrid(Shape{}) {}
+  explicit CellGrid(Shape shape) : shape(shape), columns(shape.maximumColumns) {}
+
+  void Build(ToolkitUI::Parent parent, std::string_view name, int cellCount, AddCell addCell);
+  // Makes the cells of the standing grid anew, which may now be another number. Nothing without one.
+  void Refresh(int cellCount);
+  void ResetScroll() { offset = 0; }
+
+ private:
+  int Rows() const { return (count + columns - 1) / columns; }
+  void Bind(Element& row, int index, const AddCell& addCell);
+  void Resize();
+  void FollowNames();
+
+  const Shape shape;
+  int columns, count = 0;
+  float offset = 0;
+  Ref<ListView> list;
+  std::optional<int> revisionAwaited;  // of the catalog: some cell in sight had to do without its name
+};
+
+}  // namespace orvessa

@@ -1,0 +1,227 @@
+#include "inventory/panel/inventory_skills_panel.h"
+#include "sandbox/packets/combat_packets.h"
+#include "sandbox/packets/commerce_packets.h"
+#include "sandbox/packets/inventory_packets.h"
+#include "sandbox/packets/message_packets.h"
+#include "support/client/window_rig.h"
+#include "trade/shop/commerce_panel.h"
+#include "windows/shared/amounts.h"
+#include "windows/shared/count_badge.h"
+
+namespace orvessa {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::SizeIs;
+
+struct Trade : testing::Test {
+  Trade() { rig.Command("give 57 10000"); }
+  std::int64_t Money() const { return Bag().Ostra(); }
+  const InventorySkillsState& Bag() const { return rig.client.stores.inventorySkills; }
+  std::int64_t Held(int itemId) const { return ServiceItemCount(Bag(), itemId); }
+  int ObjectOf(int itemId) const {
+    for (const auto& [id, item] : *Bag().Items()) {
+      if (item->itemId == itemId && !item->equipped) return id;
+    }
+    return 0;
+  }
+  std::string Button(std::string_view name, int itemId) const {
+    return Concat("#commerce-", name, '-', ObjectOf(itemId));
+  }
+
+  WindowRig rig{{}, /*inhabitants=*/6};
+  CommercePanel& panel = rig.windows.Get<CommercePanel>();
+};
+
+TEST_F(Trade, GoodsAreBoughtSoldAndBoughtBack) {
+  const std::int64_t money = Money(), potions = Held(1539);
+  rig.Visit("shop");
+  rig.Tap("#commerce-add-1539");
+  rig.Tap("#commerce-add-9110");
+  rig.Tap("#commerce-add-9110");
+  rig.Type("#commerce-amount-1539", "20");
+  EXPECT_TRUE(rig.Sees("#commerce-deal-9110-1") && !rig.Sees("#commerce-amount-9110")) << "bought one by one";
+  EXPECT_EQ(rig.player.Get<Label>("#commerce-selection-count")->Text().substr(0, 4), "3 / ");
+  rig.Sent();
+  rig.Tap("#commerce-go");
+  EXPECT_THAT(rig.Sent("40"), ElementsAre(support::Wire("40 65000000 03000000 03060000 1400000000000000"
+                                                        "96230000 0100000000000000 96230000 0100000000000000")));
+  EXPECT_TRUE(rig.Sees("Покупка совершена") && panel.cart.IsEmpty());
+  EXPECT_EQ(Held(1539), potions + 20);
+  const std::int64_t spent = money - Money();
+  EXPECT_GT(spent, 0);
+
+  rig.Tap("#commerce-tab-sell");
+  rig.Tap(Button("add", 9110));
+  rig.Tap("#commerce-go");
+  EXPECT_TRUE(rig.Sees("Продажа совершена"));
+  const std::int64_t afterSale = Money();
+  EXPECT_GT(afterSale, money - spent);
+  rig.Tap("#commerce-tab-refund");
+  rig.Tap("#commerce-add-0");
+  rig.Tap("#commerce-go");
+  EXPECT_TRUE(rig.Sees("Предметы возвращены"));
+  EXPECT_EQ(Money(), money - spent);
+  rig.Tap("#window-close");
+  EXPECT_THAT(rig.Sent("d07400"), SizeIs(1));
+}
+
+TEST_F(Trade, AnAmountIsTypedWithoutARebuildAndALackOfMoneyForbidsBuying) {
+  rig.Visit("shop");
+  rig.Tap("#commerce-add-1539");
+  EXPECT_EQ(rig.AllocationsWhileStill(), 0);
+  const int rebuilds = rig.features.uiPass.RebuildCount();
+  rig.Type("#commerce-amount-1539", "90000");
+  EXPECT_TRUE(rig.Sees("Не хватает") && !rig.Enabled("#commerce-go"));
+  rig.Type("#commerce-amount-1539", "2");
+  EXPECT_TRUE(!rig.Sees("Не хватает") && rig.Enabled("#commerce-go"));
+  EXPECT_EQ(rig.features.uiPass.RebuildCount(), rebuilds);
+}
+
+TEST_F(Trade, ASumBeyondAllNumbersForbidsBuyingAndDoesNotReadZero) {
+  PricedItems goods{{.item = {.itemId = 9001, .count = -1, .type = 5}, .price = std::int64_t{1} << 40}};
+  rig.Receive(packets::MerchantBuyList(std::numeric_limits<std::int64_t>::max(), 1, 0, goods));
+  rig.Tap("#commerce-add-9001");
+  rig.Type("#commerce-amount-9001", "2147483647");
+  EXPECT_TRUE(rig.Sees("Сумма превышает допустимый размер") && !rig.Enabled("#commerce-go"));
+  EXPECT_EQ(panel.cart.Total(), CommerceCart::Beyond);
+}
+
+TEST_F(Trade, RefusalsAndSilenceEndOrKeepTheWait) {
+  rig.Mute("40");
+  const std::pair<Bytes, bool> answers[] = {
+      {packets::SystemMessage({279}), true}, {packets::SystemMessage({9010}), false}, {packets::ActionFailed(), true}};
+  for (const auto& [answer, ends] : answers) {
+    rig.Visit("shop");
+    rig.Tap("#commerce-add-9001");
+    rig.Tap("#commerce-go");
+    rig.Receive(answer);
+    EXPECT_NE(panel.Awaiting(), ends) << Hex(answer);
+  }
+  rig.Visit("shop");
+  rig.Tap("#commerce-add-9001");
+  rig.Sent();
+  rig.Tap("#commerce-go");
+  rig.Advance(16);
+  EXPECT_TRUE(rig.Sees("Ответ пока не получен") && !rig.Enabled("#commerce-go"));
+  EXPECT_THAT(rig.Sent("40"), SizeIs(1));
+}
+
+TEST_F(Trade, TwoTapsOnGoodsAddThemAndOneShowsTheirCard) {
+  rig.Visit("shop");
+  const Ref<Element> name = rig.player.Get("#commerce-item-1539")->Find(".commerce-item-text");
+  rig.player.Tap(name);
+  rig.player.Tap(name);
+  rig.Settle();
+  EXPECT_EQ(panel.cart.Chosen(1539), 1);
+  rig.player.Tap(rig.player.Get("#commerce-item-1539")->Find(".commerce-item-text"));
+  rig.player.Wait(0.4);
+  ASSERT_TRUE(rig.Sees("#card-amount"));
+  rig.Type("#card-amount", "4");
+  rig.Tap("#card-add");
+  EXPECT_EQ(panel.cart.Chosen(1539), 5);
+}
+
+TEST_F(Trade, ThingsAreStoredAndFetchedAndAMoveIsDoneOnlyWhenTheyHaveGone) {
+  rig.Command("give 9002 7");
+  const std::int64_t held = Held(9002), money = Money();
+  rig.Visit("deposit");
+  rig.Tap(Button("add", 9002));
+  rig.Mute("3b");
+  rig.Tap("#commerce-go");
+  rig.Command("give 9001 1");
+  EXPECT_TRUE(panel.Awaiting() && rig.windows.IsOpen()) << "something else has changed";
+  rig.Mute("");
+  rig.Visit("deposit");
+  rig.Tap(Button("add", 9002));
+  rig.Tap("#commerce-go");
+  EXPECT_FALSE(rig.windows.IsOpen());
+  EXPECT_EQ(Held(9002), 0);
+  EXPECT_EQ(Money(), money - 30);
+  rig.Visit("withdraw");
+  EXPECT_TRUE(rig.Sees("1 / 100"));
+  rig.Tap(".commerce-add");
+  rig.Tap("#commerce-go");
+  EXPECT_EQ(Held(9002), held);
+}
+
+TEST_F(Trade, AFullWarehouseTakesOnlyWhatJoinsAStackAndAClansOnlyWarns) {
+  const auto item = [](int id, int itemId) {
+    return InventoryItem{.objectId = id, .itemId = itemId, .count = 2, .type = 5};
+  };
+  rig.Receive(packets::InventoryLimits(80, 1, 0, 0));
+  for (const int type : {1, 2}) {
+    const int limit = type == 2 ? CommercePanel::ClanWarehouseLimit : 1;
+    std::vector<InventoryItem> stored;
+    for (int i = 0; i < limit; ++i) stored.push_back(item(500 + i, 9001 + i));
+    rig.Receive(packets::WarehouseStart(false, type, 0, 0, limit));
+    rig.Receive(packets::WarehouseList(false, type, 0, stored));
+    rig.Receive(packets::WarehouseStart(true, type, 1000, 0, 2));
+    rig.Receive(packets::WarehouseList(true, type, 0, {item(71, 9001), item(72, 1458)}));
+    panel.Choose(71, 1);
+    EXPECT_EQ(panel.notice, "") << "it joins a stack";
+    panel.Choose(72, 1);
+    EXPECT_EQ(panel.notice, "На складе нет свободных ячеек");
+    EXPECT_EQ(panel.cart.Chosen(72), type == 2 ? 1 : 0);
+  }
+}
+
+TEST_F(Trade, APlayerGivesAndGetsWhatBothHaveConfirmed) {
+  rig.Command("give 9003 5");
+  const std::int64_t had = Held(9003), herring = Held(9002);
+  rig.features.panel->slot.OpenPlayerTrade().Detach();
+  rig.Settle();
+  rig.Tap(".commerce-invite");
+  rig.Advance(1.5);
+  ASSERT_EQ(panel.store.Kind(), CommerceKind::Trade);
+  const std::string cell = Concat("#trade-inventory-", ObjectOf(9003));
+  rig.Tap(cell);
+  rig.Type(Concat("#commerce-amount-", ObjectOf(9003)), "0");
+  EXPECT_FALSE(rig.Enabled("#commerce-trade-add"));
+  rig.Type(Concat("#commerce-amount-", ObjectOf(9003)), "3");
+  rig.Tap("#commerce-trade-add");
+  EXPECT_FALSE(rig.Enabled(cell)) << "it is in the trade";
+  rig.Tap("#commerce-confirm");
+  rig.Advance(1.5);
+  EXPECT_TRUE(rig.Sees("Сервер подтвердил завершение обмена"));
+  EXPECT_EQ(Held(9003), had - 3);
+  EXPECT_EQ(Held(9002), herring + 3);
+}
+
+TEST_F(Trade, WhatATradeHasRefusedCanBeOfferedAgain) {
+  rig.Command("invite-trade Торвин");
+  rig.Tap("#trade-invitation-accept");
+  EXPECT_THAT(rig.Sent("55"), ElementsAre("5501000000"));
+  rig.Advance(1);
+  rig.Mute("1b");
+  const int object = ObjectOf(9001);
+  panel.Offer(object, 1).Detach();
+  rig.Settle();
+  EXPECT_TRUE(panel.IsOffered(object) && panel.Awaiting());
+  rig.Receive(packets::ActionFailed());
+  EXPECT_FALSE(panel.IsOffered(object));
+  rig.Tap("#commerce-cancel");
+  EXPECT_THAT(rig.Sent("1c"), ElementsAre("1c00000000"));
+  EXPECT_FALSE(rig.windows.IsOpen());
+}
+
+TEST_F(Trade, AnInvitationIsRefusedByItsTime) {
+  rig.Command("invite-trade Торвин");
+  EXPECT_TRUE(rig.Sees("Хочет обменяться с вами") && rig.Sees("Торвин"));
+  rig.Advance(16);
+  EXPECT_THAT(rig.Sent("55"), ElementsAre("5500000000"));
+  EXPECT_FALSE(rig.windows.IsOpen());
+}
+
+TEST(TradeCountBadge, IsShort) {
+  const std::pair<std::int64_t, const char*> cases[] = {
+      {9999, "9999"},          {10000, "10K"},
+      {12345, "12.3K"},        {999999, "1000K"},
+      {1500000, "1.5M"},       {999999999999, "1000B"},
+      {1000000000000, "1E12"}, {std::numeric_limits<std::int64_t>::max(), "9E18"}};
+  for (const auto& [count, badge] : cases) EXPECT_EQ(TradeCountBadge(count), badge);
+}
+
+}  // namespace
+}  // namespace orvessa
