@@ -32,7 +32,7 @@ class PrimeShopWindow final : public GameWindow {
   void BuildHud(Parent hud, Parent toolbar) override;
   WindowFrame Frame() const override;
   std::string Notice() const override { return notice; }
-  bool Busy() const override { return Buying() || listsPending; }
+  bool Busy() const override { return Buying(); }
   void Key(ViewKey& key) const override;
   void Build(const ToolkitWindow& window) override;
 
