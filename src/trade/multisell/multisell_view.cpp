@@ -16,13 +16,13 @@ constexpr int QuantityDigits = 19;
 
 void MultiSellPanel::BuildView(const ToolkitWindow& window) {
   counts.clear();
-  if (!store.Complete()) {
-    ToolkitUI::Loading(window.body);
+  const MainMultiSellState::List& entries = *store.Entries();
+  if (store.Page() == 0 || (store.Complete() && entries.empty())) {
+    ToolkitUI::EmptyState(window.body, L::T("Список обмена пуст"), "trade");
     return;
   }
-  const MainMultiSellState::List& entries = *store.Entries();
-  if (entries.empty()) {
-    ToolkitUI::EmptyState(window.body, L::T("Список обмена пуст"), "trade");
+  if (!store.Complete()) {
+    ToolkitUI::Loading(window.body);
     return;
   }
   const std::vector<OfferPage> pages = OfferPages(entries);
