@@ -58,6 +58,7 @@ ActorFeatures::ActorFeatures(Engine& engine, const ClientState& client, ActorSta
 ActorFeatures::~ActorFeatures() { RemoveEverybody(); }
 
 void ActorFeatures::Connect() {
+  dresser.showEmblem = std::bind_front(&WorldEmblems::Register, &emblems);
   crowd.baker.modelHash = [this](const SceneObject& original) {
     const std::shared_ptr<ExternalModelContent>& models = host.Lookup().ExternalModels();
     return models && models->ContainsModel(original.name) ? models->Geometry(original.name).sha256 : "";

@@ -3,6 +3,7 @@
 #include "actors/animation/clip_choice.h"
 #include "actors/crowd/crowd_tier.h"
 #include "actors/dressing/actor_dresser.h"
+#include "actors/dressing/world_emblems.h"
 #include "actors/motion/actor_motion.h"
 #include "actors/mounts/actor_attachments.h"
 #include "actors/prefetch/appearance_prefetch.h"
@@ -55,6 +56,7 @@ class ActorFeatures {
   ClipChoice clips{client, state, skillClips};
   ActorMotion motion{engine, client, state, *ground};
   ActorFades fades{engine, client, state};
+  WorldEmblems emblems{client, state, fades};
   ActorSpawner spawner{client, state, {templates, dresser, heights, motion, clips, fades, crowd}};
   ActorSelection selection{engine, client, state, host, templates, spawner};
   AppearancePrefetch prefetch{engine, client, state, host, templates};

@@ -11,6 +11,7 @@
 #include "client/wiring/auto_hunt.h"
 #include "client/wiring/combat_hud.h"
 #include "client/wiring/controls.h"
+#include "client/wiring/crests.h"
 #include "client/wiring/effects.h"
 #include "client/wiring/hud.h"
 #include "client/wiring/maps.h"
@@ -78,6 +79,7 @@ ClientFeatures::ClientFeatures(Engine& engine, const ClientOptions& options, Dis
   WireTrade(*this);
   WireAutoHunt(*this, options.dataFolder);
   WireCombatHud(*this);
+  WireCrests(*this);
   WireVoiceButton(*this);
   WireObjects(*this);
   WireMaps(*this, options.dataFolder);

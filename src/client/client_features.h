@@ -31,6 +31,7 @@
 #include "runtime/files.h"
 #include "session/client_state.h"
 #include "session/drain/packet_chain.h"
+#include "ui/crests/small_crest_cache.h"
 #include "ui/shell/interface_document.h"
 #include "ui/shell/ui_pass.h"
 #include "ui/ui_state.h"
@@ -107,6 +108,7 @@ struct ClientFeatures {
   GameExit exit{engine, client, ui, document};
   CloseGamePrompt closeGamePrompt{engine, client, ui, document, exit};
 
+  SmallCrestCache crests;
   AppUpdate update{engine.device, client.clock, ui, host};
   AppUpdateScreen updateScreen{document.toolkit, update};
   BackgroundNotice backgroundNotice{engine.device, client};

@@ -1,5 +1,7 @@
 #include "cast/clothes.h"
 
+#include <algorithm>
+
 #include "cast/figure.h"
 #include "cast/paints.h"
 #include "modelling/carver.h"
@@ -461,6 +463,25 @@ Shape Cloak(uint32_t cloth, uint32_t lining) {
   c.Sheet(Folds, 1, point, c.color * 0.6f);
   c.Paint(cloth);
   c.Sheet(Folds, Rows - 1, [&](int i, int j) { return point(i, j + 1); }, Rgb(lining) * 0.7f);
+  return c.shape;
+}
+
+Shape BreastCloth() {
+  constexpr float Bottom = 1.15f, Side = 0.22f, Lift = 0.012f;
+  constexpr int Steps = 4;
+  Carver c(29);
+  c.bind = OnTrunk;
+  // Who stands before it sees +x at his left.
+  c.map = [](Vec3 point) { return Vec2(0.5f - point.x / Side, (point.y - Bottom) / Side); };
+  c.Sheet(Steps, Steps, [](int i, int j) {
+    const float y = Bottom + Side * float(j) / Steps;
+    const auto above = std::ranges::find_if(TrunkRings, [y](const Ring& ring) { return ring.y > y; });
+    const Ring &low = *std::prev(above), &high = *above;
+    const float share = (y - low.y) / (high.y - low.y);
+    const Ring ring{y, glm::mix(low.width, high.width, share) + Lift, glm::mix(low.depth, high.depth, share) + Lift,
+                    glm::mix(low.forward, high.forward, share)};
+    return ring.PointAt(std::asin(Side * (float(i) / Steps - 0.5f) / ring.width));
+  });
   return c.shape;
 }
 

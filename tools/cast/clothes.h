@@ -34,4 +34,7 @@ Shape Boots(uint32_t shaft, uint32_t cuff);
 /// With the mantle on the shoulders.
 Shape Cloak(uint32_t cloth, uint32_t lining);
 
+/// A square of cloth on the breast, over a coat, for one whole picture.
+Shape BreastCloth();
+
 }  // namespace modelling::cast

@@ -14,6 +14,8 @@ struct Creature {
   Skeleton skeleton;
   Shape shape;
   std::vector<Clip> clips;
+  /// With a picture of its own, which the client replaces with the emblem of a clan. Usually empty.
+  Shape emblem;
   /// It is written this much larger than it was carved.
   float size = 1;
 };

@@ -1,5 +1,7 @@
 #include "cast/scenes.h"
 
+#include <algorithm>
+
 #include "cast/clothes.h"
 #include "cast/head.h"
 #include "cast/motions.h"
@@ -9,6 +11,23 @@ namespace modelling::cast {
 namespace {
 
 enum class Joints { AsInBody, AllRoots };
+
+/// What a clan without an emblem wears: linen with a hem.
+std::shared_ptr<const Raster> PlainCloth() {
+  constexpr int Side = 24, Hem = 2;
+  static const auto cloth = [] {
+    Raster picture{Side, Side, {}};
+    for (int i = 0; i < Side * Side; ++i) {
+      const int x = i % Side, y = i / Side;
+      const bool hem = std::min({x, y, Side - 1 - x, Side - 1 - y}) < Hem;
+      const uint32_t color = hem ? paints::OldBrass : paints::Linen;
+      for (const int shift : {16, 8, 0}) picture.rgba.push_back(uint8_t(color >> shift));
+      picture.rgba.push_back(255);
+    }
+    return std::make_shared<const Raster>(std::move(picture));
+  }();
+  return cloth;
+}
 
 /// Each race has its colour, and mystics have theirs.
 Shape HomeClothes(const sample::Body& body) {
@@ -85,7 +104,10 @@ Scene RigidScene(const std::string& name, const Shape& shape, float scale) {
 
 Scene CreatureScene(const std::string& name, const Creature& creature) {
   Scene scene{.name = name, .scale = GameScale * creature.size, .skeleton = creature.skeleton, .clips = creature.clips};
-  scene.Add(name, creature.shape);
+  const SceneNode& body = scene.Add(name, creature.shape);
+  if (!creature.emblem.empty())
+    scene.meshes[size_t(body.mesh)].primitives.push_back(
+        {creature.emblem, {.name = "emblem", .color = Finish::Color::Picture, .picture = PlainCloth()}});
   return scene;
 }
 

@@ -24,7 +24,7 @@ struct Townsman {
   std::vector<Shape> clothes;
   Grip grip = Grip::Hand;
   Shape tool{};  // in the right hand
-  bool hairCovered = false;
+  bool hairCovered = false, bearsEmblem = false;
 };
 
 std::vector<Shape> With(std::vector<Shape> clothes, Shape more) {
@@ -56,7 +56,12 @@ const std::vector<Townsman>& Townspeople() {
       {Soyka, FigureOf(DarkElf, Female), 1, 0, 2, Housewife(0x24406a, 0x4f8f8c)},
       {Olm, FigureOf(Human, Male, true), 0, 1, 0, Learned(Navy, Linen), Grip::Pole, Staff()},
       {Vesta, FigureOf(Elf, Female), 6, 1, 0, Learned(0xe6e2da, 0x6a8fb0)},
-      {Radan, FigureOf(Human, Male), 1, 1, 0, With(Burgher(0x7a2a2c, Brass), Cloak(0x24406a, OldBrass))},
+      {.id = Radan,
+       .figure = FigureOf(Human, Male),
+       .hairStyle = 1,
+       .hairColor = 1,
+       .clothes = With(Burgher(0x7a2a2c, Brass), Cloak(0x24406a, OldBrass)),
+       .bearsEmblem = true},
       {Ulyana, FigureOf(Human, Female, true), 2, 2, 0, With(Housewife(Moss, Leather), BrimmedHat(0xd3bb88, Ember))},
       {Kort, FigureOf(Human, Male), 0, 3, 1, With(Burgher(0x4a6a86, Linen), BrimmedHat(0x34322f, LightLeather))},
       {Yarek, FigureOf(DarkElf, Male), 0, 0, 1, With(Burgher(0x2e2a44, 0xc8372f), Cloak(0xa8453f, Soot))},
@@ -86,6 +91,7 @@ bool MakeTownsman(int templateId, Creature& creature) {
   const auto townsman = std::ranges::find(Townspeople(), templateId, &Townsman::id);
   if (townsman == Townspeople().end()) return false;
   creature.shape = ShapeOf(*townsman);
+  if (townsman->bearsEmblem) creature.emblem = townsman->figure.Fitted(BreastCloth());
   // The client looks for an NPC's hands under other names than for a player's.
   creature.skeleton = townsman->figure.skeleton;
   creature.skeleton[bones::RightWeapon].name = "Sword_Bone";

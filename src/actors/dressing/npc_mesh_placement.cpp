@@ -12,8 +12,8 @@ struct Row {
   int rotOriginYaw = AssumedRotOriginYaw, emblemSlot = -1;
 };
 
-// All meshes of the sample game look the usual way, and none shows an emblem.
-constexpr std::array<Row, 0> Rows{};
+// The harbour's steward wears his clan's emblem on the breast.
+constexpr std::array Rows{Row{.mesh = "sample.npc-61008", .emblemSlot = 1}};
 
 Row RowOf(std::string_view mesh) {
   const auto found = std::ranges::find(Rows, mesh, &Row::mesh);

@@ -18,6 +18,8 @@ class ActorFades {
   void FadeIn(SceneObject& avatar) { pool.FadeIn(avatar); }
   // `retire` runs when it is no longer seen, which may be at once.
   void FadeOut(SceneObject& avatar, Action retire);
+  // It has its own materials again, at once.
+  void Cancel(const SceneObject& avatar) { pool.Cancel(avatar); }
   // Once a frame.
   void StepActorFades();
   void FlushActorFades() { pool.FinishAll(); }

@@ -1,0 +1,26 @@
+#include "client/wiring/crests.h"
+
+#include "actors/actor_features.h"
+#include "client/client_features.h"
+#include "hud/combat_features.h"
+
+namespace orvessa {
+
+void WireCrests(ClientFeatures& f) {
+  const auto bind = [&f]() -> SmallCrestCache& {
+    f.crests.Begin(f.client.session, f.client.selectedAccountWorld);
+    return f.crests;
+  };
+  f.packets.Set(PacketObserver::ResidenceEmblem, [&f, bind](const WorldPacket& packet) {
+    if (!bind().Accept(packet.bytes)) f.actorFeatures->emblems.Observe(packet.bytes);
+  });
+  f.fighting->nameplates.hooks.crests = [&f, bind](const WorldEntity& player) {
+    const auto crest = [&, &crests = bind(), now = f.client.clock.Now()](PledgeCrestKind kind, std::int32_t id) {
+      return Ref<Texture>(crests.Get(kind, id, player.clanId, player.allyId, now));
+    };
+    return NameplateCrests{.ally = crest(PledgeCrestKind::Ally, player.allyCrestId),
+                           .clan = crest(PledgeCrestKind::Clan, player.clanCrestId)};
+  };
+}
+
+}  // namespace orvessa

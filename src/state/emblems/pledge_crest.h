@@ -1,0 +1,55 @@
+#pragma once
+
+#include <optional>
+
+#include "state/requests.h"
+
+namespace orvessa {
+
+enum class PledgeCrestKind { Clan = 0, Ally = 1 };
+
+struct CrestOpcode {
+  enum : int { Clan = 0x6A, Ally = 0xAF };
+};
+struct CrestRequest {
+  enum : int { UploadClan = 0x09, Clan = 0x67, UploadAlly = 0x91, Ally = 0x92 };
+};
+
+// The small pictures beside the names of a clan's and an alliance's members: their size, requests and files.
+struct MainPledgeCrest {
+  static constexpr int MinimumClanLevel = 3, HeaderBytes = 128, Height = 12, TextureHeight = 16, MarginRows = 4;
+  static constexpr int MaximumDownloadBytes = 384;
+  enum Message : int {
+    ClanLevelMessage = 272,
+    DissolutionMessage = 552,
+    NotAllowedMessage = 794,
+    SuccessMessage = 1663,
+    DeletedMessage = 1861,
+  };
+
+  struct Download {
+    PledgeCrestKind kind = PledgeCrestKind::Clan;
+    std::int32_t crestId = 0;
+    std::optional<Bytes> dds;  // none: there is no such crest
+  };
+
+  static constexpr int Width(PledgeCrestKind kind) { return kind == PledgeCrestKind::Clan ? 16 : 8; }
+  static constexpr int FileBytes(PledgeCrestKind kind) { return HeaderBytes + Width(kind) * TextureHeight / 2; }
+  static constexpr int Opcode(PledgeCrestKind kind) {
+    return kind == PledgeCrestKind::Clan ? CrestRequest::UploadClan : CrestRequest::UploadAlly;
+  }
+
+  static Bytes RequestClan(std::int32_t clanId, std::int32_t crestId);
+  static Bytes RequestAlly(std::int32_t crestId, std::int32_t allyId, std::int32_t clanId);
+  static Bytes Upload(PledgeCrestKind kind, ByteSpan dds);
+  static Bytes Delete(PledgeCrestKind kind);
+
+  // Nothing for a packet that is no well-formed crest.
+  static std::optional<Download> TryReadDownload(ByteSpan packet);
+  // Of a decoded crest: RGBA, bottom row first, without the margin at its top.
+  static Bytes VisibleRows(PledgeCrestKind kind, ByteSpan decodedBottomFirst);
+  // A DXT1 file of what is seen: RGBA, top row first. Any thread.
+  static Bytes Encode(PledgeCrestKind kind, ByteSpan rgbaTopFirst);
+};
+
+}  // namespace orvessa
