@@ -249,7 +249,9 @@ void PrimeShopWindow::BuildLine(Parent list, const PrimeShopProduct& product, co
     RefreshDeal();
   };
   show(typed);
-  Stepper(top, Concat("prime-amount-", id), typed, basket.amounts, change)->SetEnabled(!Buying());
+  const Ref<Element> stepper = Stepper(top, Concat("prime-amount-", id), typed, basket.amounts, change);
+  stepper->SetEnabled(!Buying());
+  stepper->Find<TextField>()->tooltip = L::F("Количество покупок (1–{0})", basket.amounts.high);
   slot.toolkit.Button(top, "", [this, id] { ToggleBasket(id); },
                       {.name = Concat("prime-remove-", id),
                        .classes = "commerce-remove",

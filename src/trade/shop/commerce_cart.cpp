@@ -39,7 +39,7 @@ void CommerceCart::Open(ShopTab next) {
 }
 
 std::int32_t CommerceCart::KeyOf(const PricedItem& row) const {
-  return Buying() ? row.item.itemId : Refunding() ? row.refundIndex : row.item.objectId;
+  return ShopBuying() ? row.item.itemId : ShopRefund() ? row.refundIndex : row.item.objectId;
 }
 
 const PricedItem* CommerceCart::Find(std::int32_t key) const {
@@ -64,7 +64,7 @@ std::int64_t CommerceCart::Chosen(std::int32_t key) const {
 void CommerceCart::Select(std::int32_t key, std::int64_t count) {
   const PricedItem* row = Find(key);
   if (!row) throw ArgumentError(L::T("Предмет отсутствует в списке сервера"));
-  if (Refunding()) count = row->item.count;
+  if (ShopRefund()) count = row->item.count;
   // Units become rows, of which a request takes only so many.
   const std::int64_t others = BuysUnits(row->item) ? Slots() - Chosen(key) : 0;
   const std::int64_t most =
@@ -73,7 +73,7 @@ void CommerceCart::Select(std::int32_t key, std::int64_t count) {
   amounts.Set(key, count);
 }
 
-void CommerceCart::Toggle(const PricedItem& row) {
+void CommerceCart::ToggleGoods(const PricedItem& row) {
   const std::int32_t key = KeyOf(row);
   const std::int64_t inDeal = Chosen(key);
   if (BuysUnits(row.item)) return Select(key, inDeal + 1);
@@ -98,13 +98,13 @@ std::int64_t CommerceCart::StockLeft(const PricedItem& row) const {
   return std::max<std::int64_t>(0, row.item.count - Chosen(KeyOf(row)));
 }
 
-bool CommerceCart::Hidden(const PricedItem& row) const {
+bool CommerceCart::GoodsHidden(const PricedItem& row) const {
   const bool leaves = store.IsWarehouse() || (store.Kind() == CommerceKind::Shop && tab == ShopTab::Sell);
   return leaves && Chosen(KeyOf(row)) > 0 && StockLeft(row) == 0;
 }
 
 std::int64_t CommerceCart::LineTotal(const PricedItem& row, std::int64_t count) const {
-  const bool whole = Refunding() || store.Kind() == CommerceKind::Deposit;
+  const bool whole = ShopRefund() || store.Kind() == CommerceKind::Deposit;
   return MultiplySaturating(row.price, whole ? 1 : count);
 }
 

@@ -39,23 +39,23 @@ class CommerceCart {
   // ArgumentError, fit for the player, for what the row does not allow.
   void Select(std::int32_t key, std::int64_t count);
   // A second time takes it out again, except where it buys one more.
-  void Toggle(const PricedItem& row);
+  void ToggleGoods(const PricedItem& row);
   // One unit of what is bought by units, else the whole row.
   void TakeOut(std::int32_t key);
   void Clear() { amounts.Clear(); }
 
-  bool Buying() const { return store.Kind() == CommerceKind::Shop && tab == ShopTab::Buy; }
-  bool Refunding() const { return store.Kind() == CommerceKind::Shop && tab == ShopTab::Refund; }
-  bool CostsMoney() const { return Buying() || store.Kind() == CommerceKind::Deposit; }
+  bool ShopBuying() const { return store.Kind() == CommerceKind::Shop && tab == ShopTab::Buy; }
+  bool ShopRefund() const { return store.Kind() == CommerceKind::Shop && tab == ShopTab::Refund; }
+  bool DealCostsMoney() const { return ShopBuying() || store.Kind() == CommerceKind::Deposit; }
   static bool Stackable(const InventoryItem& item) { return item.type >= InventoryItem::QuestItemType; }
   // Each is a row of the request, and takes a slot of its own.
-  bool BuysUnits(const InventoryItem& item) const { return Buying() && !Stackable(item); }
+  bool BuysUnits(const InventoryItem& item) const { return ShopBuying() && !Stackable(item); }
   static std::int64_t Maximum(const InventoryItem& item, bool unlimitedStock = false);
   static std::int64_t Maximum(const PricedItem& row) { return Maximum(row.item, row.unlimitedStock); }
   static bool ShowsStock(const PricedItem& row) { return !row.unlimitedStock && row.item.count > 1; }
   std::int64_t StockLeft(const PricedItem& row) const;
   // All of it is in the deal.
-  bool Hidden(const PricedItem& row) const;
+  bool GoodsHidden(const PricedItem& row) const;
   // The sums never wrap.
   std::int64_t LineTotal(const PricedItem& row, std::int64_t count) const;
   std::int64_t Total() const;

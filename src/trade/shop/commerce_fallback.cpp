@@ -44,10 +44,15 @@ void CommerceFallback::FollowLists() {
   if (panel.store.Kind() != Kind::Trade) editing = review = false;
 }
 
-void CommerceFallback::Draw(const Rect& body) {
+void CommerceFallback::Draw(Rect body) {
   controls.Begin();
   FollowLists();
   const Kind kind = panel.store.Kind();
+  if (kind != Kind::TradeInvite && kind != Kind::Closed) {  // then the window has no footer
+    constexpr float StatusRoom = 26;
+    body.height -= StatusRoom;
+    Theme::Text({body.x, body.MaxY() + 6, body.width, StatusRoom - 6}, panel.Status(), true);
+  }
   if (kind == Kind::TradeInvite) return DrawInvitation(body);
   if (panel.store.Pending())
     return controls.Empty(body, L::T("Получаем предметы от сервера…"), L::T("Дождись полного списка."), "shop");
@@ -72,7 +77,7 @@ void CommerceFallback::DrawInvitation(const Rect& body) {
 std::string CommerceFallback::Verb() const {
   if (panel.store.Kind() == Kind::Deposit) return L::T("Положить на склад");
   if (panel.store.Kind() == Kind::Withdraw) return L::T("Забрать со склада");
-  return panel.cart.Buying() ? L::T("Купить") : panel.cart.Refunding() ? L::T("Вернуть") : L::T("Продать");
+  return panel.cart.ShopBuying() ? L::T("Купить") : panel.cart.ShopRefund() ? L::T("Вернуть") : L::T("Продать");
 }
 
 // False when another tab was chosen: its list comes with the next frame.
@@ -84,7 +89,7 @@ bool CommerceFallback::DrawTabs(Rect& body) {
       controls.Tabs({body.x, body.y, body.width, 36}, titles, int(panel.cart.Tab()) - first, !panel.Awaiting());
   body = Below(body, TabsRoom, 0);
   if (!chosen) return true;
-  panel.OpenTab(ShopTab(*chosen + first));
+  panel.SetShopTab(ShopTab(*chosen + first));
   panel.notice.clear();
   search.clear();
   return false;
@@ -148,7 +153,7 @@ void CommerceFallback::DrawRows(const Rect& view, const std::vector<const Priced
 
 void CommerceFallback::DrawQuantity(const Rect& body, const PricedItem& chosen) {
   const CommerceCart& cart = panel.cart;
-  const bool whole = cart.Refunding(), inCart = cart.Chosen(selected) > 0;
+  const bool whole = cart.ShopRefund(), inCart = cart.Chosen(selected) > 0;
   if (controls.IconButton({body.MaxX() - Control, body.y, Control, Control}, "back")) return Show(editing, false);
   controls.Picture({body.x, body.y, 48, 48}, chosen.item.itemId);
   Theme::Text({body.x + 58, body.y, body.width - 106, 24}, slot.items.labels.Item(chosen.item.itemId));
@@ -175,7 +180,7 @@ void CommerceFallback::DrawQuantity(const Rect& body, const PricedItem& chosen) 
     if (!amount) {
       panel.notice = L::T("Введите количество");
     } else {
-      panel.Choose(selected, *amount);
+      panel.SelectQuantity(selected, *amount);
       if (cart.Chosen(selected) == *amount) Show(editing, false);
     }
   }
@@ -243,7 +248,7 @@ void CommerceFallback::DrawTrade(const Rect& body) {
       return Row{items[index].itemId, slot.items.labels.Item(items[index].itemId),
                  "× " + Number(items[index].count) + side, items[index].objectId == selected};
     });
-    if (pressed && adding && panel.CanEdit() && !panel.IsOffered(items[*pressed].objectId)) {
+    if (pressed && adding && panel.CanEdit() && !panel.TradeItemLocked(items[*pressed].objectId)) {
       selected = items[*pressed].objectId;
       quantity = "1";
       if (items[*pressed].count == 1) {

@@ -14,7 +14,7 @@ class CommerceFallback {
  public:
   CommerceFallback(CommercePanel& panel, WindowSlot& slot) : panel(panel), slot(slot) {}
 
-  void Draw(const Rect& body);
+  void Draw(Rect body);
 
  private:
   enum class TradeTab { Own, Other, Add };

@@ -192,7 +192,12 @@ Task<> CommercePanel::Submit() {
 }
 
 Task<> CommercePanel::Offer(std::int32_t objectId, std::int64_t count) {
-  if (!CanEdit() || !Online() || store.Kind() != Kind::Trade || IsOffered(objectId)) co_return;
+  if (awaiting || !TradeReady() || !Online() || store.Kind() != Kind::Trade) co_return;
+  if (store.OwnConfirmed() || store.OtherConfirmed() || TradeItemLocked(objectId)) {
+    notice = TradeItemLocked(objectId) ? L::T("Предмет уже добавлен в обмен")
+                                       : L::T("Состав подтверждённого обмена изменить нельзя");
+    co_return;
+  }
   const InventoryItem* item = store.FindAvailable(objectId);
   if (!item || count < 1 || count > CommerceCart::Maximum(*item)) {
     notice = L::T("Укажите доступное количество предметов.");
@@ -260,7 +265,7 @@ bool CommercePanel::CanEdit() const {
   return store.Kind() != Kind::Trade || (!store.OwnConfirmed() && !store.OtherConfirmed() && TradeReady());
 }
 
-bool CommercePanel::IsOffered(std::int32_t objectId) const {
+bool CommercePanel::TradeItemLocked(std::int32_t objectId) const {
   return offered.contains(objectId) || store.OwnOffer()->Contains(objectId);
 }
 
@@ -282,7 +287,7 @@ std::vector<std::int32_t> CommercePanel::PlayersNearby() const {
   return ids;
 }
 
-void CommercePanel::Choose(std::int32_t key, std::int64_t count) {
+void CommercePanel::SelectQuantity(std::int32_t key, std::int64_t count) {
   if (!CanEdit()) return;
   try {
     const bool fresh = cart.Chosen(key) == 0;
@@ -294,12 +299,12 @@ void CommercePanel::Choose(std::int32_t key, std::int64_t count) {
   }
 }
 
-void CommercePanel::Toggle(const PricedItem& row) {
+void CommercePanel::ToggleGoods(const PricedItem& row) {
   if (!CanEdit()) return;
   try {
     notice.clear();
     if (cart.Chosen(cart.KeyOf(row)) == 0) CheckWarehouseRoom(cart.KeyOf(row));
-    cart.Toggle(row);
+    cart.ToggleGoods(row);
   } catch (const ArgumentError& error) {
     notice = error.Message();
   }
@@ -316,7 +321,7 @@ void CommercePanel::ClearCart() {
   notice.clear();
 }
 
-void CommercePanel::OpenTab(ShopTab tab) {
+void CommercePanel::SetShopTab(ShopTab tab) {
   if (tab == cart.Tab()) return;
   cart.Open(tab);
   cart.Follow();

@@ -40,17 +40,17 @@ class CommercePanel final : public FallbackWindow {
   bool TradeReady() const { return !store.Pending() && !store.OfferPending() && !store.AvailabilityPending(); }
   bool CanEdit() const;
   // It has been sent to this trade already.
-  bool IsOffered(std::int32_t objectId) const;
+  bool TradeItemLocked(std::int32_t objectId) const;
   std::string PartnerName() const { return NameOf(store.PartnerId()); }
   std::string NameOf(std::int32_t playerId) const;
   // With whom he could trade, by name.
   std::vector<std::int32_t> PlayersNearby() const;
   // What is wrong becomes the notice.
-  void Choose(std::int32_t key, std::int64_t count);
-  void Toggle(const PricedItem& row);
+  void SelectQuantity(std::int32_t key, std::int64_t count);
+  void ToggleGoods(const PricedItem& row);
   void TakeOut(std::int32_t key);
   void ClearCart();
-  void OpenTab(ShopTab tab);
+  void SetShopTab(ShopTab tab);
   // The character's money now; the store knows that of the time when the list was told.
   std::int64_t Money() const { return Bag().Ostra(); }
   // 0 while it is not known.

@@ -37,7 +37,7 @@ void ShopView::GoodsTapped(const Ref<Element>& anchor, const PricedItem& row) {
   tapped.reset();
   if (second) {
     slot.toolkit.HideTooltip();
-    panel.Toggle(row);
+    panel.ToggleGoods(row);
     return slot.toolkit.Invalidate();
   }
   tapped = key;
@@ -83,7 +83,7 @@ void ShopView::ArrangeCardHeading(Parent content, const PricedItem& row) const {
   ToolkitUI::Ignored(ToolkitUI::Text(price,
                                      Store().Kind() == Kind::Deposit
                                          ? PriceText(row)
-                                         : ServiceAmount(row.price) + (Cart().Refunding() ? L::T(" / набор") : ""),
+                                         : ServiceAmount(row.price) + (Cart().ShopRefund() ? L::T(" / набор") : ""),
                                      "commerce-card-price"));
 }
 
@@ -92,25 +92,25 @@ void ShopView::BuildCardFooter(Parent footer, const PricedItem& row, bool fromDe
   const std::int64_t inDeal = Cart().Chosen(key);
   const bool units = Cart().BuysUnits(row.item);
   fromDeal &= inDeal > 0;
-  if (!fromDeal && Cart().Buying() && CommerceCart::Stackable(row.item)) {
+  if (!fromDeal && Cart().ShopBuying() && CommerceCart::Stackable(row.item)) {
     return BuildCardAmount(
         slot.toolkit, footer,
         {.stock = CommerceCart::Maximum(row),
          .inCart = inDeal,
          .editable = panel.CanEdit(),
          .cost = [this, row](std::int64_t amount) { return ServiceAmount(Cart().LineTotal(row, amount)); },
-         .add = [this, key](std::int64_t count) { panel.Choose(key, count); }});
+         .add = [this, key](std::int64_t count) { panel.SelectQuantity(key, count); }});
   }
   const Ref<Element> line = ToolkitUI::Box(footer, "row commerce-card-actions");
   ToolkitUI::Text(line, inDeal > 0 ? Concat(L::T("В сделке: "), inDeal) : "", "grow commerce-card-in-deal");
   const bool leaves = inDeal > 0 && (fromDeal || !units);
-  const std::string caption = leaves            ? (units && inDeal > 1 ? L::T("Убрать одну") : L::T("Убрать из сделки"))
-                              : inDeal > 0      ? L::T("Добавить ещё")
-                              : Cart().Buying() ? L::T("Добавить в покупку")
-                                                : L::T("Добавить в сделку");
+  const std::string caption = leaves       ? (units && inDeal > 1 ? L::T("Убрать одну") : L::T("Убрать из сделки"))
+                              : inDeal > 0 ? L::T("Добавить ещё")
+                              : Cart().ShopBuying() ? L::T("Добавить в покупку")
+                                                    : L::T("Добавить в сделку");
   const auto act = [this, row, key, leaves] {
     slot.toolkit.HideTooltip();
-    leaves ? panel.TakeOut(key) : panel.Toggle(row);
+    leaves ? panel.TakeOut(key) : panel.ToggleGoods(row);
   };
   slot.toolkit.Button(line, caption, act,
                       {.name = "card-add", .classes = leaves ? "" : "primary", .enabled = panel.CanEdit()});

@@ -60,7 +60,7 @@ void ShopView::RefreshGoods() {
   shownRows = Cart().Rows();
   visible.clear();
   for (const PricedItem& row : *shownRows) {
-    if (!Cart().Hidden(row)) visible.push_back(&row);
+    if (!Cart().GoodsHidden(row)) visible.push_back(&row);
   }
   emptyGoods->Show(visible.empty());
   goodsPane->Find("#commerce-goods")->Show(!visible.empty());
@@ -73,7 +73,7 @@ void ShopView::BuildTabs(Parent heading) {
   titles.erase(titles.begin(), titles.begin() + first);
   const Ref<TabBar> tabs = slot.toolkit.Tabs(
       heading, std::move(titles), int(Cart().Tab()) - first,
-      [this, first](int index) { panel.OpenTab(ShopTab(index + first)); }, "commerce-shop-tabs");
+      [this, first](int index) { panel.SetShopTab(ShopTab(index + first)); }, "commerce-shop-tabs");
   static constexpr std::string_view Names[] = {"commerce-tab-buy", "commerce-tab-sell", "commerce-tab-refund"};
   for (int tab = first; tab < int(std::size(Names)); ++tab) tabs->Header(tab - first)->SetName(Names[tab]);
   tabs->SetEnabled(!panel.Awaiting());
@@ -113,7 +113,7 @@ void ShopView::BuildViewSwitch(Parent heading, std::string_view name, const Stor
 
 std::string ShopView::PriceText(const PricedItem& row) const {
   if (Store().Kind() == Kind::Deposit) return L::T("Хранение ") + ServiceAmount(row.price);
-  return Ostra(row.price) + (Cart().Refunding() ? L::T(" / набор") : "");
+  return Ostra(row.price) + (Cart().ShopRefund() ? L::T(" / набор") : "");
 }
 
 std::string ShopView::GoodsDetail(const PricedItem& row) const {
@@ -140,7 +140,7 @@ void ShopView::AddGoodsRow(Parent line, const PricedItem& row) {
     ToolkitUI::Text(text, detail, "commerce-item-count");
   if (Store().Kind() != Kind::Withdraw) ToolkitUI::Text(box, PriceText(row), "commerce-price");
   const bool leaves = chosen && !Cart().BuysUnits(row.item);
-  slot.toolkit.Button(box, "", [this, row] { panel.Toggle(row); },
+  slot.toolkit.Button(box, "", [this, row] { panel.ToggleGoods(row); },
                       {.name = Concat("commerce-add-", key),
                        .classes = "commerce-add",
                        .enabled = panel.CanEdit(),
@@ -172,13 +172,13 @@ void ShopView::AddGoodsCell(Parent line, const PricedItem& row) {
 std::string ShopView::DealTitle() const {
   if (Store().Kind() == Kind::Deposit) return L::T("На склад");
   if (Store().Kind() == Kind::Withdraw) return L::T("Со склада");
-  return Cart().Buying() ? L::T("Покупка") : Cart().Refunding() ? L::T("Возврат") : L::T("Продажа");
+  return Cart().ShopBuying() ? L::T("Покупка") : Cart().ShopRefund() ? L::T("Возврат") : L::T("Продажа");
 }
 
 std::string ShopView::DealVerb() const {
   if (Store().Kind() == Kind::Deposit) return L::T("Положить");
   if (Store().Kind() == Kind::Withdraw) return L::T("Забрать");
-  return Cart().Buying() ? L::T("Купить") : Cart().Refunding() ? L::T("Вернуть") : L::T("Продать");
+  return Cart().ShopBuying() ? L::T("Купить") : Cart().ShopRefund() ? L::T("Вернуть") : L::T("Продать");
 }
 
 void ShopView::BuildDeal(Parent pane) {
@@ -240,7 +240,7 @@ void ShopView::BuildSummary(Parent footer) {
 void ShopView::RefreshSummary() {
   const Kind kind = Store().Kind();
   const std::int64_t sum = Cart().Total(), money = panel.Money();
-  const bool beyond = sum == CommerceCart::Beyond, lacking = Cart().CostsMoney() && money < sum;
+  const bool beyond = sum == CommerceCart::Beyond, lacking = Cart().DealCostsMoney() && money < sum;
   total->SetText(kind == Kind::Withdraw ? Concat(Cart().Size()) : Ostra(sum));
   total->ToggleClass("commerce-short", lacking);
   for (const Ref<Label>& label : {balance, headingBalance}) {
@@ -258,7 +258,7 @@ void ShopView::RefreshSummary() {
   const int used = bag.OccupiedSlots() > 0 ? bag.OccupiedSlots() : int(bag.Items()->size());
   const int room = std::max(0, bag.InventoryLimit() - used);
   const std::int64_t wanted = Cart().Slots();
-  const bool filling = (Cart().Buying() || kind == Kind::Withdraw) && bag.InventoryLimit() > 0;
+  const bool filling = (Cart().ShopBuying() || kind == Kind::Withdraw) && bag.InventoryLimit() > 0;
   selection->SetText(wanted == 0 ? "" : filling ? Concat(wanted, " / ", room) : Concat(wanted));
   selection->ToggleClass("commerce-short", filling && room < wanted);
   selection->tooltip = filling ? L::F("Выбрано {0}, в инвентаре свободно {1}", wanted, room) : L::T("Позиций в сделке");
@@ -301,12 +301,12 @@ void ShopView::AddDealRow(Parent list, const PricedItem& row) {
   const std::int32_t key = Cart().KeyOf(row);
   const std::int64_t chosen = Cart().Chosen(key), most = CommerceCart::Maximum(row);
   const Ref<Element> top = AddDealTop(list, row, Concat("commerce-deal-", key), LineText(row, chosen));
-  if (!Cart().Refunding() && most > 1) {
+  if (!Cart().ShopRefund() && most > 1) {
     const auto change = [this, row, key, most,
                          line = top->Find<Label>(".commerce-item-count")](const std::string& typed) {
       const auto amount = AmountRange{1, most}.Parse(typed);
       if (!amount) return;
-      panel.Choose(key, *amount);
+      panel.SelectQuantity(key, *amount);
       line->SetText(LineText(row, Cart().Chosen(key)));
       RefreshGoods();
       RefreshSummary();

@@ -26,9 +26,9 @@ void TradeView::Reset() {
 
 void TradeView::FollowStore() {
   std::erase_if(amounts, [this](const auto& typed) {
-    return panel.IsOffered(typed.first) || !panel.store.FindAvailable(typed.first);
+    return panel.TradeItemLocked(typed.first) || !panel.store.FindAvailable(typed.first);
   });
-  if (panel.store.Pending() || panel.IsOffered(picked)) picked = 0;
+  if (panel.store.Pending() || panel.TradeItemLocked(picked)) picked = 0;
 }
 
 // ---- Whom to invite
@@ -81,7 +81,7 @@ void TradeView::BuildTrade(Parent body) {
   slot.toolkit.Button(actions, L::T("Отмена"), [this] { panel.Dismiss(); },
                       {.name = "commerce-cancel", .classes = "commerce-cancel"});
   const InventoryItem* item = store.FindAvailable(picked);
-  const bool asks = item && item->count > 1 && panel.CanEdit() && !panel.IsOffered(picked);
+  const bool asks = item && item->count > 1 && panel.CanEdit() && !panel.TradeItemLocked(picked);
   const auto confirm = [this] {
     picked = 0;
     return panel.Confirm();
@@ -134,7 +134,7 @@ void TradeView::AddCell(Parent line, std::string_view role, const InventoryItem&
   cell->SetName(Concat("trade-", role, '-', item.objectId));
   cell->AddClass("inventory-grid-cell");
   if (role != "inventory") return;
-  const bool locked = panel.IsOffered(item.objectId);
+  const bool locked = panel.TradeItemLocked(item.objectId);
   cell->ToggleClass("selected", !locked && item.objectId == picked);
   cell->ToggleClass("commerce-trade-locked", locked);
   cell->SetEnabled(panel.CanEdit() && !locked && item.count > 0);
@@ -148,7 +148,7 @@ void TradeView::AddCell(Parent line, std::string_view role, const InventoryItem&
 }
 
 void TradeView::Picked(const InventoryItem& item) {
-  if (!panel.CanEdit() || panel.IsOffered(item.objectId)) return;
+  if (!panel.CanEdit() || panel.TradeItemLocked(item.objectId)) return;
   panel.notice.clear();
   slot.toolkit.HideTooltip();
   picked = item.count == 1 ? 0 : item.objectId;

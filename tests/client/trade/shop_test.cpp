@@ -3,6 +3,7 @@
 #include "sandbox/packets/commerce_packets.h"
 #include "sandbox/packets/inventory_packets.h"
 #include "sandbox/packets/message_packets.h"
+#include "support/client/damaged_resources.h"
 #include "support/client/window_rig.h"
 #include "trade/shop/commerce_panel.h"
 #include "windows/shared/amounts.h"
@@ -159,9 +160,9 @@ TEST_F(Trade, AFullWarehouseTakesOnlyWhatJoinsAStackAndAClansOnlyWarns) {
     rig.Receive(packets::WarehouseList(false, type, 0, stored));
     rig.Receive(packets::WarehouseStart(true, type, 1000, 0, 2));
     rig.Receive(packets::WarehouseList(true, type, 0, {item(71, 9001), item(72, 1458)}));
-    panel.Choose(71, 1);
+    panel.SelectQuantity(71, 1);
     EXPECT_EQ(panel.notice, "") << "it joins a stack";
-    panel.Choose(72, 1);
+    panel.SelectQuantity(72, 1);
     EXPECT_EQ(panel.notice, "На складе нет свободных ячеек");
     EXPECT_EQ(panel.cart.Chosen(72), type == 2 ? 1 : 0);
   }
@@ -198,9 +199,9 @@ TEST_F(Trade, WhatATradeHasRefusedCanBeOfferedAgain) {
   const int object = ObjectOf(9001);
   panel.Offer(object, 1).Detach();
   rig.Settle();
-  EXPECT_TRUE(panel.IsOffered(object) && panel.Awaiting());
+  EXPECT_TRUE(panel.TradeItemLocked(object) && panel.Awaiting());
   rig.Receive(packets::ActionFailed());
-  EXPECT_FALSE(panel.IsOffered(object));
+  EXPECT_FALSE(panel.TradeItemLocked(object));
   rig.Tap("#commerce-cancel");
   EXPECT_THAT(rig.Sent("1c"), ElementsAre("1c00000000"));
   EXPECT_FALSE(rig.windows.IsOpen());
@@ -212,6 +213,22 @@ TEST_F(Trade, AnInvitationIsRefusedByItsTime) {
   rig.Advance(16);
   EXPECT_THAT(rig.Sent("55"), ElementsAre("5500000000"));
   EXPECT_FALSE(rig.windows.IsOpen());
+}
+
+TEST(TradeFallback, WithoutItsSheetAWindowStillSells) {
+  const DamagedResources damaged{"MobileInterface/Commerce.css"};
+  WindowRig rig;
+  rig.expectsErrors = true;
+  rig.Visit("shop");
+  constexpr Vec2 FirstRow{300, 215}, BottomButton{640, 615};
+  for (const Vec2& place : {FirstRow, BottomButton, BottomButton}) {  // a potion, into the cart, look it over
+    rig.player.Tap(place);
+    rig.Settle();
+  }
+  EXPECT_THAT(rig.Sent("40"), IsEmpty());
+  rig.player.Tap(BottomButton);
+  EXPECT_THAT(rig.Sent("40"), ElementsAre(support::Wire("40 65000000 01000000 03060000 0100000000000000")));
+  EXPECT_TRUE(rig.windows.IsOpen());
 }
 
 TEST(TradeCountBadge, IsShort) {

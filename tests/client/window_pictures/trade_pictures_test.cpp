@@ -1,5 +1,6 @@
 // Keeps the windows of trade in build/pictures, for people to look at.
 #include "inventory/panel/inventory_skills_panel.h"
+#include "support/client/damaged_resources.h"
 #include "support/client/window_rig.h"
 #include "trade/shop/commerce_panel.h"
 
@@ -58,6 +59,28 @@ TEST_F(TradePictures, ItemShop) {
   rig.Picture("item-shop");
   rig.Tap("#prime-shop-gift");
   rig.Picture("item-shop-gift");
+}
+
+// Drawn in immediate mode.
+TEST(TradeFallbackPictures, WithoutTheirSheets) {
+  const DamagedResources damaged{"MobileInterface/Commerce.css", "MobileInterface/MultiSell.css"};
+  WindowRig rig{{.graphics = Graphics::Offscreen}, /*inhabitants=*/6};
+  rig.expectsErrors = true;
+  const auto keep = [&rig](std::string_view name) {
+    rig.player.Frame();
+    rig.ClientRig::Picture(name);
+  };
+  rig.Visit("shop");
+  keep("fallback-shop");
+  rig.player.Tap({300, 240});
+  rig.Settle();
+  keep("fallback-amount");
+  rig.Visit("multisell");
+  keep("fallback-multisell");
+  rig.Command("invite-trade Торвин");
+  rig.Tap("#trade-invitation-accept");
+  rig.Advance(1);
+  keep("fallback-trade");
 }
 
 }  // namespace
