@@ -16,6 +16,7 @@
 #include "client/wiring/hud.h"
 #include "client/wiring/maps.h"
 #include "client/wiring/objects.h"
+#include "client/wiring/services.h"
 #include "client/wiring/settings.h"
 #include "client/wiring/trade.h"
 #include "client/wiring/weather.h"
@@ -82,6 +83,7 @@ ClientFeatures::ClientFeatures(Engine& engine, const ClientOptions& options, Dis
   WireCrests(*this);
   WireVoiceButton(*this);
   WireObjects(*this);
+  WireServices(*this);
   WireMaps(*this, options.dataFolder);
   if (options.configureHost) options.configureHost(host.configuration);
   document.panel->SetFont(engine.gui.skin.font = host.configuration.Settings().interfaceFont);

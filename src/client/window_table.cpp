@@ -15,7 +15,14 @@
 #include "activities/teleports/teleport_window.h"
 #include "client/client_features.h"
 #include "controls/control_features.h"
+#include "services/abilities/ability_window.h"
+#include "services/class_tree/class_tree_window.h"
+#include "services/freight/freight_window.h"
 #include "services/henna/henna_window.h"
+#include "services/manor/manor_window.h"
+#include "services/pet/pet_window.h"
+#include "services/skill_learning/skill_learning_window.h"
+#include "services/try_on/try_on_window.h"
 #include "trade/multisell/multisell_panel.h"
 #include "trade/prime_shop/prime_shop_window.h"
 #include "trade/shop/commerce_panel.h"
@@ -46,7 +53,7 @@ void AddWindows(ClientFeatures& features) {
   windows.Add<ChatHud>(Step::ChatHud, chat, features.engine.device);
 
   auto& npcInfo = windows.Add<NpcInfoWindow>(Kind::NpcInfo);
-  windows.Add<NpcDialogueWindow>(Kind::Dialogue, npcInfo);
+  auto& dialogue = windows.Add<NpcDialogueWindow>(Kind::Dialogue, npcInfo);
   windows.Add<ServerFormWindow>(Kind::ServerForm);
 
   auto& partyInvitation = windows.Add<PartyInvitation>(Step::PartyInvitation);
@@ -56,6 +63,13 @@ void AddWindows(ClientFeatures& features) {
 
   WorldMiniMap& map = windows.Add<MapWindow>(Kind::Map).map;
   windows.Add<HennaWindow>(Kind::Henna);
+  windows.Add<SkillAcquisitionWindow>(Kind::SkillAcquisition, dialogue);
+  windows.Add<PetWindow>(Kind::Pet);
+  windows.Add<AbilityWindow>(Kind::Ability);
+  windows.Add<ClassTreeWindow>(Kind::ClassTree);
+  windows.Add<MerchantPreviewWindow>(Kind::MerchantPreview);
+  windows.Add<FreightWindow>(Kind::Freight);
+  windows.Add<ManorWindow>(Kind::Manor);
 
   auto& sidebar = windows.Add<Sidebar>(Step::Sidebar);
   windows.Add<CoinShopWindow>(Kind::TessarShop, sidebar, Kind::TessarShop);

@@ -45,6 +45,7 @@ constexpr BasicAction Actions[] = {
     {21, "pet", "paw", {"За мной", "Follow"}, {"Питомец идёт следом или ждёт.", "Your pet follows you, or waits."}},
     {16, "pet", "slash", {"Питомец: атака", "Pet: attack"}, {"Натравить питомца на цель.", "Set your pet on the target."}},
     {17, "pet", "stop", {"Питомец: стоять", "Pet: stop"}, {"Отменить приказ.", "Take the order back."}},
+    {54, "pet", "target", {"Питомец: к цели", "Pet: go to target"}, {"Питомец бежит к твоей цели.", "Your pet runs to your target."}},
     {19, "pet", "turn", {"Отозвать питомца", "Call your pet back"}, {"Питомец уходит отдыхать.", "Your pet goes to rest."}},
     {22, "summon", "slash", {"Слуга: атака", "Servitor: attack"}, {"Натравить слугу на цель.", "Set your servitor on the target."}},
     {23, "summon", "stop", {"Слуга: стоять", "Servitor: stop"}, {"Отменить приказ.", "Take the order back."}},

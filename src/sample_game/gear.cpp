@@ -370,6 +370,15 @@ constexpr Item Jewellery[] = {
      .weight = 15,
      .slot = Slot::Finger,
      .magicDefence = 9},
+    {.id = item::CubCollar,
+     .kind = Jewel,
+     .name = {"Ошейник волчонка", "Cub's collar"},
+     .description = {"На бляхе выбито: «Не голоден, просто вежлив».", "The tag says: \"Not hungry, only polite\"."},
+     .look = {"belt", Leather, Gold},
+     .price = 600,
+     .weight = 20,
+     .slot = Slot::Neck,
+     .magicDefence = 6},
 };
 
 }  // namespace

@@ -53,6 +53,11 @@ enum : int {
   KeepersLetter,
   CubWhistle,
   SwiftnessPotion,
+  CubCollar,
+  Rye,
+  FlaxSeed,
+  WormwoodSeed,
+  RyeSeed,
 
   HarbourSword = 9101,
   TideBlade,
@@ -179,6 +184,8 @@ std::span<const ItemAmount> ContentsOf(int itemId);
 // What breaking an item into crystals yields; 0 for one without a grade.
 int CrystalCount(const Item& item);
 // What one step of enchanting adds to each attack or defence that the item has.
-inline int EnchantStep(const Item& item) { return item.kind == ItemKind::Weapon ? 1 + static_cast<int>(item.grade) : 1; }
+inline int EnchantStep(const Item& item) {
+  return item.kind == ItemKind::Weapon ? 1 + static_cast<int>(item.grade) : 1;
+}
 
 }  // namespace orvessa::sample

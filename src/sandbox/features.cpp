@@ -38,6 +38,12 @@ void AddFeatures(World& world) {
   FEATURE(Parties);
   FEATURE(Clans);
   FEATURE(Henna);
+  FEATURE(SkillLearning);
+  FEATURE(Abilities);
+  FEATURE(ClassTree);
+  FEATURE(TryOn);
+  FEATURE(Freight);
+  FEATURE(Manor);
   FEATURE(CoinShop);
   FEATURE(Missions);
   FEATURE(Collections);

@@ -196,6 +196,9 @@ void GameVisit::Enter(WireReader&) {
   stage = Stage::InWorld;
   Actor player = PlayerFrom(Chosen());
   player.tell = [out = out](const Bytes& packet) { out->Send(packet); };
+  for (const Character& other : account->characters) {
+    if (other.record.objectId != chosenId) player.siblings.emplace_back(other.record.objectId, other.record.name);
+  }
   realm->world.Enter(std::move(player));
   realm->KeepTime();
 }
@@ -216,6 +219,7 @@ void GameVisit::LeaveWorld() {
   CharacterSlot& record = Chosen();
   record.position = body.dead ? SandboxSquare : body.position;
   record.level = body.level;
+  record.classId = body.classId;
   record.equipment = body.equipment;
   record.hp = body.dead ? body.maxHp : body.hp;
 }

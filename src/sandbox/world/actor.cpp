@@ -16,7 +16,7 @@ namespace {
 
 constexpr std::int32_t TowardsTheHarbour = 16384;
 constexpr std::int32_t FirstItemId = 10'000'000, ItemIdsPerPlayer = 100;
-constexpr std::int64_t MoneyPerLevel = 1250;
+constexpr std::int64_t MoneyPerLevel = 1250, SkillPointsPerLevel = 60;
 
 struct Belonging {
   std::int32_t itemId;
@@ -59,6 +59,7 @@ Actor PlayerFrom(const CharacterSlot& character) {
   body.maxMp = character.maxMp;
   body.cp = body.maxCp = std::floor(character.maxHp / 2);
   Fit(body, character.level);
+  body.characterStats.skillPoints = SkillPointsPerLevel * character.level;
   FitFigures(player);
 
   for (int slot = 0; body.equipment && slot < EquipmentAppearance::SlotCount; ++slot) {

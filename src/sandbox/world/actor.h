@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <map>
 #include <optional>
 #include <vector>
 
@@ -45,6 +46,8 @@ struct Actor {
   // Players only.
   std::function<void(const Bytes&)> tell;
   std::vector<InventoryItem> items;
+  std::vector<std::pair<std::int32_t, std::string>> siblings;  // the other characters of his account
+  std::map<int, int> learnedSkills;  // their levels, where a mentor has taught him more than he had
 };
 
 // With the stats of its level and a traveller's things.

@@ -1,30 +1,57 @@
+#include <algorithm>
+
 #include "runtime/numbers.h"
 #include "sample_game/cast.h"
+#include "sample_game/items.h"
 #include "sample_game/skills.h"
+#include "sandbox/inventory/bag.h"
 #include "sandbox/packets/combat_packets.h"
 #include "sandbox/packets/pet_packets.h"
 #include "sandbox/world/population.h"
 #include "sandbox/world/world.h"
+#include "state/pets/pet_opcodes.h"
 
 namespace orvessa::sandbox {
 namespace {
 
-constexpr int FollowAction = 21, AttackAction = 16, StopAction = 17, ReturnAction = 19, BiteAction = 1003;
+constexpr int FollowAction = 21, AttackAction = 16, StopAction = 17, ReturnAction = 19, BiteAction = 1003,
+              GoToTargetAction = 54;
 constexpr int AtHeel = 45, LagsFrom = 90, LostFrom = 2500, BiteReach = 40;
-constexpr int FullBelly = 1200, LevelExperience = 1000, FirstExperience = 400, ExperienceForAKill = 25;
+constexpr int FullBelly = 1200, HungerAtFirst = 400, Meal = 250, Load = 4000, LevelExperience = 1000,
+              FirstExperience = 400, ExperienceForAKill = 25;
 constexpr double ReportSeconds = 0.5, SecondsAMouthful = 10;
+constexpr int Food[] = {sample::item::Herring, sample::item::Bread};
 
-// A player's wolf cub. It runs at his heel, and fights when it is told to. Command: "pet [0]".
+// A player's wolf cub. It runs at his heel, fights when it is told to, and carries things. Command: "pet [0]".
 class Pets final : public Feature {
  public:
   explicit Pets(World& world) : Feature(world) {
     world.OnCommand("pet", [this](const Command& c) { c.Number(0, 1) != 0 ? Call(c.player) : Dismiss(c.player); });
+    world.OnBypass("pets", [this](const Command& c) {
+      if (!pets.contains(c.player.Id())) Call(c.player);
+      c.player.Tell(packets::PetShow(pets.at(c.player.Id()).told));
+    });
     world.OnAction(ReturnAction, [this](Request r) { Dismiss(r.player); });
+    OnItem(PetRequestOpcode::GivePetItem, &Pets::TakeFromOwner);
+    OnItem(PetRequestOpcode::TakePetItem, &Pets::GiveToOwner);
+    OnItem(PetRequestOpcode::UsePetItem, &Pets::UseThing);
+    world.On(PetRequestOpcode::NamePet, [this](Request r) {
+      Belongings& own = belongings[r.player.Id()];
+      if (!pets.contains(r.player.Id()) || !own.name.empty()) return r.Refuse();
+      own.name = r.fields.S(16);
+      TellAnew(r.player);
+    });
     OnOrder(FollowAction, [&world](Pet& pet, Actor& body, Actor&) {
       pet.follows = !pet.follows;
       world.Stop(body);
     });
     OnOrder(StopAction, [&world](Pet&, Actor& body, Actor&) { world.Stop(body); });
+    OnOrder(GoToTargetAction, [&world](Pet& pet, Actor& body, Actor& owner) {
+      const Actor* target = world.Find(owner.targetId);
+      if (!target) return owner.Tell(packets::ActionFailed());
+      pet.follows = false;
+      world.Walk(body, target->body.position);
+    });
     OnOrder(AttackAction, [this, &world](Pet&, Actor& body, Actor& owner) {
       if (const Actor* foe = FoeOf(owner)) world.Fight(body, *foe);
     });
@@ -64,6 +91,78 @@ class Pets final : public Feature {
     bool follows = true;
     MainPetInfo told{};
   };
+
+  // They outlast its rests.
+  struct Belongings {
+    std::string name;
+    std::vector<InventoryItem> items;
+  };
+
+  void OnItem(int opcode, void (Pets::*handle)(Request, Belongings&)) {
+    world.On(opcode, [this, handle](Request r) {
+      pets.contains(r.player.Id()) ? (this->*handle)(r, belongings[r.player.Id()]) : r.Refuse();
+    });
+  }
+
+  void TakeFromOwner(Request r, Belongings& own) {
+    const std::int32_t objectId = r.fields.D();
+    const std::int64_t count = r.fields.Q();
+    const auto given = std::ranges::find(r.player.items, objectId, &InventoryItem::objectId);
+    if (given == r.player.items.end()) return r.Refuse();
+    const std::int32_t itemId = given->itemId;
+    if (!world.Get<Bag>().TakeFrom(r.player, objectId, count)) return r.Refuse();
+    const bool stacks = Bag::Record(0, itemId, 1).bodyPart == 0;
+    auto stack = stacks ? std::ranges::find(own.items, itemId, &InventoryItem::itemId) : own.items.end();
+    const bool fresh = stack == own.items.end();
+    if (fresh) stack = own.items.insert(stack, Bag::Record(world.NewObjectId(), itemId, 0));
+    stack->count += count;
+    r.player.Tell(packets::PetInventoryUpdate({{fresh ? ItemChange::Added : ItemChange::Modified, *stack}}));
+    TellAnew(r.player);
+  }
+
+  // Nothing, and the owner is refused, when it has fewer.
+  std::optional<InventoryItem> Spend(Request r, Belongings& own, std::int32_t objectId, std::int64_t count) {
+    const auto item = std::ranges::find(own.items, objectId, &InventoryItem::objectId);
+    if (item == own.items.end() || count < 1 || count > item->count) {
+      r.Refuse();
+      return std::nullopt;
+    }
+    item->count -= count;
+    const InventoryItem left = *item;
+    r.player.Tell(packets::PetInventoryUpdate({{left.count == 0 ? ItemChange::Removed : ItemChange::Modified, left}}));
+    if (left.count == 0) own.items.erase(item);
+    return left;
+  }
+
+  void GiveToOwner(Request r, Belongings& own) {
+    const std::int32_t objectId = r.fields.D();
+    const std::int64_t count = r.fields.Q();
+    if (const auto item = Spend(r, own, objectId, count)) world.Get<Bag>().Give(r.player, item->itemId, count);
+    TellAnew(r.player);
+  }
+
+  // It eats, or puts on and takes off what hangs round a neck.
+  void UseThing(Request r, Belongings& own) {
+    const auto item = std::ranges::find(own.items, r.fields.D(), &InventoryItem::objectId);
+    if (item == own.items.end()) return r.Refuse();
+    Pet& pet = pets.at(r.player.Id());
+    const sample::Item* known = sample::FindItem(item->itemId);
+    if (known && known->slot == sample::Slot::Neck) {
+      item->equipped = !item->equipped;
+      r.player.Tell(packets::PetInventoryUpdate({{ItemChange::Modified, *item}}));
+    } else if (std::ranges::count(Food, item->itemId) > 0) {
+      pet.fedAt = std::min(world.Now(), pet.fedAt + Meal * SecondsAMouthful);
+      Spend(r, own, item->objectId, 1);
+    } else {
+      return r.Refuse();
+    }
+    TellAnew(r.player);
+  }
+
+  void TellAnew(const Actor& owner) {
+    Pet& pet = pets.at(owner.Id());
+    owner.Tell(packets::PetInfo(pet.told = InfoOf(pet, *world.Find(pet.id))));
+  }
 
   void OnOrder(int action, std::function<void(Pet&, Actor& body, Actor& owner)> obey) {
     world.OnAction(action, [this, obey](Request r) {
@@ -105,8 +204,9 @@ class Pets final : public Feature {
     cub.body.summonOwnerId = owner.Id();
     cub.body.heading = owner.body.heading;
     const Actor& body = world.Spawn(std::move(cub));
-    Pet& pet = pets[owner.Id()] = {body.Id(), world.Now()};
-    owner.Tell(packets::PetInfo(pet.told = InfoOf(pet, body)));
+    pets[owner.Id()] = {body.Id(), world.Now() - HungerAtFirst * SecondsAMouthful};
+    TellAnew(owner);
+    owner.Tell(packets::PetItemList(belongings[owner.Id()].items));
   }
 
   void Dismiss(const Actor& owner) {
@@ -119,12 +219,19 @@ class Pets final : public Feature {
   MainPetInfo InfoOf(const Pet& pet, const Actor& actor) const {
     const WorldEntity& body = actor.body;
     const auto whole = TruncateTo<std::int32_t>;
+    int armour = 0, load = 0;
+    const auto own = belongings.find(body.summonOwnerId);
+    for (const InventoryItem& item : own == belongings.end() ? std::vector<InventoryItem>() : own->second.items) {
+      const sample::Item* known = sample::FindItem(item.itemId);
+      armour += item.equipped && known ? known->magicDefence : 0;
+      load += known ? whole(double(item.count) * known->weight) : 0;
+    }
     return {.summonType = MainPetInfo::PetKind,
             .objectId = pet.id,
             .templateId = body.templateId,
             .position = body.position,
             .heading = body.heading,
-            .name = body.name,
+            .name = own == belongings.end() ? "" : own->second.name,
             .level = body.level,
             .experience = pet.experience,
             .nextLevelExperience = LevelExperience,
@@ -134,6 +241,17 @@ class Pets final : public Feature {
             .maxMp = whole(body.maxMp),
             .currentFed = std::max(0, FullBelly - whole((world.Now() - pet.fedAt) / SecondsAMouthful)),
             .maximumFed = FullBelly,
+            .currentLoad = std::min(load, Load),
+            .maximumLoad = Load,
+            .physicalAttack = 12 + 4 * body.level,
+            .physicalDefense = 30 + 3 * body.level + armour,
+            .magicAttack = 8 + body.level,
+            .magicDefense = 24 + 2 * body.level + armour,
+            .accuracy = 30 + body.level,
+            .evasion = 34 + body.level,
+            .physicalCritical = 40,
+            .magicCritical = 20,
+            .moveSpeed = whole(body.runSpeed),
             .physicalAttackSpeed = body.physicalAttackSpeed,
             .magicAttackSpeed = body.magicAttackSpeed,
             .runSpeed = whole(body.runSpeed),
@@ -141,6 +259,7 @@ class Pets final : public Feature {
   }
 
   std::map<std::int32_t, Pet> pets;  // by owner
+  std::map<std::int32_t, Belongings> belongings;
   double reportAt = 0;
 };
 

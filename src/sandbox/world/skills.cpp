@@ -29,7 +29,9 @@ constexpr std::pair<int, int> SeenEffects[] = {{skill::Stun, sample::abnormal::S
                                                {skill::GroundFire, sample::abnormal::Burning}};
 
 int LevelOf(const Actor& player, const sample::Skill& skill) {
-  return std::min(skill.levels, 1 + player.body.level / LevelsToASkillLevel);
+  const auto learned = player.learnedSkills.find(skill.id);
+  return std::min(skill.levels, std::max(1 + player.body.level / LevelsToASkillLevel,
+                                         learned == player.learnedSkills.end() ? 0 : learned->second));
 }
 
 SystemMessageArgument SkillArgument(int id, int level) {

@@ -65,6 +65,7 @@ void World::Enter(Actor arriving) {
   }
   if (auto before = absent.extract(arriving.Id())) {
     arriving.items = std::move(before.mapped().items);
+    arriving.learnedSkills = std::move(before.mapped().learnedSkills);
     arriving.body.characterStats = before.mapped().body.characterStats;
   }
   arriving.Tell(packets::UserInfo(arriving.body));

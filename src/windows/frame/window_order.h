@@ -64,7 +64,7 @@ inline constexpr Place Observe[] = {TradeInvitation,
                                     ChatHud};
 
 // For HudKey and BuildHud.
-inline constexpr Place Hud[] = {Quests, Teleport, Mail,       PrimeShop,      Sidebar, ClassTree,
-                                Duel,   Olympiad, RaidTimers, VideoRecording, ChatHud};
+inline constexpr Place Hud[] = {Quests,  Teleport, Mail,     PrimeShop,  Sidebar,        ClassTree,
+                                Ability, Duel,     Olympiad, RaidTimers, VideoRecording, ChatHud};
 
 }  // namespace orvessa::window_order

@@ -1,0 +1,71 @@
+#include "client/wiring/services.h"
+
+#include "actors/character_preview.h"
+#include "client/client_features.h"
+#include "controls/control_features.h"
+#include "hud/actions/action_buttons.h"
+#include "hud/hero/pet_card.h"
+#include "hud/hud_features.h"
+#include "services/pet/pet_window.h"
+#include "services/try_on/try_on_window.h"
+#include "windows/game_windows.h"
+
+namespace orvessa {
+namespace {
+
+// A second portrait beside the lobby's, with the same bodies.
+class TryOnPortrait final : public MerchantPortrait {
+ public:
+  explicit TryOnPortrait(ClientFeatures& f) : client(f.client), preview(f.engine, f.client.clock, &f.host) {
+    preview.LoadTemplate = f.preview.LoadTemplate;
+    preview.ResolveModel = f.preview.ResolveModel;
+    preview.Dress = f.preview.Dress;
+  }
+
+  void Show(const EquipmentAppearance& clothes) override {
+    const WorldEntity* player = client.stores.world.Player();
+    if (!player) return Hide();
+    preview.SetVisible(true);
+    preview.Show(ActorTemplates::ResolveCharacterModel(*player), &clothes, {});
+  }
+  void Hide() override { preview.SetVisible(false); }
+  void Rotate(float degrees) override { preview.Rotate(degrees); }
+  Ref<Texture> Picture() const override { return preview.Texture(); }
+  bool Loading() const override { return preview.Loading(); }
+  std::string Message() const override { return preview.Message(); }
+
+ private:
+  const ClientState& client;
+  CharacterPreview preview;
+};
+
+void WirePreview(ClientFeatures& f, MerchantPreviewWindow& window) {
+  const auto mayRender = [&f] {
+    return !f.client.applicationQuitting && !f.client.applicationPaused && f.client.InWorld() &&
+           f.windows->Window() == GameWindowKind::MerchantPreview;
+  };
+  window.MerchantPreviewMayRender = mayRender;
+  window.MerchantPreviewFactory = [&f] { return std::make_unique<TryOnPortrait>(f); };
+  // The window itself is not asked while there is no world.
+  f.uiPass.updaters.push_back({"merchant preview", [&window, mayRender] {
+                                 if (!mayRender()) window.SuspendMerchantPreviewRenderer();
+                               }});
+}
+
+void WirePet(ClientFeatures& f, PetWindow& window) {
+  PetCard& card = f.hud->Pet();
+  window.ActionButton = std::bind_front(&ActionButtons::PetActionButton, &f.hud->Buttons());
+  window.BeastShotsAuto = std::bind_front(&BeastShots::BeastShotsAuto, &card.shots);
+  window.SetBeastShotsAuto = std::bind_front(&BeastShots::SetBeastShotsAuto, &card.shots);
+  window.SummonName = std::bind_front(&PetCard::OwnSummonName, &card);
+  window.ForceAttack = [&f] { return f.controls->combat.forceAttack; };
+}
+
+}  // namespace
+
+void WireServices(ClientFeatures& f) {
+  WirePreview(f, f.windows->Get<MerchantPreviewWindow>());
+  WirePet(f, f.windows->Get<PetWindow>());
+}
+
+}  // namespace orvessa

@@ -1,0 +1,70 @@
+#pragma once
+
+#include <set>
+
+#include "state/class_tree/class_tree.h"
+#include "state/outstanding.h"
+#include "windows/frame/game_window.h"
+
+namespace orvessa {
+
+// The classes that follow on the character's own, and the change to one of them. The server also opens it by itself,
+// when a change is due.
+class ClassTreeWindow final : public GameWindow {
+ public:
+  static constexpr double ReplySeconds = 10;
+  static constexpr int TransferLevels[] = {20, 40, 76};
+
+  using GameWindow::GameWindow;
+
+  const std::optional<ClassTreeOffer>& Offer() const { return offer; }
+  // The character, as he is now, can change his class.
+  bool ClassTransferReady() const;
+  // For this character: the window does not come by itself, except at the levels of a change.
+  bool ClassTreeQuiet() const;
+  void SetClassTreeQuiet(bool value);
+
+ private:
+  enum class Request { None, Open, Take };
+
+  bool Apply(const WorldPacket& packet) override;
+  void Observe() override;
+  void Open() override;
+  void Leaving() override { confirming = false; }
+  void Close() override { confirming = false; }
+  void Reset() override;
+  WindowFrame Frame() const override;
+  std::string Notice() const override { return notice; }
+  bool Busy() const override { return request.Pending(); }
+  void Key(ViewKey& key) const override { key.Add(revision, notice, Online()); }
+  void Build(const ToolkitWindow& window) override;
+  void HudKey(ViewKey& key) const override { key.Add(ClassTransferReady()); }
+  void BuildHud(ToolkitUI::Parent hud, ToolkitUI::Parent toolbar) override;
+
+  static std::string ClassTreeName(std::int32_t id);
+  void TakeOffer(ClassTreeOffer next);
+  // `taken`: the class of the change that was under way; -1: none.
+  std::string ResultOf(std::int32_t taken, const ClassTreeOffer& next) const;
+  bool MayPrompt(int level) const;
+  std::string StatusText() const;
+  int Tier() const;
+  Task<> RequestClassTree();
+  Task<> TakeClass();
+  void Fail(std::string text);
+
+  void BuildSummary(ToolkitUI::Parent body) const;
+  void ClassTreeBranch(ToolkitUI::Parent parent, std::int32_t id, std::set<std::int32_t>& drawn);
+  void ClassTreeCard(ToolkitUI::Parent parent, std::int32_t id);
+  void BuildBar(ToolkitUI::Parent body);
+
+  std::optional<ClassTreeOffer> offer;
+  std::int64_t revision = 0;
+  std::int32_t selected = -1;  // -1: none
+  Outstanding<Request> request{ReplySeconds};
+  std::int32_t taking = -1;
+  bool confirming = false;
+  bool deferred = false;  // it waits until no other window is open
+  std::string notice;
+};
+
+}  // namespace orvessa

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "session/game_session.h"
+#include "state/freight/freight_requests.h"
+
+namespace orvessa::senders {
+
+inline Task<bool> RequestFreightItems(GameSession& session, std::int32_t recipientId) {
+  return session.SendWorld(MainFreightRequests::Items(recipientId));
+}
+
+inline Task<bool> SendFreight(GameSession& session, std::int32_t recipientId,
+                              const std::vector<MainFreightSelection>& items) {
+  return session.SendWorld(MainFreightRequests::Send(recipientId, items));
+}
+
+}  // namespace orvessa::senders

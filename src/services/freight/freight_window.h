@@ -1,0 +1,49 @@
+#pragma once
+
+#include <map>
+
+#include "state/freight/freight_state.h"
+#include "windows/frame/game_window.h"
+#include "windows/shared/pager.h"
+
+namespace orvessa {
+
+// Sending things to another character of the account: first who gets them, then which, then a last look.
+class FreightWindow final : public GameWindow {
+ public:
+  using GameWindow::GameWindow;
+
+  MainFreightState store;
+
+ private:
+  bool Apply(const WorldPacket& packet) override;
+  void Rejected() override;
+  void Observe() override;
+  void Close() override;
+  void Reset() override;
+  WindowFrame Frame() const override;
+  std::string Notice() const override { return store.Notice(); }
+  bool Busy() const override { return store.Pending(); }
+  void Key(ViewKey& key) const override;
+  void Build(const ToolkitWindow& window) override;
+
+  void ClearList();
+  void Toggle(const InventoryItem& item);
+  void SetAmount(const InventoryItem& item, std::string typed);
+  // Every amount, as typed, is one that can be sent.
+  bool Sendable() const;
+  Task<> RequestFreightItems(std::int32_t recipientId);
+  Task<> ConfirmFreight();
+
+  void BuildRecipients(ToolkitUI::Parent body);
+  void BuildAvailable(ToolkitUI::Parent side);
+  void BuildFreight(ToolkitUI::Parent stage);
+  void AddFreightItem(ToolkitUI::Parent list, const InventoryItem& item);
+
+  std::map<std::int32_t, std::string> amounts;  // as typed, of what is in the freight
+  bool confirming = false;
+  Paging paging;
+  Ref<ui::Button> send;
+};
+
+}  // namespace orvessa

@@ -1,0 +1,67 @@
+#pragma once
+
+#include <map>
+
+#include "state/manor/manor_state.h"
+#include "windows/frame/game_window.h"
+#include "windows/shared/pager.h"
+
+namespace orvessa {
+
+// What the steward of a manor shows: seeds and crops to trade, tables to read, and for the owner the table of the next
+// period, which is changed row by row here and sent as a whole.
+class ManorWindow final : public GameWindow {
+ public:
+  using GameWindow::GameWindow;
+
+  MainManorState store;
+
+ private:
+  bool Apply(const WorldPacket& packet) override;
+  void ServerMessage(const MainSystemMessage& message) override;
+  void Rejected() override;
+  void Observe() override;
+  void Close() override;
+  void Reset() override;
+  WindowFrame Frame() const override;
+  std::string Notice() const override { return notice.empty() ? store.Notice() : notice; }
+  bool Busy() const override { return store.Pending(); }
+  void Key(ViewKey& key) const override;
+  void Build(const ToolkitWindow& window) override;
+
+  void BeginView();
+  // Rows are told apart by the stack, where they are one, or by the item.
+  static std::int32_t IdOf(const MainManorRow& row) { return row.objectId > 0 ? row.objectId : row.itemId; }
+  const MainManorRow* ChosenRow() const;
+  const MainManorSetting* EditedRow() const;
+  std::int64_t ManorInventoryCount(const MainManorRow& row) const;
+  bool ManorTradeValid(const MainManorRow* row, std::int64_t count) const;
+  std::string ManorReward(const MainManorRow& row, int type) const;
+  MainManorSettingValue ManorDraft(const MainManorSetting& setting) const;
+  std::vector<MainManorSettingValue> ManorAllDrafts() const;
+
+  void PreviewManorTrade();
+  Task<> ConfirmManorTrade();
+  void SelectManorSetting(const MainManorSetting& setting);
+  void StageManorSetting();
+  void PreviewManorSettings();
+  Task<> ConfirmManorSettings();
+
+  std::string Heading() const;
+  void BuildRows(ToolkitUI::Parent side);
+  std::string RowDetail(const MainManorRow& row) const;
+  void BuildTrade(ToolkitUI::Parent stage, const MainManorRow& row);
+  void BuildSettings(ToolkitUI::Parent side);
+  void BuildEditor(ToolkitUI::Parent stage, const MainManorSetting& setting);
+  void BuildSaving(ToolkitUI::Parent stage);
+
+  Paging paging;
+  std::int32_t selected = 0;  // the row to trade or to edit; 0: none
+  std::string quantity = "1", amount, price, notice;
+  int reward = 1;
+  bool confirming = false;
+  std::int64_t confirmedCount = 0;
+  std::map<std::int32_t, MainManorSettingValue> drafts;  // by item
+};
+
+}  // namespace orvessa

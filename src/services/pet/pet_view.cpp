@@ -1,0 +1,275 @@
+#include <algorithm>
+
+#include "data/tables/action_catalog.h"
+#include "protocol/localization.h"
+#include "services/pet/pet_window.h"
+#include "session/senders/action_senders.h"
+#include "session/senders/pet_senders.h"
+#include "windows/shared/amounts.h"
+#include "windows/shared/item_views.h"
+#include "windows/shared/stepper.h"
+
+namespace orvessa {
+namespace {
+
+using Parent = ToolkitUI::Parent;
+
+constexpr int MountAction = 38, PetMoveToTargetAction = 53, PetMoveToTargetPetAction = 54;
+constexpr double TitleSeconds = 1, StatusSeconds = 0.25;
+
+void Stat(Parent stats, std::string_view name, std::int64_t value) {
+  const Ref<Element> row = ToolkitUI::Box(stats, "tooltip-stat pet-stat");
+  ToolkitUI::Text(row, name, "tooltip-stat-key");
+  ToolkitUI::Text(row, ServiceAmount(value), "tooltip-stat-value");
+}
+
+}  // namespace
+
+WindowFrame PetWindow::Frame() const { return {.title = PetTitle(), .sheet = "MobileInterface/Pet"}; }
+
+void PetWindow::Build(const ToolkitWindow& window) {
+  const Ref<Label> title = window.header->Find<Label>();
+  title->Every(TitleSeconds, [this, title] {
+    if (std::string now = PetTitle(); title->Text() != now) title->SetText(std::move(now));
+  });
+
+  if (const WorldEntity* player = Stores().world.Player(); player && player->Mounted()) {
+    slot.toolkit.Notice(window.body, L::T("Верхом"), L::T("Можно спешиться действием ниже."), ToolkitNoticeKind::Empty);
+    const Ref<Element> actions = ToolkitUI::Box(window.body, "row commerce-actions");
+    slot.toolkit.Request(actions, L::T("Слезть"),
+                         [this] { return senders::UseAction(Session(), MountAction, false, false); },
+                         {.name = "pet-dismount", .classes = "primary", .enabled = Online() && !player->dead});
+    return;
+  }
+  if (!HasPet()) {
+    ToolkitUI::EmptyState(window.body, L::T("Питомец не призван"), "party",
+                          L::T("Призови питомца или слугу обычным способом."));
+    return;
+  }
+
+  const Shown shown{Pet().OwnerId(), Pet().Epoch()};
+  const Ref<Element> columns = ToolkitUI::Box(window.body, "commerce-trade-columns pet-window-columns");
+  const Ref<Element> status = ToolkitUI::Scroll(columns, "pet-window-status");
+  BuildStatus(status);
+  // Its figures change all the time, and the rest of the window stays.
+  status->Every(StatusSeconds, [this, status, shown, revision = Pet().Revision()]() mutable {
+    if (!Pet().IsCurrent(shown.owner, shown.epoch) || std::exchange(revision, Pet().Revision()) == revision) return;
+    status->Clear();
+    BuildStatus(status);
+  });
+
+  const Ref<Element> side = ToolkitUI::Box(columns, "commerce-offers pet-window-actions");
+  const Ref<Element> scroll = ToolkitUI::Scroll(side, "commerce-scroll pet-window");
+  scroll->SetName("pet-window-scroll");
+  BuildCommands(scroll, shown);
+  if (!Pet().Info()->IsPet()) return;
+  if (Pet().Info()->name.empty()) BuildNaming(scroll, shown);
+  BuildInventory(scroll, shown);
+}
+
+void PetWindow::BuildStatus(Parent status) const {
+  const MainPetInfo& info = *Pet().Info();
+  if (info.dead) ToolkitUI::Text(status, L::T("Мёртв"), "commerce-short pet-window-dead");
+  ToolkitUI::Meter(status, "HP", info.hp, info.maxHp, "hp pet-meter");
+  ToolkitUI::Meter(status, "MP", info.mp, info.maxMp, "mp pet-meter");
+  if (info.maximumFed > 0) {
+    const std::string word = info.IsPet() ? L::T("Сытость") : L::T("Время");
+    const Ref<Element> fed = ToolkitUI::Meter(status, word, std::max(0, info.currentFed), info.maximumFed, "pet-meter");
+    fed->SetName("pet-fed");
+    if (!info.IsPet())
+      fed->Find<Label>("#value")->SetText(
+          Concat(word, "   ", PetClock(info.currentFed), " / ", PetClock(info.maximumFed)));
+  }
+  if (info.IsPet() && info.nextLevelExperience > info.levelExperience) {
+    const int grown = GrowthPermille(info);
+    const Ref<Element> growth = ToolkitUI::Meter(status, L::T("Опыт"), grown, 1000, "pet-meter pet-meter-exp");
+    growth->Find<Label>("#value")->SetText(Concat(L::T("Опыт"), "   ", grown / 10, '.', grown % 10, '%'));
+  }
+  if (info.IsPet() && info.maximumLoad > 0)
+    ToolkitUI::Meter(status, L::T("Вес"), info.currentLoad, info.maximumLoad, "pet-meter");
+
+  const Ref<Element> stats = ToolkitUI::Box(status, "pet-stats");
+  Stat(stats, L::T("Опыт"), info.experience);
+  Stat(stats, "SP", info.sp);
+  Stat(stats, L::T("Физ. атака"), info.physicalAttack);
+  Stat(stats, L::T("Физ. защита"), info.physicalDefense);
+  Stat(stats, L::T("Маг. атака"), info.magicAttack);
+  Stat(stats, L::T("Маг. защита"), info.magicDefense);
+  Stat(stats, L::T("Точность"), info.accuracy);
+  Stat(stats, L::T("Уклонение"), info.evasion);
+  Stat(stats, L::T("Физ. крит."), info.physicalCritical);
+  Stat(stats, L::T("Маг. крит."), info.magicCritical);
+  Stat(stats, L::T("Скор. атаки"), info.physicalAttackSpeed);
+  Stat(stats, L::T("Скор. магии"), info.magicAttackSpeed);
+  Stat(stats, L::T("Скорость"), info.moveSpeed);
+}
+
+// A request of these arguments, which the companion that is shown has to be fit for.
+template <class Sender, class... A>
+AsyncAction PetWindow::Sending(Shown shown, Sender sender, A... arguments) {
+  return [this, shown, sender, arguments...] {
+    return SendPet(shown, [this, shown, sender, arguments...] {
+      return sender(Session(), Pet(), shown.owner, shown.epoch, arguments...);
+    });
+  };
+}
+
+void PetWindow::BuildAction(Parent grid, int id, AsyncAction tap, bool enabled) {
+  if (ActionButton) {
+    ActionButton(grid, id, std::move(tap), "pet-window-action", enabled);
+    return;
+  }
+  const ActionEntry* action = MobileActionCatalog::Find(id);
+  slot.toolkit.Request(grid, action ? action->title : Concat(L::T("Действие #"), id), std::move(tap),
+                       {.name = Concat("pet-action-", id), .enabled = enabled});
+}
+
+void PetWindow::BuildCommands(Parent scroll, Shown shown) {
+  const MainPetInfo& info = *Pet().Info();
+  const bool ready = PetCanAct() && !info.dead;
+  const auto advertised = [this](int id) { return Bag().IsBasicActionAvailable(id); };
+  ToolkitUI::Text(scroll, L::T("Команды"), "section pet-window-section");
+  const Ref<Element> grid = ToolkitUI::Box(scroll, "row wrap pet-action-grid");
+  const auto command = [&](PetCommand order) {
+    const int id = MainPetRequests::CommandId(info, order);
+    const auto send = [this, shown, order] {
+      return SendPet(shown, [this, shown, order] {
+        return senders::CommandPet(Session(), Pet(), shown.owner, shown.epoch, Bag(), order, ForceHeld());
+      });
+    };
+    BuildAction(grid, id, send, ready && advertised(id));
+  };
+  const auto action = [&](Parent place, int id, bool canForce) {
+    const auto send = [this, shown, id, canForce] {
+      return SendPet(
+          shown, [this, id, canForce] { return senders::UseAction(Session(), id, canForce && ForceHeld(), false); });
+    };
+    BuildAction(place, id, send, ready && advertised(id));
+  };
+  for (const PetCommand order : {PetCommand::Follow, PetCommand::Attack, PetCommand::Stop}) command(order);
+  action(grid, info.IsPet() && advertised(PetMoveToTargetPetAction) ? PetMoveToTargetPetAction : PetMoveToTargetAction,
+         /*canForce=*/false);
+  if (info.IsPet() && info.mountable) command(PetCommand::Mount);
+  const int back = MainPetRequests::CommandId(info, PetCommand::Return);
+  const auto ask = [this] {
+    returnConfirmation = true;
+    return Task<>::Done();
+  };
+  BuildAction(grid, back, ask, ready && advertised(back));
+  if (returnConfirmation) BuildReturnQuestion(scroll, shown);
+
+  std::vector<int> skills = SummonActionCatalog::For(info.templateId);
+  std::erase_if(skills, [&](int id) { return !advertised(id); });
+  if (!skills.empty()) {
+    ToolkitUI::Text(scroll, L::T("Умения"), "section pet-window-section");
+    const Ref<Element> row = ToolkitUI::Box(scroll, "row wrap pet-action-grid");
+    for (const int id : skills) action(row, id, /*canForce=*/true);
+  }
+  if (ActionButton)
+    ToolkitUI::Text(scroll, L::T("Удерживай значок и перетащи на панель быстрых кнопок"), "dim pet-window-hint");
+  if (!BeastShotsAuto) return;
+  const bool automatic = BeastShotsAuto();
+  const Ref<ui::Button> shots =
+      slot.toolkit.Button(scroll, automatic ? L::T("Заряды: авто") : L::T("Заряды: выкл"),
+                          [this, automatic] { SetBeastShotsAuto(!automatic); },
+                          {.name = "pet-shots",
+                           .classes = "pet-shots-toggle",
+                           .hint = L::T("Заряды зверя включаются сами, пока питомец призван")});
+  shots->ToggleClass("selected", automatic);
+}
+
+void PetWindow::BuildReturnQuestion(Parent scroll, Shown shown) {
+  const Ref<Element> row = ToolkitUI::Box(scroll, "row pet-window-confirm");
+  ToolkitUI::Text(row, Pet().Info()->IsPet() ? L::T("Вернуть в предмет?") : L::T("Отозвать слугу?"),
+                  "grow pet-window-confirm-text");
+  const auto send = [this, shown] {
+    return SendPet(shown, [this, shown] {
+      return senders::CommandPet(Session(), Pet(), shown.owner, shown.epoch, Bag(), PetCommand::Return, false);
+    });
+  };
+  slot.toolkit.Button(row, L::T("Отмена"), [this] { returnConfirmation = false; }, {.name = "pet-return-cancel"});
+  slot.toolkit.Request(row, L::T("Да"), send, {.name = "pet-return-yes", .classes = "danger", .enabled = PetCanAct()});
+}
+
+void PetWindow::BuildNaming(Parent scroll, Shown shown) {
+  const Ref<Element> row = ToolkitUI::Box(scroll, "row pet-window-naming");
+  ToolkitUI::Field(row, L::T("Имя питомца"), name, [this](const std::string& typed) { name = typed; },
+                   {.name = "pet-name", .classes = "grow", .maxLength = MainPetRequests::MaximumNameLength});
+  const auto send = [this, shown] { return Sending(shown, senders::NamePet, name)(); };
+  slot.toolkit.Request(row, L::T("Назвать"), send, {.name = "pet-name-go", .enabled = PetCanAct()});
+}
+
+void PetWindow::BuildInventory(Parent scroll, Shown shown) {
+  if (!Pet().InventoryKnown()) {
+    slot.toolkit.Notice(scroll, L::T("Инвентарь ещё не получен"), L::T("Предметы появятся после списка от сервера."),
+                        ToolkitNoticeKind::Loading);
+    return;
+  }
+  const auto choose = [this](int index) {
+    source = Source(index);
+    paging.page = 0;
+    selection = 0;
+  };
+  const Ref<TabBar> tabs =
+      slot.toolkit.Tabs(scroll, {L::T("У питомца"), L::T("Передать из сумки")}, int(source), choose, "pet-tabs");
+  tabs->Header(int(Source::Pet))->SetName("pet-tab-own");
+  tabs->Header(int(Source::Bag))->SetName("pet-tab-bag");
+
+  std::vector<Snapshot<InventoryItem>> items;
+  for (const auto& [id, item] : Things()) items.push_back(item);
+  std::ranges::sort(items, {}, [](const auto& item) { return std::pair(item->itemId, item->objectId); });
+  if (items.empty()) ToolkitUI::Text(scroll, L::T("Предметов нет"), "dim pet-window-hint");
+  const auto [first, last] = paging.Rows(int(items.size()));
+  const Ref<Element> grid = ToolkitUI::Box(scroll, "row wrap pet-items");
+  for (int i = first; i < last; ++i) {
+    const InventoryItem& item = *items[i];
+    const Ref<ui::Button> cell = slot.items.Cell(grid, item,
+                                                 item.equipped    ? "●"
+                                                 : item.count > 1 ? CompactAmount(item.count)
+                                                                  : "");
+    cell->SetName(Concat("pet-item-", item.objectId));
+    cell->AddClass(Concat("item-", item.itemId));
+    cell->ToggleClass("selected", item.objectId == selection);
+    cell->On<Click>([this, id = item.objectId] {
+      selection = id;
+      amount = "1";
+      slot.toolkit.Invalidate();
+    });
+  }
+  Pager(slot.toolkit, scroll, paging, int(items.size()));
+  if (const auto* chosen = Things().Find(selection)) BuildSelected(scroll, **chosen, shown);
+}
+
+void PetWindow::BuildSelected(Parent scroll, const InventoryItem& item, Shown shown) {
+  const Ref<Element> card = ToolkitUI::Box(scroll, "pet-selected");
+  const Ref<Element> head = ToolkitUI::Box(card, "row");
+  ToolkitUI::RichText(head, slot.items.labels.ItemTitle(item.itemId, item.enchant), "grow commerce-item-name");
+  if (item.count > 1)
+    Stepper(head, "pet-amount", amount, {1, item.count}, [this](const std::string& typed) { amount = typed; });
+
+  const Ref<Element> actions = ToolkitUI::Box(card, "row commerce-actions");
+  const bool canAct = PetCanAct(), living = !Pet().Info()->dead;
+  if (source == Source::Bag) {
+    const auto give = [this, shown, id = item.objectId] {
+      return SendPet(shown, [this, shown, id] {
+        return senders::GivePetItem(Session(), Pet(), shown.owner, shown.epoch, Bag(), id, PetQuantity());
+      });
+    };
+    slot.toolkit.Request(actions, L::T("Передать питомцу"), give,
+                         {.name = "pet-give",
+                          .classes = "primary",
+                          .enabled = canAct && living && Bag().EquipmentOwner() == shown.owner});
+    return;
+  }
+  const auto take = [this, shown, id = item.objectId] {
+    return SendPet(shown, [this, shown, id] {
+      return senders::TakePetItem(Session(), Pet(), shown.owner, shown.epoch, id, PetQuantity());
+    });
+  };
+  slot.toolkit.Request(actions, L::T("Забрать"), take, {.name = "pet-take", .enabled = canAct});
+  slot.toolkit.Request(actions, item.equipped ? L::T("Снять") : L::T("Использовать / надеть"),
+                       Sending(shown, senders::UsePetItem, item.objectId),
+                       {.name = "pet-use", .classes = "primary", .enabled = canAct && living});
+}
+
+}  // namespace orvessa

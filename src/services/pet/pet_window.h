@@ -1,0 +1,83 @@
+#pragma once
+
+#include "state/pets/pet_requests.h"
+#include "windows/frame/game_window.h"
+#include "windows/shared/pager.h"
+
+namespace orvessa {
+
+// The own pet or servitor: how it is, what it can be told to do, its name and its things. It has no store of its own.
+class PetWindow final : public GameWindow {
+ public:
+  using GameWindow::GameWindow;
+
+  // What the HUD lends it. While one is unset, the window does without.
+  std::function<Ref<Element>(ToolkitUI::Parent, int actionId, AsyncAction tap, std::string_view classes, bool enabled)>
+      ActionButton;
+  std::function<bool()> BeastShotsAuto;
+  std::function<void(bool)> SetBeastShotsAuto;
+  std::function<bool()> ForceAttack;
+  std::function<std::string()> SummonName;
+
+  std::string PetTitle() const;
+
+  // "1:23"
+  static std::string PetClock(std::int64_t milliseconds);
+  // The progress within the level, in thousandths.
+  static int GrowthPermille(const MainPetInfo& info);
+
+ private:
+  enum class Source { Pet, Bag };
+  // The companion that a build has shown: its buttons never act on another one.
+  struct Shown {
+    std::int32_t owner;
+    std::int64_t epoch;
+  };
+
+  void Observe() override;
+  void Open() override;
+  void Teleported() override;
+  void Leaving() override { ClosePetView(); }
+  void Close() override { ClosePetView(); }
+  void Reset() override;
+  WindowFrame Frame() const override;
+  std::string Notice() const override;
+  bool Busy() const override { return sending; }
+  void Key(ViewKey& key) const override;
+  void Build(const ToolkitWindow& window) override;
+
+  const MainPetState& Pet() const { return Stores().world.pet; }
+  bool HasPet() const { return Pet().Active() && Pet().OwnerId() == Stores().world.PlayerId(); }
+  bool PlayerIsAlive() const { return Stores().world.Player() && !Stores().world.Player()->dead; }
+  bool PetCanAct() const;
+  bool ForceHeld() const { return ForceAttack && ForceAttack(); }
+  const ItemMap& Things() const { return source == Source::Pet ? *Pet().Items() : *Bag().Items(); }
+  std::int64_t PetQuantity() const;
+
+  void Remember();
+  void ClosePetView();
+  template <class Sender, class... A>
+  AsyncAction Sending(Shown shown, Sender sender, A... arguments);
+  Task<> SendPet(Shown shown, AsyncAction send);
+
+  void BuildStatus(ToolkitUI::Parent status) const;
+  void BuildCommands(ToolkitUI::Parent scroll, Shown shown);
+  void BuildAction(ToolkitUI::Parent grid, int id, AsyncAction tap, bool enabled);
+  void BuildReturnQuestion(ToolkitUI::Parent scroll, Shown shown);
+  void BuildNaming(ToolkitUI::Parent scroll, Shown shown);
+  void BuildInventory(ToolkitUI::Parent scroll, Shown shown);
+  void BuildSelected(ToolkitUI::Parent scroll, const InventoryItem& item, Shown shown);
+
+  std::int64_t observedEpoch = -1, observedShow = -1;
+  bool wasActive = false;
+
+  // The view. It begins anew whenever the window closes.
+  Source source = Source::Pet;
+  Paging paging{.size = 32};
+  std::int32_t selection = 0;
+  bool sending = false, returnConfirmation = false;
+  std::string amount = "1", name, notice;
+  int generation = 0;
+};
+
+}  // namespace orvessa

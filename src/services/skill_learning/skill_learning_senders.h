@@ -1,0 +1,16 @@
+#pragma once
+
+#include "session/game_session.h"
+#include "state/skill_learning/skill_learning_requests.h"
+
+namespace orvessa::senders {
+
+inline Task<bool> RequestAcquireSkillInfo(GameSession& session, const MainSkillOffer& offer) {
+  return session.SendWorld(MainSkillAcquisitionRequests::Info(offer));
+}
+
+inline Task<bool> AcquireSkill(GameSession& session, const MainSkillDetails& details) {
+  return session.SendWorld(MainSkillAcquisitionRequests::Acquire(details));
+}
+
+}  // namespace orvessa::senders

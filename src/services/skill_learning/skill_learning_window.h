@@ -1,0 +1,92 @@
+#pragma once
+
+#include <set>
+
+#include "runtime/event.h"
+#include "state/outstanding.h"
+#include "state/skill_learning/skill_learning_state.h"
+#include "windows/frame/game_window.h"
+
+namespace orvessa {
+
+class NpcDialogueWindow;
+
+// The skills that a mentor, the clan or the buffer teaches. The server opens it.
+class SkillAcquisitionWindow final : public GameWindow {
+ public:
+  static constexpr double AnswerSeconds = 8, PrefetchSeconds = 4, PriceSeconds = 1;
+
+  // A chosen line of the dialogue says what the next list is about.
+  SkillAcquisitionWindow(WindowSlot& slot, NpcDialogueWindow& dialogue);
+
+  // For whoever asks for a list: the player wants to see it, even if he has left this window before.
+  void ExpectList(int acquireType);
+
+  MainSkillAcquisitionState store;
+
+ private:
+  enum class Wait { None, Details, Verdict };
+  struct SkillLevel {
+    std::int32_t id = 0, level = 0;
+    bool operator==(const SkillLevel&) const = default;
+  };
+  // What a row and the chosen skill show.
+  struct Terms {
+    std::int32_t skillId, level, acquireType;
+    std::int64_t cost = 0;
+    const SkillRequirements* requirements = nullptr;  // none while they are not known
+    bool final = false;                               // the cost too
+    bool CostsSkillPoints() const { return acquireType != AcquireType::Clan; }
+  };
+
+  bool Apply(const WorldPacket& packet) override;
+  void Rejected() override;
+  void Observe() override;
+  void Open() override { dismissed = false; }
+  void Leaving() override { dismissed = true; }
+  void Close() override;
+  void Reset() override;
+  WindowFrame Frame() const override;
+  std::string Notice() const override { return notice; }
+  bool Busy() const override { return wait.Pending(); }
+  void Key(ViewKey& key) const override;
+  void Build(const ToolkitWindow& window) override;
+
+  Task<> RequestSkillDetails(std::int32_t skillId, std::int32_t level, bool acquire);
+  Task<> ConfirmSkillAcquisition();
+  Task<> Learn(std::int32_t skillId, std::int32_t level);
+  void ObserveSkillAcquisition();
+  // After an attempt its details are spent.
+  void EndWait(std::string text);
+  void PumpSkillPricePrefetch();
+  Task<> SendSkillPricePrefetch(MainSkillOffer offer);
+  void CancelPrefetch();
+
+  std::optional<std::int64_t> SkillPoints() const;
+  Terms TermsOf(const MainSkillOffer& offer) const;
+  Terms TermsOf(const MainSkillDetails& details) const;
+  bool Affordable(const Terms& terms) const;
+  bool SkillShortfall() const;
+  std::vector<Terms> Rows() const;
+
+  void SkillOfferRow(ToolkitUI::Parent list, const Terms& terms, bool chosen);
+  void BuildChosen(ToolkitUI::Parent stage, const Terms& terms);
+  void SkillPriceLine(ToolkitUI::Parent parent, std::string_view name, std::int64_t owned, std::int64_t needed,
+                      std::int32_t itemId = 0);
+
+  Outstanding<Wait> wait{AnswerSeconds};
+  SkillLevel requested, selected;
+  bool autoAcquire = false;  // learn it as soon as its details have come
+  bool dismissed = false;    // the player has gone to another window: lists do not bring this one back
+  std::string notice;
+  Snapshot<MainSkillDetails> requestedDetails, staleDetails;
+  Snapshot<MainSkillAcquisitionResult> previousResult;
+
+  std::optional<SkillLevel> prefetch;
+  double prefetchAt = 0, priceShownAt = 0;
+  std::int64_t priceShown = 0;
+  std::set<std::int64_t> prefetchTried;
+  Subscription sendFailures;
+};
+
+}  // namespace orvessa

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "session/game_session.h"
+#include "state/try_on/try_on_requests.h"
+
+namespace orvessa::senders {
+
+inline Task<bool> PreviewMerchantItems(GameSession& session, const MainMerchantPreviewState& state,
+                                       MainMerchantPreviewState::Selection selected) {
+  return session.SendWorld(MainMerchantPreviewRequests::Preview(state, selected));
+}
+
+}  // namespace orvessa::senders

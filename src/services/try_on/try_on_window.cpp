@@ -1,0 +1,74 @@
+#include "services/try_on/try_on_window.h"
+
+#include "protocol/localization.h"
+#include "services/try_on/try_on_senders.h"
+
+namespace orvessa {
+
+bool MerchantPreviewWindow::Apply(const WorldPacket& packet) {
+  if (!store.Apply(packet.bytes)) return false;
+  confirming = false;
+  if (PacketKey(packet.bytes) != TryOnOpcode::List) return true;
+  ++generation;
+  selection.clear();
+  paging.page = 0;
+  SuspendMerchantPreviewRenderer();
+  slot.Show(GameWindowKind::MerchantPreview);
+  return true;
+}
+
+void MerchantPreviewWindow::Rejected() {
+  store.Fail(L::T("Сервер не подтвердил примерку. Откройте список у торговца заново."));
+}
+
+void MerchantPreviewWindow::Observe() {
+  store.Observe(Now());
+  const bool shown = slot.Window() == GameWindowKind::MerchantPreview && store.IsOpen() && store.LastResult() &&
+                     Stores().world.Player() && MerchantPreviewFactory &&
+                     (!MerchantPreviewMayRender || MerchantPreviewMayRender());
+  if (!shown) return SuspendMerchantPreviewRenderer();
+  if (!portrait) portrait = MerchantPreviewFactory();
+  if (portrait) portrait->Show({store.LastResult()->slots, {}});
+}
+
+void MerchantPreviewWindow::Close() {
+  store.Close();
+  confirming = false;
+  SuspendMerchantPreviewRenderer();
+}
+
+void MerchantPreviewWindow::Reset() {
+  ++generation;
+  store.Reset();
+  selection.clear();
+  confirming = false;
+  paging.page = 0;
+  SuspendMerchantPreviewRenderer();
+}
+
+void MerchantPreviewWindow::Key(ViewKey& key) const {
+  key.Add(store.Revision(), generation, selection.size(), paging.page, confirming, portrait && portrait->Loading());
+}
+
+void MerchantPreviewWindow::Toggle(std::int32_t itemId) {
+  if (!store.Editable()) return;
+  if (selection.erase(itemId) == 0 && selection.size() < MainMerchantPreviewState::MaximumSelection)
+    selection.insert(itemId);
+  confirming = false;
+}
+
+Task<> MerchantPreviewWindow::Try() {
+  if (!store.Editable() || !store.Affordable(Selection())) return Task<>::Done();
+  if (std::exchange(confirming, !confirming)) return SendMerchantPreview();
+  return Task<>::Done();
+}
+
+Task<> MerchantPreviewWindow::SendMerchantPreview() {
+  const std::vector<std::int32_t> chosen = Selection();
+  if (!Online() || !store.BeginPreview(chosen, Now())) co_return;
+  const int list = generation;
+  auto failure = co_await FailureOf([this, chosen] { return senders::PreviewMerchantItems(Session(), store, chosen); });
+  if (failure && list == generation) store.Fail(std::move(*failure));
+}
+
+}  // namespace orvessa

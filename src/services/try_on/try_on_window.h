@@ -1,0 +1,57 @@
+#pragma once
+
+#include <memory>
+#include <set>
+
+#include "services/try_on/merchant_portrait.h"
+#include "state/try_on/try_on_state.h"
+#include "windows/frame/game_window.h"
+#include "windows/shared/pager.h"
+
+namespace orvessa {
+
+// Trying on what a merchant sells. Nothing is bought, and it costs a fee: so it takes two presses.
+class MerchantPreviewWindow final : public GameWindow {
+ public:
+  using GameWindow::GameWindow;
+
+  MainMerchantPreviewState store;
+
+  // Without it the result is only a list.
+  std::function<std::unique_ptr<MerchantPortrait>()> MerchantPreviewFactory;
+  std::function<bool()> MerchantPreviewMayRender;
+  void SuspendMerchantPreviewRenderer() {
+    if (portrait) portrait->Hide();
+  }
+
+ private:
+  bool Apply(const WorldPacket& packet) override;
+  void ServerMessage(const MainSystemMessage& message) override { store.ServerMessage(message); }
+  void Rejected() override;
+  void Observe() override;
+  void Close() override;
+  void Pause() override { SuspendMerchantPreviewRenderer(); }
+  void Reset() override;
+  WindowFrame Frame() const override;
+  std::string Notice() const override { return store.Notice(); }
+  bool Busy() const override { return store.Pending(); }
+  void Key(ViewKey& key) const override;
+  void Build(const ToolkitWindow& window) override;
+
+  std::vector<std::int32_t> Selection() const { return {selection.begin(), selection.end()}; }
+  void Toggle(std::int32_t itemId);
+  Task<> Try();
+  Task<> SendMerchantPreview();
+
+  void BuildOffers(ToolkitUI::Parent side);
+  void BuildPortrait(ToolkitUI::Parent stage);
+  void BuildResult(ToolkitUI::Parent list) const;
+
+  std::set<std::int32_t> selection;
+  Paging paging;
+  bool confirming = false;
+  int generation = 0;  // of the list
+  std::unique_ptr<MerchantPortrait> portrait;
+};
+
+}  // namespace orvessa

@@ -1,0 +1,51 @@
+#pragma once
+
+#include <optional>
+#include <utility>
+
+#include "state/abilities/ability_tree.h"
+#include "state/opcodes.h"
+
+namespace orvessa {
+
+struct AbilityOpcode {
+  enum : int { List = Extended(0x0160), Show = Extended(0x0166), Close = Extended(0x0168) };
+};
+
+struct AbilitySnapshot {
+  enum Result { Refused, Listed, PresetChanged };
+
+  int result = Refused, preset = 0;
+  std::int32_t remainingA = 0, remainingB = 0;  // unspent points of either preset
+  std::int64_t resetSp = 0;
+  std::int32_t totalPoints = 0, usedPoints = 0;
+  AbilityTree::Levels levels{};  // in the active preset
+
+  std::int32_t Remaining() const { return preset != 0 ? remainingB : remainingA; }
+  bool operator==(const AbilitySnapshot&) const = default;
+};
+
+// The abilities as the server has told them last, and its wishes for their window.
+class MainAbilityState {
+ public:
+  static constexpr int MaximumSkills = 72;
+
+  // Whether the packet belonged here. After a DataError nothing has changed.
+  bool Apply(ByteSpan packet);
+  void Reset();
+
+  const std::optional<AbilitySnapshot>& Snapshot() const { return snapshot; }
+  std::int64_t Revision() const { return revision; }
+  // Each wish is given once.
+  bool TakeShowRequest() { return std::exchange(showRequested, false); }
+  bool TakeCloseRequest() { return std::exchange(closeRequested, false); }
+
+  bool operator==(const MainAbilityState&) const = default;
+
+ private:
+  std::optional<AbilitySnapshot> snapshot;
+  bool showRequested = false, closeRequested = false;
+  std::int64_t revision = 0;
+};
+
+}  // namespace orvessa

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <vector>
+
+#include "measure/base.h"
+#include "runtime/bytes.h"
+#include "state/manor/manor_state.h"
+
+namespace orvessa {
+
+struct ManorRequest {
+  enum : int {
+    BuySeeds = 0xC5,
+    SellCrops = Extended(0x0002),
+    SeedSettings = Extended(0x0003),
+    CropSettings = Extended(0x0004),
+  };
+};
+
+// Each throws an ArgumentError for what the server would refuse.
+struct MainManorRequests {
+  static Bytes BuySeed(const MainManorRow& row, std::int64_t count);
+  static Bytes SellCrop(const MainManorRow& row, std::int64_t count);
+  // `values` name every row of the table.
+  static Bytes Settings(std::int32_t manorId, const std::vector<MainManorSetting>& source,
+                        const std::vector<MainManorSettingValue>& values, bool crops);
+
+  // So many are on offer, and the whole price fits the wire.
+  static bool CanTrade(const MainManorRow& row, std::int64_t count);
+};
+
+}  // namespace orvessa

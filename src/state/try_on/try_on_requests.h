@@ -1,0 +1,21 @@
+#pragma once
+
+#include "state/requests.h"
+#include "state/try_on/try_on_state.h"
+
+namespace orvessa {
+
+struct TryOnRequest {
+  enum : int { Preview = 0xC7 };
+};
+
+struct MainMerchantPreviewRequests {
+  static Bytes Preview(const MainMerchantPreviewState& state, MainMerchantPreviewState::Selection selected) {
+    state.RequireSelection(selected);
+    WireWriter writer = BeginRequest(TryOnRequest::Preview).D(0).D(state.ListId()).D(int(selected.size()));
+    for (const std::int32_t itemId : selected) writer.D(itemId);
+    return writer.Bytes();
+  }
+};
+
+}  // namespace orvessa

@@ -1,0 +1,72 @@
+#include "sample_game/items.h"
+#include "sample_game/skills.h"
+#include "sandbox/packets/combat_packets.h"
+#include "services/skill_learning/skill_learning_window.h"
+#include "support/client/window_rig.h"
+
+namespace orvessa {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::SizeIs;
+
+// Level 5 of the strike (7001), which costs 750 SP and a book.
+struct SkillLearningWindow : testing::Test {
+  SkillLearningWindow() {
+    rig.Command(Concat("give ", int(sample::item::Spellbook), " 3"));
+    rig.Visit("learn_skills");
+  }
+  const MainSkillAcquisitionState& store() { return rig.windows.Get<SkillAcquisitionWindow>().store; }
+  WindowRig rig;
+};
+
+TEST_F(SkillLearningWindow, ASkillIsLearnedWithOneTap) {
+  // The prices come one by one, and are not asked for again.
+  EXPECT_THAT(rig.Sent("73"), SizeIs(store().Offers().size()));
+  rig.Visit("learn_skills");
+  EXPECT_THAT(rig.Sent("73"), IsEmpty());
+  EXPECT_TRUE(rig.Enabled("#npc-skill-learn"));
+  EXPECT_EQ(rig.AllocationsWhileStill(), 0);
+  rig.Tap("#npc-skill-row-7001-5");
+  rig.Tap("#npc-skill-learn");
+  EXPECT_THAT(rig.Sent("7"), ElementsAre("73591b00000500000000000000", "7c591b00000500000000000000"));
+  EXPECT_EQ(rig.client.stores.inventorySkills.FindSkill(7001)->level, 5);
+  EXPECT_FALSE(rig.Sees("#npc-skill-row-7001-5"));
+  EXPECT_TRUE(rig.Sees("#npc-skill-row-7002-5"));
+  rig.Command("sp 10");
+  EXPECT_FALSE(rig.Enabled("#npc-skill-learn"));
+}
+
+TEST_F(SkillLearningWindow, SilenceAndRefusalsEndTheWait) {
+  rig.Mute("7c");
+  const std::pair<std::function<void()>, const char*> endings[] = {
+      {[&] { rig.Advance(8.1); }, "Сервер пока не подтвердил действие. Запросите"},
+      {[&] { rig.Receive(packets::ActionFailed()); }, "Сервер отклонил действие с навыком."},
+      {[&] { rig.Receive("fe 4303 591b0000 05000000 01 00000000"); }, "Сервер отклонил изучение навыка."}};
+  for (const auto& [end, text] : endings) {
+    rig.Tap("#npc-skill-row-7001-5");
+    rig.Tap("#npc-skill-learn");
+    EXPECT_THAT(rig.Sent("7c"), SizeIs(1));
+    EXPECT_FALSE(rig.Enabled("#npc-skill-learn"));
+    rig.Receive("fe 4303 5a1b0000 05000000 00 00000000");  // another skill's
+    EXPECT_FALSE(rig.Enabled("#npc-skill-learn"));
+    end();
+    EXPECT_TRUE(rig.Sees(text) && rig.Enabled("#npc-skill-learn")) << text;
+  }
+}
+
+TEST_F(SkillLearningWindow, OnceLeftItComesBackOnlyWhenItIsAskedFor) {
+  const std::string list = "fe fb00 0000 0100 591b0000 0500 0500 14 0a00000000000000 00";
+  rig.Open(GameWindowKind::Map);
+  rig.Receive(list);
+  EXPECT_EQ(rig.windows.Window(), GameWindowKind::Map);
+  rig.windows.Get<SkillAcquisitionWindow>().ExpectList(AcquireType::Skills);
+  rig.Receive(list);
+  EXPECT_EQ(rig.windows.Window(), GameWindowKind::SkillAcquisition);
+  rig.Receive("94");
+  EXPECT_TRUE(rig.Sees("Нет доступных навыков"));
+}
+
+}  // namespace
+}  // namespace orvessa
