@@ -7,6 +7,7 @@
 #include "session/senders/pet_senders.h"
 #include "windows/shared/amounts.h"
 #include "windows/shared/item_views.h"
+#include "windows/shared/message_texts.h"
 #include "windows/shared/stepper.h"
 
 namespace orvessa {
@@ -29,8 +30,11 @@ WindowFrame PetWindow::Frame() const { return {.title = PetTitle(), .sheet = "Mo
 
 void PetWindow::Build(const ToolkitWindow& window) {
   const Ref<Label> title = window.header->Find<Label>();
-  title->Every(TitleSeconds, [this, title] {
-    if (std::string now = PetTitle(); title->Text() != now) title->SetText(std::move(now));
+  // The name of its kind may come later.
+  title->Every(TitleSeconds, [this, title, key = ViewKey(), shown = std::int64_t(0)]() mutable {
+    key.Add(Pet().Revision(), MessageTexts::MessageLabelKey());
+    const std::int64_t now = key.Finish();
+    if (std::exchange(shown, now) != now) title->SetText(PetTitle());
   });
 
   if (const WorldEntity* player = Stores().world.Player(); player && player->Mounted()) {

@@ -1,5 +1,7 @@
 #include "services/try_on/try_on_window.h"
 
+#include <algorithm>
+
 #include "protocol/localization.h"
 #include "services/try_on/try_on_senders.h"
 
@@ -28,7 +30,10 @@ void MerchantPreviewWindow::Observe() {
                      (!MerchantPreviewMayRender || MerchantPreviewMayRender());
   if (!shown) return SuspendMerchantPreviewRenderer();
   if (!portrait) portrait = MerchantPreviewFactory();
-  if (portrait) portrait->Show({store.LastResult()->slots, {}});
+  if (!portrait) return;
+  EquipmentAppearance::Ids worn{};
+  std::ranges::copy(store.LastResult()->slots, worn.begin());
+  portrait->Show({worn, EquipmentAppearance::Ids{}});
 }
 
 void MerchantPreviewWindow::Close() {

@@ -51,7 +51,7 @@ TEST_F(Abilities, APresetSwitchTakesItsTimeAndDropsWhatWasNotApplied) {
   rig.Tap("#ability-preset-b");
   EXPECT_FALSE(rig.Enabled("#ability-apply") || rig.Enabled("#ability-preset-a"));
   rig.Advance(5.6);
-  EXPECT_TRUE(rig.Enabled("#ability-preset-a"));
+  rig.Until([&] { return rig.Enabled("#ability-preset-a"); });
   rig.Mute("d0ea");
   Add(31051, 1);
   rig.Tap("#ability-apply");

@@ -23,6 +23,11 @@ struct SkillLearningWindow : testing::Test {
 
 TEST_F(SkillLearningWindow, ASkillIsLearnedWithOneTap) {
   // The prices come one by one, and are not asked for again.
+  rig.Until([&] {
+    return std::ranges::all_of(store().Offers(), [&](const MainSkillOffer& offer) {
+      return store().KnownRequirements(offer.skillId, offer.level) != nullptr;
+    });
+  });
   EXPECT_THAT(rig.Sent("73"), SizeIs(store().Offers().size()));
   rig.Visit("learn_skills");
   EXPECT_THAT(rig.Sent("73"), IsEmpty());
@@ -30,7 +35,7 @@ TEST_F(SkillLearningWindow, ASkillIsLearnedWithOneTap) {
   EXPECT_EQ(rig.AllocationsWhileStill(), 0);
   rig.Tap("#npc-skill-row-7001-5");
   rig.Tap("#npc-skill-learn");
-  EXPECT_THAT(rig.Sent("7"), ElementsAre("73591b00000500000000000000", "7c591b00000500000000000000"));
+  EXPECT_THAT(rig.Sent(), ElementsAre("73591b00000500000000000000", "7c591b00000500000000000000"));
   EXPECT_EQ(rig.client.stores.inventorySkills.FindSkill(7001)->level, 5);
   EXPECT_FALSE(rig.Sees("#npc-skill-row-7001-5"));
   EXPECT_TRUE(rig.Sees("#npc-skill-row-7002-5"));

@@ -17,10 +17,10 @@ namespace item = sample::item;
 TEST(TryOn, CostsTwoPressesAndIsOverWithTheList) {
   WindowRig rig;
   rig.Visit("try_on");
-  rig.Tap(Concat("#merchant-preview-select-", int(item::GuardCuirass)));
+  rig.Tap(Concat("#merchant-preview-select-", int(item::TravellerCoat)));
   rig.Tap("#merchant-preview-confirm");
   EXPECT_THAT(rig.Sent("c7"), IsEmpty());
-  rig.Tap(Concat("#merchant-preview-select-", int(item::GuardBoots)));
+  rig.Tap(Concat("#merchant-preview-select-", int(item::HarbourSword)));
   rig.Tap("#merchant-preview-confirm");
   EXPECT_THAT(rig.Sent("c7"), IsEmpty());  // the choice had changed
   rig.Tap("#merchant-preview-confirm");
@@ -28,6 +28,7 @@ TEST(TryOn, CostsTwoPressesAndIsOverWithTheList) {
   EXPECT_TRUE(rig.Sees("#merchant-preview-worn-10") && rig.Sees("#merchant-preview-image"));
 
   // Another coat has no place.
+  rig.Tap("#pager-next");
   rig.Tap(Concat("#merchant-preview-select-", int(item::ScholarRobe)));
   rig.Tap("#merchant-preview-confirm");
   rig.Tap("#merchant-preview-confirm");
