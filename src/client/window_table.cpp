@@ -63,7 +63,7 @@ void AddWindows(ClientFeatures& features) {
 
   WorldMiniMap& map = windows.Add<MapWindow>(Kind::Map).map;
   windows.Add<HennaWindow>(Kind::Henna);
-  windows.Add<SkillAcquisitionWindow>(Kind::SkillAcquisition, dialogue);
+  auto& learning = windows.Add<SkillAcquisitionWindow>(Kind::SkillAcquisition, dialogue);
   windows.Add<PetWindow>(Kind::Pet);
   windows.Add<AbilityWindow>(Kind::Ability);
   windows.Add<ClassTreeWindow>(Kind::ClassTree);
@@ -73,7 +73,9 @@ void AddWindows(ClientFeatures& features) {
 
   auto& sidebar = windows.Add<Sidebar>(Step::Sidebar);
   windows.Add<CoinShopWindow>(Kind::TessarShop, sidebar, Kind::TessarShop);
-  windows.Add<BuffsWindow>(Kind::Buffs, sidebar, Kind::Buffs);
+  windows.Add<BuffsWindow>(Kind::Buffs, sidebar, Kind::Buffs).ExpectSkillList = [&learning] {
+    learning.ExpectList(AcquireType::Skills);
+  };
   windows.Add<RankingWindow>(Kind::Ranking, sidebar, Kind::Ranking);
   windows.Add<CollectionsWindow>(Kind::Collections, sidebar, Kind::Collections);
   windows.Add<SubjugationWindow>(Kind::Subjugation, sidebar, Kind::Subjugation);

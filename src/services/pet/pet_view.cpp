@@ -132,8 +132,13 @@ void PetWindow::BuildCommands(Parent scroll, Shown shown) {
   const MainPetInfo& info = *Pet().Info();
   const bool ready = PetCanAct() && !info.dead;
   const auto advertised = [this](int id) { return Bag().IsBasicActionAvailable(id); };
-  ToolkitUI::Text(scroll, L::T("Команды"), "section pet-window-section");
-  const Ref<Element> grid = ToolkitUI::Box(scroll, "row wrap pet-action-grid");
+  const Ref<Element> groups = ToolkitUI::Box(scroll, "row wrap pet-window-groups");
+  const auto addGroup = [&groups](std::string_view title) {
+    const Ref<Element> group = ToolkitUI::Box(groups, "pet-window-group");
+    ToolkitUI::Text(group, title, "section pet-window-section");
+    return ToolkitUI::Box(group, "row wrap pet-action-grid");
+  };
+  const Ref<Element> grid = addGroup(L::T("Команды"));
   const auto command = [&](PetCommand order) {
     const int id = MainPetRequests::CommandId(info, order);
     const auto send = [this, shown, order] {
@@ -160,21 +165,20 @@ void PetWindow::BuildCommands(Parent scroll, Shown shown) {
     return Task<>::Done();
   };
   BuildAction(grid, back, ask, ready && advertised(back));
-  if (returnConfirmation) BuildReturnQuestion(scroll, shown);
-
   std::vector<int> skills = SummonActionCatalog::For(info.templateId);
   std::erase_if(skills, [&](int id) { return !advertised(id); });
   if (!skills.empty()) {
-    ToolkitUI::Text(scroll, L::T("Умения"), "section pet-window-section");
-    const Ref<Element> row = ToolkitUI::Box(scroll, "row wrap pet-action-grid");
+    const Ref<Element> row = addGroup(L::T("Умения"));
     for (const int id : skills) action(row, id, /*canForce=*/true);
   }
-  if (ActionButton)
-    ToolkitUI::Text(scroll, L::T("Удерживай значок и перетащи на панель быстрых кнопок"), "dim pet-window-hint");
+  if (returnConfirmation) BuildReturnQuestion(scroll, shown);
+  const Ref<Element> foot = ToolkitUI::Box(scroll, "row pet-window-foot");
+  ToolkitUI::Text(foot, ActionButton ? L::T("Удерживай значок и перетащи на панель быстрых кнопок") : "",
+                  "grow dim pet-window-hint");
   if (!BeastShotsAuto) return;
   const bool automatic = BeastShotsAuto();
   const Ref<ui::Button> shots =
-      slot.toolkit.Button(scroll, automatic ? L::T("Заряды: авто") : L::T("Заряды: выкл"),
+      slot.toolkit.Button(foot, automatic ? L::T("Заряды: авто") : L::T("Заряды: выкл"),
                           [this, automatic] { SetBeastShotsAuto(!automatic); },
                           {.name = "pet-shots",
                            .classes = "pet-shots-toggle",

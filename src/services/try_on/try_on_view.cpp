@@ -46,7 +46,8 @@ void MerchantPreviewWindow::Build(const ToolkitWindow& window) {
   const auto sum = [&](std::string_view name, std::string value, std::string_view classes) {
     const Ref<Element> row = ToolkitUI::Box(foot, "row commerce-summary-row");
     ToolkitUI::Text(row, name, "grow commerce-summary-label");
-    return ToolkitUI::Text(row, value, classes);
+    ToolkitUI::Text(row, value, classes);
+    return row;
   };
   if (store.RequiresRefresh()) {
     ToolkitUI::Text(foot, L::T("Чтобы повторить примерку, откройте свежий список у торговца."),
@@ -59,8 +60,9 @@ void MerchantPreviewWindow::Build(const ToolkitWindow& window) {
                     "merchant-preview-text");
   } else {
     sum(Concat(L::T("Выбрано: "), chosen.size()), price ? ServiceAmount(*price) + L::T(" остры") : "", "commerce-total")
+        ->Find(".commerce-total")
         ->ToggleClass("commerce-short", price && !store.Affordable(chosen));
-    sum(L::T("Остра в списке торговца: "), ServiceAmount(store.Ostra()), "");
+    sum(L::T("Остра в списке торговца: "), ServiceAmount(store.Ostra()), "")->AddClass("merchant-preview-balance");
   }
   slot.toolkit.Request(ToolkitUI::Box(foot, "row commerce-actions"),
                        confirming ? L::T("Подтвердить примерку") : L::T("Примерить"), [this] { return Try(); },
