@@ -10,6 +10,7 @@
 #include "client/wiring/audio.h"
 #include "client/wiring/auto_hunt.h"
 #include "client/wiring/combat_hud.h"
+#include "client/wiring/community.h"
 #include "client/wiring/controls.h"
 #include "client/wiring/crests.h"
 #include "client/wiring/effects.h"
@@ -81,6 +82,7 @@ ClientFeatures::ClientFeatures(Engine& engine, const ClientOptions& options, Dis
   WireAutoHunt(*this, options.dataFolder);
   WireCombatHud(*this);
   WireCrests(*this);
+  WireCommunity(*this);
   WireVoiceButton(*this);
   WireObjects(*this);
   WireServices(*this);

@@ -14,6 +14,10 @@
 #include "activities/sidebar/subjugation.h"
 #include "activities/teleports/teleport_window.h"
 #include "client/client_features.h"
+#include "community/duel/duel_window.h"
+#include "community/friends/friends_window.h"
+#include "community/mail/mail_window.h"
+#include "community/party/party_panel.h"
 #include "controls/control_features.h"
 #include "services/abilities/ability_window.h"
 #include "services/class_tree/class_tree_window.h"
@@ -49,7 +53,7 @@ void AddWindows(ClientFeatures& features) {
   windows.Join(features.packets, features.uiPass);
 
   auto& chat = windows.Add<ChatLines>(Step::ChatLines);
-  windows.Add<ChatWindow>(Kind::Chat, chat);
+  auto& chatWindow = windows.Add<ChatWindow>(Kind::Chat, chat);
   windows.Add<ChatHud>(Step::ChatHud, chat, features.engine.device);
 
   auto& npcInfo = windows.Add<NpcInfoWindow>(Kind::NpcInfo);
@@ -57,8 +61,12 @@ void AddWindows(ClientFeatures& features) {
   windows.Add<ServerFormWindow>(Kind::ServerForm);
 
   auto& partyInvitation = windows.Add<PartyInvitation>(Step::PartyInvitation);
-  windows.Add<PartyRecords>(Step::PartyRecords, partyInvitation);
+  auto& partyRecords = windows.Add<PartyRecords>(Step::PartyRecords, partyInvitation);
+  windows.Add<PartyPanel>(Kind::Party, partyRecords, partyInvitation);
   auto& social = windows.Add<SocialRecords>(Step::SocialRecords);
+  auto& friends = windows.Add<FriendsWindow>(Kind::Friends, social, chatWindow);
+  windows.Add<DuelWindow>(Kind::Duel, friends);
+  windows.Add<MailWindow>(Kind::Mail);
   windows.Add<ClanInvitation>(Step::ClanInvitation, features.ui).Join(features.uiPass);
 
   WorldMiniMap& map = windows.Add<MapWindow>(Kind::Map).map;

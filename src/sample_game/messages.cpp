@@ -9,12 +9,23 @@ constexpr SystemMessage Messages[] = {
     {129, {"В сумке нет места.", "There is no room in your bag."}, Refusal},
     {279, {"Не хватает остр.", "Not enough ostra."}, Refusal},
     {351, {"Не хватает вещей для обмена.", "You lack what is asked for."}, Refusal},
+    {message::PlayerNotFound, {"Такого игрока сейчас нет.", "There is no such player now."}, Refusal},
+    {message::Blocked, {"$c1 теперь в чёрном списке.", "$c1 is on your block list now."}},
+    {message::Unblocked, {"$c1 больше не в чёрном списке.", "$c1 is no longer on your block list."}},
     {899, {"Этот узор нанести нельзя.", "This symbol cannot be drawn."}, Refusal},
     {900, {"Для нового узора нет места.", "There is no room for another symbol."}, Refusal},
+    {961, {"Сообщения не принимаются ни от кого.", "You take messages from nobody."}},
+    {962, {"Сообщения снова принимаются.", "You take messages again."}},
     {1140, {"Открыть дверь?", "Open the door?"}},
     {1141, {"Закрыть дверь?", "Close the door?"}},
     {1510, {"$c1 предлагает воскресить персонажа. Вы согласны?", "$c1 offers to revive you. Do you agree?"}},
     {1656, {"Обмен состоялся.", "The exchange is done."}, Gain},
+    {message::DuelCountdown, {"Дуэль начнётся через $s1 с.", "The duel begins in $s1 s."}},
+    {2975, {"Не хватает остр на почтовый сбор.", "Not enough ostra for the postage."}, Refusal},
+    {2980, {"Не хватает остр, чтобы оплатить посылку.", "Not enough ostra to pay for the parcel."}, Refusal},
+    {3002, {"Получатель не найден.", "No such recipient."}, Refusal},
+    {message::ContactAdded, {"$c1 записан в контакты.", "$c1 is in your contacts now."}},
+    {message::NoSuchContact, {"$c1: записать не удалось.", "$c1 could not be added."}, Refusal},
 
     {message::Welcome, {"Добро пожаловать в Дунмар.", "Welcome to Dunmar."}},
     {message::Earned, {"Получено опыта: $s1.", "Experience earned: $s1."}, Gain},
@@ -33,6 +44,8 @@ constexpr SystemMessage Messages[] = {
     {message::LevelGained, {"Новый уровень: $s1.", "New level: $s1."}, Gain},
     {message::Location, {"Твоё место: $s1.", "You are at $s1."}},
     {message::NotOnline, {"$c1 сейчас не в игре.", "$c1 is not in the game."}, Refusal},
+    {message::DuelWon, {"Дуэль окончена: победа за тобой.", "The duel is over: you have won."}, Gain},
+    {message::DuelLost, {"Дуэль окончена: ты уступаешь.", "The duel is over: you have lost."}, Refusal},
 };
 
 }  // namespace

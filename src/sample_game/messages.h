@@ -10,6 +10,13 @@ namespace orvessa::sample {
 // The ids from 9001 on are the sample game's own; the client knows the others by number.
 namespace message {
 enum : int {
+  PlayerNotFound = 145,
+  Blocked = 617,
+  Unblocked = 618,
+  DuelCountdown = 1945,
+  ContactAdded = 3214,
+  NoSuchContact = 3217,
+
   Welcome = 9001,
   Earned,
   Obtained,
@@ -27,6 +34,8 @@ enum : int {
   LevelGained,
   Location,
   NotOnline,
+  DuelWon,
+  DuelLost,
 };
 }  // namespace message
 

@@ -37,6 +37,9 @@ void AddFeatures(World& world) {
   FEATURE(HarbourRegister);
   FEATURE(Parties);
   FEATURE(Clans);
+  FEATURE(Friends);
+  FEATURE(Duels);
+  FEATURE(Mail);
   FEATURE(Henna);
   FEATURE(SkillLearning);
   FEATURE(Abilities);

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "hud/hud_context.h"
-#include "hud/live_meter.h"
+#include "ui/toolkit/live_meter.h"
 
 namespace orvessa {
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "hud/hero/beast_shots.h"
-#include "hud/live_meter.h"
+#include "ui/toolkit/live_meter.h"
 #include "settings/stored.h"
 #include "state/pets/pet_requests.h"
 #include "windows/shared/view_key.h"

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "hud/live_meter.h"
+#include "ui/toolkit/live_meter.h"
 #include "hud/party/party_effects_popup.h"
 
 namespace orvessa {

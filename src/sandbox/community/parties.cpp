@@ -28,13 +28,23 @@ Parties::Parties(World& world) : Feature(world) {
   world.On(PartyRequest::Answer, [this](Request r) { Answer(r); });
   world.On(PartyRequest::Invite, [this](Request r) { InviteCompanion(r); });
   world.On(PartyRequest::Leave, [this](Request r) { Form(r.player, {}); });
+  world.On(PartyRequest::Kick, [this](Request r) { Kick(r); });
+  world.On(PartyRequest::Leader, [this](Request r) { ChangeLeader(r); });
+  world.On(PartyRequest::LootRule, [this](Request r) { Propose(r); });
+  world.On(PartyRequest::LootVote, [this](Request r) { Vote(r); });
   world.OnCommand("invite-party",
                   [this, &world](const Command& c) { Invite(c.player, c.Word(0, Companions(world).front().name)); });
   world.OnCommand("party", [this, &world](const Command& c) {
-    Party party{.ledByPlayer = true};
+    Party party;
     const int others = std::clamp(c.Number(0, UsualMembers), 0, MainPartyState::MaximumMembers - 1);
     for (const WorldEntity& body : Companions(world, others)) party.members.push_back(body.name);
     Form(c.player, std::move(party));
+  });
+  world.OnCommand("party-vote", [this](const Command& c) {
+    const auto party = parties.find(c.player.Id());
+    if (party == parties.end() || party->second.leader.empty()) throw ArgumentError("No companion leads the party");
+    party->second.proposed = std::clamp<int>(c.Number(0, PartyLootRule::ByTurn), 0, PartyLootRule::Last);
+    c.player.Tell(packets::PartyVoteRequest(party->second.leader, *party->second.proposed));
   });
 }
 
@@ -52,7 +62,8 @@ void Parties::Invite(Actor& player, std::string_view inviter) {
 
 void Parties::Answer(Request request) {
   auto inviter = inviters.extract(request.player.Id());
-  if (inviter && request.fields.D() == 1) Form(request.player, {.members = {std::move(inviter.mapped())}});
+  if (inviter && request.fields.D() == 1)
+    Form(request.player, {.members = {inviter.mapped()}, .leader = inviter.mapped()});
 }
 
 // A companion always comes.
@@ -61,8 +72,8 @@ void Parties::InviteCompanion(Request request) {
   const std::int32_t rule = request.fields.Count(PartyLootRule::Last);
   if (!companion) return request.player.Tell(packets::PartyJoinAnswer(false));
   world.After(ThinkingSeconds, request.player, [this, name = companion->name, rule](Actor& player) {
-    Party party = parties.contains(player.Id()) ? parties[player.Id()] : Party{.ledByPlayer = true, .rule = rule};
-    const bool joins = party.ledByPlayer && std::ranges::count(party.members, name) == 0;
+    Party party = parties.contains(player.Id()) ? parties[player.Id()] : Party{.rule = rule};
+    const bool joins = party.leader.empty() && std::ranges::count(party.members, name) == 0;
     player.Tell(packets::PartyJoinAnswer(joins));
     if (!joins) return;
     party.members.push_back(name);
@@ -70,12 +81,59 @@ void Parties::InviteCompanion(Request request) {
   });
 }
 
+Parties::Party* Parties::LedBy(const Actor& player) {
+  const auto found = parties.find(player.Id());
+  return found != parties.end() && found->second.leader.empty() ? &found->second : nullptr;
+}
+
+void Parties::Kick(Request request) {
+  const auto companion = FindCompanion(world, request.fields.S(MaximumPlayerNameLength));
+  const Party* party = LedBy(request.player);
+  if (!companion || !party) return request.Refuse();
+  Party rest = *party;
+  std::erase(rest.members, companion->name);
+  Form(request.player, std::move(rest));
+}
+
+void Parties::ChangeLeader(Request request) {
+  const auto companion = FindCompanion(world, request.fields.S(MaximumPlayerNameLength));
+  const Party* party = LedBy(request.player);
+  if (!companion || !party || std::ranges::count(party->members, companion->name) == 0) return request.Refuse();
+  Party led = *party;
+  led.leader = companion->name;
+  Form(request.player, std::move(led));
+}
+
+// The companions agree to every rule by which all get something.
+void Parties::Propose(Request request) {
+  const std::int32_t rule = request.fields.Count(PartyLootRule::Last);
+  if (!LedBy(request.player)) return request.Refuse();
+  world.After(ThinkingSeconds, request.player, [this, rule](Actor& player) {
+    Party* party = LedBy(player);
+    if (!party) return;
+    const bool accepted = rule != PartyLootRule::Finder;
+    if (accepted) party->rule = rule;
+    player.Tell(packets::PartyVoteResult(accepted, party->rule));
+  });
+}
+
+void Parties::Vote(Request request) {
+  const bool accepted = request.fields.D() == 1;
+  const auto found = parties.find(request.player.Id());
+  if (found == parties.end() || !found->second.proposed) return;
+  Party& party = found->second;
+  const std::int32_t proposed = *std::exchange(party.proposed, std::nullopt);
+  if (accepted) party.rule = proposed;
+  request.player.Tell(packets::PartyVoteResult(accepted, party.rule));
+}
+
 // Without members it ends.
 void Parties::Form(Actor& player, Party party) {
   parties.erase(player.Id());
   if (party.members.empty()) return player.Tell(packets::Words(PartyOpcode::Ended, {}));
   const std::vector<PartyMember> records = Records(party);
-  player.Tell(packets::PartyMembers(party.ledByPlayer ? player.Id() : records.front().id, party.rule, records));
+  const auto leader = std::ranges::find(records, party.leader, &PartyMember::name);
+  player.Tell(packets::PartyMembers(leader == records.end() ? player.Id() : leader->id, party.rule, records));
   player.Tell(packets::PartyPositions(records));
   parties[player.Id()] = std::move(party);
 }

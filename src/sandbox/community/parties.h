@@ -7,7 +7,8 @@
 
 namespace orvessa::sandbox {
 
-// A player's party with the companions. Commands: "party [MEMBERS]", where 0 ends it, and "invite-party [NAME]".
+// A player's party with the companions. Commands: "party [MEMBERS]", where 0 ends it, "invite-party [NAME]", and
+// "party-vote [RULE]", by which a companion who leads proposes a loot rule.
 class Parties final : public Feature {
  public:
   explicit Parties(World& world);
@@ -19,14 +20,21 @@ class Parties final : public Feature {
  private:
   struct Party {
     std::vector<std::string> members;
-    bool ledByPlayer = false;
+    std::string leader;  // empty: the player
     std::int32_t rule = PartyLootRule::Random;
+    std::optional<std::int32_t> proposed;  // by the leader; the player has yet to answer
   };
 
   void Leaving(Actor& player) override;
   void Tick() override;
   void Answer(Request request);
   void InviteCompanion(Request request);
+  void Kick(Request request);
+  void ChangeLeader(Request request);
+  void Propose(Request request);
+  void Vote(Request request);
+  // Null unless the player leads one.
+  Party* LedBy(const Actor& player);
   void Form(Actor& player, Party party);
   std::vector<PartyMember> Records(const Party& party) const;
 

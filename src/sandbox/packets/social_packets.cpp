@@ -39,6 +39,12 @@ Bytes PartyPositions(std::span<const PartyMember> members) {
   return w.Bytes();
 }
 
+Bytes PartyVoteRequest(std::string_view requester, std::int32_t rule) {
+  return Begin(PartyOpcode::LootVoteRequest).S(requester).D(rule).Bytes();
+}
+
+Bytes PartyVoteResult(bool accepted, std::int32_t rule) { return Words(PartyOpcode::LootVoteResult, {accepted, rule}); }
+
 Bytes ClanInvitation(const MainClanInvitation& invitation) {
   return Begin(SocialOpcode::ClanInvitation)
       .D(invitation.inviterId)

@@ -16,6 +16,8 @@ Bytes PartyMembers(std::int32_t leaderId, std::int32_t rule, std::span<const Par
 // Its six points and maximums.
 Bytes PartyMemberStats(const PartyMember& member);
 Bytes PartyPositions(std::span<const PartyMember> members);
+Bytes PartyVoteRequest(std::string_view requester, std::int32_t rule);
+Bytes PartyVoteResult(bool accepted, std::int32_t rule);
 
 Bytes ClanInvitation(const MainClanInvitation& invitation);
 // The unit has an overview.

@@ -25,6 +25,12 @@ ChatWindow::ChatWindow(WindowSlot& slot, ChatLines& lines) : GameWindow(slot), l
   });
 }
 
+void ChatWindow::OpenWhisper(std::string name) {
+  recipient = std::move(name);
+  channel = ChatChannel::Whisper;
+  slot.Show(GameWindowKind::Chat);
+}
+
 void ChatWindow::Observe() {
   if (!ChatChannelAvailable(Stores(), channel)) channel = ChatChannel::Say;
   if (!ChatChannelAvailable(Stores(), filter)) filter = AllChat;

@@ -12,6 +12,9 @@ class ChatWindow final : public GameWindow {
  public:
   ChatWindow(WindowSlot& slot, ChatLines& lines);
 
+  // With a private line to him begun.
+  void OpenWhisper(std::string name);
+
  private:
   void Observe() override;
   void Reset() override;

@@ -1,4 +1,4 @@
-#include "hud/live_meter.h"
+#include "ui/toolkit/live_meter.h"
 
 #include <algorithm>
 

@@ -1,0 +1,9 @@
+#pragma once
+
+namespace orvessa {
+
+struct ClientFeatures;
+
+void WireCommunity(ClientFeatures& f);
+
+}  // namespace orvessa

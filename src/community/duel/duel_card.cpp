@@ -1,0 +1,144 @@
+#include "community/duel/duel_card.h"
+
+#include <cmath>
+
+#include "data/tables/class_name_catalog.h"
+#include "engine/engine.h"
+#include "engine/ui/panels.h"
+#include "protocol/localization.h"
+#include "runtime/format.h"
+#include "runtime/numbers.h"
+#include "ui/toolkit/live_meter.h"
+#include "ui/toolkit/toolkit_decoration.h"
+#include "ui/toolkit/toolkit_glyph.h"
+#include "windows/shared/second_press.h"
+
+namespace orvessa {
+namespace {
+
+constexpr double RefreshSeconds = 0.25, SurrenderSeconds = 3;
+constexpr float TargetGap = 4;
+
+std::string OpponentTitle(const MainDuelOpponent& opponent) {
+  const std::string job = ClassNameCatalog::Name(opponent.classId);
+  return Concat(opponent.name, "  ·  ",
+                job.empty() ? L::F("ур. {0}", opponent.level) : L::F("ур. {0} · {1}", opponent.level, job));
+}
+
+// The state of one card, which its timer owns.
+struct CardView {
+  struct Row {
+    LiveMeter cp, hp;
+  };
+
+  void Refresh() {
+    const bool shown = card.store.Phase() != MainDuelPhase::None;
+    if (std::exchange(visible, shown) != shown) {
+      box->Show(shown);
+      surrender = {SurrenderSeconds};
+      ShowSurrender();
+    }
+    if (!shown) return;
+    PlaceUnderTarget();
+    if (const auto now = card.store.Revision(); std::exchange(revision, now) != now) BuildRows();
+    if (const auto now = card.store.StatsRevision(); std::exchange(statsRevision, now) != now) ShowPoints();
+    ShowClock();
+    if (armed && surrender.Armed(clock.Now()).empty()) ShowSurrender();
+  }
+
+  void PlaceUnderTarget() const {
+    const Ref<Element> target = box->Parent()->Find(".target");
+    const bool there = target && target->IsVisible() && target->LayoutRect().height > 0;
+    box->Set(style::Top, there ? target->LayoutRect().MaxY() + TargetGap : TargetGap);
+  }
+
+  void BuildRows() {
+    const MainDuelState& store = card.store;
+    title->SetText(store.Phase() == MainDuelPhase::Preparing ? L::T("Подготовка к дуэли")
+                   : store.PartyDuel()                       ? L::T("Групповая дуэль")
+                                                             : L::T("Дуэль"));
+    rows->Clear();
+    meters.clear();
+    statsRevision = -1;
+    if (store.Opponents().empty()) {
+      const std::string& name = store.PendingOpponent();
+      ToolkitUI::Text(rows, name.empty() ? L::T("Ждём соперника") : L::F("Соперник: {0}", name), "duel-hud-pending");
+    }
+    for (const MainDuelOpponent& opponent : store.Opponents()) {
+      const Ref<Element> row = ToolkitUI::Box(rows, "duel-hud-row");
+      ToolkitUI::Text(row, OpponentTitle(opponent), "duel-hud-name");
+      meters.push_back({LiveMeter(row, "cp duel-hud-meter"), LiveMeter(row, "hp duel-hud-meter")});
+    }
+  }
+
+  void ShowPoints() {
+    for (std::size_t i = 0; i < meters.size(); ++i) {
+      const MainDuelOpponent& opponent = card.store.Opponents()[i];
+      meters[i].cp.Show(opponent.cp, opponent.maxCp, "CP");
+      meters[i].hp.Show(opponent.hp, opponent.maxHp, "HP");
+    }
+  }
+
+  void ShowClock() {
+    const std::optional<double> left = card.secondsLeft();
+    const int now = left ? TruncateTo<int>(std::ceil(*left)) : -1;
+    if (std::exchange(seconds, now) == now) return;
+    time->SetText(now < 0 ? ""
+                  : card.store.Phase() == MainDuelPhase::Fighting
+                      ? Format(Culture::Invariant(), "{0}:{1:D2}", now / 60, now % 60)
+                      : L::F("через {0} с", now));
+  }
+
+  // Gives true for the second press.
+  bool PressSurrender() {
+    const bool second = surrender.Press("surrender", clock.Now());
+    ShowSurrender();
+    return second;
+  }
+
+  void ShowSurrender() {
+    armed = !surrender.Armed(clock.Now()).empty();
+    button->SetText(armed ? L::T("Точно?") : L::T("Сдаться"));
+    button->ToggleClass("danger", armed);
+  }
+
+  DuelCard card;
+  const Clock& clock;
+  Ref<Element> box, rows;
+  Ref<Label> title, time;
+  Ref<ui::Button> button{};
+  std::vector<Row> meters{};
+  SecondPress surrender{SurrenderSeconds};
+  bool visible = false, armed = false;
+  std::int64_t revision = -1, statsRevision = -1;
+  int seconds = -1;
+};
+
+}  // namespace
+
+void BuildDuelCard(WindowSlot& slot, ToolkitUI::Parent hud, DuelCard card) {
+  const Ref<Element> box = ToolkitUI::Box(hud, "duel-hud glass");
+  box->SetName("hud-duel");
+  box->AddSheet(Engine::Current().panels.LoadSheet("MobileInterface/Social"));
+  ToolkitDecoration::Surface(box, "ornate");
+  box->Show(false);
+  const Ref<Element> head = ToolkitUI::Box(box, "row duel-hud-head");
+  ToolkitUI::Ignored(head->Add<ToolkitGlyph>("attack"))->AddClass("duel-hud-icon");
+  const Ref<Label> title = ToolkitUI::Ignored(ToolkitUI::Text(head, "", "duel-hud-title"));
+  const Ref<Label> time = ToolkitUI::Ignored(ToolkitUI::Text(head, "", "duel-hud-clock"));
+  const auto view = std::make_shared<CardView>(CardView{.card = std::move(card),
+                                                        .clock = slot.client.clock,
+                                                        .box = box,
+                                                        .rows = ToolkitUI::Box(box, "duel-hud-rows"),
+                                                        .title = title,
+                                                        .time = time});
+  const auto surrender = [view] { return view->PressSurrender() ? view->card.surrender() : Task<>::Done(); };
+  view->button = slot.toolkit.HudRequest(head, L::T("Сдаться"), surrender,
+                                         {.name = "hud-duel-surrender",
+                                          .classes = "duel-hud-surrender",
+                                          .hint = L::T("Сдаться: дуэль засчитается как поражение")});
+  view->Refresh();
+  box->Every(RefreshSeconds, [view] { view->Refresh(); });
+}
+
+}  // namespace orvessa

@@ -1,0 +1,120 @@
+#pragma once
+
+#include "state/friends/name_lists.h"
+#include "state/outstanding.h"
+#include "windows/frame/game_window.h"
+
+namespace orvessa {
+
+class ChatWindow;
+class SocialRecords;
+
+enum class FriendOperation { None, Invite, Accept, Decline, Remove };
+
+// Friends, the block list and the contacts; and a talk with one friend. An operation about friendship is sent once, and
+// ends with a packet, a message of the server or its time. The others only ask the server for its list again.
+class FriendsWindow final : public GameWindow {
+ public:
+  FriendsWindow(WindowSlot& slot, SocialRecords& records, ChatWindow& chat);
+
+  // The errors of these two are fit for the player.
+  Task<> InviteFriend(std::string name);
+  Task<> SetBlocked(std::string name, bool blocked);
+
+  // The lists, and what friends write. It stands in no place of its own: the duel's gives it what is not about duels.
+  bool TakePacket(const WorldPacket& packet);
+
+  const MainBlockListState& BlockList() const { return blockList; }
+  const MainContactsState& Contacts() const { return contacts; }
+
+ private:
+  enum class Tab { Friends, Blocked, Contacts };
+  struct AddRow {
+    std::string name, placeholder, button;
+    std::string& text;
+    int maxLength;
+    std::function<bool()> allowed;
+    AsyncAction add;
+  };
+  struct NameRow {
+    std::string name, detail;
+    bool online = false;
+  };
+
+  void ServerMessage(const MainSystemMessage& message) override;
+  void Observe() override;
+  void Open() override;
+  void Leaving() override { ResetView(); }
+  void Close() override { ResetView(); }
+  void Reset() override;
+  WindowFrame Frame() const override;
+  std::string Notice() const override;
+  void Key(ViewKey& key) const override;
+  void Build(const ToolkitWindow& window) override;
+
+  const MainSocialState& Social() const { return Stores().social; }
+  const MainFriend* FindFriend(std::string_view name) const;
+
+  // ---- Friendship
+  Task<> AnswerFriend(bool accepted);
+  Task<> RemoveFriend(std::string name);
+  bool Start(FriendOperation next, std::string name);
+  void Finish(std::string text);
+  void SocialPacket(ByteSpan packet);
+  void ObserveAnswer(const MainSystemMessage& message);
+
+  // ---- The lists
+  Task<> RequestTab();
+  void SelectTab(Tab next);
+  Task<> SetBlockAll(bool blocked);
+  Task<> AddContact(std::string name);
+  Task<> DeleteContact(std::string name);
+  bool ContactsUnanswered() const;
+  // Until then a message of the server may be the answer to it.
+  void ExpectReply();
+
+  // ---- The talk
+  void OpenTalk(std::string name);
+  Task<> SendTalk();
+  Task<> SendFriendMessage(std::string recipient, std::string message);
+  void MessageReceived(const MainFriendMessage& message);
+
+  void Say(std::string text);
+  void ResetView();
+  // A failure becomes the notice.
+  Task<> Run(AsyncAction action);
+
+  void BuildFriends(ToolkitUI::Parent list);
+  void BuildFriend(ToolkitUI::Parent list, const MainFriend& entry);
+  void BuildBlocked(ToolkitUI::Parent list);
+  void BuildContacts(ToolkitUI::Parent list);
+  void BuildTalk(ToolkitUI::Parent body);
+  void BuildAddRow(ToolkitUI::Parent list, AddRow row);
+  Ref<Element> BuildRow(ToolkitUI::Parent list, const NameRow& row);  // gives the box for its buttons
+  static std::string FriendDetail(const MainFriend& entry);
+
+  SocialRecords& records;
+  ChatWindow& chat;
+  MainBlockListState blockList;
+  MainContactsState contacts;
+
+  Outstanding<FriendOperation> operation;
+  std::string target;
+  bool sending = false;
+  double explainedUntil = 0;  // a message of the server may still say why an invitation was refused
+
+  Tab tab = Tab::Friends;
+  std::string partner, talkText;  // with a partner the talk stands in the place of the tabs
+  std::string friendName, blockName, contactName;
+  std::string removing;  // the friend whose removal is being confirmed
+  bool blockRequested = false;
+  std::optional<double> contactsRequestedAt;
+  double replyUntil = 0;
+
+  std::string notice;
+  std::optional<MainSystemMessage> serverMessage;  // shown in the place of the notice
+  std::int64_t changes = 0;                        // of what is shown
+  Subscription received;
+};
+
+}  // namespace orvessa

@@ -1,0 +1,85 @@
+#pragma once
+
+#include "state/mail/mail_state.h"
+#include "windows/frame/game_window.h"
+#include "windows/shared/cell_grid.h"
+#include "windows/shared/pager.h"
+
+namespace orvessa {
+
+// The boards, a letter, and the one that is being written. The store decides and keeps the draft; here stand the
+// requests, the question before what cannot be taken back, and the marks of the list.
+class MailWindow final : public GameWindow {
+ public:
+  using GameWindow::GameWindow;
+
+ private:
+  // What the player is asked to confirm, and from what state it was asked.
+  struct Review {
+    MailOperation action = MailOperation::None;
+    MailBoard board = MailBoard::Inbox;
+    std::vector<std::int32_t> ids;
+    std::int64_t mailRevision = 0, draftRevision = 0, bagRevision = 0;
+  };
+  enum class CellRole { Inventory, Attachment, Shown };
+
+  bool Apply(const WorldPacket& packet) override;
+  void ServerMessage(const MainSystemMessage& message) override { store.ServerMessage(message); }
+  void Observe() override;
+  void Open() override;
+  void Close() override;
+  void Reset() override;
+  void BuildHud(ToolkitUI::Parent hud, ToolkitUI::Parent toolbar) override;
+  WindowFrame Frame() const override;
+  std::string Notice() const override;
+  bool Busy() const override { return store.Pending(); }
+  void Key(ViewKey& key) const override { key.Add(store.Revision(), changes); }
+  void Build(const ToolkitWindow& window) override;
+
+  // ---- Requests
+  Task<> RequestBoard(MailBoard board);
+  Task<> RequestDetails(std::int32_t id);
+  // Without `anew` a list that is there is good enough.
+  Task<> RequestItems(bool anew);
+  Task<> OpenComposer();
+  Task<> RefreshIndicator();
+  Task<> ConfirmSend();
+  Task<> ConfirmAction();
+  // Tells the store when the request of its present generation has not left.
+  template <class Sender, class... A>
+  Task<> Deliver(std::string failure, Sender sender, A... arguments);
+
+  void Ask(MailOperation action, MailBoard board = MailBoard::Inbox, std::vector<std::int32_t> ids = {});
+  bool ReviewIsCurrent() const;
+  void DropReview();
+  void Reply();
+
+  // ---- The views
+  void BuildTabs(const ToolkitWindow& window);
+  void BuildBoard(ToolkitUI::Parent body);
+  void BuildEntry(ToolkitUI::Parent list, const MainMailEntry& entry);
+  void BuildDetails(ToolkitUI::Parent body);
+  void BuildActionReview(ToolkitUI::Parent body);
+
+  void BuildCompose(ToolkitUI::Parent body);
+  void BuildInventory(ToolkitUI::Parent pane);
+  void BuildDraft(ToolkitUI::Parent pane);
+  void BuildSendReview(ToolkitUI::Parent body);
+  void BuildAttachments(ToolkitUI::Parent parent, const std::vector<InventoryItem>& items, CellRole role, bool padded);
+  void AddCell(ToolkitUI::Parent parent, const InventoryItem& item, CellRole role);
+  void PickItem(const InventoryItem& item, const Ref<Element>& cell);
+  void BuildAmount(ToolkitUI::Parent footer, const InventoryItem& item);
+  std::vector<InventoryItem> SelectedItems() const;
+  ToolkitUI::TextChange Edits(std::string MailDraft::* text, const Ref<Element>& form);
+  void ShowObstacle(const Ref<Element>& form) const;
+
+  MainMailState store;
+  std::optional<Review> review;
+  std::set<std::int32_t> marked;  // to be deleted
+  Paging paging;
+  CellGrid inventory;
+  std::optional<bool> textsOpen;  // of the letter, once the player has said so
+  std::int64_t changes = 0;       // of what is shown
+};
+
+}  // namespace orvessa

@@ -1,0 +1,102 @@
+#pragma once
+
+#include "state/outstanding.h"
+#include "windows/frame/game_window.h"
+
+namespace orvessa {
+
+class PartyInvitation;
+class PartyRecords;
+
+enum class PartyOperation { None, Invite, AcceptInvitation, Leave, Kick, Transfer, LootProposal, LootAnswer };
+
+// The party's window. One operation is out at a time and is never sent again: what the party store hears settles it,
+// and after a while its outcome counts as unknown, until an answer comes or the player ends the wait.
+class PartyPanel final : public GameWindow {
+ public:
+  PartyPanel(WindowSlot& slot, PartyRecords& records, PartyInvitation& invitation);
+
+  // In a party its own loot rule holds.
+  Task<> Invite(std::string player, int lootRule);
+  // Opens the window and asks there before anything is sent.
+  void OpenMemberAction(PartyMemberActionKind kind, std::int32_t targetId);
+
+ private:
+  // The state of the party that a request or a question was made from.
+  struct Baseline {
+    std::int64_t ownerEpoch = 0, membership = 0;
+    std::int32_t leaderId = 0;
+
+    bool operator==(const Baseline&) const = default;
+  };
+
+  void Open() override { DropQuestions(); }
+  void Leaving() override { DropQuestions(); }
+  void Close() override { DropQuestions(); }
+  void Observe() override;
+  void Reset() override;
+  WindowFrame Frame() const override;
+  std::string Notice() const override;
+  bool Busy() const override { return operation.Pending() && !uncertain; }
+  void Key(ViewKey& key) const override;
+  void Build(const ToolkitWindow& window) override;
+
+  MainPartyState& Party() const { return Stores().party; }
+  std::int32_t OwnId() const { return Stores().world.PlayerId(); }
+  bool OwnsContext() const;
+  bool Ready() const { return !operation.Pending() && OwnsContext(); }
+  Baseline Current() const;
+  bool CanInvite(std::string_view player) const;
+  bool HasMemberNamed(std::string_view name) const;
+
+  // True when the request has left and is still the one that is out.
+  Task<bool> Perform(PartyOperation kind, AsyncAction request, std::string name = {});
+  Task<> Answer(bool accepted);
+  Task<bool> AcceptFromDialog();
+  void BeginMember(PartyMemberActionKind kind, std::int32_t targetId);
+  Task<> ConfirmMemberAction();
+  void BeginLootProposal(int rule);
+  bool ProposalIsCurrent() const;
+  Task<> ConfirmLootRule();
+  Task<> AnswerLootVote(std::int64_t generation, bool accepted);
+  Task<> Target(std::int32_t memberId);
+  void AbandonWaiting();
+  void DropQuestions();
+  void Received();
+  std::optional<std::string> Outcome() const;
+  void Complete(std::string text);
+  void Say(std::string text);
+
+  void BuildUnknownOutcome(ToolkitUI::Parent list);
+  void BuildInvitation(ToolkitUI::Parent list);
+  void BuildParty(ToolkitUI::Parent list);
+  void BuildLootVote(ToolkitUI::Parent list);
+  void BuildMemberQuestion(ToolkitUI::Parent list);
+  void BuildLootQuestion(ToolkitUI::Parent list);
+  void BuildMembers(ToolkitUI::Parent list);
+  void BuildMember(ToolkitUI::Parent cards, const PartyMember& member);
+  void BuildActions(ToolkitUI::Parent list);
+  void BuildLootProposal(ToolkitUI::Parent row);
+  void BuildInvitationForm(ToolkitUI::Parent list);
+  void BuildNearby(ToolkitUI::Parent list);
+
+  Outstanding<PartyOperation> operation;
+  bool uncertain = false;  // the outcome of the operation is unknown
+  Baseline asked;
+  std::int64_t lootResultBefore = 0;
+  std::string requestedName;
+  PartyMemberAction requestedMember;
+  int serial = 0;  // of the operation, for a request that completes late
+
+  std::optional<PartyMemberAction> memberQuestion;
+  std::optional<Baseline> lootQuestion;
+  int proposedRule = -1;
+  bool inviting = false;  // the form stands in the place of the roster
+
+  std::string name, notice;
+  int rule = PartyLootRule::Finder;  // for a new party
+  std::int64_t changes = 0;          // of what is shown
+  Subscription received;
+};
+
+}  // namespace orvessa

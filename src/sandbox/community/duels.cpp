@@ -1,0 +1,127 @@
+#include <map>
+
+#include "sample_game/messages.h"
+#include "sandbox/community/companions.h"
+#include "sandbox/packets/packet_fields.h"
+#include "sandbox/packets/relation_packets.h"
+#include "state/friends/relation_requests.h"
+
+namespace orvessa::sandbox {
+namespace {
+
+constexpr double ThinkingSeconds = 1, CountdownSeconds = 5, ReportSeconds = 0.5;
+// Whoever has no more than this share of his health has lost.
+constexpr double DefeatedShare = 0.5;
+
+MainDuelOpponent RecordOf(const WorldEntity& b) {
+  using packets::Whole;
+  return {b.name,         b.objectId,  b.classId,      b.level,     Whole(b.hp),
+          Whole(b.maxHp), Whole(b.mp), Whole(b.maxMp), Whole(b.cp), Whole(b.maxCp)};
+}
+
+// Fights of a player with a companion who is in this land. Command: "invite-duel [NAME]".
+class Duels final : public Feature {
+ public:
+  explicit Duels(World& world) : Feature(world) {
+    world.On(RelationRequest::DuelStart, [this](Request r) {
+      const Actor* rival = Rival(r.fields.S(MaximumPlayerNameLength));
+      const bool party = r.fields.D() == 1;
+      if (!rival || duels.contains(r.player.Id())) return r.player.Tell(sample::message::PlayerNotFound);
+      this->world.After(ThinkingSeconds, r.player,
+                        [this, id = rival->Id(), party](Actor& player) { Prepare(player, id, party); });
+    });
+    world.On(RelationRequest::DuelAnswer, [this](Request r) {
+      r.fields.Skip(2 * sizeof(std::int32_t));
+      const auto challenger = challengers.extract(r.player.Id());
+      if (challenger && r.fields.D() == 1) Prepare(r.player, challenger.mapped(), /*party=*/false);
+    });
+    world.On(RelationRequest::DuelSurrender, [this](Request r) { End(r.player, /*won=*/false); });
+    world.OnCommand("invite-duel", [this, &world](const Command& c) {
+      const Actor* rival = Rival(c.Word(0, Companions(world).front().name));
+      if (!rival) throw ArgumentError("No such companion is here");
+      challengers[c.player.Id()] = rival->Id();
+      c.player.Tell(packets::DuelChallenge(rival->body.name, /*party=*/false));
+    });
+  }
+
+ private:
+  struct Duel {
+    std::int32_t rivalId;
+    bool party, fighting = false;
+    double reportAt = 0;
+  };
+
+  Actor* Rival(std::string_view name) const {
+    Actor* actor = world.FindPlayer(name);
+    return actor && !actor->tell && FindCompanion(world, name) ? actor : nullptr;
+  }
+
+  void Prepare(Actor& player, std::int32_t rivalId, bool party) {
+    const Actor* rival = world.Find(rivalId);
+    if (!rival || !duels.emplace(player.Id(), Duel{rivalId, party}).second) return;
+    player.Tell(packets::Words(DuelOpcode::Ready, {party}));
+    player.Tell(sample::message::DuelCountdown, {NumberArgument(std::int64_t(CountdownSeconds))});
+    player.Tell(packets::DuelOpponent(RecordOf(rival->body)));
+    world.After(CountdownSeconds, player, [this](Actor& self) { Begin(self); });
+  }
+
+  void Begin(Actor& player) {
+    const auto duel = duels.find(player.Id());
+    if (duel == duels.end()) return;
+    Actor* rival = world.Find(duel->second.rivalId);
+    if (!rival) return End(player, /*won=*/true);
+    duel->second.fighting = true;
+    world.Heal(*rival, rival->body.maxHp);
+    rival->body.attackable = true;
+    world.Show(*rival);
+    player.Tell(packets::Words(DuelOpcode::Start, {duel->second.party}));
+    world.Fight(*rival, player);
+  }
+
+  void End(Actor& player, bool won) {
+    const auto duel = duels.extract(player.Id());
+    if (!duel) return;
+    if (Actor* rival = world.Find(duel.mapped().rivalId)) {
+      rival->body.attackable = false;
+      world.EndFight(*rival);
+      world.Show(*rival);
+    }
+    world.EndFight(player);
+    player.Tell(packets::Words(DuelOpcode::End, {0}));
+    player.Tell(won ? sample::message::DuelWon : sample::message::DuelLost);
+  }
+
+  void Leaving(Actor& player) override {
+    End(player, /*won=*/false);
+    challengers.erase(player.Id());
+  }
+
+  static bool IsDefeated(const WorldEntity& body) {
+    return body.dead || body.hp <= DefeatedShare * body.maxHp;
+  }
+
+  void Tick() override {
+    std::vector<std::pair<std::int32_t, bool>> over;
+    for (auto& [id, duel] : duels) {
+      const Actor& player = *world.Find(id);
+      const Actor* rival = world.Find(duel.rivalId);
+      if (!duel.fighting) continue;
+      if (!rival || IsDefeated(rival->body) || IsDefeated(player.body)) {
+        over.emplace_back(id, !IsDefeated(player.body));
+      } else if (world.Now() >= duel.reportAt) {
+        duel.reportAt = world.Now() + ReportSeconds;
+        player.Tell(packets::DuelOpponent(RecordOf(rival->body)));
+      }
+    }
+    for (const auto& [id, won] : over) End(*world.Find(id), won);
+  }
+
+  std::map<std::int32_t, Duel> duels;                // by player
+  std::map<std::int32_t, std::int32_t> challengers;  // by player
+};
+
+}  // namespace
+
+void AddDuels(World& world) { world.Add<Duels>(); }
+
+}  // namespace orvessa::sandbox

@@ -1,0 +1,228 @@
+#include <algorithm>
+#include <map>
+
+#include "runtime/text.h"
+#include "sample_game/items.h"
+#include "sandbox/community/companions.h"
+#include "sandbox/inventory/bag.h"
+#include "sandbox/packets/mail_packets.h"
+#include "state/mail/mail_requests.h"
+
+namespace orvessa::sandbox {
+namespace {
+
+constexpr packets::PostFees Fees{100, 50};
+constexpr double AnswerSeconds = 2, FirstLetterSeconds = 40;
+constexpr std::int32_t KeptSeconds = 15 * 24 * 3600, RecipientNotFound = 3002, NotEnoughForPostage = 2975,
+                       NotEnoughToPay = 2980;
+
+// Every player's boards. Companions pay what a letter asks for, and write back. Command: "letter [PRICE]".
+class Mail final : public Feature {
+ public:
+  explicit Mail(World& world) : Feature(world) {
+    world.On(MailRequest::Inbox, [this](Request r) { TellInbox(r.player); });
+    world.On(MailRequest::Outbox, [this](Request r) { r.player.Tell(packets::Outbox(Now(), Entries(Of(r, false)))); });
+    world.On(MailRequest::ReceivedDetails, [this](Request r) { Read(r, true); });
+    world.On(MailRequest::SentDetails, [this](Request r) { Read(r, false); });
+    world.On(MailRequest::Items, [](Request r) { TellItems(r.player); });
+    world.On(MailRequest::Send, [this](Request r) { Send(r); });
+    world.On(MailRequest::Receive, [this](Request r) { Receive(r); });
+    world.On(MailRequest::Reject, [this](Request r) { Remove(r, true, MainMailChange::Rejected); });
+    world.On(MailRequest::CancelSent, [this](Request r) { Remove(r, false, MainMailChange::Gone); });
+    world.On(MailRequest::DeleteInbox, [this](Request r) { Delete(r, true); });
+    world.On(MailRequest::DeleteOutbox, [this](Request r) { Delete(r, false); });
+    world.OnCommand("letter", [this](const Command& c) { Write(c.player, c.Number(0, 0)); });
+  }
+
+ private:
+  struct Letter {
+    std::string correspondent, subject, body;
+    std::vector<std::pair<std::int32_t, std::int64_t>> items{};  // of these ids so many
+    std::int64_t price = 0;
+    std::int32_t id = 0, expires = 0;
+    bool unread = false;
+  };
+  struct Boards {
+    std::vector<Letter> received, sent;
+  };
+
+  std::int32_t Now() const { return std::int32_t(ToUnix(world.Utc())); }
+  std::vector<Letter>& Of(const Request& r, bool received) {
+    Boards& own = boards[r.player.Id()];
+    return received ? own.received : own.sent;
+  }
+  static Letter* Find(std::vector<Letter>& letters, std::int32_t id) {
+    const auto found = std::ranges::find(letters, id, &Letter::id);
+    return found == letters.end() ? nullptr : &*found;
+  }
+
+  static std::vector<MainMailEntry> Entries(const std::vector<Letter>& letters) {
+    std::vector<MainMailEntry> entries;
+    for (const Letter& letter : letters)
+      entries.push_back({.id = letter.id,
+                         .subject = letter.subject,
+                         .correspondent = letter.correspondent,
+                         .expirationSeconds = letter.expires,
+                         .locked = letter.price > 0,
+                         .unread = letter.unread,
+                         .canReply = true,
+                         .hasAttachments = !letter.items.empty()});
+    return entries;
+  }
+
+  void TellInbox(Actor& player) { player.Tell(packets::Inbox(Now(), Entries(boards[player.Id()].received), Fees)); }
+
+  void TellUnread(Actor& player) {
+    player.Tell(
+        packets::UnreadMail(std::int32_t(std::ranges::count(boards[player.Id()].received, true, &Letter::unread))));
+  }
+
+  void File(std::vector<Letter>& letters, Letter letter) {
+    letter.id = nextId++;
+    letter.expires = Now() + KeptSeconds;
+    letters.push_back(std::move(letter));
+  }
+
+  void Arrive(Actor& player, Letter letter) {
+    letter.unread = true;
+    File(boards[player.Id()].received, std::move(letter));
+    player.Tell(packets::MailArrived());
+    TellUnread(player);
+  }
+
+  // A companion's letter, with a present or with goods.
+  void Write(Actor& player, std::int64_t price) {
+    const std::string writer = Companions(world).back().name;
+    if (price > 0) {
+      Arrive(player, {.correspondent = writer,
+                      .subject = "Фонарь, как договорились",
+                      .body = "Почти новый. Жду оплату, и он твой.",
+                      .items = {{sample::item::Lantern, 1}},
+                      .price = price});
+    } else {
+      Arrive(player, {.correspondent = writer,
+                      .subject = "С приездом",
+                      .body = "Говорят, ты теперь в Дунмаре. Это тебе в дорогу.",
+                      .items = {{sample::item::Bread, 5}}});
+    }
+  }
+
+  void Read(Request r, bool received) {
+    Letter* letter = Find(Of(r, received), r.fields.D());
+    if (!letter) return r.Refuse();
+    MainMailDetails details{.board = received ? MailBoard::Inbox : MailBoard::Outbox,
+                            .id = letter->id,
+                            .correspondent = letter->correspondent,
+                            .subject = letter->subject,
+                            .body = letter->body,
+                            .locked = letter->price > 0,
+                            .hasAttachments = !letter->items.empty(),
+                            .requiredOstra = letter->price};
+    for (const auto& [itemId, count] : letter->items)
+      details.items.push_back(Bag::Record(letter->id * 100 + int(details.items.size()), itemId, count));
+    r.player.Tell(packets::MailDetails(details));
+    if (!std::exchange(letter->unread, false)) return;
+    r.player.Tell(packets::MailChanges(details.board, {{{letter->id, MainMailChange::Read}}}));
+    TellUnread(r.player);
+  }
+
+  static std::vector<InventoryItem> Sendable(const Actor& player) {
+    std::vector<InventoryItem> items;
+    std::ranges::copy_if(player.items, std::back_inserter(items),
+                         [](const InventoryItem& item) { return !item.equipped && !item.IsQuestItem(); });
+    return items;
+  }
+
+  static void TellItems(const Actor& player) {
+    const std::vector<InventoryItem> items = Sendable(player);
+    player.Tell(packets::SendableItemsStart(int(items.size())));
+    player.Tell(packets::SendableItems(items));
+  }
+
+  void Send(Request r) {
+    Letter letter{.correspondent = r.fields.S(MainMailCodec::MaximumReceiverLength)};
+    const bool cod = r.fields.D() == 1;
+    letter.subject = r.fields.S(MainMailCodec::MaximumSubjectLength);
+    letter.body = r.fields.S(MainMailCodec::MaximumBodyLength);
+    std::vector<MainMailSelection> chosen(r.fields.Count(MainMailCodec::MaximumAttachments));
+    for (MainMailSelection& item : chosen) item = {r.fields.D(), r.fields.Q()};
+    letter.price = cod ? r.fields.Q() : 0;
+
+    const auto companion = FindCompanion(world, letter.correspondent);
+    if (!companion) return r.player.Tell(RecipientNotFound);
+    Bag& bag = world.Get<Bag>();
+    if (!bag.Take(r.player, Bag::Money, Fees.message + Fees.slot * std::int64_t(chosen.size())))
+      return r.player.Tell(NotEnoughForPostage);
+    for (const MainMailSelection& item : chosen) {
+      const auto held = std::ranges::find(r.player.items, item.objectId, &InventoryItem::objectId);
+      if (held == r.player.items.end()) continue;
+      const std::int32_t itemId = held->itemId;
+      if (bag.TakeFrom(r.player, item.objectId, item.count)) letter.items.emplace_back(itemId, item.count);
+    }
+    letter.correspondent = companion->name;
+    const std::int64_t price = letter.price;
+    File(Of(r, false), std::move(letter));
+    r.player.Tell(packets::MailSent(true));
+    world.After(AnswerSeconds, r.player, [this, name = companion->name, price, id = nextId - 1](Actor& player) {
+      Answer(player, id, name, price);
+    });
+  }
+
+  // He has taken what was in it.
+  void Answer(Actor& player, std::int32_t id, const std::string& companion, std::int64_t price) {
+    Letter* sent = Find(boards[player.Id()].sent, id);
+    if (!sent) return;
+    sent->items.clear();
+    sent->price = 0;
+    Letter reply{.correspondent = companion, .subject = "Получено", .body = "Всё дошло, спасибо."};
+    if (price > 0) reply.items = {{Bag::Money, price}};
+    Arrive(player, std::move(reply));
+  }
+
+  void Receive(Request r) {
+    Letter* letter = Find(Of(r, true), r.fields.D());
+    if (!letter) return r.Refuse();
+    Bag& bag = world.Get<Bag>();
+    if (letter->price > 0 && !bag.Take(r.player, Bag::Money, letter->price)) return r.player.Tell(NotEnoughToPay);
+    for (const auto& [itemId, count] : std::exchange(letter->items, {})) bag.Give(r.player, itemId, count);
+    letter->price = 0;
+    TellInbox(r.player);
+  }
+
+  // What was in a letter that is called back returns with it.
+  void Remove(Request r, bool received, std::int32_t state) {
+    std::vector<Letter>& letters = Of(r, received);
+    const Letter* letter = Find(letters, r.fields.D());
+    if (!letter) return r.Refuse();
+    if (!received) {
+      for (const auto& [itemId, count] : letter->items) world.Get<Bag>().Give(r.player, itemId, count);
+    }
+    const MainMailChange change{letter->id, state};
+    std::erase_if(letters, [&change](const Letter& each) { return each.id == change.id; });
+    r.player.Tell(packets::MailChanges(received ? MailBoard::Inbox : MailBoard::Outbox, {{change}}));
+  }
+
+  void Delete(Request r, bool received) {
+    std::vector<MainMailChange> changes;
+    for (int left = r.fields.Count(MainMailRequests::MaximumDeletions); left > 0; --left)
+      changes.push_back({r.fields.D(), MainMailChange::Gone});
+    std::erase_if(Of(r, received), [&changes](const Letter& letter) {
+      return std::ranges::count(changes, letter.id, &MainMailChange::id) > 0;
+    });
+    r.player.Tell(packets::MailChanges(received ? MailBoard::Inbox : MailBoard::Outbox, changes));
+  }
+
+  void Entered(Actor& player) override {
+    if (world.inhabitants == 0 || !boards[player.Id()].received.empty()) return;
+    world.After(FirstLetterSeconds, player, [this](Actor& self) { Write(self, /*price=*/0); });
+  }
+
+  std::map<std::int32_t, Boards> boards;  // by player
+  std::int32_t nextId = 1;
+};
+
+}  // namespace
+
+void AddMail(World& world) { world.Add<Mail>(); }
+
+}  // namespace orvessa::sandbox

@@ -1,0 +1,61 @@
+#include "sandbox/packets/mail_packets.h"
+
+#include "sandbox/packets/inventory_packets.h"
+#include "sandbox/packets/packet_fields.h"
+
+namespace orvessa::packets {
+namespace {
+
+WireWriter Board(int opcode, std::int32_t serverTime, std::span<const MainMailEntry> entries) {
+  const bool inbox = opcode == MailOpcode::Inbox;
+  WireWriter w = Begin(opcode);
+  w.D(serverTime).D(int(entries.size()));
+  for (const MainMailEntry& e : entries) {
+    if (inbox) w.D(e.mailType);
+    w.D(e.id).S(e.subject).S(e.correspondent).D(e.locked).D(e.expirationSeconds).D(e.unread).D(e.canReply);
+    w.D(e.hasAttachments);
+    if (inbox) w.D(e.returned);
+    w.D(0);
+  }
+  return w;
+}
+
+}  // namespace
+
+Bytes Inbox(std::int32_t serverTime, std::span<const MainMailEntry> entries, PostFees fees) {
+  return Board(MailOpcode::Inbox, serverTime, entries).D(fees.message).D(fees.slot).Bytes();
+}
+
+Bytes Outbox(std::int32_t serverTime, std::span<const MainMailEntry> entries) {
+  return Board(MailOpcode::Outbox, serverTime, entries).Bytes();
+}
+
+Bytes MailDetails(const MainMailDetails& letter) {
+  const bool inbox = letter.board == MailBoard::Inbox;
+  WireWriter w = Begin(inbox ? MailOpcode::ReceivedDetails : MailOpcode::SentDetails);
+  w.D(letter.mailType).D(letter.id).D(letter.locked);
+  if (inbox) w.D(0);
+  w.S(letter.correspondent).S(letter.subject).S(letter.body).D(int(letter.items.size()));
+  for (const InventoryItem& item : letter.items) w.B(ItemRecords({item})).D(item.objectId);
+  return w.Q(letter.requiredOstra).D(letter.hasAttachments).D(letter.returned).Bytes();
+}
+
+Bytes SendableItemsStart(int total) { return Begin(MailOpcode::Items).C(1).D(total).Bytes(); }
+
+Bytes SendableItems(const std::vector<InventoryItem>& items) {
+  const int count = int(items.size());
+  return Begin(MailOpcode::Items).C(2).D(count).D(count).B(ItemRecords(items)).Bytes();
+}
+
+Bytes MailChanges(MailBoard board, std::span<const MainMailChange> changes) {
+  WireWriter w = Begin(MailOpcode::Changed);
+  w.D(board == MailBoard::Inbox).D(int(changes.size()));
+  for (const MainMailChange& change : changes) w.D(change.id).D(change.state);
+  return w.Bytes();
+}
+
+Bytes MailSent(bool success) { return Words(MailOpcode::Sent, {success}); }
+Bytes MailArrived() { return Words(MailOpcode::Arrived, {1}); }
+Bytes UnreadMail(std::int32_t count) { return Words(MailOpcode::Unread, {count}); }
+
+}  // namespace orvessa::packets

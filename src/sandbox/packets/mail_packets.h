@@ -1,0 +1,24 @@
+#pragma once
+
+#include <span>
+
+#include "state/mail/mail_codec.h"
+
+namespace orvessa::packets {
+
+struct PostFees {
+  std::int32_t message = 0, slot = 0;
+};
+
+Bytes Inbox(std::int32_t serverTime, std::span<const MainMailEntry> entries, PostFees fees);
+Bytes Outbox(std::int32_t serverTime, std::span<const MainMailEntry> entries);
+Bytes MailDetails(const MainMailDetails& letter);
+// The announcement, and then the list.
+Bytes SendableItemsStart(int total);
+Bytes SendableItems(const std::vector<InventoryItem>& items);
+Bytes MailChanges(MailBoard board, std::span<const MainMailChange> changes);
+Bytes MailSent(bool success);
+Bytes MailArrived();
+Bytes UnreadMail(std::int32_t count);
+
+}  // namespace orvessa::packets

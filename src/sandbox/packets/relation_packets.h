@@ -1,0 +1,25 @@
+#pragma once
+
+#include <span>
+#include <string>
+
+#include "state/duel/duel_state.h"
+#include "state/friends/name_lists.h"
+#include "state/friends/social_state.h"
+
+namespace orvessa::packets {
+
+Bytes FriendList(std::span<const MainFriend> friends);
+Bytes FriendAdded(bool accepted, const MainFriend& entry);
+Bytes FriendRemoved(bool removed, std::string_view name);
+Bytes FriendInvitation(std::string_view inviter);
+Bytes FriendMessage(const MainFriendMessage& message);
+
+Bytes BlockList(std::span<const std::string> names);
+Bytes ContactList(std::span<const std::string> names);
+Bytes ContactAdded(std::string_view name, bool added);
+
+Bytes DuelChallenge(std::string_view requester, bool party);
+Bytes DuelOpponent(const MainDuelOpponent& opponent);
+
+}  // namespace orvessa::packets

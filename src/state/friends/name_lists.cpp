@@ -1,0 +1,90 @@
+#include "state/friends/name_lists.h"
+
+#include <algorithm>
+
+#include "runtime/text.h"
+#include "state/packet_checks.h"
+
+namespace orvessa {
+namespace {
+
+constexpr int NameLimit = 64, NoteLimit = 256, MessageLimit = 600;
+
+bool ContainsName(const std::vector<std::string>& names, std::string_view name) {
+  return !name.empty() && std::ranges::any_of(names, [name](const auto& each) { return EqualsNoCase(each, name); });
+}
+
+}  // namespace
+
+bool MainBlockListState::Apply(ByteSpan packet) {
+  if (PacketKey(packet) != RelationOpcode::BlockList) return false;
+  WireReader reader = BodyOf(packet);
+  std::vector<std::string> next;
+  for (int left = reader.Count(MaximumRows); left > 0; --left) {
+    std::string name = reader.S(NameLimit);
+    reader.S(NoteLimit);
+    if (!name.empty()) next.push_back(std::move(name));
+  }
+  reader.End();
+  std::ranges::stable_sort(next, OrderNoCase());
+  names = std::move(next);
+  received = true;
+  ++revision;
+  return true;
+}
+
+bool MainBlockListState::ObserveSystem(std::int32_t id) {
+  if (id != BlockingAllMessage && id != NotBlockingAllMessage) return false;
+  blockingAll = id == BlockingAllMessage;
+  ++revision;
+  return true;
+}
+
+bool MainBlockListState::Contains(std::string_view name) const { return ContainsName(names, name); }
+
+void MainBlockListState::Reset() {
+  const std::int64_t next = revision + 1;
+  *this = {};
+  revision = next;
+}
+
+bool MainContactsState::Apply(ByteSpan packet) {
+  const int key = PacketKey(packet);
+  if (key != RelationOpcode::ContactList && key != RelationOpcode::ContactAdded) return false;
+  WireReader reader = BodyOf(packet);
+  if (key == RelationOpcode::ContactAdded) {
+    std::string name = reader.S(NameLimit);
+    const std::int32_t result = reader.D();
+    reader.End();
+    if (CheckedFlag(result, "Invalid contact confirmation") && !name.empty() && !Contains(name))
+      names.push_back(std::move(name));
+  } else {
+    std::vector<std::string> next(reader.Count(MaximumRows));
+    for (std::string& name : next) name = reader.S(NameLimit);
+    reader.End();
+    std::erase(next, "");
+    names = std::move(next);
+    received = true;
+  }
+  ++revision;
+  return true;
+}
+
+bool MainContactsState::Contains(std::string_view name) const { return ContainsName(names, name); }
+
+void MainContactsState::Reset() {
+  const std::int64_t next = revision + 1;
+  *this = {};
+  revision = next;
+}
+
+MainFriendMessage MainFriendMessage::Decode(ByteSpan packet) {
+  Require(PacketKey(packet) == RelationOpcode::FriendMessage, "OVFriendSay opcode required");
+  WireReader reader = BodyOf(packet);
+  MainFriendMessage message{reader.D(), reader.S(NameLimit), reader.S(NameLimit), reader.S(MessageLimit)};
+  reader.End();
+  Require(message.failure >= 0 && !IsBlank(message.sender), "Invalid friend message");
+  return message;
+}
+
+}  // namespace orvessa

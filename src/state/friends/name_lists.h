@@ -1,0 +1,76 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "state/opcodes.h"
+
+namespace orvessa {
+
+struct RelationOpcode {
+  enum : int {
+    FriendMessage = 0x78,
+    BlockList = 0xD5,
+    ContactAdded = Extended(0x00D4),
+    ContactList = Extended(0x00D5),
+  };
+};
+
+// Whose messages the character does not get. Main thread.
+class MainBlockListState {
+ public:
+  static constexpr std::int32_t BlockingAllMessage = 961, NotBlockingAllMessage = 962;
+  static constexpr int MaximumRows = 1000;
+
+  // Whether the packet belonged here. After a DataError nothing has changed.
+  bool Apply(ByteSpan packet);
+  // Whether the system message was about the switch that blocks everybody.
+  bool ObserveSystem(std::int32_t id);
+  void Reset();
+
+  const std::vector<std::string>& Names() const { return names; }  // sorted
+  bool Contains(std::string_view name) const;
+  bool Received() const { return received; }
+  bool BlockingAll() const { return blockingAll; }
+  std::int64_t Revision() const { return revision; }
+
+  bool operator==(const MainBlockListState&) const = default;
+
+ private:
+  std::vector<std::string> names;
+  bool received = false, blockingAll = false;
+  std::int64_t revision = 0;
+};
+
+// The character's address book, which the server keeps. Main thread.
+class MainContactsState {
+ public:
+  static constexpr int Capacity = 100, MaximumRows = 400;
+
+  // Whether the packet belonged here. After a DataError nothing has changed.
+  bool Apply(ByteSpan packet);
+  void Reset();
+
+  const std::vector<std::string>& Names() const { return names; }  // in the server's order
+  bool Contains(std::string_view name) const;
+  bool Received() const { return received; }
+  std::int64_t Revision() const { return revision; }
+
+  bool operator==(const MainContactsState&) const = default;
+
+ private:
+  std::vector<std::string> names;
+  bool received = false;
+  std::int64_t revision = 0;
+};
+
+// What a friend has written; or, with a failure, that he does not take the character's messages.
+struct MainFriendMessage {
+  std::int32_t failure = 0;
+  std::string receiver, sender, text;
+
+  static MainFriendMessage Decode(ByteSpan packet);
+};
+
+}  // namespace orvessa

@@ -1,0 +1,351 @@
+#include <algorithm>
+#include <cmath>
+
+#include "state/mail/mail_state.h"
+#include "state/packet_checks.h"
+
+namespace orvessa {
+namespace {
+
+constexpr CodedText Refusals[] = {
+    {2966, L::N("Для оплаты при получении нужны вложения.")},
+    {2968, L::N("Исходящие заполнены.")},
+    {2969, L::N("Слишком частая отправка. Подождите перед новой попыткой.")},
+    {2970, L::N("В бою нельзя перемещать почтовые вложения.")},
+    {2971, L::N("Завершите обмен предметами перед действием с почтой.")},
+    {2972, L::N("Закройте личную лавку перед действием с почтой.")},
+    {2974, L::N("Сервер не разрешил отправку выбранных предметов.")},
+    {2975, L::N("Недостаточно остры для почтового сбора.")},
+    {2977, L::N("Завершите обмен предметами перед действием с почтой.")},
+    {2978, L::N("Закройте личную лавку перед действием с почтой.")},
+    {2980, L::N("Недостаточно остры для оплаты при получении.")},
+    {2981, L::N("Недостаточно места или допустимого веса в инвентаре.")},
+    {3002, L::N("Получатель не найден.")},
+    {3019, L::N("Нельзя отправить письмо самому себе.")},
+    {3020, L::N("Проверьте сумму оплаты при получении.")},
+    {3074, L::N("Проверьте имя получателя.")},
+    {3075, L::N("Слишком длинная тема письма.")},
+    {3076, L::N("Слишком длинный текст письма.")},
+    {3077, L::N("Почта получателя заполнена.")},
+};
+
+// By which change of a letter the server confirms the operation.
+std::optional<std::int32_t> ExpectedState(MailOperation mutation) {
+  switch (mutation) {
+    case MailOperation::DeleteInbox:
+    case MailOperation::DeleteOutbox:
+    case MailOperation::CancelSent: return MainMailChange::Gone;
+    case MailOperation::Reject: return MainMailChange::Rejected;
+    default: return std::nullopt;
+  }
+}
+
+}  // namespace
+
+bool MainMailState::Apply(ByteSpan packet, double now) {
+  std::optional<MainMailPacket> mail = MainMailCodec::TryDecode(packet);
+  if (!mail) return false;
+  if (mail->kind == MailEvent::Items && mail->part == 2 && Operation() == MailOperation::Items)
+    Require(announcedItems == mail->count, "Post item total changed or header missing");
+  AdvanceClock(now);
+  switch (mail->kind) {
+    case MailEvent::Inbox:
+    case MailEvent::Outbox: ApplyBoard(std::move(*mail), now); break;
+    case MailEvent::ReceivedDetails:
+    case MailEvent::SentDetails: ApplyDetails(std::move(*mail)); break;
+    case MailEvent::Items: ApplyItems(std::move(*mail)); break;
+    case MailEvent::Fee: ApplyFee(*mail); break;
+    case MailEvent::Sent: ApplySent(mail->success); break;
+    case MailEvent::Arrived: ApplyArrival(mail->success); break;
+    case MailEvent::Unread: ApplyUnread(mail->count); break;
+    case MailEvent::Changed: ApplyChanges(*mail); break;
+  }
+  return true;
+}
+
+// ---- What was asked for
+
+void MainMailState::Block(MailOperation read) { blockedUntil[read] = operation.sentAt + AnswerSeconds + BlockSeconds; }
+
+bool MainMailState::WasLate(MailOperation read) {
+  if (blockedUntil.erase(read) == 0) return false;
+  ++revision;
+  return true;
+}
+
+void MainMailState::ApplyBoard(MainMailPacket mail, double now) {
+  const bool inbox = mail.board == MailBoard::Inbox;
+  const MailOperation read = inbox ? MailOperation::Inbox : MailOperation::Outbox;
+  if (WasLate(read)) {
+    notice = L::T("Поздний ответ получен. Обновите нужный список ещё раз.");
+    return;
+  }
+  const bool solicited = Operation() == read;
+  if (!solicited && !(inbox && Mutation() == MailOperation::Receive)) return;
+
+  if (inbox) {
+    std::set<std::int32_t> listed;
+    for (const MainMailEntry& entry : mail.entries) listed.insert(entry.id);
+    std::erase_if(mail.entries, [this](const MainMailEntry& entry) { return removedInboxIds.contains(entry.id); });
+    std::erase_if(removedInboxIds, [&listed](std::int32_t id) { return !listed.contains(id); });
+    feesKnown = true;
+    messageFee = mail.messageFee;
+    slotFee = mail.slotFee;
+    inboxUnreadCurrent = !solicited || inboxNotices == requestedInboxNotices;
+    refreshInbox |= !inboxUnreadCurrent;
+  }
+  std::ranges::sort(mail.entries, std::greater(), &MainMailEntry::id);
+  Of(mail.board) = {std::move(mail.entries), true};
+  clockSetAt = now;
+  clockSeconds = serverTime = mail.serverTime;
+  CountUnread();
+  if (solicited) {
+    operation.End();
+    if (!std::exchange(passiveInbox, false)) notice.clear();
+  }
+  Reconcile(mail.board);
+  ++revision;
+}
+
+void MainMailState::ApplyDetails(MainMailPacket mail) {
+  if (abandonedDetails.erase({mail.board, mail.details.id}) > 0) return;
+  const bool inbox = mail.board == MailBoard::Inbox;
+  const MailOperation read = inbox ? MailOperation::ReceivedDetails : MailOperation::SentDetails;
+  if (Operation() != read || mail.details.id != requestedDetail) return;
+  operation.End();
+  details = std::move(mail.details);
+  notice.clear();
+  detailReady = active;
+  if (active) view = MailView::Details;
+  ++revision;
+}
+
+void MainMailState::ApplyItems(MainMailPacket mail) {
+  const bool last = mail.part == 2;
+  if (IsBlocked(MailOperation::Items)) {
+    if (last) WasLate(MailOperation::Items);
+    return;
+  }
+  if (Operation() != MailOperation::Items) return;
+  if (!last) {
+    announcedItems = mail.count;
+    return;
+  }
+  available = std::move(mail.items);
+  announcedItems.reset();
+  operation.End();
+  itemsReady = active && !inventoryChangedWhileLoading;
+  notice = itemsReady ? "" : L::T("Инвентарь изменился. Обновите список предметов.");
+  ++revision;
+}
+
+void MainMailState::ApplyFee(const MainMailPacket& mail) {
+  if (WasLate(MailOperation::Fee) || Operation() != MailOperation::Fee) return;
+  operation.End();
+  if (active && itemsReady && quotedSelection == selectionRevision) {
+    quote = mail.fee;
+    notice.clear();
+  } else {
+    notice = L::T("Состав вложений изменился. Запросите оценку заново.");
+  }
+  ++revision;
+}
+
+// ---- What changes letters
+
+void MainMailState::EndMutation() {
+  if (IsMutation(Operation())) operation.End();
+  uncertain = MailOperation::None;
+  expectedIds.clear();
+}
+
+void MainMailState::ApplySent(bool success) {
+  if (Mutation() != MailOperation::Send) return;
+  EndMutation();
+  Of(MailBoard::Outbox).ready = itemsReady = false;
+  quote.reset();
+  ++revision;
+  if (!success) {
+    notice = L::T("Сервер не отправил письмо. Черновик сохранён; обновите предметы перед новой попыткой.");
+    return;
+  }
+  // What the player has written since then is another letter.
+  if (sentDraft == draftRevision) {
+    draft = {};
+    ClearSelection();
+  }
+  notice = L::T("Сервер подтвердил отправку письма.");
+  if (!active || (view != MailView::Compose && view != MailView::Attachments)) return;
+  refreshOutbox = true;
+  board = MailBoard::Outbox;
+  view = MailView::Board;
+}
+
+void MainMailState::ApplyChanges(const MainMailPacket& mail) {
+  const bool inbox = mail.board == MailBoard::Inbox;
+  const MailOperation mutation = Mutation();
+  std::vector<MainMailEntry>& entries = Of(mail.board).entries;
+  for (const MainMailChange& change : mail.changes) {
+    const bool gone = change.state != MainMailChange::Read;
+    if (inbox && gone) removedInboxIds.insert(change.id);
+    const auto entry = std::ranges::find(entries, change.id, &MainMailEntry::id);
+    if (inbox && (entry == entries.end() || !inboxUnreadCurrent)) InboxIsStale();
+    if (entry != entries.end()) {
+      if (gone) {
+        entries.erase(entry);
+      } else {
+        entry->unread = false;
+      }
+    }
+    if (mail.board == actionBoard && ExpectedState(mutation) == change.state) expectedIds.erase(change.id);
+    if (gone && details && details->board == mail.board && details->id == change.id) {
+      details.reset();
+      detailReady = false;
+      if (active && view == MailView::Details) view = MailView::Board;
+    }
+  }
+  if (inbox) CountUnread();
+  if (ExpectedState(mutation) && expectedIds.empty()) CompleteAction(L::T("Сервер подтвердил изменение письма."));
+  ++revision;
+}
+
+// A new list may show what a change without an answer has come to.
+void MainMailState::Reconcile(MailBoard which) {
+  const MailOperation mutation = Mutation();
+  if (mutation == MailOperation::None || mutation == MailOperation::Send || which != actionBoard) return;
+  const bool receiving = mutation == MailOperation::Receive;
+  const bool done = std::ranges::all_of(expectedIds, [&](std::int32_t id) {
+    const MainMailEntry* entry = Find(which, id);
+    return !entry || (receiving && !entry->hasAttachments);
+  });
+  if (!done) return;
+  CompleteAction(receiving ? L::T("Сервер обновил письмо: вложения больше не находятся в письме. Проверьте инвентарь.")
+                           : L::T("Сервер обновил список: выбранных писем в нём больше нет."));
+}
+
+void MainMailState::CompleteAction(std::string text) {
+  EndMutation();
+  details.reset();
+  detailReady = itemsReady = false;
+  quote.reset();
+  if (active && view == MailView::Details) view = MailView::Board;
+  notice = std::move(text);
+}
+
+// ---- What the server tells by itself
+
+void MainMailState::InboxIsStale() {
+  inboxUnreadCurrent = false;
+  refreshInbox = true;
+  ++inboxNotices;
+}
+
+void MainMailState::ApplyArrival(bool arrived) {
+  arrivalNotice = arrived;
+  if (arrived) {
+    InboxIsStale();
+    unreadCount.reset();
+  }
+  Of(MailBoard::Inbox).ready = false;
+  ++revision;
+}
+
+void MainMailState::ApplyUnread(std::int32_t count) {
+  ++inboxNotices;
+  if (unreadCount != count) inboxUnreadCurrent = false;
+  unreadCount = count;
+  refreshInbox = count > 0 && !inboxUnreadCurrent;
+  if (count == 0) arrivalNotice = false;
+  ++revision;
+}
+
+void MainMailState::CountUnread() {
+  if (!inboxUnreadCurrent) return;
+  const auto unread = [this](const MainMailEntry& entry) { return entry.unread && IsCurrent(&entry); };
+  const auto count = std::int32_t(std::ranges::count_if(Messages(MailBoard::Inbox), unread));
+  revision += unreadCount != count;
+  unreadCount = count;
+  arrivalNotice = count > 0;
+}
+
+void MainMailState::AdvanceClock(double now) {
+  if (!clockSetAt) return;
+  const std::int64_t next = clockSeconds + std::int64_t(std::max(0.0, std::floor(now - *clockSetAt)));
+  if (next <= serverTime) return;
+  const std::int64_t before = std::exchange(serverTime, next);
+  CountUnread();
+  const auto expired = [&](const MainMailEntry& entry) {
+    return entry.expirationSeconds > before && entry.expirationSeconds <= next;
+  };
+  revision += std::ranges::any_of(
+      boards, [&](const Letters& letters) { return std::ranges::any_of(letters.entries, expired); });
+}
+
+void MainMailState::ObserveInventory(std::int64_t newRevision) {
+  const auto before = std::exchange(inventoryRevision, newRevision);
+  if (!before || before == newRevision) return;
+  itemsReady = false;
+  quote.reset();
+  inventoryChangedWhileLoading |= Operation() == MailOperation::Items;
+  if (Mutation() != MailOperation::Send && !selected.empty()) ClearSelection();
+  ++revision;
+}
+
+// ---- What does not come
+
+void MainMailState::Observe(double now) {
+  AdvanceClock(now);
+  const auto isOver = [now](const auto& entry) { return entry.second <= now; };
+  if (std::erase_if(blockedUntil, isOver) + std::erase_if(abandonedDetails, isOver) > 0) ++revision;
+  if (operation.Overdue(now))
+    Fail(generation, L::T("Ответ задерживается. Обновите список; результат отправленного действия пока неизвестен."));
+}
+
+void MainMailState::GiveUp(std::string text) {
+  operation.End();
+  itemsReady = detailReady = false;
+  quote.reset();
+  notice = std::move(text);
+  ++revision;
+}
+
+void MainMailState::Fail(std::int64_t failed, std::string text) {
+  if (failed != generation || !Pending()) return;
+  const MailOperation given = Operation();
+  if (std::exchange(passiveInbox, false)) {
+    Block(given);
+    operation.End();
+    refreshInbox = true;
+    ++revision;
+    return;
+  }
+  if (IsMutation(given)) {
+    uncertain = given;
+  } else if (given == MailOperation::ReceivedDetails || given == MailOperation::SentDetails) {
+    abandonedDetails[{board, requestedDetail}] = operation.sentAt + AnswerSeconds + BlockSeconds;
+  } else {
+    Block(given);
+  }
+  GiveUp(std::move(text));
+}
+
+void MainMailState::Refuse(std::int64_t refused, std::string text) {
+  if (refused != generation || !Pending()) return;
+  passiveInbox = false;
+  expectedIds.clear();
+  operation.End();
+  notice = std::move(text);
+  ++revision;
+}
+
+void MainMailState::ServerMessage(const MainSystemMessage& message) {
+  if (!Busy()) return;
+  std::optional<std::string> text = AnswerText(Refusals, message.id);
+  if (!text) return;
+  passiveInbox = false;
+  uncertain = MailOperation::None;
+  expectedIds.clear();
+  GiveUp(std::move(*text));
+}
+
+}  // namespace orvessa

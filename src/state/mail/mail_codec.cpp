@@ -1,0 +1,159 @@
+#include "state/mail/mail_codec.h"
+
+#include <set>
+
+#include "state/packet_checks.h"
+
+namespace orvessa {
+namespace {
+
+constexpr int SmallestInboxRow = 40, SmallestOutboxRow = 32, FeeFields = 8;
+constexpr int HighestMailType = 255, HighestFee = 100'000, ReadyPart = 2;
+constexpr int NameLimit = 128;
+
+bool Flag(WireReader& reader) { return CheckedFlag(reader.D(), "Invalid mail flag"); }
+
+void Zero(WireReader& reader) { Require(reader.D() == 0, "Unsupported mail component"); }
+
+std::int32_t Type(WireReader& reader) {
+  const std::int32_t type = reader.D();
+  Require(Between(type, 0, HighestMailType), "Invalid mail type");
+  return type;
+}
+
+MainMailEntry ReadEntry(WireReader& reader, bool inbox) {
+  MainMailEntry entry;
+  if (inbox) entry.mailType = Type(reader);
+  entry.id = ReadId(reader, "Invalid mail ID");
+  entry.subject = reader.S(MainMailCodec::MaximumSubjectLength);
+  entry.correspondent = reader.S(NameLimit);
+  entry.locked = Flag(reader);
+  entry.expirationSeconds = reader.D();
+  Require(entry.expirationSeconds >= 0, "Invalid mail expiration");
+  entry.unread = Flag(reader);
+  entry.canReply = Flag(reader);
+  entry.hasAttachments = Flag(reader);
+  if (inbox) entry.returned = Flag(reader);
+  Zero(reader);
+  return entry;
+}
+
+void ReadBoard(WireReader& reader, MainMailPacket& mail) {
+  const bool inbox = mail.board == MailBoard::Inbox;
+  mail.serverTime = reader.D();
+  Require(mail.serverTime >= 0, "Invalid mail clock");
+  const int count = reader.Count(MainMailCodec::MaximumMessages);
+  const int least = inbox ? count * SmallestInboxRow + FeeFields : count * SmallestOutboxRow;
+  Require(int(reader.Remaining()) >= least, "Truncated mail list");
+  std::set<std::int32_t> seen;
+  for (int i = 0; i < count; ++i) {
+    mail.entries.push_back(ReadEntry(reader, inbox));
+    Require(seen.insert(mail.entries.back().id).second, "Duplicate mail ID");
+  }
+  if (!inbox) return;
+  mail.messageFee = reader.D();
+  mail.slotFee = reader.D();
+  Require(mail.messageFee >= 0 && mail.slotFee >= 0, "Invalid post fee");
+}
+
+void ReadDetails(WireReader& reader, MainMailPacket& mail) {
+  MainMailDetails& details = mail.details;
+  details.board = mail.board;
+  details.mailType = Type(reader);
+  details.id = ReadId(reader, "Invalid mail ID");
+  details.locked = Flag(reader);
+  if (mail.board == MailBoard::Inbox) {
+    Zero(reader);
+  } else {
+    Require(details.mailType == 0, "Unsupported sent mail type");
+  }
+  details.correspondent = reader.S(NameLimit);
+  details.subject = reader.S(MainMailCodec::MaximumSubjectLength);
+  details.body = reader.S(MainMailCodec::MaximumBodyLength);
+  std::set<std::int32_t> seen;
+  for (int left = reader.Count(MainMailCodec::MaximumAttachments); left > 0; --left) {
+    const InventoryItem item = InventoryItem::Read(reader, /*product=*/false);
+    Require(reader.D() == item.objectId && item.count >= 1 && seen.insert(item.objectId).second,
+            "Invalid post attachment");
+    details.items.push_back(item);
+  }
+  details.requiredOstra = reader.Q();
+  details.hasAttachments = Flag(reader);
+  details.returned = Flag(reader);
+  reader.End();
+  Require(details.requiredOstra >= 0 && details.locked == (details.requiredOstra > 0) &&
+              (details.hasAttachments || details.items.empty()),
+          "Invalid post payment/attachment state");
+}
+
+// The first part announces how many there are.
+void ReadItems(WireReader& reader, MainMailPacket& mail) {
+  mail.part = reader.C();
+  mail.count = reader.Count(MainMailCodec::MaximumItems);
+  Require(Between(mail.part, 1, ReadyPart), "Unsupported post item parts");
+  if (mail.part != ReadyPart) return;
+  Require(reader.Count(MainMailCodec::MaximumItems) == mail.count, "Unsupported post item parts");
+  std::set<std::int32_t> seen;
+  for (int i = 0; i < mail.count; ++i) {
+    const InventoryItem item = InventoryItem::Read(reader, /*product=*/false);
+    Require(item.count >= 1 && !item.equipped && seen.insert(item.objectId).second, "Invalid post sendable item");
+    mail.items.push_back(item);
+  }
+}
+
+void ReadChanges(WireReader& reader, MainMailPacket& mail) {
+  mail.board = Flag(reader) ? MailBoard::Inbox : MailBoard::Outbox;
+  std::set<std::int32_t> seen;
+  for (int left = reader.Count(MainMailCodec::MaximumMessages); left > 0; --left) {
+    const std::int32_t id = ReadId(reader, "Invalid mail ID");
+    const MainMailChange change{id, reader.D()};
+    Require(Between(change.state, MainMailChange::Gone, MainMailChange::Rejected) && seen.insert(id).second,
+            "Invalid post state change");
+    mail.changes.push_back(change);
+  }
+}
+
+std::optional<MailEvent> EventOf(int packetKey) {
+  switch (packetKey) {
+    case MailOpcode::Arrived: return MailEvent::Arrived;
+    case MailOpcode::Inbox: return MailEvent::Inbox;
+    case MailOpcode::ReceivedDetails: return MailEvent::ReceivedDetails;
+    case MailOpcode::Outbox: return MailEvent::Outbox;
+    case MailOpcode::SentDetails: return MailEvent::SentDetails;
+    case MailOpcode::Items: return MailEvent::Items;
+    case MailOpcode::Changed: return MailEvent::Changed;
+    case MailOpcode::Sent: return MailEvent::Sent;
+    case MailOpcode::Fee: return MailEvent::Fee;
+    case MailOpcode::Unread: return MailEvent::Unread;
+    default: return std::nullopt;
+  }
+}
+
+}  // namespace
+
+std::optional<MainMailPacket> MainMailCodec::TryDecode(ByteSpan packet) {
+  const std::optional<MailEvent> kind = EventOf(PacketKey(packet));
+  if (!kind) return std::nullopt;
+  Require(packet.size() <= MaximumPacketSize, "Mail packet too large");
+  WireReader reader = BodyOf(packet);
+  MainMailPacket mail{*kind};
+  if (mail.kind == MailEvent::Outbox || mail.kind == MailEvent::SentDetails) mail.board = MailBoard::Outbox;
+  switch (mail.kind) {
+    case MailEvent::Inbox:
+    case MailEvent::Outbox: ReadBoard(reader, mail); break;
+    case MailEvent::ReceivedDetails:
+    case MailEvent::SentDetails: ReadDetails(reader, mail); break;
+    case MailEvent::Items: ReadItems(reader, mail); break;
+    case MailEvent::Changed: ReadChanges(reader, mail); break;
+    case MailEvent::Arrived:
+    case MailEvent::Sent: mail.success = Flag(reader); break;
+    case MailEvent::Fee: mail.fee = reader.Q(); break;
+    case MailEvent::Unread: mail.count = reader.D(); break;
+  }
+  reader.End();
+  Require(Between(mail.fee, 0, HighestFee), "Invalid server attachment fee");
+  Require(mail.count >= 0, "Invalid unread-mail count");
+  return mail;
+}
+
+}  // namespace orvessa

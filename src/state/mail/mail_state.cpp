@@ -1,0 +1,297 @@
+#include "state/mail/mail_state.h"
+
+#include <algorithm>
+
+#include "runtime/text.h"
+#include "runtime/text_numbers.h"
+#include "state/mail/mail_requests.h"
+#include "state/packet_checks.h"
+
+namespace orvessa {
+namespace {
+
+constexpr std::int32_t MoneyItemId = 57;
+
+}  // namespace
+
+void MainMailState::Begin(MailOperation next, double now, std::string text) {
+  operation.Begin(next, now);
+  ++generation;
+  notice = std::move(text);
+  ++revision;
+}
+
+// ---- Views
+
+void MainMailState::Activate() {
+  if (active) return;
+  active = true;
+  board = MailBoard::Inbox;
+  view = MailView::Board;
+  detailReady = false;
+  ++revision;
+}
+
+void MainMailState::Close() {
+  if (!active) return;
+  active = detailReady = itemsReady = false;
+  quote.reset();
+  ++revision;
+}
+
+bool MainMailState::ShowBoard() {
+  if (!active || Pending()) return false;
+  notice.clear();
+  view = MailView::Board;
+  detailReady = false;
+  ++revision;
+  return true;
+}
+
+bool MainMailState::ShowCompose(std::string_view recipient, std::string_view subject) {
+  if (!CanEdit()) return false;
+  if (!recipient.empty()) {
+    draft = {.recipient = std::string(recipient), .subject = std::string(subject)};
+    ClearSelection();
+  }
+  notice.clear();
+  view = MailView::Compose;
+  ++revision;
+  return true;
+}
+
+bool MainMailState::ShowPicker() {
+  if (!CanEdit() || !itemsReady) return false;
+  view = MailView::Attachments;
+  ++revision;
+  return true;
+}
+
+// ---- Reading
+
+const MainMailEntry* MainMailState::Find(MailBoard which, std::int32_t id) const {
+  const std::vector<MainMailEntry>& entries = Messages(which);
+  const auto found = std::ranges::find(entries, id, &MainMailEntry::id);
+  return found == entries.end() ? nullptr : &*found;
+}
+
+bool MainMailState::IsCurrent(const MainMailEntry* entry) const {
+  return entry && serverTime < entry->expirationSeconds;
+}
+
+bool MainMailState::BeginList(MailBoard which, double now) {
+  const MailOperation read = which == MailBoard::Inbox ? MailOperation::Inbox : MailOperation::Outbox;
+  if (!active || Pending() || IsBlocked(read)) return false;
+  board = which;
+  view = MailView::Board;
+  detailReady = passiveInbox = Of(which).ready = false;
+  if (which == MailBoard::Inbox) {
+    refreshInbox = false;
+    requestedInboxNotices = inboxNotices;
+  } else {
+    refreshOutbox = false;
+  }
+  Begin(read, now, L::T("Ожидаем ответ сервера…"));
+  return true;
+}
+
+bool MainMailState::WantsInboxRefresh() const {
+  return refreshInbox && !active && !Busy() && !IsBlocked(MailOperation::Inbox);
+}
+
+bool MainMailState::BeginInboxRefresh(double now) {
+  if (!WantsInboxRefresh()) return false;
+  refreshInbox = false;
+  passiveInbox = true;
+  requestedInboxNotices = inboxNotices;
+  Begin(MailOperation::Inbox, now, notice);
+  return true;
+}
+
+bool MainMailState::WantsOutboxRefresh() const {
+  return refreshOutbox && active && view == MailView::Board && board == MailBoard::Outbox && !Pending();
+}
+
+bool MainMailState::BeginDetails(MailBoard which, std::int32_t id, double now) {
+  if (!active || Pending() || !BoardReady(which) || !IsCurrent(Find(which, id)) ||
+      abandonedDetails.contains({which, id}))
+    return false;
+  board = which;
+  requestedDetail = id;
+  detailReady = false;
+  details.reset();
+  Begin(which == MailBoard::Inbox ? MailOperation::ReceivedDetails : MailOperation::SentDetails, now,
+        L::T("Ожидаем ответ сервера…"));
+  return true;
+}
+
+// ---- Changing letters
+
+bool MainMailState::CurrentAttachment(MailBoard which) const {
+  if (!CanEdit() || !detailReady || !details || details->board != which || !BoardReady(which)) return false;
+  const MainMailEntry* entry = Find(which, details->id);
+  return IsCurrent(entry) && entry->hasAttachments && details->hasAttachments && !details->items.empty();
+}
+
+bool MainMailState::CanReceive(std::int64_t ostra) const {
+  return CurrentAttachment(MailBoard::Inbox) && ostra >= details->requiredOstra;
+}
+
+bool MainMailState::CanReject() const {
+  return CurrentAttachment(MailBoard::Inbox) && details->mailType == 0 && !details->returned;
+}
+
+bool MainMailState::CanReply() const {
+  if (!CanEdit() || !detailReady || !details || details->board != MailBoard::Inbox || details->mailType != 0)
+    return false;
+  const MainMailEntry* entry = Find(MailBoard::Inbox, details->id);
+  return IsCurrent(entry) && entry->canReply;
+}
+
+bool MainMailState::CanDelete(MailBoard which, const std::vector<std::int32_t>& ids) const {
+  const std::set<std::int32_t> distinct(ids.begin(), ids.end());
+  return CanEdit() && BoardReady(which) && !ids.empty() && ids.size() <= MainMailRequests::MaximumDeletions &&
+         distinct.size() == ids.size() && std::ranges::all_of(ids, [&](std::int32_t id) {
+           const MainMailEntry* entry = Find(which, id);
+           return IsCurrent(entry) && !entry->hasAttachments;
+         });
+}
+
+bool MainMailState::BeginAction(MailOperation action, std::vector<std::int32_t> ids, double now, std::int64_t ostra) {
+  const bool opened = ids.size() == 1 && details && details->id == ids.front();
+  const auto allowed = [&] {
+    switch (action) {
+      case MailOperation::DeleteInbox: return CanDelete(MailBoard::Inbox, ids);
+      case MailOperation::DeleteOutbox: return CanDelete(MailBoard::Outbox, ids);
+      case MailOperation::Receive: return opened && CanReceive(ostra);
+      case MailOperation::Reject: return opened && CanReject();
+      case MailOperation::CancelSent: return opened && CanCancelSent();
+      default: return false;
+    }
+  };
+  if (!allowed()) return false;
+  const bool sent = action == MailOperation::DeleteOutbox || action == MailOperation::CancelSent;
+  actionBoard = sent ? MailBoard::Outbox : MailBoard::Inbox;
+  expectedIds = {ids.begin(), ids.end()};
+  Begin(action, now, L::T("Действие отправлено. Предметы и остра изменяются только после ответа сервера."));
+  return true;
+}
+
+// ---- The draft
+
+bool MainMailState::Edit(MailDraft next) {
+  if (!CanEdit() || draft == next) return false;
+  draft = std::move(next);
+  ++draftRevision;
+  return true;
+}
+
+void MainMailState::ClearSelection() {
+  selected.clear();
+  ++selectionRevision;
+  ++draftRevision;
+  quote.reset();
+}
+
+bool MainMailState::BeginItems(double now) {
+  if (!CanLoadItems()) return false;
+  ClearSelection();
+  itemsReady = inventoryChangedWhileLoading = false;
+  available.clear();
+  announcedItems.reset();
+  view = MailView::Attachments;
+  Begin(MailOperation::Items, now, L::T("Ожидаем ответ сервера…"));
+  return true;
+}
+
+bool MainMailState::Select(std::int32_t objectId, std::int64_t count) {
+  if (!CanEdit() || count < 0) return false;
+  if (count == 0) {
+    if (selected.erase(objectId) == 0) return false;
+  } else {
+    const auto item = std::ranges::find(available, objectId, &InventoryItem::objectId);
+    const bool full = selected.size() >= MainMailCodec::MaximumAttachments && !selected.contains(objectId);
+    if (!itemsReady || item == available.end() || item->count < count || full) return false;
+    selected[objectId] = count;
+  }
+  notice.clear();
+  ++selectionRevision;
+  ++draftRevision;
+  quote.reset();
+  ++revision;
+  return true;
+}
+
+std::vector<MainMailSelection> MainMailState::Selection() const {
+  std::vector<MainMailSelection> chosen;
+  for (const InventoryItem& item : available) {
+    if (const auto found = selected.find(item.objectId); found != selected.end())
+      chosen.push_back({item.objectId, found->second});
+  }
+  return chosen;
+}
+
+bool MainMailState::BeginFee(double now) {
+  if (!CanEdit() || !itemsReady || selected.empty() || IsBlocked(MailOperation::Fee)) return false;
+  quote.reset();
+  quotedSelection = selectionRevision;
+  Begin(MailOperation::Fee, now, L::T("Ожидаем ответ сервера…"));
+  return true;
+}
+
+std::optional<std::int64_t> MainMailState::Payment() const {
+  if (!draft.cod) return 0;
+  const std::string& typed = draft.payment;
+  if (typed.empty() || typed.find_first_not_of("0123456789") != typed.npos) return std::nullopt;
+  const auto amount = ParseInteger<std::int64_t>(typed);
+  return amount && *amount > 0 ? amount : std::nullopt;
+}
+
+std::int64_t MainMailState::Postage() const { return messageFee + slotFee * std::int64_t(selected.size()); }
+
+std::string MainMailState::ObstacleToSend(std::int64_t ostra) const {
+  using R = MainMailRequests;
+  if (!active) return L::T("Откройте окно почты.");
+  if (Busy()) return L::T("Дождитесь результата предыдущего действия.");
+  if (!feesKnown) return L::T("Откройте входящие, чтобы получить стоимость отправки.");
+  const std::string_view recipient = Trim(draft.recipient);
+  if (recipient.empty() || !R::ValidText(recipient, MainMailCodec::MaximumReceiverLength))
+    return L::T("Укажите имя получателя, не более 24 знаков.");
+  if (!R::ValidText(draft.subject, MainMailCodec::MaximumSubjectLength) ||
+      !R::ValidText(draft.body, MainMailCodec::MaximumBodyLength))
+    return L::T("Проверьте тему и текст письма.");
+  if (!Payment() || (draft.cod && selected.empty()))
+    return L::T("Для оплаты при получении нужны вложения и положительная сумма.");
+  if (!selected.empty() && (!itemsReady || Selection().size() < selected.size()))
+    return L::T("Обновите список предметов для вложений.");
+  for (const InventoryItem& item : available) {
+    const auto sent = selected.find(item.objectId);
+    if (item.itemId == MoneyItemId && sent != selected.end() && __builtin_sub_overflow(ostra, sent->second, &ostra))
+      return L::T("Недопустимая сумма вложения.");
+  }
+  return ostra < Postage() ? L::T("Недостаточно остры для почтового сбора с учётом вложений.") : "";
+}
+
+bool MainMailState::BeginSend(double now, std::int64_t ostra) {
+  if (std::string obstacle = ObstacleToSend(ostra); !obstacle.empty()) {
+    notice = std::move(obstacle);
+    ++revision;
+    return false;
+  }
+  actionBoard = MailBoard::Outbox;
+  sentDraft = draftRevision;
+  expectedIds.clear();
+  Begin(MailOperation::Send, now, L::T("Письмо отправляется. Повторная отправка недоступна до ответа сервера."));
+  return true;
+}
+
+void MainMailState::Reset() {
+  MainMailState fresh;
+  fresh.generation = generation + 1;
+  fresh.revision = revision + 1;
+  fresh.draftRevision = draftRevision + 1;
+  fresh.selectionRevision = selectionRevision + 1;
+  *this = std::move(fresh);
+}
+
+}  // namespace orvessa

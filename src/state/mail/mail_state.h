@@ -1,0 +1,213 @@
+#pragma once
+
+#include <array>
+#include <map>
+#include <set>
+
+#include "state/mail/mail_codec.h"
+#include "state/messages/system_message.h"
+#include "state/outstanding.h"
+
+namespace orvessa {
+
+enum class MailView { Board, Details, Compose, Attachments };
+// Those from Send on change something on the server.
+enum class MailOperation {
+  None,
+  Inbox,
+  Outbox,
+  ReceivedDetails,
+  SentDetails,
+  Items,
+  Fee,
+  Send,
+  Receive,
+  Reject,
+  DeleteInbox,
+  DeleteOutbox,
+  CancelSent
+};
+
+// The letter that is being written. Nothing but the player, a confirmed sending and the end of the session empties it.
+struct MailDraft {
+  std::string recipient, subject, body;
+  bool cod = false;  // paid for on delivery
+  std::string payment = "0";
+
+  bool operator==(const MailDraft&) const = default;
+};
+
+// The boards, the opened letter and the draft. One request is out at a time: the caller sends what a Begin has allowed,
+// and says with Fail or Refuse that it did not leave. A change whose answer never came stays uncertain, and no other
+// may begin, until a packet or a message of the server shows its outcome. `ostra` is the money that the character has.
+class MainMailState {
+ public:
+  static constexpr double AnswerSeconds = 8, BlockSeconds = 30;
+
+  // ---- What the server says
+  // Whether the packet belonged here. After a DataError nothing has changed.
+  bool Apply(ByteSpan packet, double now = 0);
+  void Observe(double now);
+  void ObserveInventory(std::int64_t revision);
+  void ServerMessage(const MainSystemMessage& message);
+  // Of the request with this generation, if it is still out. With Fail its outcome is unknown; a refused one has
+  // never been sent.
+  void Fail(std::int64_t generation, std::string text);
+  void Refuse(std::int64_t generation, std::string text);
+  void Reset();
+
+  // ---- The window. Each gives false, and changes nothing, when it is not possible.
+  void Activate();
+  void Close();
+  bool ShowBoard();
+  // With a recipient a new draft begins.
+  bool ShowCompose(std::string_view recipient = {}, std::string_view subject = {});
+  bool ShowPicker();
+  // The texts and the price of the draft, while it can be edited.
+  bool Edit(MailDraft next);
+  bool Select(std::int32_t objectId, std::int64_t count);
+
+  bool BeginList(MailBoard board, double now);
+  // In the background, for the indicator.
+  bool BeginInboxRefresh(double now);
+  bool BeginDetails(MailBoard board, std::int32_t id, double now);
+  bool BeginItems(double now);
+  bool BeginFee(double now);
+  // Says why not in the notice.
+  bool BeginSend(double now, std::int64_t ostra);
+  bool BeginAction(MailOperation action, std::vector<std::int32_t> ids, double now, std::int64_t ostra);
+
+  // ---- The state
+  bool Active() const { return active; }
+  MailBoard Board() const { return board; }
+  MailView View() const { return view; }
+  MailOperation Operation() const { return operation.current; }
+  MailOperation UncertainOperation() const { return uncertain; }
+  bool Pending() const { return operation.Pending(); }
+  bool MutationUncertain() const { return uncertain != MailOperation::None; }
+  bool Busy() const { return Pending() || MutationUncertain(); }
+  std::int64_t Generation() const { return generation; }
+  std::int64_t Revision() const { return revision; }
+  std::int64_t DraftRevision() const { return draftRevision; }
+  const std::string& Notice() const { return notice; }
+
+  const std::vector<MainMailEntry>& Messages(MailBoard which) const { return Of(which).entries; }
+  bool BoardReady(MailBoard which) const { return Of(which).ready; }
+  const MainMailEntry* Find(MailBoard which, std::int32_t id) const;
+  // It has not expired.
+  bool IsCurrent(const MainMailEntry* entry) const;
+  bool HasUnreadMail() const { return unreadCount ? *unreadCount > 0 : arrivalNotice; }
+  // None: it is only known that mail has come.
+  std::optional<std::int32_t> UnreadCount() const { return unreadCount; }
+
+  const std::optional<MainMailDetails>& Details() const { return details; }
+  bool CanReceive(std::int64_t ostra) const;
+  bool CanReject() const;
+  bool CanCancelSent() const { return CurrentAttachment(MailBoard::Outbox); }
+  bool CanReply() const;
+  bool CanDelete(MailBoard which, const std::vector<std::int32_t>& ids) const;
+
+  const MailDraft& Draft() const { return draft; }
+  bool CanEdit() const { return active && !Busy(); }
+  const std::vector<InventoryItem>& Available() const { return available; }
+  bool ItemsReady() const { return itemsReady; }
+  bool CanLoadItems() const { return CanEdit() && !IsBlocked(MailOperation::Items); }
+  const std::map<std::int32_t, std::int64_t>& Selected() const { return selected; }
+  // In the order of Available.
+  std::vector<MainMailSelection> Selection() const;
+  // 0 without payment on delivery; none for what is no sum.
+  std::optional<std::int64_t> Payment() const;
+  bool FeesKnown() const { return feesKnown; }
+  std::int64_t Postage() const;
+  // The server's own word for the present selection.
+  std::optional<std::int64_t> AttachmentFee() const { return quote; }
+  // Why the draft cannot be sent; empty when it can.
+  std::string ObstacleToSend(std::int64_t ostra) const;
+
+  // The window should ask for these.
+  bool WantsOutboxRefresh() const;
+  bool WantsInboxRefresh() const;
+
+  bool operator==(const MainMailState&) const = default;
+
+ private:
+  struct Letters {
+    std::vector<MainMailEntry> entries;  // newest first
+    bool ready = false;
+
+    bool operator==(const Letters&) const = default;
+  };
+
+  const Letters& Of(MailBoard which) const { return boards[int(which)]; }
+  Letters& Of(MailBoard which) { return boards[int(which)]; }
+  void Begin(MailOperation next, double now, std::string text);
+  static bool IsMutation(MailOperation which) { return which >= MailOperation::Send; }
+  MailOperation Mutation() const { return IsMutation(Operation()) ? Operation() : uncertain; }
+  bool CurrentAttachment(MailBoard which) const;
+  void ClearSelection();
+  // Ends the request and what was loaded for the next one.
+  void GiveUp(std::string text);
+  void Block(MailOperation read);
+  bool IsBlocked(MailOperation read) const { return blockedUntil.contains(read); }
+  // Whether the answer came after its request was given up.
+  bool WasLate(MailOperation read);
+
+  void ApplyBoard(MainMailPacket mail, double now);
+  void ApplyDetails(MainMailPacket mail);
+  void ApplyItems(MainMailPacket mail);
+  void ApplyFee(const MainMailPacket& mail);
+  void ApplySent(bool success);
+  void ApplyArrival(bool arrived);
+  void ApplyUnread(std::int32_t count);
+  void ApplyChanges(const MainMailPacket& mail);
+  void Reconcile(MailBoard which);
+  void EndMutation();
+  void CompleteAction(std::string text);
+  void InboxIsStale();
+  void CountUnread();
+  void AdvanceClock(double now);
+
+  bool active = false;
+  MailBoard board = MailBoard::Inbox;
+  MailView view = MailView::Board;
+  std::array<Letters, 2> boards;
+  std::optional<MainMailDetails> details;
+  bool detailReady = false;
+  std::int32_t requestedDetail = 0;
+
+  Outstanding<MailOperation> operation{AnswerSeconds};
+  MailOperation uncertain = MailOperation::None;
+  MailBoard actionBoard = MailBoard::Inbox;  // of the present change
+  std::set<std::int32_t> expectedIds;        // the letters that it has yet to change
+  std::map<MailOperation, double>
+      blockedUntil;  // reads that were given up: their late answer would be taken for a new one
+  std::map<std::pair<MailBoard, std::int32_t>, double> abandonedDetails;
+
+  MailDraft draft;
+  std::int64_t sentDraft = 0;  // its revision when it was sent
+  std::map<std::int32_t, std::int64_t> selected;
+  std::vector<InventoryItem> available;
+  bool itemsReady = false, inventoryChangedWhileLoading = false;
+  std::optional<std::int32_t> announcedItems;
+  std::optional<std::int64_t> inventoryRevision;
+  std::optional<std::int64_t> quote;
+  std::int64_t selectionRevision = 0, quotedSelection = 0;
+  bool feesKnown = false;
+  std::int64_t messageFee = 0, slotFee = 0;
+
+  std::optional<std::int32_t> unreadCount;
+  bool arrivalNotice = false;
+  bool inboxUnreadCurrent = false;  // the loaded inbox knows of all that was announced
+  std::int64_t inboxNotices = 0, requestedInboxNotices = 0;
+  std::set<std::int32_t> removedInboxIds;  // an older list may still have them
+  bool refreshInbox = false, passiveInbox = false, refreshOutbox = false;
+
+  std::optional<double> clockSetAt;  // local time
+  std::int64_t clockSeconds = 0;     // the server's at that time
+  std::int64_t serverTime = 0;       // the server's now
+
+  std::string notice;
+  std::int64_t generation = 0, revision = 0, draftRevision = 0;
+};
+
+}  // namespace orvessa

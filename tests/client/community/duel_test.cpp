@@ -1,0 +1,57 @@
+#include "support/client/window_rig.h"
+
+namespace orvessa {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+const std::string Challenge = "fe 4d00 'Эйра' 00000000";
+
+TEST(Duel, AChallengeIsAnsweredOnceAndLateAcceptanceIsARefusal) {
+  WindowRig rig;
+  rig.windows.Apply({support::FromHex(Challenge), 0, 4});
+  rig.Settle();
+  EXPECT_TRUE(rig.Sees("11 с"));
+  rig.Tap("#duel-invitation-accept");
+  EXPECT_THAT(rig.Sent("d01c"), ElementsAre("d01c00000000000000000001000000"));
+
+  rig.Receive(Challenge);
+  rig.Tap("#window-close");
+  rig.Receive(Challenge);
+  rig.Advance(16);
+  const std::string refusal = "d01c00000000000000000000000000";
+  EXPECT_THAT(rig.Sent("d01c"), ElementsAre(refusal, refusal));
+  EXPECT_FALSE(rig.windows.IsOpen());
+}
+
+TEST(Duel, AChallengeWaitsBehindAWindowThatItMayNotReplace) {
+  WindowRig rig;
+  rig.Open(GameWindowKind::Party);
+  rig.Receive(Challenge);
+  EXPECT_FALSE(rig.Sees("#duel-invitation"));
+  rig.Tap("#window-close");
+  EXPECT_TRUE(rig.Sees("#duel-invitation"));
+}
+
+TEST(Duel, TheCardFollowsTheFightAndAsksBeforeItGivesUp) {
+  WindowRig rig;
+  EXPECT_FALSE(rig.Sees("#hud-duel"));
+  rig.Receive("fe 4e00 00000000");
+  EXPECT_TRUE(rig.Sees("Подготовка к дуэли") && rig.Sees("Ждём соперника"));
+  rig.Receive("fe 5100 'Эйра' 09000000 0a000000 28000000 32000000 64000000 01000000 02000000 ffffffff 05000000");
+  rig.Receive("fe 4f00 00000000");
+  EXPECT_TRUE(rig.Sees("1:54") && rig.Sees("50 / 100"));
+  EXPECT_EQ(rig.AllocationsWhileStill(), 0);
+  rig.Tap("#hud-duel-surrender");
+  rig.Advance(4);
+  rig.Tap("#hud-duel-surrender");
+  EXPECT_THAT(rig.Sent("d042"), IsEmpty());
+  rig.Tap("#hud-duel-surrender");
+  EXPECT_THAT(rig.Sent("d042"), ElementsAre("d04200"));
+  rig.Receive("fe 5000 00000000");
+  EXPECT_FALSE(rig.Sees("#hud-duel"));
+}
+
+}  // namespace
+}  // namespace orvessa

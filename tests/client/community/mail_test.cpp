@@ -1,0 +1,82 @@
+#include "community/mail/mail_window.h"
+#include "support/client/window_rig.h"
+
+namespace orvessa {
+namespace {
+
+using support::Wire;
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+struct MailBox : testing::Test {
+  MailBox() {
+    rig.Command("give 57 5000");
+    rig.Command("give 9001 4");
+  }
+  std::int64_t Money() const { return rig.client.stores.inventorySkills.Ostra(); }
+  std::int32_t ObjectOf(std::int32_t itemId) const {
+    for (const auto& [id, item] : *rig.client.stores.inventorySkills.Items()) {
+      if (item->itemId == itemId) return id;
+    }
+    return 0;
+  }
+
+  WindowRig rig;
+};
+
+TEST_F(MailBox, ALetterWithAnItemAndAPriceIsSentAfterAQuestion) {
+  rig.Open(GameWindowKind::Mail);
+  rig.Tap("#mail-tab-compose");
+  rig.Type("#mail-recipient", "Эйра");
+  rig.Tap(Concat("#mail-item-", ObjectOf(9001)));
+  rig.Type("#mail-quantity", "3");
+  rig.Tap("#mail-add-item");
+  rig.Tap("#mail-text-options");
+  rig.Type("#mail-body", "Хлеб");
+  rig.Type("#mail-price", "300");
+  const std::int64_t before = Money();
+  rig.Tap("#mail-review-send");
+  EXPECT_TRUE(rig.Sees("Получатель заплатит: 300 остр"));
+  EXPECT_THAT(rig.Sent("d063"), IsEmpty());
+  rig.Tap("#mail-confirm-send");
+  EXPECT_EQ(rig.Sent("d063").size(), 1u);
+  EXPECT_EQ(Money(), before - 150);
+  rig.Advance(3);
+  rig.Tap("#mail-tab-inbox");
+  rig.Tap("Получено");
+  rig.Tap("#mail-take");
+  EXPECT_EQ(Money(), before + 150);
+}
+
+TEST_F(MailBox, PaysForAParcelAfterAQuestionOnly) {
+  rig.Command("letter 900");
+  EXPECT_TRUE(rig.player.Get("#hud-mail")->HasClass("mail-unread"));
+  rig.Open(GameWindowKind::Mail);
+  rig.Tap("Фонарь, как договорились");
+  const std::int64_t before = Money();
+  rig.Tap("#mail-pay");
+  EXPECT_TRUE(rig.Sees("К оплате: 900 остр"));
+  EXPECT_EQ(Money(), before);
+  rig.Tap("#mail-confirm");
+  EXPECT_EQ(Money(), before - 900);
+  EXPECT_FALSE(rig.player.Get("#hud-mail")->HasClass("mail-unread"));
+}
+
+TEST_F(MailBox, TheTextSurvivesOtherWindowsAndDamagedPackets) {
+  rig.Open(GameWindowKind::Mail);
+  rig.Tap("#mail-tab-compose");
+  rig.Type("#mail-recipient", "Эйра");
+  rig.Tap("#mail-text-options");
+  rig.Type("#mail-body", "Длинное письмо");
+  rig.Receive("fe ab00 01");
+  rig.Tap("#window-close");
+  rig.Command("invite-party");
+  rig.Tap("#party-invitation-reject");
+  rig.Open(GameWindowKind::Mail);
+  rig.Tap("#mail-tab-compose");
+  EXPECT_EQ(rig.player.Get<TextField>("#mail-body")->Value(), "Длинное письмо");
+  EXPECT_EQ(rig.player.Get<TextField>("#mail-recipient")->Value(), "Эйра");
+}
+
+}  // namespace
+}  // namespace orvessa
