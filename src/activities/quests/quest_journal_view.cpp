@@ -208,6 +208,7 @@ void QuestJournalWindow::BuildAbort(Parent view, const MainQuestJournalEntry& qu
                        {.name = "quest-journal-abort-confirm",
                         .classes = "danger quest-action quest-action-danger",
                         .enabled = allowed});
+  view->Closest<ScrollView>()->Reveal(actions);
 }
 
 // ---- Quests to be taken

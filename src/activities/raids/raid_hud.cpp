@@ -37,7 +37,7 @@ RaidHud::RaidHud(RaidTimers& shown, Owner its) : timers(shown), owner(std::move(
   more = ToolkitUI::Ignored(ToolkitUI::Text(head, "", "raid-hud-more"));
   fold = ToolkitUI::Ignored(head->Add<ToolkitGlyph>("chevron-up"));
   fold->AddClass("raid-hud-fold");
-  body = ToolkitUI::Ignored(ToolkitUI::Box(self, "raid-hud-rows"));
+  body = ToolkitUI::Scroll(self, "raid-hud-rows");
   Tick();
   Every(TickSeconds, [this] { Tick(); });
 }

@@ -47,9 +47,14 @@ TeleportMapView::TeleportMapView(TeleportMapState& shown, std::vector<TeleportPi
       ZoomTo(state.camera.Zoom() * (event.delta.y > 0 ? ZoomStep : 1 / ZoomStep), FromPanel(event.position));
     event.Stop();
   });
-  Every(PictureSeconds, [this] {
-    if (state.picture && !image->HasPicture()) image->SetSprite({state.picture->Get()});
-  });
+  ShowPicture();
+  Every(PictureSeconds, [this] { ShowPicture(); });
+}
+
+void TeleportMapView::ShowPicture() {
+  if (!state.picture || image->HasPicture()) return;
+  image->SetSprite({state.picture->Get()});
+  image->SetName("teleport-map-picture");
 }
 
 void TeleportMapView::AddPin(const TeleportPin& pin) {

@@ -50,6 +50,7 @@ class TeleportMapView final : public Element {
     Ref<Element> element;
   };
 
+  void ShowPicture();
   void AddPin(const TeleportPin& pin);
   void AddZoomButtons();
   void Place();

@@ -96,12 +96,14 @@ void TeleportWindow::Rejected() {
 
 void TeleportWindow::Open() {
   lastTap = 0;
+  const TeleportCatalog* catalog = CurrentCatalog<TeleportCatalog>();
+  if (catalog && selected == 0 && !showsFavorites && group < std::ssize(catalog->Groups())) SelectGroup(group);
   const TeleportDestination* place = FindPlace(selected);
   map.camera.CenterOn(place && place->HasPoint()
                           ? std::optional(WorldMapProjection::ToMap({double(place->x), double(place->y)}))
                           : std::nullopt);
   if (!teleport.Pending() && !std::exchange(unread, false))
-    notice = CurrentCatalog<TeleportCatalog>() ? "" : L::T("Список телепортов недоступен в этой сборке.");
+    notice = catalog ? "" : L::T("Список телепортов недоступен в этой сборке.");
   AskForFavorites().Detach();
 }
 

@@ -77,11 +77,13 @@ Rect CombatFallback::CastLayout() const {
   return {x, safe.y + 92, std::min(WidestPanel, MapFallback::PreviewLayout(safe).x - 8 - x), 25};
 }
 
-// What a button does, for as long as the mouse rests on it.
+// What a button does, for as long as it is held.
 void CombatFallback::DrawHint(const Rect& button, std::string_view text) const {
   gui::Gui& gui = c.engine.gui;
   const Vec2 pixels = c.engine.input.Pointer();
-  if (!button.Contains({pixels.x / gui.scale, (float(c.engine.device.facts.height) - pixels.y) / gui.scale})) return;
+  if (!c.engine.input.Held(Key::MouseLeft) ||
+      !button.Contains({pixels.x / gui.scale, (float(c.engine.device.facts.height) - pixels.y) / gui.scale}))
+    return;
   const gui::Style style = LineStyle(11, TextAlign::MiddleCenter);
   const float width = gui.Size(text, style).x + 16;
   const Rect line{Clamp(button.Center().x - width / 2, safe.x, safe.MaxX() - width), button.y - 26, width, 22};

@@ -17,7 +17,7 @@ namespace {
 using Kind = MainQuestNotificationKind;
 using Status = MainQuestJournalStatus;
 
-constexpr int ClientOffset = 10'000;
+constexpr int ClientOffset = 10'000, NearTheTop = 2;
 
 struct Progress {
   int stage = 1, kills = 0;
@@ -139,6 +139,10 @@ class Quests final : public Feature {
         continue;
       progress.kills = 0;
       Notify(*killer, id, Kind::Progressed, ++progress.stage);
+      killer->Tell(
+          packets::ScreenText({.position = NearTheTop,
+                               .timeMilliseconds = 6000,
+                               .text = Concat("Осталось рассказать: ", quest.stages[progress.stage - 1].target.ru)}));
     }
   }
 

@@ -199,6 +199,21 @@ TEST(Nameplates, ArePlainTrianglesUntilThereIsMoreToShowAndHideBehindDoors) {
   EXPECT_FALSE(rig.hud.nameplates.ShownFace(rig.OwnId()));
 }
 
+// However many there are, and however late in the crowd the target stands.
+TEST(Nameplates, AreForTheNearestOfACrowdAndForTheTarget) {
+  constexpr int Crowd = 160;
+  FightRig rig;
+  rig.Command(Concat("crowd ", Crowd));
+  rig.Until([&] { return rig.features.actors.visible.size() > Nameplates::MaximumCandidates; });
+  const int last = std::prev(rig.features.actors.visible.end())->first;
+  rig.combat.Select(last);
+  rig.Until([&] {
+    return rig.combat.TargetId() == last &&
+           rig.hud.nameplates.NameplateMeshStats().find("views=48") != std::string::npos;
+  });
+  EXPECT_TRUE(rig.hud.nameplates.ShownFace(last));
+}
+
 TEST(Observation, FreesTheCameraHidesTheBodyAndSaysHowToLeave) {
   FightRig rig;
   ObservationStatus status{.kind = ObservationStatus::Kind::Olympiad, .arena = 0};
