@@ -4,6 +4,7 @@
 #include "session/senders/message_senders.h"
 #include "session/senders/prebuilt_senders.h"
 #include "state/messages/message_opcodes.h"
+#include "state/skill_learning/skill_learning_state.h"
 #include "ui/menu/global_menu_bar.h"
 #include "windows/shared/amounts.h"
 #include "windows/shared/item_views.h"
@@ -50,8 +51,8 @@ bool IsVerdict(int key) {
 
 // Other features take these packets.
 bool ShowsBlessings(int key) {
-  constexpr int SkillList = 0x90, SkillListDone = 0x94, TypedSkillList = Extended(0x00FB);
-  return key == SkillList || key == SkillListDone || key == TypedSkillList || key == MessageOpcode::PremiumPage;
+  return key == SkillLearningOpcode::List || key == SkillLearningOpcode::NoSkills ||
+         key == SkillLearningOpcode::TypedList || key == MessageOpcode::PremiumPage;
 }
 
 // Page and page count are equal in the last packet of a list; every other answer is its own last one.
