@@ -19,6 +19,7 @@
 #include "client/wiring/objects.h"
 #include "client/wiring/services.h"
 #include "client/wiring/settings.h"
+#include "client/wiring/stores.h"
 #include "client/wiring/trade.h"
 #include "client/wiring/weather.h"
 #include "controls/control_features.h"
@@ -79,6 +80,7 @@ ClientFeatures::ClientFeatures(Engine& engine, const ClientOptions& options, Dis
   WireControls(*this);
   WireHud(*this, options.dataFolder);
   WireTrade(*this);
+  WireStores(*this);
   WireAutoHunt(*this, options.dataFolder);
   WireCombatHud(*this);
   WireCrests(*this);

@@ -31,6 +31,8 @@
 #include "trade/prime_shop/prime_shop_window.h"
 #include "trade/shop/commerce_panel.h"
 #include "trade/shop/trade_invitation.h"
+#include "trade/private_stores/private_stores_window.h"
+#include "trade/recipes/recipes_window.h"
 #include "windows/chat/chat_hud.h"
 #include "windows/chat/chat_window.h"
 #include "windows/forms/server_form_window.h"
@@ -106,6 +108,8 @@ void AddWindows(ClientFeatures& features) {
   windows.Add<TradeInvitation>(Step::TradeInvitation, commerce);
   windows.Add<MultiSellPanel>(Kind::MultiSell);
   windows.Add<PrimeShopWindow>(Kind::PrimeShop);
+  windows.Add<PrivateStoresWindow>(Kind::PrivateStores);
+  windows.Add<RecipesWindow>(Kind::Recipes);
 }
 
 }  // namespace orvessa

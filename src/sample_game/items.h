@@ -101,6 +101,10 @@ enum : int {
   ArmorScroll,
   BreadRecipe = 9411,
   SwordRecipe,
+  PotionRecipe,
+  BaitRecipe,
+  HelmetRecipe,
+  SoulshotRecipe,
   Spellbook = 9421,
 };
 }  // namespace item

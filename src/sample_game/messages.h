@@ -36,6 +36,8 @@ enum : int {
   NotOnline,
   DuelWon,
   DuelLost,
+  CraftFailed,
+  RecipeLearned,
 };
 }  // namespace message
 

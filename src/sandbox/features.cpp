@@ -64,6 +64,8 @@ void AddFeatures(World& world) {
   FEATURE(PlayerTrades);
   FEATURE(Barter);
   FEATURE(ItemShop);
+  FEATURE(PrivateStores);
+  FEATURE(Workshops);
 }
 
 }  // namespace orvessa::sandbox

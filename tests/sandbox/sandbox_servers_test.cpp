@@ -137,7 +137,8 @@ TEST(SandboxWorld, ItsInhabitantsWalkFightTalkAndComeBack) {
   SandboxStage stage;
   stage.ReachWorld();
   const WorldState& world = stage.player.Stores().world;
-  const auto isAlive = [](const auto& entry) { return !entry.second->door; };  // no door, seat or screen
+  // No door, seat or screen, and nobody who sits in his store.
+  const auto isAlive = [](const auto& entry) { return !entry.second->door && !entry.second->HasStoreSign(); };
   EXPECT_EQ(std::ranges::count_if(world.Entities(), isAlive), SandboxOptions::AllInhabitants + 1);
   std::set<int> walkers;
   stage.LiveUntil([&] {

@@ -2,6 +2,7 @@
 #include <map>
 
 #include "game_data/tables.h"
+#include "sample_game/recipes.h"
 
 namespace modelling {
 namespace {
@@ -73,6 +74,32 @@ void WriteSetsAndContents(const Tables& tables) {
   for (const auto& [shard, numbers] : shards) tables.Save("Mobile/Tooltips/capsules-" + Padded(shard, 3), {{"items", numbers}});
 }
 
+void WriteRecipes(const Tables& tables) {
+  std::vector<Json> recipes;
+  for (const Recipe& recipe : Recipes()) {
+    std::vector<Json> materials;
+    for (const Material& material : recipe.materials)
+      materials.push_back(Json::Object({{"item_id", material.itemId}, {"count", material.count}}));
+    recipes.push_back(Json::Object({{"id", recipe.id},
+                                    {"recipe_item_id", recipe.recipeItem},
+                                    {"product_item_id", recipe.product},
+                                    {"level", recipe.level},
+                                    {"base_mp_cost", recipe.mp},
+                                    {"base_success_rate", recipe.chance},
+                                    {"product_count", recipe.count},
+                                    {"is_dwarven", recipe.dwarven},
+                                    {"materials", Json::List(materials)}}));
+  }
+  // The reader knows its table by these.
+  const std::string source = "game/data/economy/recipes.xml";
+  tables.Save("MobileRecipes/catalog", {{"schema_version", 1},
+                                        {"kind", "quorrel-base-recipe-definitions-v1"},
+                                        {"source", source},
+                                        {"source_bytes", int(source.size())},
+                                        {"source_sha256", Sha256(source)},
+                                        {"recipes", Json::List(recipes)}});
+}
+
 void WriteHandness(const Tables& tables) {
   // By their codes.
   constexpr std::string_view Families[] = {"", "1HS", "2HS", "Dual", "Pole", "Bow", "FishingRod", "Fist"};
@@ -93,6 +120,7 @@ void WriteItemTables(const Tables& tables) {
   WriteCrystalsAndScrolls(tables);
   WriteSupplies(tables);
   WriteSetsAndContents(tables);
+  WriteRecipes(tables);
   WriteHandness(tables);
 }
 

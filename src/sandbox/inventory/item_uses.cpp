@@ -13,7 +13,7 @@
 namespace orvessa::sandbox {
 namespace {
 
-constexpr int RecipePlaces = 50, NoReuseGroup = -1, AlwaysChance = 10'000;
+constexpr int RecipePlaces = 50, StorePlaces = 12, NoReuseGroup = -1, AlwaysChance = 10'000;
 
 int CrystalOf(sample::Grade grade) {
   return grade == sample::Grade::R ? sample::item::CrystalR
@@ -42,7 +42,8 @@ class ItemUses final : public Feature {
   };
 
   void Entered(Actor& player) override {
-    player.Tell(packets::InventoryLimits(BagPlaces, WarehousePlaces, RecipePlaces, RecipePlaces));
+    player.Tell(
+        packets::InventoryLimits(BagPlaces, WarehousePlaces, RecipePlaces, RecipePlaces, StorePlaces, StorePlaces));
   }
 
   bool Consume(Actor& player, std::int32_t itemId) {

@@ -83,9 +83,9 @@ Bytes Currency(std::int64_t amount, int occupiedSlots) {
 }
 
 Bytes InventoryLimits(std::int32_t inventory, std::int32_t warehouse, std::int32_t dwarvenRecipes,
-                      std::int32_t commonRecipes) {
+                      std::int32_t commonRecipes, std::int32_t sellStore, std::int32_t buyStore) {
   return Words(InventoryOpcode::InventoryLimits,
-               {inventory, warehouse, 0, 0, 0, dwarvenRecipes, commonRecipes, 0, 0, 0, 0, 0});
+               {inventory, warehouse, 0, sellStore, buyStore, dwarvenRecipes, commonRecipes, 0, 0, 0, 0, 0});
 }
 
 Bytes AutoShot(std::int32_t itemId, bool enabled, std::int32_t group) {

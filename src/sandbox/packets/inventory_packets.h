@@ -26,7 +26,7 @@ Bytes InventoryUpdate(const std::vector<ChangedItem>& changes);
 Bytes Equipment(std::int32_t ownerId, const std::vector<EquippedSlot>& worn);
 Bytes Currency(std::int64_t amount, int occupiedSlots);
 Bytes InventoryLimits(std::int32_t inventory, std::int32_t warehouse, std::int32_t dwarvenRecipes,
-                      std::int32_t commonRecipes);
+                      std::int32_t commonRecipes, std::int32_t sellStore = 0, std::int32_t buyStore = 0);
 Bytes AutoShot(std::int32_t itemId, bool enabled, std::int32_t group);
 Bytes ItemReuse(const ItemCooldown& cooldown);
 

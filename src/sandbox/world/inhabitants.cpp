@@ -24,7 +24,7 @@ constexpr const char* SmallTalk[] = {
     "Кто со мной на крабов?",
 };
 
-// Townspeople keep their places, players stroll and talk, beasts roam and come back after their death, and guards see
+// Townspeople and those who keep a store stay where they are, players stroll and talk, beasts roam and come back after their death, and guards see
 // to those that come too near. "crowd N" keeps so many more players walking about the square.
 // "foe [TEMPLATE]" begins a fight with a beast where the player stands.
 class Inhabitants final : public Feature {
@@ -41,7 +41,7 @@ class Inhabitants final : public Feature {
 
   void Tick() override {
     for (auto& [id, actor] : world.Actors()) {
-      if (actor.role == Role::Player || actor.role == Role::Pet) continue;
+      if (actor.role == Role::Player || actor.role == Role::Pet || actor.body.HasStoreSign()) continue;
       if (actor.foeId != 0) SetRunning(actor, true);
       if (actor.foeId != 0 || actor.body.moving || world.Now() < actor.busyUntil) continue;
       if (actor.body.dead)

@@ -1,0 +1,59 @@
+#pragma once
+
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "state/private_stores/private_stores_state.h"
+
+namespace orvessa {
+
+struct PrivateStoreRequest {
+  enum : int {
+    ManageSell = 0x30,
+    OpenSell = 0x31,
+    Purchase = 0x83,
+    QuitSell = 0x96,
+    SellMessage = 0x97,
+    ManageBuy = 0x99,
+    OpenBuy = 0x9A,
+    QuitBuy = 0x9C,
+    BuyMessage = 0x9D,
+    Sale = 0x9F,
+  };
+};
+
+// A deal with its price. It goes stale with any change of the lists, of the bag or of the character, and a stale one is
+// never sent.
+struct PrivateStoreQuote {
+  std::int64_t listRevision = 0, inventoryRevision = 0;
+  std::int32_t self = 0, owner = 0;
+  Bytes packet;
+  bool admitted = false, sent = false;
+  bool own = false;  // it opens the own store
+  bool packaged = false;
+  std::vector<PrivateStoreSelection> selection;
+  PrivateStoreKind kind = PrivateStoreKind::Sell;
+  std::int64_t total = 0;
+  std::string title, summary;
+
+  int Lines() const { return int(selection.size()); }
+};
+
+struct MainPrivateStoresRequests {
+  static constexpr int MaximumTitle = 29;
+
+  static Bytes Manage(PrivateStoreKind kind);
+  static Bytes Quit(PrivateStoreKind kind);
+  static Bytes Message(PrivateStoreKind kind, std::string_view title);
+  // InvalidOperationError, ArgumentError or OverflowError, fit for the player, for a deal that cannot be made.
+  static std::shared_ptr<PrivateStoreQuote> Quote(const MainPrivateStoresState& store, const InventorySkillsState& bag,
+                                                  std::vector<PrivateStoreSelection> selection, bool packaged,
+                                                  std::string title);
+  // The bytes of an admitted quote, once.
+  static Bytes Confirmed(PrivateStoreQuote& quote, const MainPrivateStoresState& store,
+                         const InventorySkillsState& bag);
+};
+
+}  // namespace orvessa

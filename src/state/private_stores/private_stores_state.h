@@ -1,0 +1,147 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "state/inventory/inventory_item.h"
+#include "state/messages/system_message.h"
+#include "state/outstanding.h"
+
+namespace orvessa {
+
+class InventorySkillsState;
+struct PrivateStoreQuote;
+
+struct PrivateStoreOpcode {
+  enum : int { OwnSellList = 0xA0, SellList = 0xA1, OwnBuyList = 0xBD, BuyList = 0xBE };
+};
+
+enum class PrivateStoreKind : std::int32_t { Sell, Buy };
+// What the server still has to answer: the own list for editing, another player's list, the opening and the closing of
+// the own store, a purchase or a sale.
+enum class PrivateStoreOperation { None, Manage, View, Start, Quit, Trade };
+
+struct MainPrivateStoreRow {
+  std::int32_t slot = 0;          // its place in the list, from 1
+  std::int32_t selectedSlot = 0;  // of a candidate: the slot of the row that the store already has; 0: it has none
+  InventoryItem item;
+  std::int64_t unitPrice = 0, referencePrice = 0;
+  std::int64_t orderQuantity = 0;  // in a buying store: how many are still wanted
+
+  bool operator==(const MainPrivateStoreRow&) const = default;
+};
+using PrivateStoreRows = std::vector<MainPrivateStoreRow>;
+
+// What the player has chosen of one row.
+struct PrivateStoreSelection {
+  std::int32_t slot = 0;
+  std::int64_t quantity = 0, unitPrice = 0;
+};
+
+// The stores that players keep while they sit: the own one and the one that is looked at. One operation is out at a
+// time; the caller sends what a Begin has allowed. The generation tells an operation from a later one.
+class MainPrivateStoresState {
+ public:
+  static constexpr int MaximumRows = 1236, MaximumCandidates = 2 * MaximumRows;
+  static constexpr double AnswerSeconds = 12, TradeSeconds = 8;
+  static constexpr std::int32_t UnknownOperation = -1;
+
+  // Whether the packet was about stores. After a DataError nothing has changed. A sign belongs to the world as well.
+  bool Apply(ByteSpan packet);
+  // For the packets of others: the limits of storage, and what the own character does.
+  void ObserveShared(ByteSpan packet);
+  // The character who keeps the own store. RangeError for no id.
+  void Show(std::int32_t self);
+  void Close();
+  void Reset();
+
+  bool BeginManage(PrivateStoreKind kind, std::int32_t self, double now);
+  bool BeginView(std::int32_t owner, double now);
+  // Admits a quote that still fits the lists and the bag.
+  bool BeginQuote(const std::shared_ptr<PrivateStoreQuote>& quote, const InventorySkillsState& bag, double now);
+  bool BeginQuit(double now);
+  bool IsCurrentOperation(std::int64_t generation) const { return Pending() && operationGeneration == generation; }
+  bool FailOperation(std::int64_t generation, std::string reason);
+  void Fail(std::optional<std::string> reason = std::nullopt);
+
+  void ObserveTitle(std::int32_t owner, PrivateStoreKind kind, std::string newTitle);
+  void ObserveOwnOperation(std::int32_t owner, std::optional<std::int32_t> type);
+  // Once a frame. True when the lists have changed.
+  bool Observe(double now, const InventorySkillsState& bag, bool ownerOpen);
+  bool ServerMessage(const MainSystemMessage& message);
+  void CompleteTrade();
+
+  PrivateStoreKind Kind() const { return kind; }
+  bool Buys() const { return kind == PrivateStoreKind::Buy; }
+  PrivateStoreOperation Operation() const { return operation.current; }
+  bool Pending() const { return operation.Pending(); }
+  bool Own() const { return own; }
+  bool Packaged() const { return packaged; }
+  bool Fresh() const { return fresh; }  // the lists are current: a deal may be priced on them
+  bool Closed() const { return closed; }
+  bool HasList() const { return hasList; }
+  bool OwnerClosed() const { return ownerClosed; }
+  std::int32_t SelfId() const { return selfId; }
+  std::int32_t OwnerId() const { return ownerId; }
+  std::int32_t OwnOperationType() const { return ownOperationType; }
+  // The own character has a store that is open, or being set up.
+  bool KeepsStore() const;
+  bool SettingUp() const;
+  bool LimitsKnown() const { return limitsKnown; }
+  int Limit() const { return Buys() ? buyLimit : sellLimit; }  // of rows in the own store of this kind
+  std::int64_t OstraAtList() const { return ostraAtList; }
+  const std::string& Title() const { return title; }
+  const std::string& Notice() const { return notice; }
+  std::int64_t CompletedTrades() const { return completedTrades; }
+  const Snapshot<PrivateStoreRows>& Rows() const { return rows; }
+  const Snapshot<PrivateStoreRows>& Available() const { return available; }  // what the own store could hold
+  std::int64_t Revision() const { return revision; }
+  std::int64_t ListRevision() const { return snapshot; }
+  std::int64_t OperationGeneration() const { return operationGeneration; }
+
+  bool operator==(const MainPrivateStoresState&) const = default;
+
+ private:
+  // The first half of the own list, until the second has come.
+  struct Header {
+    std::int32_t owner = 0;
+    bool package = false;
+    std::int64_t ostra = 0;
+    PrivateStoreRows selected;
+
+    bool operator==(const Header&) const = default;
+  };
+
+  void ApplyOwnList(WireReader& reader, PrivateStoreKind listKind);
+  void ApplyStaged(WireReader& reader, PrivateStoreKind listKind);
+  void ApplyCandidates(WireReader& reader, PrivateStoreKind listKind);
+  void ApplyViewedList(WireReader& reader, PrivateStoreKind listKind);
+  void ApplySign(ByteSpan packet);
+  bool Begin(PrivateStoreOperation next, std::int32_t owner, double now);
+  void ClearPending();
+  void EndWith(std::string text, bool stillFresh);
+  void Publish(PrivateStoreRows nextRows, PrivateStoreRows nextAvailable);
+  void FailUnanswered(const InventorySkillsState& bag);
+
+  PrivateStoreKind kind = PrivateStoreKind::Sell;
+  Outstanding<PrivateStoreOperation> operation{AnswerSeconds};
+  std::int32_t expectedOwner = 0;
+  bool own = false, packaged = false, fresh = false, closed = false, hasList = false, ownerClosed = false;
+  std::int32_t selfId = 0, ownerId = 0, ownOperationType = UnknownOperation;
+  bool limitsKnown = false;
+  std::int32_t sellLimit = 0, buyLimit = 0;
+  std::int64_t ostraAtList = 0;
+  std::string title, notice;
+  std::int64_t completedTrades = 0;
+  Snapshot<PrivateStoreRows> rows = Empty(), available = Empty();
+  std::optional<Header> staged;
+  std::shared_ptr<PrivateStoreQuote> trade;
+  std::int64_t ostraBeforeTrade = 0;
+  std::int64_t revision = 0, snapshot = 0, operationGeneration = 0;
+
+  static const Snapshot<PrivateStoreRows>& Empty();
+};
+
+}  // namespace orvessa

@@ -1,0 +1,122 @@
+#pragma once
+
+#include <map>
+#include <memory>
+
+#include "state/private_stores/private_stores_requests.h"
+#include "windows/frame/game_window.h"
+
+namespace orvessa {
+
+// Sets up, opens and closes the own store, and trades at the stores of others.
+class PrivateStoresWindow final : public GameWindow {
+ public:
+  // The basic actions that open a store.
+  enum StoreAction : int { SellAction = 10, BuyAction = 28, PackageAction = 61 };
+  static constexpr std::int64_t PrivateStoreBuyMaximum = 2'000'000'000;
+
+  using GameWindow::GameWindow;
+
+  // A store that is open already closes first. RangeError for another action.
+  Task<> OpenPrivateStoreAction(int actionId);
+  // Asks for the list of that player's store. The window opens when it comes.
+  Task<> ViewPrivateStore(std::int32_t ownerId);
+
+  MainPrivateStoresState store;
+
+ private:
+  // As typed, so that a half-typed amount survives every rebuild.
+  struct PrivateStoreDraft {
+    std::string quantity = "1", price = "0";
+  };
+  // What follows the draft without a rebuild. All of them are there while a list is shown.
+  struct Parts {
+    Ref<ListView> goods;
+    Ref<Label> nothing, hint, total, balance, headingBalance, shortage;
+    Ref<ui::Button> go;
+  };
+
+  bool Apply(const WorldPacket& packet) override;
+  void ServerMessage(const MainSystemMessage& message) override;
+  void Rejected() override;
+  void Observe() override;
+  void Close() override;
+  void Reset() override;
+  void Open() override;
+  WindowFrame Frame() const override;
+  std::string Notice() const override { return notice.empty() ? store.Notice() : notice; }
+  bool Busy() const override { return store.Pending(); }
+  void Key(ViewKey& key) const override;
+  void Build(const ToolkitWindow& window) override;
+
+  // ---- Requests
+  Task<> Follow(AsyncAction send);
+  Task<> QuitPrivateStore();
+  Task<> ViewSelectedPrivateStore();
+  Task<> SelectPrivateStoreTab(int index);
+  std::shared_ptr<PrivateStoreQuote> PreparePrivateStoreConfirmation();
+  Task<> ConfirmPrivateStore();
+
+  // ---- What the store says
+  void TakeNewList();
+  void PrivateStoreListChanged();
+  const WorldEntity* Owner() const { return Stores().world.Find(store.OwnerId()); }
+  bool PrivateStoreOwnerOpen() const;
+  std::string PrivateStoreOwnerName() const;
+  std::string PrivateStoreSign() const;
+  // The own store, or the way to one.
+  bool ShowsOwn() const;
+  static bool PrivateStoreActive(std::int32_t type);
+
+  // ---- The draft
+  void TogglePrivateStoreRow(const MainPrivateStoreRow& row);
+  void SelectPrivateStorePackage();
+  std::int64_t PrivateStoreOwned(const MainPrivateStoreRow& row) const;
+  std::int64_t PrivateStoreTaken(std::int32_t slot) const;
+  // How many of it can be in the deal.
+  std::int64_t Most(const MainPrivateStoreRow& row) const;
+  // None when an amount or a price is no number, or when the sum is too large.
+  std::optional<std::int64_t> PrivateStoreDraftTotal() const;
+  std::vector<const MainPrivateStoreRow*> Picked() const;
+  const PrivateStoreRows& Goods() const { return store.Own() ? *store.Available() : *store.Rows(); }
+  bool Editable() const { return store.Fresh() && !store.Pending(); }
+
+  // ---- The views
+  void BuildPrivateStoreStart(ToolkitUI::Parent body);
+  void BuildStatus(ToolkitUI::Parent list);
+  void BuildTabs(const ToolkitWindow& window);
+  void BuildGoods(ToolkitUI::Parent pane);
+  void BuildGoodsHeading(ToolkitUI::Parent pane);
+  void BuildGoodsRow(ToolkitUI::Parent row, const MainPrivateStoreRow& goods);
+  void BuildDeal(ToolkitUI::Parent pane);
+  void BuildDealHeading(ToolkitUI::Parent pane, int picked);
+  void BuildDealFooter(ToolkitUI::Parent pane, int picked);
+  void BuildLine(ToolkitUI::Parent line, const MainPrivateStoreRow& row);
+  void BuildOwnTerms(ToolkitUI::Parent line, const MainPrivateStoreRow& row);
+  ToolkitUI::TextChange Typed(ToolkitUI::Parent line, const MainPrivateStoreRow& row,
+                              std::string PrivateStoreDraft::* text);
+  void RefreshLine(ToolkitUI::Parent line, const MainPrivateStoreRow& row) const;
+  void RefreshDeal() const;
+  void FilterGoods();
+  std::string PrivateStoreGoodsDetail(const MainPrivateStoreRow& row) const;
+  std::int64_t PrivateStoreIconStock(const MainPrivateStoreRow& row) const;
+  std::string GoodsHint(const MainPrivateStoreRow& row) const;
+  std::string DealHint() const;
+  std::string LineText(const MainPrivateStoreRow& row) const;
+  bool Full() const { return store.Own() && store.LimitsKnown() && std::ssize(drafts) >= store.Limit(); }
+
+  std::map<std::int32_t, PrivateStoreDraft> drafts;  // by slot
+  bool draftIncomplete = false;                      // the store lists something that the player no longer has
+  bool packageSale = false;
+  std::int32_t nextAction = -1;  // to begin once the running store has closed
+  bool shown = false, leftSetUp = false;
+  bool atHome = false;  // the player has opened the window himself: it does not show the last store that he visited
+  std::int64_t edits = 0;
+  std::string sign, notice, filter;
+
+  Parts parts;
+  Snapshot<PrivateStoreRows> built;  // what the view's elements refer to
+  std::vector<int> matches;          // the goods that fit the filter
+};
+
+}  // namespace orvessa

@@ -1,0 +1,141 @@
+#pragma once
+
+#include <map>
+
+#include "state/recipes/recipes_state.h"
+#include "windows/frame/game_window.h"
+#include "windows/shared/pager.h"
+
+namespace orvessa {
+
+struct RecipeDefinition;
+
+// The own recipes with the crafting of what they make; the own workshop; and the workshops of others.
+class RecipesWindow final : public GameWindow {
+ public:
+  static constexpr int RecipeCraftMaximum = 999;  // of one run
+  static constexpr double CraftSpacing = 0.35;    // between an answer and the next request
+  static constexpr int WorkshopTilesPerPage = 24, RowsPerPage = 12;
+
+  using GameWindow::GameWindow;
+
+  // False for a skill that crafts nothing, which is then cast.
+  bool OpenRecipeBookForSkill(std::int32_t skillId);
+
+  MainRecipesState store;
+
+ private:
+  // Several things that are made one after the other, each after the last one's answer. Observe leads it.
+  struct Run {
+    enum class Step { Resting, Asking, Making };
+
+    bool Going() const { return step != Step::Resting; }
+
+    bool shop = false;
+    std::optional<std::int32_t> answer;  // the status of the details that have come
+    Step step = Step::Resting;
+    int left = 0;  // still to be asked for
+    std::int64_t made = 0;
+    int failed = 0;
+    std::int64_t bagBefore = 0, productBefore = 0;
+    double goesOnAt = 0;
+  };
+  // What one recipe takes, and how many of it can be made now.
+  struct Bench {
+    std::int32_t recipeId = 0;
+    const RecipeDefinition* definition = nullptr;
+    bool shop = false;
+    const MainRecipePrice* offer = nullptr;
+  };
+
+  bool Apply(const WorldPacket& packet) override;
+  void Rejected() override;
+  void Observe() override;
+  void Close() override;
+  void Reset() override;
+  void Open() override;
+  WindowFrame Frame() const override;
+  std::string Notice() const override { return notice.empty() ? store.Notice() : notice; }
+  bool Busy() const override { return store.Pending(); }
+  void Key(ViewKey& key) const override;
+  void Build(const ToolkitWindow& window) override;
+
+  // ---- Requests
+  Task<> Follow(AsyncAction send);
+  Task<> InTurn(AsyncAction first, AsyncAction second);
+  Task<> OpenRecipeBook(std::int32_t type);
+  Task<> RecipeDetails(std::int32_t id, bool shop);
+  Task<> DeleteSelectedRecipe();
+  Task<> ManageRecipeShop();
+  Task<> OpenRecipeWorkshop();
+  Task<> QuitRecipeShop();
+  Task<> OpenTargetRecipeShop();
+
+  // ---- What the store says
+  void ObserveOwnShop(const WorldPacket& packet);
+  void TakeNewBook(int opcode);
+  void TakeShop();
+  void SelectRecipe(std::int32_t id, bool shop);
+
+  // ---- Runs
+  void StartRecipeCraft(std::int64_t amount, bool shop);
+  void RecipeCraftStep();
+  void ContinueRecipeCraft();
+  void Judge();
+  void StopRecipeCraft() { run.left = 0; }
+  void EndRun();
+  bool CanGoOn() const;
+
+  bool RecipeShopView() const {
+    return store.View() == RecipeView::ShopList || store.View() == RecipeView::ShopDetails;
+  }
+  std::int32_t& Selected(bool shop) { return shop ? shopSelected : selected; }
+  std::int32_t Selected(bool shop) const { return shop ? shopSelected : selected; }
+  bool Working() const { return store.Pending() || run.Going(); }
+  static const RecipeDefinition* DefinitionOf(std::int32_t id);
+  int RecipeSkillLevel(std::int32_t type) const;
+  int RecipeLimit(std::int32_t type) const;
+  std::int64_t RecipeMaterialRuns(const RecipeDefinition& recipe) const;
+  std::int64_t RecipeMpRuns(const RecipeDefinition& recipe) const;
+  std::int64_t RecipeShopRuns(const RecipeDefinition* recipe, const MainRecipePrice* offer) const;
+  int MaterialsAtHand(const RecipeDefinition& recipe) const;
+
+  // ---- The views
+  std::string RecipeName(std::int32_t id) const;
+  std::string ProductName(std::int32_t id) const;
+  std::string RecipeCounter(std::int32_t type) const;
+  const WorldEntity* Maker() const { return Stores().world.Find(store.ShopMakerId()); }
+  void BuildRecipeWorkbench(ToolkitUI::Parent body);
+  void BuildBookHeader(ToolkitUI::Parent body);
+  void BuildRecipeShopFront(ToolkitUI::Parent body);
+  void BuildRecipeRow(ToolkitUI::Parent list, std::int32_t id, const MainRecipePrice* offer);
+  std::string RowState(std::int32_t id, const MainRecipePrice* offer, bool& ready) const;
+  void BuildRecipeBench(ToolkitUI::Parent pane, bool shop);
+  void BuildProduct(ToolkitUI::Parent list, const Bench& bench);
+  void BuildMaterials(ToolkitUI::Parent list, const Bench& bench);
+  void BuildCheckout(ToolkitUI::Parent pane, const Bench& bench);
+  void BuildDeletion(ToolkitUI::Parent pane);
+  Bench BenchOf(std::int32_t id, bool shop) const;
+  std::int64_t Most(const Bench& bench) const;
+  std::string Obstacle(const Bench& bench) const;
+  std::string CraftCaption(const Bench& bench) const;
+  bool CanCraft(const Bench& bench) const;
+  void BuildRecipeWorkshop(ToolkitUI::Parent body);
+  void BuildWorkshopTile(ToolkitUI::Parent grid, std::int32_t id);
+  void BuildOffers(ToolkitUI::Parent pane);
+  void ToggleOffer(std::int32_t id);
+
+  std::int32_t selected = 0, shopSelected = 0, shopMaker = 0, deleteId = 0;
+  std::string amounts[2] = {"1", "1"};  // of the own book, and of a workshop
+  std::string notice, shopTitle;
+  Paging rows{RowsPerPage}, tiles{WorkshopTilesPerPage};
+  std::map<std::int32_t, int> bookCounts;      // by type
+  std::map<std::int32_t, std::string> prices;  // of what the workshop shall make, as typed
+  std::int64_t edits = 0;
+  bool serverManaging = false;  // the server holds the player in the set-up of his workshop
+  bool shown = false;
+  int requests = 0;
+  Run run;
+};
+
+}  // namespace orvessa

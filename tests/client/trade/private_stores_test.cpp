@@ -1,0 +1,119 @@
+#include "trade/private_stores/private_stores_window.h"
+
+#include "controls/control_features.h"
+#include "hud/actions/basic_actions.h"
+#include "hud/hud_features.h"
+#include "sandbox/packets/character_packets.h"
+#include "support/client/window_rig.h"
+
+namespace orvessa {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::StartsWith;
+
+constexpr int Herring = 9002;
+
+struct PrivateStores : testing::Test {
+  PrivateStores() { rig.Command("market"); }
+
+  // As in the world: the first tap chooses him, the second leads to his goods.
+  void Visit(std::string_view keeper) {
+    rig.Command(Concat("target ", keeper));
+    const int id = rig.client.stores.TargetId();
+    rig.features.controls->combat.PrivateStoreInteraction(id).Detach();
+    rig.Advance(2);
+  }
+  void OpenAction(int id) {
+    rig.features.hud->Actions().openPrivateStore(id).Detach();
+    rig.Settle();
+  }
+  std::int64_t Money() const { return rig.client.stores.inventorySkills.Ostra(); }
+  std::int64_t Count(int itemId) const { return ServiceItemCount(rig.client.stores.inventorySkills, itemId); }
+
+  WindowRig rig;
+};
+
+TEST_F(PrivateStores, GoodsAndMoneyChangeHands) {
+  const std::int64_t money = Money(), herrings = Count(Herring);
+  Visit("Зорян");
+  EXPECT_TRUE(rig.Sees("Личная лавка - Зорян") && rig.Sees("Дары моря и леса"));
+  EXPECT_FALSE(rig.Enabled("#private-store-trade"));
+  rig.Tap("#private-store-pick-1");
+  rig.Type("#private-store-amount-1", "41");
+  EXPECT_TRUE(rig.Sees("Введите количество от 1 до 40"));
+  rig.Type("#private-store-amount-1", "12");
+  EXPECT_TRUE(rig.Sees("В сделке: 12 · Осталось: 28") && rig.Sees("× 12 · 120 остр"));
+  rig.Tap("#private-store-trade");
+  EXPECT_TRUE(rig.Sees("Покупка завершена.") && rig.Sees("Доступно: 28") && rig.Sees("Выберите товар слева"));
+  EXPECT_EQ(Money(), money - 120);
+  EXPECT_EQ(Count(Herring), herrings + 12);
+
+  Visit("Велена");
+  rig.Tap("#private-store-pick-1");
+  rig.Tap("#private-store-trade");
+  EXPECT_TRUE(rig.Sees("Продажа завершена."));
+  EXPECT_EQ(Money(), money - 120 + 9);
+  EXPECT_EQ(Count(Herring), herrings + 11);
+
+  rig.Command("give 57 5000");
+  Visit("Ратмир");
+  EXPECT_TRUE(rig.Sees("Лавка продаёт всё одним пакетом.") && !rig.Sees("Отмена"));
+  rig.Tap("#private-store-trade");
+  EXPECT_TRUE(rig.Sees("Покупка завершена. В лавке больше ничего нет."));
+  EXPECT_EQ(Money(), money - 120 + 9 + 5000 - 800);
+  EXPECT_EQ(rig.AllocationsWhileStill(), 0);
+}
+
+TEST_F(PrivateStores, TheOwnStoreOpensFindsACustomerAndCloses) {
+  const std::int64_t money = Money();
+  OpenAction(PrivateStoresWindow::SellAction);
+  rig.Tap(Concat("#private-store-tab-", 0));
+  rig.Type("#private-store-search", "сел");
+  EXPECT_TRUE(rig.Sees("#private-store-goods") && !rig.Sees("Ничего не найдено"));
+  rig.Type("#private-store-search", "ъ");
+  EXPECT_TRUE(rig.Sees("Ничего не найдено"));
+  rig.Type("#private-store-search", "");
+
+  const PrivateStoreRows& rows = *rig.windows.Get<PrivateStoresWindow>().store.Available();
+  const int slot =
+      std::ranges::find(rows, Herring, [](const MainPrivateStoreRow& row) { return row.item.itemId; })->slot;
+  rig.Tap(Concat("#private-store-pick-", slot));
+  rig.Type(Concat("#private-store-amount-", slot), "4");
+  rig.Type(Concat("#private-store-price-", slot), "");
+  EXPECT_TRUE(rig.Sees("Укажите цену за штуку") && !rig.Enabled("#private-store-open"));
+  rig.Type(Concat("#private-store-price-", slot), "25");
+  rig.Type("#private-store-sign", "Сельдь");
+  rig.Sent();
+  rig.Tap("#private-store-open");
+  EXPECT_THAT(rig.Sent(), ElementsAre(StartsWith("97"), StartsWith("3100000000")));
+  EXPECT_TRUE(rig.Sees("Ваша лавка открыта") && rig.Sees("Продажа · «Сельдь»"));
+
+  // Changing closes it first, and lists what it had.
+  rig.Tap("#private-store-change");
+  EXPECT_THAT(rig.Sent(), ElementsAre("96", StartsWith("56")));
+  EXPECT_TRUE(rig.Sees("× 4 · 100 остр"));
+  rig.Tap("#private-store-open");
+  rig.Advance(10);
+  EXPECT_EQ(Money(), money + 100);
+  EXPECT_TRUE(rig.Sees("Что откроем?"));
+}
+
+TEST_F(PrivateStores, ClosingTheWindowLeavesTheSetUpButNotAnOpenStore) {
+  OpenAction(PrivateStoresWindow::BuyAction);
+  rig.Sent();
+  rig.Tap("#window-close");
+  EXPECT_THAT(rig.Sent(), ElementsAre("9c"));
+  EXPECT_THROW(OpenAction(11), RangeError);
+  rig.Mute("56");
+  OpenAction(PrivateStoresWindow::SellAction);
+  OpenAction(PrivateStoresWindow::SellAction);
+  EXPECT_THAT(rig.Sent("56"), ElementsAre(testing::_)) << "one at a time";
+  rig.Advance(12.1);
+  EXPECT_TRUE(rig.Sees("Ответ не подтверждён") && rig.Sees("Что откроем?"));
+  EXPECT_THAT(rig.Sent("56"), IsEmpty()) << "and never again by itself";
+}
+
+}  // namespace
+}  // namespace orvessa
