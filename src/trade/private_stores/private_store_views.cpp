@@ -14,7 +14,6 @@ namespace {
 using Parent = ToolkitUI::Parent;
 
 constexpr float GoodsHeight = 60, LineHeight = 108;
-constexpr double RefreshSeconds = 0.5;
 constexpr int FilterLength = 40, PriceDigits = 19, SmallestBadge = 2;
 
 std::string Ostra(std::int64_t amount) { return ServiceAmount(amount) + L::T(" остр"); }
@@ -48,14 +47,14 @@ WindowFrame PrivateStoresWindow::Frame() const {
 }
 
 void PrivateStoresWindow::Key(ViewKey& key) const {
-  key.Add(store.Revision(), edits, packageSale, notice, Bag().ContentRevision());
+  key.Add(store.Revision(), edits, packageSale, notice, atHome, PrivateStoreSign(), Bag().ContentRevision());
 }
 
 void PrivateStoresWindow::Build(const ToolkitWindow& window) {
   parts = {};
   built = store.Own() ? store.Available() : store.Rows();
-  const bool running = PrivateStoreActive(store.OwnOperationType()) && !store.Pending();
-  if (ShowsOwn() && (!store.Own() || !store.HasList() || running)) return BuildPrivateStoreStart(window.body);
+  const bool editing = store.Own() && store.HasList() && store.SettingUp();
+  if (ShowsOwn() && !editing) return BuildPrivateStoreStart(window.body);
   if (!store.HasList()) return void(ToolkitUI::Loading(window.body));
   if (store.Own()) BuildTabs(window);
   const Ref<Element> columns = ToolkitUI::Box(window.body, "commerce-trade-columns");
@@ -63,7 +62,6 @@ void PrivateStoresWindow::Build(const ToolkitWindow& window) {
   BuildGoods(ToolkitUI::Box(columns, "commerce-available"));
   BuildDeal(ToolkitUI::Box(columns, "commerce-offers"));
   RefreshDeal();
-  parts.total->Every(RefreshSeconds, [this] { RefreshDeal(); });
 }
 
 // ---- Which store to open
@@ -156,13 +154,12 @@ void PrivateStoresWindow::BuildGoodsHeading(Parent pane) {
         ->tooltip = L::T("Поиск по названию предмета");
     return;
   }
-  const Ref<Label> title = ToolkitUI::Text(heading, "", "grow commerce-heading private-store-sign");
-  const auto follow = [this, title] {
-    const std::string text = PrivateStoreSign();
-    title->SetText(!text.empty() ? text : store.Buys() ? L::T("Скупает") : L::T("Товары"));
-  };
-  follow();
-  title->Every(RefreshSeconds, follow);
+  const std::string& above = PrivateStoreSign();
+  ToolkitUI::Text(heading,
+                  !above.empty() ? above
+                  : store.Buys() ? L::T("Скупает")
+                                 : L::T("Товары"),
+                  "grow commerce-heading private-store-sign");
   ToolkitUI::Text(heading,
                   store.Packaged() ? L::T("Пакетом")
                   : store.Buys()   ? L::T("Покупает")

@@ -84,7 +84,7 @@ Task<> PrivateStoresWindow::SelectPrivateStoreTab(int index) {
   constexpr int Package = 1, Buying = 2;
   constexpr int Actions[] = {SellAction, PackageAction, BuyAction};
   packageSale = index == Package;
-  if (index == Buying || !store.Own() || !store.HasList() || store.Buys())
+  if (index == Buying || !store.Own() || !store.Fresh() || store.Buys())
     return OpenPrivateStoreAction(Actions[index]);
   ++edits;
   return Task<>::Done();
@@ -249,9 +249,10 @@ std::string PrivateStoresWindow::PrivateStoreOwnerName() const {
   return owner && !owner->name.empty() ? owner->name : Concat(L::T("Игрок № "), store.OwnerId());
 }
 
-std::string PrivateStoresWindow::PrivateStoreSign() const {
+const std::string& PrivateStoresWindow::PrivateStoreSign() const {
   const WorldEntity* owner = Owner();
-  const std::string above = !owner ? "" : store.Buys() ? owner->privateStoreBuyTitle : owner->privateStoreSellTitle;
+  if (!owner) return store.Title();
+  const std::string& above = store.Buys() ? owner->privateStoreBuyTitle : owner->privateStoreSellTitle;
   return above.empty() ? store.Title() : above;
 }
 

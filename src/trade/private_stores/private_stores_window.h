@@ -63,7 +63,7 @@ class PrivateStoresWindow final : public GameWindow {
   const WorldEntity* Owner() const { return Stores().world.Find(store.OwnerId()); }
   bool PrivateStoreOwnerOpen() const;
   std::string PrivateStoreOwnerName() const;
-  std::string PrivateStoreSign() const;
+  const std::string& PrivateStoreSign() const;
   // The own store, or the way to one.
   bool ShowsOwn() const;
   static bool PrivateStoreActive(std::int32_t type);

@@ -5,6 +5,7 @@
 #include "hud/hud_features.h"
 #include "sandbox/packets/character_packets.h"
 #include "support/client/window_rig.h"
+#include "windows/shared/amounts.h"
 
 namespace orvessa {
 namespace {

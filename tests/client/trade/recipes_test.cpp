@@ -95,7 +95,8 @@ TEST_F(Recipes, ACrafterWorksForAFeeWithTheCustomersMaterials) {
   rig.Tap("#recipe-shop-order");
   LetItRun();
   // Every order needs the details anew.
-  EXPECT_THAT(rig.Sent("b"), SizeIs(4));
+  const std::string asks = "be64ae0a0002000000", orders = "bf64ae0a00020000000000000000000000";
+  EXPECT_THAT(rig.Sent(), ElementsAre(asks, orders, asks, orders));
   EXPECT_EQ(Count(IronOre), ore - 24);
   EXPECT_EQ(rig.client.stores.inventorySkills.Ostra(), money - 300);
 }
