@@ -14,10 +14,15 @@
 #include "activities/sidebar/subjugation.h"
 #include "activities/teleports/teleport_window.h"
 #include "client/client_features.h"
+#include "community/clan/clan_invitations.h"
+#include "community/clan/clan_window.h"
+#include "community/clan_development/clan_development_window.h"
+#include "community/clan_search/clan_search_window.h"
 #include "community/duel/duel_window.h"
 #include "community/friends/friends_window.h"
 #include "community/mail/mail_window.h"
 #include "community/party/party_panel.h"
+#include "community/residences/residences_window.h"
 #include "controls/control_features.h"
 #include "services/abilities/ability_window.h"
 #include "services/class_tree/class_tree_window.h"
@@ -39,7 +44,6 @@
 #include "windows/frame/party_records.h"
 #include "windows/frame/social_records.h"
 #include "windows/game_windows.h"
-#include "windows/invitations/clan_invitation.h"
 #include "windows/invitations/party_invitation.h"
 #include "windows/map/map_window.h"
 #include "windows/npc/npc_dialogue_window.h"
@@ -69,7 +73,14 @@ void AddWindows(ClientFeatures& features) {
   auto& friends = windows.Add<FriendsWindow>(Kind::Friends, social, chatWindow);
   windows.Add<DuelWindow>(Kind::Duel, friends);
   windows.Add<MailWindow>(Kind::Mail);
-  windows.Add<ClanInvitation>(Step::ClanInvitation, features.ui).Join(features.uiPass);
+
+  auto& clanManagement = windows.Add<ClanManagement>(Step::ClanManagement);
+  auto& clanRelations = windows.Add<ClanRelations>(Step::ClanRelations);
+  windows.Add<ClanInvitations>(Step::ClanInvitation, features.ui, clanRelations).Join(features.uiPass);
+  auto& clanSearch = windows.Add<ClanSearchWindow>(Kind::ClanSearch);
+  auto& clanDevelopment = windows.Add<ClanDevelopmentWindow>(Kind::ClanDevelopment, clanSearch);
+  windows.Add<ClanWindow>(Kind::Clan, social, clanManagement, clanRelations, clanSearch, clanDevelopment);
+  windows.Add<ResidencesWindow>(Kind::Residences);
 
   WorldMiniMap& map = windows.Add<MapWindow>(Kind::Map).map;
   windows.Add<HennaWindow>(Kind::Henna);

@@ -15,6 +15,8 @@ enum : int {
   Tessar = 91663,
   ClanReputation = 65336,
   GuestPoints = 65436,
+  LampOil = 82305,
+  FishermansKnot = 47562,
 
   HealingPotion = 1539,
   ManaPotion = 728,

@@ -6,7 +6,10 @@ namespace {
 constexpr std::string_view Gain = "8ed1a5", Find = "f2b867", Refusal = "f59a86";
 
 constexpr SystemMessage Messages[] = {
+    {4, {"Готово.", "Done."}},
     {129, {"В сумке нет места.", "There is no room in your bag."}, Refusal},
+    {214, {"Титул выдан.", "The title has been given."}, Gain},
+    {234, {"Такого клана нет.", "There is no such clan."}, Refusal},
     {279, {"Не хватает остр.", "Not enough ostra."}, Refusal},
     {351, {"Не хватает вещей для обмена.", "You lack what is asked for."}, Refusal},
     {message::PlayerNotFound, {"Такого игрока сейчас нет.", "There is no such player now."}, Refusal},
@@ -14,6 +17,9 @@ constexpr SystemMessage Messages[] = {
     {message::Unblocked, {"$c1 больше не в чёрном списке.", "$c1 is no longer on your block list."}},
     {378, {"Продано игроку $c1: $s2 × $s3.", "Sold to $c1: $s2 × $s3."}, Gain},
     {559, {"Куплено у игрока $c1: $s2 × $s3.", "Bought from $c1: $s2 × $s3."}, Find},
+    {465, {"Клан не состоит в альянсе.", "Your clan is in no alliance."}},
+    {511, {"Приглашение в альянс получает $c1.", "$c1 is invited into the alliance."}},
+    {637, {"Клан записан на осаду.", "Your clan is signed up for the siege."}, Gain},
     {899, {"Этот узор нанести нельзя.", "This symbol cannot be drawn."}, Refusal},
     {900, {"Для нового узора нет места.", "There is no room for another symbol."}, Refusal},
     {961, {"Сообщения не принимаются ни от кого.", "You take messages from nobody."}},
@@ -21,6 +27,8 @@ constexpr SystemMessage Messages[] = {
     {1140, {"Открыть дверь?", "Open the door?"}},
     {1141, {"Закрыть дверь?", "Close the door?"}},
     {1510, {"$c1 предлагает воскресить персонажа. Вы согласны?", "$c1 offers to revive you. Do you agree?"}},
+    {1562, {"Объявлена война клану «$s1».", "War is declared on the clan $s1."}},
+    {1567, {"Война с кланом «$s1» окончена.", "The war with the clan $s1 is over."}},
     {1656, {"Обмен состоялся.", "The exchange is done."}, Gain},
     {message::DuelCountdown, {"Дуэль начнётся через $s1 с.", "The duel begins in $s1 s."}},
     {2975, {"Не хватает остр на почтовый сбор.", "Not enough ostra for the postage."}, Refusal},

@@ -336,7 +336,12 @@ constexpr VirtueRun VirtueRuns[] = {
     {31118, 31118, SkillKind::Mind, 1},
     {31424, 31424, SkillKind::Guard, 2},
     {31425, 31425, SkillKind::Strike, 2},
-    {skill::FirstClanSkill, skill::FirstClanSkill + 14, SkillKind::Blessing, 5},
+    {skill::FirstClanSkill, skill::FirstClanSkill + 14, SkillKind::Blessing, 6},
+    {391, 391, SkillKind::Blessing, 1},
+    {15094, 15094, SkillKind::Blessing, 1},
+    {19007, 19008, SkillKind::Blessing, 1},
+    {19013, 19013, SkillKind::Blessing, 1},
+    {19112, 19114, SkillKind::Blessing, 1},
 };
 
 void AddVirtues(std::vector<Skill>& skills) {

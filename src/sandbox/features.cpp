@@ -40,6 +40,10 @@ void AddFeatures(World& world) {
   FEATURE(Friends);
   FEATURE(Duels);
   FEATURE(Mail);
+  FEATURE(ClanRelations);
+  FEATURE(ClanGrowth);
+  FEATURE(ClanRecruiting);
+  FEATURE(Residences);
   FEATURE(Henna);
   FEATURE(SkillLearning);
   FEATURE(Abilities);

@@ -203,6 +203,11 @@ void Sidebar::BuildHud(ToolkitUI::Parent, ToolkitUI::Parent toolbar) {
     };
     GlobalMenuBar::AddButton(toolbar, entry.name, entry.glyph, L::T(entry.caption), say)->tooltip = L::T(entry.caption);
   }
+  if (slot.Has(GameWindowKind::Residences))
+    GlobalMenuBar::AddButton(toolbar, "hud-siege", "attack", L::T("Осады и владения"), [this] {
+      slot.Open(GameWindowKind::Residences);
+      slot.toolkit.Invalidate();
+    });
 }
 
 Task<> Sidebar::SayCommand(std::string command) {

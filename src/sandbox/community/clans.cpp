@@ -1,40 +1,136 @@
 #include "sandbox/community/clans.h"
 
+#include <algorithm>
+
+#include "runtime/text.h"
 #include "sandbox/community/companions.h"
+#include "sandbox/packets/clan_packets.h"
 #include "sandbox/packets/packet_fields.h"
 #include "sandbox/packets/social_packets.h"
+#include "sandbox/world/world.h"
+#include "state/clan/clan_management_requests.h"
+#include "state/clan/clan_relation_requests.h"
 #include "state/friends/social_requests.h"
-#include "state/friends/social_state.h"
 
 namespace orvessa::sandbox {
 namespace {
 
-constexpr const char *ClanName = "Фонарщики", *AllianceName = "Береговой союз";
-constexpr std::int32_t ServerId = 1, AllianceId = 601, ClanLevel = 5, ClanReputation = 1240;
+using Privilege = MainClanPrivilege;
 
-MainClanMember RecordOf(const WorldEntity& body) {
-  return {body.name, body.level,    body.classId,        body.sex,
-          body.race, body.objectId, /*sponsored=*/false, /*online=*/true};
+constexpr int Strangers = 18, NameLimit = 64;
+constexpr double ThinkingSeconds = 0.5;
+constexpr int TitleGiven = 214, Done = 4;
+
+struct Unit {
+  std::int32_t type;
+  const char* name;
+};
+constexpr Unit Units[] = {{ClanUnitNumber::Main, Clans::ClanName},
+                          {ClanUnitNumber::Academy, "Ученики маяка"},
+                          {ClanUnitNumber::Elite, "Ночной дозор"}};
+
+// The two companions who are somebody's else: one can be invited, the other leads a clan of his own.
+bool BelongsElsewhere(std::string_view name) { return name == "Эйра" || name == "Бруно"; }
+
+MainClanMember RecordOf(const WorldEntity& body, bool online) {
+  return {body.name,           body.level, body.classId, body.sex, body.race, online ? body.objectId : 0,
+          /*sponsored=*/false, online};
 }
 
 }  // namespace
 
 Clans::Clans(World& world) : Feature(world) {
+  for (int rank = 1; rank <= MainClanManagementState::Ranks; ++rank)
+    privileges[rank] = rank <= 3 ? Privilege::All & ~Privilege::Levels : Privilege::WarehouseSearch;
+  privileges[MainClanManagementState::AcademyRank] = Privilege::HallEntry;
+
   world.On(SocialRequest::Clan, [this](Request r) { TellRoster(r.player); });
-  world.On(SocialRequest::PledgeInfo, [](Request r) {
-    if (r.fields.D() == ClanId) r.player.Tell(packets::ClanIdentity({ServerId, ClanId, ClanName, AllianceName}));
-  });
   world.On(SocialRequest::AnswerClan, [this](Request r) {
     if (invited.erase(r.player.Id()) > 0 && r.fields.D() == 1) SetMember(r.player, true);
   });
-  world.OnCommand("clan", [this](const Command& c) { SetMember(c.player, c.Number(0, 1) != 0); });
+  world.On(ClanRequest::Invite, [this](Request r) { InviteOther(r); });
+  world.On(ClanRequest::Leave, [this](Request r) {
+    if (IsMember(r.player) && !Leads(r.player)) SetMember(r.player, false);
+  });
+  world.On(ClanRequest::Expel, [this](Request r) {
+    const std::string name = r.fields.S(NameLimit);
+    if (!Allows(r.player, Privilege::Dismiss)) return r.Refuse();
+    std::erase_if(roster, [&](const Member& member) { return EqualsNoCase(member.record.name, name); });
+    TellAll();
+  });
+  world.On(ClanRequest::MemberDetails, [this](Request r) { TellMember(r); });
+  world.On(ClanRequest::MemberPower, [this](Request r) { TellPower(r); });
+  world.On(ClanRequest::MemberRank, [this](Request r) { ChangeRank(r); });
+  world.On(ClanRequest::GradeCounts, [this](Request r) {
+    MainClanManagementState::RankMap counts;
+    for (int rank = 1; rank <= MainClanManagementState::Ranks; ++rank) counts[rank] = 0;
+    for (const Member& member : Everybody()) ++counts[member.rank];
+    r.player.Tell(packets::ClanGradeCounts(counts));
+  });
+  world.On(ClanRequest::RankPrivileges, [this](Request r) {
+    const std::int32_t rank = r.fields.D(), action = r.fields.D();
+    if (action == 0) return r.player.Tell(packets::ClanRankPrivileges(rank, privileges[rank]));
+    if (!Leads(r.player)) return r.Refuse();
+    privileges[rank] = r.fields.D();
+    r.player.Tell(Done);
+  });
+  world.On(ClanRelationRequest::GiveTitle, [this](Request r) {
+    const std::string name = r.fields.S(NameLimit), title = r.fields.S(NameLimit);
+    Answer(r, Privilege::Titles, name, [&](Member& member) {
+      member.title = title;
+      for (auto& [id, actor] : this->world.Actors()) {
+        if (actor.body.name != member.record.name) continue;
+        actor.body.title = title;
+        this->world.Show(actor);
+      }
+      r.player.Tell(TitleGiven);
+    });
+  });
+  world.On(ClanRelationRequest::MoveToUnit, [this](Request r) {
+    r.fields.D();
+    const std::string name = r.fields.S(NameLimit);
+    const std::int32_t unit = r.fields.D();
+    Answer(r, Privilege::ManageRanks, name, [&](Member& member) { member.unit = unit; });
+  });
+  world.On(ClanRelationRequest::AcademySponsor, [this](Request r) { LinkAcademy(r); });
+
+  world.OnCommand("clan", [this](const Command& c) {
+    const int rank = c.Number(0, 1);
+    leader = rank == 2 ? c.player.Id() : 0;
+    SetMember(c.player, rank != 0);
+  });
+  world.OnCommand("clan-level", [this](const Command& c) {
+    level = c.Number(0);
+    TellAll();
+  });
   world.OnCommand("invite-clan", [this](const Command& c) { Invite(c.player); });
 }
 
+void Clans::Populate() {
+  roster.clear();
+  for (const WorldEntity& body : Companions(world, Strangers)) {
+    if (BelongsElsewhere(body.name)) continue;
+    const int place = int(roster.size());
+    roster.push_back({.record = RecordOf(body, world.Find(body.objectId) || place < 4), .rank = 4 + place % 4});
+    if (place >= 10) roster.back().unit = place < 14 ? ClanUnitNumber::Academy : ClanUnitNumber::Elite;
+    if (roster.back().unit == ClanUnitNumber::Academy) roster.back().rank = MainClanManagementState::AcademyRank;
+  }
+  roster.front().rank = 1;
+  for (auto& [id, actor] : world.Actors()) {
+    if (std::ranges::any_of(roster, [&](const Member& m) { return m.record.name == actor.body.name; }))
+      actor.body.clanId = ClanId;
+  }
+}
+
+std::string Clans::LeaderName() const {
+  const auto player = members.find(leader);
+  return player == members.end() ? roster.front().record.name : player->second.record.name;
+}
+
 void Clans::Invite(Actor& player) {
-  const WorldEntity leader = Companions(world).front();
+  const WorldEntity host = Companions(world).front();
   invited.insert(player.Id());
-  player.Tell(packets::ClanInvitation({leader.objectId, leader.name, ClanName}));
+  player.Tell(packets::ClanInvitation({host.objectId, host.name, ClanName}));
 }
 
 void Clans::Entered(Actor& player) {
@@ -44,30 +140,141 @@ void Clans::Entered(Actor& player) {
 void Clans::SetMember(Actor& player, bool member) {
   members.erase(player.Id());
   if (member) {
-    members.insert(player.Id());
+    members[player.Id()] = {.record = RecordOf(player.body, true), .rank = Leads(player) ? 1 : 6};
     player.Tell(packets::Words(SocialOpcode::ClanJoined, {ClanId}));
   }
   player.body.clanId = member ? ClanId : 0;
-  player.body.allyId = member ? AllianceId : 0;
+  player.body.allyId = member && !allyName.empty() ? ClanId : 0;
+  const std::int32_t rights = Leads(player) ? std::int32_t(Privilege::All) : PrivilegesOf(members[player.Id()].rank);
+  if (!member) members.erase(player.Id());
+  player.body.clanAuthority = std::make_shared<const MainClanAuthority>(
+      member ? MainClanAuthority{player.Id(), ClanId, ClanUnitNumber::Main, rights, Leads(player)}
+             : MainClanAuthority{player.Id()});
   world.Show(player);
   TellRoster(player);
 }
 
-void Clans::TellRoster(const Actor& player) const {
-  if (!IsMember(player)) return player.Tell(packets::Words(SocialOpcode::NoClan, {}));
-  std::vector<MainClanMember> roster;
-  for (const WorldEntity& body : Companions(world)) {
-    if (body.name != player.body.name) roster.push_back(RecordOf(body));
+std::int32_t Clans::PrivilegesOf(std::int32_t rank) const {
+  const auto found = privileges.find(rank);
+  return found == privileges.end() ? 0 : found->second;
+}
+
+bool Clans::Allows(const Actor& player, std::int32_t privilege) const {
+  return IsMember(player) && player.body.clanAuthority && player.body.clanAuthority->Allows(privilege);
+}
+
+void Clans::Enlist(const WorldEntity& body, std::int32_t unit) {
+  roster.push_back({.record = RecordOf(body, world.Find(body.objectId) != nullptr), .unit = unit});
+  if (Actor* actor = world.Find(body.objectId)) {
+    actor->body.clanId = ClanId;
+    world.Show(*actor);
   }
-  roster.push_back(RecordOf(player.body));
+  TellAll();
+}
+
+bool Clans::Spend(std::int32_t amount) {
+  if (reputation < amount) return false;
+  reputation -= amount;
+  TellAll();
+  return true;
+}
+
+void Clans::TellAll() {
+  for (const auto& [id, member] : members) {
+    if (const Actor* player = world.Find(id)) TellRoster(*player);
+  }
+}
+
+std::vector<Clans::Member> Clans::Everybody() const {
+  std::vector<Member> all = roster;
+  for (const auto& [id, member] : members) all.push_back(member);
+  return all;
+}
+
+void Clans::TellRoster(const Actor& player) {
+  if (!IsMember(player)) return player.Tell(packets::Words(SocialOpcode::NoClan, {}));
   const MainClanOverview overview{.id = ClanId,
                                   .serverId = ServerId,
-                                  .level = ClanLevel,
-                                  .reputation = ClanReputation,
-                                  .allyId = AllianceId,
-                                  .allyName = AllianceName};
-  player.Tell(packets::ClanRoster(
-      MainClan{.name = ClanName, .leader = roster.front().name}.WithOverview(overview).WithMembers(roster)));
+                                  .level = level,
+                                  .rank = 3,
+                                  .reputation = reputation,
+                                  .allyId = allyName.empty() ? 0 : ClanId,
+                                  .allyName = allyName,
+                                  .atWar = atWar};
+  for (const Unit& unit : Units) {
+    std::vector<MainClanMember> people;
+    for (const Member& member : Everybody()) {
+      if (member.unit != unit.type) continue;
+      people.push_back(member.record);
+      people.back().sponsored = !member.partner.empty();
+    }
+    player.Tell(packets::ClanRoster(
+        MainClan{.type = unit.type, .name = unit.name, .leader = LeaderName()}.WithOverview(overview).WithMembers(
+            people)));
+  }
+}
+
+// ---- What the members do with each other
+
+Clans::Member* Clans::Find(std::string_view name) {
+  const auto found = std::ranges::find_if(roster, [&](const Member& m) { return EqualsNoCase(m.record.name, name); });
+  if (found != roster.end()) return &*found;
+  for (auto& [id, member] : members) {
+    if (EqualsNoCase(member.record.name, name)) return &member;
+  }
+  return nullptr;
+}
+
+void Clans::Answer(Request r, std::int32_t privilege, std::string_view name,
+                   const std::function<void(Member&)>& change) {
+  Member* member = Find(name);
+  if (!member || !Allows(r.player, privilege)) return r.Refuse();
+  change(*member);
+  TellAll();
+}
+
+void Clans::InviteOther(Request r) {
+  const std::int32_t id = r.fields.D(), unit = r.fields.D();
+  const Actor* target = world.Find(id);
+  if (!Allows(r.player, Privilege::Invite) || !target || target->body.clanId != 0) return r.Refuse();
+  if (target->tell) {
+    invited.insert(id);
+    return target->Tell(packets::ClanInvitation({r.player.Id(), r.player.body.name, ClanName}));
+  }
+  world.After(ThinkingSeconds, *target, [this, unit](Actor& guest) { Enlist(guest.body, unit); });
+}
+
+void Clans::TellMember(Request r) {
+  r.fields.D();
+  const Member* member = Find(r.fields.S(NameLimit));
+  if (!member) return r.Refuse();
+  const Unit& unit = *std::ranges::find(Units, member->unit, &Unit::type);
+  r.player.Tell(packets::ClanMemberDetails(
+      {member->unit, member->rank, member->record.name, member->title, unit.name, member->partner}));
+}
+
+void Clans::TellPower(Request r) {
+  r.fields.D();
+  const Member* member = Find(r.fields.S(NameLimit));
+  if (!member) return r.Refuse();
+  r.player.Tell(packets::ClanMemberPower({member->rank, PrivilegesOf(member->rank), member->record.name}));
+}
+
+void Clans::ChangeRank(Request r) {
+  const std::string name = r.fields.S(NameLimit);
+  const std::int32_t rank = r.fields.D();
+  Answer(r, Privilege::ManageRanks, name, [rank](Member& member) { member.rank = rank; });
+}
+
+void Clans::LinkAcademy(Request r) {
+  const bool set = r.fields.D() != 0;
+  const std::string first = r.fields.S(NameLimit), second = r.fields.S(NameLimit);
+  Member* other = Find(second);
+  if (!other) return r.Refuse();
+  Answer(r, Privilege::MasterRights, first, [&](Member& member) {
+    member.partner = set ? other->record.name : "";
+    other->partner = set ? member.record.name : "";
+  });
 }
 
 void AddClans(World& world) { world.Add<Clans>(); }

@@ -1,27 +1,64 @@
 #pragma once
 
+#include <map>
 #include <set>
 
 #include "sandbox/world/feature.h"
+#include "state/clan/clan_management_state.h"
 
 namespace orvessa::sandbox {
 
-// The one clan, that of the companions. Commands: "clan [0]", where 0 leaves it, and "invite-clan".
+// The one clan that a player can join, its units and ranks. Commands: "clan [0|1|2]", which makes him leave, a member
+// or the leader; "invite-clan"; and "clan-level LEVEL".
 class Clans final : public Feature {
  public:
-  static constexpr std::int32_t ClanId = 501;
+  static constexpr std::int32_t ClanId = 501, ServerId = 1;
+  static constexpr const char* ClanName = "Фонарщики";
+
+  struct Member {
+    MainClanMember record;
+    std::int32_t unit = ClanUnitNumber::Main, rank = 6;
+    std::string title, partner;  // the partner in the academy
+  };
 
   explicit Clans(World& world);
 
   void Invite(Actor& player);
   bool IsMember(const Actor& player) const { return members.contains(player.Id()); }
+  // Of a player who is no member, too.
+  bool Leads(const Actor& player) const { return leader == player.Id(); }
+  bool Allows(const Actor& player, std::int32_t privilege) const;
+  std::string LeaderName() const;
+  int Size() const { return int(roster.size() + members.size()); }
+  void Enlist(const WorldEntity& body, std::int32_t unit = ClanUnitNumber::Main);
+  // After anything about the clan has changed.
+  void TellAll();
+  bool Spend(std::int32_t amount);
+
+  std::int32_t level = 5, reputation = 1'240'000;
+  std::string allyName = "Береговой союз";  // empty: none
+  bool atWar = true;
 
  private:
+  void Populate() override;
   void Entered(Actor& player) override;
   void SetMember(Actor& player, bool member);
-  void TellRoster(const Actor& player) const;
+  void TellRoster(const Actor& player);
+  std::vector<Member> Everybody() const;
+  Member* Find(std::string_view name);
+  void Answer(Request r, std::int32_t privilege, std::string_view name, const std::function<void(Member&)>& change);
+  void InviteOther(Request r);
+  void TellMember(Request r);
+  void TellPower(Request r);
+  void ChangeRank(Request r);
+  void LinkAcademy(Request r);
+  std::int32_t PrivilegesOf(std::int32_t rank) const;
 
-  std::set<std::int32_t> members, invited;
+  std::vector<Member> roster;              // those who are no players
+  std::map<std::int32_t, Member> members;  // players
+  std::set<std::int32_t> invited;
+  std::int32_t leader = 0;
+  std::map<std::int32_t, std::int32_t> privileges;  // by rank
 };
 
 }  // namespace orvessa::sandbox

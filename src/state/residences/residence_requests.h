@@ -9,12 +9,31 @@
 namespace orvessa {
 
 struct ResidenceRequestOpcode {
-  enum : int { HeroWords = Extended(0x0005) };
+  enum : int {
+    AttackerList = 0xAB,
+    DefenderList = 0xAC,
+    Join = 0xAD,
+    ConfirmDefender = 0xAE,
+    SetSiegeTime = 0xAF,
+    HeroWords = Extended(0x0005),
+    AllCastles = Extended(0x0039),
+    AllFortresses = Extended(0x003A),
+    AllHalls = Extended(0x003B),
+  };
 };
 
 struct MainResidenceRequests {
   static constexpr int HeroWordsMaximum = 300;
 
+  static Bytes AttackerList(std::int32_t residenceId);
+  static Bytes DefenderList(std::int32_t castleId);
+  // Signs the clan up for a side of the siege, or takes it off the list.
+  static Bytes Join(std::int32_t residenceId, bool attacker, bool joining);
+  static Bytes ConfirmDefender(std::int32_t castleId, std::int32_t clanId, bool approved);
+  static Bytes SetSiegeTime(std::int32_t castleId, std::int32_t unixSeconds);
+  static Bytes AllCastles();
+  static Bytes AllFortresses();
+  static Bytes AllHalls();
   // What the monument of heroes shows for the own character. ArgumentError, fit for the player, for too long a text.
   static Bytes HeroWords(std::string_view text);
 };

@@ -29,7 +29,10 @@ void SocialRecords::Observe() {
   if (!player || !player->clanMembershipKnown || std::exchange(observedClanId, player->clanId) == player->clanId)
     return;
   // Without a clan there is nothing to wait for.
-  if (Stores().social.ObserveClanMembership(player->clanId)) clanReceived = player->clanId == 0;
+  if (Stores().social.ObserveClanMembership(player->clanId)) {
+    clanReceived = player->clanId == 0;
+    MembershipChanged.Raise();
+  }
   if (player->clanId == 0) slot.Answered(GameWindowKind::Clan);
 }
 

@@ -10,7 +10,8 @@ class SocialRecords final : public WindowFeature {
  public:
   using WindowFeature::WindowFeature;
 
-  Event<ByteSpan> Received;  // the store has taken this packet
+  Event<ByteSpan> Received;   // the store has taken this packet
+  Event<> MembershipChanged;  // the own character has told of another clan, or of none
   // Since the sign-in; for the clan, since the membership last changed.
   bool friendsReceived = false, questsReceived = false, clanReceived = false;
 

@@ -1,0 +1,49 @@
+#pragma once
+
+#include "community/boards/clan_board.h"
+#include "runtime/log.h"
+#include "state/outstanding.h"
+
+namespace orvessa {
+
+// A board that waits for what its last request has brought about. A new request takes the place of the one before.
+template <class Action>
+class TrackedBoard : public ClanBoard {
+ public:
+  using ClanBoard::ClanBoard;
+
+ protected:
+  std::string Notice() const override { return notice; }
+  bool Busy() const override { return wait.Pending(); }
+  bool Ready() const { return Online() && !wait.Pending(); }
+  bool Waits(Action action) const { return wait.current == action; }
+
+  Task<> Track(Action action, AsyncAction send) {
+    if (!Online()) co_return;
+    wait.End();
+    wait.Begin(action, Now());
+    if (ClearsNotice(action)) notice.clear();
+    const int number = ++sends;
+    const auto failure = co_await FailureOf(send);
+    if (failure && number == sends && wait.Pending()) EndWait(*failure);
+  }
+  // Its failure is only logged.
+  Task<> Quietly(AsyncAction send) {
+    if (!Online()) co_return;
+    if (const auto failure = co_await FailureOf(send)) LogWarning(Tag(), *failure);
+  }
+  virtual void EndWait(std::string text) {
+    wait.End();
+    notice = std::move(text);
+  }
+  virtual bool ClearsNotice(Action) const { return true; }
+  virtual std::string_view Tag() const = 0;
+
+  Outstanding<Action> wait{AnswerSeconds};
+  std::string notice;
+
+ private:
+  int sends = 0;
+};
+
+}  // namespace orvessa

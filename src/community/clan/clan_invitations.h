@@ -1,0 +1,37 @@
+#pragma once
+
+#include "community/clan/clan_relations.h"
+#include "state/clan/clan_invitation_state.h"
+
+namespace orvessa {
+
+class UiPass;
+struct UiState;
+
+// The questions whether the player joins a clan, and whether his clan joins an alliance. They are modals: they lie over
+// whatever else is open. The second waits behind the first, and its time runs meanwhile.
+class ClanInvitations final : public WindowFeature {
+ public:
+  ClanInvitations(WindowSlot& slot, UiState& ui, ClanRelations& relations)
+      : WindowFeature(slot), ui(ui), relations(relations) {}
+
+  void Join(UiPass& uiPass);
+
+ private:
+  MainClanInvitationState& State() const { return Stores().social.clanInvitation; }
+  const Snapshot<MainAllyInvitation>& AllyPrompt() const { return relations.store.Invitation(); }
+  bool Visible() const { return State().Visible() || AllyPrompt(); }
+  void Observe() override;
+  void Reset() override;
+  void Build(ToolkitUI::Parent layer);
+  void BuildClanPrompt(const ToolkitWindow& window, const Snapshot<MainClanInvitation>& prompt);
+  void BuildAllyPrompt(ToolkitUI::Parent layer, const Snapshot<MainAllyInvitation>& prompt);
+  Task<> AnswerClanInvitation(Snapshot<MainClanInvitation> expected, bool accepted);
+  Task<> AnswerAllyInvitation(Snapshot<MainAllyInvitation> expected, bool accepted);
+  Task<> SendAllyAnswer(bool accepted);
+
+  UiState& ui;
+  ClanRelations& relations;
+};
+
+}  // namespace orvessa

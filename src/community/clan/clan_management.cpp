@@ -1,0 +1,82 @@
+#include "community/clan/clan_management.h"
+
+#include "community/clan/clan_senders.h"
+#include "protocol/localization.h"
+
+namespace orvessa {
+
+bool ClanManagement::Apply(const WorldPacket& packet) {
+  const std::int64_t before = store.Revision();
+  if (!store.Apply(packet.bytes)) return false;
+  if (store.Revision() != before) notice = L::T("Получены сведения от сервера.");
+  return true;
+}
+
+void ClanManagement::Observe() {
+  store.Bind();
+  if (epoch != store.Epoch()) Forget();
+  if (store.ObserveTimeout(Now())) notice = L::T("Сервер пока не ответил. Запрос можно повторить.");
+}
+
+void ClanManagement::Forget() {
+  epoch = store.Epoch();
+  review.reset();
+  sending = false;
+  notice.clear();
+}
+
+void ClanManagement::ResetView() {
+  store.ResetData();
+  Forget();
+}
+
+void ClanManagement::Reset() {
+  store.Reset();
+  Forget();
+}
+
+std::string ClanManagement::Notice() const {
+  if (sending) return L::T("Отправляем запрос…");
+  return store.Pending() ? L::T("Получаем сведения от сервера…") : notice;
+}
+
+void ClanManagement::Key(ViewKey& key) const {
+  key.Add(store.Revision(), sending, notice, review ? reviews : 0, Online());
+}
+
+Task<> ClanManagement::Query(MainClanQueryKind kind, std::string name, std::int32_t rank) {
+  if (!CanSend()) co_return;
+  const Snapshot<MainClanQuery> query = store.Begin(kind, name, rank, Now());
+  sending = true;
+  notice.clear();
+  const auto failure = co_await FailureOf([&] { return senders::QueryClanManagement(Session(), store, query); });
+  if (failure) store.Cancel(query);
+  if (epoch != store.Epoch()) co_return;  // the view was reset meanwhile
+  sending = false;
+  if (failure) notice = *failure;
+}
+
+void ClanManagement::Review(const std::function<MainClanReview()>& prepare) {
+  review.reset();
+  notice.clear();
+  try {
+    review = prepare();
+    ++reviews;
+  } catch (const InvalidOperationError& refusal) {
+    notice = refusal.Message();
+  }
+}
+
+Task<> ClanManagement::Confirm() {
+  if (!CanSend() || !review) co_return;
+  const MainClanReview confirmed = *review;
+  sending = true;
+  const auto failure = co_await FailureOf([&] { return senders::ConfirmClanManagement(Session(), store, confirmed); });
+  if (epoch != store.Epoch()) co_return;
+  sending = false;
+  review.reset();
+  notice = failure.value_or(
+      L::T("Запрос отправлен. Изменения появятся после ответа сервера; права ранга можно запросить заново."));
+}
+
+}  // namespace orvessa

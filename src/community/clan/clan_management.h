@@ -1,0 +1,42 @@
+#pragma once
+
+#include "state/clan/clan_management_requests.h"
+#include "windows/frame/game_window.h"
+
+namespace orvessa {
+
+// Asks the server about ranks and members, and sends the changes that the player has confirmed.
+class ClanManagement final : public WindowFeature {
+ public:
+  explicit ClanManagement(WindowSlot& slot)
+      : WindowFeature(slot), store(slot.client.stores.world, slot.client.stores.social) {}
+
+  MainClanManagementState store;
+
+  bool CanSend() const { return !sending && !store.Pending() && Online() && store.Ready(); }
+  Task<> Query(MainClanQueryKind kind, std::string name = {}, std::int32_t rank = 0);
+  // `prepare` makes the review; what it refuses becomes the notice.
+  void Review(const std::function<MainClanReview()>& prepare);
+  const std::optional<MainClanReview>& Reviewed() const { return review; }
+  void DropReview() { review.reset(); }
+  Task<> Confirm();
+
+  std::string Notice() const;
+  bool Busy() const { return sending || store.Pending(); }
+  void Key(ViewKey& key) const;
+  void ResetView();
+
+ private:
+  bool Apply(const WorldPacket& packet) override;
+  void Observe() override;
+  void Reset() override;
+  void Forget();
+
+  std::optional<MainClanReview> review;
+  int reviews = 0;
+  bool sending = false;
+  std::string notice;
+  std::int64_t epoch = 0;  // of the store, to which these belong
+};
+
+}  // namespace orvessa

@@ -1,0 +1,82 @@
+#pragma once
+
+#include <array>
+
+#include "community/clan/clan_management.h"
+#include "community/clan/clan_relations.h"
+#include "windows/shared/pager.h"
+
+namespace orvessa {
+
+// Members with what can be done for and to each, invitations, and the rights of the ranks. Only what the player's own
+// rights allow is there to press.
+class ClanManagementPage : public MainTasks {
+ public:
+  ClanManagementPage(WindowSlot& slot, ClanManagement& management, ClanRelations& relations)
+      : slot(slot), management(management), relations(relations) {}
+
+  void Key(ViewKey& key) const;
+  void Build(ToolkitUI::Parent body);
+
+ private:
+  using Parent = ToolkitUI::Parent;
+  using Privilege = MainClanPrivilege;
+
+  // What the player has chosen. It belongs to an epoch of the store.
+  struct Inputs {
+    std::string member;
+    std::int32_t targetId = 0, unit = ClanUnitNumber::Main;
+    std::string title, titleMember;
+    bool titleEdited = false;
+    std::string sponsor;
+    Paging paging{.size = 32};
+    std::int64_t epoch = -1;
+  };
+  // The edited rights of a rank, and what they were when the editing began.
+  struct Draft {
+    std::int32_t rank = -1, before = 0, privileges = 0;
+    std::int64_t epoch = -1;
+  };
+
+  const MainClanManagementState& Store() const { return management.store; }
+  const MainSocialState& Social() const { return slot.client.stores.social; }
+  bool Allows(std::int32_t privilege) const { return Store().Allows(privilege); }
+  bool IsLeader(std::string_view name) const;
+  // Null without one. Of two with the same name neither can be managed.
+  const MainClanMember* Chosen() const;
+  std::int32_t ClanLevel() const;
+  bool CanChange() const { return relations.CanSend() && management.CanSend(); }
+
+  void BuildReview(Parent body);
+  void BuildMembers(Parent pane);
+  void BuildMember(Parent pane, const MainClanMember& member);
+  void BuildMemberDetails(Parent pane, const MainClanMember& member);
+  void BuildMemberPower(Parent pane, const MainClanMember& member) const;
+  void BuildInvitation(Parent pane);
+  void BuildRanks(Parent pane);
+  void BuildRankPrivileges(Parent pane, std::int32_t privileges);
+  void BuildLeaving(Parent pane);
+  Ref<ui::Button> AskButton(Parent parent, std::string_view text, std::string_view name, MainClanQueryKind kind,
+                            std::string member = {}, std::int32_t rank = 0);
+  Ref<ui::Button> ReviewButton(Parent parent, std::string_view text, std::string_view name,
+                               std::function<MainClanReview()> prepare, bool enabled = true);
+
+  // clan_member_actions.cpp: these are sent without a review.
+  void BuildMemberActions(Parent pane, const MainClanMember& member);
+  void BuildTitle(Parent pane, const MainClanMember& member, const MainClanMemberDetails* details);
+  void BuildUnit(Parent pane, const MainClanMemberDetails& details);
+  void BuildAcademy(Parent pane, const MainClanMemberDetails& details);
+  std::vector<std::string> SponsorCandidates(std::string_view apprentice) const;
+  Ref<ui::Button> ChangeButton(Parent parent, std::string_view text, std::string_view name, AsyncAction send,
+                               std::string member, bool enabled = true, std::string_view classes = {});
+  Task<> SendChange(AsyncAction send, std::string member);
+
+  WindowSlot& slot;
+  ClanManagement& management;
+  ClanRelations& relations;
+  Inputs inputs;
+  Draft draft;
+  std::int32_t requestedRank = 6, permissionRank = 6;
+};
+
+}  // namespace orvessa

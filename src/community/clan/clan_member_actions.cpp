@@ -1,0 +1,147 @@
+// What the page of the management offers for the chosen member without a review: title, unit and academy.
+#include <algorithm>
+
+#include "community/boards/clan_board.h"
+#include "community/clan/clan_management_page.h"
+#include "community/clan/clan_senders.h"
+#include "protocol/localization.h"
+#include "runtime/text.h"
+
+namespace orvessa {
+namespace {
+
+constexpr int TitleLevel = 3, EliteLevel = 5;
+
+bool HasMember(const Snapshot<MainClan>* unit, std::string_view name) {
+  return unit && std::ranges::any_of(*(*unit)->members,
+                                     [&](const MainClanMember& each) { return EqualsNoCase(each.name, name); });
+}
+
+void Hint(ToolkitUI::Parent parent, std::string_view text) { ToolkitUI::Text(parent, text, "dim board-hint"); }
+
+}  // namespace
+
+Task<> ClanManagementPage::SendChange(AsyncAction send, std::string member) {
+  co_await relations.SendRelation(send);
+  if (Store().Ready() && Store().FindMember(member)) co_await management.Query(MainClanQueryKind::Member, member);
+}
+
+Ref<ui::Button> ClanManagementPage::ChangeButton(Parent parent, std::string_view text, std::string_view name,
+                                                 AsyncAction send, std::string member, bool enabled,
+                                                 std::string_view classes) {
+  return slot.toolkit.Request(
+      parent, text, [this, send, member] { return SendChange(send, member); },
+      {.name = std::string(name), .classes = std::string(classes), .enabled = enabled && CanChange()});
+}
+
+// 0 until it is known.
+std::int32_t ClanManagementPage::ClanLevel() const {
+  if (const auto& overview = Social().ClanOverview()) return overview->level;
+  return Store().MainUnit() ? Store().MainUnit()->level : 0;
+}
+
+void ClanManagementPage::BuildMemberActions(Parent pane, const MainClanMember& member) {
+  const auto& known = Store().Member();
+  const MainClanMemberDetails* details = known && EqualsNoCase(known->name, member.name) ? &*known : nullptr;
+  const bool titles = Allows(Privilege::Titles), academy = Allows(Privilege::MasterRights);
+  const bool units = Allows(Privilege::ManageRanks) && !IsLeader(member.name);
+  if (!titles && !units && !academy) return;
+  if (!relations.Notice().empty()) ToolkitUI::Text(pane, relations.Notice(), "clan-answer");
+  if (titles) BuildTitle(pane, member, details);
+  if (!details) {
+    if (units || academy)
+      Hint(pane,
+           L::T("Нажми «Сведения и ранг», чтобы перевести участника в другое подразделение или назначить наставника."));
+    return;
+  }
+  if (units && details->unit != ClanUnitNumber::Academy) BuildUnit(pane, *details);
+  if (academy) BuildAcademy(pane, *details);
+}
+
+void ClanManagementPage::BuildTitle(Parent pane, const MainClanMember& member, const MainClanMemberDetails* details) {
+  ToolkitUI::Text(pane, L::T("Титул"), "section");
+  if (ClanLevel() > 0 && ClanLevel() < TitleLevel)
+    return Hint(pane, L::F("Титулы выдаются с {0}-го уровня клана.", TitleLevel));
+  // The field belongs to the member, and follows the server until the player types.
+  if (!EqualsNoCase(std::exchange(inputs.titleMember, member.name), member.name)) {
+    inputs.titleEdited = false;
+    inputs.title.clear();
+  }
+  if (!inputs.titleEdited) inputs.title = details ? details->title : "";
+  const Ref<Element> row = ToolkitUI::Box(pane, "row clan-filter");
+  const auto typed = [this](const std::string& text) {
+    inputs.title = text;
+    inputs.titleEdited = true;
+  };
+  ToolkitUI::Field(row, "", inputs.title, typed,
+                   {.name = "clan-title",
+                    .classes = "grow board-field",
+                    .maxLength = MainClanRelationRequests::TitleLength,
+                    .placeholder = L::T("Без титула")});
+  const auto give = [this, name = member.name] {
+    return senders::GiveClanTitle(*slot.client.session, name, Trim(inputs.title));
+  };
+  ChangeButton(row, L::T("Выдать"), "clan-title-give", give, member.name, member.online, "primary");
+  if (!member.online) Hint(pane, L::T("Титул можно выдать только участнику в игре."));
+}
+
+void ClanManagementPage::BuildUnit(Parent pane, const MainClanMemberDetails& details) {
+  ToolkitUI::Text(pane, L::T("Подразделение"), "section");
+  const Ref<Element> row = ToolkitUI::Box(pane, "row wrap board-chips");
+  const auto add = [&](std::string_view text, std::int32_t unit, bool allowed) {
+    const bool current = details.unit == unit;
+    ChangeButton(
+        row, text, Concat("clan-unit-", unit),
+        [this, name = details.name, unit] { return senders::MoveClanMember(*slot.client.session, name, unit); },
+        details.name, allowed && !current, current ? "board-segment selected" : "board-segment");
+  };
+  add(L::T("Основной состав"), ClanUnitNumber::Main, true);
+  add(L::T("Элита"), ClanUnitNumber::Elite, ClanLevel() >= EliteLevel);
+  if (ClanLevel() < EliteLevel) Hint(pane, L::F("Места в элите появляются с {0}-го уровня клана.", EliteLevel));
+}
+
+void ClanManagementPage::BuildAcademy(Parent pane, const MainClanMemberDetails& details) {
+  const bool apprentice = details.unit == ClanUnitNumber::Academy;
+  if (!apprentice && details.sponsor.empty()) return;
+  ToolkitUI::Text(pane, apprentice ? L::T("Наставник") : L::T("Ученик академии"), "section");
+  const auto link = [this, name = details.name](bool set, std::string other) {
+    return [this, name, set, other] {
+      return senders::SetAcademySponsor(*slot.client.session, set, name, other.empty() ? inputs.sponsor : other);
+    };
+  };
+  if (!details.sponsor.empty()) {
+    const Ref<Element> row = ToolkitUI::Box(pane, "row board-buttons");
+    ToolkitUI::Text(row, details.sponsor, "grow board-row-title");
+    ChangeButton(row, apprentice ? L::T("Снять наставника") : L::T("Снять ученика"), "clan-sponsor-remove",
+                 link(false, details.sponsor), details.name);
+    return;
+  }
+  const std::vector<std::string> candidates = SponsorCandidates(details.name);
+  if (candidates.empty()) return Hint(pane, L::T("Нет участников основного состава без ученика."));
+  auto chosen = std::ranges::find(candidates, inputs.sponsor);
+  if (chosen == candidates.end()) chosen = candidates.begin();
+  inputs.sponsor = *chosen;
+  const Ref<Element> row = ToolkitUI::Box(pane, "row board-buttons");
+  boards::Choice(slot.toolkit, row,
+                 {.name = "clan-sponsor",
+                  .choices = candidates,
+                  .index = int(chosen - candidates.begin()),
+                  .changed = [this, candidates](int index) { inputs.sponsor = candidates[index]; }});
+  ChangeButton(row, L::T("Назначить"), "clan-sponsor-set", link(true, ""), details.name, true, "primary");
+}
+
+std::vector<std::string> ClanManagementPage::SponsorCandidates(std::string_view apprentice) const {
+  const ClanUnitMap& units = *Social().ClanUnits();
+  const Snapshot<MainClan>* main = units.Find(ClanUnitNumber::Main);
+  std::vector<std::string> names;
+  if (!main || (*main)->id != Social().ClanId()) return names;
+  for (const MainClanMember& member : *(*main)->members) {
+    if (!member.sponsored && !EqualsNoCase(member.name, apprentice) &&
+        !HasMember(units.Find(ClanUnitNumber::Academy), member.name))
+      names.push_back(member.name);
+  }
+  std::ranges::sort(names, OrderNoCase());
+  return names;
+}
+
+}  // namespace orvessa

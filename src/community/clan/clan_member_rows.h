@@ -1,0 +1,41 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "state/clan/own_clan.h"
+
+namespace orvessa {
+
+// The members of all units as the rows of one list: units by number after the main one, and in each those in the game
+// first. A roster that has not changed is not grouped anew.
+class ClanMemberRows {
+ public:
+  static constexpr int MaximumUnits = 32, MaximumMembersPerUnit = 1500;
+  static constexpr int MaximumSearch = 64;
+
+  struct Row {
+    const MainClan* unit;
+    const MainClanMember* member;  // null for the unit's heading
+  };
+
+  // Whether Rows have changed. DataError for a roster beyond its bounds.
+  bool Update(const Snapshot<ClanUnitMap>& units, std::string_view query, bool onlyOnline);
+
+  // Good until the next update.
+  const std::vector<Row>& Rows() const { return rows; }
+  int MemberCount() const { return memberCount; }
+
+ private:
+  bool SameRoster(const ClanUnitMap& units) const;
+  void Group();
+  void Filter();
+
+  Snapshot<ClanUnitMap> source;
+  std::vector<Row> all, rows;
+  std::string search;
+  bool onlineOnly = false;
+  int memberCount = 0;
+};
+
+}  // namespace orvessa

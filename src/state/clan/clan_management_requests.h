@@ -1,0 +1,51 @@
+#pragma once
+
+#include "state/clan/clan_management_state.h"
+
+namespace orvessa {
+
+struct ClanRequest {
+  enum : int {
+    Invite = 0x26,
+    Leave = 0x28,
+    Expel = 0x29,
+    RankPrivileges = 0xCC,
+    GradeCounts = Extended(0x0013),
+    MemberPower = Extended(0x0014),
+    MemberRank = Extended(0x0015),
+    MemberDetails = Extended(0x0016),
+  };
+};
+
+enum class MainClanMutation { Invite, Leave, Expel, MemberRank, RankPrivileges };
+
+// A change that the player has asked for and not yet confirmed.
+struct MainClanReview {
+  MainClanMutation kind;
+  std::string description;  // the question
+  std::string name{};       // of the member or the guest
+  std::int32_t targetId = 0, unit = 0, rank = 0;
+  std::int32_t before = 0, privileges = 0;
+  std::int64_t epoch = 0;
+};
+
+// What each refuses is an InvalidOperationError, fit for the player.
+struct MainClanManagementRequests {
+  // All that the rank of the academy may have.
+  static constexpr std::int32_t AcademyPrivileges = MainClanPrivilege::WarehouseSearch | MainClanPrivilege::HallEntry |
+                                                    MainClanPrivilege::HallFunctions | MainClanPrivilege::CastleEntry |
+                                                    MainClanPrivilege::CastleFunctions;
+
+  static Bytes Query(const MainClanQuery& query);
+
+  static MainClanReview Invite(const MainClanManagementState& state, std::int32_t targetId, std::int32_t unit);
+  static MainClanReview Leave(const MainClanManagementState& state);
+  static MainClanReview Expel(const MainClanManagementState& state, std::string_view name);
+  static MainClanReview MemberRank(const MainClanManagementState& state, std::string_view name, std::int32_t rank);
+  static MainClanReview RankPrivileges(const MainClanManagementState& state, std::int32_t rank,
+                                       std::int32_t privileges);
+  // Makes the review once more from what is known now, and builds its request only if it is still the same.
+  static Bytes Confirm(const MainClanManagementState& state, const MainClanReview& review);
+};
+
+}  // namespace orvessa

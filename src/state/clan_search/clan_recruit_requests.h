@@ -1,0 +1,79 @@
+#pragma once
+
+#include <string_view>
+
+#include "measure/base.h"
+#include "runtime/bytes.h"
+#include "state/opcodes.h"
+
+namespace orvessa {
+
+struct ClanRecruitRequest {
+  enum : int {
+    InviteByName = Extended(0x00BA),
+    RecruitInfo = Extended(0x00D4),
+    BoardSearch = Extended(0x00D5),
+    BoardAccess = Extended(0x00D6),
+    BoardDetail = Extended(0x00D7),
+    Apply = Extended(0x00D8),
+    Applied = Extended(0x00D9),
+    Applicants = Extended(0x00DA),
+    Applicant = Extended(0x00DB),
+    Answer = Extended(0x00DC),
+    DraftSearch = Extended(0x00DD),
+    DraftApply = Extended(0x00DE),
+    ApplyStatus = Extended(0x00DF),
+    OpenJoin = Extended(0x0111),
+  };
+};
+
+// Which clans the board is to show. -1 is any level, or any style.
+struct ClanBoardFilter {
+  enum Subject : std::int32_t { Clan = 1, Leader = 2 };
+
+  std::int32_t clanLevel = -1, karma = -1;
+  std::int32_t searchType = Clan;
+  std::string_view query;
+  std::int32_t sort = 1;  // name, leader, level, style
+  bool descending = false;
+};
+
+// Which characters without a clan.
+struct ClanDraftFilter {
+  std::int32_t minimumLevel = 1, maximumLevel = 99, classId = 0;
+  std::string_view query;
+  std::int32_t sort = 3;  // name, style, level, class
+  bool descending = true;
+};
+
+struct ClanAdvert {
+  std::int32_t karma = 0;
+  std::string_view information, detailed;
+  bool openJoin = false;
+};
+
+enum class ClanAdvertAction { Remove, Register, Edit };
+
+// ArgumentError, fit for the player, for a text that cannot be. Texts are sent trimmed.
+struct MainClanRecruitRequests {
+  static constexpr int SearchLength = 16, InformationLength = 50, DetailedLength = 255, MessageLength = 255,
+                       NameLength = 16;
+
+  static Bytes RecruitInfo(std::int32_t clanId);
+  static Bytes BoardSearch(const ClanBoardFilter& filter, std::int32_t page);
+  static Bytes BoardAccess(ClanAdvertAction action, const ClanAdvert& advert);
+  static Bytes BoardDetail(std::int32_t clanId);
+  static Bytes Apply(std::int32_t karma, std::int32_t clanId, std::string_view message);
+  static Bytes Applied();
+  static Bytes Applicants(std::int32_t clanId);
+  static Bytes Applicant(std::int32_t clanId, std::int32_t playerId);
+  static Bytes Answer(bool accept, std::int32_t playerId, std::int32_t clanId);
+  static Bytes DraftSearch(const ClanDraftFilter& filter);
+  // Onto the list of those who look for a clan, or off it.
+  static Bytes DraftApply(bool join, std::int32_t karma);
+  static Bytes ApplyStatus();
+  static Bytes InviteByName(std::string_view name);
+  static Bytes OpenJoin(std::int32_t clanId, std::int32_t recruitType);
+};
+
+}  // namespace orvessa

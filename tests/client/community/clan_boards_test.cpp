@@ -1,0 +1,201 @@
+#include "community/clan_development/clan_development_window.h"
+#include "community/clan_search/clan_search_window.h"
+#include "community/residences/residence_names.h"
+#include "community/residences/residences_window.h"
+#include "sandbox/packets/clan_packets.h"
+#include "sandbox/packets/message_packets.h"
+#include "support/client/window_rig.h"
+
+namespace orvessa {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+using Kind = GameWindowKind;
+
+struct ClanBoards : testing::Test {
+  void Become(const char* rank) {
+    rig.Command(rank);
+    rig.Command("give 57 100000");
+    rig.Sent();
+  }
+  void TapTwice(std::string_view button) {
+    rig.Tap(button);
+    EXPECT_TRUE(rig.Sees("Нажмите ещё раз"));
+    rig.Tap(button);
+  }
+  WindowRig rig{{}, /*inhabitants=*/12};
+};
+
+// ---- Development
+
+struct ClanDevelopment : ClanBoards {
+  ClanDevelopment() { Become("clan 2"); }
+  void Open(const char* tab) {
+    rig.Open(Kind::ClanDevelopment);
+    rig.Tap(tab);
+    rig.Sent();
+  }
+  const ClanDevelopmentRecords& Records() const { return rig.windows.Get<ClanDevelopmentWindow>().store.Records(); }
+};
+
+TEST_F(ClanDevelopment, AMissionPaysOnceAndTheOpenOnesStandFirst) {
+  Open("#clan-development-tab-1");
+  EXPECT_LT(rig.player.Get("#clan-mission-1104")->Index(), rig.player.Get("#clan-mission-1103")->Index());
+  EXPECT_TRUE(rig.Sees("мастерство №14") && !rig.Sees("#clan-mission-claim-1105"));
+  rig.Tap("#clan-mission-claim-1101");
+  EXPECT_THAT(rig.Sent("d043"), ElementsAre("d043014d040000"));
+  EXPECT_TRUE(rig.Sees("Награда за задание получена.") && rig.Sees("Наград получено сегодня: 2 / 3"));
+  rig.Tap("#clan-mission-claim-1104");
+  EXPECT_TRUE(rig.Sees("Дневной лимит"));
+  EXPECT_EQ(rig.AllocationsWhileStill(), 0);
+}
+
+TEST_F(ClanDevelopment, AMasteryTakesTwoPressesAndOpensTheNext) {
+  Open("#clan-development-tab-3");
+  TapTwice("#clan-mastery-learn-1");
+  EXPECT_THAT(rig.Sent("d045"), ElementsAre("d0450101000000"));
+  EXPECT_TRUE(rig.Sees("Мастерство изучено.") && rig.Sees("Очки мастерства: 2 из 3"));
+  rig.Tap("#clan-mastery-reset");
+  rig.Advance(4.1);
+  EXPECT_FALSE(rig.Sees("Нажмите ещё раз"));
+}
+
+TEST_F(ClanDevelopment, ALevelIsRaisedWhenTheClansRecordSaysSo) {
+  rig.Command("clan-level 3");
+  Open("#clan-development-tab-0");
+  rig.Mute("d04101");
+  TapTwice("#clan-level-up");
+  rig.Receive(packets::ClanLevel(501, {1, 2, 3}));
+  EXPECT_FALSE(rig.Sees("Повысить уровень не удалось"));
+  rig.Command("clan-level 4");
+  EXPECT_TRUE(rig.Sees("Уровень клана повышен до 4."));
+  TapTwice("#clan-level-up");
+  rig.Receive(packets::ClanLevel(501, {1, 2, 3}));
+  rig.Advance(5.1);
+  EXPECT_TRUE(rig.Sees("Повысить уровень не удалось"));
+}
+
+TEST_F(ClanDevelopment, ABasketIsBoughtLineByLineWhereverThePlayerLooks) {
+  Open("#clan-development-tab-4");
+  EXPECT_FALSE(rig.Enabled("#clan-shop-buy"));
+  rig.Tap("#clan-shop-1539");
+  rig.Tap("#clan-shop-1539");
+  EXPECT_TRUE(rig.Sees("Выберите товар слева"));
+  rig.Tap("#clan-shop-1539");
+  rig.Type("#clan-shop-amount-1539", "2");
+  EXPECT_TRUE(rig.Sees("× 20 · 600 остр"));
+  rig.Mute("d04f");
+  rig.Tap("#clan-shop-buy");
+  EXPECT_THAT(rig.Sent("d04f"), ElementsAre("d04f010306000002000000"));
+  rig.Tap("#clan-development-tab-5");
+  rig.Receive(packets::ClanPurchase(0));
+  EXPECT_TRUE(rig.Sees("Покупка завершена."));
+  rig.Tap("#clan-development-tab-4");
+  EXPECT_TRUE(rig.Sees("Выберите товар слева"));
+}
+
+TEST_F(ClanDevelopment, ASilentPurchaseIsNeverTakenForTheNext) {
+  Open("#clan-development-tab-4");
+  rig.Tap("#clan-shop-1539");
+  rig.Mute("d04f");
+  rig.Tap("#clan-shop-buy");
+  rig.Mute("d0");
+  rig.Advance(5.2);
+  EXPECT_TRUE(rig.Sees("Покупка могла пройти") && !rig.Enabled("#clan-shop-buy"));
+  EXPECT_THAT(rig.Sent("d049"), ElementsAre("d04901"));
+  rig.Receive(packets::ClanPurchase(0));  // late, and still of that line
+  EXPECT_TRUE(rig.Sees("Выберите товар слева"));
+  rig.Tap("#clan-shop-1539");
+  EXPECT_TRUE(rig.Enabled("#clan-shop-buy"));
+}
+
+TEST_F(ClanDevelopment, OnlyMessagesAboutClansAreAnswers) {
+  Open("#clan-development-tab-6");
+  rig.Mute("d0ca");
+  rig.Type("#clan-enemy-name", "Нет таких");
+  TapTwice("#clan-enemy-add");
+  rig.Receive(packets::SystemMessage({279}));
+  rig.Receive(packets::SystemMessage({234}));
+  rig.Receive(packets::SystemMessage({279}));
+  rig.Advance(5.1);
+  EXPECT_TRUE(rig.Sees("Такого клана нет."));
+}
+
+TEST_F(ClanBoards, WithoutAClanOnlyTheRankingIsOpen) {
+  rig.Open(Kind::ClanDevelopment);
+  EXPECT_TRUE(rig.Sees("Рейтинг кланов") && rig.Sees("Белый след") && !rig.Sees("#clan-development-tab-0"));
+  rig.Tap("#clan-ranking-search");
+  EXPECT_EQ(rig.windows.Window(), Kind::ClanSearch);
+}
+
+// ---- The search
+
+TEST_F(ClanBoards, AnApplicationIsSentAndNamed) {
+  rig.Open(Kind::ClanSearch);
+  rig.Type("#clan-search-query", "рудо");
+  rig.Tap("#clan-search-find");
+  EXPECT_FALSE(rig.Sees("#clan-board-502"));
+  rig.Tap("#clan-board-504");
+  EXPECT_TRUE(rig.Sees("Спускаемся в старые копи"));
+  rig.Sent();
+  rig.Type("#clan-apply-message", "Возьмите");
+  rig.Tap("#clan-apply");
+  EXPECT_THAT(rig.Sent("d0d8"), ElementsAre(support::Wire("d0 d800 00000000 f8010000 'Возьмите'")));
+  EXPECT_TRUE(rig.Sees("Заявка отправлена.") && rig.Sees("Обновить заявку"));
+  rig.Tap("#clan-search-tab-1");
+  EXPECT_TRUE(rig.Sees("Заявка ждёт ответа лидера"));
+}
+
+TEST_F(ClanBoards, AnApplicantIsAccepted) {
+  Become("clan 2");
+  rig.Open(Kind::ClanSearch);
+  rig.Tap("#clan-search-tab-3");
+  const std::int32_t applicant = rig.windows.Get<ClanSearchWindow>().store.Applicants()->at(0).playerId;
+  rig.Tap(Concat("#clan-applicant-", applicant));
+  EXPECT_TRUE(rig.Sees("Вожу лодку"));
+  rig.Tap("#clan-applicant-accept");
+  EXPECT_TRUE(rig.Sees("Заявок: 1") && !rig.Sees(Concat("#clan-applicant-", applicant)));
+  rig.Mute("d0dc");
+  rig.Tap(".board-row");
+  TapTwice("#clan-applicant-reject");
+  rig.Advance(5.1);
+  EXPECT_TRUE(rig.Sees("Сервер не изменил список."));
+}
+
+// ---- Residences
+
+TEST_F(ClanBoards, AClanSignsUpForASiegeAndWithdraws) {
+  Become("clan 2");
+  rig.Visit("residences");
+  EXPECT_TRUE(rig.Sees("Дунмарский замок") && rig.Sees("Нападение · 1"));
+  rig.Sent();
+  rig.Tap("#res-join-attack");
+  EXPECT_THAT(rig.Sent("ad"), ElementsAre("ad010000000100000001000000"));
+  EXPECT_TRUE(rig.Sees("Фонарщики · ваш клан") && rig.Sees("Клан записан на осаду."));
+  rig.Tap("#res-cancel");
+  EXPECT_TRUE(rig.Enabled("#res-join-attack"));
+  EXPECT_EQ(rig.AllocationsWhileStill(), 0);
+  rig.Mute("ab");
+  rig.Tap("#res-tab-2");
+  rig.Advance(8.1);
+  EXPECT_TRUE(rig.Sees("Сервер не прислал сведения."));
+  rig.Tap("#res-hall-22");
+  EXPECT_TRUE(rig.Sees("Кланхолл продаётся на аукционе"));
+}
+
+TEST_F(ClanBoards, AMemberWithoutTheRightCannotSignUp) {
+  Become("clan 1");
+  rig.Visit("residences");
+  EXPECT_TRUE(rig.Sees("Заявку на осаду подаёт лидер клана") && !rig.Sees("#res-join-attack"));
+}
+
+TEST(ResidenceNames, CountDownInTheLargestUnits) {
+  const std::pair<int, const char*> cases[] = {
+      {90061, "через 1 д 1 ч"}, {59, "через 1 мин"}, {3660, "через 1 ч 1 мин"}, {0, ""}};
+  for (const auto& [left, text] : cases) EXPECT_EQ(SiegeCountdown(1'000'000 + left, 1'000'000), text);
+  EXPECT_EQ(CastleName(10) + ClanHallName(65) + ClanHallTownName(20), "Замок #10Кланхолл #65");
+}
+
+}  // namespace
+}  // namespace orvessa
