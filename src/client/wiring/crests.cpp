@@ -2,7 +2,9 @@
 
 #include "actors/actor_features.h"
 #include "client/client_features.h"
+#include "community/residences/residences_window.h"
 #include "hud/combat_features.h"
+#include "windows/game_windows.h"
 
 namespace orvessa {
 
@@ -20,6 +22,11 @@ void WireCrests(ClientFeatures& f) {
     };
     return NameplateCrests{.ally = crest(PledgeCrestKind::Ally, player.allyCrestId),
                            .clan = crest(PledgeCrestKind::Clan, player.clanCrestId)};
+  };
+  f.windows->Get<ResidencesWindow>().crest = [&f, bind](bool ofAlliance, const SiegeClanEntry& clan) {
+    return Ref<Texture>(bind().Get(ofAlliance ? PledgeCrestKind::Ally : PledgeCrestKind::Clan,
+                                   ofAlliance ? clan.allyCrestId : clan.crestId, clan.clanId, clan.allyId,
+                                   f.client.clock.Now()));
   };
 }
 

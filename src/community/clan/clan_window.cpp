@@ -119,8 +119,12 @@ void ClanWindow::Choose(Tab next) {
 }
 
 void ClanWindow::Build(const ToolkitWindow& window) {
-  slot.toolkit.Request(window.footer, L::T("Обновить"), [this] { return Refresh(); },
-                       {.name = "clan-refresh", .enabled = !slot.pending && !Clanless()});
+  window.PutBeforeCross(slot.toolkit.Request(window.header, "", [this] { return Refresh(); },
+                                             {.name = "clan-refresh",
+                                              .classes = "commerce-add",
+                                              .enabled = !slot.pending && !Clanless(),
+                                              .glyph = "refresh",
+                                              .hint = L::T("Обновить")}));
   if (tab != Tab::Members) members.Release();
   if (Clanless()) return BuildClanless(window.body);
   const Ref<TabBar> tabs = slot.toolkit.Tabs(
