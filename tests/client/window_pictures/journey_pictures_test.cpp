@@ -57,9 +57,8 @@ TEST_F(JourneyPictures, Olympiad) {
   rig.Picture("olympiad-match");
 }
 
-// With the map's own picture.
-TEST(JourneyPicturesOfTheGame, Teleports) {
-  WindowRig rig({.graphics = Graphics::Offscreen, .sampleGame = true});
+// Without the map's own picture, which comes with the game.
+TEST_F(JourneyPictures, Teleports) {
   rig.Open(GameWindowKind::Teleport);
   rig.Tap("#teleport-row-2");
   rig.Tap("#teleport-star-2");
