@@ -45,6 +45,7 @@ void ObservationBar::UpdateObservationBar(const Status* status) {
   const auto known = [](const Status::Fighter& fighter) { return fighter.objectId != 0; };
   if (!status || !(status->Watching() || (status->inMatch && std::ranges::any_of(status->fighters, known))))
     return bar.reset();
+  if (std::exchange(language, L::Revision()) != L::Revision()) bar.reset();
   if (!bar) BuildObservationBar();
   (*bar)->ToggleClass("under-target", c.Stores().TargetId() != 0);
   const auto header = std::tuple(status->revision, status->exit, status->arena);

@@ -31,6 +31,7 @@ class ObservationBar {
 
   const HudContext& c;
   std::optional<HudElement> bar;
+  int language = 0;
   Ref<Label> title, hint;
   Ref<Element> leave, dismiss, fighters;
   std::array<Card, 2> cards;
