@@ -65,11 +65,11 @@ void CommerceCart::Select(std::int32_t key, std::int64_t count) {
   const PricedItem* row = Find(key);
   if (!row) throw ArgumentError(L::T("Предмет отсутствует в списке сервера"));
   if (ShopRefund()) count = row->item.count;
+  const bool units = BuysUnits(row->item);
+  const std::int64_t others = Slots() - (units ? Chosen(key) : Chosen(key) > 0);
   // Units become rows, of which a request takes only so many.
-  const std::int64_t others = BuysUnits(row->item) ? Slots() - Chosen(key) : 0;
-  const std::int64_t most =
-      BuysUnits(row->item) ? std::min(Maximum(*row), MainCommerceState::MaximumRows - others) : Maximum(*row);
-  if (count < 1 || count > most) throw ArgumentError(L::T("Количество превышает доступное"));
+  const bool fits = count <= Maximum(*row) && others + (units ? count : 1) <= MainCommerceState::MaximumRows;
+  if (count < 1 || !fits) throw ArgumentError(L::T("Количество превышает доступное"));
   amounts.Set(key, count);
 }
 

@@ -3,6 +3,7 @@
 #include "engine/engine.h"
 #include "protocol/localization.h"
 #include "trade/shop/commerce_panel.h"
+#include "ui/toolkit/toolkit_spinner.h"
 #include "windows/shared/amounts.h"
 #include "windows/shared/count_badge.h"
 #include "windows/shared/item_views.h"
@@ -187,6 +188,7 @@ void ShopView::BuildDeal(Parent pane) {
   ToolkitUI::Text(heading, DealTitle(), "commerce-heading");
   selection = ToolkitUI::Text(heading, "", "commerce-selection-count");
   selection->SetName("commerce-selection-count");
+  if (panel.Awaiting()) heading->Add<ToolkitSpinner>()->AddClass("header-spinner");
   headingBalance = nullptr;
   if (Store().Kind() != Kind::Withdraw) {
     headingBalance = ToolkitUI::Text(heading, "", "commerce-heading-balance");

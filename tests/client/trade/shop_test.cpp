@@ -1,3 +1,5 @@
+#include "hud/actions/basic_actions.h"
+#include "hud/hud_features.h"
 #include "inventory/panel/inventory_skills_panel.h"
 #include "sandbox/packets/combat_packets.h"
 #include "sandbox/packets/commerce_packets.h"
@@ -213,6 +215,28 @@ TEST_F(Trade, AnInvitationIsRefusedByItsTime) {
   rig.Advance(16);
   EXPECT_THAT(rig.Sent("55"), ElementsAre("5500000000"));
   EXPECT_FALSE(rig.windows.IsOpen());
+}
+
+TEST_F(Trade, TheHudsActionInvitesItsTarget) {
+  rig.features.hud->Actions().inviteTrade(panel.PlayersNearby().front()).Detach();
+  EXPECT_THAT(rig.Sent("1a"), SizeIs(1));
+  rig.Advance(1);
+  EXPECT_TRUE(rig.Sees("#commerce-confirm"));
+}
+
+TEST(CommerceCart, HasNoMoreRowsThanARequestTakes) {
+  const InventoryItem lantern{.itemId = 9110, .count = -1, .bodyPart = 0x100},
+      bread{.itemId = 9001, .count = -1, .type = 5};
+  MainCommerceState store;
+  ASSERT_TRUE(
+      store.Apply(packets::MerchantBuyList(0, 1, 0, {{.item = lantern, .price = 1}, {.item = bread, .price = 1}})));
+  CommerceCart cart(store);
+  cart.Follow();
+  EXPECT_THROW(cart.Select(9110, 1401), ArgumentError);
+  cart.Select(9110, 1399);
+  cart.Select(9001, 2147483647);
+  EXPECT_THAT(cart.Request(), SizeIs(1400));
+  EXPECT_THROW(cart.Select(9110, 1400), ArgumentError);
 }
 
 TEST(TradeFallback, WithoutItsSheetAWindowStillSells) {

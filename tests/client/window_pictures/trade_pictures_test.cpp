@@ -17,6 +17,7 @@ struct TradePictures : testing::Test {
 
 TEST_F(TradePictures, Shop) {
   rig.Visit("shop");
+  rig.ClientRig::Picture("shop-open");
   for (const char* tap : {"#commerce-add-1539", "#commerce-add-9001", "#commerce-add-9110"}) rig.Tap(tap);
   rig.Type("#commerce-amount-1539", "20");
   rig.Picture("shop");
