@@ -4,6 +4,7 @@
 #include "engine/engine.h"
 #include "engine/render/texture.h"
 #include "engine/resources.h"
+#include "engine/ui/panel.h"
 #include "engine/ui/panels.h"
 #include "protocol/localization.h"
 #include "runtime/numbers.h"
@@ -90,6 +91,10 @@ void AbilityWindow::Build(const ToolkitWindow& window) {
   RefreshAbilityView();
   if (const float amplitude = std::exchange(shakeAtBuild, 0); amplitude > 0) Shake(amplitude);
   main->Every(PresetSeconds, [this] { RefreshAbilityPresets(); });
+  // A tip that is open was made for what has just changed. It needs the slot's place, which comes with the layout.
+  main->Next([this, panel = window.shell->GetPanel()] {
+    if (selected >= 0 && panel && panel->Root()->Find(".ability-tip")) ShowAbilityTip(selected);
+  });
 }
 
 void AbilityWindow::BuildTree(Parent trees, int tree) {

@@ -60,6 +60,15 @@ TEST_F(Abilities, APresetSwitchTakesItsTimeAndDropsWhatWasNotApplied) {
   EXPECT_TRUE(rig.Sees("Сервер не ответил. Откройте окно способностей снова."));
 }
 
+TEST_F(Abilities, ATipThatWasOpenedTooEarlyLearnsOfTheAnswer) {
+  rig.Mute("d0eb");
+  rig.Open(GameWindowKind::Ability);
+  rig.Tap("#ability-slot-31051");
+  EXPECT_FALSE(rig.Enabled("#ability-plus"));
+  rig.Receive("fe 6001 01 05000000 05000000 00 0000000000000000 05000000 00000000 00000000");
+  rig.Until([&] { return rig.Enabled("#ability-plus"); });
+}
+
 TEST_F(Abilities, TheServerOpensTheWindowWhenNoOtherIsThere) {
   rig.Open(GameWindowKind::Map);
   rig.Command("abilities show");
