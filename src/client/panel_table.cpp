@@ -12,7 +12,9 @@
 #include "inventory/shortcuts/assignment_page.h"
 #include "inventory/skills/skills_page.h"
 #include "inventory/supplies/supplies_page.h"
+#include "services/auto_peel/auto_peel_window.h"
 #include "services/henna/henna_window.h"
+#include "services/skill_enchant/skill_enchant_window.h"
 #include "windows/game_windows.h"
 
 namespace orvessa {
@@ -24,13 +26,21 @@ void AddPanelPages(ClientFeatures& features) {
   const MainHennaState& hennas = features.windows->Get<HennaWindow>().store;
   panel.Add<ItemsPage>(PanelTab::Inventory, hennas);
   panel.Add<ItemsPage>(PanelTab::Character, hennas);
-  panel.Add<SkillsPage>(PanelTab::Skills);
+  auto& skills = panel.Add<SkillsPage>(PanelTab::Skills);
   panel.Add<CharacterPage>(PanelTab::CharacterStats);
   panel.Add<ActionsPage>(PanelTab::Actions, panel.actions);
   panel.Add<MacrosPage>(PanelTab::Macros, panel.macros);
   panel.Add<SuppliesPage>(PanelTab::Supplies, panel.supplies);
   panel.Add<RingPage>(PanelTab::CombatRing, panel.ring, panel.actions);
   panel.Add<MenuPage>(PanelTab::Menu, panel.ring);
+
+  panel.slot.OpenItemAutoPeel =
+      std::bind_front(&AutoPeelWindow::OpenItemAutoPeel, &features.windows->Get<AutoPeelWindow>());
+  skills.OpenSkillEnchantment = [&panel,
+                                 &window = features.windows->Get<SkillEnchantWindow>()](const KnownSkill& skill) {
+    panel.Close();
+    return window.OpenSkillEnchantment(skill);
+  };
 
   Shortcuts& shortcuts = panel.shortcuts;
   auto& assignment = panel.Add<AssignmentPage>(PanelTab::Shortcuts, shortcuts, panel.actions, panel.ring);

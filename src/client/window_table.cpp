@@ -25,11 +25,15 @@
 #include "community/residences/residences_window.h"
 #include "controls/control_features.h"
 #include "services/abilities/ability_window.h"
+#include "services/augmentation/augmentation_window.h"
+#include "services/auto_peel/auto_peel_window.h"
 #include "services/class_tree/class_tree_window.h"
+#include "services/enchant/item_enchant_window.h"
 #include "services/freight/freight_window.h"
 #include "services/henna/henna_window.h"
 #include "services/manor/manor_window.h"
 #include "services/pet/pet_window.h"
+#include "services/skill_enchant/skill_enchant_window.h"
 #include "services/skill_learning/skill_learning_window.h"
 #include "services/try_on/try_on_window.h"
 #include "trade/multisell/multisell_panel.h"
@@ -84,6 +88,10 @@ void AddWindows(ClientFeatures& features) {
 
   WorldMiniMap& map = windows.Add<MapWindow>(Kind::Map).map;
   windows.Add<HennaWindow>(Kind::Henna);
+  windows.Add<ItemEnchantWindow>(Kind::ItemEnchant);
+  windows.Add<AugmentationWindow>(Kind::Augment);
+  windows.Add<AutoPeelWindow>(Kind::ItemAutoPeel);
+  windows.Add<SkillEnchantWindow>(Kind::SkillEnchant);
   auto& learning = windows.Add<SkillAcquisitionWindow>(Kind::SkillAcquisition, dialogue);
   windows.Add<PetWindow>(Kind::Pet);
   windows.Add<AbilityWindow>(Kind::Ability);

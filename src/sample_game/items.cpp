@@ -18,6 +18,8 @@ constexpr ArmorSet Sets[] = {
 
 constexpr ItemAmount ParcelContents[] = {
     {item::HealingPotion, 2, 5}, {item::Flax, 3, 10, 5000}, {item::Pearl, 1, 1, 250}};
+constexpr ItemAmount CasketContents[] = {
+    {item::CrystalC, 1, 4}, {item::ArmorScroll, 1, 1, 3000}, {item::LifeStone, 1, 1, 1500}};
 
 }  // namespace
 
@@ -59,14 +61,14 @@ std::span<const ArmorSet> ArmorSets() { return Sets; }
 
 std::span<const ItemAmount> ContentsOf(int itemId) {
   if (itemId == item::Parcel) return ParcelContents;
+  if (itemId == item::KeepersCasket) return CasketContents;
   return {};
 }
 
 int CrystalCount(const Item& item) {
   if (item.grade == Grade::None) return 0;
   // Crystals are worth half of what they were made from.
-  const int crystal = item.grade == Grade::R ? item::CrystalR : item::CrystalD + static_cast<int>(item.grade) - 1;
-  return static_cast<int>(std::max<std::int64_t>(1, item.price / 2 / FindItem(crystal)->price));
+  return static_cast<int>(std::max<std::int64_t>(1, item.price / 2 / FindItem(CrystalOf(item.grade))->price));
 }
 
 }  // namespace orvessa::sample

@@ -35,6 +35,7 @@ enum : int {
   CrystalS,
   CrystalR = 17371,
   LifeStone = 8723,
+  GreatLifeStone = 8733,
   DyeOfStrength = 4445,
   DyeOfStamina,
   DyeOfWit,
@@ -101,6 +102,7 @@ enum : int {
   ScrollOfRevival,
   WeaponScroll,
   ArmorScroll,
+  BlessedWeaponScroll,
   BreadRecipe = 9411,
   SwordRecipe,
   PotionRecipe,
@@ -108,6 +110,7 @@ enum : int {
   HelmetRecipe,
   SoulshotRecipe,
   Spellbook = 9421,
+  KeepersCasket = 9431,
 };
 }  // namespace item
 
@@ -187,8 +190,26 @@ struct ItemAmount {
 // What comes out of an item that is opened. Empty for most.
 std::span<const ItemAmount> ContentsOf(int itemId);
 
+// For a grade that has crystals.
+constexpr int CrystalOf(Grade grade) {
+  return grade == Grade::R ? item::CrystalR : item::CrystalD + static_cast<int>(grade) - static_cast<int>(Grade::D);
+}
 // What breaking an item into crystals yields; 0 for one without a grade.
 int CrystalCount(const Item& item);
+// What a smith takes for melting a life stone into an item: crystals of its grade, and money. Taking it out again costs
+// as much money. Nothing for a grade below C.
+struct MeltingFee {
+  int crystals = 0, ostra = 0;
+};
+constexpr MeltingFee MeltingFeeOf(Grade grade) {
+  const int step = static_cast<int>(grade) - static_cast<int>(Grade::D);
+  return step < 1 ? MeltingFee{} : MeltingFee{2 * step, 1500 * step};
+}
+struct LifeStoneKind {
+  int itemId, grade, playerLevel;
+};
+inline constexpr LifeStoneKind LifeStoneKinds[] = {{item::LifeStone, 0, 1}, {item::GreatLifeStone, 1, 20}};
+
 // What one step of enchanting adds to each attack or defence that the item has.
 inline int EnchantStep(const Item& item) {
   return item.kind == ItemKind::Weapon ? 1 + static_cast<int>(item.grade) : 1;

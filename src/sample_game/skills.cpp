@@ -369,6 +369,11 @@ void AddGradedShots(std::vector<Skill>& skills) {
   }
 }
 
+constexpr EnchantRoute Routes[] = {
+    {1, {"Сила", "Power"}, {{{"Сила", "Power"}, 4}, {{"Шанс крит. удара", "Critical chance"}, 1}}},
+    {2, {"Лёгкость", "Ease"}, {{{"Расход MP", "MP cost"}, -5}, {{"Перезарядка", "Cooldown"}, -2}}},
+};
+
 }  // namespace
 
 std::span<const Skill> Skills() {
@@ -381,6 +386,8 @@ std::span<const Skill> Skills() {
   }();
   return all;
 }
+
+std::span<const EnchantRoute> EnchantRoutes() { return Routes; }
 
 const Skill* FindSkill(int id) {
   const std::span<const Skill> skills = Skills();

@@ -73,7 +73,22 @@ struct Skill {
 
   // Each level adds a quarter of the first.
   int Power(int level) const { return power + power * (level - 1) / 4; }
+  bool IsEnchantable() const { return use == SkillUse::Active && power > 0 && levels >= 5; }
 };
+
+// A way in which skills are enchanted, one step after another.
+struct EnchantRoute {
+  int number;
+  Text name;
+  struct Gain {
+    Text name;
+    int perStep;  // percent
+  } gains[2];
+};
+inline constexpr int EnchantSteps = 5;
+std::span<const EnchantRoute> EnchantRoutes();
+// The sub-level of a step.
+constexpr int EnchantSubLevel(int route, int step) { return route * 1000 + step; }
 
 std::span<const Skill> Skills();
 // Null for an id that the game does not have.

@@ -23,6 +23,7 @@ void AddFeatures(World& world) {
   FEATURE(Pets);
   FEATURE(Zones);
   FEATURE(Bag);
+  FEATURE(Luck);
   FEATURE(ItemUses);
   FEATURE(ShortcutBars);
   FEATURE(Macros);
@@ -70,6 +71,10 @@ void AddFeatures(World& world) {
   FEATURE(ItemShop);
   FEATURE(PrivateStores);
   FEATURE(Workshops);
+  FEATURE(Enchanting);
+  FEATURE(Melting);
+  FEATURE(Boxes);
+  FEATURE(SkillEnchanting);
 }
 
 }  // namespace orvessa::sandbox

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cmath>
 #include <optional>
 #include <span>
 #include <string>
@@ -16,9 +17,9 @@ struct Outstanding {
   Operation current{};
 
   bool Pending() const { return current != Operation{}; }
-  // False while one is out.
+  // False while one is out, and for a time that is no number.
   bool Begin(Operation operation, double now) {
-    if (Pending()) return false;
+    if (Pending() || !std::isfinite(now)) return false;
     current = operation;
     sentAt = now;
     return true;

@@ -116,14 +116,18 @@ void WriteRow(NewDatabase& shard, NewDatabase& shared, const CatalogRow& row, in
     defined.emplace_back("icon", "[" + row.icon + "]");
     shard.Insert("resource_links", definitions, line, shared.Pooled("field_names", "icon"), shared.Pooled("resource_names", row.icon), "icon");
   }
-  if (!row.parameters.empty()) {
-    named.emplace_back("desc_param", std::to_string(line));
-    shared.Insert("string_pool", names, row.locale, line, 1, shared.Pooled("texts", row.parameters), line);
+  constexpr int RowsAtMost = 1'000'000;
+  for (int index = line; const auto& [field, text] : {std::pair("desc_param", &row.parameters), {"enchant_name", &row.enchantName}, {"enchant_desc", &row.enchantDescription}}) {
+    if (!text->empty()) {
+      named.emplace_back(field, std::to_string(index));
+      shared.Insert("string_pool", names, row.locale, index, 1, shared.Pooled("texts", *text), line);
+    }
+    index += RowsAtMost;
   }
-  shard.Insert("definitions", row.kind, row.id, row.level, 0, row.locale, row.kind, definitions, line);
+  shard.Insert("definitions", row.kind, row.id, row.level, row.sublevel, row.locale, row.kind, definitions, line);
   shard.Insert("parameters", definitions, line, Packed(defined), "[]");
   const int name = shared.Pooled("texts", row.name), description = shared.Pooled("texts", row.description);
-  shard.Insert("localized_names", row.kind, row.id, row.level, 0, row.locale, 1, name, description, names, line);
+  shard.Insert("localized_names", row.kind, row.id, row.level, row.sublevel, row.locale, 1, name, description, names, line);
   shard.Insert("parameters", names, line, Packed(named), "[]");
 }
 

@@ -13,6 +13,8 @@ struct CatalogRow {
   std::string name, description{};
   std::string parameters{};  // of a skill's description, between semicolons
   std::string icon{};        // the name of a sprite
+  int sublevel = 0;          // of an enchanted skill, which has two texts more
+  std::string enchantName{}, enchantDescription{};
 };
 
 /// Fills an empty folder with the source of the role "catalog": a shard for each kind and language, the shared

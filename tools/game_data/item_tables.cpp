@@ -3,6 +3,7 @@
 
 #include "game_data/tables.h"
 #include "sample_game/recipes.h"
+#include "sample_game/skills.h"
 
 namespace modelling {
 namespace {
@@ -36,10 +37,51 @@ void WriteCrystalsAndScrolls(const Tables& tables) {
     const auto step = [&](int figure) { return figure > 0 ? EnchantStep(item) : 0; };
     steps.Add({item.id, step(item.attack), step(item.magicAttack), step(item.defence), step(item.magicDefence)});
   }
-  for (const int scroll : {item::WeaponScroll, item::ArmorScroll}) scrolls.Add({scroll, 0, scroll == item::WeaponScroll, true, HighestEnchant});
+  for (const int scroll : {item::WeaponScroll, item::BlessedWeaponScroll, item::ArmorScroll})
+    scrolls.Add({scroll, 0, scroll != item::ArmorScroll, true, HighestEnchant});
   tables.Save("Mobile/Items/crystallize", {{"schema", 1}, {"items", crystals}});
   tables.Save("Mobile/Items/enchant-targets", {{"schema", 1}, {"items", targets}, {"scrolls", scrolls}});
   tables.Save("Mobile/Tooltips/enchant", {{"items", steps}});
+}
+
+void WriteAugmentation(const Tables& tables) {
+  enum Kind { AWeapon, AnArmor, AJewel };
+  Numbers targets, fees, stones;
+  for (const Item& item : Items()) {
+    const MeltingFee fee = MeltingFeeOf(item.grade);
+    if (fee.ostra == 0) continue;
+    targets.Add({item.id, int(item.grade), IsWeapon(item) ? AWeapon : item.kind == ItemKind::Jewel ? AJewel : AnArmor, fee.ostra});
+  }
+  for (const Grade grade : {Grade::C, Grade::B, Grade::A, Grade::S, Grade::R}) {
+    const MeltingFee fee = MeltingFeeOf(grade);
+    fees.Add({int(grade), CrystalOf(grade), fee.crystals, fee.ostra});
+  }
+  for (const LifeStoneKind& stone : LifeStoneKinds) stones.Add({stone.itemId, stone.grade, stone.playerLevel});
+  tables.Save("Mobile/Augmentation/targets", {{"schema", 1}, {"items", targets}, {"fees", fees}, {"stones", stones}});
+}
+
+/// What the options of a life stone grant. Each level of one adds as much again as the first.
+void WriteAugmentOptions(const Tables& tables) {
+  constexpr int Blocks = 4, Levels = 10, FirstSkillOption = 14'561;
+  constexpr std::pair<const char*, int> Stats[] = {{"pAtk", 6},  {"mAtk", 5},      {"pDef", 5},  {"mDef", 4},  {"maxHp", 30},
+                                                   {"maxMp", 20}, {"maxCp", 25},    {"accCombat", 1}, {"rCrit", 2}, {"rEvas", 1},
+                                                   {"regHp", 1},  {"regMp", 1},     {"regCp", 1}};
+  std::vector<Json> blocks, skills;
+  for (int order = 0; order < Blocks; ++order) {
+    std::vector<Json> stats;
+    for (const auto& [name, step] : Stats) {
+      Numbers alone, combined;
+      for (int level = 1; level <= Levels; ++level) {
+        alone.Add({step * (level + order)});
+        combined.Add({std::max(1, step * (level + order) / 2)});
+      }
+      stats.push_back(Json::Object({{"name", name}, {"solo", alone}, {"combined", combined}}));
+    }
+    blocks.push_back(Json::Object({{"order", order}, {"stats", Json::List(stats)}}));
+  }
+  for (int option = FirstSkillOption; const auto& [skill, type] : {std::pair(skill::Tailwind, "blue"), {skill::WeaponMastery, "purple"}, {skill::Stun, "red"}})
+    skills.push_back(Json::Object({{"id", option++}, {"skillId", int(skill)}, {"skillLevel", 1}, {"description", 0}, {"type", type}}));
+  tables.Save("Mobile/Augmentation/options", {{"schema", 1}, {"blocks", Json::List(blocks)}, {"skills", Json::List(skills)}, {"texts", Json::List(std::vector<std::string>{""})}});
 }
 
 void WriteSupplies(const Tables& tables) {
@@ -118,6 +160,8 @@ void WriteHandness(const Tables& tables) {
 void WriteItemTables(const Tables& tables) {
   WriteRules(tables);
   WriteCrystalsAndScrolls(tables);
+  WriteAugmentation(tables);
+  WriteAugmentOptions(tables);
   WriteSupplies(tables);
   WriteSetsAndContents(tables);
   WriteRecipes(tables);

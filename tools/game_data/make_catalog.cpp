@@ -10,6 +10,21 @@
 namespace modelling {
 namespace {
 
+/// A row for each step of each route.
+void AddEnchantments(std::vector<CatalogRow>& rows, const Language& language, const sample::Skill& skill, const CatalogRow& plain) {
+  if (!skill.IsEnchantable()) return;
+  for (const sample::EnchantRoute& route : sample::EnchantRoutes()) {
+    for (int step = 1; step <= sample::EnchantSteps; ++step) {
+      CatalogRow row = plain;
+      row.sublevel = sample::EnchantSubLevel(route.number, step);
+      row.enchantName = "+" + std::to_string(step) + " " + language.Of(route.name);
+      for (const auto& [name, perStep] : route.gains)
+        row.enchantDescription += language.Of(name) + ": " + (perStep > 0 ? "+" : "−") + std::to_string(std::abs(perStep) * step) + "%%\n";
+      rows.push_back(std::move(row));
+    }
+  }
+}
+
 void MakeCatalog(const std::filesystem::path& folder) {
   std::vector<CatalogRow> rows;
   for (const Language& language : Languages) {
@@ -22,6 +37,7 @@ void MakeCatalog(const std::filesystem::path& folder) {
       for (int level = 1; level <= skill.levels; ++level) {
         rows.push_back({"skill", language.locale, skill.id, level, language.Of(skill.name), language.Of(skill.description),
                         ParametersOf(skill, level), IconName(skill)});
+        AddEnchantments(rows, language, skill, CatalogRow(rows.back()));
       }
     }
   }

@@ -48,9 +48,23 @@ Bytes EquipmentPacket(const Actor& player) {
     worn.push_back({.index = slot,
                     .objectId = item.objectId,
                     .displayItemId = item.itemId,
+                    .augmentation1 = item.augmentation1,
+                    .augmentation2 = item.augmentation2,
+                    .augmentation3 = item.augmentation3,
                     .visualItemId = player.body.equipment->Visual(slot)});
   }
   return packets::Equipment(player.Id(), worn);
+}
+
+// The weapon in his hand glows.
+void ShowWeapon(Actor& player) {
+  constexpr std::uint64_t RightHand = 0x80 | 0x4000;
+  const auto held =
+      std::ranges::find_if(player.items, [](auto& item) { return item.equipped && item.bodyPart & RightHand; });
+  const InventoryItem weapon = held == player.items.end() ? InventoryItem{} : *held;
+  player.body.weaponEnchant = weapon.enchant;
+  player.body.weaponVariation1 = weapon.augmentation1;
+  player.body.weaponVariation2 = weapon.augmentation2;
 }
 
 void List(const Actor& player) {
@@ -114,6 +128,17 @@ void Bag::Receive(Actor& player, InventoryItem item) {
   TellWealth(player);
 }
 
+std::map<std::int32_t, std::int64_t> Bag::GiveContents(Actor& player, std::int32_t boxId) {
+  constexpr int AlwaysChance = 10'000;
+  std::map<std::int32_t, std::int64_t> given;
+  for (const sample::ItemAmount& part : sample::ContentsOf(boxId)) {
+    if (world.Roll(AlwaysChance) < part.chance)
+      given[part.itemId] += part.least + world.Roll(part.most - part.least + 1);
+  }
+  for (const auto& [itemId, count] : given) Give(player, itemId, count);
+  return given;
+}
+
 bool Bag::Take(Actor& player, std::int32_t itemId, std::int64_t count) {
   const auto stack = std::ranges::find_if(
       player.items, [&](auto& item) { return item.itemId == itemId && !item.equipped && item.count >= count; });
@@ -130,6 +155,24 @@ bool Bag::TakeFrom(Actor& player, std::int32_t objectId, std::int64_t count) {
   return true;
 }
 
+void Bag::Rework(Actor& player, std::int32_t objectId, const std::function<void(InventoryItem&)>& change) {
+  const auto item = std::ranges::find(player.items, objectId, &InventoryItem::objectId);
+  if (item == player.items.end()) return;
+  change(*item);
+  player.Tell(packets::InventoryUpdate({{ItemChange::Modified, *item}}));
+  if (!item->equipped) return;
+  ShowWeapon(player);
+  player.Tell(EquipmentPacket(player));
+  world.Show(player);
+}
+
+void Bag::Destroy(Actor& player, std::int32_t objectId) {
+  const auto item = std::ranges::find(player.items, objectId, &InventoryItem::objectId);
+  if (item == player.items.end()) return;
+  if (item->equipped) TakeOff(player, item->bodyPart);
+  TakeFrom(player, objectId, item->count);
+}
+
 InventoryItem Bag::Record(std::int32_t objectId, std::int32_t itemId, std::int64_t count) {
   InventoryItem record{.objectId = objectId, .itemId = itemId, .count = count};
   if (const sample::Item* item = sample::FindItem(itemId)) {
@@ -144,6 +187,7 @@ void Bag::Use(Request request) {
   const auto item = std::ranges::find(player.items, request.fields.D(), &InventoryItem::objectId);
   if (item == player.items.end() || player.body.dead) return request.Refuse();
   if (item->equipped) return TakeOff(player, item->bodyPart);
+  if (const auto use = uses.find(item->itemId); use != uses.end()) return use->second(player);
   if (!Wear(player, item->objectId) && !(consume && consume(player, item->itemId))) request.Refuse();
 }
 
@@ -172,6 +216,7 @@ void Bag::Change(Actor& player, std::uint64_t bodyParts, std::int32_t objectId) 
   }
   if (changes.empty()) return;
   player.body.equipment = Wearing(worn);
+  ShowWeapon(player);
   FitFigures(player);
   player.Tell(packets::InventoryUpdate(changes));
   player.Tell(EquipmentPacket(player));

@@ -13,12 +13,7 @@
 namespace orvessa::sandbox {
 namespace {
 
-constexpr int RecipePlaces = 50, StorePlaces = 12, NoReuseGroup = -1, AlwaysChance = 10'000;
-
-int CrystalOf(sample::Grade grade) {
-  return grade == sample::Grade::R ? sample::item::CrystalR
-                                   : sample::item::CrystalD + int(grade) - int(sample::Grade::D);
-}
+constexpr int RecipePlaces = 50, StorePlaces = 12, NoReuseGroup = -1;
 
 // Eating, drinking and opening; dropping, destroying and crystallizing.
 class ItemUses final : public Feature {
@@ -59,10 +54,7 @@ class ItemUses final : public Feature {
     if (restores) world.Heal(player, item->restoresHp, item->restoresMp);
     if (lasts) world.Get<Skills>().AddEffect(player, skill->id, 1, skill->seconds);
     if (goesHome) world.Teleport(player, player.home);
-    for (const sample::ItemAmount& part : sample::ContentsOf(itemId)) {
-      if (world.Roll(AlwaysChance) < part.chance)
-        bag.Give(player, part.itemId, part.least + world.Roll(part.most - part.least + 1));
-    }
+    bag.GiveContents(player, itemId);
     if (item->reuseSeconds > 0) {
       readyAt[{player.Id(), itemId}] = world.Now() + item->reuseSeconds;
       player.Tell(packets::ItemReuse({itemId, NoReuseGroup, item->reuseSeconds, item->reuseSeconds}));
@@ -99,7 +91,7 @@ class ItemUses final : public Feature {
     });
     if (!taken) return;
     const sample::Item& item = *sample::FindItem(taken->itemId);
-    bag.Give(r.player, CrystalOf(item.grade), sample::CrystalCount(item) * taken->count);
+    bag.Give(r.player, sample::CrystalOf(item.grade), sample::CrystalCount(item) * taken->count);
   }
 
   Bag& bag;

@@ -58,14 +58,21 @@ Skills::Skills(World& world) : Feature(world) {
   });
 }
 
+int Skills::StepOf(const Actor& player, const sample::Skill& skill) {
+  const auto step = player.skillSteps.find(skill.id);
+  return step == player.skillSteps.end() ? 0 : step->second;
+}
+
 std::vector<KnownSkill> Skills::KnownTo(const Actor& player) {
   std::vector<KnownSkill> known;
   for (const int id : Taught) {
     const sample::Skill& skill = *sample::FindSkill(id);
     known.push_back({.id = id,
                      .level = std::uint16_t(LevelOf(player, skill)),
+                     .subLevel = std::uint16_t(StepOf(player, skill)),
                      .reuseGroup = NoReuseGroup,
-                     .passive = skill.use == SkillUse::Passive});
+                     .passive = skill.use == SkillUse::Passive,
+                     .enchantable = skill.IsEnchantable()});
   }
   return known;
 }

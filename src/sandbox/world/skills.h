@@ -15,6 +15,8 @@ class Skills final : public Feature {
   explicit Skills(World& world);
 
   static std::vector<KnownSkill> KnownTo(const Actor& player);
+  // The sub-level to which he has enchanted it; 0 for none.
+  static int StepOf(const Actor& player, const sample::Skill& skill);
   // At his target, or at the place. What cannot be cast is refused, with the reason.
   void Cast(Actor& player, int skillId, std::optional<WorldPosition> place = {});
   bool CanCast(const Actor& player, const sample::Skill& skill);

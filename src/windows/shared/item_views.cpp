@@ -2,6 +2,7 @@
 
 #include "data/catalog/display_data_provider.h"
 #include "runtime/text.h"
+#include "settings/sound/game_audio_settings.h"
 #include "state/inventory/inventory_item.h"
 #include "ui/icons/icon_viewport.h"
 
@@ -9,7 +10,30 @@ namespace orvessa {
 namespace {
 
 constexpr int ItemServiceIconLimit = 512;
-constexpr double RefreshSeconds = 0.15;
+constexpr double RefreshSeconds = 0.15, HoldSeconds = 0.42;
+constexpr float HoldSlack = 10;
+
+// A finger that moves only scrolls.
+void ListenForHold(const Ref<Element>& cell, std::function<void()> held) {
+  struct Press {
+    Vec2 origin{0, 0};
+    Timer timer;
+  };
+  const auto press = std::make_shared<Press>();
+  press->timer = cell->After(HoldSeconds, std::move(held));
+  press->timer.Pause();
+  cell->On<PointerDown>(
+      [press](PointerDown& event) {
+        press->origin = event.position;
+        press->timer.Restart(HoldSeconds);
+      },
+      Phase::TrickleDown);
+  cell->On<PointerMove>([press](PointerMove& event) {
+    if (glm::distance(event.position, press->origin) > HoldSlack) press->timer.Pause();
+  });
+  cell->On<PointerUp>([press] { press->timer.Pause(); }, Phase::TrickleDown);
+  cell->On<PointerCancel>([press] { press->timer.Pause(); });
+}
 
 }  // namespace
 
@@ -74,7 +98,7 @@ Ref<Element> ItemViews::SkillIcon(ToolkitUI::Parent parent, int skillId, int lev
   return Framed(parent, IconKey::Skill(skillId, level, sublevel));
 }
 
-Ref<ui::Button> ItemViews::Cell(ToolkitUI::Parent parent, const InventoryItem& item, std::string_view badge) {
+Ref<ui::Button> ItemViews::Face(ToolkitUI::Parent parent, const InventoryItem& item, std::string_view badge) {
   const Ref<ui::Button> cell = parent->Add<ui::Button>();
   cell->SetName(Concat("item-", item.objectId));
   cell->AddClass("item-cell");
@@ -83,7 +107,39 @@ Ref<ui::Button> ItemViews::Cell(ToolkitUI::Parent parent, const InventoryItem& i
   Picture(cell, item.itemId, "item-image");
   if (item.enchant > 0) ToolkitUI::Ignored(ToolkitUI::Text(cell, Concat('+', item.enchant), "badge"));
   if (!badge.empty()) ToolkitUI::Ignored(ToolkitUI::Text(cell, badge, "badge count"));
+  return cell;
+}
+
+Ref<ui::Button> ItemViews::Cell(ToolkitUI::Parent parent, const InventoryItem& item, std::string_view badge) {
+  const Ref<ui::Button> cell = Face(parent, item, badge);
   toolkit.Tip(cell, [this, item] { return tooltips.Item(item); });
+  return cell;
+}
+
+Ref<ui::Button> ItemViews::Tile(ToolkitUI::Parent parent, const InventoryItem& item, ItemTile tile) {
+  const Ref<ui::Button> cell = Face(parent, item, tile.badge);
+  cell->SetName(tile.name);
+  cell->AddClass(Concat("item-of-", item.itemId, ' ', tile.classes));
+  cell->SetEnabled(tile.enabled);
+  // The release of a press that was held is no tap.
+  const auto held = std::make_shared<bool>();
+  cell->On<PointerDown>([held] { *held = false; }, Phase::TrickleDown);
+  const auto act = [invalidate = toolkit.Invalidate](const ToolkitUI::Press& action) {
+    GameAudioSettings::Click();
+    action();
+    invalidate();
+  };
+  cell->On<Click>([held, act, tap = std::move(tile.tap)] {
+    if (!*held) act(tap);
+  });
+  if (tile.hold) {
+    ListenForHold(cell, [held, act, hold = std::move(tile.hold)] {
+      *held = true;
+      act(hold);
+    });
+  } else {
+    toolkit.Tip(cell, [this, item] { return tooltips.Item(item); }, {.selected = [held] { *held = true; }});
+  }
   return cell;
 }
 

@@ -21,6 +21,13 @@ struct ItemRow {
   ToolkitUI::Press tap;  // without it the row is no button
 };
 
+struct ItemTile {
+  std::string name, classes, badge;
+  bool enabled = true;
+  ToolkitUI::Press tap;
+  ToolkitUI::Press hold{};  // without it, holding it shows the item's tooltip
+};
+
 // Items and skills as the windows show them: names, tooltips, and icons that are loaded while they are in view.
 class ItemViews {
  public:
@@ -39,6 +46,8 @@ class ItemViews {
   Ref<ui::Image> PagePicture(ToolkitUI::Parent parent, std::string_view reference);
   // With its enchantment, and `badge` for a count. Holding it shows its tooltip; a click is the caller's.
   Ref<ui::Button> Cell(ToolkitUI::Parent parent, const InventoryItem& item, std::string_view badge);
+  // The same for one that can be tapped, in a grid to choose from. It also has the class "item-of-ID".
+  Ref<ui::Button> Tile(ToolkitUI::Parent parent, const InventoryItem& item, ItemTile tile);
   // Holding it shows the item's tooltip.
   Ref<Element> Row(ToolkitUI::Parent parent, ItemRow row);
   // None for an item that neither the catalog nor the built-in labels have.
@@ -53,6 +62,7 @@ class ItemViews {
   MobileTooltipCatalog tooltips;
 
  private:
+  Ref<ui::Button> Face(ToolkitUI::Parent parent, const InventoryItem& item, std::string_view badge);
   Ref<Element> Framed(ToolkitUI::Parent parent, const IconKey& key);
 
   ToolkitUI& toolkit;

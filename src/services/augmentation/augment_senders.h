@@ -1,0 +1,34 @@
+#pragma once
+
+#include "session/game_session.h"
+#include "state/augmentation/augment_requests.h"
+
+namespace orvessa::senders {
+
+inline Task<bool> ConfirmAugmentTarget(GameSession& session, std::int32_t objectId) {
+  return session.SendWorld(MainAugmentRequests::ConfirmTarget(objectId));
+}
+
+inline Task<bool> ConfirmAugmentRefiner(GameSession& session, std::int32_t target, std::int32_t refiner) {
+  return session.SendWorld(MainAugmentRequests::ConfirmRefiner(target, refiner));
+}
+
+inline Task<bool> RollAugmentation(GameSession& session, std::int32_t target, std::int32_t refiner) {
+  return session.SendWorld(MainAugmentRequests::Roll(target, refiner));
+}
+
+inline Task<bool> ApplyAugmentation(GameSession& session, std::int32_t target, const MainAugmentOption& candidate) {
+  return session.SendWorld(MainAugmentRequests::Apply(target, candidate));
+}
+
+inline Task<bool> QuoteAugmentRemoval(GameSession& session, std::int32_t objectId) {
+  return session.SendWorld(MainAugmentRequests::ConfirmRemove(objectId));
+}
+
+inline Task<bool> RemoveAugmentation(GameSession& session, std::int32_t objectId) {
+  return session.SendWorld(MainAugmentRequests::Remove(objectId));
+}
+
+inline Task<bool> CloseAugmentation(GameSession& session) { return session.SendWorld(MainAugmentRequests::Close()); }
+
+}  // namespace orvessa::senders

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "session/game_session.h"
+#include "state/enchant/item_enchant_requests.h"
+#include "state/enchant/multi_enchant_state.h"
+
+namespace orvessa::senders {
+
+inline Task<bool> SelectItemEnchantTarget(GameSession& session, std::int32_t objectId) {
+  return session.SendWorld(MainItemEnchantRequests::Target(objectId));
+}
+
+inline Task<bool> EnchantItem(GameSession& session, const MainItemEnchantState& state) {
+  return session.SendWorld(MainItemEnchantRequests::Enchant(state));
+}
+
+inline Task<bool> CancelItemEnchant(GameSession& session) {
+  return session.SendWorld(MainItemEnchantRequests::Cancel());
+}
+
+inline Task<bool> PutItemEnchantScroll(GameSession& session, std::int32_t scrollObjectId, std::int32_t targetObjectId) {
+  return session.SendWorld(MainItemEnchantRequests::Scroll(scrollObjectId, targetObjectId));
+}
+
+inline Task<bool> RequestItemEnchantFailReward(GameSession& session, std::int32_t objectId) {
+  return session.SendWorld(MainItemEnchantRequests::FailReward(objectId));
+}
+
+inline Task<bool> StartMultiEnchant(GameSession& session, std::int32_t scrollObjectId) {
+  return session.SendWorld(MainMultiEnchantRequests::Start(scrollObjectId));
+}
+
+inline Task<bool> CheckMultiEnchantList(GameSession& session, std::span<const std::int32_t> objectIds) {
+  return session.SendWorld(MainMultiEnchantRequests::Check(objectIds));
+}
+
+inline Task<bool> RunMultiEnchant(GameSession& session, std::span<const std::int32_t> objectIds) {
+  return session.SendWorld(MainMultiEnchantRequests::Enchant(objectIds));
+}
+
+}  // namespace orvessa::senders

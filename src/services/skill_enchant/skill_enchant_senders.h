@@ -1,0 +1,21 @@
+#pragma once
+
+#include "session/game_session.h"
+#include "state/skill_enchant/skill_enchant_requests.h"
+
+namespace orvessa::senders {
+
+inline Task<bool> RequestSkillEnchantInfo(GameSession& session, const KnownSkill& skill) {
+  return session.SendWorld(MainSkillEnchantRequests::Info(skill));
+}
+
+inline Task<bool> RequestSkillEnchantDetail(GameSession& session, const MainSkillEnchantTarget& target,
+                                            std::int32_t type) {
+  return session.SendWorld(MainSkillEnchantRequests::Detail(target, type));
+}
+
+inline Task<bool> EnchantSkill(GameSession& session, const MainSkillEnchantDetails& details) {
+  return session.SendWorld(MainSkillEnchantRequests::Enchant(details));
+}
+
+}  // namespace orvessa::senders

@@ -1,0 +1,72 @@
+#pragma once
+
+#include "services/skill_enchant/effect_lines.h"
+#include "state/inventory/inventory_skills_state.h"
+#include "state/outstanding.h"
+#include "state/skill_enchant/skill_enchant_state.h"
+#include "windows/frame/game_window.h"
+
+namespace orvessa {
+
+// Raises a skill along one of its routes, step by step. The page of skills opens it, or the server with a list.
+class SkillEnchantWindow final : public GameWindow {
+ public:
+  using GameWindow::GameWindow;
+
+  static constexpr double AnswerSeconds = 8;
+
+  // Nothing for a skill that cannot be enchanted, and while a request is out.
+  Task<> OpenSkillEnchantment(const KnownSkill& skill);
+
+  MainSkillEnchantState store;
+
+ private:
+  using Parent = ToolkitUI::Parent;
+  using Target = MainSkillEnchantTarget;
+  enum class Request { None, Question, Attempt };
+
+  bool Apply(const WorldPacket& packet) override;
+  void Rejected() override;
+  void Observe() override;
+  void Close() override;
+  void Reset() override;
+  WindowFrame Frame() const override;
+  std::string Notice() const override { return notice; }
+  bool Busy() const override { return Waiting(); }
+  void Key(ViewKey& key) const override;
+  void Build(const ToolkitWindow& window) override;
+
+  bool Waiting() const { return request.Pending(); }
+  const Target* Selected() const;
+  void ChooseOnlyTarget();
+  // These ask nothing while a request is out.
+  Task<> RequestRoutes(KnownSkill skill);
+  Task<> RequestDetails(Target target, bool keepNotice = false);
+  Task<> Enchant();
+  // The details are spent: they have to be asked for anew.
+  void EndWait(std::string text);
+  int CurrentSubLevel(std::int32_t skillId) const;
+  std::string RouteName(const Target& step) const;
+  std::vector<EffectLine> EffectsOf(const Target& step) const;
+
+  Ref<Element> Row(Parent list, const std::string& name, bool chosen, ToolkitUI::Press tap);
+  void BuildSkills(Parent list);
+  void BuildRoutes(Parent list);
+  void BuildDetail(Parent pane);
+  void BuildModes(Parent pane);
+  void BuildEffects(Parent pane, const Target& step);
+  // Gives whether the player has all of it.
+  bool BuildCost(Parent pane, const MainSkillEnchantDetails* details);
+  void BuildActions(Parent pane, const MainSkillEnchantDetails* details, bool affordable);
+
+  Outstanding<Request> request{AnswerSeconds};
+  bool asked = false;        // the player has asked about a skill
+  bool confirms = false;     // the question stands in the place of the button
+  bool keepsNotice = false;  // it is a verdict, which the next answers leave alone
+  std::int32_t type = SkillEnchantType::Normal, route = 0, routeSkill = 0;
+  Snapshot<MainSkillEnchantDetails> stale;
+  Snapshot<MainSkillEnchantResult> previousResult;
+  std::string notice;
+};
+
+}  // namespace orvessa

@@ -1,0 +1,127 @@
+#pragma once
+
+#include <map>
+#include <optional>
+#include <string>
+
+#include "state/opcodes.h"
+#include "state/outstanding.h"
+#include "state/packet_checks.h"
+
+namespace orvessa {
+
+struct ItemEnchantOpcode {
+  enum : int {
+    ScrollArmed = 0x7C,
+    Result = 0x87,
+    TargetAnswer = Extended(0x82),
+    ScrollAnswer = Extended(0x153),
+    FailReward = Extended(0x2E3),
+    Chances = Extended(0x2E4)
+  };
+};
+
+enum class MainItemEnchantPending { None, Target, Attempt, Cancel, Scroll };
+
+struct MainItemEnchantResult {
+  enum Code : std::int32_t { Succeeded = 0, Crystallized = 1, CancelledByServer = 2, Vanished = 4, Kept = 10 };
+
+  std::int32_t code = 0;
+  std::int32_t itemId = 0;  // the item; of a crystallized one the crystal
+  std::int64_t count = 0;
+  std::int32_t enchantLevel = 0;
+  bool requested = false;  // it answers an attempt of this client
+
+  bool Success() const { return code == Succeeded; }
+  bool Cancelled() const { return code == CancelledByServer; }
+  bool SafeFailure() const { return code == Kept; }
+  bool Destroyed() const { return code == Crystallized || code == Vanished; }
+  bool operator==(const MainItemEnchantResult&) const = default;
+};
+
+// What remains of an item when an attempt on it fails.
+struct MainItemEnchantFailReward {
+  std::int32_t itemId = 0;
+  std::int64_t count = 0;
+
+  bool Keeps(std::int32_t item) const { return item > 0 && item == itemId && count == 1; }
+  bool operator==(const MainItemEnchantFailReward&) const = default;
+};
+
+// A scroll, the item that the server has accepted for it, and what came of it. The caller sends what a Begin has
+// allowed.
+class MainItemEnchantState {
+ public:
+  static constexpr double AnswerSeconds = 10;
+  static constexpr int MaximumChances = 2730, MaximumRewards = 8189, WholeChance = 10'000;
+
+  // Whether the packet belonged here. After a DataError nothing has changed.
+  bool Apply(ByteSpan packet);
+  void Observe(double now);
+  // By the player, without a scroll.
+  void OpenLocal();
+  void Close();
+  void Reset();
+
+  bool BeginScroll(std::int32_t objectId, std::int32_t itemId, double now);
+  bool BeginTarget(std::int32_t objectId, double now);
+  bool BeginAttempt(double now);
+  // Also in the place of another operation.
+  bool BeginCancel(double now);
+  // Does nothing without an operation. Afterwards nobody knows what the server did.
+  void Fail(std::optional<std::string> reason = std::nullopt);
+  // It has run out.
+  void ForgetScroll(std::string text = {});
+
+  bool IsOpen() const { return isOpen; }
+  std::int32_t ScrollItemId() const { return scrollItemId; }
+  std::int32_t SelectedObjectId() const { return selectedObjectId; }
+  std::int32_t AcceptedObjectId() const { return acceptedObjectId; }
+  const std::optional<std::int32_t>& ChanceBasisPoints() const { return chance; }
+  MainItemEnchantPending Pending() const { return operation.current; }
+  const std::optional<MainItemEnchantResult>& LastResult() const { return lastResult; }
+  // Until a scroll is armed anew or a result comes, no item can be chosen.
+  bool Uncertain() const { return uncertain; }
+  const std::string& Notice() const { return notice; }
+  // Both by object id.
+  const std::map<std::int32_t, std::int32_t>& Chances() const { return chances; }
+  const std::map<std::int32_t, MainItemEnchantFailReward>& FailRewards() const { return failRewards; }
+  std::int64_t FailRewardRevision() const { return failRewardRevision; }
+  std::int64_t Revision() const { return revision; }
+  bool CanSelect() const { return isOpen && scrollItemId >= 1 && !operation.Pending() && !uncertain; }
+  bool CanEnchant() const { return CanSelect() && TargetReady(); }
+  bool TargetReady() const { return acceptedObjectId > 0 && acceptedObjectId == selectedObjectId && chance; }
+
+  bool operator==(const MainItemEnchantState&) const = default;
+
+ private:
+  using Operation = MainItemEnchantPending;
+  struct Scroll {
+    std::int32_t objectId = 0, itemId = 0;
+    bool operator==(const Scroll&) const = default;
+  };
+
+  void ApplyScrollArmed(WireReader& reader);
+  void ApplyResult(WireReader& reader);
+  void ApplyTargetAnswer(WireReader& reader);
+  void ApplyScrollAnswer(WireReader& reader);
+  void ApplyFailReward(WireReader& reader);
+  void ApplyChances(WireReader& reader);
+  void Arm(std::int32_t itemId);
+  void ForgetTarget();
+  void FinishTarget();
+
+  bool isOpen = false, uncertain = false;
+  bool attemptOutstanding = false;  // an attempt of this client has no result yet
+  std::int32_t scrollItemId = 0, selectedObjectId = 0, acceptedObjectId = 0;
+  std::optional<std::int32_t> chance;
+  Outstanding<Operation> operation{AnswerSeconds};
+  Scroll pendingScroll;
+  std::optional<MainItemEnchantResult> lastResult;
+  std::string notice;
+  std::map<std::int32_t, std::int32_t> chances;
+  std::map<std::int32_t, MainItemEnchantFailReward> failRewards;
+  std::int64_t failRewardRevision = 0, revision = 0;
+};
+
+}  // namespace orvessa

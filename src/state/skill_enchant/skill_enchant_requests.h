@@ -1,0 +1,20 @@
+#pragma once
+
+#include "state/inventory/inventory_records.h"
+#include "state/requests.h"
+#include "state/skill_enchant/skill_enchant_state.h"
+
+namespace orvessa {
+
+struct SkillEnchantRequest {
+  enum : int { Info = Extended(0x0E), Enchant = Extended(0x0F), Detail = Extended(0x43) };
+};
+
+// Their errors are fit for the player.
+struct MainSkillEnchantRequests {
+  static Bytes Info(const KnownSkill& skill);
+  static Bytes Detail(const MainSkillEnchantTarget& target, std::int32_t type);
+  static Bytes Enchant(const MainSkillEnchantDetails& details);
+};
+
+}  // namespace orvessa

@@ -1,0 +1,107 @@
+#include "sample_game/items.h"
+#include "sandbox/packets/message_packets.h"
+#include "services/augmentation/augmentation_window.h"
+#include "support/client/window_rig.h"
+
+namespace orvessa {
+namespace {
+
+using testing::IsEmpty;
+using testing::SizeIs;
+using namespace sample::item;
+using Kind = AugmentationWindow::ResultKind;
+
+struct Augmenting : testing::Test {
+  Augmenting() {
+    rig.Command("give 57 900000");
+    for (const int weapon : {Greatsword, TideBlade}) rig.Command(Concat("give ", weapon));
+    for (const int crystal : {CrystalC, CrystalA}) rig.Command(Concat("give ", crystal, " 90"));
+    rig.Command(Concat("give ", LifeStone, " 20"));
+    rig.Visit("augment");
+  }
+  bool Augmented(int itemId) const {
+    for (const auto& [id, item] : *rig.client.stores.inventorySkills.Items()) {
+      if (item->itemId == itemId && MainAugmentState::Augmented(item.get())) return true;
+    }
+    return false;
+  }
+  std::vector<Kind> Ends() {
+    std::vector<Kind> kinds;
+    for (const auto& entry : window().Results()) kinds.push_back(entry.kind);
+    return kinds;
+  }
+  AugmentationWindow& window() { return rig.windows.Get<AugmentationWindow>(); }
+
+  WindowRig rig;
+};
+
+TEST_F(Augmenting, MeltsAStoneIntoEachQueuedItemAndTakesOneOut) {
+  rig.Tap("#augment-select-all");
+  rig.Tap(Concat(".augment-tile.item-of-", Greatsword));
+  EXPECT_THAT(window().Queue(), SizeIs(1));
+  rig.Sent();
+  rig.Tap("#augment-go");
+  rig.Advance(2);
+  EXPECT_TRUE(Augmented(TideBlade) && !Augmented(Greatsword));
+  EXPECT_EQ(Ends(), std::vector{Kind::Applied});
+  EXPECT_THAT(rig.Sent("d03e"), SizeIs(1));
+  EXPECT_EQ(rig.AllocationsWhileStill(), 0);
+
+  // The old one has to go first.
+  rig.Tap("#augment-go");
+  EXPECT_TRUE(rig.Sees("#augment-replace-prompt"));
+  rig.Tap("#augment-replace-accept");
+  rig.Advance(3);
+  EXPECT_TRUE(Augmented(TideBlade));
+  EXPECT_THAT(rig.Sent("d040"), SizeIs(1));
+
+  rig.Tap("#window-close");
+  rig.Visit("augment_remove");
+  rig.Tap(".augment-tile-augmented");
+  rig.Tap("#augment-detail-remove");
+  rig.Tap("#augment-remove-accept");
+  rig.Advance(1);
+  EXPECT_FALSE(Augmented(TideBlade));
+  EXPECT_EQ(Ends(), std::vector{Kind::Removed});
+}
+
+TEST_F(Augmenting, ARefusalEndsTheRunWithTheServersReason) {
+  rig.Tap("#augment-select-all");
+  rig.Command("luck bad");
+  rig.Tap("#augment-go");
+  rig.Advance(3);
+  EXPECT_EQ(Ends(), std::vector{Kind::Failed});
+  EXPECT_TRUE(rig.Sees("Сервер отклонил аугментацию."));
+  rig.Receive(packets::SystemMessage({2001}));
+  EXPECT_TRUE(rig.Sees("Условия не выполнены"));
+  EXPECT_FALSE(Augmented(TideBlade) || Augmented(Greatsword));
+}
+
+// Whatever it waits for, a run that is closed begins nothing more, and "Стоп" still finishes the item in work.
+TEST_F(Augmenting, TheRunStopsAtEachOfItsSteps) {
+  const std::pair<const char*, const char*> steps[] = {
+      {"rolling", "d03e"}, {"applying", "d04902"}, {"refreshing", "14"}};
+  for (const auto& [step, muted] : steps) {
+    for (const std::string_view end : {"#augment-stop", "#window-close"}) {
+      SCOPED_TRACE(Concat(step, ' ', end));
+      rig.Mute("");
+      for (const int weapon : {Greatsword, TideBlade}) rig.Command(Concat("give ", weapon));
+      rig.Visit("augment");
+      rig.Tap("#augment-select-all");
+      ASSERT_GE(window().Queue().size(), 2u);
+      rig.Mute(muted);
+      rig.Tap("#augment-go");
+      ASSERT_TRUE(window().Running());
+      rig.Sent();
+      rig.Tap(end);
+      rig.Mute("");
+      rig.Advance(12);
+      EXPECT_THAT(rig.Sent("d03e"), IsEmpty());
+      EXPECT_FALSE(window().Running());
+      if (rig.windows.IsOpen()) rig.Tap("#window-close");
+    }
+  }
+}
+
+}  // namespace
+}  // namespace orvessa

@@ -1,0 +1,82 @@
+#include "sample_game/items.h"
+#include "services/auto_peel/auto_peel_window.h"
+#include "support/client/window_rig.h"
+
+namespace orvessa {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::SizeIs;
+using Phase = AutoPeelWindow::Phase;
+
+const std::string Boxes = "d04502";
+
+struct AutoPeel : testing::Test {
+  AutoPeel() {
+    rig.Command(Concat("give ", sample::item::Parcel, " 9"));
+    rig.Open(GameWindowKind::ItemAutoPeel);
+    rig.Tap(Concat(".item-of-", sample::item::Parcel));
+  }
+  std::int64_t Held() const {
+    for (const auto& [id, item] : *rig.client.stores.inventorySkills.Items()) {
+      if (item->itemId == sample::item::Parcel) return item->count;
+    }
+    return 0;
+  }
+  void Open(std::string_view amount) {
+    rig.Type("#auto-peel-amount", amount);
+    rig.Tap("#auto-peel-start");
+  }
+  AutoPeelWindow& window() { return rig.windows.Get<AutoPeelWindow>(); }
+
+  WindowRig rig;
+};
+
+TEST_F(AutoPeel, OpensAsManyAsWereAskedForAndNoMore) {
+  Open("3");
+  rig.Advance(2);
+  EXPECT_EQ(Held(), 6);
+  EXPECT_THAT(rig.Sent(Boxes), SizeIs(3));
+  EXPECT_TRUE(rig.Sees("Открыто: 3.") && rig.Sees(Concat("#auto-peel-reward-", sample::item::HealingPotion)));
+  EXPECT_TRUE(rig.Enabled("#auto-peel-start"));
+
+  // Also when the server counts otherwise.
+  rig.Mute(Boxes);
+  Open("1");
+  rig.Receive("fe 0403 01 0900000000000000 0800000000000000 00000000");
+  rig.Advance(2);
+  EXPECT_THAT(rig.Sent(Boxes), SizeIs(1));
+}
+
+TEST_F(AutoPeel, TheRunStopsAtEachOfItsSteps) {
+  for (const std::string muted : {Boxes, std::string()}) {
+    for (const std::string_view end : {"#auto-peel-stop", "#window-close"}) {
+      SCOPED_TRACE(Concat(muted, ' ', end));
+      rig.Mute("");
+      rig.Open(GameWindowKind::ItemAutoPeel);
+      rig.Mute(muted);
+      Open("2");
+      ASSERT_EQ(window().At(), Phase::Running);
+      rig.Sent();
+      rig.Tap(end);
+      rig.Advance(9);
+      EXPECT_THAT(rig.Sent(Boxes), IsEmpty());
+      EXPECT_NE(window().At(), Phase::Running);
+      rig.Mute("");
+      if (rig.windows.IsOpen()) rig.Tap("#window-close");
+    }
+  }
+}
+
+TEST_F(AutoPeel, ABoxThatDoesNotOpenEndsTheRun) {
+  rig.Command("luck good bad");
+  Open("5");
+  rig.Advance(2);
+  EXPECT_EQ(window().Opened(), 1);
+  EXPECT_TRUE(rig.Sees("Коробка не открылась"));
+  EXPECT_EQ(Held(), 8);
+}
+
+}  // namespace
+}  // namespace orvessa

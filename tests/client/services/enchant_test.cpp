@@ -1,0 +1,204 @@
+#include "sample_game/items.h"
+#include "sandbox/packets/inventory_packets.h"
+#include "services/enchant/item_enchant_window.h"
+#include "support/client/window_rig.h"
+
+namespace orvessa {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::SizeIs;
+using namespace sample::item;
+
+const std::string Attempts = "5f", Rounds = "d03102";
+
+struct Enchanting : testing::Test {
+  Enchanting() {
+    rig.Command(Concat("give ", WeaponScroll, " 30"));
+    for (const int weapon : {Greatsword, TideBlade, TwinBlades}) rig.Command(Concat("give ", weapon));
+    rig.Open(GameWindowKind::ItemEnchant);
+  }
+  int Level(int itemId) const {
+    for (const auto& [id, item] : *rig.client.stores.inventorySkills.Items()) {
+      if (item->itemId == itemId) return item->enchant;
+    }
+    return -1;
+  }
+  void Choose(std::initializer_list<int> weapons) {
+    for (const int weapon : weapons) rig.Tap(Concat(".item-enchant-tile.item-of-", weapon));
+  }
+  // Starts whatever the prompt asks about.
+  void Start(std::string_view button, std::string_view accept) {
+    rig.Tap(button);
+    rig.Tap(accept);
+  }
+  ItemEnchantWindow& window() { return rig.windows.Get<ItemEnchantWindow>(); }
+
+  WindowRig rig;
+};
+
+TEST_F(Enchanting, GivesEachChosenItemOneAttemptAndTouchesNoOther) {
+  Choose({Greatsword, TideBlade});
+  rig.Command("luck good good");
+  rig.Sent();
+  Start("#item-enchant-confirm", "#item-enchant-prompt-accept");
+  EXPECT_THAT(rig.Sent(Attempts), SizeIs(1));
+  rig.Advance(1);
+  rig.Advance(1);
+  EXPECT_EQ(Level(Greatsword), 1);
+  EXPECT_EQ(Level(TideBlade), 1);
+  EXPECT_EQ(Level(TwinBlades), 0);
+  EXPECT_THAT(rig.Sent(Attempts), SizeIs(1));
+  EXPECT_TRUE(rig.Sees("Успех: 2 · Неудача: 0 · Разрушено: 0"));
+  EXPECT_TRUE(rig.Enabled("#item-enchant-confirm"));
+  EXPECT_EQ(rig.AllocationsWhileStill(), 0);
+}
+
+TEST_F(Enchanting, GoesOnToItsGoalAndNoFarther) {
+  rig.Command(Concat("enchanted ", Greatsword, " 4"));
+  Choose({Greatsword});
+  rig.Command("luck good good good good");
+  rig.Tap("#item-enchant-auto");
+  rig.Tap("#item-enchant-preset-6");
+  rig.Tap("#item-enchant-prompt-accept");
+  rig.Advance(5);
+  EXPECT_EQ(Level(Greatsword), 6);
+  EXPECT_FALSE(window().batch.Running());
+
+  rig.Command("luck bad");
+  Start("#item-enchant-confirm", "#item-enchant-prompt-accept");
+  EXPECT_EQ(Level(Greatsword), -1);
+  EXPECT_TRUE(rig.Sees("Предмет разрушен"));
+  EXPECT_THAT(window().batch.Items(), IsEmpty());
+}
+
+// Whatever it waits for, a run that is stopped or closed attempts nothing more.
+TEST_F(Enchanting, TheRunStopsAtEachOfItsSteps) {
+  const std::string result = "87 00000000 0f240000 0100000000000000 00000000 0000000000000000 63000000";
+  const struct {
+    const char *step, *muted;
+    std::function<void()> arrange;
+  } steps[] = {{"the check of the next item", "d04900", [&] { rig.Advance(1); }},
+               {"the result", "5f", [] {}},
+               {"the bag", "5f", [&] { rig.Receive(result); }},
+               {"the pause", "", [] {}}};
+  for (const auto& step : steps) {
+    for (const std::string_view end : {"#item-enchant-auto", "#window-close"}) {
+      SCOPED_TRACE(Concat(step.step, ' ', end));
+      rig.Mute("");
+      rig.Open(GameWindowKind::ItemEnchant);
+      if (window().batch.Items().empty()) Choose({TideBlade});
+      rig.Command("luck good good good good good");
+      rig.Tap("#item-enchant-auto");
+      rig.Tap("#item-enchant-preset-16");
+      rig.Mute(step.muted);
+      rig.Tap("#item-enchant-prompt-accept");
+      step.arrange();
+      ASSERT_TRUE(window().batch.Running());
+      rig.Sent();
+      rig.Tap(end);
+      rig.Mute("");
+      rig.Advance(12);
+      EXPECT_THAT(rig.Sent(Attempts), IsEmpty());
+      EXPECT_FALSE(window().batch.Running());
+      if (rig.windows.IsOpen()) rig.Tap("#window-close");
+      rig.Advance(1);
+    }
+  }
+}
+
+TEST_F(Enchanting, ABagThatNeverShowsTheResultEndsTheRun) {
+  Choose({Greatsword});
+  rig.Tap("#item-enchant-auto");
+  rig.Tap("#item-enchant-preset-16");
+  rig.Mute(Attempts);
+  rig.Tap("#item-enchant-prompt-accept");
+  rig.Receive(Concat("87 00000000 8f230000 0100000000000000 00000000 0000000000000000 01000000"));
+  rig.Advance(2.8);
+  EXPECT_TRUE(window().batch.Running());
+  rig.Advance(0.4);
+  EXPECT_FALSE(window().batch.Running());
+  EXPECT_TRUE(rig.Sees("Успех: +0 → +1"));
+  EXPECT_THAT(rig.Sent(Attempts), SizeIs(1));
+}
+
+TEST_F(Enchanting, HalfAListOfTheBagTakesNothingAway) {
+  Choose({Greatsword, TideBlade});
+  rig.Receive(packets::ItemListStart(5));
+  ASSERT_TRUE(rig.client.stores.inventorySkills.SnapshotPending());
+  rig.Sent();
+  Start("#item-enchant-confirm", "#item-enchant-prompt-accept");
+  rig.Advance(1);
+  EXPECT_THAT(rig.Sent(Attempts), IsEmpty());
+  EXPECT_THAT(window().batch.Items(), SizeIs(2));
+}
+
+struct MassEnchanting : Enchanting {
+  void Select() {
+    rig.Tap("#item-enchant-mode-mass");
+    if (window().mass.Selection().empty()) rig.Tap("#item-enchant-mass-all");
+  }
+};
+
+TEST_F(MassEnchanting, RepeatsItsRoundsUntilAllHaveReachedTheGoalOrBroken) {
+  for (const int weapon : {Greatsword, TideBlade, TwinBlades}) rig.Command(Concat("enchanted ", weapon, " 5"));
+  Select();
+  rig.Tap(Concat(".item-enchant-tile.item-of-", TwinBlades));
+  rig.Command("luck good bad good good");
+  Start("#item-enchant-mass-start", "#item-enchant-mass-prompt-accept");
+  rig.Advance(5);
+  EXPECT_EQ(window().mass.Sum().broken, 1);
+  EXPECT_EQ(std::max(Level(Greatsword), Level(TideBlade)), 6);
+  EXPECT_EQ(Level(TwinBlades), 5);
+  EXPECT_THAT(rig.Sent(Rounds), SizeIs(1));
+  EXPECT_TRUE(rig.Sees("Успех 1 · Неудача 0 · Разрушено 1") || rig.Sees("Успех 1 · Неудача 1 · Разрушено 1"));
+  EXPECT_TRUE(rig.Sees("#item-enchant-mass-loot"));
+}
+
+TEST_F(MassEnchanting, TheRunStopsAtEachOfItsSteps) {
+  const std::pair<const char*, const char*> steps[] = {
+      {"arming", "d02c02"}, {"checking", "d03002"}, {"enchanting", "d03102"}, {"settling", ""}};
+  for (const auto& [step, muted] : steps) {
+    for (const std::string_view end : {"#item-enchant-mass-stop", "#window-close"}) {
+      SCOPED_TRACE(Concat(step, ' ', end));
+      rig.Mute("");
+      rig.Open(GameWindowKind::ItemEnchant);
+      Select();
+      rig.Advance(1);
+      rig.Command("luck good good good good good good good good good");
+      rig.Tap("#item-enchant-mass-start");
+      rig.Mute(muted);
+      rig.Tap("#item-enchant-mass-prompt-accept");
+      ASSERT_TRUE(window().mass.Running());
+      rig.Sent();
+      rig.Tap(end);
+      rig.Mute("");
+      rig.Advance(12);
+      EXPECT_THAT(rig.Sent(Rounds), IsEmpty());
+      EXPECT_FALSE(window().mass.Running());
+      if (rig.windows.IsOpen()) rig.Tap("#window-close");
+      rig.Advance(1);
+    }
+  }
+}
+
+TEST_F(Enchanting, ADisconnectEndsEverything) {
+  Choose({Greatsword});
+  rig.Mute(Attempts);
+  rig.Tap("#item-enchant-auto");
+  rig.Tap("#item-enchant-prompt-accept");
+  ASSERT_TRUE(window().batch.Running());
+  rig.Disconnect();
+  EXPECT_FALSE(window().batch.Running());
+  EXPECT_EQ(window().store.ScrollItemId(), 0);
+}
+
+TEST(EnchantChance, HasAtMostOneDecimal) {
+  const std::pair<int, const char*> cases[] = {
+      {3333, "33.3%"}, {10000, "100%"}, {250, "2.5%"}, {1235, "12.4%"}, {4, "0%"}};
+  for (const auto& [points, text] : cases) EXPECT_EQ(ItemEnchantWindow::ChanceText(points), text);
+}
+
+}  // namespace
+}  // namespace orvessa
