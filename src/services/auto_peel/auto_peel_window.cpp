@@ -50,8 +50,11 @@ void AutoPeelWindow::Select(std::int32_t id) {
 bool AutoPeelWindow::Apply(const WorldPacket& packet) {
   if (!store.Apply(packet.bytes)) return false;
   if (std::exchange(readySeen, store.ReadyRevision()) != store.ReadyRevision() && phase == Phase::Probing &&
-      store.ReadyObjectId() == objectId)
-    store.ReadyAccepted() ? Go(Phase::Ready) : Go(Phase::Refused, L::T("Этот предмет нельзя открыть автоматически."));
+      store.ReadyObjectId() == objectId) {
+    // What the last run has come to stays to be read.
+    store.ReadyAccepted() ? Go(Phase::Ready, notice)
+                          : Go(Phase::Refused, L::T("Этот предмет нельзя открыть автоматически."));
+  }
   if (awaiting && store.ResultRevision() != resultSeen) TakeResult();
   return true;
 }

@@ -53,7 +53,7 @@ void ItemEnchantWindow::Observe() {
   const bool free = Free() && !picking;
   if (many) {
     mass.Observe(free);
-    AskRisk(mass.Selection(), free && !mass.Asks());
+    AskRisk(mass.Selection(), Free() && !picking && !mass.Asks());
   } else {
     AskRisk(batch.Items(), free && !batch.Asks());
     batch.Observe();

@@ -69,7 +69,7 @@ TEST_F(Augmenting, ARefusalEndsTheRunWithTheServersReason) {
   rig.Tap("#augment-select-all");
   rig.Command("luck bad");
   rig.Tap("#augment-go");
-  rig.Advance(3);
+  rig.Advance(1);
   EXPECT_EQ(Ends(), std::vector{Kind::Failed});
   EXPECT_TRUE(rig.Sees("Сервер отклонил аугментацию."));
   rig.Receive(packets::SystemMessage({2001}));

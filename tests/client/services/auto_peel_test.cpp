@@ -50,7 +50,7 @@ TEST_F(AutoPeel, OpensAsManyAsWereAskedForAndNoMore) {
 }
 
 TEST_F(AutoPeel, TheRunStopsAtEachOfItsSteps) {
-  for (const std::string muted : {Boxes, std::string()}) {
+  for (const std::string_view muted : {std::string_view(Boxes), std::string_view()}) {
     for (const std::string_view end : {"#auto-peel-stop", "#window-close"}) {
       SCOPED_TRACE(Concat(muted, ' ', end));
       rig.Mute("");
