@@ -72,14 +72,15 @@ class Melting final : public Feature {
     TellRolled(r.player, rolled[r.player.Id()].option, true);
   }
 
-  // A stat, and a second one or a skill.
+  // A stat, and another one or a skill.
   MainAugmentOption OptionOf(int stoneGrade) {
-    const auto stat = [&](int block) {
-      const int level = stoneGrade * LevelsOfAStone + world.Roll(LevelsOfAStone);
-      return 1 + block * OptionsOfABlock + level * OptionsOfALevel + world.Roll(Stats);
+    const int level = stoneGrade * LevelsOfAStone + world.Roll(LevelsOfAStone), stat = world.Roll(Stats);
+    const auto option = [&](int block, int which) {
+      return 1 + block * OptionsOfABlock + level * OptionsOfALevel + which % Stats;
     };
-    const std::int32_t first = stat(0);
-    return {first, world.Roll(2) == 0 ? FirstSkillOption + world.Roll(SkillOptions) : stat(1)};
+    const bool skill = world.Roll(2) == 0;
+    return {option(0, stat),
+            skill ? FirstSkillOption + world.Roll(SkillOptions) : option(1, stat + 1 + world.Roll(Stats - 1))};
   }
 
   void Apply(Request r) {
