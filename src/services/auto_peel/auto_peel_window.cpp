@@ -114,6 +114,7 @@ void AutoPeelWindow::Stop() {
 void AutoPeelWindow::Finish(std::string text) {
   awaiting = false;
   phase = Phase::Idle;
+  amount = "1";
   Select(objectId);
   notice = std::move(text);
   ++changes;

@@ -184,8 +184,8 @@ void ItemEnchantWindow::BuildPromptItems(Parent prompt, const Ids& ids, std::siz
 void ItemEnchantWindow::BuildSingle(const ToolkitWindow& window, Parent stage, Parent side) {
   const Ref<Element> middle = ToolkitUI::Scroll(stage, "bench-middle item-enchant-middle");
   BuildBatch(middle);
-  BuildRisk(middle, batch.Items());
   BuildStatus(middle);
+  BuildRisk(middle, batch.Items());
 
   const bool enabled = Scrolls() >= 1 && batch.Settled() && !batch.Running() && store.Pending() != Pending::Attempt &&
                        store.Pending() != Pending::Cancel && store.IsOpen() && store.ScrollItemId() >= 1 &&
@@ -237,6 +237,7 @@ void ItemEnchantWindow::BuildStatus(Parent stage) const {
   const auto [outcome, good] = OutcomeOf(store, batch);
   const Ref<Label> result = ToolkitUI::Text(status, outcome, "item-enchant-result");
   result->SetName("item-enchant-result");
+  result->Show(!outcome.empty());
   if (!outcome.empty())
     result->AddClass(good ? "gain item-enchant-result-success" : "commerce-short item-enchant-result-fail");
   const bool settled = batch.Settled();
