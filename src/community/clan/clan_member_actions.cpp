@@ -17,8 +17,6 @@ bool HasMember(const Snapshot<MainClan>* unit, std::string_view name) {
                                      [&](const MainClanMember& each) { return EqualsNoCase(each.name, name); });
 }
 
-void Hint(ToolkitUI::Parent parent, std::string_view text) { ToolkitUI::Text(parent, text, "dim board-hint"); }
-
 }  // namespace
 
 Task<> ClanManagementPage::SendChange(AsyncAction send, std::string member) {
@@ -50,8 +48,9 @@ void ClanManagementPage::BuildMemberActions(Parent pane, const MainClanMember& m
   if (titles) BuildTitle(pane, member, details);
   if (!details) {
     if (units || academy)
-      Hint(pane,
-           L::T("Нажми «Сведения и ранг», чтобы перевести участника в другое подразделение или назначить наставника."));
+      boards::Hint(
+          pane,
+          L::T("Нажми «Сведения и ранг», чтобы перевести участника в другое подразделение или назначить наставника."));
     return;
   }
   if (units && details->unit != ClanUnitNumber::Academy) BuildUnit(pane, *details);
@@ -61,7 +60,7 @@ void ClanManagementPage::BuildMemberActions(Parent pane, const MainClanMember& m
 void ClanManagementPage::BuildTitle(Parent pane, const MainClanMember& member, const MainClanMemberDetails* details) {
   ToolkitUI::Text(pane, L::T("Титул"), "section");
   if (ClanLevel() > 0 && ClanLevel() < TitleLevel)
-    return Hint(pane, L::F("Титулы выдаются с {0}-го уровня клана.", TitleLevel));
+    return boards::Hint(pane, L::F("Титулы выдаются с {0}-го уровня клана.", TitleLevel));
   // The field belongs to the member, and follows the server until the player types.
   if (!EqualsNoCase(std::exchange(inputs.titleMember, member.name), member.name)) {
     inputs.titleEdited = false;
@@ -82,7 +81,7 @@ void ClanManagementPage::BuildTitle(Parent pane, const MainClanMember& member, c
     return senders::GiveClanTitle(*slot.client.session, name, Trim(inputs.title));
   };
   ChangeButton(row, L::T("Выдать"), "clan-title-give", give, member.name, member.online, "primary");
-  if (!member.online) Hint(pane, L::T("Титул можно выдать только участнику в игре."));
+  if (!member.online) boards::Hint(pane, L::T("Титул можно выдать только участнику в игре."));
 }
 
 void ClanManagementPage::BuildUnit(Parent pane, const MainClanMemberDetails& details) {
@@ -97,7 +96,7 @@ void ClanManagementPage::BuildUnit(Parent pane, const MainClanMemberDetails& det
   };
   add(L::T("Основной состав"), ClanUnitNumber::Main, true);
   add(L::T("Элита"), ClanUnitNumber::Elite, ClanLevel() >= EliteLevel);
-  if (ClanLevel() < EliteLevel) Hint(pane, L::F("Места в элите появляются с {0}-го уровня клана.", EliteLevel));
+  if (ClanLevel() < EliteLevel) boards::Hint(pane, L::F("Места в элите появляются с {0}-го уровня клана.", EliteLevel));
 }
 
 void ClanManagementPage::BuildAcademy(Parent pane, const MainClanMemberDetails& details) {
@@ -117,7 +116,7 @@ void ClanManagementPage::BuildAcademy(Parent pane, const MainClanMemberDetails& 
     return;
   }
   const std::vector<std::string> candidates = SponsorCandidates(details.name);
-  if (candidates.empty()) return Hint(pane, L::T("Нет участников основного состава без ученика."));
+  if (candidates.empty()) return boards::Hint(pane, L::T("Нет участников основного состава без ученика."));
   auto chosen = std::ranges::find(candidates, inputs.sponsor);
   if (chosen == candidates.end()) chosen = candidates.begin();
   inputs.sponsor = *chosen;

@@ -20,8 +20,6 @@ const char* Describe(MainClanWarSide side) {
   return "";
 }
 
-void Hint(ToolkitUI::Parent parent, std::string_view text) { ToolkitUI::Text(parent, text, "dim board-hint"); }
-
 }  // namespace
 
 void ClanRelationsPage::Key(ViewKey& key) const { key.Add(management.store.Revision(), inviteTarget); }
@@ -55,7 +53,7 @@ void ClanRelationsPage::BuildWars(Parent body) {
   if (manages) {
     BuildDeclaration(body);
   } else {
-    Hint(body, L::T("Объявлять и прекращать войны может лидер клана или ранг с правом «Войны клана»."));
+    boards::Hint(body, L::T("Объявлять и прекращать войны может лидер клана или ранг с правом «Войны клана»."));
   }
   if (!store.WarsKnown()) {
     if (slot.client.InWorld()) {
@@ -94,8 +92,8 @@ void ClanRelationsPage::BuildDeclaration(Parent body) {
   *button = slot.toolkit.Button(
       row, L::T("Объявить войну"), [this] { AskDeclareWar(std::string(Trim(warDraft))); },
       {.name = "clan-war-declare", .classes = "primary", .enabled = relations.CanSend() && !IsBlank(warDraft)});
-  Hint(body, L::F("Нужен клан от {0}-го уровня и от {1} участников. С кланом своего альянса воевать нельзя.",
-                  WarMinimumLevel, WarMinimumMembers));
+  boards::Hint(body, L::F("Нужен клан от {0}-го уровня и от {1} участников. С кланом своего альянса воевать нельзя.",
+                          WarMinimumLevel, WarMinimumMembers));
 }
 
 void ClanRelationsPage::BuildWar(Parent list, const MainClanWar& war, bool manages) {
@@ -201,7 +199,7 @@ void ClanRelationsPage::AskDismiss(std::string clan) {
 
 void ClanRelationsPage::BuildAllianceEnd(Parent list, const MainAllianceInfo& alliance, bool heads) {
   if (!management.store.Leads())
-    return Hint(list, L::T("Альянсом управляет лидер клана-главы; выйти из альянса может лидер клана."));
+    return boards::Hint(list, L::T("Альянсом управляет лидер клана-главы; выйти из альянса может лидер клана."));
   const auto dissolve = [this, name = alliance.name] {
     relations.Ask({.title = L::F("Распустить альянс «{0}»?", name),
                    .detail = L::F("Все кланы покинут альянс. Создать новый альянс можно будет только через {0} дн. Во "
@@ -246,7 +244,7 @@ std::vector<const WorldEntity*> ClanRelationsPage::Candidates() const {
 
 void ClanRelationsPage::BuildInvitation(Parent list) {
   ToolkitUI::Text(list, L::T("Пригласить клан"), "section");
-  Hint(list, L::T("Выбери лидера другого клана рядом с собой; приглашение он примет в течение 15 секунд."));
+  boards::Hint(list, L::T("Выбери лидера другого клана рядом с собой; приглашение он примет в течение 15 секунд."));
   const std::vector<const WorldEntity*> candidates = Candidates();
   if (candidates.empty()) {
     ToolkitUI::EmptyState(list, L::T("Рядом нет игроков из других кланов"), "party");

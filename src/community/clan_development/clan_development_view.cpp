@@ -11,8 +11,6 @@ namespace {
 
 using Catalog = ClanProgressionCatalog;
 
-void Hint(ToolkitUI::Parent parent, std::string_view text) { ToolkitUI::Text(parent, text, "dim board-hint"); }
-
 struct Column {
   std::string_view text, classes;
 };
@@ -101,9 +99,9 @@ void ClanDevelopmentWindow::BuildLevel(Parent pane) {
   }
   const std::int32_t cost = Records().info ? Records().info->levelCost : Catalog::LevelCost(level);
   ToolkitUI::Meter(pane, L::T("Репутация"), double(Reputation()), cost);
-  Hint(pane, L::F("Уровень {0}: до {1} участников, элитный состав до {2}. Повышение тратит репутацию клана.", next,
-                  Catalog::LevelMembers(next), Catalog::LevelElite(next)));
-  if (!Leads()) return Hint(pane, L::T("Повышать уровень клана может только лидер."));
+  boards::Hint(pane, L::F("Уровень {0}: до {1} участников, элитный состав до {2}. Повышение тратит репутацию клана.",
+                          next, Catalog::LevelMembers(next), Catalog::LevelElite(next)));
+  if (!Leads()) return boards::Hint(pane, L::T("Повышать уровень клана может только лидер."));
   ArmedButton(ToolkitUI::Box(pane, "row board-buttons"),
               L::F("Повысить до {0} · {1} репутации", next, ServiceAmount(cost)), "level-up",
               [this, level] { return Send(Action::LevelUp, Requests::LevelUp, 0, level); },
@@ -118,7 +116,7 @@ void ClanDevelopmentWindow::BuildNotice(Parent pane) {
     return;
   }
   if (!Allows(MainClanPrivilege::ManageRanks)) {
-    if (known->text.empty()) return Hint(pane, L::T("Объявления нет."));
+    if (known->text.empty()) return boards::Hint(pane, L::T("Объявления нет."));
     ToolkitUI::Text(ToolkitUI::Scroll(pane, "grow board-list"), known->text, "board-text");
     return;
   }
@@ -159,7 +157,7 @@ void ClanDevelopmentWindow::BuildContribution(Parent page) {
           },
           {.name = "clan-contribution-claim", .classes = "primary", .enabled = Ready() && own->total >= own->required});
     }
-    Hint(card, L::T("Вклад растёт с репутацией, которую клану приносят ваши задания."));
+    boards::Hint(card, L::T("Вклад растёт с репутацией, которую клану приносят ваши задания."));
   } else {
     ToolkitUI::Loading(card);
   }
@@ -252,7 +250,7 @@ void ClanDevelopmentWindow::BuildEnemies(Parent page) {
     const auto add = [this] { return Send(Action::EnemyAdd, [this] { return Requests::EnemyRegister(enemyName); }); };
     ArmedButton(row, L::T("Объявить врагом"), "enemy-add", add,
                 {.name = "clan-enemy-add", .classes = "primary", .enabled = Ready()});
-    Hint(page, L::T("Объявление врагом начинает войну кланов. Нужен клан 3 уровня и достаточно участников."));
+    boards::Hint(page, L::T("Объявление врагом начинает войну кланов. Нужен клан 3 уровня и достаточно участников."));
   }
   const Ref<Element> list = ToolkitUI::Scroll(page, "grow board-list");
   const auto& enemies = Records().enemies;

@@ -62,8 +62,6 @@ std::string Countdown(std::int32_t seconds) {
   return seconds < DaySeconds ? time : L::F("{0} д. {1}", seconds / DaySeconds, time);
 }
 
-void Hint(ToolkitUI::Parent parent, std::string_view text) { ToolkitUI::Text(parent, text, "dim board-hint"); }
-
 }  // namespace
 
 // ---- Missions
@@ -85,7 +83,7 @@ void ClanDevelopmentWindow::BuildMissions(Parent page) {
   std::vector<std::pair<std::int32_t, Progress>> missions(Records().missions->begin(), Records().missions->end());
   std::ranges::sort(missions, {}, [](const auto& each) { return std::pair(Order(each.second.status), each.first); });
   for (const auto& [id, mission] : missions) BuildMission(list, id, mission);
-  if (count && count->done >= count->limit) Hint(page, L::T("Дневной лимит наград за задания исчерпан."));
+  if (count && count->done >= count->limit) boards::Hint(page, L::T("Дневной лимит наград за задания исчерпан."));
 }
 
 void ClanDevelopmentWindow::BuildMission(Parent list, std::int32_t id, const Progress& mission) {
@@ -155,7 +153,7 @@ void ClanDevelopmentWindow::BuildMastery(Parent page) {
                 {.name = "clan-mastery-reset",
                  .enabled = Ready() && masteries->used >= 1 && Reputation() >= Catalog::MasteryResetCost});
   const Ref<Element> list = ToolkitUI::Scroll(page, "grow board-list");
-  if (!Leads()) Hint(list, L::T("Изучает мастерство и включает умения клана только лидер."));
+  if (!Leads()) boards::Hint(list, L::T("Изучает мастерство и включает умения клана только лидер."));
   BuildMasteryCards(list, freePoints);
   BuildTimedSkills(list);
 }

@@ -27,8 +27,6 @@ std::vector<std::string> WithAny(std::string any, const std::vector<std::string>
   return all;
 }
 
-void Hint(ToolkitUI::Parent parent, std::string_view text) { ToolkitUI::Text(parent, text, "dim board-hint"); }
-
 struct Panes {
   Ref<Element> list, detail;
 };
@@ -201,7 +199,7 @@ void ClanSearchWindow::BuildClan(Parent pane, const ClanRecruitEntry& clan) {
   }
 
   const Ref<Element> actions = ToolkitUI::Box(pane, "board-actions");
-  if (ClanId() != 0) return Hint(actions, L::T("Персонаж уже состоит в клане."));
+  if (ClanId() != 0) return boards::Hint(actions, L::T("Персонаж уже состоит в клане."));
   ToolkitUI::Field(actions, "", applyMessage, [this](const std::string& typed) { applyMessage = typed; },
                    {.name = "clan-apply-message",
                     .multiline = true,
@@ -209,7 +207,7 @@ void ClanSearchWindow::BuildClan(Parent pane, const ClanRecruitEntry& clan) {
                     .placeholder = L::T("Сообщение лидеру (необязательно)")});
   const auto& held = store.Application();
   const bool same = held && held->clanId == clan.clanId;
-  if (held && !same) Hint(actions, L::F("Новая заявка заменит заявку в клан «{0}».", held->clanName));
+  if (held && !same) boards::Hint(actions, L::F("Новая заявка заменит заявку в клан «{0}».", held->clanName));
   const Ref<Element> row = ToolkitUI::Box(actions, "row wrap board-buttons");
   const bool open = clan.OpenJoin();
   slot.toolkit.Request(row, same ? L::T("Обновить заявку") : L::T("Подать заявку"),
@@ -234,7 +232,7 @@ void ClanSearchWindow::BuildStatus(Parent page) {
                     "modal-notice-detail");
     if (!own->information.empty()) ToolkitUI::Text(card, own->information, "board-quote");
     boards::Fact(card, L::T("Ваше сообщение"), own->message.empty() ? L::T("без сообщения") : own->message);
-    Hint(card, L::T("Заявка ждёт ответа лидера. Новая заявка в другой клан заменит эту."));
+    boards::Hint(card, L::T("Заявка ждёт ответа лидера. Новая заявка в другой клан заменит эту."));
   } else if (store.ApplyStatus() == MainClanRecruitState::StatusUnknown || appliedAskedAt) {
     ToolkitUI::Loading(page);
   } else {
@@ -242,7 +240,7 @@ void ClanSearchWindow::BuildStatus(Parent page) {
                           L::T("Выберите клан во вкладке «Кланы» и отправьте заявку."));
   }
   ToolkitUI::Text(page, L::T("Список ожидания"), "section");
-  Hint(page, L::T("Кланы, которые набирают участников, видят этот список и могут пригласить персонажа."));
+  boards::Hint(page, L::T("Кланы, которые набирают участников, видят этот список и могут пригласить персонажа."));
   ToolkitUI::Text(page, !waiting   ? L::T("Состояние списка уточняется.")
                         : *waiting ? L::T("Персонаж в списке ожидания.")
                                    : L::T("Персонажа нет в списке ожидания."));
@@ -259,7 +257,8 @@ void ClanSearchWindow::BuildStatus(Parent page) {
   if (waiting.value_or(true))
     ArmedButton(row, L::T("Покинуть список"), "leave-waiting", [this] { return SetWaiting(false); },
                 {.name = "clan-waiting-leave", .enabled = Ready()});
-  Hint(page, L::F("После выхода из списка вернуться в него или подать заявку можно через {0} мин.", LockMinutes));
+  boards::Hint(page,
+               L::F("После выхода из списка вернуться в него или подать заявку можно через {0} мин.", LockMinutes));
 }
 
 // ---- The clan's advert
@@ -303,7 +302,7 @@ void ClanSearchWindow::BuildAdvert(Parent page) {
   if (placed)
     ArmedButton(row, L::T("Снять объявление"), "advert-remove", [this] { return SaveAdvert(ClanAdvertAction::Remove); },
                 {.name = "clan-advert-remove", .enabled = Ready()});
-  Hint(page, L::F("Снятое объявление можно разместить снова через {0} мин.", LockMinutes));
+  boards::Hint(page, L::F("Снятое объявление можно разместить снова через {0} мин.", LockMinutes));
 }
 
 // ---- Who has applied
@@ -345,7 +344,7 @@ void ClanSearchWindow::BuildApplicant(Parent pane, const ClanRecruitPlayer& play
   boards::Fact(text, L::T("Уровень"), Concat(player.level));
   if (const std::string* message = store.FindMessage(player.playerId)) {
     if (message->empty()) {
-      Hint(text, L::T("Без сообщения."));
+      boards::Hint(text, L::T("Без сообщения."));
     } else {
       ToolkitUI::Text(text, *message, "board-quote");
     }
@@ -353,7 +352,7 @@ void ClanSearchWindow::BuildApplicant(Parent pane, const ClanRecruitPlayer& play
     ToolkitUI::Loading(text);
   }
   const Ref<Element> actions = ToolkitUI::Box(pane, "board-actions");
-  Hint(actions, L::T("Принять можно персонажа, который сейчас в игре."));
+  boards::Hint(actions, L::T("Принять можно персонажа, который сейчас в игре."));
   const Ref<Element> row = ToolkitUI::Box(actions, "row wrap board-buttons");
   const std::int32_t id = player.playerId;
   ArmedButton(row, L::T("Отклонить"), Concat("reject-", id), [this, id] { return AnswerApplicant(id, false); },
