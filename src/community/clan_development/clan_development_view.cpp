@@ -86,7 +86,7 @@ void ClanDevelopmentWindow::BuildOverview(Parent page) {
     if (info->elite > 0) boards::Fact(left, L::T("Элитный состав"), L::F("до {0}", info->elite));
   }
   BuildLevel(left);
-  BuildNotice(ToolkitUI::Box(columns, "commerce-offers board-pane"));
+  BuildNotice(ToolkitUI::Scroll(ToolkitUI::Box(columns, "commerce-offers board-pane"), "grow board-list"));
 }
 
 void ClanDevelopmentWindow::BuildLevel(Parent pane) {
@@ -117,7 +117,7 @@ void ClanDevelopmentWindow::BuildNotice(Parent pane) {
   }
   if (!Allows(MainClanPrivilege::ManageRanks)) {
     if (known->text.empty()) return boards::Hint(pane, L::T("Объявления нет."));
-    ToolkitUI::Text(ToolkitUI::Scroll(pane, "grow board-list"), known->text, "board-text");
+    ToolkitUI::Text(pane, known->text, "board-text");
     return;
   }
   // Later packets do not overwrite what is being written.

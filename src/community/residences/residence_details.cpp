@@ -80,7 +80,8 @@ void ResidencesWindow::BuildRules(Parent row, std::string title, std::vector<std
 void ResidencesWindow::BuildCastleDetail(Parent pane, const ResidenceCastleInfo& castle) {
   const SiegeInfoSnapshot* info = InfoOf(castle.id);
   const bool ownerLeads = Owns(castle) && (Leads() || (info && info->ownerLeader));
-  const Ref<Element> head = ToolkitUI::Box(pane, "row res-head");
+  const Ref<Element> text = ToolkitUI::Scroll(pane, "grow board-list");
+  const Ref<Element> head = ToolkitUI::Box(text, "row res-head");
   ToolkitUI::Text(head, CastleName(castle.id), "title grow");
   BuildRules(
       head, L::T("Правила осады замка"),
@@ -92,13 +93,13 @@ void ResidencesWindow::BuildCastleDetail(Parent pane, const ResidenceCastleInfo&
        L::T("• Нельзя нападать на замок своего альянса; кланы одного альянса не встают по разные стороны."),
        L::T("• Замок без владельца защищают NPC: в защиту записаться нельзя."),
        L::T("• Владелец выбирает час осады у камергера замка, пока время не назначено.")});
-  boards::Fact(pane, L::T("Владелец"), castle.ownerClan.empty() ? "NPC" : castle.ownerClan);
-  if (info && !info->ownerLeaderName.empty()) boards::Fact(pane, L::T("Лидер"), info->ownerLeaderName);
-  if (info && !info->allyName.empty()) boards::Fact(pane, L::T("Альянс"), info->allyName);
-  boards::Fact(pane, L::T("Налог"), Concat(castle.taxPercent, '%'));
-  BuildDate(pane, SiegeDateOf(castle), castle.inProgress);
-  BuildSides(pane, castle, ownerLeads);
-  if (info && ownerLeads && !info->timeChoices.empty()) BuildTimeChoice(pane, *info);
+  boards::Fact(text, L::T("Владелец"), castle.ownerClan.empty() ? "NPC" : castle.ownerClan);
+  if (info && !info->ownerLeaderName.empty()) boards::Fact(text, L::T("Лидер"), info->ownerLeaderName);
+  if (info && !info->allyName.empty()) boards::Fact(text, L::T("Альянс"), info->allyName);
+  boards::Fact(text, L::T("Налог"), Concat(castle.taxPercent, '%'));
+  BuildDate(text, SiegeDateOf(castle), castle.inProgress);
+  BuildSides(text, castle, ownerLeads);
+  if (info && ownerLeads && !info->timeChoices.empty()) BuildTimeChoice(text, *info);
   const Ref<Element> actions = ToolkitUI::Box(pane, "row wrap board-buttons res-actions");
   const std::string hint = BuildCastleActions(actions, castle, ownerLeads);
   actions->Show(actions->Count() > 0);
@@ -122,7 +123,7 @@ void ResidencesWindow::BuildSides(Parent pane, const ResidenceCastleInfo& castle
 
 void ResidencesWindow::BuildClans(Parent pane, std::int32_t residence, const SiegeClanList* clans, Side which,
                                   bool manages) {
-  const Ref<Element> list = ToolkitUI::Scroll(pane, "grow board-list");
+  const Ref<Element> list = ToolkitUI::Box(pane);
   list->SetName("res-clans");
   const bool defence = which == Side::Defence;
   const std::string_view glyph = defence ? "equip-shield" : "attack";
@@ -270,7 +271,8 @@ void ResidencesWindow::BuildEmblemLink(Parent row) {
 
 void ResidencesWindow::BuildHallDetail(Parent pane, const ResidenceHallInfo& hall) {
   const bool siege = hall.type == ResidenceHallInfo::Siege;
-  const Ref<Element> head = ToolkitUI::Box(pane, "row res-head");
+  const Ref<Element> text = ToolkitUI::Scroll(pane, "grow board-list");
+  const Ref<Element> head = ToolkitUI::Box(text, "row res-head");
   ToolkitUI::Text(head, ClanHallName(hall.id), "title grow");
   if (siege)
     BuildRules(head, L::T("Правила осады кланхолла"),
@@ -279,24 +281,24 @@ void ResidencesWindow::BuildHallDetail(Parent pane, const ResidenceHallInfo& hal
                 L::T("• Одновременно можно участвовать только в одной осаде кланхолла."),
                 L::F("• Не больше {0} кланов-участников.", MaximumClansPerSide),
                 L::T("• Во время осады и перед самим боем регистрация закрыта.")});
-  boards::Fact(pane, L::T("Как достаётся"), HallTypeName(hall.type));
-  if (const std::string town = ClanHallTownName(hall.id); !town.empty()) boards::Fact(pane, L::T("Город"), town);
-  boards::Fact(pane, L::T("Владелец"), hall.ownerClan.empty() ? L::T("Свободен") : hall.ownerClan);
-  if (!hall.ownerLeader.empty()) boards::Fact(pane, L::T("Лидер"), hall.ownerLeader);
+  boards::Fact(text, L::T("Как достаётся"), HallTypeName(hall.type));
+  if (const std::string town = ClanHallTownName(hall.id); !town.empty()) boards::Fact(text, L::T("Город"), town);
+  boards::Fact(text, L::T("Владелец"), hall.ownerClan.empty() ? L::T("Свободен") : hall.ownerClan);
+  if (!hall.ownerLeader.empty()) boards::Fact(text, L::T("Лидер"), hall.ownerLeader);
   if (!siege) {
     if (hall.type == ResidenceHallInfo::Auction) {
-      ToolkitUI::EmptyState(pane, L::T("Кланхолл продаётся на аукционе"), "crest",
+      ToolkitUI::EmptyState(text, L::T("Кланхолл продаётся на аукционе"), "crest",
                             L::T("Ставки принимает аукционист кланхоллов в городе."));
     } else {
-      ToolkitUI::EmptyState(pane, L::T("Кланхолл не продаётся и не осаждается"), "crest");
+      ToolkitUI::EmptyState(text, L::T("Кланхолл не продаётся и не осаждается"), "crest");
     }
     return;
   }
   if (const SiegeInfoSnapshot* info = InfoOf(hall.id); info && info->siegeDate > 0)
-    BuildDate(pane, info->siegeDate, /*inProgress=*/false);
+    BuildDate(text, info->siegeDate, /*inProgress=*/false);
   const SiegeClanList* clans = store.Attackers(hall.id);
-  ToolkitUI::Text(pane, clans ? L::F("Участники осады · {0}", int(clans->size())) : L::T("Участники осады"), "section");
-  BuildClans(pane, hall.id, clans, Side::Attack, /*manages=*/false);
+  ToolkitUI::Text(text, clans ? L::F("Участники осады · {0}", int(clans->size())) : L::T("Участники осады"), "section");
+  BuildClans(text, hall.id, clans, Side::Attack, /*manages=*/false);
   const Ref<Element> actions = ToolkitUI::Box(pane, "row wrap board-buttons res-actions");
   const std::string hint = BuildHallActions(actions, hall);
   actions->Show(actions->Count() > 0);
