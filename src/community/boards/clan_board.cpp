@@ -24,10 +24,10 @@ Ref<Element> TextOf(ToolkitUI::Parent row) { return row->Find(".board-row-text")
 
 void Hint(ToolkitUI::Parent parent, std::string_view text) { ToolkitUI::Text(parent, text, "dim board-hint"); }
 
-void Fact(ToolkitUI::Parent parent, std::string_view key, std::string_view value) {
+Ref<Label> Fact(ToolkitUI::Parent parent, std::string_view key, std::string_view value) {
   const Ref<Element> line = ToolkitUI::Box(parent, "tooltip-stat board-fact");
   ToolkitUI::Text(line, key, "tooltip-stat-key");
-  ToolkitUI::Text(line, value, "board-fact-value");
+  return ToolkitUI::Text(line, value, "board-fact-value");
 }
 
 Ref<DropDown> Choice(ToolkitUI& toolkit, ToolkitUI::Parent parent, BoardChoice choice) {

@@ -29,7 +29,8 @@ Ref<Element> Row(ToolkitUI& toolkit, ToolkitUI::Parent parent, BoardRow row);
 // The box of a row for more lines of text.
 Ref<Element> TextOf(ToolkitUI::Parent row);
 void Hint(ToolkitUI::Parent parent, std::string_view text);
-void Fact(ToolkitUI::Parent parent, std::string_view key, std::string_view value);
+// Gives the label of the value.
+Ref<Label> Fact(ToolkitUI::Parent parent, std::string_view key, std::string_view value);
 Ref<DropDown> Choice(ToolkitUI& toolkit, ToolkitUI::Parent parent, BoardChoice choice);
 Ref<ui::Button> GlyphButton(ToolkitUI& toolkit, ToolkitUI::Parent parent, std::string_view glyph, std::string_view hint,
                             ToolkitUI::Press action, bool enabled = true);

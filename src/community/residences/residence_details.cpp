@@ -59,8 +59,7 @@ std::int32_t ResidencesWindow::SiegeDateOf(const ResidenceCastleInfo& castle) co
 }
 
 void ResidencesWindow::BuildDate(Parent pane, std::int32_t date, bool inProgress) {
-  boards::Fact(pane, L::T("Осада"), "");
-  const Ref<Label> value = RefAs<Label>(pane->Child(pane->Count() - 1)->Child(1));
+  const Ref<Label> value = boards::Fact(pane, L::T("Осада"), "");
   const auto show = [this, value, date, inProgress] {
     const std::string left = inProgress ? L::T("идёт сейчас") : SiegeCountdown(date, ToUnix(slot.client.clock.Utc()));
     value->SetText(left.empty() ? SiegeDateText(date) : Concat(SiegeDateText(date), " · ", left));
