@@ -18,9 +18,11 @@
 #include "community/clan/clan_window.h"
 #include "community/clan_development/clan_development_window.h"
 #include "community/clan_search/clan_search_window.h"
+#include "community/command_channel/command_channel_window.h"
 #include "community/duel/duel_window.h"
 #include "community/friends/friends_window.h"
 #include "community/mail/mail_window.h"
+#include "community/matching/matching_window.h"
 #include "community/party/party_panel.h"
 #include "community/residences/residences_window.h"
 #include "controls/control_features.h"
@@ -38,10 +40,10 @@
 #include "services/try_on/try_on_window.h"
 #include "trade/multisell/multisell_panel.h"
 #include "trade/prime_shop/prime_shop_window.h"
-#include "trade/shop/commerce_panel.h"
-#include "trade/shop/trade_invitation.h"
 #include "trade/private_stores/private_stores_window.h"
 #include "trade/recipes/recipes_window.h"
+#include "trade/shop/commerce_panel.h"
+#include "trade/shop/trade_invitation.h"
 #include "windows/chat/chat_hud.h"
 #include "windows/chat/chat_window.h"
 #include "windows/forms/server_form_window.h"
@@ -72,7 +74,9 @@ void AddWindows(ClientFeatures& features) {
 
   auto& partyInvitation = windows.Add<PartyInvitation>(Step::PartyInvitation);
   auto& partyRecords = windows.Add<PartyRecords>(Step::PartyRecords, partyInvitation);
-  windows.Add<PartyPanel>(Kind::Party, partyRecords, partyInvitation);
+  auto& party = windows.Add<PartyPanel>(Kind::Party, partyRecords, partyInvitation);
+  windows.Add<PartyMatchingWindow>(Kind::PartyMatching, party);
+  windows.Add<CommandChannelWindow>(Kind::CommandChannel);
   auto& social = windows.Add<SocialRecords>(Step::SocialRecords);
   auto& friends = windows.Add<FriendsWindow>(Kind::Friends, social, chatWindow);
   windows.Add<DuelWindow>(Kind::Duel, friends);

@@ -45,6 +45,8 @@ void AddFeatures(World& world) {
   FEATURE(ClanGrowth);
   FEATURE(ClanRecruiting);
   FEATURE(Residences);
+  FEATURE(MatchingRooms);
+  FEATURE(Channels);
   FEATURE(Henna);
   FEATURE(SkillLearning);
   FEATURE(Abilities);

@@ -185,13 +185,13 @@ void MailWindow::BuildDraft(Parent pane) {
                       .multiline = true,
                       .maxLength = MainMailCodec::MaximumBodyLength});
   }
-  ToolkitUI::NumericField(
-      view, L::T("Цена за всё, остр"), draft.payment, Edits(&MailDraft::payment, form),
-      {.name = "mail-price", .classes = "mail-price-field", .enabled = editable, .maxLength = PriceLength})
-      ->tooltip = L::T("Оплата за все предметы. 0 — без оплаты");
-  ToolkitUI::Text(view, "", "mail-error")->SetName("mail-validation");
+  ToolkitUI::Text(pane, "", "mail-error")->SetName("mail-validation");
 
   const Ref<Element> actions = ToolkitUI::Box(pane, "row mail-actions");
+  ToolkitUI::NumericField(
+      actions, L::T("Цена за всё, остр"), draft.payment, Edits(&MailDraft::payment, form),
+      {.name = "mail-price", .classes = "mail-price-field", .enabled = editable, .maxLength = PriceLength})
+      ->tooltip = L::T("Оплата за все предметы. 0 — без оплаты");
   ToolkitUI::Text(actions, PostageText(store), "grow mail-fee")->SetName("mail-postage");
   const auto ask = [this] {
     if (store.ObstacleToSend(Bag().Ostra()).empty()) Ask(MailOperation::Send);

@@ -113,6 +113,8 @@ Task<> MailWindow::RequestDetails(std::int32_t id) {
 }
 
 Task<> MailWindow::RequestItems(bool anew) {
+  // What has changed since the last frame is no change while the list is on its way.
+  store.ObserveInventory(Bag().ContentRevision());
   const bool there = !anew && store.ShowPicker();
   if (there || !Online() || !store.BeginItems(Now())) return Task<>::Done();
   DropReview();

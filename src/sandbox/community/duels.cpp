@@ -96,9 +96,7 @@ class Duels final : public Feature {
     challengers.erase(player.Id());
   }
 
-  static bool IsDefeated(const WorldEntity& body) {
-    return body.dead || body.hp <= DefeatedShare * body.maxHp;
-  }
+  static bool IsDefeated(const WorldEntity& body) { return body.dead || body.hp <= DefeatedShare * body.maxHp; }
 
   void Tick() override {
     std::vector<std::pair<std::int32_t, bool>> over;

@@ -1,5 +1,6 @@
 #include "runtime/text.h"
 #include "sample_game/messages.h"
+#include "sandbox/community/channels.h"
 #include "sandbox/community/clans.h"
 #include "sandbox/community/companions.h"
 #include "sandbox/community/parties.h"
@@ -43,8 +44,10 @@ class Chat final : public Feature {
   explicit Chat(World& world) : Feature(world) {
     world.On(MessageRequestOpcode::Hello, [](Request) {});
     world.On(MessageRequestOpcode::Say, [this](Request r) { Say(r); });
-    world.On(MessageRequestOpcode::UserCommand, [](Request r) {
-      if (r.fields.D() != LocationCommand) return r.Refuse();
+    world.On(MessageRequestOpcode::UserCommand, [&world](Request r) {
+      const std::int32_t id = r.fields.D();
+      if (world.Get<Channels>().UserCommand(r.player, id)) return;
+      if (id != LocationCommand) return r.Refuse();
       r.player.Tell(
           packets::SystemMessage({sample::message::Location,
                                   {{.type = SystemMessageArgument::Position, .position = r.player.body.position}}}));

@@ -1,0 +1,58 @@
+#pragma once
+
+#include "state/command_channel/command_channel_requests.h"
+#include "state/command_channel/command_channel_state.h"
+#include "windows/frame/game_window.h"
+#include "windows/shared/second_press.h"
+
+namespace orvessa {
+
+// The channel of the own party: its parties, who is in them, and the invitation to one.
+class CommandChannelWindow final : public GameWindow {
+ public:
+  using GameWindow::GameWindow;
+
+ private:
+  bool Apply(const WorldPacket& packet) override;
+  void Observe() override;
+  void Open() override;
+  void Close() override;
+  void Reset() override;
+  WindowFrame Frame() const override;
+  std::string Notice() const override { return notice; }
+  void Key(ViewKey& key) const override;
+  void Build(const ToolkitWindow& window) override;
+
+  bool InWorld() const { return Online() && Stores().world.Player(); }
+  bool LeadsParty() const;
+  bool LeadsChannel() const;
+
+  Task<> Answer(std::int64_t generation, bool accepted);
+  // Not again within two seconds; when it has to be, within half a second.
+  Task<> AskRoster(bool mustBe);
+  Task<> Command(MainCommandChannelRequests::Command command);
+  Task<> Invite(std::string name);
+  Task<> Oust(std::string leader);
+  Task<> ToggleParty(std::int32_t leaderId);
+  // What destroys takes two presses. Gives the task of the second.
+  Task<> Armed(std::string key, AsyncAction action);
+  void Say(std::string text);
+
+  void BuildInvitationBlock(ToolkitUI::Parent list);
+  void BuildRoster(ToolkitUI::Parent list);
+  void BuildParty(ToolkitUI::Parent list, const CommandChannelParty& party);
+  void BuildActions(ToolkitUI::Parent list);
+  void BuildInviteForm(ToolkitUI::Parent list);
+  void DangerButton(ToolkitUI::Parent row, std::string name, std::string_view text, std::string_view question,
+                    AsyncAction action);
+
+  MainCommandChannelState store;
+  SecondPress destroying;
+  std::string inviteName, notice;
+  std::int32_t expanded = 0;  // the leader of the party whose members are shown
+  bool inviting = false;
+  std::optional<double> rosterAskedAt;
+  std::int64_t changes = 0;  // of what is shown
+};
+
+}  // namespace orvessa
