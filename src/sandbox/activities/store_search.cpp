@@ -3,10 +3,10 @@
 #include "runtime/text.h"
 #include "sample_game/items.h"
 #include "sample_game/sidebar.h"
-#include "sandbox/community/companions.h"
 #include "sandbox/inventory/bag.h"
 #include "sandbox/packets/inventory_packets.h"
 #include "sandbox/packets/packet_fields.h"
+#include "sandbox/trade/keepers.h"
 #include "state/sidebar/sidebar_records.h"
 #include "state/sidebar/sidebar_requests.h"
 
@@ -15,19 +15,13 @@ namespace {
 
 namespace item = sample::item;
 
-struct Ware {
-  int vendor;  // a companion
-  int kind, itemId;
-  std::int64_t count, price;
-};
-constexpr Ware Wares[] = {{0, SidebarStoreOffer::Sells, item::WolfPelt, 12, 90},
-                          {0, SidebarStoreOffer::Sells, item::HarbourSword, 1, 2400},
-                          {1, SidebarStoreOffer::Sells, item::HealingPotion, 150, 36},
-                          {1, SidebarStoreOffer::Buys, item::WolfPelt, 40, 75},
-                          {2, SidebarStoreOffer::Sells, item::IronOre, 300, 14},
-                          {2, SidebarStoreOffer::SellsPackage, item::CrystalD, 20, 280},
-                          {3, SidebarStoreOffer::Buys, item::Pearl, 5, 1900},
-                          {3, SidebarStoreOffer::Sells, item::Spellbook, 1, 6500}};
+int KindOf(const Actor& keeper) {
+  switch (keeper.body.operationType) {
+    case StoreOperation::Buy: return SidebarStoreOffer::Buys;
+    case StoreOperation::PackageSell: return SidebarStoreOffer::SellsPackage;
+    default: return SidebarStoreOffer::Sells;
+  }
+}
 
 bool IsOfType(int itemId, int type) {
   const sample::Item& known = *sample::FindItem(itemId);
@@ -48,10 +42,12 @@ bool ServesCollection(int itemId) {
   return false;
 }
 
-void WriteItem(WireWriter& w, int itemId, std::int64_t count) {
-  const Bytes record = packets::ItemRecords({Bag::Record(itemId, itemId, count)});
+void WriteItem(WireWriter& w, const InventoryItem& item) {
+  const Bytes record = packets::ItemRecords({item});
   w.D(int(record.size())).B(record);
 }
+
+void WriteItem(WireWriter& w, int itemId) { WriteItem(w, Bag::Record(itemId, itemId, 1)); }
 
 class StoreSearch final : public Feature {
  public:
@@ -60,12 +56,12 @@ class StoreSearch final : public Feature {
     world.On(SidebarRequest::StoreStatistics, [](Request r) {
       WireWriter w = packets::Begin(SidebarOpcode::StoreStatistics);
       w.D(3);
-      WriteItem(w.D(5400), item::Soulshot, 1);
-      WriteItem(w.D(820), item::WolfPelt, 1);
-      WriteItem(w.D(310), item::IronOre, 1);
+      WriteItem(w.D(5400), item::Soulshot);
+      WriteItem(w.D(820), item::WolfPelt);
+      WriteItem(w.D(310), item::IronOre);
       w.D(2);
-      WriteItem(w.Q(48'000), item::TideBlade, 1);
-      WriteItem(w.Q(21'500), item::LifeStone, 1);
+      WriteItem(w.Q(48'000), item::TideBlade);
+      WriteItem(w.Q(21'500), item::LifeStone);
       r.player.Tell(w.Bytes());
     });
   }
@@ -76,24 +72,22 @@ class StoreSearch final : public Feature {
     const int type = r.fields.C(), itemType = r.fields.C();
     r.fields.Skip(1);
     const bool collections = r.fields.C() == 1;
-    std::vector<const Ware*> found;
-    for (const Ware& ware : Wares) {
-      const sample::Item& known = *sample::FindItem(ware.itemId);
-      const bool buys = ware.kind == SidebarStoreOffer::Buys;
-      if ((FindNoCase(known.name.ru, text) != text.npos || FindNoCase(known.name.en, text) != text.npos) &&
-          (type == StoreSearchType::All || buys == (type == StoreSearchType::Buying)) &&
-          IsOfType(ware.itemId, itemType) && (!collections || ServesCollection(ware.itemId)))
-        found.push_back(&ware);
-    }
-    const std::vector<WorldEntity> vendors = Companions(world);
+    std::vector<StallWare> found = StallWares(world);
+    std::erase_if(found, [&](const StallWare& ware) {
+      const sample::Item& known = *sample::FindItem(ware.item.itemId);
+      const bool named = FindNoCase(known.name.ru, text) != text.npos || FindNoCase(known.name.en, text) != text.npos;
+      const bool buys = KindOf(*ware.keeper) == SidebarStoreOffer::Buys;
+      return !named || (type != StoreSearchType::All && buys != (type == StoreSearchType::Buying)) ||
+             !IsOfType(ware.item.itemId, itemType) || (collections && !ServesCollection(ware.item.itemId));
+    });
     WireWriter offers = packets::Begin(SidebarOpcode::StoreOffers), deals = packets::Begin(SidebarOpcode::StoreHistory);
     offers.C(1).C(1).D(int(found.size()));
     deals.C(1).C(1).D(int(found.size()));
-    for (const Ware* ware : found) {
-      const WorldEntity& vendor = vendors[ware->vendor];
-      offers.SS(vendor.name).D(vendor.objectId).C(ware->kind).Q(ware->price).B(packets::At(vendor.position));
-      WriteItem(offers, ware->itemId, ware->count);
-      deals.D(ware->itemId).C(ware->kind).C(0).Q(ware->price - ware->price / 10).Q(ware->count);
+    for (const auto& [keeper, ware, price] : found) {
+      const int kind = KindOf(*keeper);
+      offers.SS(keeper->body.name).D(keeper->Id()).C(kind).Q(price).B(packets::At(keeper->body.position));
+      WriteItem(offers, ware);
+      deals.D(ware.itemId).C(kind).C(ware.enchant).Q(price - price / 10).Q(ware.count);
     }
     r.player.Tell(offers.Bytes());
     r.player.Tell(deals.Bytes());

@@ -14,6 +14,13 @@ Bytes SignOf(const Actor& keeper);
 void OpenStall(World& world, Actor& keeper, std::int32_t operation, std::string sign);
 // He gets up a moment later, unless he does so himself.
 void CloseStall(World& world, Actor& keeper);
+// What stands in an open private store, and its price for one piece.
+struct StallWare {
+  const Actor* keeper;
+  InventoryItem item;
+  std::int64_t price;
+};
+std::vector<StallWare> StallWares(World& world);
 // Somebody who might buy. Null when nobody is here.
 const Actor* Customer(World& world, const Actor& keeper);
 

@@ -76,6 +76,16 @@ class PrivateStores final : public Feature {
     world.OnCommand("market", [this](const Command& c) { OpenRow(&c.player); });
   }
 
+  std::vector<StallWare> Wares() {
+    std::vector<StallWare> wares;
+    for (const auto& [id, store] : stores) {
+      const Actor* keeper = world.Find(id);
+      if (!keeper || !keeper->body.HasPrivateStore()) continue;
+      for (const Line& line : store.lines) wares.push_back({keeper, line.item, line.price});
+    }
+    return wares;
+  }
+
   void Populate() override {
     stores.clear();
     if (world.inhabitants >= SandboxOptions::AllInhabitants) OpenRow();
@@ -359,6 +369,8 @@ class PrivateStores final : public Feature {
 };
 
 }  // namespace
+
+std::vector<StallWare> StallWares(World& world) { return world.Get<PrivateStores>().Wares(); }
 
 void AddPrivateStores(World& world) { world.Add<PrivateStores>(); }
 

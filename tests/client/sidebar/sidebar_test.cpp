@@ -222,6 +222,7 @@ TEST_F(SidebarWindows, ARankingIsSearchedByNamesOnly) {
 }
 
 TEST_F(SidebarWindows, StoresAreSearchedByTheServer) {
+  rig.Command("market");
   rig.Open(GameWindowKind::StoreSearch);
   rig.Tap("#sidebar-filters");
   rig.Tap("#sidebar-store-type-2");
@@ -229,7 +230,7 @@ TEST_F(SidebarWindows, StoresAreSearchedByTheServer) {
   rig.Tap("#sidebar-search-go");
   EXPECT_THAT(rig.Sent("d01402"),
               ElementsAre("d01402000003ffff00", "d01402000001ffff00", "d01402040048043a044304400401ffff00"));
-  EXPECT_TRUE(rig.Sees("покупает") && rig.Sees("75 остры за штуку") && !rig.Sees("90 остры за штуку"));
+  EXPECT_TRUE(rig.Sees("покупает") && rig.Sees("66 остры за штуку") && !rig.Sees("70 остры за штуку"));
   rig.Tap("#sidebar-stores-tab-2");
   EXPECT_TRUE(rig.Sees("остры за сделку"));
 }
