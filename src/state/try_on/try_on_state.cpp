@@ -115,7 +115,8 @@ bool MainMerchantPreviewState::BeginPreview(Selection selected, double now) {
 }
 
 void MainMerchantPreviewState::Observe(double now) {
-  if (now - sentAt > AnswerSeconds) Fail(L::T("Сервер не подтвердил примерку. Откройте услугу у торговца повторно."));
+  if (!Pending() || now - sentAt <= AnswerSeconds) return;
+  Fail(L::T("Сервер не подтвердил примерку. Откройте услугу у торговца повторно."));
 }
 
 void MainMerchantPreviewState::Fail(std::string reason) {
