@@ -45,6 +45,7 @@ void MailWindow::AddCell(Parent parent, const InventoryItem& item, CellRole role
   const bool selected = store.Selected().contains(item.objectId);
   const Ref<ui::Button> cell =
       slot.items.Cell(parent, item, item.count > 1 ? CompactAmount(item.count) : std::string());
+  cell->AddClass("mail-cell");
   cell->SetName(Concat(role == CellRole::Inventory ? "mail-item-" : "mail-attachment-", item.objectId));
   if (role == CellRole::Shown) {
     cell->On<Click>([this, item, cell] { slot.toolkit.ShowTooltip(slot.items.tooltips.Item(item), cell); });
@@ -187,12 +188,12 @@ void MailWindow::BuildDraft(Parent pane) {
   }
   ToolkitUI::Text(pane, "", "mail-error")->SetName("mail-validation");
 
+  ToolkitUI::Text(pane, PostageText(store), "mail-fee")->SetName("mail-postage");
   const Ref<Element> actions = ToolkitUI::Box(pane, "row mail-actions");
   ToolkitUI::NumericField(
       actions, L::T("Цена за всё, остр"), draft.payment, Edits(&MailDraft::payment, form),
       {.name = "mail-price", .classes = "mail-price-field", .enabled = editable, .maxLength = PriceLength})
       ->tooltip = L::T("Оплата за все предметы. 0 — без оплаты");
-  ToolkitUI::Text(actions, PostageText(store), "grow mail-fee")->SetName("mail-postage");
   const auto ask = [this] {
     if (store.ObstacleToSend(Bag().Ostra()).empty()) Ask(MailOperation::Send);
   };
