@@ -88,7 +88,7 @@ void MailWindow::BuildAmount(Parent footer, const InventoryItem& item) {
   slot.toolkit.Button(row, L::T("Всё"),
                       [stepper, count = item.count] { stepper->Find<TextField>()->SetValue(Concat(count)); },
                       {.name = "mail-quantity-all"});
-  const Ref<Element> actions = ToolkitUI::Box(footer, "row mail-quantity-actions");
+  const Ref<Element> actions = ToolkitUI::Box(footer, "row commerce-card-amount-actions");
   if (known)
     slot.toolkit.Button(actions, L::T("Убрать из письма"), [select] { select(0); }, {.name = "mail-remove-item"});
   const auto add = [select, amount] {
