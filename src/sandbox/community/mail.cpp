@@ -213,8 +213,10 @@ class Mail final : public Feature {
   }
 
   void Entered(Actor& player) override {
-    if (world.inhabitants == 0 || !boards[player.Id()].received.empty()) return;
-    world.After(FirstLetterSeconds, player, [this](Actor& self) { Write(self, /*price=*/0); });
+    if (world.inhabitants == 0) return;
+    world.After(FirstLetterSeconds, player, [this](Actor& self) {
+      if (boards[self.Id()].received.empty()) Write(self, /*price=*/0);
+    });
   }
 
   std::map<std::int32_t, Boards> boards;  // by player
