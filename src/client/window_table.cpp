@@ -20,6 +20,7 @@
 #include "community/clan_search/clan_search_window.h"
 #include "community/command_channel/command_channel_window.h"
 #include "community/duel/duel_window.h"
+#include "community/emblems/emblem_editor.h"
 #include "community/friends/friends_window.h"
 #include "community/mail/mail_window.h"
 #include "community/matching/matching_window.h"
@@ -87,7 +88,12 @@ void AddWindows(ClientFeatures& features) {
   windows.Add<ClanInvitations>(Step::ClanInvitation, features.ui, clanRelations).Join(features.uiPass);
   auto& clanSearch = windows.Add<ClanSearchWindow>(Kind::ClanSearch);
   auto& clanDevelopment = windows.Add<ClanDevelopmentWindow>(Kind::ClanDevelopment, clanSearch);
-  windows.Add<ClanWindow>(Kind::Clan, social, clanManagement, clanRelations, clanSearch, clanDevelopment);
+  auto& emblems = windows.Add<EmblemEditor>(Kind::ResidenceEmblem, clanManagement.store, dialogue,
+                                            features.engine.device.imagePicker);
+  auto& clan = windows.Add<ClanWindow>(Kind::Clan, social, clanManagement, clanRelations, clanSearch, clanDevelopment);
+  clan.editCrest = [&emblems](bool ofAlliance) {
+    emblems.OpenPledgeCrest(ofAlliance ? PledgeCrestKind::Ally : PledgeCrestKind::Clan);
+  };
   windows.Add<ResidencesWindow>(Kind::Residences);
 
   WorldMiniMap& map = windows.Add<MapWindow>(Kind::Map).map;

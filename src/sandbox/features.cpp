@@ -41,6 +41,7 @@ void AddFeatures(World& world) {
   FEATURE(Friends);
   FEATURE(Duels);
   FEATURE(Mail);
+  FEATURE(Crests);
   FEATURE(ClanRelations);
   FEATURE(ClanGrowth);
   FEATURE(ClanRecruiting);

@@ -144,7 +144,7 @@ void Clans::SetMember(Actor& player, bool member) {
     player.Tell(packets::Words(SocialOpcode::ClanJoined, {ClanId}));
   }
   player.body.clanId = member ? ClanId : 0;
-  player.body.allyId = member && !allyName.empty() ? ClanId : 0;
+  Dress(player.body);
   const std::int32_t rights = Leads(player) ? std::int32_t(Privilege::All) : PrivilegesOf(members[player.Id()].rank);
   if (!member) members.erase(player.Id());
   player.body.clanAuthority = std::make_shared<const MainClanAuthority>(
@@ -152,6 +152,13 @@ void Clans::SetMember(Actor& player, bool member) {
              : MainClanAuthority{player.Id()});
   world.Show(player);
   TellRoster(player);
+}
+
+void Clans::Dress(WorldEntity& member) const {
+  const bool own = member.clanId == ClanId, allied = own && !allyName.empty();
+  member.clanCrestId = own ? crestId : 0;
+  member.allyId = allied ? ClanId : 0;
+  member.allyCrestId = allied ? allyCrestId : 0;
 }
 
 std::int32_t Clans::PrivilegesOf(std::int32_t rank) const {
@@ -167,6 +174,7 @@ void Clans::Enlist(const WorldEntity& body, std::int32_t unit) {
   roster.push_back({.record = RecordOf(body, world.Find(body.objectId) != nullptr), .unit = unit});
   if (Actor* actor = world.Find(body.objectId)) {
     actor->body.clanId = ClanId;
+    Dress(actor->body);
     world.Show(*actor);
   }
   TellAll();
@@ -195,10 +203,12 @@ void Clans::TellRoster(const Actor& player) {
   if (!IsMember(player)) return player.Tell(packets::Words(SocialOpcode::NoClan, {}));
   const MainClanOverview overview{.id = ClanId,
                                   .serverId = ServerId,
+                                  .crestId = crestId,
                                   .level = level,
                                   .rank = 3,
                                   .reputation = reputation,
                                   .allyId = allyName.empty() ? 0 : ClanId,
+                                  .allyCrestId = allyCrestId,
                                   .allyName = allyName,
                                   .atWar = atWar};
   for (const Unit& unit : Units) {

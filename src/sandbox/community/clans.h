@@ -35,6 +35,10 @@ class Clans final : public Feature {
   void TellAll();
   bool Spend(std::int32_t amount);
 
+  // Gives a member the clan's ids and crests.
+  void Dress(WorldEntity& member) const;
+
+  std::int32_t crestId = 0, allyCrestId = 0;
   std::int32_t level = 5, reputation = 1'240'000;
   std::string allyName = "Береговой союз";  // empty: none
   bool atWar = true;

@@ -34,6 +34,7 @@ constexpr Service Services[] = {
     {ClassTree, "class_tree", "Выбрать путь"},
     {Teleports, "teleports", "Мне нужно в дорогу", "teleport"},
     {ClanAffairs, "clan_affairs", "О делах клана"},
+    {ClanAffairs, "emblem", "О знаке на вашей груди"},
     {Alliance, "alliance", "Об альянсе"},
     {Residences, "residences", "Кому принадлежат замки?"},
     {Manor, "manor", "Семена и урожай"},

@@ -28,8 +28,8 @@ inline constexpr Place Apply[] = {CombatWorld,    ResidenceEmblem, ServerForm,  
                                   Commerce,       ChatLines,       Dialogue,         Host::SystemMessage, SocialRecords,
                                   Host::Rejection};
 
-inline constexpr Place ServerMessage[] = {ChatLines,    Commerce, MultiSell, Henna,
-                                          Host::Routes, Friends,  Dialogue,  ClanManagement};
+inline constexpr Place ServerMessage[] = {ChatLines, Commerce, MultiSell,      Henna,          Host::Routes,
+                                          Friends,   Dialogue, ClanManagement, ResidenceEmblem};
 
 inline constexpr Place Rejected[] = {Henna, SkillEnchant, Host::Routes, SkillAcquisition, Commerce, MultiSell};
 

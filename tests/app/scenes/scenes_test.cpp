@@ -20,12 +20,12 @@ INSTANTIATE_TEST_SUITE_P(, Scenes, testing::ValuesIn(SceneNames),
 TEST_P(Scenes, PlayToTheirEndWithoutAFault) {
   const support::TempFolder folder;
   const support::LogLines log;
-  Application application(
-      {.engine = {.graphics = Graphics::Offscreen},
-       .dataFolder = WithInstalledGame(folder / "data"),
-       .sandbox = true,
-       .picturesOnly = true,
-       .script = ResourceFolder().parent_path() / "scenes/scripts" / Concat(GetParam(), ".script")});
+  Application application({.engine = {.graphics = Graphics::Offscreen},
+                           .dataFolder = WithInstalledGame(folder / "data"),
+                           .sandbox = true,
+                           .picturesOnly = true,
+                           .script = ResourceFolder().parent_path() / "scenes/scripts" / Concat(GetParam(), ".script"),
+                           .pick = ResourceFolder() / "MobileInterface/MenuIcons/clan.png"});
   EXPECT_TRUE(application.Run());
   // How long a frame takes is the machine's affair: compiling shaders in software may wake the watchdog.
   EXPECT_THAT(log.All(LogLevel::Error), testing::Each(testing::StartsWith("OVWatchdog")));

@@ -1,0 +1,109 @@
+#pragma once
+
+#include "community/emblems/emblem_crop_view.h"
+#include "community/emblems/emblem_image_picker.h"
+#include "state/emblems/pledge_crest.h"
+#include "state/emblems/residence_emblem.h"
+#include "windows/frame/game_window.h"
+
+namespace orvessa {
+
+class MainClanManagementState;
+class NpcDialogueWindow;
+
+// Makes a clan's or an alliance's crest, or the logo of its residence, from a picture that the player has chosen, and
+// brings it to the server.
+class EmblemEditor final : public GameWindow {
+ public:
+  static constexpr double OpenSeconds = 10, PartSeconds = 15, PageSeconds = 90, CrestReplySeconds = 10;
+
+  EmblemEditor(WindowSlot& slot, const MainClanManagementState& management, NpcDialogueWindow& dialogue,
+               std::shared_ptr<engine::ImagePicker> pictures);
+
+  void OpenPledgeCrest(PledgeCrestKind kind);
+  // 0: the steward is not known.
+  void OpenResidenceEmblem(std::int32_t npcObjectId);
+
+ private:
+  using Parent = ToolkitUI::Parent;
+  enum class EmblemStep { Editing, Opening, Sending, Done };
+
+  bool Apply(const WorldPacket& packet) override;
+  void ServerMessage(const MainSystemMessage& message) override;
+  void Observe() override;
+  void Open() override { OpenResidenceEmblem(0); }
+  void Dismiss() override;
+  void Reset() override;
+  WindowFrame Frame() const override;
+  bool Busy() const override { return EmblemBusy() || picker.Busy(); }
+  void Key(ViewKey& key) const override { key.Add(revision, picker.CurrentPhase(), CurrentCrestId(), Online()); }
+  void Build(const ToolkitWindow& window) override;
+
+  // ---- What is being made
+  EmblemFrame EmblemShape() const { return target ? EmblemFrame::Crest(*target) : EmblemFrame::Residence(); }
+  std::string EmblemTitle() const;
+  std::int32_t CurrentCrestId() const;
+  bool EmblemBusy() const { return step == EmblemStep::Opening || step == EmblemStep::Sending; }
+  void SetEmblemTarget(std::optional<PledgeCrestKind> next);
+  void Enter();
+  void Go(EmblemStep next, std::string text, double seconds = INFINITY);
+
+  // ---- The picture
+  void PickEmblemImage();
+  void SetEmblemSource(std::shared_ptr<const EmblemSource> picture);
+  void ReleaseEmblemPicture();
+  void ChangeEmblemCrop(const EmblemCrop& next);
+  float EmblemZoomPosition() const;
+  float EmblemScaleAt(float position) const;
+  void SyncEmblemZoom();
+  void RequestEmblemPreview();
+  Task<> RenderEmblemPreview();
+  void ShowEmblemPreview();
+
+  // ---- The way to the server
+  // Why the player may not; nothing when he may.
+  std::optional<std::string> PledgeCrestRefusal(PledgeCrestKind kind, bool deleting) const;
+  Task<> UploadResidenceEmblem();
+  Task<> RunPledgeCrestUpload(PledgeCrestKind kind);
+  Task<> RunResidenceUpload();
+  Task<> DeletePledgeCrest();
+  void BeginEmblemParts();
+  Task<> SendEmblemPart();
+  void ObserveDeadline();
+
+  // ---- The view
+  void BuildEmpty(Parent body);
+  void BuildSide(Parent side);
+  void BuildBackgrounds(Parent side);
+  void BuildActions(Parent side);
+  void BuildNotice(Parent parent) const;
+  void BuildDelete(Parent parent, std::string_view words);
+
+  const MainClanManagementState& management;
+  NpcDialogueWindow& dialogue;
+  EmblemImagePicker picker;
+  std::shared_ptr<const EmblemSource> source;
+  Owned<Texture> picture, preview;
+  EmblemCrop crop;
+  EmblemBackground background = EmblemBackground::Edge;
+  std::optional<PledgeCrestKind> target;  // none: the residence's logo
+  int previewGeneration = 0;
+  bool previewBusy = false, previewDirty = false;
+  bool autoPick = false, deleteArmed = false;
+
+  EmblemStep step = EmblemStep::Editing;
+  std::string notice;
+  double deadline = INFINITY, pageSeenAt = -INFINITY;
+  int run = 0;  // of the upload; what belongs to an earlier one is dropped
+  Bytes dds;
+  std::int32_t steward = 0;
+  int part = 0;
+  std::int64_t revision = 0;
+
+  // Of the last build, changed in place.
+  Ref<Element> previewElement, previewActual;
+  Ref<Slider> zoomSlider;
+  Ref<EmblemCropView> cropView;
+};
+
+}  // namespace orvessa
