@@ -47,11 +47,12 @@ void ClanManagement::Key(ViewKey& key) const {
 Task<> ClanManagement::Query(MainClanQueryKind kind, std::string name, std::int32_t rank) {
   if (!CanSend()) co_return;
   const Snapshot<MainClanQuery> query = store.Begin(kind, name, rank, Now());
+  const std::int64_t before = store.Epoch();
   sending = true;
   notice.clear();
   const auto failure = co_await FailureOf([&] { return senders::QueryClanManagement(Session(), store, query); });
   if (failure) store.Cancel(query);
-  if (epoch != store.Epoch()) co_return;  // the view was reset meanwhile
+  if (before != store.Epoch()) co_return;  // the view was reset meanwhile
   sending = false;
   if (failure) notice = *failure;
 }
@@ -70,9 +71,10 @@ void ClanManagement::Review(const std::function<MainClanReview()>& prepare) {
 Task<> ClanManagement::Confirm() {
   if (!CanSend() || !review) co_return;
   const MainClanReview confirmed = *review;
+  const std::int64_t before = store.Epoch();
   sending = true;
   const auto failure = co_await FailureOf([&] { return senders::ConfirmClanManagement(Session(), store, confirmed); });
-  if (epoch != store.Epoch()) co_return;
+  if (before != store.Epoch()) co_return;
   sending = false;
   review.reset();
   notice = failure.value_or(

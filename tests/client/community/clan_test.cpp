@@ -112,6 +112,17 @@ TEST_F(ClanWindows, AReviewedInvitationBringsANewMember) {
   EXPECT_TRUE(rig.windows.Get<ClanManagement>().store.FindMember("Эйра"));
 }
 
+TEST_F(ClanWindows, WhatIsSentAsTheViewIsResetSaysNothingInTheNext) {
+  ClanManagement& management = rig.windows.Get<ClanManagement>();
+  Open("#clan-tab-2");
+  rig.Tap(Eira);
+  rig.Tap("#clan-invite");
+  management.Confirm().Detach();
+  management.ResetView();
+  rig.Settle();
+  EXPECT_EQ(management.Notice(), "");
+}
+
 TEST_F(ClanWindows, TheLeaderChangesAMembersTitleAndTheRightsOfARank) {
   Open("#clan-tab-2");
   rig.Tap("Лада");
