@@ -119,6 +119,10 @@ bool ClanSearchWindow::Apply(const WorldPacket& packet) {
       appliedAskedAt.reset();
       if (Waits(Action::Apply)) EndWait(L::T("Заявка отправлена. Лидер клана увидит её в списке заявок."));
       break;
+    case ClanRecruitOpcode::BoardDetail:
+      // What the editor holds may be the advert before.
+      if (WirePacket::Int32At(packet.bytes, 3) == ClanId()) advertLoaded = false;
+      break;
     case ClanRecruitOpcode::WaitingList: ApplicantsArrived(); break;
     case ClanRecruitOpcode::Alarm: askApplicants |= Shown() && tab == Tab::Applicants; break;
     case ClanRecruitOpcode::BoardSearch:
@@ -157,10 +161,7 @@ void ClanSearchWindow::StatusArrived() {
     case Action::LeaveWaiting:
       waiting = false;
       return EndWait(L::F("Персонаж убран из списка ожидания. Вернуться в список можно через {0} мин.", LockMinutes));
-    case Action::AdvertSave:
-      advertLoaded &= clan < 1;
-      askAdvert |= clan >= 1;
-      return EndWait(L::T("Объявление сохранено."));
+    case Action::AdvertSave: askAdvert |= clan >= 1; return EndWait(L::T("Объявление сохранено."));
     case Action::AdvertRemove:
       store.ForgetDetail(clan);
       return EndWait(L::F("Объявление снято. Разместить его снова можно через {0} мин.", LockMinutes));
