@@ -86,6 +86,7 @@ void EmblemEditor::Dismiss() {
 void EmblemEditor::Reset() {
   picker.Forget();
   ReleaseEmblemPicture();
+  previewBusy = false;  // its coroutine has ended with the others
   Go(EmblemStep::Editing, "");
   ++run;
   dds.clear();

@@ -36,7 +36,7 @@ class EmblemEditor final : public GameWindow {
   void Reset() override;
   WindowFrame Frame() const override;
   bool Busy() const override { return EmblemBusy() || picker.Busy(); }
-  void Key(ViewKey& key) const override { key.Add(revision, picker.CurrentPhase(), CurrentCrestId(), Online()); }
+  void Key(ViewKey& key) const override;
   void Build(const ToolkitWindow& window) override;
 
   // ---- What is being made

@@ -1,6 +1,7 @@
 #include "community/emblems/emblem_editor.h"
 #include "protocol/localization.h"
 #include "runtime/numbers.h"
+#include "state/clan/clan_management_state.h"
 #include "ui/toolkit/toolkit_spinner.h"
 
 namespace orvessa {
@@ -19,6 +20,15 @@ WindowFrame EmblemEditor::Frame() const {
           .name = "emblem-window",
           .classes = "emblem-window",
           .footer = false};
+}
+
+void EmblemEditor::Key(ViewKey& key) const {
+  const MainSocialState& social = Stores().social;
+  const std::optional<MainClanOverview>& clan = social.ClanOverview();
+  key.Add(revision, picker.CurrentPhase(), CurrentCrestId(), Online());
+  // These decide whether the player may change a crest.
+  key.Add(social.ClanMembershipKnown(), social.ClanId(), clan ? clan->level : -1, clan ? clan->allyId : -1,
+          management.Ready(), management.Allows(MainClanPrivilege::Crest), management.Leads());
 }
 
 void EmblemEditor::Build(const ToolkitWindow& window) {

@@ -95,6 +95,21 @@ TEST_F(Emblems, SilenceAndRefusalsGiveTheEditorBack) {
   }
 }
 
+TEST_F(Emblems, APreviewCutOffByAResetDoesNotStopTheNext) {
+  const auto previewed = [&] {
+    const auto picture = rig.player.Get("#emblem-preview")->Inline(style::BackgroundImage);
+    return picture && picture->texture;
+  };
+  Editor().OpenPledgeCrest(PledgeCrestKind::Clan);
+  SeePreview();
+  rig.Until(previewed);
+  Editor().OpenPledgeCrest(PledgeCrestKind::Ally);
+  rig.windows.Reset();
+  Editor().OpenPledgeCrest(PledgeCrestKind::Clan);
+  SeePreview();
+  rig.Until(previewed);
+}
+
 TEST_F(Emblems, TheLogoGoesInFiveAcknowledgedParts) {
   rig.Receive("a6 00000000 '<html>QuorrelPersonalHallEmblemV1</html>'");
   SeePreview();
@@ -126,6 +141,8 @@ TEST_F(EmblemsOfAMember, WithoutTheRightNothingIsSent) {
   Editor().OpenPledgeCrest(PledgeCrestKind::Clan);
   SeePreview();
   EXPECT_TRUE(rig.Sees("Нет права менять эмблему клана.") && !rig.Enabled("#emblem-upload"));
+  rig.Command("clan 2");
+  EXPECT_TRUE(!rig.Sees("Нет права менять эмблему клана.") && rig.Enabled("#emblem-upload"));
 }
 
 // ---- The picture under the frame
