@@ -96,11 +96,12 @@ void PledgeEmblemCache::Accept(ByteSpan packet) {
 
 Task<> PledgeEmblemCache::Decode(std::int32_t crestId, Bytes dds) {
   Entry* entry = nullptr;
+  const int ofWorld = world;
   try {
     const PledgeEmblemDecoder::Picture picture =
         co_await RunOnWorker([dds = std::move(dds)] { return PledgeEmblemDecoder::Decode(dds); });
     const auto found = entries.find(crestId);
-    if (found == entries.end()) co_return;
+    if (found == entries.end() || ofWorld != world) co_return;
     entry = &found->second;
     entry->decoding = false;
     entry->texture = Texture::Create({.name = Concat("Pledge emblem ", crestId),
@@ -112,7 +113,7 @@ Task<> PledgeEmblemCache::Decode(std::int32_t crestId, Bytes dds) {
     entry->texture->MakeLevels();
   } catch (const std::exception& error) {
     LogWarning("[PledgeEmblem] crest ", crestId, " rejected: ", error.what());
-    if (const auto found = entries.find(crestId); found != entries.end()) {
+    if (const auto found = entries.find(crestId); found != entries.end() && ofWorld == world) {
       found->second.texture.Reset();
       found->second.decoding = false;
       found->second.failed = true;
