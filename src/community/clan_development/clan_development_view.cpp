@@ -57,7 +57,7 @@ void ClanDevelopmentWindow::Build(const ToolkitWindow& window) {
   switch (tab) {
     case Tab::Overview: return BuildOverview(page);
     case Tab::Missions: return BuildMissions(page);
-    case Tab::Contribution: return BuildContribution(page);
+    case Tab::Contribution: return BuildContribution(ToolkitUI::Scroll(page, "grow board-list"));
     case Tab::Mastery: return BuildMastery(page);
     case Tab::Shop: return BuildShop(page);
     case Tab::Ranking: return BuildRanking(page);
@@ -173,17 +173,16 @@ void ClanDevelopmentWindow::BuildContribution(Parent page) {
   week(L::T("Эта неделя"), true);
   week(L::T("Прошлая неделя"), false);
 
-  const Ref<Element> list = ToolkitUI::Scroll(page, "grow board-list");
   const auto& rows = Records().contributors;
   if (!rows) {
-    ToolkitUI::Loading(list);
+    ToolkitUI::Loading(page);
     return;
   }
   if (rows->empty()) {
-    ToolkitUI::EmptyState(list, L::T("Вклада пока нет"), "party");
+    ToolkitUI::EmptyState(page, L::T("Вклада пока нет"), "party");
     return;
   }
-  TableRow(list, "board-table-head",
+  TableRow(page, "board-table-head",
            {{"#", Rank},
             {L::T("Участник"), Name},
             {thisWeek ? L::T("Неделя") : L::T("Прошлая"), Number},
@@ -191,7 +190,7 @@ void ClanDevelopmentWindow::BuildContribution(Parent page) {
   const WorldEntity* player = Stores().world.Player();
   for (const ClanContributor& row : *rows) {
     const bool own = player && EqualsNoCase(row.name, player->name);
-    TableRow(list, own ? "commerce-chosen" : "",
+    TableRow(page, own ? "commerce-chosen" : "",
              {{Concat(row.rank), Rank},
               {row.name, Name},
               {ServiceAmount(row.current), Number},

@@ -93,7 +93,10 @@ class Residences final : public Feature {
     std::erase_if(list, [](const Entry& entry) { return entry.clanId == Clans::ClanId; });
     if (joining) {
       list.push_back({.clanId = Clans::ClanId,
+                      .crestId = own.crestId,
                       .kind = attacking ? Entry::OtherKind : Entry::PendingKind,
+                      .allyId = own.allyName.empty() ? 0 : Clans::ClanId,
+                      .allyCrestId = own.allyName.empty() ? 0 : own.allyCrestId,
                       .name = Clans::ClanName,
                       .leader = own.LeaderName()});
       r.player.Tell(SignedUp);

@@ -122,6 +122,13 @@ TEST_F(ClanDevelopment, OnlyMessagesAboutClansAreAnswers) {
   EXPECT_TRUE(rig.Sees("Такого клана нет."));
 }
 
+TEST_F(ClanDevelopment, TheNoticeIsWrittenOnASmallScreen) {
+  rig.Resize(1600, 720, 2);
+  Open("#clan-development-tab-0");
+  rig.Tap("#clan-notice-save");
+  EXPECT_THAT(rig.Sent("d0cd"), testing::SizeIs(1));
+}
+
 TEST_F(ClanBoards, WithoutAClanOnlyTheRankingIsOpen) {
   rig.Open(Kind::ClanDevelopment);
   EXPECT_TRUE(rig.Sees("Рейтинг кланов") && rig.Sees("Белый след") && !rig.Sees("#clan-development-tab-0"));
@@ -161,6 +168,16 @@ TEST_F(ClanBoards, AnApplicantIsAccepted) {
   TapTwice("#clan-applicant-reject");
   rig.Advance(5.1);
   EXPECT_TRUE(rig.Sees("Сервер не изменил список."));
+}
+
+TEST_F(ClanBoards, ASavedAdvertStaysInTheEditor) {
+  Become("clan 2");
+  rig.Open(Kind::ClanSearch);
+  rig.Tap("#clan-search-tab-2");
+  rig.Type("#clan-advert-info", "Ищем лоцмана");
+  rig.Tap("#clan-advert-save");
+  EXPECT_TRUE(rig.Sees("Объявление сохранено."));
+  EXPECT_EQ(rig.player.Get<TextField>("#clan-advert-info")->Value(), "Ищем лоцмана");
 }
 
 // ---- Residences
