@@ -29,7 +29,7 @@ bool CommandChannelWindow::Apply(const WorldPacket& packet) {
   if (store.InvitationGeneration() != invitation) {
     inviting = false;
     destroying.armed.clear();
-    slot.Show(GameWindowKind::CommandChannel);
+    if (Now() < store.InvitationDeadline()) slot.Show(GameWindowKind::CommandChannel);
   }
   if (store.MembershipRevision() != membership) {
     destroying.armed.clear();

@@ -21,7 +21,7 @@ bool DuelWindow::Apply(const WorldPacket& packet) {
   switch (PacketKey(packet.bytes)) {
     case DuelOpcode::AskStart:
       askDeadline = Now() + AnswerSeconds - std::max(0.0, packet.age);
-      if (PromptMayOpen()) slot.Show(GameWindowKind::Duel);
+      if (Now() < askDeadline && PromptMayOpen()) slot.Show(GameWindowKind::Duel);
       break;
     case DuelOpcode::Start:
       startedAt = Now();

@@ -322,7 +322,8 @@ void MainMailState::Fail(std::int64_t failed, std::string text) {
   if (IsMutation(given)) {
     uncertain = given;
   } else if (given == MailOperation::ReceivedDetails || given == MailOperation::SentDetails) {
-    abandonedDetails[{board, requestedDetail}] = operation.sentAt + AnswerSeconds + BlockSeconds;
+    const MailBoard from = given == MailOperation::ReceivedDetails ? MailBoard::Inbox : MailBoard::Outbox;
+    abandonedDetails[{from, requestedDetail}] = operation.sentAt + AnswerSeconds + BlockSeconds;
   } else {
     Block(given);
   }

@@ -16,17 +16,18 @@ using Place = std::variant<GameWindowKind, WindowStep, Host>;
 using enum GameWindowKind;
 using enum WindowStep;
 
-// The services that stand where a list says Host::Routes. Their faults are counted, and cost them their state.
+// The services that stand where a list says Host::Routes, or by name before it. Their faults are counted, and cost them
+// their state.
 inline constexpr GameWindowKind Routes[] = {
     Freight,       Augment, Manor,         ItemEnchant, MerchantPreview, Recipes,        Mail,
     PartyMatching, Quests,  PrivateStores, Teleport,    Olympiad,        CommandChannel, PrimeShop,
     ItemAutoPeel,  Duel,    Residences,    ClanSearch,  ClanDevelopment, RaidTimers,     VideoRecording};
 
-inline constexpr Place Apply[] = {CombatWorld,    ResidenceEmblem, ServerForm,       ClassTree,           Ability,
-                                  Sidebar,        MatchingRooms,   ClanManagement,   ClanRelations,       Host::Routes,
-                                  SkillEnchant,   Henna,           SkillAcquisition, PartyRecords,        MultiSell,
-                                  Commerce,       ChatLines,       Dialogue,         Host::SystemMessage, SocialRecords,
-                                  Host::Rejection};
+inline constexpr Place Apply[] = {CombatWorld,   CommandChannel, ResidenceEmblem, ServerForm,       ClassTree,
+                                  Ability,       Sidebar,        MatchingRooms,   ClanManagement,   ClanRelations,
+                                  Host::Routes,  SkillEnchant,   Henna,           SkillAcquisition, PartyRecords,
+                                  MultiSell,     Commerce,       ChatLines,       Dialogue,         Host::SystemMessage,
+                                  SocialRecords, Host::Rejection};
 
 inline constexpr Place ServerMessage[] = {ChatLines, Commerce, MultiSell,      Henna,          Host::Routes,
                                           Friends,   Dialogue, ClanManagement, ResidenceEmblem};
