@@ -53,9 +53,11 @@ void ManorWindow::Build(const ToolkitWindow& window) {
 }
 
 std::string ManorWindow::RowDetail(const MainManorRow& row) const {
+  std::string detail = row.level >= 1 ? Concat(L::T("Уровень "), row.level, " · ") : "";
   if (store.View() == ManorView::Defaults)
-    return Concat(L::T("Награды: "), ManorReward(row, 1), " / ", ManorReward(row, 2));
-  std::string detail = L::T("Остаток: ") + ServiceAmount(row.amount);
+    return Concat(detail, L::T("Справочная цена семян: "), ServiceAmount(row.seedReferencePrice), L::T(" · урожая: "),
+                  ServiceAmount(row.price), " · ", L::T("Награды: "), ManorReward(row, 1), " / ", ManorReward(row, 2));
+  detail += L::T("Остаток: ") + ServiceAmount(row.amount);
   if (!store.Trades()) detail += L::T(" · исходно: ") + ServiceAmount(row.startAmount);
   if (store.View() == ManorView::Crops || store.View() == ManorView::SellCrops)
     detail += Concat(" · ", L::T("Награда: "), ManorReward(row, row.reward));
@@ -84,15 +86,13 @@ void ManorWindow::BuildRows(Parent side) {
       };
     }
     const bool open = row.amount >= 1 && row.price > 0 && (store.View() != ManorView::SellCrops || row.manorId > 0);
-    const Ref<Element> line = slot.items.Row(
-        list, {.name = Concat("manor-row-", IdOf(row)),
-               .itemId = row.itemId,
-               .detail = RowDetail(row),
-               .figure = store.View() == ManorView::Defaults
-                             ? Concat(ServiceAmount(row.seedReferencePrice), " · ", ServiceAmount(row.price))
-                             : ServiceAmount(row.price),
-               .chosen = IdOf(row) == selected,
-               .tap = std::move(choose)});
+    const Ref<Element> line =
+        slot.items.Row(list, {.name = Concat("manor-row-", IdOf(row)),
+                              .itemId = row.itemId,
+                              .detail = RowDetail(row),
+                              .figure = store.View() == ManorView::Defaults ? "" : ServiceAmount(row.price),
+                              .chosen = IdOf(row) == selected,
+                              .tap = std::move(choose)});
     line->AddClass(Concat("item-", row.itemId));
     line->SetEnabled(!store.Trades() || (open && !store.Pending() && !store.TradeStale()));
   }

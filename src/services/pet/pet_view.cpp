@@ -252,6 +252,7 @@ void PetWindow::BuildSelected(Parent scroll, const InventoryItem& item, Shown sh
   const Ref<Element> card = ToolkitUI::Box(scroll, "pet-selected");
   const Ref<Element> head = ToolkitUI::Box(card, "row");
   ToolkitUI::RichText(head, slot.items.labels.ItemTitle(item.itemId, item.enchant), "grow commerce-item-name");
+  if (item.count < 2) amount = "1";  // what was typed for a stack is not seen any more
   if (item.count > 1)
     Stepper(head, "pet-amount", amount, {1, item.count}, [this](const std::string& typed) { amount = typed; });
 

@@ -26,6 +26,8 @@ WindowFrame MerchantPreviewWindow::Frame() const {
 }
 
 void MerchantPreviewWindow::Build(const ToolkitWindow& window) {
+  // The answer was about what was in view.
+  if (std::exchange(shownPage, paging.page) != paging.page) confirming = false;
   const Ref<Element> columns = ToolkitUI::Box(window.body, "commerce-trade-columns merchant-preview-layout");
   BuildOffers(ToolkitUI::Box(columns, "commerce-available"));
 

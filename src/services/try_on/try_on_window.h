@@ -49,6 +49,7 @@ class MerchantPreviewWindow final : public GameWindow {
 
   std::set<std::int32_t> selection;
   Paging paging;
+  int shownPage = 0;
   bool confirming = false;
   int generation = 0;  // of the list
   std::unique_ptr<MerchantPortrait> portrait;
