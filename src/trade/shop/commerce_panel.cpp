@@ -166,6 +166,7 @@ Task<> CommercePanel::Ask(AsyncAction request) {
 
 Task<> CommercePanel::Submit() {
   if (awaiting || store.Pending() || !Online()) co_return;
+  FollowLists();  // an index of the list before names something else now
   senders::Transaction rows;
   try {
     rows = cart.Request();
@@ -238,7 +239,8 @@ Task<> CommercePanel::OpenTrade() {
     Reset();
   }
   if (store.Kind() == Kind::Closed) {
-    if (awaiting) throw InvalidOperationError(L::T("Дождитесь ответа сервера на приглашение к обмену."));
+    // After silence it is opened anew.
+    if (Busy()) throw InvalidOperationError(L::T("Дождитесь ответа сервера на приглашение к обмену."));
     Reset();
   }
   slot.Show(GameWindowKind::Commerce);

@@ -82,7 +82,7 @@ struct StepperParts {
   }
   void Type(const std::string& typed) {
     const auto parsed = range.Parse(typed);
-    amount = parsed.value_or(amount);
+    amount = parsed.value_or(beginsAnew ? range.low : amount);
     Show(parsed.has_value());
     changed(typed);
   }
@@ -94,6 +94,7 @@ struct StepperParts {
   AmountRange range;
   ToolkitUI::TextChange changed;
   std::int64_t amount;
+  bool beginsAnew;
   Ref<ui::Button> less, more;
   Ref<TextField> field;
 };
@@ -125,10 +126,10 @@ std::int64_t AddSteps(std::int64_t value, std::int64_t delta) {
 }
 
 Ref<Element> Stepper(ToolkitUI::Parent parent, std::string_view name, std::string typed, AmountRange range,
-                     ToolkitUI::TextChange changed) {
+                     ToolkitUI::TextChange changed, bool beginsAnew) {
   const auto parsed = range.Parse(typed);
   const auto parts =
-      std::make_shared<StepperParts>(StepperParts{range, std::move(changed), parsed.value_or(range.low)});
+      std::make_shared<StepperParts>(StepperParts{range, std::move(changed), parsed.value_or(range.low), beginsAnew});
   const Ref<Element> box = ToolkitUI::Box(parent, "row commerce-stepper");
   const auto addButton = [&](std::string_view sign, std::string_view ending, std::string hint, int direction) {
     return StepButton(box, sign,

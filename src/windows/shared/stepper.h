@@ -22,9 +22,9 @@ double StepHoldRate(double heldSeconds, std::int64_t current);
 std::int64_t AddSteps(std::int64_t value, std::int64_t delta);
 
 // A field called `name` between the buttons "name-less" and "name-more". `changed` hears every edit and step, valid or
-// not; steps go on from the last valid amount.
+// not; steps go on from the last valid amount, or begin anew at the lowest.
 Ref<Element> Stepper(ToolkitUI::Parent parent, std::string_view name, std::string typed, AmountRange range,
-                     ToolkitUI::TextChange changed);
+                     ToolkitUI::TextChange changed, bool beginsAnew = false);
 
 // How many of a stackable article go into the cart, on top of those that are there.
 struct QuantityCard {

@@ -77,6 +77,14 @@ TEST_F(ItemShop, AGiftTakesTwoPressesAndAnyChangeDisarmsIt) {
   EXPECT_TRUE(rig.Sees("Подарок отправлен на почту персонажу Эйра.") && !rig.Sees("#prime-gift-form"));
 }
 
+TEST_F(ItemShop, StepsBeginAnewFromWhatCannotBeBought) {
+  rig.Tap("#prime-add-4");
+  for (const char* typed : {"50", "100"}) rig.Type("#prime-amount-4", typed);
+  EXPECT_FALSE(rig.Enabled("#prime-shop-buy"));
+  rig.Tap("#prime-amount-4-more");
+  EXPECT_EQ(rig.player.Get<TextField>("#prime-amount-4")->Value(), "2");
+}
+
 TEST_F(ItemShop, StarsFollowTheServer) {
   rig.Tap("#prime-star-4");
   rig.Tap("#prime-tab-100");

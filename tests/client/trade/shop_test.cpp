@@ -70,6 +70,21 @@ TEST_F(Trade, GoodsAreBoughtSoldAndBoughtBack) {
   EXPECT_THAT(rig.Sent("d07400"), SizeIs(1));
 }
 
+TEST_F(Trade, AnIndexOfTheListBeforeBuysNothingBack) {
+  const auto sold = [](int itemId) {
+    return packets::MerchantSellLists(
+        0, {}, {{.item = {.objectId = 70, .itemId = itemId, .count = 1}, .price = 5, .refundIndex = 0}}, false);
+  };
+  rig.Visit("shop");
+  rig.Receive(sold(9001));
+  rig.Tap("#commerce-tab-refund");
+  rig.Tap("#commerce-add-0");
+  ASSERT_TRUE(rig.Enabled("#commerce-go") && panel.store.Apply(sold(9110)));
+  panel.Submit().Detach();
+  rig.Settle();
+  EXPECT_THAT(rig.Sent("d07300"), IsEmpty());
+}
+
 TEST_F(Trade, AnAmountIsTypedWithoutARebuildAndALackOfMoneyForbidsBuying) {
   rig.Visit("shop");
   rig.Tap("#commerce-add-1539");
@@ -207,6 +222,18 @@ TEST_F(Trade, WhatATradeHasRefusedCanBeOfferedAgain) {
   rig.Tap("#commerce-cancel");
   EXPECT_THAT(rig.Sent("1c"), ElementsAre("1c00000000"));
   EXPECT_FALSE(rig.windows.IsOpen());
+}
+
+TEST_F(Trade, AnInvitationInVainLocksNoLaterTrade) {
+  rig.Mute("1a");
+  panel.OpenTrade().Detach();
+  rig.Settle();
+  rig.Tap(".commerce-invite");
+  rig.Open(GameWindowKind::PrimeShop);
+  rig.Advance(16);
+  panel.OpenTrade().Detach();
+  rig.Settle();
+  EXPECT_TRUE(rig.Enabled(".commerce-invite"));
 }
 
 TEST_F(Trade, AnInvitationIsRefusedByItsTime) {
