@@ -65,6 +65,7 @@ class Workshops final : public Feature {
       if (const auto order = OrderOf(r)) TellShopDetails(r.player, *order->keeper, order->recipe.id);
     });
     world.On(RecipeRequest::MakeShop, [this](Request r) { MakeToOrder(r); });
+    world.OnBypass("recipes", [this](const Command& c) { TellBook(c.player, RecipeBook::Dwarven); });
     world.OnCommand("workshop", [this](const Command& c) { OpenOwn(&c.player); });
   }
 

@@ -201,6 +201,7 @@ void MainRecipesState::ApplyOwnShop(WireReader& reader) {
 
   const Op answered = Operation();
   if (Pending() && answered != Op::Manage && answered != Op::SetShop) return;
+  if (!Pending()) closedByUser = false;  // the server holds him in the set-up: he has to see it
   ClearOperation();
   managerId = manager;
   bookType = type;

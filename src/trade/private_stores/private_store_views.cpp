@@ -5,6 +5,7 @@
 #include "trade/shared/row_list.h"
 #include "ui/toolkit/toolkit_glyph.h"
 #include "windows/shared/amounts.h"
+#include "windows/shared/count_badge.h"
 #include "windows/shared/item_views.h"
 #include "windows/shared/stepper.h"
 
@@ -17,11 +18,6 @@ constexpr float GoodsHeight = 60, LineHeight = 108;
 constexpr int FilterLength = 40, PriceDigits = 19, SmallestBadge = 2;
 
 std::string Ostra(std::int64_t amount) { return ServiceAmount(amount) + L::T(" остр"); }
-
-std::string StockBadge(std::int64_t count) {
-  static constexpr const char* Suffixes[] = {"K", "M", "B"};
-  return ShortAmount(count, 10'000, Suffixes);
-}
 
 std::string RowName(std::string_view part, const MainPrivateStoreRow& row) {
   return Concat("private-store-", part, '-', row.slot);
@@ -408,7 +404,7 @@ void PrivateStoresWindow::RefreshLine(Parent line, const MainPrivateStoreRow& ro
     detail->SetText(PrivateStoreGoodsDetail(row));
     detail->Show(!detail->Text().empty());
   }
-  if (stock) stock->SetText(StockBadge(PrivateStoreIconStock(row)));
+  if (stock) stock->SetText(TradeCountBadge(PrivateStoreIconStock(row)));
 }
 
 std::string PrivateStoresWindow::LineText(const MainPrivateStoreRow& row) const {
@@ -441,7 +437,7 @@ void PrivateStoresWindow::BuildDealFooter(Parent pane, int picked) {
                        "commerce-total");
   parts.balance = addSum(L::T("У вас"), "commerce-balance");
   parts.balance->Parent()->AddClass("commerce-balance-row");
-  parts.balance->Parent()->Show(!store.Own() || store.Buys());
+  if (store.Own() && !store.Buys()) parts.balance->Parent()->Show(false);
   parts.shortage = ToolkitUI::Text(summary, "", "commerce-short commerce-shortage");
 
   const Ref<Element> actions = ToolkitUI::Box(footer, "row commerce-actions");

@@ -126,5 +126,13 @@ TEST_F(Recipes, TheOwnWorkshopOpensAndForbidsCrafting) {
   EXPECT_THAT(rig.Sent(), ElementsAre("bc"));
 }
 
+TEST(RecipesInTown, TheSmithOpensTheBook) {
+  constexpr int WithTheSmith = 20;
+  WindowRig rig{{}, WithTheSmith};
+  rig.Command("talk Брам");
+  rig.Tap("Покажите рецепты");
+  EXPECT_TRUE(rig.Sees("Книга рецептов") && rig.Sees("#recipe-2"));
+}
+
 }  // namespace
 }  // namespace orvessa

@@ -91,6 +91,10 @@ TEST(Recipes, AreMadeOnceForEachAnswer) {
   EXPECT_EQ(store.View(), RecipeView::None) << "the player has closed it meanwhile";
   store.Apply(Book());
   EXPECT_EQ(store.View(), RecipeView::Book) << "the server opens it";
+  store.Close();
+  store.Apply(OwnShop());
+  EXPECT_EQ(store.View(), RecipeView::ManageShop) << "a basic action has asked for it";
+  EXPECT_TRUE(store.ManageFresh());
 }
 
 TEST(Recipes, AWorkshopOpensAndOrdersNeedNewDetailsEachTime) {
