@@ -81,8 +81,9 @@ void CollectionsWindow::Build(const ToolkitWindow& window) {
     if (Listed(each)) listed.push_back(&each);
   }
   const auto page = SidebarPage(listed);
+  if (!page.empty() && std::ranges::count(listed, view.selected, &Definition::id) == 0) Choose(page.front()->id);
   const auto chosen = std::ranges::find(listed, view.selected, &Definition::id);
-  const Definition* selected = chosen != listed.end() ? *chosen : page.empty() ? nullptr : page.front();
+  const Definition* selected = chosen == listed.end() ? nullptr : *chosen;
 
   BuildTop(window.body, *data->collections);
   const Ref<Element> columns = ToolkitUI::Box(window.body, "collections-columns");

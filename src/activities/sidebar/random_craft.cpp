@@ -184,7 +184,7 @@ void RandomCraftWindow::BuildAmount(Parent list, const InventoryItem& item) {
   const auto allow = [this, button, amount] { (*button)->SetEnabled(!sidebar.Pending() && amount()); };
   const auto changed = [this, allow](const std::string& typed) {
     view.quantity = typed;
-    sidebar.confirmation.reset();
+    if (std::exchange(sidebar.confirmation, std::nullopt)) slot.toolkit.Invalidate();
     allow();
   };
   ToolkitUI::NumericField(row, "", view.quantity, changed,

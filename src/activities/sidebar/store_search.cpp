@@ -37,6 +37,7 @@ void StoreSearchWindow::Reset() {
 // A vendor may come into sight, and his sign may go.
 void StoreSearchWindow::Key(ViewKey& key) const {
   SidebarWindow::Key(key);
+  key.Add(StorePending());
   for (const std::int32_t vendor : shownVendors) key.Add(InSight(vendor));
 }
 
@@ -100,9 +101,9 @@ void StoreSearchWindow::BuildOffer(Parent list, const SidebarStoreOffer& offer) 
   if (!near)
     ToolkitUI::Text(row->Find(".commerce-item-text"), L::T("Подойдите к торговцу, чтобы открыть лавку."),
                     "commerce-item-count");
-  slot.toolkit.Request(row, L::T("Открыть лавку"), [this, id = offer.vendorId] { return ViewPrivateStore(id); },
-                       {.name = Concat("sidebar-visit-", offer.vendorId),
-                        .enabled = near && slot.Has(GameWindowKind::PrivateStores) && !sidebar.Pending()});
+  slot.toolkit.Button(
+      row, L::T("Открыть лавку"), [this, id = offer.vendorId] { OpenStore(id); },
+      {.name = Concat("sidebar-visit-", offer.vendorId), .enabled = near && !StorePending() && !sidebar.Pending()});
 }
 
 void StoreSearchWindow::BuildHistory(Parent list) {

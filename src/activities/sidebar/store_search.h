@@ -10,7 +10,9 @@ class StoreSearchWindow final : public SidebarWindow {
   using SidebarWindow::SidebarWindow;
 
   // Opens the store of a player who stands in sight.
-  std::function<Task<>(std::int32_t vendorId)> ViewPrivateStore;
+  std::function<void(std::int32_t vendorId)> OpenStore;
+  // Whether some store still owes an answer.
+  std::function<bool()> StorePending;
 
  private:
   enum Tab { Offers, History, Statistics };

@@ -235,6 +235,17 @@ TEST_F(SidebarWindows, StoresAreSearchedByTheServer) {
   EXPECT_TRUE(rig.Sees("остры за сделку"));
 }
 
+TEST_F(SidebarWindows, AStoreThatWasFoundOpensAtTheFirstPress) {
+  rig.Command("market");
+  rig.Open(GameWindowKind::StoreSearch);
+  const SidebarStoreOffer offer = rig.windows.Get<Sidebar>().store.storeOffers.at(0);
+  ASSERT_NE(rig.client.stores.TargetId(), offer.vendorId);
+  rig.Until([&] { return rig.features.actors.Avatar(offer.vendorId) != nullptr; });
+  rig.Tap(Concat("#sidebar-visit-", offer.vendorId));
+  rig.Advance(3);
+  EXPECT_TRUE(rig.Sees(Concat("Личная лавка - ", offer.vendor)));
+}
+
 TEST_F(SidebarWindows, BlessingsAndCommandsAreAnsweredByPages) {
   rig.Tap("#hud-global-menu");
   rig.Tap("#hud-sidebar-Buffs");
