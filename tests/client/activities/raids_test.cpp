@@ -39,7 +39,7 @@ TEST_F(Raids, APinnedBossCountsDownOnTheHudInPlace) {
   const std::string before = time->Text();
   EXPECT_TRUE(before.starts_with("8:5")) << before;
   rig.clock.SetUtc(rig.clock.Utc() + 90 * TicksPerSecond);
-  rig.Advance(2);
+  rig.Until([&] { return !time || time->Text() != before; });
   ASSERT_TRUE(time);  // the same element
   EXPECT_NE(time->Text(), before);
   EXPECT_EQ(rig.AllocationsWhileStill(), 0);
