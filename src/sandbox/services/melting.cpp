@@ -100,11 +100,12 @@ class Melting final : public Feature {
   }
 
   void Remove(Request r) {
-    const InventoryItem* item = Target(r.player, r.fields.D());
+    const std::int32_t objectId = r.fields.D();
+    const InventoryItem* item = Target(r.player, objectId);
     const bool removes =
         item && MainAugmentState::Augmented(item) &&
         bag.Take(r.player, Bag::Money, sample::MeltingFeeOf(sample::FindItem(item->itemId)->grade).ostra);
-    if (removes) Change(r.player, item->objectId, {});
+    if (removes) Change(r.player, objectId, {});
     r.player.Tell(Words(AugmentOpcode::Removed, {removes}));
   }
 

@@ -199,7 +199,8 @@ bool EnchantBatch::Settled() const {
 void EnchantBatch::ObserveAttempt() {
   if (desk.store.Pending() != Pending::None || !desk.store.LastResult()) return;
   const MainItemEnchantResult result = *desk.store.LastResult();
-  const bool settled = Settled();
+  // One that answers no attempt of ours says nothing about the item in work.
+  const bool settled = result.requested && Settled();
   if (!resultAt) resultAt = desk.Now();
   if (!settled && desk.Now() - *resultAt < ConfirmSeconds) return;
   Record(result);

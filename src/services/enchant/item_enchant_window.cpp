@@ -12,7 +12,10 @@ bool ItemEnchantWindow::Apply(const WorldPacket& packet) {
   if (!store.Apply(packet.bytes)) return false;
   const int key = PacketKey(packet.bytes);
   if (key == ItemEnchantOpcode::ScrollArmed) StartAnew();
-  if (store.ScrollItemId() != scrollSeen || key == ItemEnchantOpcode::ScrollArmed) ScrollChanged();
+  // One that is put anew has no chances and no risks yet, even if it is of the same kind.
+  if (store.ScrollItemId() != scrollSeen || key == ItemEnchantOpcode::ScrollArmed ||
+      key == ItemEnchantOpcode::ScrollAnswer)
+    ScrollChanged();
   if (key == ItemEnchantOpcode::ScrollArmed) {
     slot.Show(GameWindowKind::ItemEnchant);
   } else if (key != ItemEnchantOpcode::Result && !many) {

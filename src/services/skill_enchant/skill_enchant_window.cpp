@@ -122,8 +122,8 @@ bool SkillEnchantWindow::Apply(const WorldPacket& packet) {
   const bool isList = key == SkillEnchantOpcode::List;
   if (isList) keepsNotice = false;
   const bool shown = slot.Window() == GameWindowKind::SkillEnchant;
-  if (key != SkillEnchantOpcode::Result && (isList || shown)) {
-    if (!shown) slot.Show(GameWindowKind::SkillEnchant);
+  if (isList && !shown) slot.Show(GameWindowKind::SkillEnchant);
+  if (key != SkillEnchantOpcode::Result) {
     confirms = false;
     if (request.current != Request::Attempt) {
       request.End();

@@ -1,5 +1,6 @@
 #include "sample_game/items.h"
 #include "sandbox/packets/message_packets.h"
+#include "sandbox/packets/packet_fields.h"
 #include "services/augmentation/augmentation_window.h"
 #include "support/client/window_rig.h"
 
@@ -101,6 +102,35 @@ TEST_F(Augmenting, TheRunStopsAtEachOfItsSteps) {
       if (rig.windows.IsOpen()) rig.Tap("#window-close");
     }
   }
+}
+
+// The item that has lost its stone gets the new one; the next keeps what it has.
+TEST_F(Augmenting, AStopWhileAnOldStoneIsTakenOutFinishesThatItemOnly) {
+  rig.Tap("#augment-select-all");
+  rig.Tap("#augment-go");
+  rig.Advance(4);
+  ASSERT_TRUE(Augmented(TideBlade) && Augmented(Greatsword));
+  rig.Tap("#augment-go");
+  rig.Mute("d040");
+  rig.Tap("#augment-replace-accept");
+  EXPECT_THAT(rig.Sent("d040"), SizeIs(1));
+  rig.Tap("#augment-stop");
+  EXPECT_FALSE(rig.Enabled("#augment-stop"));
+
+  rig.Mute("d03e");
+  rig.Receive(packets::Words(AugmentOpcode::Removed, {true}));
+  rig.Advance(2);
+  EXPECT_THAT(rig.Sent("d03e"), SizeIs(1));
+  rig.Mute("d04902");
+  rig.Receive(packets::Words(AugmentOpcode::Rolled, {5, 6, 0, 0, 0, 0, 0, true}));
+  rig.Receive(packets::Begin(AugmentOpcode::Applied).C(true).D(window().Queue().front()).D(5).D(6).D(0).Bytes());
+  rig.Mute("");
+  rig.Sent();
+  rig.Advance(5);
+  EXPECT_FALSE(window().Running());
+  EXPECT_EQ(Ends(), std::vector{Kind::Applied});
+  EXPECT_THAT(rig.Sent("d040"), IsEmpty());
+  EXPECT_THAT(rig.Sent("d03e"), IsEmpty());
 }
 
 }  // namespace

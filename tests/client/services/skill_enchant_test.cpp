@@ -54,6 +54,20 @@ TEST_F(SkillEnchanting, AnAttemptWithoutAnAnswerIsNotRepeated) {
   }
 }
 
+// Or the player could not open it again for the rest of the wait.
+TEST_F(SkillEnchanting, AnAnswerToTheClosedWindowEndsItsWait) {
+  rig.Tap("#skill-enchant-back");
+  rig.Mute("d00e");
+  rig.Tap("#skill-enchant-skill-7001");
+  rig.Tap("#window-close");
+  rig.Receive("fe 2a00 591b0000 0300 0000 01000000 00000000 01000000 0300 e903");
+  EXPECT_FALSE(rig.windows.IsOpen());
+  rig.Sent();
+  const KnownSkill skill = *rig.client.stores.inventorySkills.FindSkill(7001);
+  rig.windows.Get<SkillEnchantWindow>().OpenSkillEnchantment(skill).Detach();
+  EXPECT_THAT(rig.Sent("d00e"), SizeIs(1));
+}
+
 TEST(EnchantEffectLines, AreKeysWithTheirValues) {
   using Lines = std::vector<EffectLine>;
   const struct {
