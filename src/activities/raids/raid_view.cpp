@@ -51,7 +51,7 @@ WindowFrame RaidWindow::Frame() const {
 }
 
 void RaidWindow::Key(ViewKey& key) const {
-  key.Add(revision, tab, band, selected, list.Pending(), zoneAction.current, PlayerLevel(), timers.ZoneOnHud(),
+  key.Add(revision, tab, band, selected, list.Pending(), zoneAction.current, notice, PlayerLevel(), timers.ZoneOnHud(),
           CurrentCatalog<RaidCatalog>() != nullptr);
 }
 

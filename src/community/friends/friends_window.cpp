@@ -295,9 +295,15 @@ void FriendsWindow::OpenTalk(std::string name) {
 
 Task<> FriendsWindow::SendTalk() {
   if (!Online() || IsBlank(talkText)) co_return;
-  co_await SendFriendMessage(partner, talkText);
-  talkText.clear();
+  // Taken at once: a second press would send it again.
+  const std::string recipient = partner, text = std::exchange(talkText, "");
   ++changes;
+  try {
+    co_await SendFriendMessage(recipient, text);
+  } catch (...) {
+    if (talkText.empty() && partner == recipient) talkText = text;
+    throw;
+  }
 }
 
 Task<> FriendsWindow::SendFriendMessage(std::string recipient, std::string message) {

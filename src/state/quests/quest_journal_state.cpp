@@ -73,7 +73,8 @@ void MainQuestJournalState::ApplySnapshot(WireReader& reader) {
   next.reserve(count);
   std::unordered_set<std::int32_t> seen;
   for (int i = 0; i < count; ++i) {
-    const MainQuestJournalEntry& row = next.emplace_back(reader.D(), reader.D(), Status(reader.C()));
+    const MainQuestJournalEntry& row =
+        next.emplace_back(MainQuestJournalEntry{reader.D(), reader.D(), Status(reader.C())});
     Require(row.clientQuestId >= 1 && row.stage >= 0 && row.status <= Status::Completed &&
                 seen.insert(row.clientQuestId).second,
             "Quest journal row");

@@ -76,8 +76,15 @@ TEST(CommandChannel, AnInvitationCountsFromWhenItWasSentAndIsDeclinedOnce) {
   rig.Settle();
   EXPECT_TRUE(rig.Sees("10 с"));
   rig.Advance(11);
-  EXPECT_THAT(rig.Sent("d007"), ElementsAre("d00700"
-                                            "00000000"));
+  const std::string refusal = "d0070000000000";
+  EXPECT_THAT(rig.Sent("d007"), ElementsAre(refusal));
+
+  // One that has lapsed on its way takes no other window's place.
+  rig.Open(GameWindowKind::Mail);
+  rig.windows.Apply({support::FromHex("fe 1a00 'Лада' 00000000"), 0, 16});
+  rig.Settle();
+  EXPECT_TRUE(rig.Sees("#mail-tab-inbox"));
+  EXPECT_THAT(rig.Sent("d007"), ElementsAre(refusal));
 }
 
 }  // namespace
