@@ -15,7 +15,7 @@ constexpr std::string_view SceneNames[] = {
 
 class Scenes : public testing::TestWithParam<std::string_view> {};
 INSTANTIATE_TEST_SUITE_P(, Scenes, testing::ValuesIn(SceneNames),
-                         [](const auto& info) { return std::string(info.param); });
+                         [](const auto& info) { return Replace(info.param, "-", "_"); });
 
 TEST_P(Scenes, PlayToTheirEndWithoutAFault) {
   const support::TempFolder folder;
