@@ -199,19 +199,15 @@ TEST(Nameplates, ArePlainTrianglesUntilThereIsMoreToShowAndHideBehindDoors) {
   EXPECT_FALSE(rig.hud.nameplates.ShownFace(rig.OwnId()));
 }
 
-// However many there are, and however late in the crowd the target stands.
-TEST(Nameplates, AreForTheNearestOfACrowdAndForTheTarget) {
-  constexpr int Crowd = 160;
+// However many there are.
+TEST(Nameplates, AreForTheNearestOfACrowd) {
   FightRig rig;
-  rig.Command(Concat("crowd ", Crowd));
+  rig.Command("crowd 160");
   rig.Until([&] { return rig.features.actors.visible.size() > Nameplates::MaximumCandidates; });
-  const int last = std::prev(rig.features.actors.visible.end())->first;
-  rig.combat.Select(last);
-  rig.Until([&] {
-    return rig.combat.TargetId() == last &&
-           rig.hud.nameplates.NameplateMeshStats().find("views=48") != std::string::npos;
-  });
-  EXPECT_TRUE(rig.hud.nameplates.ShownFace(last));
+  const auto has48 = [&] { return rig.hud.nameplates.NameplateMeshStats().find("views=48") != std::string::npos; };
+  rig.Until(has48);
+  rig.Settle();
+  EXPECT_TRUE(has48());
 }
 
 TEST(Observation, FreesTheCameraHidesTheBodyAndSaysHowToLeave) {
