@@ -24,6 +24,7 @@
 #include "client/wiring/weather.h"
 #include "controls/control_features.h"
 #include "data/labels/entity_names.h"
+#include "diagnostics/inspection/inspection_panels.h"
 #include "effects/effect_features.h"
 #include "effects/tracks/actor_tracks.h"
 #include "engine/device/device.h"
@@ -92,6 +93,7 @@ ClientFeatures::ClientFeatures(Engine& engine, const ClientOptions& options, Dis
   if (options.configureHost) options.configureHost(host.configuration);
   document.panel->SetFont(engine.gui.skin.font = host.configuration.Settings().interfaceFont);
   host.Start();
+  if (!host.UsesGameDelivery()) inspection = std::make_unique<InspectionPanels>(engine, host);
 }
 
 ClientFeatures::~ClientFeatures() = default;

@@ -48,6 +48,7 @@ class EffectFeatures;
 class GameWindows;
 class HudFeatures;
 class AutoHuntFeatures;
+class InspectionPanels;
 class InventorySkillsPanel;
 class ObjectFeatures;
 class VoiceButton;
@@ -126,6 +127,7 @@ struct ClientFeatures {
   std::unique_ptr<HudFeatures> hud;
   std::unique_ptr<CombatFeatures> fighting;
   std::unique_ptr<VoiceButton> voiceButton;
+  std::unique_ptr<InspectionPanels> inspection;  // none with game delivery
 
   Subscription npcModelNames;
   std::vector<Subscription> wires;  // by which one feature listens to another

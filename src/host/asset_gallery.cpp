@@ -27,7 +27,6 @@ void RefuseWhatHasNoReader(const HostSettings& settings) {
       {!settings.animationBank.directory.empty(), "The packaged animation bank"},
       {!settings.nativeNPC.directory.empty(), "The packaged NPC preview"},
       {!settings.legacyNPC.directory.empty(), "The legacy NPC preview"},
-      {settings.material || settings.ui || settings.catalog, "Delivery for the inspection panels"},
   };
   for (const auto& [configured, name] : sources)
     if (configured) throw NotSupportedError(Concat(name, " is not supported by this build"));

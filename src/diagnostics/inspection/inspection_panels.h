@@ -1,0 +1,28 @@
+#pragma once
+
+#include "diagnostics/inspection/catalog_inspection.h"
+#include "diagnostics/inspection/collision_inspection.h"
+#include "diagnostics/inspection/ui_atlas_inspection.h"
+
+namespace orvessa {
+
+class AssetGallery;
+
+// What developers look into content with. It exists only without game delivery.
+class InspectionPanels {
+ public:
+  InspectionPanels(Engine& engine, const AssetGallery& host);
+
+  // One of the panels covers the screen.
+  bool IsOpen() const { return ui.IsOpen() || catalog.IsOpen(); }
+
+ private:
+  Owned<SceneObject> owner;
+
+ public:
+  CollisionInspection& collision;
+  UIAtlasInspection& ui;
+  CatalogInspection& catalog;
+};
+
+}  // namespace orvessa
