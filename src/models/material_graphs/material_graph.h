@@ -13,6 +13,7 @@ struct MaterialProperty {
   std::string name, data;  // the data in Base64
   int type = 0, index = 0;
   bool boolean = false;
+  bool operator==(const MaterialProperty&) const = default;
 };
 void Fields(auto& json, MaterialProperty& property) {
   json("name", property.name);
@@ -25,6 +26,7 @@ void Fields(auto& json, MaterialProperty& property) {
 struct MaterialLink {
   std::string field, object, className;
   int index = 0;  // above 0 an export of the package, below 0 one of its imports, 0 nothing
+  bool operator==(const MaterialLink&) const = default;
 };
 void Fields(auto& json, MaterialLink& link) {
   json("field", link.field);
@@ -38,6 +40,7 @@ struct MaterialNode {
   std::string object, className, serializedSha256;
   std::vector<MaterialProperty> properties;
   std::vector<MaterialLink> references;
+  bool operator==(const MaterialNode&) const = default;
 };
 void Fields(auto& json, MaterialNode& node) {
   json("export_index", node.exportIndex);

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "models/material_graphs/material_graph_catalog.h"
+
+namespace orvessa {
+
+// The one shape of armour material that can be shown: a shader whose colour blends a texture with a second, moving one
+// under a mask, two-sided and cut out. What differs from it in anything is refused: NotSupportedError for another
+// shape, DataError for damaged data.
+class ArmorCombinerBinding {
+ public:
+  using Location = Snapshot<MaterialNodeLocation>;
+
+  ArmorCombinerBinding(const MaterialGraphCatalog& catalog, const MaterialNodeLocation& root);
+
+  Location root, first, second, mask;
+  Location opacity, specularityMask, reflection;  // may be none
+  bool specularUsesPanner = false;                // what shines moves with the second texture
+  bool twoSided = true, alphaTest = true;
+  int alphaReference = 0;  // of 255
+  int colorOperation = 0, alphaOperation = 0;
+  int pitch = 0, yaw = 0, roll = 0;  // where the second texture moves
+  float panRate = 0;
+  std::optional<std::string> nativeMatrixBase64;
+  std::optional<int> environmentType, environmentTexCoordSource;
+};
+
+}  // namespace orvessa
