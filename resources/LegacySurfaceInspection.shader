@@ -37,12 +37,12 @@ void main() {
   vec3 facing = normalize(gl_FrontFacing ? normal : -normal);
   vec3 mirrored = reflect(normalize(position - CameraPosition), facing);
   vec2 place = mirrored.xy / (2.0 * length(mirrored + vec3(0.0, 0.0, 1.0)) + 0.0001) + 0.5;
-  vec3 main = texture(_Diffuse, uv).rgb;
+  vec3 surface = texture(_Diffuse, uv).rgb;
   vec3 reflection = texture(_Reflection, place).rgb;
   float shine = texture(_Mask, uv).a;
   int view = int(_View + 0.5);
-  color = vec4(main + reflection * shine, alpha);
-  if (view == 1) color = vec4(main, 1.0);
+  color = vec4(surface + reflection * shine, alpha);
+  if (view == 1) color = vec4(surface, 1.0);
   if (view == 2) color = vec4(alpha, shine, 0.0, 1.0);
   if (view == 3) color = vec4(reflection, 1.0);
   if (view == 4) color = vec4(place, 0.0, 1.0);
