@@ -23,7 +23,7 @@ struct MaterialDownloadProgress {
 // wanted. It never changes, and serves any thread. Refusals of content are DataErrors.
 class MaterialContentSession final : public WorkerTasks {
  public:
-  using Progress = std::function<void(MaterialDownloadProgress)>;  // called on workers; may be empty
+  using Progress = std::function<void(MaterialDownloadProgress)>;  // on any thread; may be empty
 
   // The role's own latest release: from the origin, or offline the one that the store accepted last.
   static Task<std::shared_ptr<MaterialContentSession>> Open(std::shared_ptr<ReleaseFetcher> releases,

@@ -36,6 +36,17 @@ NativeModelMaterialBinding::NativeModelMaterialBinding(const MaterialGraph& grap
   }
 }
 
+NativeModelMaterialBinding::NativeModelMaterialBinding(const NativeMeshMaterialTable& mesh, int slot,
+                                                       const std::string& meshPackage, const std::string& meshSha256,
+                                                       const MaterialImportBinding* imported,
+                                                       const MaterialGraph& graph,
+                                                       const MaterialGraphCatalog& dependencies,
+                                                       const NativeRenderCatalog& render,
+                                                       const MaterialTextureCatalog& textureBank)
+    : NativeModelMaterialBinding(graph, dependencies, render, textureBank) {
+  mesh.VerifySource(slot, meshPackage, meshSha256, *source, imported);
+}
+
 const MaterialTextureRecord& NativeModelMaterialBinding::Texture() const {
   Demand(texture.has_value(), "Native program requires its declared stages, not a base texture substitute");
   return *texture;

@@ -2,6 +2,7 @@
 
 #include <optional>
 
+#include "models/material_graphs/native_mesh_materials.h"
 #include "models/material_graphs/native_render_catalog.h"
 
 namespace orvessa {
@@ -11,6 +12,12 @@ namespace orvessa {
 class NativeModelMaterialBinding {
  public:
   NativeModelMaterialBinding(const MaterialGraph& graph, const MaterialGraphCatalog& dependencies,
+                             const NativeRenderCatalog& render, const MaterialTextureCatalog& textureBank);
+
+  // The same, for the slot of a source mesh, which must refer to exactly this material.
+  NativeModelMaterialBinding(const NativeMeshMaterialTable& mesh, int slot, const std::string& meshPackage,
+                             const std::string& meshSha256, const MaterialImportBinding* imported,
+                             const MaterialGraph& graph, const MaterialGraphCatalog& dependencies,
                              const NativeRenderCatalog& render, const MaterialTextureCatalog& textureBank);
 
   // The root in the captured bank.

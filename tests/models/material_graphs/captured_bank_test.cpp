@@ -140,6 +140,11 @@ TEST(NativeModelMaterial, IsExactlyThatOfTheBank) {
   EXPECT_EQ(verify(1, *robe.Source(), imported), "Material class differs from native mesh slot");
   EXPECT_EQ(verify(2, weave, imported), "Native None cannot be replaced by a captured graph");
   EXPECT_EQ(verify(3, weave, imported), "Material ordinal is absent from native mesh table");
+  const auto bind = [&](int slot) {
+    return Refusal([&] { NativeModelMaterialBinding(table, slot, CapturedBank::Robe, CapturedBank::RobeHash, nullptr, bank.RobeGraph(), graphs, render, textures); });
+  };
+  EXPECT_EQ(bind(0), "");
+  EXPECT_EQ(bind(1), "Material class differs from native mesh slot");
   ExpectRefusals<NativeMeshMaterialMetadata>(
       mesh, [](const NativeMeshMaterialMetadata& m) { NativeMeshMaterialTable{m}; },
       {{[](auto& m) { m.materials.clear(); }, "Captured native mesh material tables/identity required"},
