@@ -36,13 +36,10 @@ NativeModelMaterialBinding::NativeModelMaterialBinding(const MaterialGraph& grap
   }
 }
 
-NativeModelMaterialBinding::NativeModelMaterialBinding(const NativeMeshMaterialTable& mesh, int slot,
-                                                       const std::string& meshPackage, const std::string& meshSha256,
-                                                       const MaterialImportBinding* imported,
-                                                       const MaterialGraph& graph,
-                                                       const MaterialGraphCatalog& dependencies,
-                                                       const NativeRenderCatalog& render,
-                                                       const MaterialTextureCatalog& textureBank)
+NativeModelMaterialBinding::NativeModelMaterialBinding(
+    const NativeMeshMaterialTable& mesh, int slot, const std::string& meshPackage, const std::string& meshSha256,
+    const MaterialImportBinding* imported, const MaterialGraph& graph, const MaterialGraphCatalog& dependencies,
+    const NativeRenderCatalog& render, const MaterialTextureCatalog& textureBank)
     : NativeModelMaterialBinding(graph, dependencies, render, textureBank) {
   mesh.VerifySource(slot, meshPackage, meshSha256, *source, imported);
 }

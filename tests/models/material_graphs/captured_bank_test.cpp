@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "models/material_graphs/material_graph_reader.h"
 #include "models/material_graphs/native_mesh_materials.h"
 #include "models/material_graphs/native_model_material.h"
 #include "models/material_graphs/native_program_text.h"
@@ -238,6 +239,7 @@ TEST(CapturedBank, DamagedDocumentsAreRefused) {
   survive(ToJson(bank.imports), [&](auto text) { MaterialGraphCatalog(bank.graphs, FromJson<MaterialImportSet>(text)); });
   survive(ToJson(bank.render), [&](auto text) { NativeRenderCatalog(FromJson<NativeRenderManifest>(text), graphs, textures); });
   survive(ToJson(bank.special), [&](auto text) { NativeSpecialInputCatalog(FromJson<NativeSpecialInputManifest>(text), graphs, textures); });
+  survive(ToJson(MaterialMatrixBits{{{"XPlane", 0x3f800000}, {"YPlane"}, {"ZPlane"}, {"WPlane"}}}), [](auto text) { MaterialMatrixReader(FromJson<MaterialMatrixBits>(text)).PlaneFloats("XPlane"); });
   support::ExpectToSurviveDamage(CapturedBank::FireBody(3), [](ByteSpan body) { NativeFireSeedReader(body, 3); });
   support::ExpectToSurviveDamage(CapturedBank::PaletteBody(), [](ByteSpan body) { NativePaletteReader{body}; });
 }

@@ -1,4 +1,5 @@
 #include "engine/device/device.h"
+#include "import/astc/etc2_texture_data.h"
 #include "inspected_model.h"
 #include "models/materials/armor_combiner_image_bank.h"
 #include "models/materials/material_texture_loader.h"
@@ -276,6 +277,10 @@ TEST_F(NativeMaterials, ATextureIsLoadedOnlyAsItsRecordSays) {
        {[](auto& r) { r.astcMips[1].level = 2; }, "Noncontiguous material mip chain"},
        {[](auto& r) { ++r.astcMips[1].blob.bytes; }, "Material mip byte size differs"},
        {[](auto& r) { r.astcMips[1].blob = r.astcMips[2].blob; }, "Invalid ASTC 6x6 dimensions, profile or payload"}});
+  const Bytes ktx = ETC2TextureData::Container(Bytes(16), 1, 1);
+  MaterialTextureRecord dot{.textureEncoding = "ETC2-RGBA8-sRGB", .width = 1, .height = 1, .etc2Mips = {{0, support::BlobOf(ktx)}}};
+  folder.Write(dot.etc2Mips[0].blob.path, ktx);
+  EXPECT_EQ(load(dot)->Options().format, TextureFormat::Etc2Rgba8);
   engine.device.facts.textures = {TextureFormat::Rgba8};
   EXPECT_THROW(load(good), NotSupportedError);
 
