@@ -16,7 +16,7 @@ namespace {
 
 using Theme = MobileUITheme;
 
-constexpr float DpiOfUnits = 160, HeightInUnits = 600, Margin = 12, Gap = 4;
+constexpr float DpiOfUnits = 160, HeightInUnits = 600, Margin = 12, Padding = 8, Gap = 4;
 constexpr double TransferTimeout = 120;
 
 }  // namespace
@@ -122,8 +122,9 @@ void InspectionPanel::OnGui() {
   if (font) gui.skin.font = font;
   Theme::ApplyFormSkin();
   const Rect area = PlaceOnScreen();
-  gui.Box(area, gui.skin.box);
-  Theme::WindowBackdrop(area);
+  const Rect window{area.x - Padding, area.y - Padding, area.width + 2 * Padding, area.height + 2 * Padding};
+  gui.Box(window, gui.skin.box);
+  Theme::WindowBackdrop(window);
   {
     const gui::Gui::Scope column = gui.Column(area);
     if (Theme::Button(gui.Next(ControlHeight), L::T("Вернуться к 3D-ресурсам"))) return Close();

@@ -56,6 +56,7 @@ class InspectionPanel : public Component {
   bool IsOpen() const { return isOpen; }
   bool IsBusy() const { return busy; }
   const std::string& Status() const { return status; }
+  Ref<Texture> Preview() const { return texture; }
 
   void OnGui() override;
   void OnPause(bool paused) override;

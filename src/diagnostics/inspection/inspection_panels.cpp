@@ -21,6 +21,7 @@ InspectionPanels::InspectionPanels(Engine& engine, const AssetGallery& host)
     : owner(SceneObject::Create("ContentInspection")),
       collision(owner->Add<CollisionInspection>()),
       ui(AddPanel<UIAtlasInspection>(*owner, engine, host, host.configuration.Settings().ui)),
-      catalog(AddPanel<CatalogInspection>(*owner, engine, host, host.configuration.Settings().catalog)) {}
+      catalog(AddPanel<CatalogInspection>(*owner, engine, host, host.configuration.Settings().catalog)),
+      material(AddPanel<MaterialTextureInspection>(*owner, engine, host, host.configuration.Settings().material)) {}
 
 }  // namespace orvessa

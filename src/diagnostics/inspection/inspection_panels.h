@@ -2,6 +2,7 @@
 
 #include "diagnostics/inspection/catalog_inspection.h"
 #include "diagnostics/inspection/collision_inspection.h"
+#include "diagnostics/inspection/material_texture_inspection.h"
 #include "diagnostics/inspection/ui_atlas_inspection.h"
 
 namespace orvessa {
@@ -14,7 +15,7 @@ class InspectionPanels {
   InspectionPanels(Engine& engine, const AssetGallery& host);
 
   // One of the panels covers the screen.
-  bool IsOpen() const { return ui.IsOpen() || catalog.IsOpen(); }
+  bool IsOpen() const { return ui.IsOpen() || catalog.IsOpen() || material.IsOpen(); }
 
  private:
   Owned<SceneObject> owner;
@@ -23,6 +24,7 @@ class InspectionPanels {
   CollisionInspection& collision;
   UIAtlasInspection& ui;
   CatalogInspection& catalog;
+  MaterialTextureInspection& material;
 };
 
 }  // namespace orvessa

@@ -1,0 +1,18 @@
+# One level of a texture, pixel by pixel and as the GPU decodes it: for a target of that level's size.
+shader ETC2Probe
+property _MainTex texture white
+property _Level float 0
+pass Main test 0 write 0 cull 0
+--- vertex
+out vec2 uv;
+void main() {
+  uv = Uv0.xy;
+  gl_Position = vec4(Position, 1.0);
+}
+--- fragment
+in vec2 uv;
+out vec4 color;
+void main() {
+  int level = int(_Level);
+  color = texelFetch(_MainTex, ivec2(uv * vec2(textureSize(_MainTex, level))), level);
+}
