@@ -9,6 +9,7 @@
 #include "runtime/text.h"
 #include "support/await.h"
 #include "support/engine/engine_fixture.h"
+#include "support/import/mutations.h"
 #include "support/temp_folder.h"
 
 namespace orvessa {
@@ -19,7 +20,7 @@ using testing::StartsWith;
 
 class ETC2Check : public EngineFixture {
  protected:
-  ETC2Check() : EngineFixture(Pictures) {
+  explicit ETC2Check(const EngineOptions& options = Pictures) : EngineFixture(options) {
     std::filesystem::copy(ResourceFolder().parent_path() / "packaged/ETC2Check", folder / "ETC2Check",
                           std::filesystem::copy_options::recursive);
   }
@@ -63,6 +64,25 @@ TEST_F(ETC2Check, NamesThePixelThatIsTooFarOff) {
   EXPECT_THAT(compare(73), StartsWith("DataError: ETC2 sample differs at mip 0, pixel 1, channel 2: 0.27"));
   EXPECT_EQ(Thrown([&] { ETC2DeviceCheck::Compare(*texture, Bytes(4), 1, 1, 0, true); }),
             "DataError: ETC2 comparator texture/control dimensions differ");
+}
+
+// Without pictures it ends where it would compare the first.
+struct ETC2CheckUnseen : ETC2Check {
+  ETC2CheckUnseen() : ETC2Check({.graphics = Graphics::None}) {}
+};
+
+TEST_F(ETC2CheckUnseen, ADamagedFixtureIsRefusedOrHarmless) {
+  const auto run = [&](ByteSpan fixture) {
+    folder.Write("ETC2Check/fixture.json", fixture);
+    try {
+      Run();
+    } catch (const NotSupportedError&) {
+      // There is nothing to compare.
+    } catch (const IoError& error) {
+      throw DataError(error.Message());
+    }
+  };
+  support::ExpectToSurviveDamage(AsBytes(folder.ReadText("ETC2Check/fixture.json")), run, {}, 300);
 }
 
 }  // namespace

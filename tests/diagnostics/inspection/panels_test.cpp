@@ -1,6 +1,8 @@
 #include <gmock/gmock.h>
 
+#include "content/delivery/ui_delivery_data.h"
 #include "content/trust/signed_asset_envelope.h"
+#include "diagnostics/inspection/catalog_folder.h"
 #include "diagnostics/inspection/catalog_inspection.h"
 #include "diagnostics/inspection/material_texture_inspection.h"
 #include "diagnostics/inspection/ui_atlas_inspection.h"
@@ -9,12 +11,14 @@
 #include "game_data/atlas_writer.h"
 #include "game_data/catalog_writer.h"
 #include "runtime/base64.h"
+#include "runtime/json.h"
 #include "runtime/resources.h"
 #include "runtime/sqlite.h"
 #include "runtime/text.h"
 #include "support/await.h"
 #include "support/content/content_site.h"
 #include "support/engine/engine_fixture.h"
+#include "support/import/mutations.h"
 #include "support/log_lines.h"
 
 namespace orvessa {
@@ -48,14 +52,15 @@ class Panels : public EngineFixture {
     panel.ConfigureDelivery(site.server.Origin(), site.signer.PublicKey());
     return panel;
   }
+  std::string ManifestOf(const std::string& kind) const {
+    return DecodeUtf8(FromBase64(AssetEnvelopeJson::Decode(site.Offered(kind + ".release.json")).manifestBase64));
+  }
   // A release as the folder that a converter leaves.
   void Prepare(const std::string& kind, const std::string& directory, const std::string& manifest) const {
     MakeFolders(site.storage / directory);
     std::filesystem::copy(site.tree / "blobs", site.storage / directory / "blobs",
                           std::filesystem::copy_options::recursive | std::filesystem::copy_options::overwrite_existing);
-    const Bytes envelope = site.Offered(kind + ".release.json");
-    site.folder.Write("storage/" + directory + "/" + manifest,
-                      FromBase64(AssetEnvelopeJson::Decode(envelope).manifestBase64));
+    site.folder.Write("storage/" + directory + "/" + manifest, ManifestOf(kind));
   }
   void PrepareCatalog(std::string_view job = "shards", std::string_view path = "catalog/shards.json",
                       std::int64_t more = 0, bool inCapitals = false) const {
@@ -248,6 +253,30 @@ TEST_F(Panels, TheCatalogOfAFolderIsLookedUpAsTyped) {
   EXPECT_THAT(CatalogInspection::Describe(wordy),
               testing::AllOf(StartsWith("Название не разрешено в исходном клиенте\nОписание отсутствует\n"),
                              testing::EndsWith("\n" + std::string(4096, 'a') + "…")));
+}
+
+TEST_F(Panels, DamagedFoldersAreRefusedOrHarmless) {
+  using support::ExpectToSurviveDamage;
+  const std::string atlases = ManifestOf("ui");
+  const BlobTable blobs = UIDeliveryData::ValidateManifest(FromJson<UIDeliveryManifest>(atlases));
+  ExpectToSurviveDamage(AsBytes(atlases), [](ByteSpan text) {
+    UIDeliveryData::ValidateManifest(FromJson<UIDeliveryManifest>(AsText(text)));
+  });
+  const UIBlob atlas = FromJson<UIDeliveryManifest>(atlases).atlases[0].descriptor;
+  ExpectToSurviveDamage(site.Offered(atlas.path), [&](ByteSpan text) {
+    UIDeliveryData::ValidateAtlas(FromJson<UIAtlasDescriptor>(AsText(text)), blobs);
+  });
+
+  PrepareCatalog();
+  const std::string path = "storage/CatalogContent/manifest.json", manifest = site.folder.ReadText(path);
+  ExpectToSurviveDamage(AsBytes(manifest), [&](ByteSpan text) {
+    site.folder.Write(path, text);
+    try {
+      OpenCatalogFolder(site.storage / "CatalogContent");
+    } catch (const IoError& error) {
+      throw DataError(error.Message());
+    }
+  });
 }
 
 }  // namespace
