@@ -1,4 +1,4 @@
-#include "diagnostics/inspection/etc2_device_check.h"
+#include "diagnostics/inspection/texture_upload_check.h"
 
 #include <gmock/gmock.h>
 
@@ -48,9 +48,19 @@ TEST_F(ETC2Check, ProvesEveryPixelOfEveryLevelInBothColourSpaces) {
   EXPECT_EQ(Refusal(R"("schema_version":1)", R"("schema_version":2)"), "DataError: ETC2 diagnostic fixture differs");
   EXPECT_EQ(Refusal(R"("width":128)", R"("width":64)"), "DataError: ETC2 diagnostic control dimensions differ");
 
-  engine.device.facts.textures.erase(TextureFormat::Etc2Rgba8);
+  HostState host;
+  const std::string root = folder.Path().string();
+  TextureUploadCheck check(host, root);
+  const auto status = [&] {
+    Await(check.CheckTextureUpload());
+    return check.Status();
+  };
+  EXPECT_EQ(status(), "Загрузка ETC2 проверена · 40 сравнений");
   DeleteTree(folder / "ETC2Check");
-  EXPECT_EQ(Run().status, "unsupported");
+  EXPECT_THAT(status(), StartsWith("Ошибка проверки текстур: "));
+  EXPECT_EQ(check.LastProof()->status, "failed");
+  engine.device.facts.textures.erase(TextureFormat::Etc2Rgba8);
+  EXPECT_EQ(status(), "Это устройство не поддерживает ETC2");
 }
 
 TEST_F(ETC2Check, NamesThePixelThatIsTooFarOff) {
