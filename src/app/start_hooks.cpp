@@ -1,5 +1,6 @@
 #include "app/start_hooks.h"
 
+#include "content/delivery/content_delivery_session.h"
 #include "data/languages/localization_service.h"
 #include "data/tables/class_name_catalog.h"
 #include "engine/device/device.h"
@@ -64,6 +65,7 @@ constexpr Hook Hooks[] = {
      [](const AppOptions&, Device& device) {
        JobWorkerPolicy::Configure(device.facts.processors);
        GlbReadBuffers::SizeFor(device.facts.memoryMb);
+       ContentDeliverySession::SizeTileDescriptorBudget(device.facts.memoryMb);
        RuntimeShaderResources::Initialize();
      }},
     {StartPhase::Prepare, "flags",

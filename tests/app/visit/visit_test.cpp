@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "app/application.h"
+#include "content/delivery/content_delivery_session.h"
 #include "engine/render/bitmap.h"
 #include "support/await.h"
 #include "support/engine/pictures.h"
@@ -34,6 +35,7 @@ TEST_F(Visit, FromAWrongPasswordToTheExit) {
   EXPECT_GT(log.Count("LoginRejectedError"), 0);
   EXPECT_THAT(log.All(LogLevel::Error), testing::IsEmpty());
   EXPECT_EQ(log.Count("guess"), 0);
+  EXPECT_NE(ContentDeliverySession::TileDescriptorBudget(), 48 << 20);  // that of a device nobody has asked
   for (const FileInfo& file : ListFolder(folder / "data", true)) {
     if (!file.folder) EXPECT_THAT(AsText(ReadFile(file.path, 1 << 26)), Not(testing::HasSubstr("guess"))) << file.path;
   }
