@@ -105,7 +105,7 @@ struct ClientFeatures {
   LoadingScreen loadingScreen{engine, client, world, load};
   ContentScreens contentScreens{client, document.toolkit, host, world, regionRecovery, disconnect};
   NetworkStatePublisher networkState{engine.device.network};
-  ReportContext reportContext{engine, client, actors};
+  ReportContext reportContext{engine, client, actors, templates};
   GameExit exit{engine, client, ui, document};
   CloseGamePrompt closeGamePrompt{engine, client, ui, document, exit};
 

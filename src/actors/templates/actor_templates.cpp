@@ -307,10 +307,6 @@ bool ActorTemplates::TrimmedWithin(std::string_view job, double seconds) const {
   return found != trimmedAt.end() && client.clock.Now() - found->second < seconds;
 }
 
-int ActorTemplates::BodyLoadsRunning() const {
-  return int(std::ranges::count_if(loading, [](const auto& entry) { return entry.second->body; }));
-}
-
 // ---- Letting go
 
 void ActorTemplates::TrimTemplateCache(std::optional<int> retainIdle) {

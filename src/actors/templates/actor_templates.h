@@ -75,7 +75,7 @@ class ActorTemplates final : public MainTasks {
   bool AvatarLoadDue(std::string_view job) const;
   bool TrimmedWithin(std::string_view job, double seconds) const;
   int LoadsRunning() const { return int(loading.size()); }
-  int BodyLoadsRunning() const;
+  int UnavailableCount() const { return int(unavailable.size()); }
   int Backlog() const { return backlog; }  // loads that import, or wait for their turn to
   int RetriesWaiting() const { return retries.Count(); }
   const AvatarTemplateLoadGate& Gate() const { return gate; }

@@ -1,7 +1,9 @@
 #include "client/entry/report_context.h"
 
+#include <algorithm>
 #include <utility>
 
+#include "actors/templates/actor_templates.h"
 #include "diagnostics/reports/system_snapshot.h"
 #include "measure/crash_reports.h"
 #include "runtime/numbers.h"
@@ -14,16 +16,26 @@ constexpr int LongestStatus = 200;
 
 }  // namespace
 
-ReportContext::ReportContext(const Engine& engine, const ClientState& client, const ActorState& actors)
+ReportContext::ReportContext(const Engine& engine, const ClientState& client, const ActorState& actors,
+                             ActorTemplates& templates)
     : engine(engine),
       client(client),
       actors(actors),
+      templates(templates),
       installed(CrashReports::Install([this] { return CrashReportContext(); })) {}
 
 std::string_view ReportContext::StageText() const { return client.session ? StageName(client.Stage()) : "none"; }
 
 void ReportContext::ObserveStage() {
   if (StageText() != reportedStage) CrashReports::RefreshContext();
+}
+
+// Those who have a name only.
+int ReportContext::MissingNpcs() {
+  return int(std::ranges::count_if(client.stores.world.Entities(), [this](const auto& entry) {
+    const WorldEntity& actor = *entry.second;
+    return actor.isNpc && !actor.IsDoor() && !templates.AvatarModel(actor).published;
+  }));
 }
 
 std::string ReportContext::CrashReportContext() {
@@ -42,7 +54,8 @@ std::string ReportContext::CrashReportContext() {
     line("character: ", player->name);
     line("position: ", player->position.x, ' ', player->position.y, ' ', player->position.z);
   }
-  line("entities: ", world.Entities().size(), ", visible: ", actors.visible.size());
+  line("entities: ", world.Entities().size(), ", visible: ", actors.visible.size(), ", npc_missing: ", MissingNpcs(),
+       ", models_hidden: ", templates.UnavailableCount());
   line("preparing_world: ", client.preparingWorld);
   if (!client.worldLoadError.empty()) line("world_error: ", client.worldLoadError);
   if (!client.message.empty()) line("status: ", Cut16(client.message, LongestStatus));

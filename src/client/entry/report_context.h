@@ -8,10 +8,12 @@
 
 namespace orvessa {
 
+class ActorTemplates;
+
 // What a problem report says about the state of the client, for as long as this lives. Main thread.
 class ReportContext {
  public:
-  ReportContext(const Engine& engine, const ClientState& client, const ActorState& actors);
+  ReportContext(const Engine& engine, const ClientState& client, const ActorState& actors, ActorTemplates& templates);
   ReportContext(const ReportContext&) = delete;
 
   // Once a frame. A new stage renews what is kept for the reports of other threads.
@@ -22,10 +24,12 @@ class ReportContext {
 
  private:
   std::string_view StageText() const;
+  int MissingNpcs();
 
   const Engine& engine;
   const ClientState& client;
   const ActorState& actors;
+  ActorTemplates& templates;
   std::string_view reportedStage;
   Subscription installed;
 };
