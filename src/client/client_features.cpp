@@ -176,7 +176,7 @@ void ClientFeatures::JoinPacketChain() {
     const CombatState* combat = stores.combat ? &*stores.combat : nullptr;
     MainCombatPresentation& presentation = client.session->CombatPresentation();
     if (!presentation.bowAttacker) presentation.bowAttacker = AvatarEquipment::IsBowAppearance;
-    presentation.Observe(stores.world, combat, packet.bytes, packet.now, packet.age);
+    client.session->ObserveCombatPresentation(stores.world, combat, packet.bytes, packet.now, packet.age);
   });
 }
 

@@ -78,8 +78,7 @@ void ControlFeatures::BeforeActors() {
 
 void ControlFeatures::AfterActors() {
   Movement& m = movement;
-  if (m.state.spectating) m.actors.cameraAnchor->SetPosition(m.actors.cameraAnchor->Position() + m.state.spectatorOffset);
-  const bool modal = m.ui.open.CoversWorld() || m.client.stores.world.doorConfirmation;
+  const bool modal = m.ui.open.CoversWorld() || m.ui.exitOpen || m.client.stores.world.doorConfirmation;
   RunStep("pointer", [&] { combat.HandlePointer(m.state.joystick, modal); });
   RunStep("stick", [&] { modal ? m.stick.Rest() : m.stick.HandleMovement(); });
   RunStep("route", [&] { m.routed.HandleMapMovement(); });

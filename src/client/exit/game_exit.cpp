@@ -44,6 +44,7 @@ void GameExit::BuildExitButton() {
 void GameExit::OpenExitWindow() {
   ui.exitOpen = ui.toolkitDirty = true;
   exitNotice.clear();
+  Opening.Raise();
   const MainAutomationState& automation = client.stores.automation;
   if (client.session && !(automation.HasSettings() && automation.Settings().active))
     senders::StopMoving(*client.session).Detach();

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "client/exit/session_report.h"
+#include "runtime/event.h"
 #include "ui/shell/interface_document.h"
 
 namespace orvessa {
@@ -18,6 +19,7 @@ class GameExit final : public MainTasks {
   SessionReport report;
   // Ends a visit to the sandbox, whose servers need not be asked. False when this is none. May be empty.
   std::function<bool()> leaveSandbox;
+  Event<> Opening;  // of the window: whatever would set the character going again ends now
 
   // Into the toolbar of the HUD, if it has one.
   void BuildExitButton();

@@ -36,6 +36,10 @@ void WireAutoHunt(ClientFeatures& f, const FilePath& dataFolder) {
   AutoHuntFeatures& autoHunt = *f.autoHunt;
   autoHunt.Join(f.packets, f.uiPass);
   autoHunt.rules.ExpectSilentAutoFarmReply = [&f] { f.windows->Get<NpcDialogueWindow>().ExpectSilentAutoFarmReply(); };
+  f.wires.push_back(f.exit.Opening.Subscribe([&autoHunt] {
+    autoHunt.window.Close();
+    autoHunt.rulesWindow.Close();
+  }));
   f.controls->combat.AutoFarmActive = [&autoHunt] { return autoHunt.hunt.Active(); };
   f.hud->layer.Add(HudOrder::Toolbar, {"auto-hunt", [&autoHunt](const HudPlaces& places) {
                                          autoHunt.window.BuildAutomationToolbar(places.toolbar);

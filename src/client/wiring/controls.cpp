@@ -31,7 +31,12 @@ void WireControls(ClientFeatures& f) {
     f.view.Open();
     if (f.sandbox.IsVisited()) ShowTheTown(movement);
   };
+  f.actorPass.spectatorCameraOffset = [&] { return movement.state.spectatorOffset; };
   f.regionEntry.stopPlayer = std::bind_front(&PlayerMovement::WaitGroundStop, &movement.player);
+  f.wires.push_back(f.exit.Opening.Subscribe([&] {
+    movement.routed.CancelMapMovement(AfterRoute::GoOn);
+    movement.state.commands.CancelMove();
+  }));
   f.wires.push_back(f.regionEntry.Leaving.Subscribe([&] { movement.player.GroundBoundary(); }));
   f.wires.push_back(f.regionEntry.GroundPrepared.Subscribe([&] {
     controls.FollowPlayer();

@@ -7,6 +7,11 @@
 #include "objects/object_features.h"
 
 namespace orvessa {
+namespace {
+
+constexpr double FishingSeconds = 15;  // so long after his last move he still counts as one who fishes
+
+}  // namespace
 
 void WireObjects(ClientFeatures& f) {
   f.objects = std::make_unique<ObjectFeatures>(*f.controls, *f.actorFeatures, f.host);
@@ -19,7 +24,10 @@ void WireObjects(ClientFeatures& f) {
   f.actorPass.presentPassenger = [&](WorldEntity& actor, ShownActor& shown, double) {
     return objects.ships.PresentPassenger(actor, shown);
   };
-  f.actorPass.isFishing = [&](int id) { return objects.fishing.store.Actor(id) != nullptr; };
+  f.actorPass.isFishing = [&store = objects.fishing.store](int id) {
+    const MainFishingActor* actor = store.Actor(id);
+    return actor && (actor->lineCast || store.Now() - actor->motionSeconds < FishingSeconds);
+  };
   f.actorPass.tryAnimateFishing = std::bind_front(&Fishing::TryAnimateFishing, &objects.fishing);
 
   f.fighting->nameplates.hooks.closedDoorBlocks = std::bind_front(&ServerDoors::ClosedDoorBlocks, &objects.doors);

@@ -222,6 +222,11 @@ TEST(Observation, FreesTheCameraHidesTheBodyAndSaysHowToLeave) {
   EXPECT_TRUE(rig.features.controls->movement.state.spectating && body.HiddenFor() != 0);
   EXPECT_FALSE(rig.hud.nameplates.ShownFace(rig.OwnId()));
 
+  rig.features.controls->movement.state.spectatorOffset = {2, 0, 0};
+  rig.Look();
+  const Vec3 own = rig.features.actors.Avatar(rig.OwnId())->Position();
+  EXPECT_NEAR(rig.features.actors.cameraAnchor->Position().x, own.x + 2, 0.01);
+
   rig.Tap("#observation-leave");
   EXPECT_TRUE(rig.Sees("Возвращаемся…") && !rig.Enabled("#observation-leave") && !rig.Sees("#observation-dismiss"));
   status.exit = ObservationStatus::Exit::Failed;

@@ -77,6 +77,16 @@ TEST_F(Controls, ATouchOnTheInterfaceDoesNotReachTheWorldEvenWhenItSlidesThere) 
   EXPECT_THAT(rig.Sent(Action), IsEmpty());
 }
 
+TEST_F(Controls, NobodyWalksOnBehindTheExitWindow) {
+  rig.Play("press ~82550,148350\n release");
+  ASSERT_TRUE(controls.movement.state.route.Active());
+  rig.Play("exit");
+  EXPECT_FALSE(controls.movement.state.route.Active());
+  rig.Sent();
+  rig.Play("hold W\n frames 5");
+  EXPECT_THAT(rig.Sent(Move), IsEmpty());
+}
+
 TEST_F(Controls, TheStickGoesOnWhileASecondFingerTurnsTheCameraOrPressesAButton) {
   const float yaw = camera.Yaw(), distance = camera.DesiredDistance();
   const Vec2 stick = rig.features.ui.joystickArea.Center();
