@@ -29,6 +29,12 @@ constexpr CodedText Refusals[] = {
     {3077, L::N("Почта получателя заполнена.")},
 };
 
+// Some refusals fit a letter that is sent as well as one that is read or emptied.
+constexpr bool IsOnlyOfSending(int messageId) {
+  constexpr int Shared[] = {2970, 2971, 2972, 2977, 2978, 2980, 2981};
+  return std::ranges::find(Shared, messageId) == std::end(Shared);
+}
+
 // By which change of a letter the server confirms the operation.
 std::optional<std::int32_t> ExpectedState(MailOperation mutation) {
   switch (mutation) {
@@ -343,8 +349,10 @@ void MainMailState::ServerMessage(const MainSystemMessage& message) {
   if (!Busy()) return;
   std::optional<std::string> text = AnswerText(Refusals, message.id);
   if (!text) return;
+  // Whatever else is unanswered may have been refused in place of a letter, which then could go a second time.
+  const bool readIsOut = Pending() || !blockedUntil.empty() || !abandonedDetails.empty();
+  if (uncertain != MailOperation::Send || !readIsOut || IsOnlyOfSending(message.id)) uncertain = MailOperation::None;
   passiveInbox = false;
-  uncertain = MailOperation::None;
   expectedIds.clear();
   GiveUp(std::move(*text));
 }

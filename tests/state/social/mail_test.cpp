@@ -119,6 +119,23 @@ TEST_F(Mail, ALetterIsSentOnceAndKeptUntilTheServerHasIt) {
   EXPECT_TRUE(mail.Draft() == letter && !mail.Busy());
 }
 
+TEST_F(Mail, ALetterWithoutAnAnswerIsSettledOnlyByItsOwnRefusal) {
+  constexpr int InExchange = 2971, NoRecipient = 3002;
+  Write();
+  ASSERT_TRUE(mail.BeginSend(0, 1000));
+  mail.Observe(8.1);
+  // The list was refused, not the letter; neither is a late refusal of the list the letter's.
+  ASSERT_TRUE(mail.BeginList(MailBoard::Outbox, 9));
+  mail.ServerMessage({InExchange});
+  EXPECT_TRUE(!mail.Pending() && mail.MutationUncertain() && !mail.BeginSend(10, 1000));
+  ASSERT_TRUE(mail.BeginList(MailBoard::Outbox, 11));
+  mail.Observe(20);
+  mail.ServerMessage({InExchange});
+  EXPECT_TRUE(mail.MutationUncertain());
+  mail.ServerMessage({NoRecipient});
+  EXPECT_TRUE(!mail.MutationUncertain() && mail.Draft().body == "Длинное письмо");
+}
+
 TEST_F(Mail, AConfirmedLetterLeavesTheFormUnlessItWasGoneOnWith) {
   Write();
   ASSERT_TRUE(mail.BeginSend(0, 1000));
