@@ -35,6 +35,7 @@ constexpr Service Services[] = {
     {Teleports, "teleports", "Мне нужно в дорогу", "teleport"},
     {ClanAffairs, "clan_affairs", "О делах клана"},
     {ClanAffairs, "emblem", "О знаке на вашей груди"},
+    {ClanAffairs, "learn_clan_skills", "Чему учатся кланы?"},
     {Alliance, "alliance", "Об альянсе"},
     {Residences, "residences", "Кому принадлежат замки?"},
     {Manor, "manor", "Семена и урожай"},
@@ -153,9 +154,9 @@ class Townspeople final : public Feature {
       const std::string_view command = service.command;
       if (!FindNpc(lines.templateId)->Offers(service.trade) || !world.HasBypass(command.substr(0, command.find(' '))))
         continue;
-      // The client knows the master of the arena by a link that names him.
-      const std::string named =
-          service.trade == Olympiad ? Concat("npc_", player.targetId, '_', command) : std::string(command);
+      // The client knows the master of the arena, and whoever teaches clans, by a link that names him.
+      const bool names = service.trade == Olympiad || command == "learn_clan_skills";
+      const std::string named = names ? Concat("npc_", player.targetId, '_', command) : std::string(command);
       links += Link(named, service.caption, service.icon);
     }
     Show(player, lines.greeting, links + Link("npc_news", "Что нового в Дунмаре?"));

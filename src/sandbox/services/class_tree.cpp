@@ -3,6 +3,7 @@
 #include "runtime/text.h"
 #include "sample_game/classes.h"
 #include "sandbox/inventory/bag.h"
+#include "sandbox/packets/message_packets.h"
 #include "sandbox/packets/packet_fields.h"
 #include "sandbox/world/world.h"
 #include "state/class_tree/class_tree.h"
@@ -28,7 +29,10 @@ int TierOf(int classId) {
 class ClassTree final : public Feature {
  public:
   explicit ClassTree(World& world) : Feature(world) {
-    world.OnBypass("class_tree", [](const Command& c) { TellOffer(c.player); });
+    world.OnBypass("class_tree", [](const Command& c) {
+      TakeLeave(c.player);
+      TellOffer(c.player);
+    });
     world.OnCommand("class_tree", [](const Command& c) { TellOffer(c.player); });
     world.OnBypass(std::string(MainClassTree::Command), [this](const Command& c) {
       if (c.Word(0) == "take") Change(c.player, c.Number(1));
@@ -49,6 +53,15 @@ class ClassTree final : public Feature {
       if (each.parent == player.body.classId) classes.push_back(each.id);
     }
     return classes;
+  }
+
+  // An offer that nobody asked for waits until the conversation has ended.
+  static void TakeLeave(const Actor& player) {
+    const int next = NextLevel(player);
+    const std::string words = !Available(player).empty() ? "Дороги перед тобой. Простимся, и выбирай."
+                              : next > 0                 ? Concat("Рано. Приходи на ", next, "-м уровне.")
+                                                         : "Твой путь уже выбран до конца.";
+    player.Tell(packets::NpcPage(player.targetId, Concat("<html><body><p>", words, "</p></body></html>")));
   }
 
   static void TellOffer(const Actor& player) {

@@ -1,8 +1,10 @@
 #include <algorithm>
 
 #include "sample_game/items.h"
+#include "sandbox/community/clans.h"
 #include "sandbox/inventory/bag.h"
 #include "sandbox/packets/inventory_packets.h"
+#include "sandbox/packets/message_packets.h"
 #include "sandbox/packets/packet_fields.h"
 #include "sandbox/world/skills.h"
 #include "sandbox/world/world.h"
@@ -26,18 +28,27 @@ constexpr Lesson Lessons[] = {
     {skill::Whirl, 260, sample::item::Spellbook, 2},  {skill::WeaponMastery, 90, sample::item::Ostra, 250},
 };
 
+// A clan pays with its reputation and its leader's money, as often as the level says.
+constexpr int ClanSkills[] = {skill::FirstClanSkill, skill::FirstClanSkill + 1, skill::FirstClanSkill + 2};
+constexpr int ClanReputation = 15'000, ClanMoney = 500;
+
 struct Offer {
   const Lesson& lesson;
   int level;
   std::int64_t SkillPoints() const { return lesson.skillPoints * level; }
 };
 
-// The mentor teaches the next level of what somebody knows.
+// The mentor teaches the next level of what somebody knows, and the herald that of what a clan does.
 class SkillLearning final : public Feature {
  public:
   explicit SkillLearning(World& world) : Feature(world) {
     world.OnBypass("learn_skills", [](const Command& c) { TellOffers(c.player); });
-    world.On(SkillLearningRequest::Info, &SkillLearning::TellDetails);
+    world.OnBypass("learn_clan_skills", [this, &world](const Command& c) {
+      if (world.Get<Clans>().Leads(c.player)) return TellClanOffers(c.player);
+      c.player.Tell(packets::NpcPage(c.player.targetId,
+                                     "<html><body><p>Об этом я говорю только с главой клана.</p></body></html>"));
+    });
+    world.On(SkillLearningRequest::Info, [this](Request r) { TellDetails(r); });
     world.On(SkillLearningRequest::Acquire, [this](Request r) { Teach(r); });
     world.OnCommand("sp", [&world](const Command& c) {
       c.player.body.characterStats.skillPoints = c.Number(0);
@@ -74,8 +85,48 @@ class SkillLearning final : public Feature {
     player.Tell(w.Bytes());
   }
 
-  static void TellDetails(Request r) {
+  int NextClanLevel(int skillId) const {
+    const auto known = clanLevels.find(skillId);
+    return known == clanLevels.end() ? 1 : known->second + 1;
+  }
+
+  bool CanTeachClan(int skillId, int level) const {
+    return std::ranges::count(ClanSkills, skillId) > 0 && level == NextClanLevel(skillId) &&
+           level <= sample::FindSkill(skillId)->levels;
+  }
+
+  // This list does not say whose it is.
+  void TellClanOffers(const Actor& player) const {
+    WireWriter rows;
+    int count = 0;
+    for (const int id : ClanSkills) {
+      const int level = NextClanLevel(id);
+      if (!CanTeachClan(id, level)) continue;
+      rows.D(id).D(level).Q(ClanReputation * level).C(0).C(0).C(0);
+      rows.C(1).D(Bag::Money).Q(ClanMoney * level).C(0);
+      ++count;
+    }
+    player.Tell(packets::Begin(SkillLearningOpcode::List).H(count).B(rows.Bytes()).Bytes());
+  }
+
+  void TeachClan(Request r, int skillId, int level) {
+    Clans& clans = world.Get<Clans>();
+    if (!clans.Leads(r.player) || !CanTeachClan(skillId, level) || clans.reputation < ClanReputation * level ||
+        !world.Get<Bag>().Take(r.player, Bag::Money, ClanMoney * level))
+      return r.player.Tell(packets::Begin(SkillLearningOpcode::Result).D(skillId).D(level).C(1).D(0).Bytes());
+    clans.Spend(ClanReputation * level);
+    clanLevels[skillId] = level;
+    TellClanOffers(r.player);
+  }
+
+  void TellDetails(Request r) const {
     const int skillId = r.fields.D(), level = r.fields.D();
+    if (r.fields.D() == AcquireType::Clan) {
+      if (!CanTeachClan(skillId, level)) return r.Refuse();
+      WireWriter w = packets::Begin(SkillLearningOpcode::Details);
+      w.D(skillId).D(level).Q(ClanReputation * level).D(AcquireType::Clan);
+      return r.player.Tell(w.D(1).D(0).D(Bag::Money).Q(ClanMoney * level).D(0).Bytes());
+    }
     const std::optional<Offer> offer = Asked(r.player, skillId, level);
     if (!offer) return r.Refuse();
     r.player.Tell(packets::Begin(SkillLearningOpcode::TypedDetails)
@@ -93,6 +144,8 @@ class SkillLearning final : public Feature {
 
   void Teach(Request r) {
     const int skillId = r.fields.D(), level = r.fields.H();
+    r.fields.H();
+    if (r.fields.D() == AcquireType::Clan) return TeachClan(r, skillId, level);
     const std::optional<Offer> offer = Asked(r.player, skillId, level);
     std::int64_t left = r.player.body.characterStats.skillPoints.value_or(0);
     const bool taught = offer && left >= offer->SkillPoints() &&
@@ -106,6 +159,8 @@ class SkillLearning final : public Feature {
     r.player.Tell(packets::Begin(SkillLearningOpcode::Result).D(skillId).D(level).C(!taught).D(0).Bytes());
     if (taught) TellOffers(r.player);
   }
+
+  std::map<int, int> clanLevels;  // of what the clan has learned
 };
 
 }  // namespace

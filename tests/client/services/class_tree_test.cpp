@@ -11,6 +11,7 @@ TEST(ClassTree, AChangeTakesAChoiceAndAConfirmation) {
   WindowRig rig;
   rig.Command("give 57 9000");
   rig.Visit("class_tree");
+  rig.Tap("#npc-html-close");
   EXPECT_FALSE(rig.Enabled("#class-tree-take"));
   rig.Tap("#class-tree-node-15");
   rig.Tap("#class-tree-take");

@@ -36,6 +36,15 @@ TEST_F(PetWindowTest, APetIsNamedFedAndDressed) {
   EXPECT_TRUE(rig.Sees("Введи целое положительное количество.") && rig.Sent("95").empty());
   rig.Type("#pet-amount", "3");
   rig.Tap("#pet-give");
+  rig.Tap("#pet-tab-own");
+  rig.Tap(Cell(sample::item::Herring));
+  rig.Type("#pet-amount", "2");
+  rig.Tap("#pet-take");
+  rig.Tap("#pet-take");  // the last one
+  EXPECT_THAT(*pet().Items(), SizeIs(0));
+  rig.Tap("#pet-tab-bag");
+  rig.Tap(Cell(sample::item::Herring));
+  rig.Tap("#pet-give");
   rig.Tap(Cell(sample::item::CubCollar));
   rig.Tap("#pet-give");
   EXPECT_THAT(*pet().Items(), SizeIs(2));

@@ -43,6 +43,21 @@ TEST_F(SkillLearningWindow, ASkillIsLearnedWithOneTap) {
   EXPECT_FALSE(rig.Enabled("#npc-skill-learn"));
 }
 
+TEST_F(SkillLearningWindow, AClanLearnsFromTheHerald) {
+  rig.Tap("#window-close");
+  rig.Command("give 57 5000");
+  rig.Command("clan 2");
+  rig.windows.Get<SkillAcquisitionWindow>().ExpectList(AcquireType::Clan);
+  rig.Visit("learn_clan_skills");
+  ASSERT_THAT(store().Offers(), SizeIs(3));
+  EXPECT_EQ(store().Offers().front().acquireType, AcquireType::Clan);
+  rig.Tap("#npc-skill-row-19531-1");
+  rig.Sent();
+  rig.Tap("#npc-skill-learn");
+  EXPECT_THAT(rig.Sent(), ElementsAre("734b4c00000100000002000000", "7c4b4c00000100000002000000"));
+  EXPECT_TRUE(rig.Sees("#npc-skill-row-19531-2") && rig.Sees("Сервер обновил список навыков клана."));
+}
+
 TEST_F(SkillLearningWindow, SilenceAndRefusalsEndTheWait) {
   rig.Mute("7c");
   const std::pair<std::function<void()>, const char*> endings[] = {

@@ -23,6 +23,10 @@ TEST(TryOn, CostsTwoPressesAndIsOverWithTheList) {
   rig.Tap(Concat("#merchant-preview-select-", int(item::HarbourSword)));
   rig.Tap("#merchant-preview-confirm");
   EXPECT_THAT(rig.Sent("c7"), IsEmpty());  // the choice had changed
+  rig.Tap("#pager-next");
+  rig.Tap("#pager-back");
+  rig.Tap("#merchant-preview-confirm");
+  EXPECT_THAT(rig.Sent("c7"), IsEmpty());  // the page had changed
   rig.Tap("#merchant-preview-confirm");
   EXPECT_THAT(rig.Sent("c7"), SizeIs(1));
   EXPECT_TRUE(rig.Sees("#merchant-preview-worn-10") && rig.Sees("#merchant-preview-image"));

@@ -20,6 +20,7 @@ TEST_F(ServicePictures, Teachers) {
   rig.Picture("service-learning");
   rig.Tap("#window-close");
   rig.Visit("class_tree");
+  rig.Tap("#npc-html-close");
   rig.Tap("#class-tree-node-15");
   rig.Picture("service-class-tree");
   rig.Open(GameWindowKind::Ability);
@@ -56,6 +57,8 @@ TEST_F(ServicePictures, Townspeople) {
   rig.Visit("manor_buy");
   rig.Tap(".item-9019");
   rig.Picture("service-manor-buy");
+  rig.Visit("manor_defaults");
+  rig.Picture("service-manor-defaults");
   rig.Visit("manor_next_crops");
   rig.Tap("#manor-setting-9004");
   rig.Picture("service-manor-editor");
