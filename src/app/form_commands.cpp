@@ -33,7 +33,10 @@ void AddSetter(InputScript& script, ClientFeatures& f, std::string name) {
 
 void AddFormCommands(InputScript& script, ClientFeatures& f) {
   script.AddCommand("scroll", [&](std::string_view what) {
-    script.WaitUntil(std::string(what), [&f, what = std::string(what)] { return bool(Reveal(f, what)); });
+    script.WaitUntil(std::string(what), [&f, what = std::string(what)] {
+      const Ref<Element> element = Reveal(f, what);
+      return element && element->IsEnabledInTree();
+    });
   });
   AddSetter<DropDown, int>(script, f, "pick");
   AddSetter<Slider, float>(script, f, "slide");
