@@ -69,6 +69,9 @@ void PetWindow::Build(const ToolkitWindow& window) {
   if (!Pet().Info()->IsPet()) return;
   if (Pet().Info()->name.empty()) BuildNaming(scroll, shown);
   BuildInventory(scroll, shown);
+  // It stays in sight under the things, however far they are scrolled.
+  const auto* chosen = Pet().InventoryKnown() ? Things().Find(selection) : nullptr;
+  if (chosen) BuildSelected(side, **chosen, shown);
 }
 
 void PetWindow::BuildStatus(Parent status) const {
@@ -226,7 +229,7 @@ void PetWindow::BuildInventory(Parent scroll, Shown shown) {
   std::vector<Snapshot<InventoryItem>> items;
   for (const auto& [id, item] : Things()) items.push_back(item);
   std::ranges::sort(items, {}, [](const auto& item) { return std::pair(item->itemId, item->objectId); });
-  if (items.empty()) ToolkitUI::Text(scroll, L::T("Предметов нет"), "dim pet-window-hint");
+  if (items.empty()) ToolkitUI::Text(scroll, L::T("Предметов нет"), "dim pet-no-items");
   const auto [first, last] = paging.Rows(int(items.size()));
   const Ref<Element> grid = ToolkitUI::Box(scroll, "row wrap pet-items");
   for (int i = first; i < last; ++i) {
@@ -245,12 +248,11 @@ void PetWindow::BuildInventory(Parent scroll, Shown shown) {
     });
   }
   Pager(slot.toolkit, scroll, paging, int(items.size()));
-  if (const auto* chosen = Things().Find(selection)) BuildSelected(scroll, **chosen, shown);
 }
 
-void PetWindow::BuildSelected(Parent scroll, const InventoryItem& item, Shown shown) {
-  const Ref<Element> card = ToolkitUI::Box(scroll, "pet-selected");
-  const Ref<Element> head = ToolkitUI::Box(card, "row");
+void PetWindow::BuildSelected(Parent side, const InventoryItem& item, Shown shown) {
+  const Ref<Element> card = ToolkitUI::Box(side, "pet-selected");
+  const Ref<Element> head = ToolkitUI::Box(card, "row pet-selected-head");
   ToolkitUI::RichText(head, slot.items.labels.ItemTitle(item.itemId, item.enchant), "grow commerce-item-name");
   if (item.count < 2) amount = "1";  // what was typed for a stack is not seen any more
   if (item.count > 1)

@@ -66,7 +66,7 @@ class PetWindow final : public GameWindow {
   void BuildReturnQuestion(ToolkitUI::Parent scroll, Shown shown);
   void BuildNaming(ToolkitUI::Parent scroll, Shown shown);
   void BuildInventory(ToolkitUI::Parent scroll, Shown shown);
-  void BuildSelected(ToolkitUI::Parent scroll, const InventoryItem& item, Shown shown);
+  void BuildSelected(ToolkitUI::Parent side, const InventoryItem& item, Shown shown);
 
   std::int64_t observedEpoch = -1, observedShow = -1;
   bool wasActive = false;
