@@ -1,6 +1,7 @@
 #include "audio/audio_features.h"
 
 #include "engine/engine.h"
+#include "measure/game_performance.h"
 #include "measure/run_step.h"
 #include "session/drain/packet_chain.h"
 
@@ -21,7 +22,10 @@ void AudioFeatures::Join(PacketChain& packets) {
 }
 
 void AudioFeatures::Update() {
-  RunStep("game audio", [&] { game.UpdateGameAudio(); });
+  RunStep("game audio", [&] {
+    const auto scope = GamePerformance::Measure("Audio.Update");
+    game.UpdateGameAudio();
+  });
   RunStep("voice chat", [&] { voice.UpdateVoiceChat(); });
 }
 

@@ -4,6 +4,7 @@
 #include "effects/skills/effect_assets.h"
 #include "engine/engine.h"
 #include "host/asset_gallery.h"
+#include "measure/game_performance.h"
 #include "measure/run_step.h"
 #include "session/client_state.h"
 #include "world/sky/world_glows.h"
@@ -43,7 +44,10 @@ void EffectFeatures::RequestBank() {
 void EffectFeatures::Update() {
   RunStep("markers", [&] { markers.Update(client.stores.world, client.clock.Now()); });
   RunStep("combat visuals", [&] { combat.UpdateCombatVisuals(); });
-  RunStep("world emitters", [&] { combat.UpdateWorldEmitters(); });
+  RunStep("world emitters", [&] {
+    const auto scope = GamePerformance::Measure("World.Emitters");
+    combat.UpdateWorldEmitters();
+  });
 }
 
 }  // namespace orvessa

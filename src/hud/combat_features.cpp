@@ -2,6 +2,7 @@
 
 #include "hud/combat/combat_fallback.h"
 #include "hud/hud_features.h"
+#include "measure/game_performance.h"
 #include "ui/shell/ui_pass.h"
 
 namespace orvessa {
@@ -19,7 +20,10 @@ CombatFeatures::CombatFeatures(HudFeatures& hud, Movement& movement)
 void CombatFeatures::Join(PacketChain& packets, UiPass& uiPass) {
   const auto playing = [&client = combat.Context().client] { return client.InWorld() && !client.applicationPaused; };
   packets.Set(PacketObserver::WorldActions, [this](const WorldPacket& packet) { worldActions.Packet(packet.bytes); });
-  uiPass.updaters.push_back({"world actions", [this] { worldActions.Observe(); }});
+  uiPass.updaters.push_back({"world actions", [this] {
+                               const auto scope = GamePerformance::Measure("UI.WorldActions");
+                               worldActions.Observe();
+                             }});
   uiPass.updaters.push_back({"combat block", [this] { combat.Update(); }});
   uiPass.updaters.push_back({"observation", [this, playing] { observation.Update(playing()); }});
   uiPass.updaters.push_back({"nameplates", [this, playing] { nameplates.UpdateNameplates(playing()); }});

@@ -4,6 +4,7 @@
 #include "controls/control_features.h"
 #include "host/asset_gallery.h"
 #include "host/streamed_world.h"
+#include "measure/game_performance.h"
 #include "measure/run_step.h"
 #include "world/camera/gallery_camera.h"
 
@@ -16,8 +17,14 @@ class ObjectFeatures::Driver final : public Component {
   explicit Driver(ObjectFeatures& objects) : objects(objects) {}
 
   void OnLateUpdate() override {
-    RunStep("ground items", [&] { objects.groundItems.UpdateGroundItems(); });
-    RunStep("fishing", [&] { objects.fishing.UpdateFishingVisuals(); });
+    RunStep("ground items", [&] {
+      const auto scope = GamePerformance::Measure("World.GroundItems");
+      objects.groundItems.UpdateGroundItems();
+    });
+    RunStep("fishing", [&] {
+      const auto scope = GamePerformance::Measure("Combat.FishingVisuals");
+      objects.fishing.UpdateFishingVisuals();
+    });
   }
 
  private:

@@ -2,6 +2,7 @@
 
 #include "engine/render/texture.h"
 #include "hud/voice/voice_microphone_glyph.h"
+#include "measure/game_performance.h"
 #include "protocol/localization.h"
 #include "ui/toolkit/toolkit_glyph.h"
 #include "ui/toolkit/toolkit_ui.h"
@@ -71,6 +72,7 @@ void AddTail(const Ref<Element>& bubble) {
 }  // namespace
 
 NameplateView::NameplateView(std::function<void(int, bool)> tapped) {
+  const auto scope = GamePerformance::Measure("UI.NameplateCreate");
   AddClass("nameplate");
   SetPickable(false);
   const Ref<Element> column = Part(this, "nameplate-column");

@@ -1,6 +1,7 @@
 #include "inventory/panel/inventory_skills_panel.h"
 
 #include "engine/ui/panels.h"
+#include "measure/game_performance.h"
 #include "measure/run_step.h"
 #include "protocol/localization.h"
 #include "runtime/log.h"
@@ -106,6 +107,7 @@ void InventorySkillsPanel::BuildToolbar(ToolkitUI::Parent toolbar) {
 }
 
 void InventorySkillsPanel::Observe() {
+  const auto scope = GamePerformance::Measure("UI.Inventory.Observe");
   RunStep("macro", [this] { macros.Observe(); });
   RunStep("supplies", [this] { supplies.TickSupplies(); });
 }
