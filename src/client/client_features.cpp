@@ -21,10 +21,12 @@
 #include "client/wiring/settings.h"
 #include "client/wiring/stores.h"
 #include "client/wiring/trade.h"
+#include "client/wiring/viewer.h"
 #include "client/wiring/weather.h"
 #include "controls/control_features.h"
 #include "data/labels/entity_names.h"
 #include "diagnostics/inspection/inspection_panels.h"
+#include "diagnostics/viewer/resource_viewer.h"
 #include "effects/effect_features.h"
 #include "effects/tracks/actor_tracks.h"
 #include "engine/device/device.h"
@@ -90,10 +92,13 @@ ClientFeatures::ClientFeatures(Engine& engine, const ClientOptions& options, Dis
   WireObjects(*this);
   WireServices(*this);
   WireMaps(*this, options.dataFolder);
+  WireViewer(*this);
   if (options.configureHost) options.configureHost(host.configuration);
   document.panel->SetFont(engine.gui.skin.font = host.configuration.Settings().interfaceFont);
   host.Start();
-  if (!host.UsesGameDelivery()) inspection = std::make_unique<InspectionPanels>(engine, host);
+  if (host.UsesGameDelivery()) return;
+  inspection = std::make_unique<InspectionPanels>(engine, host);
+  viewer->Inspect(*inspection);
 }
 
 ClientFeatures::~ClientFeatures() = default;
@@ -183,7 +188,10 @@ void ClientFeatures::JoinPacketChain() {
 void ClientFeatures::JoinUiPass() {
   uiPass.updaters = {
       {"update check", [this] { update.RequestApkUpdate(); }},
-      {"back key", [this] { closeGamePrompt.UpdateCloseGameBackButton(); }},
+      {"back key",
+       [this] {
+         if (!viewer->IsOpen()) closeGamePrompt.UpdateCloseGameBackButton();
+       }},
       {"heat", [this] { health.Observe(); }},
       {"sign-in notice", [this] { loginChrome.UpdateAuthNotice(); }},
       {"sign-in background", [this] { loginChrome.UpdateBackground(); }},

@@ -51,6 +51,7 @@ class AutoHuntFeatures;
 class InspectionPanels;
 class InventorySkillsPanel;
 class ObjectFeatures;
+class ResourceViewer;
 class VoiceButton;
 
 struct ClientOptions {
@@ -128,6 +129,7 @@ struct ClientFeatures {
   std::unique_ptr<CombatFeatures> fighting;
   std::unique_ptr<VoiceButton> voiceButton;
   std::unique_ptr<InspectionPanels> inspection;  // none with game delivery
+  std::unique_ptr<ResourceViewer> viewer;
 
   Subscription npcModelNames;
   std::vector<Subscription> wires;  // by which one feature listens to another

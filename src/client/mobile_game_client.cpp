@@ -5,6 +5,7 @@
 #include "actors/actor_features.h"
 #include "audio/audio_features.h"
 #include "controls/control_features.h"
+#include "diagnostics/viewer/resource_viewer.h"
 #include "effects/effect_features.h"
 #include "effects/tracks/actor_tracks.h"
 #include "engine/gui/gui.h"
@@ -125,6 +126,7 @@ void MobileGameClient::OnGui() {
   // The GUI lies above all panels: it would cover a question.
   if (f.lobbyFallback.inUse && f.lobby.Showing() && f.document.modal->Count() == 0)
     f.lobbyFallback.Draw(f.document.panel->Scale());
+  f.viewer->Draw();
   if (!f.client.InWorld()) return;
   engine.gui.scale = f.document.panel->Scale();
   const Rect safe = f.document.safe->PanelRect();
@@ -228,6 +230,7 @@ void MobileGameClient::OnPause(bool paused) {
   f.panel->Pause();
   f.controls->Pause(paused);
   f.objects->Pause();
+  f.viewer->Pause();
   client.applicationPaused = paused;
   f.audio->Pause(paused);
   f.health.watchdog.SetPaused(paused);

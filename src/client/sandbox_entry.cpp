@@ -38,6 +38,7 @@ void SandboxEntry::RunSandboxCommand(std::string_view line) {
   if (!IsVisited()) throw InvalidOperationError("The client is not in the sandbox");
   const std::vector<std::string_view> words = Split(Trim(line), ' ');
   if (words.front() == "devpack" && devPacks) return LogInfo("OVSandbox devpack ", devPacks(words.back() == "clear"));
+  if (words.front() == "viewer" && openViewer) return openViewer();
   if (words.front() == "mapteleport") return Prefs().Set(MapTeleportKey, int(words.back() != "0"));
   if (words.front() != "perf") return servers->RunCommand(line);
   const std::optional<int> value = words.size() == 3 ? ParseInteger<int>(words[2]) : std::nullopt;

@@ -25,8 +25,9 @@ class SandboxEntry {
   void Enter();
   // Whether the client's session is one that came in through this door.
   bool IsVisited() const { return client.session && client.session == visit.lock(); }
-  // A developer's command: "perf KEY VALUE" sets a flag, "mapteleport 0" makes taps on the map walk; the others are the servers' own. ArgumentError for a line that
-  // is not understood, InvalidOperationError outside the sandbox.
+  // A developer's command: "perf KEY VALUE" sets a flag, "mapteleport 0" makes taps on the map walk, "viewer" leaves
+  // the world for a look at the content; the others are the servers' own. ArgumentError for a line that is not
+  // understood, InvalidOperationError outside the sandbox.
   void RunSandboxCommand(std::string_view line);
   // In the sandbox a tap on the map puts the player there, unless that is switched off. False when it has not.
   bool TryMapTeleport(int serverX, int serverY);
@@ -34,6 +35,7 @@ class SandboxEntry {
   SandboxServers* Servers() const { return servers.get(); }
   // For "devpack" and "devpack clear": gives its report. Unset, these are no commands.
   std::function<std::string(bool clear)> devPacks;
+  std::function<void()> openViewer;
 
  private:
   void SignInWith(Secret password);

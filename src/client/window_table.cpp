@@ -27,6 +27,7 @@
 #include "community/party/party_panel.h"
 #include "community/residences/residences_window.h"
 #include "controls/control_features.h"
+#include "diagnostics/video/video_recording_window.h"
 #include "services/abilities/ability_window.h"
 #include "services/augmentation/augmentation_window.h"
 #include "services/auto_peel/auto_peel_window.h"
@@ -143,6 +144,7 @@ void AddWindows(ClientFeatures& features) {
   windows.Add<PrimeShopWindow>(Kind::PrimeShop);
   windows.Add<PrivateStoresWindow>(Kind::PrivateStores);
   windows.Add<RecipesWindow>(Kind::Recipes);
+  windows.Add<VideoRecordingWindow>(Kind::VideoRecording, features.engine);
 }
 
 }  // namespace orvessa

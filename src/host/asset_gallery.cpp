@@ -21,17 +21,6 @@ std::string FolderOf(const std::string& address) {
   return folder ? folder->string() : address;
 }
 
-// To start without something that the application has asked for would hide its absence until much later.
-void RefuseWhatHasNoReader(const HostSettings& settings) {
-  const std::pair<bool, const char*> sources[] = {
-      {!settings.animationBank.directory.empty(), "The packaged animation bank"},
-      {!settings.nativeNPC.directory.empty(), "The packaged NPC preview"},
-      {!settings.legacyNPC.directory.empty(), "The legacy NPC preview"},
-  };
-  for (const auto& [configured, name] : sources)
-    if (configured) throw NotSupportedError(Concat(name, " is not supported by this build"));
-}
-
 }  // namespace
 
 AssetGallery::AssetGallery(Engine& engine, const FilePath& dataFolder)
@@ -65,7 +54,6 @@ Task<> AssetGallery::RetryGameContentStartup() {
 Task<> AssetGallery::RunStartup() {
   try {
     const HostOperation operation(state);
-    RefuseWhatHasNoReader(configuration.Settings());
     co_await (UsesGameDelivery() ? delivery.Start() : local.Open());
   } catch (const CancelledError&) {
     // By the player, or because the host is ending.

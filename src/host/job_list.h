@@ -11,6 +11,8 @@
 
 namespace orvessa {
 
+struct PackagedPreview;
+
 // One file of a job, below the job's root.
 using Output = ProfileMipFile;
 
@@ -31,7 +33,8 @@ struct Job {
   std::vector<Output> outputs;  // of a delivered job: empty until it is bound
   // Empty: the host's content root. Only the host sets it, so that no manifest can lead out of its folder.
   std::string localRoot;
-  bool verifiedCatalog = false;  // a pinned catalog names its files
+  bool verifiedCatalog = false;                      // a pinned catalog names its files
+  std::shared_ptr<const PackagedPreview> preview{};  // of a packaged model with clips or materials of its own
 };
 void Fields(auto& json, Job& job) {
   json("id", job.id);

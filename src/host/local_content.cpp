@@ -7,11 +7,15 @@
 #include "models/catalogs/local_armor_catalog.h"
 #include "models/catalogs/local_model_catalog.h"
 #include "models/catalogs/world_npc_catalog.h"
+#include "models/previews/packaged_preview.h"
 #include "protocol/localization.h"
+#include "runtime/json.h"
 #include "runtime/text.h"
 
 namespace orvessa {
 namespace {
+
+constexpr const char* SelectiveModel = "model-2a209676896c33775e8ef2e2d935f72e";
 
 CatalogReader ReaderOf(std::string root) { return std::bind_front(&LocalAssetReader::Read, std::move(root)); }
 
@@ -40,7 +44,11 @@ Task<> LocalContent::Open() {
   co_await AddModelFolder(&content, &ArmorModelRules, settings.armorModels);
   co_await AddModelCatalog(&content);
   if (const PackagedFolder& armor = settings.armorBindings; !armor.directory.empty())
-    content.armorBindings = co_await LocalArmorCatalog::Open(armor.sha256, ReaderOf(PackagedRoot(armor.directory)), token);
+    content.armorBindings =
+        co_await LocalArmorCatalog::Open(armor.sha256, ReaderOf(PackagedRoot(armor.directory)), token);
+  co_await AddAnimationBank(&content);
+  co_await AddNativeNPCs(&content);
+  co_await AddLegacyNPC(&content);
 
   content.regions.jobs = UsableJobs(sample, Job::Maps);
   if (settings.world) content.regions = co_await OpenContent("world", Job::Maps, *settings.world);
@@ -105,6 +113,64 @@ Task<> LocalContent::AddModelCatalog(BoundContent* content) {
          "Model catalog texture encoding differs from the player setting");
   for (const auto& job : content->models.jobs)
     Demand(!content->modelCatalog->Contains(job->id), "Repeated packaged/catalog model: " + job->id);
+}
+
+// Its geometry is the job's one file; the clips are read when they are played.
+Task<> LocalContent::AddAnimationBank(BoundContent* content) {
+  const PackagedFolder& folder = settings.animationBank;
+  if (folder.directory.empty()) co_return;
+  Demand(!content->models.session, "Packaged animation bank requires local preview");
+  const std::string root = PackagedRoot(folder.directory);
+  const Bytes text =
+      co_await LocalAssetReader::Read(root, ModelAnimationManifest::FileName, Mebibyte, false, host.lifetime.Token());
+  VerifyBytes(text, UIBlob::Of(folder.sha256, std::ssize(text)));
+  const auto bank =
+      std::make_shared<const ModelAnimationBank>(FromJson<ModelAnimationManifest>(SkipMark(DecodeUtf8(text))));
+  const UIBlob& geometry = bank->Geometry();
+  Demand(content->models.jobs.Add(
+             {.id = SelectiveModel,
+              .kind = Job::Models,
+              .status = Job::Converted,
+              .outputs = {{geometry.path, geometry.sha256, geometry.bytes}},
+              .localRoot = root,
+              .preview = std::make_shared<const PackagedPreview>(PackagedPreview{bank, nullptr, nullptr, nullptr})}),
+         "Eager and selective model duplicate");
+}
+
+Task<> LocalContent::AddNativeNPCs(BoundContent* content) {
+  const PackagedFolder& folder = settings.nativeNPC;
+  if (folder.directory.empty()) co_return;
+  Demand(!content->models.session, "Packaged NPC preview requires local content");
+  const auto npcs =
+      co_await NativeNPCPreview::Open(PackagedRoot(folder.directory), folder.sha256, host.lifetime.Token());
+  for (const Snapshot<NativeNPCPreview::Model>& model : npcs->Models()) {
+    const auto preview =
+        std::make_shared<const PackagedPreview>(PackagedPreview{model->animationBank, npcs, model, nullptr});
+    Demand(content->models.jobs.Add(
+               {.id = model->id,
+                .kind = Job::Models,
+                .status = Job::Converted,
+                .outputs = {model->File()},
+                .localRoot = model->animationBank ? npcs->AnimationRootFor(*model) : npcs->RootFor(*model),
+                .preview = preview}),
+           "Duplicate packaged NPC model");
+  }
+}
+
+Task<> LocalContent::AddLegacyNPC(BoundContent* content) {
+  const PackagedFolder& folder = settings.legacyNPC;
+  if (folder.directory.empty()) co_return;
+  Demand(!content->models.session, "Legacy inspector requires local content");
+  const auto npc =
+      co_await LegacyNPCPreview::Open(PackagedRoot(folder.directory), folder.sha256, host.lifetime.Token());
+  Demand(content->models.jobs.Add(
+             {.id = npc->Source().id,
+              .kind = Job::Models,
+              .status = Job::Converted,
+              .outputs = {npc->Source().File()},
+              .localRoot = npc->Root(),
+              .preview = std::make_shared<const PackagedPreview>(PackagedPreview{nullptr, nullptr, nullptr, npc})}),
+         "Duplicate legacy model");
 }
 
 }  // namespace orvessa

@@ -12,7 +12,8 @@ namespace orvessa {
 class AssetBlobDownloader;
 struct ModelFolderRules;
 
-// The start without a game release: content that is packaged with the program, or whose roles have origins of their own.
+// The start without a game release: content that is packaged with the program, or whose roles have origins of their
+// own.
 class LocalContent final : public MainTasks {
  public:
   LocalContent(HostState& host, const HostSettings& settings, FilePath persistentRoot)
@@ -31,6 +32,9 @@ class LocalContent final : public MainTasks {
   Task<> AddModelFolder(BoundContent* content, const ModelFolderRules* rules, PackagedFolder folder);
   Task<> AddWorldNPCs(BoundContent* content);
   Task<> AddModelCatalog(BoundContent* content);
+  Task<> AddAnimationBank(BoundContent* content);
+  Task<> AddNativeNPCs(BoundContent* content);
+  Task<> AddLegacyNPC(BoundContent* content);
 
   HostState& host;
   const HostSettings& settings;

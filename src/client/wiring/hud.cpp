@@ -1,6 +1,7 @@
 #include "client/wiring/hud.h"
 
 #include "client/client_features.h"
+#include "diagnostics/viewer/resource_viewer.h"
 #include "engine/render/camera.h"
 #include "hud/actions/basic_actions.h"
 #include "hud/combat_features.h"
@@ -27,8 +28,8 @@ void AddPanelBlocks(HudLayer& layer, InventorySkillsPanel& panel) {
 
 // Nothing is drawn behind the loading screen or an error's.
 bool WorldIsShown(const ClientFeatures& f) {
-  return !f.client.applicationQuitting &&
-         (f.client.InWorld() || f.client.reconnecting || f.regionRecovery.WorldRegionReuseVisible());
+  return !f.client.applicationQuitting && (f.client.InWorld() || f.client.reconnecting ||
+                                           f.regionRecovery.WorldRegionReuseVisible() || f.viewer->IsOpen());
 }
 
 }  // namespace
@@ -37,7 +38,7 @@ void WireHud(ClientFeatures& f, const FilePath& dataFolder) {
   f.hud = std::make_unique<HudFeatures>(*f.controls, *f.windows, *f.panel);
   HudFeatures& hud = *f.hud;
   hud.Join(f.packets, f.uiPass);
-  f.uiPass.suspended = [&f] { return f.regionRecovery.WorldRegionReuseVisible(); };
+  f.uiPass.suspended = [&f] { return f.regionRecovery.WorldRegionReuseVisible() || f.viewer->IsOpen(); };
   f.uiPass.updaters.push_back({"world camera", [&f] { f.view.Orbit().View().SetEnabled(WorldIsShown(f)); }});
   hud.Actions().socialActionSent = [&f](int id) { f.fighting->combat.gestures.Sent(id); };
   hud.Idleness().exempt = [&f] { return f.sandbox.IsVisited(); };

@@ -30,6 +30,7 @@ class ASTCProfileViewer final : public MainTasks {
 
   // Does nothing without a configured profile, and while a model or a region loads.
   Task<> ShowASTCProfile(bool offline);
+  bool IsConfigured() const { return settings.astcProfile.has_value(); }
   bool IsLoading() const { return request.has_value(); }
   // Also when the application is paused.
   void Cancel();

@@ -61,6 +61,7 @@ Gui::~Gui() { state->engine.panels.intercept = {}; }
 
 void Gui::BeginFrame() {
   state->canvas.Clear();
+  state->texts.clear();
   if (!state->repeats.empty()) state->repeats.clear();
 }
 
@@ -80,6 +81,13 @@ void Gui::EndFrame() {
 
 bool Gui::Covers(Vec2 screenPixels) const { return state->input.AreaAt(FromTop(state->engine, screenPixels)); }
 bool Gui::Holds(int pointer) const { return state->input.Holds(pointer); }
+std::optional<Vec2> Gui::PlaceOf(std::string_view text) const {
+  for (const auto& [shown, place] : state->texts) {
+    if (place.width > 0 && place.height > 0 && shown.find(text) != shown.npos)
+      return FromTop(state->engine, place.Center());
+  }
+  return std::nullopt;
+}
 bool Gui::IsTyping() const { return state->input.focus != 0; }
 const DrawList& Gui::Drawn() const { return state->canvas.Composed(); }
 
@@ -214,6 +222,7 @@ void Gui::State::DrawBack(const Rect& rect, const Style& style, const Look& look
 void Gui::State::DrawText(const Rect& rect, std::string_view text, const Style& style, const Look& look) {
   RequireFinite(rect);
   if (text.empty()) return;
+  if (gui.enabled) texts.emplace_back(text, ClipTo(rect));
   GuiCanvas::Place place = Here();
   if (style.clip) place.clip = ClipTo(rect);
   // The font is captured only to keep it alive.

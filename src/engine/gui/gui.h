@@ -76,6 +76,9 @@ class Gui {
   bool Covers(Vec2 screenPixels) const;
   // A press of this pointer began on one, in this frame or earlier: the world below leaves it alone.
   bool Holds(int pointer) const;
+  // The middle of what showed this piece of a text in the last frame and is enabled, in screen pixels from the bottom
+  // left. For input scripts.
+  std::optional<Vec2> PlaceOf(std::string_view text) const;
   // A field takes the keys.
   bool IsTyping() const;
   // What the last frame drew, in pixels from the top left corner.

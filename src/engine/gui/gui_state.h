@@ -57,6 +57,7 @@ struct Gui::State {
   GuiInput input;
   GuiCanvas canvas;
   std::vector<Level> levels;
+  std::vector<std::pair<std::string, Rect>> texts;       // of this frame, with their places in pixels
   std::unordered_map<ControlId, std::uint32_t> repeats;  // how often the same thing has come in this frame
   Typing typing;
   float grip = 0;  // where a thumb is held

@@ -75,7 +75,7 @@ void UiPass::Run() {
 }
 
 void UiPass::ChooseFrameRate() {
-  const bool playing = client.preparingWorld || client.Stage() == SessionStage::InWorld;
+  const bool playing = client.preparingWorld || client.Stage() == SessionStage::InWorld || (suspended && suspended());
   const int chosen = GameGraphicsSettings::EffectiveFrameRate();
   const int rate = playing ? chosen : std::min(chosen, FrameRateOutsideWorld);
   GameGraphicsSettings::SetUnthrottledFrameRate(rate);

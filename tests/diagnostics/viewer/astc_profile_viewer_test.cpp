@@ -36,8 +36,12 @@ class ProfileViewer : public EngineFixture {
   DeviceFacts facts = engine.device.facts;
   Ref<SceneObject> target;
   float distance = 0;
-  ASTCProfileViewer viewer{host, settings, facts, site.storage,
-                           {[] {}, [this](Ref<SceneObject> at, float from, float, float) { target = at, distance = from; }}};
+  ASTCProfileViewer viewer{
+      host,
+      settings,
+      facts,
+      site.storage,
+      {[] {}, [this](Ref<SceneObject> at, float from, float, float) { target = at, distance = from; }}};
 };
 
 TEST_F(ProfileViewer, FramesTheProfileAfterACancelledTryAndAgainOffline) {

@@ -1,0 +1,9 @@
+#pragma once
+
+namespace orvessa {
+
+struct ClientFeatures;
+
+void WireViewer(ClientFeatures& features);
+
+}  // namespace orvessa

@@ -1,0 +1,76 @@
+#pragma once
+
+#include <functional>
+#include <string>
+
+#include "engine/gui/gui.h"
+#include "settings/base.h"
+
+namespace engine {
+class Engine;
+}
+
+namespace orvessa {
+
+class ContentViewer;
+class GalleryCamera;
+class InspectionPanels;
+class PreviewPerformance;
+class HostWorld;
+struct HostState;
+struct UiState;
+
+// What a developer presses in the viewer. Drawn with the immediate-mode GUI, above all panels.
+class ContentMenu {
+ public:
+  ContentMenu(Engine& engine, HostWorld& world, GalleryCamera& camera, UiState& ui, ContentViewer& viewer,
+              PreviewPerformance& performance);
+
+  // From OnGui.
+  void Draw();
+
+  std::function<void()> openLogin;
+  InspectionPanels* inspection = nullptr;
+
+ private:
+  float Scale() const;
+  float WantedHeight() const;
+  bool Idle() const;
+
+  // In the column.
+  bool Button(std::string_view text);
+  void Label(std::string_view text);
+  // "<" and ">" around what `middle` draws into its place: -1, 1, or 0 for neither.
+  int Stepper(const std::function<void(const Rect&)>& middle);
+  int Stepper(std::string_view middle);
+
+  void DrawHeader();
+  void DrawBody();
+  void DrawPerformance();
+  void DrawStreamRetry();
+  void DrawModels();
+  void DrawNPCs();
+  void DrawClips();
+  void DrawClipSearch();
+  void DrawCamera();
+  void DrawInspections();
+  void DrawASTCProfile();
+  void DrawRegions();
+  void DrawCollisions();
+
+  Engine& engine;
+  gui::Gui& gui;
+  HostWorld& world;
+  HostState& host;
+  GalleryCamera& camera;
+  UiState& ui;
+  ContentViewer& viewer;
+  PreviewPerformance& performance;
+
+  bool controlsVisible = true, showNPCChoices = false;
+  Vec2 controlsScroll{0, 0};
+  float columnWidth = 0;
+  float contentHeight = 0;  // in the last frame
+};
+
+}  // namespace orvessa

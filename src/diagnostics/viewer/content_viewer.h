@@ -1,0 +1,92 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "diagnostics/viewer/astc_profile_viewer.h"
+#include "runtime/task.h"
+
+namespace orvessa {
+
+class AssetGallery;
+class CollisionInspection;
+class GalleryCamera;
+class HostWorld;
+
+// Shows delivered or packaged content without a server: one model with its clips, or one region. What it does, and what
+// failed, stands in the host's status line. Main thread.
+class ContentViewer final : public MainTasks {
+ public:
+  ContentViewer(AssetGallery& content, GalleryCamera& camera, const DeviceFacts& facts);
+  ~ContentViewer();
+
+  // Shows the selected model, unless something is shown. Does nothing before the content is ready.
+  Task<> OpenViewer();
+  // Nothing that it began goes on.
+  void CloseViewer();
+
+  // ---- Models
+  // The one that is shown stays until the new one is whole. Does nothing while a model loads.
+  Task<> SelectModel(int index);
+  // Back from a region.
+  Task<> ShowModel();
+  void UnloadModel();
+  bool HasModel() const { return shown != nullptr; }
+
+  // ---- Its clips
+  const std::vector<std::string>& Clips() const;
+  int SelectedClip() const;
+  bool ClipLoading() const { return clipLoading; }
+  void PlayClip(int index);
+  // The first that waits or idles; 0 when none does.
+  static int RestingClip(const std::vector<std::string>& names);
+  void UpdateAnimationMatches();
+
+  std::string animationSearch;
+  std::vector<int> matchingClips;
+  bool showAnimationChoices = false;
+  int animationPage = 0;
+
+  // ---- The materials of an old model
+  bool HasLegacyMaterials() const;
+  int LegacyView() const { return legacyView; }
+  void ShowNextLegacyView();
+
+  // ---- Regions
+  Task<> ShowRegion(int index);
+  bool ShowsRegion() const { return showRegion; }
+  // Its collision geometry. These do nothing without an inspection.
+  Task<> OpenCollision();
+  Task<> ShowCollisionCell(int index);
+  CollisionInspection* collision = nullptr;
+
+  ASTCProfileViewer astc;
+
+ private:
+  struct Shown;
+
+  Task<> Load(Shown* next, std::shared_ptr<Job> job, CancelToken token);
+  Task<> LoadPreview(Shown* next, std::shared_ptr<Job> job, CancelToken token);
+  void Present(std::unique_ptr<Shown> next, int index);
+  void ForgetModel();
+  Task<> PlaySelectiveClip(int index);
+  void Frame();
+  float FramingDistance(const Bounds& bounds) const;
+  void UnloadRegion();
+
+  AssetGallery& content;
+  HostWorld& world;
+  HostState& host;
+  GalleryCamera& camera;
+  const Subscription unbinding;
+
+  std::unique_ptr<Shown> shown;
+  CancelSource visit;  // cancelled when the viewer is closed
+  bool showRegion = false, clipLoading = false;
+  int legacyView = 0;
+  int clipRequestRevision = 0;  // grows with every request for a clip and every change of the model
+};
+
+}  // namespace orvessa
