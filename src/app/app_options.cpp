@@ -15,6 +15,11 @@ FilePath DefaultDataFolder() {
   return FilePath(home ? home : ".") / ".local/share/orvessa";
 }
 
+FilePath Downloads() {
+  const char* home = std::getenv("HOME");
+  return home ? FilePath(home) / "Downloads" : FilePath();
+}
+
 int Positive(std::string_view option, std::string_view text, int highest) {
   const std::optional<int> number = ParseDigits<int>(text);
   if (!number || *number < 1 || *number > highest) throw ArgumentError(Concat(option, " cannot be '", text, "'"));
@@ -35,7 +40,7 @@ const std::string_view AppOptions::Usage = R"(Usage: ./play [OPTION...]
 )";
 
 AppOptions AppOptions::Parse(std::span<const std::string_view> words) {
-  AppOptions options{.dataFolder = DefaultDataFolder()};
+  AppOptions options{.dataFolder = DefaultDataFolder(), .downloads = Downloads()};
   for (std::size_t at = 0; at < words.size(); ++at) {
     const std::string_view option = words[at];
     const auto value = [&] {

@@ -22,6 +22,7 @@ struct AppOptions {
 
   EngineOptions engine;
   FilePath dataFolder;
+  FilePath downloads{};  // where the player looks for files; empty: nowhere
   bool sandbox = false, help = false, picturesOnly = false;
   bool problemReports = false;  // the program has them; a test asks for them
   std::optional<int> frames;

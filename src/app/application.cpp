@@ -44,7 +44,7 @@ Application::Application(const AppOptions& wanted, const std::function<void(Devi
     if (reports && settings.game) reports->store->UseOrigin(settings.game->origin, settings.network);
   };
   client = SceneObject::Create("Orvessa").Add<MobileGameClient>(
-      engine, ClientOptions{options.dataFolder, options.clock, configureHost, options.world});
+      engine, ClientOptions{options.dataFolder, options.downloads, options.clock, configureHost, options.world});
   if (!client->IsBuilt()) throw InvalidOperationError("The client could not start");
   if (options.sandbox) Client().Features().sandbox.Enter();
   // Now, so that the first frame finds the accounts read; a sign-in would have had to wait for that.

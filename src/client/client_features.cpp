@@ -17,6 +17,7 @@
 #include "client/wiring/hud.h"
 #include "client/wiring/maps.h"
 #include "client/wiring/objects.h"
+#include "client/wiring/performance.h"
 #include "client/wiring/services.h"
 #include "client/wiring/settings.h"
 #include "client/wiring/stores.h"
@@ -26,6 +27,7 @@
 #include "controls/control_features.h"
 #include "data/labels/entity_names.h"
 #include "diagnostics/inspection/inspection_panels.h"
+#include "diagnostics/sandbox/performance_tools.h"
 #include "diagnostics/viewer/resource_viewer.h"
 #include "effects/effect_features.h"
 #include "effects/tracks/actor_tracks.h"
@@ -93,6 +95,7 @@ ClientFeatures::ClientFeatures(Engine& engine, const ClientOptions& options, Dis
   WireServices(*this);
   WireMaps(*this, options.dataFolder);
   WireViewer(*this);
+  WirePerformance(*this, options);
   if (options.configureHost) options.configureHost(host.configuration);
   document.panel->SetFont(engine.gui.skin.font = host.configuration.Settings().interfaceFont);
   host.Start();

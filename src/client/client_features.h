@@ -3,6 +3,7 @@
 #include "actors/actor_state.h"
 #include "actors/templates/actor_templates.h"
 #include "client/client_health.h"
+#include "client/developer_commands.h"
 #include "client/entry/content_screens.h"
 #include "client/entry/load_clocks.h"
 #include "client/entry/loading_screen.h"
@@ -51,11 +52,13 @@ class AutoHuntFeatures;
 class InspectionPanels;
 class InventorySkillsPanel;
 class ObjectFeatures;
+class PerformanceTools;
 class ResourceViewer;
 class VoiceButton;
 
 struct ClientOptions {
   FilePath dataFolder;  // what the client keeps from run to run lies here
+  FilePath downloads{};  // where the player looks for files; empty: nowhere
   Clock* clock = &Clock::System();
   std::function<void(HostConfiguration&)> configureHost{};  // before the content host starts
   WorldHost* world = nullptr;  // in the place of the content host's own; it outlives the client
@@ -130,6 +133,8 @@ struct ClientFeatures {
   std::unique_ptr<VoiceButton> voiceButton;
   std::unique_ptr<InspectionPanels> inspection;  // none with game delivery
   std::unique_ptr<ResourceViewer> viewer;
+  std::unique_ptr<PerformanceTools> performance;
+  DeveloperCommands commands{*this};
 
   Subscription npcModelNames;
   std::vector<Subscription> wires;  // by which one feature listens to another

@@ -34,17 +34,33 @@ void SandboxEntry::Enter() {
   SignInWith(Secret(servers->Password()));
 }
 
-void SandboxEntry::RunSandboxCommand(std::string_view line) {
+std::string SandboxEntry::RunSandboxCommand(std::string_view line) {
   if (!IsVisited()) throw InvalidOperationError("The client is not in the sandbox");
   const std::vector<std::string_view> words = Split(Trim(line), ' ');
-  if (words.front() == "devpack" && devPacks) return LogInfo("OVSandbox devpack ", devPacks(words.back() == "clear"));
-  if (words.front() == "viewer" && openViewer) return openViewer();
-  if (words.front() == "mapteleport") return Prefs().Set(MapTeleportKey, int(words.back() != "0"));
-  if (words.front() != "perf") return servers->RunCommand(line);
-  const std::optional<int> value = words.size() == 3 ? ParseInteger<int>(words[2]) : std::nullopt;
-  if (!value) throw ArgumentError("It is written as: perf KEY VALUE");
-  if (!PerfFlags::Set(words[1], *value)) throw ArgumentError(Concat("unknown perf flag ", words[1]));
-  LogInfo("OVSandbox ", PerfFlags::Compact());
+  std::optional<std::string> answer;
+  if (words.front() == "devpack" && devPacks) {
+    answer = devPacks(words.back() == "clear");
+  } else if (words.front() == "viewer" && openViewer) {
+    openViewer();
+    return {};
+  } else if (words.front() == "mapteleport") {
+    Prefs().Set(MapTeleportKey, int(words.back() != "0"));
+    return {};
+  } else if (words.front() == "perf") {
+    const std::optional<int> value = words.size() == 3 ? ParseInteger<int>(words[2]) : std::nullopt;
+    if (!value) throw ArgumentError("It is written as: perf KEY VALUE");
+    if (!PerfFlags::Set(words[1], *value)) throw ArgumentError(Concat("unknown perf flag ", words[1]));
+    LogInfo("OVSandbox ", PerfFlags::Compact());
+    return PerfFlags::Compact();
+  } else if (tools) {
+    answer = tools(words);
+  }
+  if (answer) {
+    LogInfo("OVSandbox ", words.front(), ' ', *answer);
+    return *answer;
+  }
+  servers->RunCommand(line);
+  return {};
 }
 
 bool SandboxEntry::TryMapTeleport(int serverX, int serverY) {

@@ -1,6 +1,8 @@
 #pragma once
 
 #include <memory>
+#include <optional>
+#include <span>
 #include <string>
 
 #include "runtime/crypto.h"
@@ -26,9 +28,9 @@ class SandboxEntry {
   // Whether the client's session is one that came in through this door.
   bool IsVisited() const { return client.session && client.session == visit.lock(); }
   // A developer's command: "perf KEY VALUE" sets a flag, "mapteleport 0" makes taps on the map walk, "viewer" leaves
-  // the world for a look at the content; the others are the servers' own. ArgumentError for a line that is not
-  // understood, InvalidOperationError outside the sandbox.
-  void RunSandboxCommand(std::string_view line);
+  // the world for a look at the content; then come `tools`, and the servers' own. Gives the answer, if it has one.
+  // ArgumentError for a line that is not understood, InvalidOperationError outside the sandbox.
+  std::string RunSandboxCommand(std::string_view line);
   // In the sandbox a tap on the map puts the player there, unless that is switched off. False when it has not.
   bool TryMapTeleport(int serverX, int serverY);
   // None before they have started.
@@ -36,6 +38,8 @@ class SandboxEntry {
   // For "devpack" and "devpack clear": gives its report. Unset, these are no commands.
   std::function<std::string(bool clear)> devPacks;
   std::function<void()> openViewer;
+  // Gives the answer to a command of its own.
+  std::function<std::optional<std::string>(std::span<const std::string_view> words)> tools;
 
  private:
   void SignInWith(Secret password);

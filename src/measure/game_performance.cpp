@@ -146,9 +146,20 @@ void GamePerformance::Observe(std::string_view name, bool events, std::int64_t v
     Reject();
 }
 
+// A reading walks the free memory, and in a large heap that takes long. It is used again until it has cost a tenth of
+// the time, or else it would be what a recording shows.
 std::int64_t GamePerformance::HeapUsed() {
+  constexpr int Share = 10;
+  struct Reading {
+    std::int64_t bytes = 0, goodUntil = 0;
+  };
+  thread_local Reading last;
+  const std::int64_t now = Nanoseconds();
+  if (now < last.goodUntil) return last.bytes;
   const auto heap = mallinfo2();
-  return std::int64_t(heap.uordblks + heap.hblkhd);
+  const std::int64_t read = Nanoseconds();
+  last = {std::int64_t(heap.uordblks + heap.hblkhd), read + Share * (read - now)};
+  return last.bytes;
 }
 
 GamePerformance::ScopeHandle GamePerformance::Handle(std::string_view name) {
@@ -179,7 +190,7 @@ bool GamePerformance::Available() { return unlocked; }
 bool GamePerformance::IsRecording() { return recording; }
 
 void GamePerformance::Unlock() {
-  unlocked = true;
+  if (unlocked.exchange(true)) return;
   AddRuntimeReset([] {
     End();
     current = {};

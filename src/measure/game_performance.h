@@ -30,9 +30,9 @@ class PerformanceRecorder {
   virtual void MarkBenchmark(std::string_view marker) = 0;
 };
 
-// The recorder's figures over the picture.
+// Whether the recorder's figures may lie over the picture. No readout is composed so far, so nothing ever does.
 struct GamePerformanceOverlay {
-  static inline bool Visible = false;
+  static inline bool Visible = true;
 };
 
 // Named timing scopes and counters of the main thread: `auto scope = GamePerformance::Measure("UI.Rebuild");`. While

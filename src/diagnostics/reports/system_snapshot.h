@@ -1,12 +1,16 @@
 #pragma once
 
+#include <cstdint>
+#include <optional>
 #include <string>
+#include <string_view>
 
 #include "runtime/files.h"
 #include "settings/base.h"
 
 namespace engine {
 class Engine;
+enum class BatteryStatus;
 struct Device;
 struct DeviceFacts;
 }  // namespace engine
@@ -35,6 +39,9 @@ class FrameCounters {
   double backgroundSpan = 0;
 };
 
+std::string_view NameOf(BatteryStatus status);
+// What textures, meshes and targets take. None without graphics.
+std::optional<std::int64_t> GraphicsBytes(const Engine& engine);
 std::string BatteryLine(const Device& device);
 std::string DeviceText(const DeviceFacts& facts);
 // Memory, frames, downloads, battery and heat, a line each. Main thread; it does not throw.

@@ -5,11 +5,12 @@
 
 namespace engine {
 
-/// In bytes.
+/// In bytes, where nothing else is said.
 struct MemoryFigures {
   std::int64_t total = 0, available = 0, lowThreshold = 0;  // of the device
   std::int64_t nativeHeap = 0, resident = 0;                // of this process
   bool low = false;
+  int classMb = 0, largeClassMb = 0;  // how many megabytes the system grants a program, and one that asks for more
 };
 
 class Memory {

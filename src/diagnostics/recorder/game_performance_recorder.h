@@ -1,0 +1,100 @@
+#pragma once
+
+#include "diagnostics/recorder/benchmark_route.h"
+#include "diagnostics/recorder/device_telemetry.h"
+#include "diagnostics/recorder/engine_phase_timing.h"
+#include "diagnostics/recorder/frame_sampler.h"
+#include "engine/scene/component.h"
+
+namespace orvessa {
+
+// Records the running client frame by frame into files of JSON lines. While it exists it is GamePerformance's owner,
+// through which most of the program reaches it. Main thread.
+class GamePerformanceRecorder final : public Component, public PerformanceRecorder {
+ public:
+  // A frame is measured from the beginning of its updates to that of the next.
+  static constexpr int Order = -100;
+  static constexpr double TelemetrySeconds = 5, MaximumSeconds = 2100;
+  static constexpr int LongestLabel = 64, LongestIdentity = 256;
+
+  GamePerformanceRecorder(Engine& engine, Clock& clock, FilePath folder);
+
+  // None before GamePerformance::Unlock.
+  static GamePerformanceRecorder* Ensure(SceneObject& owner, Engine& engine, Clock& clock, const FilePath& dataFolder);
+  // Without blanks around it, and cut. `otherwise` for an empty text, and for one with a control character.
+  static std::string CleanLabel(std::string_view value, int limit, std::string_view otherwise);
+
+  std::string RecordingStatus() const override;
+  std::string DirectoryPath() const override { return folder.string(); }
+  // During a recording it only changes the scenario.
+  void StartRecording(std::string_view scenario) override;
+  void StopRecording(std::string_view reason) override;
+  // From the next frame on.
+  void ChangeScenario(std::string_view scenario) override;
+  void SetContentIdentity(std::string_view identity) override;
+
+  bool BenchmarkCapturing() const override { return route.Capturing(); }
+  std::string BenchmarkStatus() const override { return route.Status(); }
+  void StartBenchmarkCapture() override;
+  void StopBenchmarkRecording(std::string_view reason) override;
+  void MarkBenchmark(std::string_view marker) override;
+  void SetBenchmarkSource(std::function<BenchmarkPose()> source) { route.source = std::move(source); }
+
+  // False, and nothing happens, unless frames are being recorded at this moment; or when the record is lost.
+  bool TryEnqueueDiagnostic(std::unique_ptr<GamePerformanceWriter::Record> record);
+  bool AcceptsSamples() const { return boundary.has_value(); }
+  int Generation() const { return generation; }  // of the recording
+
+  // Not a number outside a recording.
+  double ElapsedSeconds() const;
+  const std::string& RunId() const { return runId; }
+  // The pattern of the run's files.
+  std::string SessionFile() const;
+  // None before the first recording.
+  const GamePerformanceWriter* Writer() const { return writer.get(); }
+
+  FrameSampler frames;
+  const LiveTelemetry& Telemetry() const { return telemetry.Live(); }
+
+  void OnCreate() override;
+  void OnUpdate() override;
+  void OnPause(bool paused) override;
+  void OnFocus(bool focused) override;
+  void OnDisable() override;
+  void OnDestroy() override;
+
+ private:
+  using Event = GamePerformanceWriter::Event;
+
+  double Elapsed() const { return clock.Now() - started; }
+  bool IsSuspended() const { return isPaused || !isFocused; }
+  bool IsLossy() const;
+  void Suspend(bool paused, bool focused);
+  void ApplyScenario(double now);
+  void FlushWindow(double now);
+  void ExcludePartial(std::string_view reason);
+  void ResetBoundary();
+  std::unique_ptr<Event> MakeEvent(std::string_view type, std::optional<std::string> reason = {}) const;
+  void Announce(std::string_view type, std::optional<std::string> reason = {}) {
+    writer->Enqueue(MakeEvent(type, std::move(reason)));
+  }
+
+  Engine& engine;
+  Clock& clock;
+  const FilePath folder;
+  EnginePhaseTiming phases;
+  DeviceTelemetry telemetry;
+  BenchmarkRoute route;
+  std::unique_ptr<GamePerformanceWriter> writer;
+
+  std::string status, runId, scenario, contentIdentity;
+  std::optional<std::string> pendingScenario;
+  int generation = 0;
+  double started = 0, nextTelemetry = 0, overheadMs = 0;
+  std::optional<double> boundary;  // when the frame that is being measured began
+  bool isPaused = false, isFocused = true;
+  std::int64_t excludedFrames = 0;
+  double excludedMs = 0;
+};
+
+}  // namespace orvessa

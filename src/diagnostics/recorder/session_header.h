@@ -1,0 +1,23 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "runtime/clock.h"
+#include "settings/base.h"
+
+namespace engine {
+class Engine;
+}
+
+namespace orvessa {
+
+inline constexpr std::string_view RenderPipelineName = "engine::Drawing";
+
+// 2026-07-15T12:00:00.0000000Z
+std::string RoundTripTime(UtcTicks time);
+// The first line of a recording: device, settings, and how its figures are to be read.
+std::string SessionHeader(const Engine& engine, UtcTicks started, std::string_view scenario,
+                          std::string_view contentIdentity);
+
+}  // namespace orvessa
