@@ -59,8 +59,6 @@ EngineMetrics::EngineMetrics() {
   Take();
 }
 
-std::string_view EngineMetrics::Name(int index) { return Sources[index].name; }
-
 void EngineMetrics::Read(const Engine& engine) {
   for (int index = 0; index < Count; ++index) {
     const double value = latest[index] = Sources[index].read(engine);

@@ -23,7 +23,6 @@ class EngineMetrics {
   void Read(const engine::Engine& engine);
   // Not a number: the engine does not have it.
   double Latest(int index) const { return latest[index]; }
-  static std::string_view Name(int index);
   // Of the window that ends here.
   std::vector<PerformanceMetric> Take();
 

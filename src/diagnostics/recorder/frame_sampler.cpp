@@ -64,7 +64,7 @@ void FrameSampler::RecordFrame(double now, double ms, double overheadMs) {
   row[FrameColumn::RecorderMs] = overheadMs;
   RankScopes(row);
   TakeTimings(row);
-  if (sink) sink->Frame(*this, row);
+  if (sink) sink->Frame(row);
 }
 
 void FrameSampler::RankScopes(FrameRow& row) {

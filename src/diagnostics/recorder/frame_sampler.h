@@ -9,14 +9,12 @@
 
 namespace orvessa {
 
-class FrameSampler;
-
 // Hears of every recorded frame while it is set.
 class PerformanceSink {
  public:
   virtual ~PerformanceSink() = default;
   // `row` is complete; scopes and counters have the frame's values.
-  virtual void Frame(const FrameSampler& frames, const FrameRow& row) = 0;
+  virtual void Frame(const FrameRow& row) = 0;
   virtual void AssetStage(const AssetLoadDiagnostics::Observation& stage) = 0;
 };
 
@@ -39,7 +37,6 @@ class FrameSampler {
   // After a pause. No timing from before this moment counts.
   void Continue(double now);
 
-  const EngineMetrics& Metrics() const { return metrics; }
   const AssetLosses& TotalLosses() const { return totalLosses; }
   std::int64_t TotalImportsDropped() const { return totalImportsDropped; }
 

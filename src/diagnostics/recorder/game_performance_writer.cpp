@@ -84,6 +84,8 @@ void GamePerformanceWriter::Work() {
     error = L::F("Ошибка сохранения профиля: {0}", ErrorName(failure));
   }
   LosePending();
+  if (part && !LogFailure("[GamePerformance] The recording may be incomplete", [&] { part->Flush(); }))
+    error = L::T("Ошибка завершения профиля");
   part.reset();
   {
     std::lock_guard lock(active.gate);

@@ -12,7 +12,7 @@ void Average(float& mean, int count, double value) { mean += float((value - mean
 
 }  // namespace
 
-void SandboxProfile::Frame(const FrameSampler&, const FrameRow& row) {
+void SandboxProfile::Frame(const FrameRow& row) {
   elapsed = row[FrameColumn::Elapsed];
   const double ms = row[FrameColumn::FrameMs];
   data.length += ms / 1000;

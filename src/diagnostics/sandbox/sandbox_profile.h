@@ -68,7 +68,7 @@ class SandboxProfile final : public PerformanceSink {
   SandboxProfile(ProfileData head, const LiveTelemetry& device, Position position)
       : data(std::move(head)), device(device), position(std::move(position)) {}
 
-  void Frame(const FrameSampler& frames, const FrameRow& row) override;
+  void Frame(const FrameRow& row) override;
   void AssetStage(const AssetLoadDiagnostics::Observation& stage) override;
   // What else happened, at this moment of the run.
   void Mark(std::string_view kind, std::string_view text);

@@ -119,18 +119,19 @@ TEST_F(Probes, TellWhichTextureLiesUnderThePlayer) {
 TEST_F(Probes, GroupWhatIsDrawnByItsShader) {
   Material& stone = Paint();
   Put("Barrel", {stone, stone});
+  Put("keg", {stone});
   Put("chest", {Paint("Mobile/ActorLit")});
   Put("bare", {});
   WorldRenderProbe probe(engine.scene);
-  EXPECT_EQ(probe.Describe(0), "renderers=3 draws=3 tris=24 hidden=0");
-  EXPECT_EQ(probe.Describe(1), Concat("renderers=3 draws=3 tris=24 hidden=0 | ", stone.Uses().name, " r=1 d=2 t=12"));
+  EXPECT_EQ(probe.Describe(0), "renderers=4 draws=4 tris=36 hidden=0");
+  EXPECT_EQ(probe.Describe(1), Concat("renderers=4 draws=4 tris=36 hidden=0 | ", stone.Uses().name, " r=2 d=3 t=24"));
   EXPECT_EQ(probe.Hide("clear"), 0);
   EXPECT_EQ(probe.Hide("BARR"), 1);
   EXPECT_EQ(probe.Hide("actorlit"), 1);
   EXPECT_EQ(probe.Hide("lod"), 0);
-  EXPECT_EQ(probe.Describe(0), "renderers=1 draws=0 tris=0 hidden=2");
+  EXPECT_EQ(probe.Describe(0), "renderers=2 draws=1 tris=12 hidden=2");
   EXPECT_EQ(probe.Hide("clear"), 2);
-  EXPECT_THAT(probe.Describe(0), StartsWith("renderers=3"));
+  EXPECT_THAT(probe.Describe(0), StartsWith("renderers=4"));
 }
 
 TEST_F(Probes, MakeBodiesCheaperAndBack) {

@@ -23,7 +23,11 @@ using testing::HasSubstr;
 // A player's game, whose frames take as long as a case says.
 class Recorder : public EngineFixture {
  protected:
-  Recorder() { GamePerformance::Unlock(); }
+  static GamePerformanceRecorder& Unlocked(SceneObject& object, Engine& engine, Clock& clock, const FilePath& folder) {
+    EXPECT_FALSE(GamePerformanceRecorder::Ensure(object, engine, clock, folder));
+    GamePerformance::Unlock();
+    return *GamePerformanceRecorder::Ensure(object, engine, clock, folder);
+  }
 
   void Frame(double ms = 20, std::int64_t workNs = 0) {
     if (workNs) GamePerformance::AddTicks("Game.Work", workNs);
@@ -75,7 +79,7 @@ class Recorder : public EngineFixture {
   ManualClock clock;
   support::TempFolder folder;
   SceneObject& object = SceneObject::Create("recorder");
-  GamePerformanceRecorder& recorder = *GamePerformanceRecorder::Ensure(object, engine, clock, folder.Path());
+  GamePerformanceRecorder& recorder = Unlocked(object, engine, clock, folder.Path());
 };
 
 TEST_F(Recorder, TellsTheStoryOfARun) {
@@ -134,11 +138,11 @@ TEST_F(Recorder, FlushesFullWindowsAndEndsAfterItsLongestTime) {
   recorder.StartRecording("long");
   Frame();
   for (int i = 0; i < 513; ++i) Frame(1);
-  std::vector<std::string> lines;
   Frame(GamePerformanceRecorder::MaximumSeconds * 1000);
   EXPECT_FALSE(GamePerformance::IsRecording());
-  lines = Finish();
-  EXPECT_THAT(Story(lines), ElementsAre("session", "window", "window", "stop duration_limit"));
+  const std::vector<std::string> lines = Finish();
+  // The last one has no frames, only the names of scopes.
+  EXPECT_THAT(Story(lines), ElementsAre("session", "window", "window", "window", "stop duration_limit"));
   EXPECT_EQ(JsonDocument(lines[1]).Root().Find("samples")->ItemCount(), 512u);
   EXPECT_EQ(Rows(lines).size(), 514u);
 }
@@ -238,6 +242,7 @@ TEST_F(Recorder, MakesAReportThatAnybodyCanOpen) {
                           HasSubstr("-1024 1024"), HasSubstr("<b>36,")));
 
   // One that ends by itself is reported as well.
+  StepUntil([&] { return recorder.Writer()->Finished(); });
   report.Start();
   Frame();
   GamePerformance::Stop();
