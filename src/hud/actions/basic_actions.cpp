@@ -12,7 +12,8 @@
 #include "session/senders/social_senders.h"
 #include "session/senders/world_senders.h"
 #include "state/combat/social_action_request.h"
-#include "state/private_stores/store_quit.h"
+#include "state/private_stores/private_stores_requests.h"
+#include "state/recipes/recipes_requests.h"
 #include "windows/game_windows.h"
 
 namespace orvessa {
@@ -42,6 +43,17 @@ enum BasicAction : int {
 };
 
 constexpr double NearRadius = 600, FarRadius = 1200, PickUpRadius = 200;
+
+// Closes what the own character keeps open while he sits. Nothing for any other StoreOperation.
+std::optional<Bytes> QuitStoreRequest(std::int32_t operation) {
+  switch (operation) {
+    case StoreOperation::Sell:
+    case StoreOperation::PackageSell: return MainPrivateStoresRequests::Quit(PrivateStoreKind::Sell);
+    case StoreOperation::Buy: return MainPrivateStoresRequests::Quit(PrivateStoreKind::Buy);
+    case StoreOperation::Manufacture: return MainRecipesRequests::QuitShop();
+    default: return std::nullopt;
+  }
+}
 
 Task<> Sent(Task<bool> sending) {
   return AsyncAction([sending] { return sending; })();

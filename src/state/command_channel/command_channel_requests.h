@@ -1,13 +1,13 @@
 #pragma once
 
 #include "runtime/text.h"
+#include "state/messages/message_opcodes.h"
 #include "state/player_name.h"
 
 namespace orvessa {
 
 struct CommandChannelRequest {
   enum : int {
-    UserCommand = 0xB3,
     Invite = Extended(0x0006),
     Answer = Extended(0x0007),
     Oust = Extended(0x0008),
@@ -26,7 +26,7 @@ struct MainCommandChannelRequests {
     RequireArgument(leaderId >= 1, "leaderId");
     return BeginRequest(CommandChannelRequest::PartyMembers).D(leaderId).Bytes();
   }
-  static Bytes UserCommand(std::int32_t id) { return BeginRequest(CommandChannelRequest::UserCommand).D(id).Bytes(); }
+  static Bytes UserCommand(std::int32_t id) { return BeginRequest(MessageRequestOpcode::UserCommand).D(id).Bytes(); }
 
  private:
   static Bytes Named(int opcode, std::string_view name) {

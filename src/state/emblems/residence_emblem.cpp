@@ -1,6 +1,7 @@
 #include "state/emblems/residence_emblem.h"
 
 #include "runtime/text.h"
+#include "state/messages/message_opcodes.h"
 
 namespace orvessa {
 namespace {
@@ -12,7 +13,7 @@ constexpr std::size_t ShortestPage = 7, AckBytes = 7, LongestId = 10;
 
 Bytes MainResidenceEmblem::OpenUpload(std::int32_t npcObjectId) {
   RequireArgument(npcObjectId >= 1, "npcObjectId");
-  return BeginRequest(ResidenceEmblemRequest::Bypass).S(Concat(CommandStart, npcObjectId, CommandEnd)).Bytes();
+  return BeginRequest(MessageRequestOpcode::Bypass).S(Concat(CommandStart, npcObjectId, CommandEnd)).Bytes();
 }
 
 Bytes MainResidenceEmblem::Part(ByteSpan dds, int part) {

@@ -11,7 +11,7 @@ struct ResidenceEmblemOpcode {
   enum : int { TutorialShowHtml = 0xA6, PartTaken = Extended(0x0134) };
 };
 struct ResidenceEmblemRequest {
-  enum : int { Bypass = 0x23, Part = Extended(0x0011) };
+  enum : int { Part = Extended(0x0011) };
 };
 
 // The logo on the flags of a clan's residence. Its steward opens the upload, and the file goes in five parts, each of
