@@ -7,6 +7,7 @@
 #include "app/sky_commands.h"
 #include "app/sound_commands.h"
 #include "app/thing_commands.h"
+#include "app/viewer_commands.h"
 #include "client/client_features.h"
 #include "engine/render/camera.h"
 #include "engine/render/drawing.h"
@@ -156,6 +157,7 @@ std::unique_ptr<InputScript> MakePlayerScript(ClientFeatures& f, std::string_vie
   AddControlCommands(script, f);
   AddSoundCommands(script, f);
   AddEffectCommands(script, f);
+  AddViewerCommands(script, f);
   return made;
 }
 

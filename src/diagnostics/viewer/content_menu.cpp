@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "diagnostics/inspection/inspection_panels.h"
+#include "diagnostics/inspection/texture_upload_check.h"
 #include "diagnostics/viewer/content_viewer.h"
 #include "diagnostics/viewer/preview_performance.h"
 #include "engine/device/device.h"
@@ -39,7 +40,7 @@ int Around(int index, int by, int count) { return (index + by + count) % count; 
 }  // namespace
 
 ContentMenu::ContentMenu(Engine& engine, HostWorld& world, GalleryCamera& camera, UiState& ui, ContentViewer& viewer,
-                         PreviewPerformance& performance)
+                         PreviewPerformance& performance, TextureUploadCheck& textureCheck)
     : engine(engine),
       gui(engine.gui),
       world(world),
@@ -47,7 +48,8 @@ ContentMenu::ContentMenu(Engine& engine, HostWorld& world, GalleryCamera& camera
       camera(camera),
       ui(ui),
       viewer(viewer),
-      performance(performance) {}
+      performance(performance),
+      textureCheck(textureCheck) {}
 
 // ---- Where it lies
 
@@ -134,6 +136,7 @@ void ContentMenu::DrawHeader() {
 
 void ContentMenu::DrawBody() {
   DrawPerformance();
+  DrawTextureCheck();
   DrawStreamRetry();
   if (!viewer.ShowsRegion()) {
     DrawModels();
@@ -160,7 +163,13 @@ void ContentMenu::DrawPerformance() {
   else if (host.selectedModel < content.models.jobs.size())
     selection = content.models.jobs[host.selectedModel]->id;
   performance.CopyDetails(selection, viewer.Clips().empty() ? "" : viewer.Clips()[viewer.SelectedClip()],
-                          camera.HeightAboveTarget());
+                          camera.HeightAboveTarget(), textureCheck.LastProof());
+}
+
+void ContentMenu::DrawTextureCheck() {
+  if (!textureCheck.IsBusy() && Button(L::T("Проверить загрузку текстур на телефоне")))
+    textureCheck.CheckTextureUpload().Detach();
+  if (!textureCheck.Status().empty()) Label(textureCheck.Status());
 }
 
 void ContentMenu::DrawStreamRetry() {
@@ -259,6 +268,7 @@ void ContentMenu::DrawCamera() {
 void ContentMenu::DrawInspections() {
   if (Button(L::T("Проверить атласы интерфейса"))) inspection->ui.Open().Detach();
   if (Button(L::T("Проверить данные предметов, NPC и скиллов"))) inspection->catalog.Open().Detach();
+  if (Button(L::T("Проверить текстуры материалов"))) inspection->material.Open().Detach();
 }
 
 void ContentMenu::DrawASTCProfile() {

@@ -16,6 +16,7 @@ class ContentViewer;
 class GalleryCamera;
 class InspectionPanels;
 class PreviewPerformance;
+class TextureUploadCheck;
 class HostWorld;
 struct HostState;
 struct UiState;
@@ -24,7 +25,7 @@ struct UiState;
 class ContentMenu {
  public:
   ContentMenu(Engine& engine, HostWorld& world, GalleryCamera& camera, UiState& ui, ContentViewer& viewer,
-              PreviewPerformance& performance);
+              PreviewPerformance& performance, TextureUploadCheck& textureCheck);
 
   // From OnGui.
   void Draw();
@@ -47,6 +48,7 @@ class ContentMenu {
   void DrawHeader();
   void DrawBody();
   void DrawPerformance();
+  void DrawTextureCheck();
   void DrawStreamRetry();
   void DrawModels();
   void DrawNPCs();
@@ -66,6 +68,7 @@ class ContentMenu {
   UiState& ui;
   ContentViewer& viewer;
   PreviewPerformance& performance;
+  TextureUploadCheck& textureCheck;
 
   bool controlsVisible = true, showNPCChoices = false;
   Vec2 controlsScroll{0, 0};

@@ -21,6 +21,7 @@ struct Snapshot {
       "FPS over the latest measurement window; Engine allocated memory, not whole-process RSS. Offline resource "
       "preview.";
   bool developmentBuild = false, astcSupported = false, etc2Supported = false, fpsSampled = false;
+  std::optional<ETC2DeviceCheck::Proof> textureCheck;
   int screenWidth = 0, screenHeight = 0, requestedFps = 0;
   float dpi = 0, fps = 0, cameraHeight = 0;
   std::int64_t engineAllocatedBytes = 0;
@@ -40,6 +41,7 @@ void Fields(auto& json, Snapshot& snapshot) {
   json("astc_supported", snapshot.astcSupported);
   json("etc2_supported", snapshot.etc2Supported);
   json("fps_sampled", snapshot.fpsSampled);
+  json("texture_check", snapshot.textureCheck);
   json("screen_width", snapshot.screenWidth);
   json("screen_height", snapshot.screenHeight);
   json("requested_fps", snapshot.requestedFps);
@@ -75,8 +77,8 @@ void PreviewPerformance::SetSavingPower(bool saving) {
   engine.targetFrameRate = *requestedFrameRate;
 }
 
-void PreviewPerformance::CopyDetails(const std::string& selection, const std::string& animation,
-                                     float cameraHeight) const {
+void PreviewPerformance::CopyDetails(const std::string& selection, const std::string& animation, float cameraHeight,
+                                     const std::optional<ETC2DeviceCheck::Proof>& textureCheck) const {
   const DeviceFacts& facts = engine.device.facts;
   if (!engine.device.screen) return;
   const Snapshot snapshot{
@@ -93,6 +95,7 @@ void PreviewPerformance::CopyDetails(const std::string& selection, const std::st
       .astcSupported = facts.textures.contains(TextureFormat::Astc6x6),
       .etc2Supported = facts.textures.contains(TextureFormat::Etc2Rgba8),
       .fpsSampled = sampled,
+      .textureCheck = textureCheck,
       .screenWidth = facts.width,
       .screenHeight = facts.height,
       .requestedFps = engine.targetFrameRate,

@@ -4,7 +4,7 @@
 #include <optional>
 #include <string>
 
-#include "settings/base.h"
+#include "diagnostics/inspection/etc2_device_check.h"
 
 namespace engine {
 class Engine;
@@ -28,8 +28,10 @@ class PreviewPerformance {
   // None before the first choice.
   std::optional<int> RequestedFrameRate() const { return requestedFrameRate; }
 
-  // For a tester's report, as JSON: with what is shown, its clip or nothing, and the camera's height above it.
-  void CopyDetails(const std::string& selection, const std::string& animation, float cameraHeight) const;
+  // For a tester's report, as JSON: with what is shown, its clip or nothing, the camera's height above it, and the last
+  // check of the textures.
+  void CopyDetails(const std::string& selection, const std::string& animation, float cameraHeight,
+                   const std::optional<ETC2DeviceCheck::Proof>& textureCheck) const;
 
  private:
   static constexpr int SavingFrameRate = 30, FullFrameRate = 60;

@@ -5,6 +5,7 @@
 #include "engine/engine.h"
 #include "engine/render/camera.h"
 #include "host/asset_gallery.h"
+#include "host/host_world.h"
 #include "ui/ui_state.h"
 #include "world/camera/gallery_camera.h"
 #include "world/camera/world_view.h"
@@ -20,7 +21,8 @@ constexpr Vec4 Backdrop{0.2f, 0.27f, 0.3f, 1};
 ResourceViewer::ResourceViewer(Engine& engine, AssetGallery& content, WorldView& view, UiState& ui)
     : viewer(content, view.Orbit(), engine.device.facts),
       performance(engine),
-      menu(engine, content.Streaming(), view.Orbit(), ui, viewer, performance),
+      textureCheck(content.Streaming().host, content.configuration.Settings().packagedRoot),
+      menu(engine, content.Streaming(), view.Orbit(), ui, viewer, performance, textureCheck),
       view(view),
       ui(ui) {}
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "diagnostics/inspection/texture_upload_check.h"
 #include "diagnostics/viewer/content_menu.h"
 #include "diagnostics/viewer/content_viewer.h"
 #include "diagnostics/viewer/preview_performance.h"
@@ -28,6 +29,7 @@ class ResourceViewer {
 
   ContentViewer viewer;
   PreviewPerformance performance;
+  TextureUploadCheck textureCheck;
   ContentMenu menu;
 
  private:

@@ -42,6 +42,39 @@ TEST(TryOn, CostsTwoPressesAndIsOverWithTheList) {
   EXPECT_TRUE(rig.windows.Get<MerchantPreviewWindow>().store.Editable());
 }
 
+// Remembers whether it is drawn.
+struct WatchedPortrait final : MerchantPortrait {
+  explicit WatchedPortrait(bool& drawn) : drawn(drawn) {}
+  void Show(const EquipmentAppearance&) override { drawn = true; }
+  void Hide() override { drawn = false; }
+  void Rotate(float) override {}
+  Ref<Texture> Picture() const override { return {}; }
+  bool Loading() const override { return false; }
+  std::string Message() const override { return ""; }
+  bool& drawn;
+};
+
+TEST(TryOn, ThePortraitIsDrawnOnlyWhileSomebodyCanSeeIt) {
+  bool drawn = false;
+  WindowRig rig;
+  rig.windows.Get<MerchantPreviewWindow>().MerchantPreviewFactory = [&] {
+    return std::make_unique<WatchedPortrait>(drawn);
+  };
+  rig.Visit("try_on");
+  rig.Tap(Concat("#merchant-preview-select-", int(item::TravellerCoat)));
+  rig.Tap("#merchant-preview-confirm");
+  rig.Tap("#merchant-preview-confirm");
+  EXPECT_TRUE(drawn);
+  rig.engine.SetPaused(true);
+  rig.engine.Step(0);
+  EXPECT_FALSE(drawn);
+  rig.engine.SetPaused(false);
+  rig.Advance(0.1);
+  EXPECT_TRUE(drawn);
+  rig.Tap("#window-close");
+  EXPECT_FALSE(drawn);
+}
+
 struct FreightTest : testing::Test {
   FreightTest() {
     rig.Command(Concat("give ", int(item::Herring), " 20"));

@@ -30,7 +30,10 @@ TEST_F(Video, IsRecordedSavedAndWatched) {
   rig.Advance(1.1);
   EXPECT_TRUE(rig.Sees("Идёт запись") && rig.Sees("1:05 · 0 МБ") && rig.Sees("Микрофон занят"));
   rig.Picture("video-recording");
-  EXPECT_EQ(rig.player.Text("#hud-video .hud-toolbar-caption"), "● 1:05");
+  rig.Tap("#window-close");
+  rig.Advance(1.1);
+  EXPECT_EQ(rig.player.Get("#hud-video")->Find<Label>(".hud-toolbar-caption")->Text(), "● 1:05");
+  rig.Open(GameWindowKind::VideoRecording);
 
   rig.Tap("#video-stop");
   recorder->state = Phase::Idle;

@@ -16,6 +16,7 @@
 #include "support/engine/scripted_services.h"
 #include "support/log_lines.h"
 #include "support/models/clip_files.h"
+#include "support/models/old_npc_package.h"
 #include "ui/shell/ui_pointer_gate.h"
 #include "ui/ui_state.h"
 #include "world/camera/gallery_camera.h"
@@ -27,8 +28,8 @@ namespace {
 using testing::ElementsAre;
 using testing::HasSubstr;
 
-// Packaged content: two models with the clips "wave" and "turn", one without a file, one whose clips lie apart; and a
-// region of one part.
+// Packaged content: two models with the clips "wave" and "turn", one without a file, one whose clips lie apart, an old
+// one; and a region of one part.
 class ViewerTest : public EngineFixture {
  protected:
   struct Menu final : Component {
@@ -54,6 +55,8 @@ class ViewerTest : public EngineFixture {
     host.configuration.ConfigurePackagedRoot(folder.Path());
     host.configuration.ConfigureAnimationBank(
         "AnimationBank", FastSha256::Hash(AsBytes(folder.ReadText("AnimationBank/animation-manifest.json"))).Hex());
+    const OldNPCPackage old(folder, "LegacyNPC");
+    host.configuration.ConfigureLegacyNPC(old.Write(old.Index()));
     host.Start();
     Await(host.StartupEnded());
     SceneObject::Create("menu").Add<Menu>(resources);
@@ -125,6 +128,18 @@ TEST_F(ViewerTest, OfTwoClipsThatAreLoadedTheLaterPlays) {
   EXPECT_FALSE(viewer.HasModel() || viewer.ClipLoading());
 }
 
+TEST_F(ViewerTest, AnOldModelIsSeenInItsViews) {
+  Await(viewer.SelectModel(4));
+  EXPECT_EQ(Status(), "Старый NPC · проверочный вид материалов");
+  ASSERT_TRUE(viewer.HasLegacyMaterials());
+  for (int view = 1; view <= 5; ++view) {
+    viewer.ShowNextLegacyView();
+    EXPECT_EQ(viewer.LegacyView(), view % 5);
+  }
+  Await(viewer.SelectModel(0));
+  EXPECT_FALSE(viewer.HasLegacyMaterials());
+}
+
 TEST_F(ViewerTest, ARegionTakesTheModelsPlaceAndBack) {
   resources.Open();
   StepUntil([&] { return viewer.HasModel(); });
@@ -153,7 +168,7 @@ TEST_F(ViewerTest, TheMenuStepsAroundAndLeavesTheRestOfTheScreenAlone) {
   StepUntil([&] { return viewer.HasModel(); });
   Press("<");
   StepUntil([&] { return !host.State().modelLoading; });
-  EXPECT_EQ(host.State().selectedModel, 3) << Status();
+  EXPECT_EQ(host.State().selectedModel, 4) << Status();
   Press("Скрыть меню");
   Step();
   EXPECT_FALSE(engine.gui.PlaceOf("Сбросить камеру"));
@@ -175,9 +190,10 @@ TEST_F(ViewerTest, CopiesWhatATesterNeeds) {
   auto& screen = PutScripted<ScriptedScreen>(engine.device.screen);
   PreviewPerformance& performance = resources.performance;
   performance.SetSavingPower(true);
-  performance.CopyDetails("flag", "wave", 1.5f);
+  performance.CopyDetails("flag", "wave", 1.5f, ETC2DeviceCheck::Proof{.status = "passed"});
   EXPECT_THAT(screen.clipboard, HasSubstr("\"fps_sampled\": false"));
   EXPECT_THAT(screen.clipboard, HasSubstr("\"requested_fps\": 30"));
+  EXPECT_THAT(screen.clipboard, HasSubstr("\"status\": \"passed\""));
   for (int i = 0; i < 50; ++i) {
     Step();
     performance.Update();

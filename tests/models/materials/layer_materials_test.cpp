@@ -7,37 +7,28 @@
 #include "support/await.h"
 #include "support/content/refusals.h"
 #include "support/import/mutations.h"
+#include "support/models/captured_nodes.h"
 
 namespace orvessa {
 namespace {
 
+using namespace support::captured;
 using support::CapturedBank;
 using support::Refusal;
 using support::Thrown;
 
-constexpr const char *Package = "packages/mail.pack", *Texture = "Engine.Texture";
-const std::string PackageHash(64, 'f');
-
-MaterialNode Node(int index, std::string object, std::string className) {
-  return {index, object, std::move(className), support::HashOf(AsBytes(object))};
-}
-MaterialProperty Flag(std::string name) { return {std::move(name), "", MaterialProperty::BooleanType, 0, true}; }
-MaterialProperty Number(std::string name, Byte value) { return CapturedBank::Property(std::move(name), 1, Bytes{value}); }
 MaterialProperty Rate(float value) {
   Bytes bytes(4);
   WriteLittle(bytes, 0, value);
   return CapturedBank::Property("PanRate", MaterialProperty::FloatType, bytes);
 }
 
-// Links lead to the nodes after the first three, in order: they are textures.
-MaterialLink To(std::string field, const MaterialNode& node) { return {std::move(field), node.object, node.className, node.exportIndex}; }
-
 MaterialGraph Armor() {
   MaterialNode shader = Node(1, "Mail", "Engine.Shader"), combiner = Node(2, "Blend", "Engine.Combiner"), panner = Node(3, "Drift", "Engine.TexPanner");
-  const MaterialNode iron = Node(4, "Iron", Texture), gleam = Node(5, "Gleam", Texture), mask = Node(6, "Mask", Texture);
-  shader.properties = {Flag("TwoSided"), Flag("AlphaTest"), Number("AlphaRef", 128)};
+  const MaterialNode iron = Node(4, "Iron", TextureClass), gleam = Node(5, "Gleam", TextureClass), mask = Node(6, "Mask", TextureClass);
+  shader.properties = {Flag("TwoSided"), Flag("AlphaTest"), ByteOf("AlphaRef", 128)};
   shader.references = {To("Diffuse", combiner), To("Specular", panner), To("SpecularityMask", iron), {"Opacity", "None", "None", 0}};
-  combiner.properties = {Number("CombineOperation", 5)};
+  combiner.properties = {ByteOf("CombineOperation", 5)};
   combiner.references = {To("Material1", iron), To("Material2", panner), To("Mask", mask)};
   panner.properties = {CapturedBank::Property("PanDirection", 10, Bytes{0, 0, 0, 0, 0, 64, 0, 0, 0xFF, 0xFF, 0xFF, 0xFF}), Rate(1000)};
   panner.references = {To("Material", gleam)};
@@ -66,8 +57,8 @@ TEST(ArmorCombinerBinding, TakesOneShapeOnly) {
       {[](auto& s, auto&, auto&) { s.references[3].object = "Iron"; }, "DataError: Unexpected empty armor link: Opacity"},
       {[](auto& s, auto& c, auto&) { s.references[2] = To("SpecularityMask", c); }, "NotSupportedError: Armor input is not an exact texture: SpecularityMask"},
       {[](auto& s, auto& c, auto&) { s.references[1] = To("Specular", c); }, "NotSupportedError: Unknown armor specular source"},
-      {[](auto&, auto& c, auto&) { c.properties.push_back(Number("AlphaOperation", 0)); }, "NotSupportedError: Armor material contains duplicate or unsupported source state"},
-      {[](auto&, auto& c, auto&) { c.properties[0] = Number("CombineOperation", 4); }, "NotSupportedError: Armor profile requires captured mask blend"},
+      {[](auto&, auto& c, auto&) { c.properties.push_back(ByteOf("AlphaOperation", 0)); }, "NotSupportedError: Armor material contains duplicate or unsupported source state"},
+      {[](auto&, auto& c, auto&) { c.properties[0] = ByteOf("CombineOperation", 4); }, "NotSupportedError: Armor profile requires captured mask blend"},
       {[](auto&, auto& c, auto&) { c.references.pop_back(); }, "DataError: Exact armor link required: Mask"},
       {[](auto&, auto&, auto& p) { p.properties[1] = Rate(1000.5f); }, "DataError: Armor pan rate is not finite/bounded"},
       {[](auto&, auto&, auto& p) { p.properties[1] = Rate(NAN); }, "DataError: Armor pan rate is not finite/bounded"},
@@ -80,27 +71,6 @@ TEST(ArmorCombinerBinding, TakesOneShapeOnly) {
   }
 }
 
-// Two surfaces of one old model, which share the texture of their reflection.
-std::vector<MaterialGraph> Surfaces() {
-  std::vector<MaterialGraph> graphs;
-  const MaterialNode hall = Node(30, "Hall", Texture), coat = Node(31, "Coat", Texture);
-  for (const int first : {1, 11}) {
-    const auto name = [&](const char* what) { return Concat(what, first); };
-    MaterialNode blend = Node(first, name("Blend"), "Engine.FinalBlend"), shader = Node(first + 1, name("Shader"), "Engine.Shader"), map = Node(first + 2, name("Map"), "Engine.TexEnvMap");
-    const MaterialNode opacity = Node(first == 1 ? 31 : 33, first == 1 ? "Coat" : "Cut", Texture);
-    const MaterialNode skin = Node(first == 1 ? 32 : 34, first == 1 ? "Skin" : "Face", Texture);
-    blend.properties = {Number("FrameBufferBlending", 2), Flag("AlphaTest"), Flag("TwoSided"), Number("AlphaRef", 10)};
-    blend.references = {To("Material", shader)};
-    shader.properties = {Flag("TwoSided")};
-    shader.references = {To("Diffuse", skin), To("Opacity", opacity), To("SpecularityMask", coat), To("Specular", map)};
-    map.properties = {Number("EnvMapType", 2), Number("TexCoordSource", 10)};
-    map.references = {To("Material", hall)};
-    MaterialGraph& graph = graphs.emplace_back(MaterialGraph{Package, blend.object, PackageHash, "", first, {blend, shader, map, hall, coat, skin}});
-    if (first != 1) graph.nodes.push_back(opacity);
-  }
-  return graphs;
-}
-
 TEST(LegacySurfaceBinding, TakesOneShapeOnly) {
   EXPECT_EQ(LegacySurfaceBinding(Surfaces()[1]).opacity.object, "Cut");
   const struct {
@@ -108,11 +78,11 @@ TEST(LegacySurfaceBinding, TakesOneShapeOnly) {
     const char* error;
   } cases[] = {
       {[](auto& g) { g.externalReferences.emplace_back(); }, "NotSupportedError: Legacy surface requires package-local captured inputs"},
-      {[](auto& g) { g.nodes[0].properties[0] = Number("FrameBufferBlending", 6); }, "NotSupportedError: Legacy profile requires captured alpha blending"},
+      {[](auto& g) { g.nodes[0].properties[0] = ByteOf("FrameBufferBlending", 6); }, "NotSupportedError: Legacy profile requires captured alpha blending"},
       {[](auto& g) { g.nodes[0].properties[1].boolean = false; }, "NotSupportedError: Legacy profile requires explicit source alpha test"},
       {[](auto& g) { g.nodes[0].properties.pop_back(); }, "DataError: Explicit legacy property required: AlphaRef"},
       {[](auto& g) { g.nodes[1].references.push_back(g.nodes[1].references[0]); }, "NotSupportedError: Legacy Shader has extra source links"},
-      {[](auto& g) { g.nodes[2].properties[1] = Number("TexCoordSource", 9); }, "NotSupportedError: Legacy profile requires a captured spherical environment map with a world environment source"},
+      {[](auto& g) { g.nodes[2].properties[1] = ByteOf("TexCoordSource", 9); }, "NotSupportedError: Legacy profile requires a captured spherical environment map with a world environment source"},
       {[](auto& g) { g.nodes[1].references[0].index = 99; }, "DataError: Material graph target is not captured"}};
   for (const auto& [change, error] : cases) {
     MaterialGraph graph = Surfaces()[0];
@@ -123,18 +93,8 @@ TEST(LegacySurfaceBinding, TakesOneShapeOnly) {
 
 class LayerMaterials : public InspectedModel {
  protected:
-  // One colour for each texture of the graphs, by name.
   void Paint(const std::vector<MaterialGraph>& graphs, const std::map<std::string, Pixel>& colors) {
-    for (const MaterialGraph& graph : graphs) {
-      for (const MaterialNode& node : graph.nodes) {
-        if (node.className != Texture || std::ranges::count(set.textures, node.exportIndex, &CapturedImage::exportIndex)) continue;
-        const Pixel color = colors.at(node.object);
-        const Bytes png = EncodePng({1, 1, {Byte(color.r), Byte(color.g), Byte(color.b), Byte(color.a)}});
-        const std::string hash = support::HashOf(png), path = "images/" + hash + ".png";
-        set.textures.push_back({Package, PackageHash, node.object, node.serializedSha256, path, hash, node.exportIndex, 1, 1, 0, std::ssize(png)});
-        files[path] = png;
-      }
-    }
+    support::captured::Paint(graphs, colors, set, files);
   }
   std::string Pin() { return support::HashOf(files["manifest.json"] = ToBytes(ToJson(set))); }
 

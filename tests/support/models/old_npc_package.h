@@ -1,0 +1,28 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "content/cache/ui_blob.h"
+#include "support/temp_folder.h"
+
+namespace orvessa {
+
+ProfileMipFile StoreFile(const support::TempFolder& folder, const std::string& root, std::string path,
+                         ByteSpan content);
+
+/// The flag as an old NPC of two surfaces, with the pictures of its materials.
+struct OldNPCPackage {
+  OldNPCPackage(const support::TempFolder& folder, std::string root);
+
+  std::string Index() const;
+  /// Gives the hash of the index.
+  std::string Write(const std::string& index) const;
+
+  const support::TempFolder& folder;
+  const std::string root;
+  std::vector<ProfileMipFile> files;  // the model first
+  std::string imagesHash;             // of the manifest of the pictures
+};
+
+}  // namespace orvessa
