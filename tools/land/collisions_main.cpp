@@ -31,12 +31,13 @@ bool Holds(const sample::Point& cell, double x, double y) {
 
 Shape GroundOf(const sample::Point& cell) {
   constexpr int Side = CellSize / sample::GridStep;
+  constexpr double Lift = 1.5;  // over the ground that is drawn, which would flicker through
   Carver c(cell.x);
   c.Paint(Ground);
   // The engine's x grows westwards.
   CarveGround(c, Side, Side, [&](int column, int row) {
     const int x = cell.x + (Side - column) * sample::GridStep, y = cell.y + row * sample::GridStep;
-    return Local(cell, x, y, sample::GroundZ(x, y));
+    return Local(cell, x, y, sample::GroundZ(x, y) + Lift);
   });
   return c.shape;
 }

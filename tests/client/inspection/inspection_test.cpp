@@ -4,19 +4,20 @@
 #include "content/trust/game_release_json.h"
 #include "content/trust/signed_asset_envelope.h"
 #include "diagnostics/inspection/inspection_panels.h"
+#include "diagnostics/viewer/resource_viewer.h"
 #include "engine/device/device.h"
+#include "engine/render/drawing.h"
 #include "engine/scene/scene_object.h"
 #include "protocol/deployment.h"
+#include "runtime/action.h"
 #include "runtime/base64.h"
 #include "sandbox/sandbox_content.h"
 #include "support/client/client_rig.h"
-#include "world/camera/gallery_camera.h"
 
 namespace orvessa {
 namespace {
 
 using testing::HasSubstr;
-using testing::StartsWith;
 
 // The folder of a role of the sample game, which serves as an origin of its own.
 Uri OriginOf(std::string_view role) {
@@ -35,56 +36,73 @@ struct Content {
 // The whole client without game delivery, with the sample game's content for its developers.
 class InspectionTest : public testing::Test, Content, public ClientRig {
  protected:
-  explicit InspectionTest(int width = 1280, int height = 720)
-      : ClientRig({.graphics = Graphics::Offscreen, .configureHost = [this](auto& host) {
+  InspectionTest()
+      : ClientRig({.graphics = Graphics::Offscreen, .configureHost = [this](HostConfiguration& host) {
                      const AssetReleaseKey key = EquipmentReleaseKeyRotation::Deployed().current;
                      host.ConfigureNetwork(server.Network());
                      host.ConfigureUIDelivery(SandboxContent::Origin(), key);
                      host.ConfigureCatalogDelivery(SandboxContent::Origin(), key);
                      host.ConfigureMaterialDelivery(SandboxContent::Origin(), key);
-                     host.ConfigureContentDelivery({}, {}, key, false, OriginOf("collision"));
+                     host.ConfigureContentDelivery(OriginOf("models"), OriginOf("world"), key, false,
+                                                   OriginOf("collision"));
+                     host.ConfigureContentASTC(true);
                    }}) {
     Until([&] { return features.host.State().metadataReady; });
+    engine.drawing.skipsScreen = true;
+    features.viewer->Open();
   }
 
-  void Finish(const Task<>& task) {
-    Until([&] { return task.IsCompleted(); });
+  void WaitFor(const InspectionPanel& panel, std::string_view status) {
+    Until([&] { return panel.Status().starts_with(status); });
+  }
+  // On a phone and on a desk.
+  void Pictures(const std::string& name) {
+    const AtExit restore([this] { engine.drawing.skipsScreen = true; });
+    engine.drawing.skipsScreen = false;
+    DeviceFacts& facts = engine.device.facts;
+    const float dpi = std::exchange(facts.dpi, 320);
+    Resize(1600, 720, 2);
+    Picture(name + "-phone");
+    facts.dpi = dpi;
+    Resize(1280, 720, 1);
+    Picture(name);
   }
 
   InspectionPanels& panels = *features.inspection;
 };
 
-TEST_F(InspectionTest, GoesThroughAllPanels) {
-  Finish(panels.ui.OpenAuthenticated(false));
-  EXPECT_THAT(panels.ui.Status(), StartsWith("Страница 0 · "));
-  Picture("inspection-atlas");
-  engine.device.facts.dpi = 320;
-  Resize(1600, 720, 2);
-  Picture("inspection-atlas-phone");
-  Finish(panels.ui.SelectPage(1));
-  panels.ui.Close();
+TEST_F(InspectionTest, ADeveloperGoesThroughAllPanels) {
+  Play("model\n menu Проверить атласы интерфейса");
+  WaitFor(panels.ui, "Не удалось открыть UI: ");  // nothing was prepared on this device
+  Play("menu Обновить интерфейс");
+  WaitFor(panels.ui, "Страница 0 · ");
+  Pictures("inspection-atlas");
+  Play("menu Страница >");
+  WaitFor(panels.ui, "Страница 1 · ");
+  Play("menu Вернуться к 3D-ресурсам\n menu Проверить данные предметов, NPC и скиллов\n menu Обновить каталог");
+  WaitFor(panels.catalog, "Найдено записей: 1 · ");
+  Pictures("inspection-catalog");
+  Play("menu NPC\n menu Найти");
+  WaitFor(panels.catalog, "В клиентских данных нет записи");
+  Play("menu Вернуться к 3D-ресурсам\n menu Проверить текстуры материалов\n menu Обновить материалы");
+  WaitFor(panels.material, "64×64 · 7 mip-уровней");
+  Pictures("inspection-material");
+  Play("menu Текстура >");
+  WaitFor(panels.material, "768×768 · 10 mip-уровней");
+  Play("menu Вернуться к 3D-ресурсам");
+  EXPECT_FALSE(panels.IsOpen());
 
-  Finish(panels.catalog.OpenAuthenticated(false));
-  EXPECT_THAT(panels.catalog.Status(), StartsWith("Найдено записей: 1"));
-  Picture("inspection-catalog");
-  panels.catalog.Close();
-
-  Finish(panels.material.OpenAuthenticated(false));
-  EXPECT_THAT(panels.material.Status(), StartsWith("64×64 · 7 mip-уровней"));
-  Picture("inspection-material");
-  panels.material.Close();
-
-  const RoleContent& collisions = features.host.State().content.collisions;
-  Finish(panels.collision.Open("", {}, collisions.session, "world-22-22",
-                               "collisions/world-22-22/collision-streaming.json"));
-  EXPECT_THAT(panels.collision.Status(), StartsWith("Ячейка 3_4: 26 моделей, 1 частей окружения"));
-  features.view.Open();
-  GalleryCamera& camera = features.view.Orbit();
-  camera.SetGameplayView(false);
-  Finish(panels.collision.ShowCell(1));
-  camera.SetTarget(*panels.collision.Shown(), 12, 80, 0.3f);
-  player.Wait(2);
-  Picture("inspection-collisions");
+  const CollisionInspection& collision = panels.collision;
+  const int town = features.host.State().content.regions.jobs.IndexOf("world-22-22").value();
+  features.viewer->viewer.ShowRegion(town).Detach();
+  Play("region\n menu Проверить части геометрии столкновений");
+  Until([&] { return !collision.IsBusy() && collision.Shown(); });
+  EXPECT_THAT(collision.Status(), HasSubstr(" частей окружения · физика не включена"));
+  Play("menu Оболочки столкновений");
+  Until([&] { return !collision.IsBusy(); });
+  Play("menu Скрыть меню");
+  Pictures("inspection-collisions");
+  EXPECT_THAT(log.All(LogLevel::Exception), testing::SizeIs(3));  // of each panel before its first download
 }
 
 TEST(Inspection, IsNotThereForPlayers) {
