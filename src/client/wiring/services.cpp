@@ -39,6 +39,16 @@ class TryOnPortrait final : public MerchantPortrait {
   CharacterPreview preview;
 };
 
+// No portrait is drawn that nobody can see. The window itself is not asked while there is no world.
+struct MerchantPreviewLifetime {
+  std::function<bool()> MayRender;
+  std::function<void()> Suspend;
+
+  void operator()() const {
+    if (!MayRender()) Suspend();
+  }
+};
+
 void WirePreview(ClientFeatures& f, MerchantPreviewWindow& window) {
   const auto mayRender = [&f] {
     return !f.client.applicationQuitting && !f.client.applicationPaused && f.client.InWorld() &&
@@ -46,10 +56,8 @@ void WirePreview(ClientFeatures& f, MerchantPreviewWindow& window) {
   };
   window.MerchantPreviewMayRender = mayRender;
   window.MerchantPreviewFactory = [&f] { return std::make_unique<TryOnPortrait>(f); };
-  // The window itself is not asked while there is no world.
-  f.uiPass.updaters.push_back({"merchant preview", [&window, mayRender] {
-                                 if (!mayRender()) window.SuspendMerchantPreviewRenderer();
-                               }});
+  f.uiPass.updaters.push_back(
+      {"merchant preview", MerchantPreviewLifetime{mayRender, [&window] { window.SuspendMerchantPreviewRenderer(); }}});
 }
 
 void WirePet(ClientFeatures& f, PetWindow& window) {
