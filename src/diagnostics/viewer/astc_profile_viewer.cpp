@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
+#include "diagnostics/viewer/model_bounds.h"
 #include "engine/device/device_facts.h"
-#include "engine/render/renderer.h"
 #include "engine/render/texture_format.h"
 #include "protocol/localization.h"
 #include "runtime/log.h"
@@ -12,17 +12,6 @@ namespace orvessa {
 namespace {
 
 constexpr float DistanceForSize = 1.2f, NearestStart = 1, FarthestStart = 6, Farthest = 12, LowestCamera = 0.3f;
-
-Bounds BoundsOf(SceneObject& root) {
-  std::optional<Bounds> all;
-  std::vector<Renderer*> renderers;
-  root.Collect(renderers, Include::ActiveOnly);
-  for (const Renderer* renderer : renderers) {
-    if (!all) all = renderer->WorldBounds();
-    all->Add(renderer->WorldBounds());
-  }
-  return all.value_or(Bounds{{}, Vec3(0.5f)});
-}
 
 }  // namespace
 

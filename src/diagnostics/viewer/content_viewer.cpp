@@ -1,12 +1,11 @@
 #include "diagnostics/viewer/content_viewer.h"
 
 #include <algorithm>
-#include <numeric>
 
 #include "diagnostics/inspection/collision_inspection.h"
+#include "diagnostics/viewer/model_bounds.h"
 #include "engine/animation/clip_player.h"
 #include "engine/render/camera.h"
-#include "engine/render/renderer.h"
 #include "host/asset_gallery.h"
 #include "host/host_world.h"
 #include "measure/game_performance.h"
@@ -34,19 +33,6 @@ ClipWrap WrapOf(std::string_view clip) {
 
 bool EndsNoCase(std::string_view text, std::string_view end) {
   return text.size() >= end.size() && EqualsNoCase(text.substr(text.size() - end.size()), end);
-}
-
-std::vector<Renderer*> RenderersBelow(const SceneObject& root) {
-  std::vector<Renderer*> renderers;
-  root.Collect(renderers, Include::Everything);
-  return renderers;
-}
-
-Bounds BoundsOf(const SceneObject& root) {
-  std::optional<Bounds> all;
-  for (const Renderer* renderer : RenderersBelow(root))
-    all ? all->Add(renderer->WorldBounds()) : void(all = renderer->WorldBounds());
-  return all.value_or(Bounds{root.Position(), Vec3(0.5f)});
 }
 
 }  // namespace

@@ -141,6 +141,7 @@ TEST_F(CapturedNPCs, TwoGroupsAreOneSetOfModels) {
   EXPECT_TRUE(moving.animationBank && !missing.animationBank);
   SceneObject& figure = Show(Share(Await(npcs->ReadModel(moving, {}))));
   EXPECT_EQ(Thrown([&] { npcs->Bind(figure, missing); }), "NotSupportedError: Нет куба");
+  EXPECT_THAT(Thrown([&] { npcs->Bind(figure, moving); }), HasSubstr("Missing packaged NPC material input"));
 
   const auto other = Open("one", Write(first));
   EXPECT_THAT(Thrown([&] { other->RootFor(moving); }), HasSubstr("NPC model belongs to another preview"));

@@ -1,0 +1,28 @@
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "engine/render/renderer.h"
+#include "engine/scene/scene_object.h"
+#include "settings/base.h"
+
+namespace orvessa {
+
+inline std::vector<Renderer*> RenderersBelow(const SceneObject& root) {
+  std::vector<Renderer*> renderers;
+  root.Collect(renderers, Include::Everything);
+  return renderers;
+}
+
+// Around all that is drawn there; a cubic metre where nothing is.
+inline Bounds BoundsOf(const SceneObject& root) {
+  std::optional<Bounds> all;
+  for (const Renderer* renderer : RenderersBelow(root)) {
+    if (!all) all = renderer->WorldBounds();
+    all->Add(renderer->WorldBounds());
+  }
+  return all.value_or(Bounds{root.Position(), Vec3(0.5f)});
+}
+
+}  // namespace orvessa
