@@ -1,18 +1,19 @@
-// What measuring costs a frame. The limit is 0.02 ms while nothing records.
+// What measuring costs a frame. While nothing records, the limit is 0.02 ms.
 #include <benchmark/benchmark.h>
 
-#include "diagnostics/recorder/game_performance_recorder.h"
-#include "engine/engine.h"
-#include "engine/scene/scene_object.h"
+#include "diagnostics/sandbox/performance_tools.h"
 #include "measure/asset_load_diagnostics.h"
 #include "runtime/log.h"
 #include "support/temp_folder.h"
+#include "world/camera/gallery_camera.h"
+#include "world/camera/world_view.h"
+#include "world/world_features.h"
 
 namespace orvessa {
 namespace {
 
-// More than a frame on a crowded square has: 64 bodies with six scopes each, and 64 names.
-constexpr int Scopes = 600, Counters = 200, Stages = 20;
+// Twice what a frame on the populated square has.
+constexpr int Scopes = 600, Counters = 240, Stages = 20;
 
 void MeasureAFrame() {
   static const auto handle = GamePerformance::Handle("Bench.Handle");
@@ -24,17 +25,25 @@ void MeasureAFrame() {
   for (int i = 0; i < Stages; ++i) auto stage = AssetLoadDiagnostics::Measure(AssetLoadStage::GlbRead);
 }
 
+// The calls of a frame, the recorder's own part, and the tools as the interface's pass calls them.
 void Frame(benchmark::State& state, bool records) {
   LogToStandardError(false);
   const support::TempFolder folder;
   Engine engine({.graphics = Graphics::None});
-  GamePerformance::Unlock();
-  const Owned<SceneObject> object(SceneObject::Create("recorder"));
-  auto& recorder = *GamePerformanceRecorder::Ensure(*object, engine, Clock::System(), folder.Path());
+  WorldFeatures scenery(engine);
+  UiState ui;
+  InterfaceDocument document(engine, ui);
+  WorldView view(engine, ui, document.pointerGate);
+  PerformanceTools tools(
+      engine, Clock::System(), document, scenery.environment, view.Orbit(), {folder.Path(), {}},
+      {[] { return BenchmarkPose(); }, [] { return std::string(); }, [] { return std::string(); }, {}});
+  GamePerformanceRecorder& recorder = tools.Recorder();
   if (records) recorder.StartRecording("bench");
   for (auto _ : state) {
     recorder.OnUpdate();
     MeasureAFrame();
+    view.Orbit().Placed.Raise();
+    tools.Update(true, true);
   }
 }
 BENCHMARK_CAPTURE(Frame, nothing_records, false)->Unit(benchmark::kMicrosecond);

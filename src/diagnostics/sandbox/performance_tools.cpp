@@ -45,6 +45,10 @@ std::optional<ProfileData::Place> PerformanceTools::Place() const {
 
 void PerformanceTools::Update(bool inWorld, bool inSandbox) {
   if (inSandbox) Recorder();
+  if (std::exchange(wasInSandbox, inSandbox) && !inSandbox) {
+    report.Stop().Detach();
+    panel.Leave();
+  }
   report.Update();
   badge.Update(inWorld);
   panel.Update(inWorld && inSandbox && PerfFlags::showSandboxPanel);

@@ -40,6 +40,7 @@ class PerformanceTools {
   GamePerformanceRecorder* recorder = nullptr;
   WorldGroundMaterialProbe groundProbe;
   Subscription cameraPlaced;
+  bool wasInSandbox = false;
 
  public:
   PerformanceReport report;

@@ -61,6 +61,23 @@ void SandboxPanelView::Close() {
   choices.clear();
 }
 
+void SandboxPanelView::ResetBodies() {
+  SkyBodies& bodies = around.sky.bodies;
+  bodies.bodyOffset = 0;
+  bodies.bodySpeed = 1;
+  bodies.nightShift = bodies.giantShift = 0;
+  bodies.previewGiant = false;
+}
+
+void SandboxPanelView::Leave() {
+  Close();
+  ResetBodies();
+  around.weather.preview = WorldWeather::NoPreview;
+  around.weather.previewDate.reset();
+  around.sea.preview = around.sky.previewMinute = -1;
+  around.sky.clouds.previewRegime = -1;
+}
+
 void SandboxPanelView::Open() {
   card = AddBelowWindows(engine, document, "sandbox-panel");
   const Ref<Element> header = ToolkitUI::Box(card, "row sandbox-header");
@@ -143,12 +160,7 @@ void SandboxPanelView::AddSkyRows() {
   AddAction(clock, L::T("Следующая ночь"), [&bodies] { ++bodies.nightShift; });
   AddAction(
       clock, L::T("Гигант"), [&bodies] { bodies.previewGiant = true; }, [&bodies] { return bodies.previewGiant; });
-  AddAction(clock, L::T("Сбросить"), [&bodies] {
-    bodies.bodyOffset = 0;
-    bodies.bodySpeed = 1;
-    bodies.nightShift = bodies.giantShift = 0;
-    bodies.previewGiant = false;
-  });
+  AddAction(clock, L::T("Сбросить"), [this] { ResetBodies(); });
   const Ref<Element> look = AddRow(L::T("Взгляд"));
   int body = 0;
   for (const char* name : {L::N("Солнце"), L::N("Гигант"), L::N("Луна")})

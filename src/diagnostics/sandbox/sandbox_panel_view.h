@@ -30,6 +30,8 @@ class SandboxPanelView {
   // Once a frame. It is hidden while it is not active.
   void Update(bool active);
   void Toggle() { card ? Close() : Open(); }
+  // The player has left the sandbox: elsewhere weather, sea and sky are their own.
+  void Leave();
 
  private:
   // A button that stands for a state.
@@ -52,6 +54,7 @@ class SandboxPanelView {
   Ref<Element> AddValues(const char* title, std::string_view name, V& field,
                          const std::vector<std::pair<const char*, V>>& values);
   void AddSkyRows();
+  void ResetBodies();
   void AddCommandLine();
 
   Engine& engine;
