@@ -86,8 +86,8 @@ void Tile(std::string& page, std::string_view title, const std::string& value) {
 }
 
 struct Table {
-  // `look` "words": its columns are texts.
-  Table(std::string& page, std::initializer_list<std::string> titles, std::string_view look = {}) : page(page) {
+  // `look` "words": its columns are texts; "figures": all but the first are numbers.
+  Table(std::string& page, std::initializer_list<std::string> titles, std::string_view look = "figures") : page(page) {
     page += Concat("<div class=\"table\"><table class=\"", look, "\"><tr>");
     for (const std::string& title : titles) page += Concat("<th>", title, "</th>");
     page += "</tr>\n";
@@ -244,8 +244,11 @@ void AddHitches(std::string& page, const ProfileData& profile) {
   const Table table(page, {L::T("когда"), L::T("мс"), L::T("место"), L::T("что заняло время")}, "words");
   for (const ProfileData::Hitch& hitch : std::span(hitches).first(std::min<std::size_t>(hitches.size(), MostHitches))) {
     std::vector<std::string> causes;
-    for (const ProfileData::Cause& cause : hitch.causes)
-      causes.push_back(Concat(Escaped(profile.works[cause.scope].name), ' ', Figure(cause.ms)));
+    for (const ProfileData::Cause& cause : hitch.causes) {
+      const std::string& name = profile.works[cause.scope].name;
+      // A phase only repeats what its steps say.
+      if (!name.starts_with("Engine.Phase.")) causes.push_back(Concat(Escaped(name), ' ', Figure(cause.ms)));
+    }
     table.Row(TimeText(hitch.at), 0,
               {Figure(hitch.ms), hitch.place ? Concat(hitch.place->x, ' ', hitch.place->y) : "–", Join(causes, " · ")});
   }
