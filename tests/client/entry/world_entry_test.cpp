@@ -238,7 +238,8 @@ TEST(ReportContext, SaysWhereThePlayerIsAndCutsTheStatus) {
   CrashReports::Report("ui", "something");
   EXPECT_THAT(context, testing::StartsWith("stage: InWorld\nping_ms: "));
   EXPECT_THAT(context, HasSubstr("character: " + rig.client.stores.world.Player()->name + "\nposition: "));
-  EXPECT_THAT(context, HasSubstr(", models_hidden: 0\npreparing_world: False\nstatus: " + std::string(200, 'x') + "\nbattery: "));
+  EXPECT_THAT(context, HasSubstr(", models_hidden: 0\npreparing_world: False\nstatus: " + std::string(200, 'x') +
+                                 "\nbattery: "));
 }
 
 }  // namespace
