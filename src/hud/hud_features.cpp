@@ -61,7 +61,6 @@ HudFeatures::HudFeatures(ControlFeatures& controls, GameWindows& windows, Invent
 
 HudFeatures::~HudFeatures() { context.document.hud->Clear(); }
 
-HudArrangement& HudFeatures::Arrangement() const { return parts->arrangement; }
 HudSkinning& HudFeatures::Skinning() const { return parts->skinning; }
 HudEdit& HudFeatures::Editing() const { return parts->editor.edit; }
 BasicActions& HudFeatures::Actions() const { return parts->actions; }

@@ -7,7 +7,6 @@ namespace orvessa {
 class ActionButtons;
 class BasicActions;
 class ControlFeatures;
-class HudArrangement;
 class HudEdit;
 class HudSkinning;
 class IdleWatch;
@@ -28,7 +27,6 @@ class HudFeatures {
   void Reset();
 
   // Those that others call, or hand something to.
-  HudArrangement& Arrangement() const;
   HudSkinning& Skinning() const;
   HudEdit& Editing() const;
   BasicActions& Actions() const;

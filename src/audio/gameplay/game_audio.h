@@ -34,7 +34,6 @@ class GameAudio final : public MainTasks {
 
   // Null without a bank and in the background. It is good until the next reset or restart.
   GameAudioPlayback* EnsureGameAudio();
-  bool HasBindings() const { return combat.has_value(); }
 
   // With the name of each sound as it begins.
   Event<std::string_view> SoundStarted;

@@ -86,7 +86,7 @@ void InputScript::Advance() {
     failure = Concat("line ", linesBegun, " (", lines[linesBegun - 1], "): ", error.what());
     LogError("[Script] ", *failure);
   }
-  Finish();
+  ended = true;
 }
 
 void InputScript::RunLine(std::string_view line) {
@@ -94,11 +94,6 @@ void InputScript::RunLine(std::string_view line) {
   const auto command = commands.find(name);
   if (command == commands.end()) throw FormatError("There is no such command");
   command->second(name == "text" ? line : WithoutComment(line));
-}
-
-void InputScript::Finish() {
-  ended = true;
-  finished.Raise();
 }
 
 void InputScript::AtPlace(std::string_view arguments, std::function<void(int finger, Vec2 place)> act) {

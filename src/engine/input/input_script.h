@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "engine/input/input.h"
-#include "runtime/event.h"
+#include "runtime/subscription.h"
 
 namespace engine {
 
@@ -46,12 +46,10 @@ class InputScript {
   /// Where a target is, in pixels from the bottom left. Nothing: not there yet, and asked again after each frame.
   std::function<std::optional<Vec2>(std::string_view target)> findTarget;
   double patience = 20;  // seconds
-  Event<> finished;
 
  private:
   void Advance();
   void RunLine(std::string_view line);
-  void Finish();
   void AddPointerCommands();
   void AddOtherCommands();
   void AtPlace(std::string_view arguments, std::function<void(int finger, Vec2 place)> act);

@@ -23,7 +23,6 @@ class MapRouteLine final : public Element {
   void Set(std::span<const Vec2> way, bool isDashed);
   void Clear() { Set({}, false); }
   std::span<const Vec2> Points() const { return points; }
-  bool IsDashed() const { return dashed; }
 
  private:
   struct Place {
