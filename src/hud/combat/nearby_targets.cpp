@@ -10,10 +10,22 @@ namespace orvessa {
 namespace {
 
 constexpr double RefreshSeconds = 0.15, DoubleTapSeconds = 0.45, PendingSeconds = 1.5;
-constexpr float SlotPitch = 30, ColumnWidth = 132, NarrowestColumn = 36, Edge = 8, Clearance = 4, Gap = 6;
-constexpr std::array Obstacles{
-    "#hud-toolbar", "#hud-quick-row", ".map",  "#hud-timers",     "#hud-pet",           ".shortcut-stack", ".hero",
-    ".target",      ".hud-autofarm",  ".chat", "#hud-party-list", "#hud-cancel-action", ".chat-system-log"};
+constexpr float SlotPitch = 30, ColumnWidth = 132, NarrowestColumn = 36, NarrowestNames = 90;
+constexpr float Edge = 8, Clearance = 4, Gap = 6;
+constexpr std::array Obstacles{"#hud-toolbar",
+                               "#hud-quick-row",
+                               ".map",
+                               "#hud-timers",
+                               "#hud-pet",
+                               ".shortcut-stack",
+                               ".hero",
+                               ".target",
+                               ".hud-autofarm",
+                               ".chat",
+                               "#hud-party-list",
+                               "#hud-cancel-action",
+                               ".chat-system-log",
+                               "#auto-supplies-bar"};
 
 }  // namespace
 
@@ -77,20 +89,49 @@ void NearbyTargets::Fill(Slot& slot, const WorldEntity& actor) {
 
 int NearbyTargets::Column::Rows() const { return std::max(0, int((bottom - top) / SlotPitch)); }
 
-// Of the action button and its slots. Their own transforms do not count: a press shrinks them.
-float NearbyTargets::RingTop() const {
-  float top = INFINITY;
+// The action button and its slots. Their own transforms do not count: a press shrinks them.
+template <class F>
+void NearbyTargets::ForRing(F visit) const {
   for (int i = 0; i < block->Count(); ++i) {
     const Ref<Element> child = block->Child(i);
-    if (child->HasClass("attack") || child->HasClass("hud-ring-slot"))
-      top = std::min(top, c.document.hud->FromPanel(block->ToPanel(LaidOut(child))).y);
+    if (!child->HasClass("attack") && !child->HasClass("hud-ring-slot")) continue;
+    if (const Rect box = LaidOut(child); !box.IsEmpty()) visit(c.document.hud->FromPanel(block->ToPanel(box)));
   }
+}
+
+float NearbyTargets::RingTop() const {
+  float top = INFINITY;
+  ForRing([&](const Rect& slot) { top = std::min(top, slot.y); });
   return top;
+}
+
+// Between the middle of the screen, which belongs to the world, and whatever a thumb needs on the right.
+NearbyTargets::Column NearbyTargets::BesideThumb(float widest) const {
+  const Ref<Element>& layer = c.document.hud;
+  const Rect area = LaidOut(layer), stick = SeenIn(layer, c.document.safe->Find("#hud-joystick"));
+  const Rect watched = SeenIn(layer, c.document.safe->Find("#observation-bar"));
+  const float left = std::max(std::ceil(area.width * 2 / 3), watched.MaxX() + Clearance);
+  Column best{};
+  const auto tryBeside = [&](const Rect& neighbour) {
+    const float width = std::min(widest, neighbour.x - Gap - left);
+    if (neighbour.IsEmpty() || width < std::min(widest, NarrowestNames)) return;
+    float bottom = area.height - Clearance;
+    const auto endAbove = [&](const Rect& block) {
+      if (!block.IsEmpty() && block.x < left + width && block.MaxX() > left) bottom = std::min(bottom, block.y - Gap);
+    };
+    ForRing(endAbove);
+    endAbove(stick);
+    const Column column = Constrained(left, width, bottom);
+    if (column.Rows() > best.Rows()) best = column;
+  };
+  ForRing(tryBeside);
+  tryBeside(stick);
+  return best;
 }
 
 NearbyTargets::Column NearbyTargets::Constrained(float left, float width, float bottom) const {
   const Ref<Element>& layer = c.document.hud;
-  Column column{Clamp(left, Edge, std::max(Edge, LaidOut(layer).width - width - Edge)), Clearance, bottom};
+  Column column{Clamp(left, Edge, std::max(Edge, LaidOut(layer).width - width - Edge)), Clearance, bottom, width};
   for (const char* selector : Obstacles) {
     const Rect obstacle = SeenIn(layer, FindBlock(layer, selector));
     if (obstacle.IsEmpty() || !obstacle.Overlaps({column.left, column.top, width, column.bottom - column.top}))
@@ -118,10 +159,12 @@ void NearbyTargets::Arrange() {
       const Column beside = Constrained(radar.x - Gap - width, width, bottom);
       if (beside.Rows() > column.Rows()) column = beside;
     }
+    // Open timers may fill that too.
+    if (column.Rows() == 0) column = BesideThumb(width);
     displayCount = std::min(wanted, column.Rows());
     const float height = SlotPitch * float(displayCount);
     root->Set(style::Left, std::round(column.left)).Set(style::Top, std::round(column.bottom - height));
-    root->Set(style::Width, width).Set(style::Height, height);
+    root->Set(style::Width, column.width).Set(style::Height, height);
   }
   root->Show(displayCount > 0);
   for (int rank = 0; Slot & slot : slots) slot.button->Show(rank++ < displayCount);

@@ -36,13 +36,16 @@ class NearbyTargets {
   struct Column {
     int Rows() const;
 
-    float left, top, bottom;
+    float left, top, bottom, width;
   };
 
   bool Available() const;
   void Refresh();
   void Fill(Slot& slot, const WorldEntity& actor);
+  template <class F>
+  void ForRing(F visit) const;
   float RingTop() const;
+  Column BesideThumb(float widest) const;
   Column Constrained(float left, float width, float bottom) const;
   void RunPendingAction();
   void Activate(Slot& slot);
