@@ -12,20 +12,9 @@ namespace {
 constexpr double RefreshSeconds = 0.15, DoubleTapSeconds = 0.45, PendingSeconds = 1.5;
 constexpr float SlotPitch = 30, ColumnWidth = 132, NarrowestColumn = 36, NarrowestNames = 90;
 constexpr float Edge = 8, Clearance = 4, Gap = 6;
-constexpr std::array Obstacles{"#hud-toolbar",
-                               "#hud-quick-row",
-                               ".map",
-                               "#hud-timers",
-                               "#hud-pet",
-                               ".shortcut-stack",
-                               ".hero",
-                               ".target",
-                               ".hud-autofarm",
-                               ".chat",
-                               "#hud-party-list",
-                               "#hud-cancel-action",
-                               ".chat-system-log",
-                               "#auto-supplies-bar"};
+constexpr std::array Obstacles{
+    "#hud-toolbar", "#hud-quick-row", ".map",  "#hud-timers",     "#hud-pet",           ".shortcut-stack", ".hero",
+    ".target",      ".hud-autofarm",  ".chat", "#hud-party-list", "#hud-cancel-action", ".chat-system-log"};
 
 }  // namespace
 
@@ -121,6 +110,7 @@ NearbyTargets::Column NearbyTargets::BesideThumb(float widest) const {
     };
     ForRing(endAbove);
     endAbove(stick);
+    for (const char* bar : {".shortcut-stack", "#auto-supplies-bar"}) endAbove(SeenIn(layer, FindBlock(layer, bar)));
     const Column column = Constrained(left, width, bottom);
     if (column.Rows() > best.Rows()) best = column;
   };
