@@ -36,13 +36,14 @@ class Warehouses final : public Feature {
     player.Tell(packets::WarehouseList(deposit, PrivateWarehouse, slots, items));
   }
 
-  // None when one of them is not there.
+  // None when one of them is not there, or named twice.
   static std::optional<std::vector<Row>> ReadRows(Request r, const std::vector<InventoryItem>& things) {
     std::vector<Row> rows;
     for (int left = r.fields.Count(MainCommerceState::MaximumRows); left > 0; --left) {
       const Row row{r.fields.D(), r.fields.Q()};
       const auto found = std::ranges::find(things, row.objectId, &InventoryItem::objectId);
       if (found == things.end() || row.count < 1 || row.count > found->count) return std::nullopt;
+      if (std::ranges::count(rows, row.objectId, &Row::objectId) > 0) return std::nullopt;
       rows.push_back(row);
     }
     return rows;

@@ -2,7 +2,6 @@
 
 #include "runtime/text.h"
 #include "trade/private_stores/private_stores_window.h"
-#include "trade/shared/row_list.h"
 #include "ui/toolkit/toolkit_glyph.h"
 #include "windows/shared/amounts.h"
 #include "windows/shared/count_badge.h"
@@ -14,7 +13,6 @@ namespace {
 
 using Parent = ToolkitUI::Parent;
 
-constexpr float GoodsHeight = 60, LineHeight = 108;
 constexpr int FilterLength = 40, PriceDigits = 19, SmallestBadge = 2;
 
 std::string Ostra(std::int64_t amount) { return ServiceAmount(amount) + L::T(" остр"); }
@@ -173,9 +171,10 @@ void PrivateStoresWindow::BuildGoods(Parent pane) {
     return;
   }
   parts.nothing = ToolkitUI::Text(pane, L::T("Ничего не найдено"), "dim private-store-nothing");
-  parts.goods = RowList(pane, "private-store-goods", GoodsHeight, 0, [this](Parent row, int index) {
-    if (index < std::ssize(matches)) BuildGoodsRow(row, (*built)[matches[index]]);
+  goodsGrid.Build(pane, "private-store-goods", 0, [this](Parent line, int index) {
+    BuildGoodsRow(ToolkitUI::Box(line, "grow"), (*built)[matches[index]]);
   });
+  parts.goods = pane->Find("#private-store-goods");
   FilterGoods();
 }
 
@@ -188,8 +187,7 @@ void PrivateStoresWindow::FilterGoods() {
     ++index;
   }
   parts.nothing->Show(matches.empty());
-  parts.goods->SetCount(int(matches.size()));
-  parts.goods->Rebind();
+  goodsGrid.Refresh(int(matches.size()));
 }
 
 void PrivateStoresWindow::BuildGoodsRow(Parent row, const MainPrivateStoreRow& goods) {
@@ -284,8 +282,9 @@ void PrivateStoresWindow::BuildDeal(Parent pane) {
     }
     ToolkitUI::EmptyState(pane, title, "trade", hint);
   } else if (store.Own() || store.Packaged()) {
-    RowList(pane, "private-store-lines", store.Own() ? LineHeight : GoodsHeight, count,
-            [this, picked](Parent line, int index) { BuildLine(line, *picked[index]); });
+    (store.Own() ? ownLines : packageLines)
+        .Build(pane, "private-store-lines", count,
+               [this, picked](Parent line, int index) { BuildLine(ToolkitUI::Box(line, "grow"), *picked[index]); });
   } else {
     const Ref<Element> list = ToolkitUI::Scroll(pane, "commerce-scroll private-store-basket");
     for (const MainPrivateStoreRow* row : picked) BuildLine(ToolkitUI::Box(list), *row);

@@ -84,8 +84,7 @@ Task<> PrivateStoresWindow::SelectPrivateStoreTab(int index) {
   constexpr int Package = 1, Buying = 2;
   constexpr int Actions[] = {SellAction, PackageAction, BuyAction};
   packageSale = index == Package;
-  if (index == Buying || !store.Own() || !store.Fresh() || store.Buys())
-    return OpenPrivateStoreAction(Actions[index]);
+  if (index == Buying || !store.Own() || !store.Fresh() || store.Buys()) return OpenPrivateStoreAction(Actions[index]);
   ++edits;
   return Task<>::Done();
 }
@@ -149,6 +148,7 @@ void PrivateStoresWindow::TakeNewList() {
   notice.clear();
   drafts.clear();
   draftIncomplete = false;
+  for (CellGrid* grid : {&goodsGrid, &packageLines, &ownLines}) grid->ResetScroll();
   packageSale = store.Packaged();
   if (const WorldEntity* owner = Owner()) {
     sign = store.Buys() ? owner->privateStoreBuyTitle : owner->privateStoreSellTitle;

@@ -5,6 +5,7 @@
 
 #include "state/private_stores/private_stores_requests.h"
 #include "windows/frame/game_window.h"
+#include "windows/shared/cell_grid.h"
 
 namespace orvessa {
 
@@ -31,7 +32,7 @@ class PrivateStoresWindow final : public GameWindow {
   };
   // What follows the draft without a rebuild. All of them are there while a list is shown.
   struct Parts {
-    Ref<ListView> goods;
+    Ref<Element> goods;
     Ref<Label> nothing, hint, total, balance, headingBalance, shortage;
     Ref<ui::Button> go;
   };
@@ -117,6 +118,8 @@ class PrivateStoresWindow final : public GameWindow {
   Parts parts;
   Snapshot<PrivateStoreRows> built;  // what the view's elements refer to
   std::vector<int> matches;          // the goods that fit the filter
+  CellGrid goodsGrid{{.pitch = {0, 60}, .maximumColumns = 1}}, packageLines{{.pitch = {0, 60}, .maximumColumns = 1}};
+  CellGrid ownLines{{.pitch = {0, 108}, .maximumColumns = 1}};
 };
 
 }  // namespace orvessa

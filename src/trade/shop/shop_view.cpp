@@ -30,6 +30,7 @@ std::string ShopView::Title(const InventoryItem& item) const {
 void ShopView::Reset() {
   tapped.reset();
   card.Pause();
+  for (CellGrid* grid : {&goodsList, &goodsCells, &dealCells}) grid->ResetScroll();
 }
 
 void ShopView::Build(Parent body) {

@@ -5,6 +5,7 @@
 #include "sandbox/packets/commerce_packets.h"
 #include "sandbox/packets/inventory_packets.h"
 #include "sandbox/packets/message_packets.h"
+#include "sandbox/packets/packet_fields.h"
 #include "support/client/damaged_resources.h"
 #include "support/client/window_rig.h"
 #include "trade/shop/commerce_panel.h"
@@ -162,6 +163,24 @@ TEST_F(Trade, ThingsAreStoredAndFetchedAndAMoveIsDoneOnlyWhenTheyHaveGone) {
   rig.Tap(".commerce-add");
   rig.Tap("#commerce-go");
   EXPECT_EQ(Held(9002), held);
+}
+
+TEST_F(Trade, TheWarehouseRefusesAThingThatIsNamedTwice) {
+  rig.Command("give 9002 7");
+  const std::int64_t held = Held(9002), money = Money();
+  const auto send = [&](int request, std::int32_t thing) {
+    const Bytes twice = packets::Begin(request).D(2).D(thing).Q(7).D(thing).Q(7).Bytes();
+    rig.client.session->SendWorld(twice).Detach();
+    rig.Settle();
+  };
+  send(CommerceRequest::Deposit, ObjectOf(9002));
+  EXPECT_TRUE(Held(9002) == held && Money() == money);
+  rig.Visit("deposit");
+  rig.Tap(Button("add", 9002));
+  rig.Tap("#commerce-go");
+  rig.Visit("withdraw");
+  send(CommerceRequest::Withdraw, panel.store.Available()->front().objectId);
+  EXPECT_EQ(Held(9002), 0);
 }
 
 TEST_F(Trade, AFullWarehouseTakesOnlyWhatJoinsAStackAndAClansOnlyWarns) {
