@@ -62,8 +62,8 @@ void QuestJournalWindow::Rejected() {
 void QuestJournalWindow::Teleported() {
   if (!teleport.Pending()) return;
   teleport.End();
-  navigationNotice = L::T("Перемещение подтверждено сервером.");
   if (slot.Window() == GameWindowKind::Quests) slot.Close();
+  navigationNotice = L::T("Перемещение подтверждено сервером.");
 }
 
 // ---- The frame
@@ -97,6 +97,7 @@ void QuestJournalWindow::Open() {
 
 void QuestJournalWindow::Close() {
   journal.Close();
+  if (!teleport.Pending()) navigationNotice.clear();  // it has been read
   reviewsAbort = false;
   selectedQuest = selectedOffer = 0;
 }

@@ -87,6 +87,11 @@ TEST_F(Quests, ATeleportToTheGoalEndsWithTheJourneyOrTheWait) {
   rig.Tap("#quest-journal-teleport");
   rig.Advance(1);
   EXPECT_FALSE(rig.windows.IsOpen());
+  rig.Open(GameWindowKind::Quests);
+  EXPECT_TRUE(rig.Sees("Перемещение подтверждено"));
+  rig.Tap("#window-close");
+  rig.Open(GameWindowKind::Quests);
+  EXPECT_FALSE(rig.Sees("Перемещение подтверждено"));
 }
 
 TEST_F(Quests, OffersNameTheirGiverAndTheWayThere) {
