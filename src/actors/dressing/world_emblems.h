@@ -22,6 +22,8 @@ class WorldEmblems {
   void Register(const WorldEntity& npc, SceneObject& body, int slot);
   // Once a store has taken the packet.
   void Observe(ByteSpan packet);
+  // All that were fetched. Nobody may be in the world.
+  void Forget() { emblems.Begin({}, 0); }
 
  private:
   struct EmblemView {

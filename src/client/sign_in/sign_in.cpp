@@ -123,6 +123,9 @@ Task<> SignIn::Attempt(Request request) {
 }
 
 std::shared_ptr<GameSession> SignIn::OpenSession(std::int64_t generation, const Request& request, ReconnectRoute way) {
+  std::string server = request.destination.AccountEndpoint();
+  if (server != loginServer) loginServerChanged();
+  loginServer = std::move(server);
   client.session = std::make_shared<GameSession>(std::move(way.factory), client.clock);
   savedRoute.Bind(generation, client.session);
   if (request.mayBeSaved && accounts.HasVault())

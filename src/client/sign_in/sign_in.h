@@ -32,6 +32,8 @@ class SignIn final : public MainTasks {
   // Is offered each typed sign-in first. True: it has taken it.
   std::function<bool()> trySandboxSignIn = [] { return false; };
   std::function<bool()> updateBlocks = [] { return false; };
+  // The next session's ids of worlds, clans and crests have nothing to do with those before.
+  std::function<void()> loginServerChanged = [] {};
   std::function<Task<>(std::shared_ptr<GameSession>, std::int64_t revision, int objectId, int slot)>
       enterLobbyCharacter;
 
@@ -102,6 +104,7 @@ class SignIn final : public MainTasks {
   SessionStage listed = SessionStage::Disconnected;
   std::weak_ptr<GameSession> autoSelectedSession;
   std::int64_t refusals = 0;
+  std::string loginServer;  // of the last session
 };
 
 }  // namespace orvessa

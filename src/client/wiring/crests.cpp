@@ -13,6 +13,10 @@ void WireCrests(ClientFeatures& f) {
     f.crests.Begin(f.client.session, f.client.selectedAccountWorld);
     return f.crests;
   };
+  f.signIn.loginServerChanged = [&f] {
+    f.crests.Begin({}, 0);
+    f.actorFeatures->emblems.Forget();
+  };
   f.packets.Set(PacketObserver::ResidenceEmblem, [&f, bind](const WorldPacket& packet) {
     if (!bind().Accept(packet.bytes)) f.actorFeatures->emblems.Observe(packet.bytes);
   });

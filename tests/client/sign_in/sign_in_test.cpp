@@ -171,6 +171,20 @@ TEST(SandboxEntry, TheWordLeadsInsideWithoutSavingOrForgettingTheTypedHost) {
   EXPECT_EQ(stage.accounts.Saved().accounts.size(), 1u);
 }
 
+TEST(SignIn, CrestsAreForgottenOnAnotherLoginServerOnly) {
+  SignInStage stage;
+  SmallCrestCache& crests = stage.rig.features.crests;
+  stage.ReachLobby();
+  crests.Begin({}, 1);
+  crests.Get(PledgeCrestKind::Clan, /*crestId=*/7, /*clanId=*/1, /*allyId=*/0, /*now=*/0);
+  stage.SignOut();
+  stage.ReachLobby();
+  EXPECT_EQ(crests.Count(), 1u);
+  stage.SignOut();
+  stage.ReachLobby(Deployment::Current().sandboxAccessWord);
+  EXPECT_EQ(crests.Count(), 0u);
+}
+
 TEST(SandboxEntry, TheOptionSignsInAtTheStart) {
   const support::TempFolder folder;
   Application app({.engine = {Graphics::None}, .dataFolder = folder.Path(), .sandbox = true});
