@@ -117,6 +117,7 @@ void ClientFeatures::Connect() {
 
 void ClientFeatures::ConnectSignIn() {
   signIn.trySandboxSignIn = [this] { return sandbox.TrySandboxSignIn(); };
+  reconnect.replaced = std::bind_front(&SandboxEntry::FollowReconnect, &sandbox);
 }
 
 void ClientFeatures::ConnectLobby() {

@@ -27,6 +27,10 @@ class SandboxEntry {
   void Enter();
   // Whether the client's session is one that came in through this door.
   bool IsVisited() const { return client.session && client.session == visit.lock(); }
+  // After a lost connection the visit goes on with the client's new session.
+  void FollowReconnect(const GameSession& failed) {
+    if (visit.lock().get() == &failed) visit = client.session;
+  }
   // A developer's command: "perf KEY VALUE" sets a flag, "mapteleport 0" makes taps on the map walk, "viewer" leaves
   // the world for a look at the content; then come `tools`, and the servers' own. Gives the answer, if it has one.
   // ArgumentError for a line that is not understood, InvalidOperationError outside the sandbox.

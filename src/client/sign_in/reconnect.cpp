@@ -140,6 +140,7 @@ void Reconnect::Adopt(GameSession& failed, const ReconnectResult& result) {
   disconnect({.session = true, .world = true});
   failed.Dispose();
   client.session = result.session;
+  if (replaced) replaced(failed);
   client.session->SetNetworkChanges(networkWatch);
   if (client.applicationPaused) client.session->SetBackground(true);
   LogInfo("[GameConnection] reconnected after ", result.attempts, " attempt(s)");

@@ -31,6 +31,8 @@ class Reconnect final : public MainTasks {
 
   // Takes the server's confirmation of the character, and ends when the world is entered or is not going to be.
   std::function<Task<>(Bytes selected)> prepareWorld;
+  // The client's session has taken the place of this one. May be empty.
+  std::function<void(const GameSession& failed)> replaced;
 
   // For each sign-in, just before its login.
   void RememberReconnectCredentials(GameSession& owner, Destination destination, std::string user, Secret password);

@@ -106,6 +106,20 @@ TEST_F(ReconnectTest, WhoIsSentAwayIsNotBroughtBack) {
   EXPECT_EQ(stage.servers.Reached(SandboxStep::Credentials), 1);
 }
 
+TEST(Reconnect, AVisitToTheSandboxOutlastsALostConnection) {
+  OpenWorld world;
+  ClientRig rig({.world = &world});
+  SandboxEntry& sandbox = rig.features.sandbox;
+  rig.Until([&] { return rig.features.accounts.IsIdle(); });
+  sandbox.Enter();
+  rig.Play("tap .lobby-enter");
+  rig.Until([&] { return rig.client.InWorld() && !rig.client.busy; });
+  const std::shared_ptr<GameSession> old = rig.client.session;
+  sandbox.Servers()->CutConnections();
+  rig.Until([&] { return rig.client.session != old && rig.client.InWorld() && !rig.client.busy; });
+  EXPECT_TRUE(sandbox.IsVisited());
+}
+
 TEST(Reconnect, AFailureInTheLobbyKeepsTheLoginAndTheSavedAccount) {
   SignInStage stage;
   stage.ReachLobby();
