@@ -70,9 +70,11 @@ foreach(profile code tests maker)
   add_custom_target(precompiled_${profile} DEPENDS ${stem}.pch)
 endforeach()
 
+# It may not be careless about a header's age: one that changes while a file is compiled would be kept with the object
+# of its older text.
 find_program(CCACHE ccache)
 if(CCACHE)
   set(CMAKE_CXX_COMPILER_LAUNCHER
       env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 CCACHE_DEPEND=1
-      CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime ${CCACHE})
+      CCACHE_SLOPPINESS=pch_defines,time_macros ${CCACHE})
 endif()
