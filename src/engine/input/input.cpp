@@ -62,24 +62,23 @@ void Input::ReleaseEverything() {
 }
 
 void Input::BeginFrame() {
-  events.swap(waiting);
+  arrived.swap(waiting);
   waiting.clear();
+  events.clear();
   pressed.reset();
   released.reset();
   wheel = 0;
   AdvanceTouches();
 
-  lateTouches.swap(postponed);
-  postponed.clear();
-  for (const InputEvent& event : lateTouches) {
-    if (!ApplyToTouches(event)) postponed.push_back(event);
-  }
-  for (const InputEvent& event : events) {
-    if (!IsFinger(event)) {
-      ApplyToMouseAndKeys(event);
-    } else if (!ApplyToTouches(event)) {
-      postponed.push_back(event);
+  for (const InputEvent& lift : lateLifts) ApplyToTouches(lift);
+  lateLifts.clear();
+  for (InputEvent& event : arrived) {
+    if (IsFinger(event) && HasToWait(event)) {
+      waiting.push_back(std::move(event));
+      continue;
     }
+    IsFinger(event) ? ApplyToTouches(event) : ApplyToMouseAndKeys(event);
+    events.push_back(std::move(event));
   }
 }
 
@@ -91,27 +90,27 @@ void Input::AdvanceTouches() {
   }
 }
 
-// False: the touch shows an edge in this frame already, so the event has to wait for the next.
-bool Input::ApplyToTouches(const InputEvent& event) {
-  if (std::ranges::any_of(postponed, [&](const InputEvent& earlier) { return SameSource(event, earlier); })) {
-    return false;
-  }
+// A finger that touches again while its last touch is still shown: nobody hears of it before Touches can show it.
+bool Input::HasToWait(const InputEvent& event) const {
+  const bool again = event.kind == Kind::Press && std::ranges::count(touches, event.pointer - 1, &Touch::finger) > 0;
+  return again || std::ranges::any_of(waiting, [&](const InputEvent& earlier) { return SameSource(event, earlier); });
+}
+
+void Input::ApplyToTouches(const InputEvent& event) {
   const int finger = event.pointer - 1;
-  const auto touch = std::ranges::find(touches, finger, &Touch::finger);
   if (event.kind == Kind::Press) {
-    if (touch != touches.end()) return false;
     touches.push_back({.finger = finger, .position = event.position});
   } else {
-    if (IsLift(event) && touch->phase == TouchPhase::Began) return false;
-    touch->moved += event.position - std::exchange(touch->position, event.position);
-    if (IsLift(event)) touch->phase = event.kind == Kind::Release ? TouchPhase::Ended : TouchPhase::Cancelled;
-    if (touch->phase == TouchPhase::Still && touch->moved != Vec2(0)) touch->phase = TouchPhase::Moved;
+    Touch& touch = *std::ranges::find(touches, finger, &Touch::finger);
+    if (IsLift(event) && touch.phase == TouchPhase::Began) return lateLifts.push_back(event);
+    touch.moved += event.position - std::exchange(touch.position, event.position);
+    if (IsLift(event)) touch.phase = event.kind == Kind::Release ? TouchPhase::Ended : TouchPhase::Cancelled;
+    if (touch.phase == TouchPhase::Still && touch.moved != Vec2(0)) touch.phase = TouchPhase::Moved;
   }
   if (finger == 0) {
     pointer = event.position;
     if (event.kind != Kind::Move) SetKey(Key::MouseLeft, event.kind == Kind::Press);
   }
-  return true;
 }
 
 void Input::ApplyToMouseAndKeys(const InputEvent& event) {

@@ -47,7 +47,7 @@ class Input {
   bool Released(Key key) const { return Has(released, key); }
   /// From -1 to 1: the arrow keys, WASD, or the left stick of a gamepad.
   Vec2 Stick() const;
-  /// Everything in its order, with text.
+  /// Everything in its order, with text. A finger's press is here in the frame in which its touch begins.
   std::span<const InputEvent> Events() const { return events; }
 
   /// Joins the next frame like a real one.
@@ -63,13 +63,14 @@ class Input {
 
   static bool Has(const Keys& keys, Key key) { return key == Key::Any ? keys.any() : keys[std::size_t(key)]; }
   void ApplyToMouseAndKeys(const InputEvent& event);
-  bool ApplyToTouches(const InputEvent& event);
+  bool HasToWait(const InputEvent& event) const;
+  void ApplyToTouches(const InputEvent& event);
   void AdvanceTouches();
   void SetKey(Key key, bool down);
 
-  std::vector<InputEvent> events, waiting;
-  std::vector<InputEvent> lateTouches, postponed;  // what Touches could not show in its own frame
-  std::vector<InputEvent> down;                    // one event for each pointer and key that is down after `waiting`
+  std::vector<InputEvent> events, waiting, arrived;
+  std::vector<InputEvent> lateLifts;  // of touches that began in the same frame
+  std::vector<InputEvent> down;       // one event for each pointer and key that is down after `waiting`
   std::vector<Touch> touches;
   Keys held, pressed, released;
   Vec2 pointer{}, gamepadStick{};

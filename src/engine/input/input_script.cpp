@@ -136,12 +136,14 @@ void InputScript::SendKey(Kind kind, std::string_view stroke) {
   engine.input.Inject(event);
 }
 
+void InputScript::Tap(Vec2 place, int finger) {
+  SendFinger(Kind::Press, finger, place);
+  SendFinger(Kind::Release, finger, place);
+}
+
 void InputScript::AddPointerCommands() {
   AddCommand("tap", [this](std::string_view arguments) {
-    AtPlace(arguments, [this](int finger, Vec2 place) {
-      SendFinger(Kind::Press, finger, place);
-      SendFinger(Kind::Release, finger, place);
-    });
+    AtPlace(arguments, [this](int finger, Vec2 place) { Tap(place, finger); });
   });
   AddCommand("press", [this](std::string_view arguments) {
     AtPlace(arguments, [this](int finger, Vec2 place) { SendFinger(Kind::Press, finger, place); });

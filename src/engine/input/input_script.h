@@ -37,6 +37,7 @@ class InputScript {
   /// For commands: the next line waits until `condition` holds, which is asked now and after each frame.
   /// When it throws, or `patience` runs out, the script fails.
   void WaitUntil(std::string what, std::function<bool()> condition);
+  void Tap(Vec2 place, int finger = 0);
 
   /// True once the frame after its last line has run, or a line has failed.
   bool IsFinished() const { return ended; }

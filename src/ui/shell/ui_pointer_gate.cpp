@@ -24,8 +24,6 @@ void UiPointerGate::Sweep(const Input& input, const Ref<Panel>& panel) {
     if (panel && panel->PointerHolder(pointer)) panel->ReleasePointer(pointer);
   };
   const std::span<const Touch> touches = input.Touches();
-  // A finger that touched down again within one frame has reached the interface, but is listed a frame later.
-  if (!input.Events().empty()) return;
   for (int finger = 0; finger < Fingers; ++finger)
     if (std::ranges::find(touches, finger, &Touch::finger) == touches.end()) letGo(finger + FirstTouchPointer);
   if (touches.empty() && !input.Held(Key::MouseLeft) && !input.Held(Key::MouseRight) && !input.Held(Key::MouseMiddle))

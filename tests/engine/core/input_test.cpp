@@ -27,16 +27,21 @@ class Inputs : public EngineFixture {
   Input& input = engine.input;
 };
 
-TEST_F(Inputs, TapsWithinOneFrameStayTogetherAsEventsAndAreSpreadAsTouches) {
+TEST_F(Inputs, TapsWithinOneFrameFollowEachOther) {
   for (const Vec2& place : {Vec2(10, 20), Vec2(30, 40)}) {
     Finger(Kind::Press, 0, place);
     Finger(Kind::Release, 0, place);
   }
-  EXPECT_EQ(NextTouches(), "0:began down");
-  EXPECT_EQ(input.Events().size(), 4u);
-  EXPECT_EQ(input.Pointer(), Vec2(10, 20));
-  for (const char* expected : {"0:ended up", "0:began down", "0:ended up", ""}) EXPECT_EQ(NextTouches(), expected);
-  EXPECT_EQ(input.Pointer(), Vec2(30, 40));
+  // The interface hears of a touch when the world does: else one would take what the other was meant for.
+  for (const Vec2& place : {Vec2(10, 20), Vec2(30, 40)}) {
+    EXPECT_EQ(NextTouches(), "0:began down");
+    ASSERT_EQ(input.Events().size(), 2u);
+    EXPECT_EQ(input.Events().front().position, place);
+    EXPECT_EQ(input.Pointer(), place);
+    EXPECT_EQ(NextTouches(), "0:ended up");
+    EXPECT_EQ(input.Events().size(), 0u);
+  }
+  EXPECT_EQ(NextTouches(), "");
 }
 
 TEST_F(Inputs, AKeyThatGoesDownAndUpInOneFrameShowsBothEdges) {
