@@ -75,6 +75,17 @@ void AddControlCommands(InputScript& script, ClientFeatures& f) {
                        return figure && (less ? Measure(f, *figure, what) < limit : Measure(f, *figure, what) > limit);
                      });
   });
+  // Taps a figure until it is the target: a tap does nothing while the game chooses a foe by itself.
+  script.AddCommand("choose", [&](std::string_view name) {
+    script.WaitUntil(Concat("the choice of ", name), [&f, &script, name = std::string(name)] {
+      const CombatInteraction& combat = f.controls->combat;
+      if (combat.Selecting() || combat.CommandPending() || !f.engine.input.Touches().empty()) return false;
+      const WorldEntity* target = f.client.stores.world.Find(combat.TargetId());
+      if (target && target->name.find(name) != name.npos) return true;
+      if (const std::optional<Vec2> place = script.findTarget(Concat("@", name))) script.Tap(*place);
+      return false;
+    });
+  });
   script.AddCommand("chosen", [&](std::string_view) {
     script.WaitUntil("a target",
                      [&f] { return f.controls->combat.TargetId() != 0 && !f.controls->combat.Selecting(); });

@@ -38,6 +38,15 @@ std::optional<Vec2> PlaceOfElement(const Ref<Panel>& panel, std::string_view wha
   return reached ? std::optional(panel->ToScreen(middle)) : std::nullopt;
 }
 
+// Lower when it sits.
+Vec3 ChestOf(const SceneObject& avatar) {
+  const Vec3 feet = avatar.Position();
+  AvatarCameraFocus* focus = avatar.Find<AvatarCameraFocus>();
+  if (!focus) return feet;
+  const Vec3 head = focus->Position() - Vec3(0, focus->TryLiveHeadDrop().value_or(0), 0);
+  return glm::mix(feet, head, ChestShare);
+}
+
 std::optional<Vec2> PlaceOfActor(ClientFeatures& f, std::string_view name) {
   const Camera* camera = f.engine.scene.mainCamera.Get();
   if (!camera || !f.client.InWorld()) return std::nullopt;
@@ -48,9 +57,7 @@ std::optional<Vec2> PlaceOfActor(ClientFeatures& f, std::string_view name) {
     if (!actor || !shown.avatar || !shown.avatar->IsActiveInScene()) continue;
     const bool named = actor->name.find(name) != name.npos || ParseDigits<int>(name) == actor->templateId;
     if (name.empty() ? id != f.client.stores.TargetId() : !named) continue;
-    const AvatarCameraFocus* head = shown.avatar->Find<AvatarCameraFocus>();
-    const Vec3 feet = shown.avatar->Position();
-    const Vec3 place = camera->ToScreen(head ? glm::mix(feet, head->Position(), ChestShare) : feet);
+    const Vec3 place = camera->ToScreen(ChestOf(*shown.avatar));
     if (place.z > 0 && screen.Contains(Vec2(place)) && (!nearest || place.z < nearest->z)) nearest = place;
   }
   return nearest ? std::optional(Vec2(*nearest)) : std::nullopt;

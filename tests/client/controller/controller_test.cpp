@@ -61,7 +61,9 @@ TEST_F(Controller, TheOwnCharacterWearsWhatTheInventorySays) {
   EnterWorld();
   WorldStores& stores = rig.client.stores;
   rig.Play("sandbox say 0 готово");  // it comes after all that the server tells of his gear
-  rig.Until([&] { return stores.chat.Revision() > 0; });
+  rig.Until([&] {
+    return std::ranges::any_of(stores.chat.Messages(), [](const auto& line) { return line->text == "готово"; });
+  });
   constexpr int weapon = 7;
   const auto wear = [&](std::vector<EquippedSlot> worn) {
     rig.features.packets.ApplyWorldPacket({packets::Equipment(stores.world.PlayerId(), worn)});

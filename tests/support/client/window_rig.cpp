@@ -42,6 +42,7 @@ WindowRig::~WindowRig() {
 
 void WindowRig::Settle() {
   ClientRig::Settle();
+  ClientRig::Settle();  // some answers make the client ask again
   do player.Frame(PollSeconds);
   while (features.uiPass.RebuildPending());
 }
