@@ -97,10 +97,10 @@ void ClanMembersPage::BuildEmpty(ToolkitUI::Parent empty) const {
     ToolkitUI::EmptyState(empty, Filtered() ? L::T("Участники не найдены") : L::T("Состав клана пуст"), "party",
                           Filtered() ? L::T("Попробуй другое имя или отключи фильтр «В игре».")
                                      : L::T("В полученном списке нет участников. Можно обновить данные."));
-  } else if (slot.pending) {
-    ToolkitUI::Loading(empty);
   } else {
-    ToolkitUI::EmptyState(empty, ClanEmptyText(slot), "party", L::T("Нажми «Обновить», чтобы повторить запрос."));
+    ToolkitUI::EmptyState(empty, ClanEmptyText(slot), "party",
+                          slot.pending ? L::T("Список появится после ответа сервера.")
+                                       : L::T("Нажми «Обновить», чтобы повторить запрос."));
   }
 }
 

@@ -161,11 +161,13 @@ void PartyMatchingWindow::BuildRooms(Parent list) {
   Choice(filters, "matching-level-filter", L::T("Уровень"), {L::T("Все уровни"), L::T("Мой уровень")},
          levelMode == Requests::OwnLevel, ready,
          [this](int chosen) { levelMode = chosen == 1 ? Requests::OwnLevel : Requests::AllLevels; });
-  slot.toolkit.Request(filters, L::T("Обновить"), [this] { return Refresh(location, levelMode); },
+  slot.toolkit.Request(filters, L::T("Обновить с выбранными фильтрами"),
+                       [this] { return Refresh(location, levelMode); },
                        {.name = "matching-refresh-rooms", .enabled = ready});
   slot.toolkit.Button(filters, L::T("Создать комнату…"), [this] { BeginSettings(/*create=*/true); },
                       {.name = "matching-create-room", .classes = "primary", .enabled = CanCreate()});
 
+  ToolkitUI::Text(list, L::T("Ниже показан последний полученный от сервера список."), "dim matching-hint");
   if (store.Rooms().empty())
     ToolkitUI::EmptyState(list, L::T("Нет комнат"), "party", L::T("Обнови список или создай свою комнату."));
   const int count = int(store.Rooms().size());
@@ -211,10 +213,10 @@ void PartyMatchingWindow::BuildRoom(Parent list) {
   const MatchingRoom& room = *store.Room();
   const bool ready = Ready();
   ToolkitUI::Text(list, room.title, "matching-title")->SetName("matching-current-title");
-  ToolkitUI::Text(
-      list,
-      Concat(RoomFigures(room, store.Members().size()), " · ", L::T("Добыча: "), PartyLootRule::Name(room.lootRule)),
-      "dim matching-figures");
+  ToolkitUI::Text(list,
+                  Concat(RoomFigures(room, store.Members().size()), " · ", L::T("Добыча комнаты: "),
+                         PartyLootRule::Name(room.lootRule)),
+                  "dim matching-figures");
   if (!store.MembershipConfirmed()) {
     slot.toolkit.Notice(list, L::T("Ожидаем состав комнаты"),
                         L::T("Управление станет доступно после подтверждения твоего участия сервером."),
@@ -290,6 +292,9 @@ void PartyMatchingWindow::BuildWaiting(Parent list) {
   slot.toolkit.Request(filters, L::T("Прекратить поиск"), [this] { return ExitWaiting(); },
                        {.name = "matching-exit-waiting", .enabled = ready && store.WaitingEnrollmentKnown()});
 
+  ToolkitUI::Text(
+      list, L::T("В список попадают только игроки, переданные сервером. Приглашение ниже относится к комнате поиска."),
+      "dim matching-hint");
   if (store.Waiters().empty())
     ToolkitUI::EmptyState(list, L::T("Список пуст"), "party", L::T("Обнови список с нужным диапазоном уровней."));
   const int count = int(store.Waiters().size());
@@ -312,7 +317,9 @@ void PartyMatchingWindow::BuildSettings(Parent list) {
   const bool create = form.roomId == 0;
   ToolkitUI::Text(list, create ? L::T("Создание комнаты") : L::T("Настройки комнаты"), "matching-title");
   if (form.submitted && operation.Pending()) {
-    ToolkitUI::Loading(list);
+    slot.toolkit.Notice(list, L::T("Ожидаем подтверждение комнаты"),
+                        L::T("Отправка запроса ещё не подтверждает сохранение. Ждём настройки и состав от сервера."),
+                        ToolkitNoticeKind::Loading);
     return;
   }
   if (!SettingsCurrent()) {

@@ -108,7 +108,9 @@ void FreightWindow::BuildFreight(Parent stage) {
 
   const Ref<Element> foot = ToolkitUI::Box(stage, "row commerce-summary-row");
   ToolkitUI::Text(foot, L::T("Остра: "), "grow commerce-summary-label");
-  ToolkitUI::Text(foot, ServiceAmount(store.Ostra()));
+  const auto chosen = std::ranges::count_if(
+      store.Available(), [this](const InventoryItem& item) { return store.Selected(item.objectId) > 0; });
+  ToolkitUI::Text(foot, Concat(ServiceAmount(store.Ostra()), L::T(" · выбрано позиций: "), chosen));
   const Ref<Element> actions = ToolkitUI::Box(stage, "row commerce-actions");
   if (confirming) {
     slot.toolkit.Button(actions, L::T("Изменить груз"), [this] { confirming = false; }, {.name = "freight-change"});
