@@ -85,7 +85,12 @@ bool Application::Run() {
     if ((script && script->IsFinished()) || (options.frames && engine.frame.number >= *options.frames)) engine.Quit();
   });
   Client().Features().health.watchdog.Start();
-  engine.Run();
+  try {
+    engine.Run();
+  } catch (const std::exception& error) {
+    if (reports) reports->ReportEnd(&error);
+    throw;
+  }
 
   if (!options.screenshot.empty()) engine.savePicture(RealPath(options.screenshot));
   if (script && !script->IsFinished()) LogError("[Script] The program ended before the script did");

@@ -66,8 +66,7 @@ void CrashReports::Report(std::string_view kind, std::string_view title, std::st
   if (news && MainThread::IsCurrent()) RefreshContext();
   const std::string context = Memory::Get().Context();
   if (news)
-    LogWarning("[Problem] ", problem, details.empty() ? "" : "\n", details, context.empty() ? "" : "\n",
-               TrimEnd(context));
+    LogWarning(LogMark, problem, details.empty() ? "" : "\n", details, context.empty() ? "" : "\n", TrimEnd(context));
   Reported().Raise({kind, title, details, context});
 }
 

@@ -17,6 +17,9 @@ class CrashReports {
     std::string_view kind, title, details, context;
   };
 
+  // How the log's line of a problem begins.
+  static constexpr std::string_view LogMark = "[Problem] ";
+
   // Kinds are "disconnect", "packet-fault", "packet-handler", "frame", "ui", "window", "model-load", "world-load".
   // The log leaves out one that it has had within five minutes: a step may fail in every frame.
   static void Report(std::string_view kind, std::string_view title, std::string_view details = {});

@@ -123,12 +123,11 @@ void ProblemReports::Listen() {
   hooks.push_back(CrashReports::Happened().Subscribe([this](std::string_view text) { journal.Event(text); }));
   hooks.push_back(CrashReports::Reported().Subscribe(
       [this](const CrashReports::Problem& problem) { Report(problem.kind, problem.title, problem.details); }));
-  hooks.push_back(LostErrors().Subscribe(
-      [this](const std::exception& error) { Report("task-exception", TitleOf(error), DescribeError(error)); }));
+  hooks.push_back(LostErrors().Subscribe([this](const std::exception& error) { OnLostError(error); }));
   hooks.push_back(engine.lowMemory.Subscribe([this] { OnLowMemory(); }));
   hooks.push_back(engine.pauseChanged.Subscribe([this](bool paused) { Paused(paused); }));
   hooks.push_back(engine.frameEnded.Subscribe([this] { Pump(); }));
-  SetFatalHandler([this](const std::exception* error) { OnFatal(error); });
+  SetFatalHandler([this](const std::exception* error) { ReportEnd(error); });
   hooks.emplace_back([] { SetFatalHandler({}); });
 }
 
@@ -137,7 +136,8 @@ void ProblemReports::ReportPreviousSession() {
   if (!found.event.empty()) journal.Event(found.event);
   if (!store->enabled) return;
   for (const auto& report : found.reports)
-    StoreLater({.kind = report.kind, .title = report.title, .details = report.details, .previousLog = report.previousLog});
+    StoreLater(
+        {.kind = report.kind, .title = report.title, .details = report.details, .previousLog = report.previousLog});
 }
 
 // ---- What is heard
@@ -149,8 +149,15 @@ void ProblemReports::OnLog(const LogLine& line) {
     exceptions.push_back({std::string(Cut16(line.message, TitleChars)), std::string(line.stack)});
 }
 
-// The process is about to end: there is no later.
-void ProblemReports::OnFatal(const std::exception* error) {
+void ProblemReports::OnLostError(const std::exception& error) {
+  std::unique_lock lock(gate);
+  // The log has just had it, and one report of it is enough.
+  if (!exceptions.empty() && exceptions.back().stack == DescribeBirth(error)) exceptions.pop_back();
+  lock.unlock();
+  Report("task-exception", TitleOf(error), DescribeError(error));
+}
+
+void ProblemReports::ReportEnd(const std::exception* error) {
   if (!store->enabled) return;
   Quietly([&] {
     store->Store("fatal-exception", Build({"fatal-exception", error ? TitleOf(*error) : ": ",
@@ -163,7 +170,8 @@ void ProblemReports::OnLowMemory() {
   ++lowMemoryWarnings;
   RefreshSystem();
   journal.Event(Concat("Android low-memory warning #", lowMemoryWarnings, onResume ? " (on resume)" : ""));
-  if (!onResume && ++lowMemoryReported <= LowMemoryReports) Report("low-memory", "Android low-memory warning", System());
+  if (!onResume && ++lowMemoryReported <= LowMemoryReports)
+    Report("low-memory", "Android low-memory warning", System());
 }
 
 void ProblemReports::Paused(bool paused) {
@@ -244,7 +252,8 @@ bool ProblemReports::Admit(std::string key) {
 }
 
 void ProblemReports::StoreLater(const Document& document) {
-  PostToWorker([store = store, kind = std::string(document.kind), json = Build(document)] { store->Store(kind, json); });
+  PostToWorker(
+      [store = store, kind = std::string(document.kind), json = Build(document)] { store->Store(kind, json); });
 }
 
 std::string ProblemReports::Build(const Document& document) const {

@@ -25,6 +25,9 @@ class ProblemReports {
   // Any thread. The same kind and title count once in five minutes.
   void Report(std::string_view kind, std::string_view title, std::string_view details);
 
+  // For an error that ends the program: there is no later. Null when it is of unknown kind.
+  void ReportEnd(const std::exception* error);
+
   const std::shared_ptr<ReportStore> store;
 
  private:
@@ -45,7 +48,7 @@ class ProblemReports {
   void Listen();
   void ReportPreviousSession();
   void OnLog(const LogLine& line);
-  void OnFatal(const std::exception* error);
+  void OnLostError(const std::exception& error);
   void OnLowMemory();
   void Paused(bool paused);
   void Pump();

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "measure/crash_reports.h"
 #include "runtime/format.h"
 #include "runtime/text.h"
 
@@ -19,7 +20,9 @@ constexpr std::string_view FailureWords[] = {
 char LetterOf(LogLevel level) { return "IWEX"[int(level)]; }
 
 bool IsProblem(const LogLine& line) {
-  if (line.level == LogLevel::Info || line.message.empty()) return false;
+  // What is said to CrashReports has a report of its own.
+  if (line.level == LogLevel::Info || line.message.empty() || line.message.starts_with(CrashReports::LogMark))
+    return false;
   if (line.level != LogLevel::Warning) return true;
   const std::string lower = ToLower(line.message);
   return std::ranges::any_of(FailureWords, [&](std::string_view word) { return lower.find(word) != lower.npos; });

@@ -18,6 +18,8 @@ constexpr std::size_t MaxPrograms = 4096, MaxMaterials = 65'536, MaxText = 16'38
 constexpr int PackageVersion = 133, LicenseeVersion = 40;
 constexpr std::string_view CubemapClass = "Engine.Cubemap", FireClass = "Fire.FireTexture";
 
+bool IsAscii(char sign) { return static_cast<Byte>(sign) <= 0x7F; }
+
 std::string PlaceKey(const MaterialNodeLocation& source) {
   return MaterialNodeKey(source.package, "", source.node.exportIndex);
 }
@@ -32,8 +34,7 @@ const std::string& TextOf(const NativeRenderString& stored) {
   Demand(stored.encoding == "ansi-bytes" && stored.count == std::ssize(bytes) &&
              bytes.size() == stored.text.size() + 1 && bytes.back() == 0,
          "Native string serialization differs");
-  Demand(std::ranges::all_of(stored.text, [](char sign) { return static_cast<Byte>(sign) <= 0x7F; }) &&
-             AsText(bytes).starts_with(stored.text),
+  Demand(std::ranges::all_of(stored.text, IsAscii) && AsText(bytes).starts_with(stored.text),
          "Native string bytes/text differ");
   return stored.text;
 }
@@ -55,7 +56,8 @@ void DemandSame(const Samplers& a, const Samplers& b) {
 }
 
 Snapshot<NativeProgram> ProgramOf(const NativeRenderProgram& program) {
-  Demand(std::ranges::all_of(program.source, [](char sign) { return sign > 0; }), "Unsupported native source encoding");
+  Demand(std::ranges::all_of(program.source, IsAscii) && program.source.find('\0') == std::string::npos,
+         "Unsupported native source encoding");
   Demand(!program.source.empty() && program.source.size() <= MaxText &&
              FastSha256::Hash(AsBytes(program.source)).Matches(program.sha256),
          "Native program source/hash differs");

@@ -37,7 +37,7 @@ void ArmorCombinerMaterial::Inspect(ArmorLayerChannel channel, Vec2 panUV, Vec2 
 }
 
 void ArmorCombinerMaterial::Dispose() {
-  if (material && target && target->materials.size() == 1 && target->materials[0] == material)
+  if (material && target && !target->materials.empty() && target->materials[0] == material)
     target->materials[0] = previous;
   material = {};
   images.clear();

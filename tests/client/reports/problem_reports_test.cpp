@@ -80,8 +80,9 @@ TEST(ProblemReports, AReportWaitsWhileTheServerIsAwayAndArrivesOnce) {
   ASSERT_EQ(arrived.size(), 1u);
   EXPECT_EQ(arrived[0].uri.Text(), "https://content.invalid:8443/crash-reports");
   EXPECT_EQ(arrived[0].headers.Find("X-Report-Kind"), "world-load");
-  EXPECT_THAT(TextOf(arrived[0]), AllOf(testing::StartsWith(R"({"kind":"world-load","title":"No \"land\"","time_utc":")"),
-                                        HasSubstr(R"("details":"a\n\tb")"), HasSubstr(R"("game":"stage: )")));
+  EXPECT_THAT(TextOf(arrived[0]),
+              AllOf(testing::StartsWith(R"({"kind":"world-load","title":"No \"land\"","time_utc":")"),
+                    HasSubstr(R"("details":"a\n\tb")"), HasSubstr(R"("game":"stage: )")));
   EXPECT_THAT(rig.Arrived(), IsEmpty());
 }
 
@@ -94,6 +95,22 @@ TEST(ProblemReports, NothingIsKeptWithoutThePlayersLeave) {
   rig.player.Frame();
   LogException("[Test] A step failed", IoError("wanted"));
   EXPECT_THAT(rig.ArrivedKinds(), ElementsAre("exception"));
+}
+
+TEST(ProblemReports, AFailureIsReportedOnceHoweverManyHearOfIt) {
+  ManualClock clock;
+  Reporting<ClientRig> rig({.clock = &clock});
+  clock.Advance(62);
+  rig.Arrived();
+  CrashReports::Report("world-load", "The land is missing");
+  clock.Advance(62);
+  EXPECT_THAT(rig.ArrivedKinds(), ElementsAre("world-load"));
+
+  Task<>::Failed(std::make_exception_ptr(IoError("lost"))).Detach();
+  EXPECT_THAT(rig.ArrivedKinds(), ElementsAre("task-exception"));
+
+  MainThread::Post([&] { EXPECT_THROW(rig.app.Run(), InvalidOperationError) << "inside a frame"; });
+  EXPECT_THAT(rig.ArrivedKinds(), ElementsAre("fatal-exception"));
 }
 
 TEST(ProblemReports, OnlyARunThatDiedOnTheScreenIsReportedByTheNext) {
@@ -115,7 +132,8 @@ TEST(ProblemReports, OnlyARunThatDiedOnTheScreenIsReportedByTheNext) {
     if (end != End::Quit) WriteFileSafely(marker, left);
     const std::vector<HttpRequest> arrived = Reporting<ClientRig>({.dataFolder = data.Path()}).Arrived();
     ASSERT_EQ(arrived.size(), end == End::Killed ? 1u : 0u) << int(end);
-    if (end == End::Killed) EXPECT_THAT(TextOf(arrived[0]), AllOf(HasSubstr("without quitting"), HasSubstr("I last words")));
+    if (end == End::Killed)
+      EXPECT_THAT(TextOf(arrived[0]), AllOf(HasSubstr("without quitting"), HasSubstr("I last words")));
   }
 }
 
@@ -131,7 +149,8 @@ TEST(ProblemReports, NewProblemsAreReportedWithoutWhatThePlayerTyped) {
   std::string all;
   for (const HttpRequest& request : rig.Arrived()) all += TextOf(request);
   EXPECT_THAT(all, AllOf(HasSubstr(R"("kind":"issues")"), HasSubstr("[E] ×1 OVWatchdog main thread stalled 10 s")));
-  for (const std::string& secret : {rig.servers.Login(), rig.servers.Password(), std::string("тайное"), Deployment::Current().reportKey})
+  for (const std::string& secret :
+       {rig.servers.Login(), rig.servers.Password(), std::string("тайное"), Deployment::Current().reportKey})
     EXPECT_THAT(all, Not(HasSubstr(secret)));
 }
 

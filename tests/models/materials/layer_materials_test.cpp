@@ -126,6 +126,7 @@ TEST_F(LayerMaterials, TheLayersOfAnArmorAreShownOneByOne) {
   EXPECT_THROW(armor->Inspect(ArmorLayerChannel::First, {4096.5f, 0}, {}), ArgumentError);
   EXPECT_THROW(armor->Inspect(ArmorLayerChannel(8), {}, {}), ArgumentError);
   EXPECT_EQ(Refusal([&] { armor->Attach(renderer); }), "One exact armor renderer/slot required");
+  renderer.materials.push_back(before);
   armor->Dispose();
   EXPECT_EQ(renderer.materials[0], before);
 
