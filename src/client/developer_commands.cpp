@@ -30,6 +30,11 @@ struct Call {
     if (!number) throw ArgumentError(Concat("'", Word(index), "' is no number"));
     return *number;
   }
+  int Whole(std::size_t index) const {
+    const std::optional<int> number = ParseInteger<int>(Word(index));
+    if (!number) throw ArgumentError(Concat("'", Word(index), "' is no whole number"));
+    return *number;
+  }
   // All from there on.
   std::string Text(std::size_t index) const { return Join(words.subspan(std::min(index, words.size())), " "); }
 
@@ -50,7 +55,7 @@ std::string World(const Call& call) {
 std::string Skins(const Call& call) {
   const std::string_view what = call.Word(0);
   if (what == "shadows") return Changed(call.actors.Shadows(call.Number(1) != 0));
-  if (what == "bones") return Changed(call.actors.Quality(int(call.Number(1))));
+  if (what == "bones") return Changed(call.actors.Quality(call.Whole(1)));
   if (what == "hide") return Changed(call.actors.Hide(call.Number(1) != 0));
   if (what == "lit") return Changed(call.actors.Lit(call.Number(1) != 0));
   return call.actors.Describe();
@@ -139,7 +144,7 @@ constexpr Command Commands[] = {
     {"flags", [](const Call&) { return PerfFlags::Describe(); }},
     {"edges",
      [](const Call& call) {
-       call.f.scenery.renderBudget.SetEdgeOptions(int(call.Number(0)), call.Word(1) == "1");
+       call.f.scenery.renderBudget.SetEdgeOptions(call.Whole(0), call.Word(1) == "1");
        return Concat("antialiasing=", call.f.scenery.renderBudget.PostAntialiasing());
      }},
     {"audio",

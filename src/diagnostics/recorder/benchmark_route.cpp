@@ -168,7 +168,7 @@ bool BenchmarkRoute::Write(std::string type, std::string marker, const Benchmark
   record->marker = std::move(marker);
   record->run = recording.runId;
   record->capture = captureId;
-  record->identity = pose.contentIdentity.empty() ? recording.contentIdentity : pose.contentIdentity;
+  record->identity = recording.contentIdentity(pose.contentIdentity);
   record->elapsed = recording.elapsed();
   record->realtime = engine.frame.now;
   record->gameTime = engine.frame.time;

@@ -59,8 +59,10 @@ class BenchmarkRoute {
  public:
   // What it belongs to. `write` gives false when a record is lost.
   struct Recording {
-    std::string runId, contentIdentity;
+    std::string runId;
     std::function<double()> elapsed;
+    // What a record says of the content, when the pose says this.
+    std::function<std::string(std::string_view ofPose)> contentIdentity;
     std::function<bool(std::unique_ptr<GamePerformanceWriter::Record>)> write;
   };
 

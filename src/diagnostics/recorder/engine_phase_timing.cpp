@@ -36,6 +36,7 @@ int StepNamed(std::string_view name) {
 void EnginePhaseTiming::Install() {
   if (std::exchange(installed, true)) return;
   phase = -1;
+  stepStarted = Nanoseconds();  // the step that is running now counts from here
   before = std::exchange(timings.observer, [this](std::string_view step, bool begins) { Observe(step, begins); });
 }
 

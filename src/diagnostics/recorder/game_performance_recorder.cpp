@@ -93,7 +93,10 @@ void GamePerformanceRecorder::StartRecording(std::string_view wanted) {
       GamePerformanceWriter::Run{folder, file, SessionHeader(engine, utc, scenario, contentIdentity), runId});
   GamePerformance::Begin();
   phases.Install();
-  route.Begin({runId, contentIdentity, [this] { return Elapsed(); },
+  route.Begin({runId, [this] { return Elapsed(); },
+               [this](std::string_view ofPose) {
+                 return CleanLabel(ofPose.empty() ? contentIdentity : ofPose, LongestIdentity, "");
+               },
                [this](auto record) { return writer->Enqueue(std::move(record)); }});
   AssetLoadDiagnostics::Disable();
   ImportLoadDiagnostics::Disable();

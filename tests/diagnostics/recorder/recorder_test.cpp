@@ -134,6 +134,31 @@ TEST_F(Recorder, RanksTheScopesOfALongFrame) {
               ElementsAre(rows[1][12] + 1, 5, rows[1][12] + 4, 4, rows[1][12] + 3, 3, rows[1][12] + 2, 2));
 }
 
+TEST_F(Recorder, TimesTheEnginesStepsFromItsStartOn) {
+  GamePerformance::Begin();
+  GamePerformance::AcceptSamples(true);
+  EnginePhaseTiming phases(engine.timings);
+  const std::int64_t began = Nanoseconds();
+  {
+    const auto step = engine.timings.Measure(FrameStep::Updates);
+    phases.Install();
+  }
+  for (const FrameStep step : {FrameStep::Culling, FrameStep::Drawing, FrameStep::Showing})
+    const auto scope = engine.timings.Measure(step);
+  phases.Uninstall();
+  {
+    const auto step = engine.timings.Measure(FrameStep::Input);
+  }
+  std::vector<std::string> names;
+  for (const GamePerformance::ScopeData& scope : GamePerformance::Scopes()) {
+    names.push_back(scope.name);
+    EXPECT_LE(scope.frameTicks, Nanoseconds() - began) << scope.name;
+  }
+  EXPECT_THAT(names, ElementsAre("Engine.Updates", "Engine.Culling", "Engine.Drawing", "Engine.Phase.Rendering",
+                                 "Engine.Showing", "Engine.Phase.Present"));
+  GamePerformance::End();
+}
+
 TEST_F(Recorder, FlushesFullWindowsAndEndsAfterItsLongestTime) {
   recorder.StartRecording("long");
   Frame();
@@ -191,13 +216,14 @@ TEST_F(Recorder, CapturesARoute) {
   recorder.StartRecording("route");
   recorder.StartBenchmarkCapture();
   EXPECT_EQ(recorder.BenchmarkStatus(), "Маршрут: дождитесь входа в мир");
-  recorder.SetBenchmarkSource([&] { return BenchmarkPose(1, 2, 3, 4, camera, "release"); });
+  recorder.SetBenchmarkSource([&] { return BenchmarkPose(1, 2, 3, 4, camera, camera ? "release" : ""); });
   recorder.StartBenchmarkCapture();
   recorder.MarkBenchmark("Field");
   EXPECT_EQ(recorder.BenchmarkStatus(), "Маршрут: неверная отметка или лимит 128 отметок");
   recorder.MarkBenchmark("field");
   for (int i = 0; i < 4; ++i) Frame(600);
   camera = nullptr;
+  recorder.SetContentIdentity("next release");
   const std::vector<std::string> lines = Finish("a\nb");
   std::vector<std::string> route;
   for (const std::string& line : lines)
@@ -208,8 +234,8 @@ TEST_F(Recorder, CapturesARoute) {
   EXPECT_THAT(route[1], HasSubstr(R"("marker":"field")"));
   EXPECT_THAT(route[2], HasSubstr(R"("samples_attempted":1)"));
   EXPECT_THAT(route[3], HasSubstr(R"("samples_attempted":2)"));
-  EXPECT_THAT(route[4],
-              AllOf(HasSubstr(R"("marker":"manual")"), HasSubstr(R"("pose_available":false,"server_xyz":null)")));
+  EXPECT_THAT(route[4], AllOf(HasSubstr(R"("marker":"manual","content_identity":"next release")"),
+                              HasSubstr(R"("pose_available":false,"server_xyz":null)")));
 }
 
 TEST(BenchmarkPolicy, TakesAPointASecond) {
