@@ -309,7 +309,7 @@ void ContentMenu::DrawCollisions() {
   if (cells == 0) return;
   gui.enabled = !collision.IsBusy();
   if (const int by = Stepper(collision.Status()))
-    viewer.ShowCollisionCell(Around(std::max(0, collision.SelectedCell()), by, cells)).Detach();
+    viewer.ShowCollisionCell(Around(collision.SelectedCell(), by, cells)).Detach();
   const auto row = gui.Row(RowHeight, {0, 0, 0});
   const auto choose = [&](std::string_view text, CollisionInspection::Representation shown) {
     if (gui.Button(gui.Next(), text, gui.skin.button)) collision.SetRepresentation(shown).Detach();

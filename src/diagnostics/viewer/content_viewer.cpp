@@ -39,7 +39,12 @@ bool EndsNoCase(std::string_view text, std::string_view end) {
 
 // The import goes last, for the scene objects use it.
 struct ContentViewer::Shown {
-  LoadedImport import;
+  struct CountedImport {
+    ~CountedImport() { GeometryImport::ReleaseImport(loaded); }
+    LoadedImport loaded;
+  };
+
+  CountedImport import;
   Owned<SceneObject> root;
   std::unique_ptr<SelectiveModelAnimation> selective;
   std::unique_ptr<RecoveredNativeModelMaterials> nativeMaterials;
@@ -126,7 +131,7 @@ Task<> ContentViewer::Load(Shown* next, std::shared_ptr<Job> job, CancelToken to
   const auto geometry =
       std::ranges::find_if(job->outputs, [](const Output& file) { return EndsNoCase(file.path, GeometrySuffix); });
   Demand(geometry != job->outputs.end(), L::T("GLB модели отсутствует"));
-  next->import = co_await world.geometry.LoadGeometry(session, job, *geometry, next->root, token);
+  next->import.loaded = co_await world.geometry.LoadGeometry(session, job, *geometry, next->root, token);
 }
 
 Task<> ContentViewer::LoadPreview(Shown* next, std::shared_ptr<Job> job, CancelToken token) {
@@ -140,7 +145,7 @@ Task<> ContentViewer::LoadPreview(Shown* next, std::shared_ptr<Job> job, CancelT
     const SharedBytes glb =
         Share(co_await (preview.legacyNPC ? preview.legacyNPC->ReadModel(token)
                                           : preview.nativeNPC->ReadModel(*preview.nativeModel, token)));
-    next->import = co_await world.geometry.Load(file, next->root, token, glb);
+    next->import.loaded = co_await world.geometry.Load(file, next->root, token, glb);
   }
   if (preview.legacyNPC) next->legacyMaterials = preview.legacyNPC->Bind(*next->root);
   if (!preview.nativeModel) co_return;

@@ -15,6 +15,7 @@
 #include "support/engine/engine_fixture.h"
 #include "support/engine/scripted_services.h"
 #include "support/log_lines.h"
+#include "support/models/captured_npc_package.h"
 #include "support/models/clip_files.h"
 #include "support/models/old_npc_package.h"
 #include "ui/shell/ui_pointer_gate.h"
@@ -28,8 +29,8 @@ namespace {
 using testing::ElementsAre;
 using testing::HasSubstr;
 
-// Packaged content: two models with the clips "wave" and "turn", one without a file, one whose clips lie apart, an old
-// one; and a region of one part.
+// Packaged content: two models with the clips "wave" and "turn", one without a file, one whose clips lie apart, ten
+// captured ones, an old one; and a region of one part.
 class ViewerTest : public EngineFixture {
  protected:
   struct Menu final : Component {
@@ -57,6 +58,7 @@ class ViewerTest : public EngineFixture {
         "AnimationBank", FastSha256::Hash(AsBytes(folder.ReadText("AnimationBank/animation-manifest.json"))).Hex());
     const OldNPCPackage old(folder, "LegacyNPC");
     host.configuration.ConfigureLegacyNPC(old.Write(old.Index()));
+    host.configuration.ConfigureNativeNPC(CapturedNPCPackage{"NativeNPC", "", 10, 38}.Write(folder));
     host.Start();
     Await(host.StartupEnded());
     SceneObject::Create("menu").Add<Menu>(resources);
@@ -129,7 +131,7 @@ TEST_F(ViewerTest, OfTwoClipsThatAreLoadedTheLaterPlays) {
 }
 
 TEST_F(ViewerTest, AnOldModelIsSeenInItsViews) {
-  Await(viewer.SelectModel(4));
+  Await(viewer.SelectModel(14));
   EXPECT_EQ(Status(), "Старый NPC · проверочный вид материалов");
   ASSERT_TRUE(viewer.HasLegacyMaterials());
   for (int view = 1; view <= 5; ++view) {
@@ -138,6 +140,23 @@ TEST_F(ViewerTest, AnOldModelIsSeenInItsViews) {
   }
   Await(viewer.SelectModel(0));
   EXPECT_FALSE(viewer.HasLegacyMaterials());
+}
+
+// With its clips apart, and in one file with them.
+TEST_F(ViewerTest, ACapturedModelIsChosenFromItsList) {
+  resources.Open();
+  StepUntil([&] { return viewer.HasModel(); });
+  Press("Восстановленные NPC · 10");
+  for (const int npc : {0, 1}) {
+    Press(Concat("Сторож · NPC ", 30000 + npc));
+    StepUntil([&] { return !host.State().modelLoading; });
+    EXPECT_EQ(Status(), "Восстановленный NPC · проверочный вид материалов");
+    EXPECT_EQ(host.State().selectedModel, 4 + npc);
+    EXPECT_EQ(viewer.Clips().size(), npc == 0 ? 2 : 0);
+    const SceneObject& model = *view.Orbit().Target()->Parent();
+    EXPECT_THAT(model.FindBelow<SkinnedRenderer>(Include::ActiveOnly)->materials[0]->name,
+                HasSubstr("[explicit texture inspection]"));
+  }
 }
 
 TEST_F(ViewerTest, ARegionTakesTheModelsPlaceAndBack) {
@@ -168,7 +187,7 @@ TEST_F(ViewerTest, TheMenuStepsAroundAndLeavesTheRestOfTheScreenAlone) {
   StepUntil([&] { return viewer.HasModel(); });
   Press("<");
   StepUntil([&] { return !host.State().modelLoading; });
-  EXPECT_EQ(host.State().selectedModel, 4) << Status();
+  EXPECT_EQ(host.State().selectedModel, 14) << Status();
   Press("Скрыть меню");
   Step();
   EXPECT_FALSE(engine.gui.PlaceOf("Сбросить камеру"));

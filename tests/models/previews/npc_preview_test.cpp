@@ -9,7 +9,7 @@
 #include "support/await.h"
 #include "support/content/content_site.h"
 #include "support/engine/engine_fixture.h"
-#include "support/models/clip_files.h"
+#include "support/models/captured_npc_package.h"
 #include "support/models/old_npc_package.h"
 
 namespace orvessa {
@@ -79,56 +79,21 @@ TEST_F(OldNPC, AnythingElseThanItsSevenFilesIsRefused) {
 
 class CapturedNPCs : public NPCPreview {
  protected:
-  struct Group {
-    std::string root, recoveryGroup;
-    int models, images, unavailable = 0;
-  };
-
-  // Gives the hash of its manifest. The first model has clips of its own.
-  std::string Write(const Group& group, std::function<void(std::string&)> change = {}) {
-    const SharedBytes glb = ClipFiles::Geometry();
-    const std::string animations = "animations/" + group.recoveryGroup + "npc0";
-    ClipFiles::Write(folder, Concat(group.root, '/', animations));
-    const std::string bank = animations + "/animation-manifest.json";
-    std::vector<ProfileMipFile> files = {
-        StoreFile(folder, group.root, bank, AsBytes(folder.ReadText(Concat(group.root, '/', bank)))),
-        StoreFile(folder, group.root, "models/npc.glb", *glb), StoreFile(folder, group.root, "inputs/a", AsBytes("a"))};
-    std::string models;
-    for (int i = 0; i < group.models; ++i) {
-      const std::string id = Concat(group.recoveryGroup, "npc", i);
-      models += Concat(i ? "," : "", R"({"id":")", id, R"(","name":"Сторож","path":"models/npc.glb","sha256":")",
-                       files[1].sha256, R"(","bytes":)", files[1].bytes, R"(,"vertices":4,"npc_id":)", 30000 + i,
-                       R"(,"native_slots":[{"slot":0,"triangles":2,"source_none":true}])");
-      if (i == 0)
-        models += Concat(R"(,"animation_root":")", animations, R"(","source_sha256":")", files[0].sha256,
-                         R"(","animation_manifest":)", ToJson(files[0]));
-      if (i >= group.models - group.unavailable)
-        models += R"(,"render_unavailable":"cube","unavailable_reason":"Нет куба")";
-      models += '}';
-    }
-    std::string images = "{}";
-    for (int i = 1; i < group.images; ++i) images += ",{}";
-    std::string manifest = Concat(R"({"schema_version":1,"bank_sha256":")", std::string(64, 'a'),
-                                  R"(","recovery_group":")", group.recoveryGroup, R"(","models":[)", models,
-                                  R"(],"images":[)", images, R"(],"files":)", ToJson(files), '}');
-    if (change) change(manifest);
-    folder.Write(group.root + "/native-preview.json", manifest);
-    return HashOf(AsBytes(manifest));
-  }
   std::shared_ptr<const NativeNPCPreview> Open(const std::string& root, const std::string& hash) {
     return Await(NativeNPCPreview::Open(folder.Path() / root, hash, {}));
   }
   std::string RefusalOf(std::function<void(std::string&)> change) {
-    return Thrown([&] { Open("one", Write(first, std::move(change))); });
+    return Thrown([&] { Open("one", first.Write(folder, change)); });
   }
 
-  const Group first{"one", "", 10, 38};
+  const CapturedNPCPackage first{"one", "", 10, 38};
 };
 
 TEST_F(CapturedNPCs, TwoGroupsAreOneSetOfModels) {
-  const std::string entries = Concat(
-      R"([{"id":"legacy","path":"groups/legacy","manifest_sha256":")", Write({"all/groups/legacy", "", 10, 38}),
-      R"("},{"id":"gr3","path":"groups/gr3","manifest_sha256":")", Write({"all/groups/gr3", "gr3", 14, 86, 2}), "\"}]");
+  const CapturedNPCPackage legacy{"all/groups/legacy", "", 10, 38}, gr3{"all/groups/gr3", "gr3", 14, 86, 2};
+  const std::string entries =
+      Concat(R"([{"id":"legacy","path":"groups/legacy","manifest_sha256":")", legacy.Write(folder),
+             R"("},{"id":"gr3","path":"groups/gr3","manifest_sha256":")", gr3.Write(folder), "\"}]");
   const auto open = [&](const std::string& groups) {
     const std::string manifest = Concat(R"({"schema_version":2,"inspection_profile":"seen","groups":)", groups, '}');
     folder.Write("all/native-preview.json", manifest);
@@ -141,9 +106,14 @@ TEST_F(CapturedNPCs, TwoGroupsAreOneSetOfModels) {
   EXPECT_TRUE(moving.animationBank && !missing.animationBank);
   SceneObject& figure = Show(Share(Await(npcs->ReadModel(moving, {}))));
   EXPECT_EQ(Thrown([&] { npcs->Bind(figure, missing); }), "NotSupportedError: Нет куба");
-  EXPECT_THAT(Thrown([&] { npcs->Bind(figure, moving); }), HasSubstr("Missing packaged NPC material input"));
+  EXPECT_EQ(npcs->Bind(figure, moving)->Counted().boundSlots, 1);
 
-  const auto other = Open("one", Write(first));
+  const std::string picture = R"("path":"cloth.png","sha256":)";
+  const auto other = Open("one", first.Write(folder, [&](std::string& manifest) {
+    manifest.replace(manifest.find(picture), picture.size(), Replace(picture, "cloth", "lost"));
+  }));
+  EXPECT_THAT(Thrown([&] { other->Bind(figure, *other->Models()[1]); }),
+              HasSubstr("Missing packaged NPC material input"));
   EXPECT_THAT(Thrown([&] { other->RootFor(moving); }), HasSubstr("NPC model belongs to another preview"));
   EXPECT_THAT(Thrown([&] { open(Replace(entries, "\"legacy\"", "\"old\"")); }),
               HasSubstr("Exact NPC preview groups required"));
@@ -157,14 +127,15 @@ TEST_F(CapturedNPCs, AGroupIsCompleteOrRefused) {
       manifest = Replace(manifest, from, to);
     };
   };
-  EXPECT_THAT(RefusalOf(swap("[{},", "[")), HasSubstr("Complete packaged NPC preview required"));
+  EXPECT_THAT(RefusalOf(swap("[{\"package\"", "[{},{\"package\"")),
+              HasSubstr("Complete packaged NPC preview required"));
   EXPECT_THAT(RefusalOf(swap("\"npc1\"", "\"npc2\"")), HasSubstr("Invalid NPC preview model"));
   EXPECT_THAT(RefusalOf(swap("\"npc_id\":30003", R"("render_unavailable":"x","unavailable_reason":"y")")),
               HasSubstr("Explicit unsupported NPC explanation required"));
   EXPECT_THAT(RefusalOf(swap("\"animation_root\":\"animations/npc0\"", "\"animation_root\":\"animations/npc1\"")),
               HasSubstr("Exact NPC animation bank reference required"));
   EXPECT_EQ(RefusalOf({}), "");
-  folder.Write("one/inputs/a", "b");
+  folder.Write("one/cloth.png", "b");
   EXPECT_THAT(Thrown([&] { Open("one", HashOf(AsBytes(folder.ReadText("one/native-preview.json")))); }),
               HasSubstr("SHA-256"));
 }
