@@ -109,7 +109,7 @@ TEST_F(ViewerTest, ShowsOneModelWithItsClips) {
   // What cannot be shown leaves the one that is.
   Await(viewer.SelectModel(2));
   EXPECT_EQ(Status(), "Не удалось открыть ресурс: GLB модели отсутствует");
-  Await(viewer.SelectModel(9));
+  Await(viewer.SelectModel(99));
   EXPECT_TRUE(viewer.HasModel() && host.State().selectedModel == 0);
   Await(viewer.SelectModel(1));
   EXPECT_EQ(host.State().selectedModel, 1);

@@ -135,7 +135,7 @@ TEST_F(CapturedNPCs, AGroupIsCompleteOrRefused) {
   EXPECT_THAT(RefusalOf(swap("\"animation_root\":\"animations/npc0\"", "\"animation_root\":\"animations/npc1\"")),
               HasSubstr("Exact NPC animation bank reference required"));
   EXPECT_EQ(RefusalOf({}), "");
-  folder.Write("one/cloth.png", "b");
+  folder.Write("one/cloth.png", std::string(folder.ReadText("one/cloth.png").size(), 'b'));
   EXPECT_THAT(Thrown([&] { Open("one", HashOf(AsBytes(folder.ReadText("one/native-preview.json")))); }),
               HasSubstr("SHA-256"));
 }
