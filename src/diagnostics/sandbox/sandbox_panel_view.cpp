@@ -6,6 +6,7 @@
 #include "engine/render/drawing.h"
 #include "engine/ui/panels.h"
 #include "protocol/localization.h"
+#include "runtime/culture.h"
 #include "runtime/format.h"
 #include "runtime/numbers.h"
 #include "ui/toolkit/toolkit_glyph.h"
@@ -195,9 +196,10 @@ void SandboxPanelView::Refresh() {
 
 std::string SandboxPanelView::DescribeMetrics() const {
   const Statistics& drawn = engine.drawing.statistics;
-  std::string text = L::F("{0:N0} FPS · кадр {1:0.0} мс · GPU {2:0.0} мс · отрисовок {3:N0} · треугольников {4:N0}",
-                          1 / engine.frame.delta, engine.timings.mainThreadMs, drawn.gpuMs, drawn.counts.draws,
-                          drawn.counts.triangles);
+  const std::string gpu = drawn.gpuMs > 0 ? Culture::Current().Number(drawn.gpuMs, "0.0") : "–";
+  std::string text =
+      L::F("{0:N0} FPS · кадр {1:0.0} мс · GPU {2} мс · отрисовок {3:N0} · треугольников {4:N0}",
+           1 / engine.frame.delta, engine.timings.mainThreadMs, gpu, drawn.counts.draws, drawn.counts.triangles);
   text += L::F(" · куча {0:N0} МБ", double(GamePerformance::HeapUsed()) / (1 << 20));
   if (!report.Status().empty()) text += '\n' + report.Status();
   return text + '\n' + hooks.streaming();
