@@ -9,6 +9,7 @@ namespace orvessa::sandbox {
 
 // They hear of everything in this order.
 void AddFeatures(World& world) {
+  FEATURE(BadRoad);
   FEATURE(Walking);
   FEATURE(Fighting);
   FEATURE(Skills);

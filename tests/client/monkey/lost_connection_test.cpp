@@ -1,0 +1,111 @@
+#include "controls/control_features.h"
+#include "support/client/window_rig.h"
+#include "windows/shared/amounts.h"
+
+namespace orvessa {
+namespace {
+
+constexpr int Herring = 9002, HerringPrice = 10;
+constexpr WorldPosition Pasture{79000, 148000}, Pass{82000, -115000, -1000};
+
+struct LostConnectionRig : WindowRig {
+  LostConnectionRig() : WindowRig({}, SandboxOptions::AllInhabitants) {
+    Command("give 57 10000");
+    Command("give 9002 20");
+  }
+
+  void Attack() {
+    Command("teleport pasture");
+    Until([&] { return Sees("#hud-nearby-target-0"); });
+    player.Tap("#hud-nearby-target-0");
+    player.Tap("#hud-nearby-target-0");
+    CombatInteraction& combat = features.controls->combat;
+    Until([&] { return combat.Engaged(combat.TargetId()); });
+  }
+  void BuyHerrings() {
+    Command("market");
+    Command("target Зорян");
+    features.controls->combat.PrivateStoreInteraction(client.stores.TargetId()).Detach();
+    Advance(2);
+    Tap("#private-store-pick-1");
+    Type("#private-store-amount-1", "12");
+    player.Tap("#private-store-trade");
+  }
+  void StoreHerrings() {
+    Visit("deposit");
+    const auto& items = *client.stores.inventorySkills.Items();
+    const auto herrings = std::ranges::find(items, Herring, [](const auto& entry) { return entry.second->itemId; });
+    Tap(Concat("#commerce-add-", herrings->first));
+    player.Tap("#commerce-go");
+  }
+  void FetchHerrings() {
+    Visit("withdraw");
+    if (!Sees(".commerce-add")) return;
+    Tap(".commerce-add");
+    Tap("#commerce-go");
+  }
+  void CrossBorder() {
+    Command("teleport 82550 148200");
+    Until([&] { return client.InWorld(); });
+    world.held = true;
+    Command("teleport 82000 -115000 -1000");
+    Until([&] { return world.preparing; });
+  }
+
+  void LoseConnection() {
+    const std::shared_ptr<GameSession> lost = client.session;
+    servers.CutConnections();
+    Until([&] { return client.session != lost || client.reconnecting; });
+    world.held = false;
+    Until([&] {
+      clock.Advance(0.01);
+      return client.InWorld() && !client.busy && !client.reconnecting;
+    });
+    Settle();
+  }
+  // Whether or not the last deal was made.
+  std::int64_t Worth() const {
+    const InventorySkillsState& bag = client.stores.inventorySkills;
+    return bag.Ostra() + HerringPrice * ServiceItemCount(bag, Herring);
+  }
+};
+
+struct Pursuit {
+  const char* name;
+  void (LostConnectionRig::*begin)();
+  WorldPosition place = SandboxSquare;
+  void (LostConnectionRig::*end)() = nullptr;
+  std::int64_t fee = 0;  // that may have been paid
+};
+
+class LostConnection : public testing::TestWithParam<Pursuit> {};
+INSTANTIATE_TEST_SUITE_P(, LostConnection,
+                         testing::Values(Pursuit{"Fight", &LostConnectionRig::Attack, Pasture},
+                                         Pursuit{"PrivateStore", &LostConnectionRig::BuyHerrings},
+                                         Pursuit{"Warehouse", &LostConnectionRig::StoreHerrings, SandboxSquare,
+                                                 &LostConnectionRig::FetchHerrings, 30},
+                                         Pursuit{"BorderCrossing", &LostConnectionRig::CrossBorder, Pass}),
+                         [](const auto& info) { return info.param.name; });
+
+TEST_P(LostConnection, BringsThePlayerBackWithAllHeHadAndHeCanDoTheSameAgain) {
+  const Pursuit& pursuit = GetParam();
+  LostConnectionRig rig;
+  const std::string name = rig.client.stores.world.Player()->name;
+  const std::int64_t worth = rig.Worth();
+  for (int round = 1; round <= 2; ++round) {
+    (rig.*pursuit.begin)();
+    rig.LoseConnection();
+    if (pursuit.end) (rig.*pursuit.end)();
+
+    const WorldEntity& player = *rig.client.stores.world.Player();
+    EXPECT_EQ(player.name, name);
+    EXPECT_NEAR(player.position.x, pursuit.place.x, 1500);
+    EXPECT_NEAR(player.position.y, pursuit.place.y, 1500);
+    EXPECT_LE(rig.Worth(), worth);
+    EXPECT_GE(rig.Worth(), worth - round * pursuit.fee);
+    EXPECT_TRUE(rig.Enabled("#hud-global-menu"));
+  }
+}
+
+}  // namespace
+}  // namespace orvessa

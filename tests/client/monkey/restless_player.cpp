@@ -1,0 +1,281 @@
+#include "restless_player.h"
+
+#include <thread>
+
+#include "engine/render/display.h"
+#include "engine/ui/controls/drop_down.h"
+#include "runtime/text_numbers.h"
+#include "support/engine/scripted_services.h"
+#include "windows/frame/window_kind.h"
+
+namespace orvessa {
+namespace {
+
+constexpr double FrameSeconds = 0.03;
+constexpr double PatienceSeconds = 120;  // of the game's time
+
+bool EndsTheGame(const Element& button) {
+  return button.Name() == "close-game-confirm" || button.Name() == "exit-quit";
+}
+
+std::vector<double> Numbers(std::string_view words) {
+  std::vector<double> numbers;
+  for (const std::string_view word : Split(words, ' ')) numbers.push_back(ParseDouble(word).value());
+  return numbers;
+}
+
+}  // namespace
+
+RestlessPlayer::RestlessPlayer(unsigned seed, ManualClock& clock)
+    : random(seed),
+      clock(clock),
+      servers({.clock = &clock}),
+      rig({.clock = &clock,
+           .prepare = [](Device& device) { PutScripted<ScriptedScreen>(device.screen); },  // opens no browser
+           .world = &world}),
+      quitting(rig.engine.quitting.Subscribe([this] { quit = true; })) {
+  SignInTo(rig, servers);
+  FindWayOn();
+}
+
+// ---- His hands
+
+void RestlessPlayer::Frame() {
+  clock.Advance(FrameSeconds);
+  std::this_thread::sleep_for(std::chrono::milliseconds(1));
+  if (rig.engine.IsPaused() && clock.Now() >= resumeAt) rig.engine.SetPaused(false);
+  rig.player.Frame(FrameSeconds);
+}
+
+void RestlessPlayer::Play(const std::string& lines) {
+  if (quit) return;
+  steps += lines + "\n";
+  const std::unique_ptr<InputScript> script = rig.app.Play(lines);
+  AddCommands(*script);
+  while (!quit && !script->IsFinished()) Frame();
+}
+
+void RestlessPlayer::AddCommands(InputScript& script) {
+  script.AddCommand("cut", [this](std::string_view) { servers.CutConnections(); });
+  script.AddCommand("turn", [this](std::string_view size) {
+    const std::vector<double> numbers = Numbers(size);
+    rig.engine.display.Resize(int(numbers.at(0)), int(numbers.at(1)));
+    rig.features.ui.uiScale = float(numbers.at(2));
+  });
+  script.AddCommand("pause", [this](std::string_view seconds) {
+    resumeAt = clock.Now() + Numbers(seconds).front();
+    rig.engine.SetPaused(true);
+  });
+  script.AddCommand("sandbox", [this](std::string_view line) {
+    try {
+      servers.RunCommand(line);
+    } catch (const Error&) {
+      // He has just left, or nobody is there whom this needs.
+    }
+  });
+}
+
+std::string RestlessPlayer::PlaceOf(const Ref<Element>& element) const {
+  const Vec2 place = rig.player.GetPanel()->ToScreen(element->PanelRect().Center());
+  return Concat(int(place.x), ' ', rig.engine.device.facts.height - int(place.y));
+}
+
+bool RestlessPlayer::Reaches(const Ref<Element>& element) const {
+  return element && element->IsVisible() && element->IsEnabledInTree() && element->LayoutRect().width > 0 &&
+         element->Contains(rig.player.GetPanel()->Pick(element->PanelRect().Center()));
+}
+
+bool RestlessPlayer::TapIfReached(std::string_view selector) {
+  for (const Ref<Element>& element : rig.player.Root()->FindAll(selector)) {
+    if (const Ref<ScrollView> view = element->Closest<ScrollView>()) view->Reveal(element);
+    if (!Reaches(element)) continue;
+    Play(Concat("tap ", PlaceOf(element), "  # ", selector));
+    return true;
+  }
+  return false;
+}
+
+// Mostly the middle of a control.
+std::string RestlessPlayer::AnyPlace() {
+  std::vector<Ref<Element>> controls = rig.player.Root()->FindAll();
+  std::erase_if(controls, [&](const Ref<Element>& one) {
+    const bool control = RefAs<ui::Button>(one) || RefAs<TextField>(one) || RefAs<DropDown>(one);
+    return !control || !Reaches(one) || EndsTheGame(*one);
+  });
+  if (!controls.empty() && !OneIn(6)) {
+    const Ref<Element> chosen = controls[Below(int(controls.size()))];
+    return Concat(PlaceOf(chosen), "  # ", chosen->Name());
+  }
+  const Rect all = rig.player.Root()->PanelRect();
+  const Vec2 place{all.width * float(Below(100)) / 100, all.height * float(Below(100)) / 100};
+  const Ref<Element> hit = rig.player.GetPanel()->Pick(place);
+  const Ref<ui::Button> button = hit ? hit->Closest<ui::Button>() : Ref<ui::Button>();
+  if (button && EndsTheGame(*button)) return "1 1";
+  const Vec2 pixels = rig.player.GetPanel()->ToScreen(place);
+  return Concat(int(pixels.x), ' ', rig.engine.device.facts.height - int(pixels.y));
+}
+
+// ---- His moves
+
+void RestlessPlayer::Move() {
+  using Deed = void (RestlessPlayer::*)();
+  static constexpr std::pair<Deed, int> Shares[] = {
+      {&RestlessPlayer::TapSomething, 40}, {&RestlessPlayer::Drag, 8},     {&RestlessPlayer::OpenWindow, 14},
+      {&RestlessPlayer::Walk, 7},          {&RestlessPlayer::Fight, 6},    {&RestlessPlayer::Type, 6},
+      {&RestlessPlayer::Wait, 5},          {&RestlessPlayer::MeetFate, 8}, {&RestlessPlayer::UpsetDevice, 3},
+      {&RestlessPlayer::UpsetLine, 3}};
+  int roll = Below(100);
+  (this->*std::ranges::find_if(Shares, [&](const auto& share) { return (roll -= share.second) < 0; })->first)();
+}
+
+void RestlessPlayer::TapSomething() {
+  const std::string place = AnyPlace();
+  Play(Concat("tap ", place, OneIn(5) ? Concat("\ntap ", place) : ""));
+}
+
+void RestlessPlayer::Drag() {
+  const std::string end = AnyPlace();
+  Play(Concat("press ", AnyPlace(), "\nframes ", 1 + Below(20), "\nmove ", AnyPlace(), "\nmove ", end, "\nrelease"));
+}
+
+void RestlessPlayer::OpenWindow() {
+  if (OneIn(3) && TapIfReached("#hud-global-menu")) return;
+  if (OneIn(2)) return Play(Concat("open ", NameOf(GameWindowKind(1 + Below(int(GameWindowKind::Last))))));
+  Play(Concat("sandbox link ", Any({"residences",
+                                    "siege",
+                                    "emblem",
+                                    "class_tree",
+                                    "freight",
+                                    "learn_skills",
+                                    "learn_clan_skills",
+                                    "augment",
+                                    "augment_remove",
+                                    "manor",
+                                    "manor_buy",
+                                    "manor_sell",
+                                    "manor_seeds",
+                                    "manor_crops",
+                                    "henna",
+                                    "henna_list",
+                                    "enchant_skills",
+                                    "try_on",
+                                    "pets",
+                                    "quests",
+                                    "teleports",
+                                    "olympiad",
+                                    "raid",
+                                    "deposit",
+                                    "withdraw",
+                                    "multisell",
+                                    "shop",
+                                    "recipes",
+                                    "register",
+                                    "notices"})));
+}
+
+void RestlessPlayer::Walk() {
+  const char* key = Any({"W", "A", "S", "D"});
+  OneIn(2) ? Play(Concat("tap ", 200 + Below(400), ' ', 100 + Below(300)))
+           : Play(Concat("hold ", key, "\nframes ", 1 + Below(60), "\nlift ", key));
+}
+
+void RestlessPlayer::Fight() {
+  if (OneIn(2)) Play(OneIn(4) ? "sandbox teleport pasture" : "sandbox foe");
+  for (int blows = 1 + Below(4); blows > 0; --blows)
+    TapIfReached(Any({"#hud-primary-action", "#hud-nearby-target-0", "#hud-ring-slot-1", ".shortcut-cell"}));
+}
+
+void RestlessPlayer::Type() {
+  if (OneIn(2))
+    Play(Concat("text ", Any({"a", "Ёж", "<b>{0}", "👩‍👩‍👧", "7", "99999999999999999999", "-1"})));
+  else
+    Play(Concat("key ", Any({"Enter", "Escape", "Tab", "Space", "Backspace", "Delete", "Left", "Right", "Up", "Down",
+                             "Control+A", "Control+X", "Control+V", "Control+Z", "Shift+Tab", "I", "M", "K"})));
+}
+
+void RestlessPlayer::Wait() { Play(Concat("frames ", Any({2, 10, 60, 400}))); }
+
+void RestlessPlayer::MeetFate() {
+  Play(Concat("sandbox ", Any({"invite-friend",
+                               "invite-channel",
+                               "invite-party",
+                               "party",
+                               "party-vote",
+                               "invite-room",
+                               "invite-ally",
+                               "invite-clan",
+                               "invite-duel",
+                               "invite-trade",
+                               "clan",
+                               "letter",
+                               "dummy",
+                               "cubics 3",
+                               "hero",
+                               "level 40",
+                               "luck",
+                               "abilities show",
+                               "ferry go",
+                               "pet",
+                               "crowd 30",
+                               "crowd 0",
+                               "hurt 200",
+                               "die",
+                               "rise",
+                               "offer-revival",
+                               "drop 57 100",
+                               "sit",
+                               "stand",
+                               "ride",
+                               "dismount",
+                               "weather storm",
+                               "everything",
+                               "market",
+                               "item-shop",
+                               "workshop",
+                               "give 57 100000",
+                               "teleport 82550 148200",
+                               "teleport 82000 -115000 -1000",
+                               "experience 50000"})));
+}
+
+void RestlessPlayer::UpsetDevice() {
+  OneIn(2) ? Play(Concat("pause ", Any({"0.1", "5", "120"})))
+           : Play(Concat("turn ", Any({"800 360 1", "720 1280 2", "1280 720 1", "2400 1080 3", "1024 768 1"})));
+}
+
+void RestlessPlayer::UpsetLine() {
+  if (OneIn(3)) return Play("cut");
+  Play(OneIn(2) ? Concat("sandbox damage ", OneIn(6) ? 7 : 1 + Below(3)) : Concat("sandbox lag ", 100 * Below(12)));
+}
+
+// ---- The way on
+
+bool RestlessPlayer::Plays() const {
+  return rig.client.InWorld() && !rig.client.busy && !rig.client.reconnecting &&
+         Reaches(rig.player.Root()->Find("#hud-global-menu"));
+}
+
+void RestlessPlayer::StepOn() {
+  if (rig.client.busy || rig.client.reconnecting) return;
+  if (rig.Sees("#auth-login")) {
+    rig.player.Get<TextField>("#auth-login")->SetValue(servers.Login());
+    rig.player.Get<TextField>("#auth-password")->SetValue(servers.Password());
+  }
+  for (const char* next : {"#close-game-cancel", "#window-close", "#panel-close", "#lobby-prompt-cancel",
+                           "#lobby-prompt-dismiss", "#lobby-delete-cancel", "#lobby-restore", ".lobby-enter",
+                           "#auth-enter", "#auth-world-1", "#world-load-retry"}) {
+    if (TapIfReached(next)) return;
+  }
+  OneIn(3) ? Play("key Escape") : TapSomething();
+}
+
+void RestlessPlayer::FindWayOn() {
+  const double end = clock.Now() + PatienceSeconds;
+  while (!quit && !Plays()) {
+    if (clock.Now() > end) throw TimeoutError(Concat("He finds no way on; the client says: ", rig.client.message));
+    StepOn();
+    Play("frames 5");
+  }
+}
+
+}  // namespace orvessa

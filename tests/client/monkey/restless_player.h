@@ -1,0 +1,69 @@
+#pragma once
+
+#include <random>
+#include <string>
+#include <string_view>
+
+#include "support/client/open_world.h"
+#include "support/client/signing_in.h"
+
+namespace orvessa {
+
+// A player in the middle of the game who does whatever comes to his mind, on a bad line. The seed chooses his moves;
+// how the threads meet is left to chance. All that he does is lines of a script.
+class RestlessPlayer {
+ public:
+  // The clock outlives the sessions' workers, which read it for a moment after their end.
+  RestlessPlayer(unsigned seed, ManualClock& clock);
+
+  // One thing that he does. Ends early when he has closed the game.
+  void Move();
+  // Beside the commands of every script there are `cut`, `pause SECONDS` and `turn WIDTH HEIGHT SCALE`.
+  void Play(const std::string& lines);
+  // He presses what a player would press to go on playing. TimeoutError where that leads nowhere.
+  void FindWayOn();
+
+  bool HasQuit() const { return quit; }
+  const std::string& Steps() const { return steps; }
+
+ private:
+  int Below(int limit) { return int(random() % unsigned(limit)); }
+  bool OneIn(int cases) { return Below(cases) == 0; }
+  template <class T>
+  T Any(std::initializer_list<T> choices) {
+    return choices.begin()[Below(int(choices.size()))];
+  }
+  void Frame();
+  void AddCommands(InputScript& script);
+
+  std::string AnyPlace();
+  std::string PlaceOf(const Ref<Element>& element) const;
+  bool Reaches(const Ref<Element>& element) const;
+  bool Plays() const;
+  bool TapIfReached(std::string_view selector);
+  void StepOn();
+
+  void TapSomething();
+  void Drag();
+  void OpenWindow();
+  void Walk();
+  void Fight();
+  void Type();
+  void Wait();
+  void MeetFate();
+  void UpsetDevice();
+  void UpsetLine();
+
+  std::mt19937 random;
+  ManualClock& clock;
+  std::string steps;
+  bool quit = false;
+  double resumeAt = 0;
+
+  SandboxServers servers;
+  OpenWorld world;
+  ClientRig rig;
+  const Subscription quitting;
+};
+
+}  // namespace orvessa
