@@ -108,8 +108,9 @@ foreach(directory IN LISTS test_directories)
     set(cores 1)
   endif()
   if(threaded OR NOT KIND STREQUAL "race")
+    # Those that need many begin first: in the end they would run one by one.
     gtest_discover_tests(${target} TEST_PREFIX ${directory}/ DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60
-                         NO_PRETTY_VALUES PROPERTIES TIMEOUT 600 PROCESSORS ${cores})
+                         NO_PRETTY_VALUES PROPERTIES TIMEOUT 600 PROCESSORS ${cores} COST ${cores})
   endif()
 endforeach()
 
