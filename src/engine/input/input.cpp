@@ -73,7 +73,7 @@ void Input::BeginFrame() {
   for (const InputEvent& lift : lateLifts) ApplyToTouches(lift);
   lateLifts.clear();
   for (InputEvent& event : arrived) {
-    if (IsFinger(event) && HasToWait(event)) {
+    if (HasToWait(event)) {
       waiting.push_back(std::move(event));
       continue;
     }
@@ -90,10 +90,11 @@ void Input::AdvanceTouches() {
   }
 }
 
-// A finger that touches again while its last touch is still shown: nobody hears of it before Touches can show it.
+// A finger that touches again while its last touch is still shown: nobody hears of it, and of what follows, before
+// Touches can show it.
 bool Input::HasToWait(const InputEvent& event) const {
-  const bool again = event.kind == Kind::Press && std::ranges::count(touches, event.pointer - 1, &Touch::finger) > 0;
-  return again || std::ranges::any_of(waiting, [&](const InputEvent& earlier) { return SameSource(event, earlier); });
+  const bool press = IsFinger(event) && event.kind == Kind::Press;
+  return !waiting.empty() || (press && std::ranges::count(touches, event.pointer - 1, &Touch::finger) > 0);
 }
 
 void Input::ApplyToTouches(const InputEvent& event) {

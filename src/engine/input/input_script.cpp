@@ -74,6 +74,11 @@ void InputScript::WaitUntil(std::string what, std::function<bool()> condition) {
 void InputScript::Advance() {
   if (ended) return;
   try {
+    // The next line finds what the last tap has done.
+    const auto lifted = [this](const Touch& touch) {
+      return touch.phase != TouchPhase::Ended && !fingersDown.contains(touch.finger);
+    };
+    if (std::ranges::any_of(engine.input.Touches(), lifted)) return;
     acted = false;
     if (awaited && !awaited()) return;
     awaited = {};

@@ -32,12 +32,14 @@ TEST_F(Inputs, TapsWithinOneFrameFollowEachOther) {
     Finger(Kind::Press, 0, place);
     Finger(Kind::Release, 0, place);
   }
+  input.Inject({.kind = Kind::Text, .text = "a"});
   // The interface hears of a touch when the world does: else one would take what the other was meant for.
   for (const Vec2& place : {Vec2(10, 20), Vec2(30, 40)}) {
     EXPECT_EQ(NextTouches(), "0:began down");
-    ASSERT_EQ(input.Events().size(), 2u);
+    ASSERT_GE(input.Events().size(), 2u);
     EXPECT_EQ(input.Events().front().position, place);
     EXPECT_EQ(input.Pointer(), place);
+    EXPECT_EQ(input.Events().back().text, place.x == 30 ? "a" : "");
     EXPECT_EQ(NextTouches(), "0:ended up");
     EXPECT_EQ(input.Events().size(), 0u);
   }
@@ -146,7 +148,7 @@ TEST_F(Scripts, EachLineHasAFrameOfItsOwn) {
   engine.savePicture = [&](const std::filesystem::path& file) { saved = file; };
   EXPECT_EQ(Play(script),
             "|press 2@10,700;|move 2@15,700;|release 2@15,700;|||move 0@5,20;|wheel 0@5,20;|||"
-            "down ^A;up ^A;|text мир # 1;||press 1@1,718;release 1@1,718;|");
+            "down ^A;up ^A;|text мир # 1;||press 1@1,718;release 1@1,718;||");
   EXPECT_EQ(saved, "end.png");
   EXPECT_EQ(script.Failure(), std::nullopt);
 }
@@ -159,7 +161,7 @@ TEST_F(Scripts, UpperLayersAddCommandsAndTargets) {
   script.findTarget = [&](std::string_view target) {
     return target == "#start" && engine.frame.number >= 5 ? std::optional(Vec2(7, 8)) : std::nullopt;
   };
-  EXPECT_EQ(Play(script), "|||||press 1@7,8;release 1@7,8;|down Enter;up Enter;|");
+  EXPECT_EQ(Play(script), "|||||press 1@7,8;release 1@7,8;||down Enter;up Enter;|");
 }
 
 TEST_F(Scripts, ALineThatFailsEndsTheScriptAndIsNamed) {
