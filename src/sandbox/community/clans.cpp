@@ -134,6 +134,9 @@ void Clans::Invite(Actor& player) {
 }
 
 void Clans::Entered(Actor& player) {
+  // Whoever bears his name makes room for him.
+  std::erase_if(roster, [&](const Member& member) { return member.record.name == player.body.name; });
+  roster.front().rank = 1;
   if (IsMember(player)) SetMember(player, true);
 }
 
@@ -171,6 +174,7 @@ bool Clans::Allows(const Actor& player, std::int32_t privilege) const {
 }
 
 void Clans::Enlist(const WorldEntity& body, std::int32_t unit) {
+  if (Find(body.name)) return;  // asked twice, he has said yes twice
   roster.push_back({.record = RecordOf(body, world.Find(body.objectId) != nullptr), .unit = unit});
   if (Actor* actor = world.Find(body.objectId)) {
     actor->body.clanId = ClanId;

@@ -25,7 +25,9 @@ std::vector<WorldEntity> Companions(World& world) {
   std::vector<WorldEntity> bodies;
   for (const sample::OtherPlayer& other : sample::OtherPlayers()) {
     const Actor* here = world.FindPlayer(other.name.ru);
-    bodies.push_back(here && !here->tell ? here->body : Absent(other, int(bodies.size())));
+    const bool nameTaken = here && here->tell;  // by a real player
+    bodies.push_back(here && !nameTaken ? here->body : Absent(other, int(bodies.size())));
+    if (nameTaken) bodies.back().name += bodies.back().sex == 0 ? "-младший" : "-младшая";
   }
   return bodies;
 }

@@ -114,6 +114,8 @@ class MatchingRooms final : public Feature {
     world.After(ThinkingSeconds, r.player, [this, member = RecordOf(*companion, false)](Actor& player) {
       const auto room = rooms.find(player.Id());
       if (room == rooms.end()) return;
+      // Asked twice, he has come once.
+      if (std::ranges::count(room->second.members, member.id, &MatchingRoomMember::id) > 0) return;
       room->second.members.push_back(member);
       player.Tell(packets::MatchingMemberChanged(AddedMode, member));
     });

@@ -14,6 +14,19 @@ namespace {
 constexpr double FrameSeconds = 0.03;
 constexpr double PatienceSeconds = 120;  // of the game's time
 
+// What the townspeople offer.
+constexpr std::string_view Links =
+    "residences,siege,emblem,class_tree,freight,learn_skills,learn_clan_skills,augment,augment_remove,manor,"
+    "manor_buy,manor_sell,manor_seeds,manor_crops,henna,henna_list,enchant_skills,try_on,pets,quests,"
+    "teleports,olympiad,raid,deposit,withdraw,multisell,shop,recipes,register,notices";
+// What happens to him.
+constexpr std::string_view Fates =
+    "invite-friend,invite-channel,invite-party,party,party-vote,invite-room,invite-ally,invite-clan,"
+    "invite-duel,invite-trade,clan,letter,dummy,cubics 3,hero,level 40,luck,abilities show,ferry go,pet,"
+    "crowd 30,crowd 0,hurt 200,die,rise,offer-revival,drop 57 100,sit,stand,ride,dismount,weather storm,"
+    "everything,market,item-shop,workshop,give 57 100000,teleport 82550 148200,teleport 82000 -115000 -1000,"
+    "experience 50000";
+
 bool EndsTheGame(const Element& button) {
   return button.Name() == "close-game-confirm" || button.Name() == "exit-quit";
 }
@@ -26,16 +39,20 @@ std::vector<double> Numbers(std::string_view words) {
 
 }  // namespace
 
-RestlessPlayer::RestlessPlayer(unsigned seed, ManualClock& clock)
+RestlessPlayer::RestlessPlayer(unsigned seed, ManualClock& clock, bool sampleGame)
     : random(seed),
+      badLine(seed % 2 == 0),
       clock(clock),
       servers({.clock = &clock}),
       rig({.clock = &clock,
            .prepare = [](Device& device) { PutScripted<ScriptedScreen>(device.screen); },  // opens no browser
+           .sampleGame = sampleGame,
            .world = &world}),
       quitting(rig.engine.quitting.Subscribe([this] { quit = true; })) {
+  if (sampleGame) rig.Until([&] { return rig.features.host.GameContentReady(); });
   SignInTo(rig, servers);
   FindWayOn();
+  steps.clear();
 }
 
 // ---- His hands
@@ -57,6 +74,10 @@ void RestlessPlayer::Play(const std::string& lines) {
 
 void RestlessPlayer::AddCommands(InputScript& script) {
   script.AddCommand("cut", [this](std::string_view) { servers.CutConnections(); });
+  script.AddCommand("credentials", [this](std::string_view) {
+    rig.player.Get<TextField>("#auth-login")->SetValue(servers.Login());
+    rig.player.Get<TextField>("#auth-password")->SetValue(servers.Password());
+  });
   script.AddCommand("turn", [this](std::string_view size) {
     const std::vector<double> numbers = Numbers(size);
     rig.engine.display.Resize(int(numbers.at(0)), int(numbers.at(1)));
@@ -95,12 +116,17 @@ bool RestlessPlayer::TapIfReached(std::string_view selector) {
   return false;
 }
 
+std::string_view RestlessPlayer::AnyOf(std::string_view list) {
+  const std::vector<std::string_view> items = Split(list, ',');
+  return items[Below(int(items.size()))];
+}
+
 // Mostly the middle of a control.
 std::string RestlessPlayer::AnyPlace() {
   std::vector<Ref<Element>> controls = rig.player.Root()->FindAll();
   std::erase_if(controls, [&](const Ref<Element>& one) {
     const bool control = RefAs<ui::Button>(one) || RefAs<TextField>(one) || RefAs<DropDown>(one);
-    return !control || !Reaches(one) || EndsTheGame(*one);
+    return !control || !Reaches(one) || EndsTheGame(*one) || (one->Name().ends_with("-close") && !OneIn(8));
   });
   if (!controls.empty() && !OneIn(6)) {
     const Ref<Element> chosen = controls[Below(int(controls.size()))];
@@ -141,36 +167,7 @@ void RestlessPlayer::Drag() {
 void RestlessPlayer::OpenWindow() {
   if (OneIn(3) && TapIfReached("#hud-global-menu")) return;
   if (OneIn(2)) return Play(Concat("open ", NameOf(GameWindowKind(1 + Below(int(GameWindowKind::Last))))));
-  Play(Concat("sandbox link ", Any({"residences",
-                                    "siege",
-                                    "emblem",
-                                    "class_tree",
-                                    "freight",
-                                    "learn_skills",
-                                    "learn_clan_skills",
-                                    "augment",
-                                    "augment_remove",
-                                    "manor",
-                                    "manor_buy",
-                                    "manor_sell",
-                                    "manor_seeds",
-                                    "manor_crops",
-                                    "henna",
-                                    "henna_list",
-                                    "enchant_skills",
-                                    "try_on",
-                                    "pets",
-                                    "quests",
-                                    "teleports",
-                                    "olympiad",
-                                    "raid",
-                                    "deposit",
-                                    "withdraw",
-                                    "multisell",
-                                    "shop",
-                                    "recipes",
-                                    "register",
-                                    "notices"})));
+  Play(Concat("sandbox link ", AnyOf(Links)));
 }
 
 void RestlessPlayer::Walk() {
@@ -195,48 +192,7 @@ void RestlessPlayer::Type() {
 
 void RestlessPlayer::Wait() { Play(Concat("frames ", Any({2, 10, 60, 400}))); }
 
-void RestlessPlayer::MeetFate() {
-  Play(Concat("sandbox ", Any({"invite-friend",
-                               "invite-channel",
-                               "invite-party",
-                               "party",
-                               "party-vote",
-                               "invite-room",
-                               "invite-ally",
-                               "invite-clan",
-                               "invite-duel",
-                               "invite-trade",
-                               "clan",
-                               "letter",
-                               "dummy",
-                               "cubics 3",
-                               "hero",
-                               "level 40",
-                               "luck",
-                               "abilities show",
-                               "ferry go",
-                               "pet",
-                               "crowd 30",
-                               "crowd 0",
-                               "hurt 200",
-                               "die",
-                               "rise",
-                               "offer-revival",
-                               "drop 57 100",
-                               "sit",
-                               "stand",
-                               "ride",
-                               "dismount",
-                               "weather storm",
-                               "everything",
-                               "market",
-                               "item-shop",
-                               "workshop",
-                               "give 57 100000",
-                               "teleport 82550 148200",
-                               "teleport 82000 -115000 -1000",
-                               "experience 50000"})));
-}
+void RestlessPlayer::MeetFate() { Play(Concat("sandbox ", AnyOf(Fates))); }
 
 void RestlessPlayer::UpsetDevice() {
   OneIn(2) ? Play(Concat("pause ", Any({"0.1", "5", "120"})))
@@ -245,7 +201,8 @@ void RestlessPlayer::UpsetDevice() {
 
 void RestlessPlayer::UpsetLine() {
   if (OneIn(3)) return Play("cut");
-  Play(OneIn(2) ? Concat("sandbox damage ", OneIn(6) ? 7 : 1 + Below(3)) : Concat("sandbox lag ", 100 * Below(12)));
+  Play(badLine && OneIn(2) ? Concat("sandbox damage ", OneIn(6) ? 7 : 1 + Below(3))
+                           : Concat("sandbox lag ", 100 * Below(12)));
 }
 
 // ---- The way on
@@ -257,10 +214,7 @@ bool RestlessPlayer::Plays() const {
 
 void RestlessPlayer::StepOn() {
   if (rig.client.busy || rig.client.reconnecting) return;
-  if (rig.Sees("#auth-login")) {
-    rig.player.Get<TextField>("#auth-login")->SetValue(servers.Login());
-    rig.player.Get<TextField>("#auth-password")->SetValue(servers.Password());
-  }
+  if (rig.Sees("#auth-login")) Play("credentials");
   for (const char* next : {"#close-game-cancel", "#window-close", "#panel-close", "#lobby-prompt-cancel",
                            "#lobby-prompt-dismiss", "#lobby-delete-cancel", "#lobby-restore", ".lobby-enter",
                            "#auth-enter", "#auth-world-1", "#world-load-retry"}) {
@@ -276,6 +230,7 @@ void RestlessPlayer::FindWayOn() {
     StepOn();
     Play("frames 5");
   }
+  Play(Concat("sandbox lag ", 100 * Below(10)));
 }
 
 }  // namespace orvessa

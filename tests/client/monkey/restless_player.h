@@ -13,17 +13,21 @@ namespace orvessa {
 // how the threads meet is left to chance. All that he does is lines of a script.
 class RestlessPlayer {
  public:
-  // The clock outlives the sessions' workers, which read it for a moment after their end.
-  RestlessPlayer(unsigned seed, ManualClock& clock);
+  // The clock outlives the sessions' workers, which read it for a moment after their end. With the whole sample game
+  // he sees its names, icons and models, but begins later.
+  RestlessPlayer(unsigned seed, ManualClock& clock, bool sampleGame = false);
 
   // One thing that he does. Ends early when he has closed the game.
   void Move();
-  // Beside the commands of every script there are `cut`, `pause SECONDS` and `turn WIDTH HEIGHT SCALE`.
+  // Beside the commands of every script there are `cut`, `credentials`, `pause SECONDS` and
+  // `turn WIDTH HEIGHT SCALE`.
   void Play(const std::string& lines);
   // He presses what a player would press to go on playing. TimeoutError where that leads nowhere.
   void FindWayOn();
 
   bool HasQuit() const { return quit; }
+  // Every other seed's line only makes packets late; then there is no reason to drop one.
+  bool HasBadLine() const { return badLine; }
   const std::string& Steps() const { return steps; }
 
  private:
@@ -36,6 +40,7 @@ class RestlessPlayer {
   void Frame();
   void AddCommands(InputScript& script);
 
+  std::string_view AnyOf(std::string_view list);
   std::string AnyPlace();
   std::string PlaceOf(const Ref<Element>& element) const;
   bool Reaches(const Ref<Element>& element) const;
@@ -55,6 +60,7 @@ class RestlessPlayer {
   void UpsetLine();
 
   std::mt19937 random;
+  const bool badLine;
   ManualClock& clock;
   std::string steps;
   bool quit = false;

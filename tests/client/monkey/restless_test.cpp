@@ -9,8 +9,8 @@
 namespace orvessa {
 namespace {
 
-// For a hunt: ORVESSA_RESTLESS_MINUTES=10 lets each seed play so long, ORVESSA_RESTLESS_SEEDS=20-24 chooses them.
-// ORVESSA_RESTLESS_SCRIPT=FILE plays the steps that a failure has printed.
+// For a hunt: ORVESSA_RESTLESS_MINUTES=10 lets each seed play the whole sample game so long,
+// ORVESSA_RESTLESS_SEEDS=20-24 chooses them. ORVESSA_RESTLESS_SCRIPT=FILE plays the steps that a failure has printed.
 std::string Asked(const char* name) {
   const char* value = std::getenv(name);
   return value ? value : "";
@@ -26,6 +26,9 @@ std::vector<unsigned> Seeds() {
   return seeds;
 }
 
+// By the client, or by one of its windows.
+int DroppedPackets(const support::LogLines& log) { return log.Count("dropped packet") + log.Count(" dropped: "); }
+
 class RestlessPlayerTest : public testing::TestWithParam<unsigned> {};
 INSTANTIATE_TEST_SUITE_P(Seeds, RestlessPlayerTest, testing::ValuesIn(Seeds()));
 
@@ -38,9 +41,10 @@ TEST_P(RestlessPlayerTest, BreaksNothingAndCanAlwaysGoOn) {
   const std::string script = Asked("ORVESSA_RESTLESS_SCRIPT");
   std::string steps;
   {
-    RestlessPlayer player(GetParam(), clocks.emplace_back());
+    RestlessPlayer player(GetParam(), clocks.emplace_back(), /*sampleGame=*/minutes > 0);
     const auto goesOn = [&](int round) {
       return !player.HasQuit() && !HasFailure() && log.All(LogLevel::Error).empty() &&
+             (player.HasBadLine() || DroppedPackets(log) == 0) &&
              (minutes > 0 ? Clock::System().Now() < end : round < ShortRounds);
     };
     if (!script.empty()) player.Play(DecodeUtf8(ReadFile(script, LargestScript)));
@@ -48,6 +52,7 @@ TEST_P(RestlessPlayerTest, BreaksNothingAndCanAlwaysGoOn) {
       for (int move = 0; move < MovesInRound; ++move) player.Move();
       EXPECT_NO_THROW(player.FindWayOn());
     }
+    if (!player.HasBadLine()) EXPECT_EQ(DroppedPackets(log), 0);
     steps = player.Steps();
   }
   EXPECT_THAT(log.All(LogLevel::Error), testing::IsEmpty());
