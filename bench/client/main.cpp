@@ -1,10 +1,18 @@
-// What the screens before the world cost the main thread, apart from drawing, and how soon the first one is there.
-#include <algorithm>
+// The whole client. All parts, or the one that is named:
+//   screens  what those before the world cost the main thread, apart from drawing, and how soon the first one is there
+//   square   the frames with everything at once on the town's square. With GALLIUM_NOOP=1 Mesa draws nothing
+//   memory   what the process holds there. Without GALLIUM_NOOP, under which Mesa itself leaks
 #include <cstdio>
 
-#include "support/client/client_rig.h"
-#include "support/client/signing_in.h"
+#include "../support/visit.h"
+#include "actors/actor_features.h"
+#include "effects/combat/combat_visual_pool.h"
+#include "effects/effect_features.h"
+#include "engine/device/device.h"
+#include "engine/device/memory.h"
+#include "settings/graphics/game_graphics_settings.h"
 #include "support/engine/own_allocations.h"
+#include "world/camera/gallery_camera.h"
 
 namespace orvessa {
 namespace {
@@ -32,7 +40,7 @@ void Report(const char* name, ClientRig& rig, const std::function<void(int frame
   std::printf("%-44s %8.3f %8.3f %8.3f %12.1f\n", name, own[Frames / 2], own[Frames * 95 / 100], own.back(), allocated);
 }
 
-void Run() {
+void MeasureTheScreens() {
   const std::int64_t started = Nanoseconds();
   ClientRig rig({.graphics = Graphics::Offscreen});
   std::printf("To the first picture of the sign-in screen: %.2f s (limit 2)\n\n",
@@ -51,11 +59,96 @@ void Run() {
   Report("lobby, another character every third frame", rig, [&](int frame) { rig.client.selected = frame / 3 % 4; });
 }
 
+// 160 players, as many as are ever shown, 20 of whom cast at a boar; rain, a party and a busy chat.
+class Evening final : public Visit {
+ public:
+  Evening() : Visit({.inhabitants = 0}) {
+    // Few frames are drawn: without GALLIUM_NOOP the software driver needs long for each.
+    rig.engine.drawing.skipsScreen = !std::getenv("GALLIUM_NOOP");
+    GameGraphicsSettings::SetCharacterLimit(0);
+    Enter("From the button to the first frame, with downloads");
+    // From above, where most of them are in the picture.
+    rig.features.view.Orbit().SetGameplayPitchDegrees(Pitch);
+    rig.features.view.Orbit().JumpToDistance(Distance);
+    servers.RunCommand("dummy 150");
+    servers.RunCommand(Concat("crowd ", Players, ' ', Casters));
+    servers.RunCommand("party 8");
+    Play("weather 1\nloaded");
+    int calm = 0;
+    PlayUntil([&] {
+      const bool loading = actors.state.visible.size() < Players || actors.templates.LoadsRunning() > 0;
+      return (calm = loading ? 0 : calm + 1) >= CalmFrames;
+    });
+    Play("loaded");
+  }
+
+  void ReportFrames() {
+    costs.clear();
+    particles = 0;
+    PlayUntil([&] { return costs.size() >= Frames; });
+    std::vector<double> own, gl;
+    for (const Cost& cost : costs) {
+      own.push_back(cost.own);
+      gl.push_back(cost.gl);
+    }
+    std::printf(
+        "Own work, ms: median %.2f (limit 6, aim 4), 99 %% %.2f (limit 12), most %.2f; in GL %.2f. "
+        "%zu actors, %ld draws, up to %d particles of skills\n",
+        Percentile(own, 50), Percentile(own, 99), Percentile(own, 100), Percentile(gl, 50), actors.state.visible.size(),
+        long(rig.engine.drawing.statistics.counts.draws), particles);
+    std::fflush(stdout);
+  }
+
+  void ReportMemory() {
+    rig.engine.drawing.skipsScreen = false;
+    costs.clear();
+    PlayUntil([&] { return costs.size() >= DrawnFrames; });
+    const MemoryFigures memory = rig.engine.device.memory->Figures().value();
+    std::printf("The process holds %ld MB (limit 600), of which heap %ld", long(memory.resident >> 20),
+                long(memory.nativeHeap >> 20));
+    for (const Counter& counter : rig.engine.drawing.statistics.Counters()) {
+      if (counter.unit == "bytes" && counter.name != "Heap")
+        std::printf(", %s %.0f", counter.name.data(), counter.value / (1 << 20));
+    }
+    std::printf("\n");
+    rig.Picture("bench-evening");
+  }
+
+ private:
+  static constexpr int Players = 160, Casters = 20, CalmFrames = 60, Frames = 1000, DrawnFrames = 30;
+  static constexpr int FramesBetweenLines = 15;
+  static constexpr float Pitch = 28, Distance = 3;
+
+  void Spent(Cost cost) override {
+    if (!rig.client.InWorld()) return;
+    // The software driver's slow frames are not the client's.
+    actors.state.lod.ResetPressure();
+    if (CombatVisualPool* pool = rig.features.effects->combat.Pool())
+      particles = std::max(particles, pool->SourceEffects().layers.VisibleParticles());
+    costs.push_back(cost);
+    if (costs.size() % FramesBetweenLines == 0)
+      servers.RunCommand(
+          Concat("say ", costs.size() / FramesBetweenLines % 2, " Кто со мной к маяку? Нас уже ", costs.size()));
+  }
+
+  ActorFeatures& actors = *rig.features.actorFeatures;
+  std::vector<Cost> costs;
+  int particles = 0;
+};
+
+void MeasureTheSquare() {
+  Evening evening;
+  for (int round = 0; round < 3; ++round) evening.ReportFrames();
+}
+
 }  // namespace
 }  // namespace orvessa
 
-int main() {
+int main(int count, char** arguments) {
   runtime::MainThread::Attach();
   runtime::LogToStandardError(false);
-  orvessa::Run();
+  const auto wanted = [&](std::string_view part) { return count < 2 || part == arguments[1]; };
+  if (wanted("screens")) orvessa::MeasureTheScreens();
+  if (wanted("square")) orvessa::MeasureTheSquare();
+  if (wanted("memory")) orvessa::Evening().ReportMemory();
 }

@@ -4,18 +4,14 @@
 //   square       frames a second on the square with its townspeople
 //   environment  what sky, weather, sea and light take of a frame, by day, in a night's storm and in a blizzard
 // Times of frames are those that the main thread has had the processor for, so other programs disturb them little.
-#include <algorithm>
 #include <cstdio>
-#include <thread>
 
-#include "../support/import_watch.h"
-#include "engine/render/drawing.h"
+#include "../support/visit.h"
 #include "host/host_world.h"
 #include "import/pacing/world_import_budget.h"
 #include "measure/perf_flags.h"
 #include "sample_game/places.h"
 #include "support/allocations.h"
-#include "support/client/signing_in.h"
 #include "world/camera/gallery_camera.h"
 
 namespace orvessa {
@@ -23,17 +19,10 @@ namespace {
 
 namespace places = sample::places;
 
-constexpr auto FrameTime = std::chrono::microseconds(16'667);
 // The server walks straight, and stops at a tree.
 constexpr sample::Point RoadBend{71500, 147800, -3500}, BeyondTheBridge{60500, 148000, -3560};
 constexpr float LowPitch = 14;  // towards the horizon, where there is most to draw
 constexpr int Gallop = 600;     // five times a run: the way takes less long, and the streaming has less time
-
-double Percentile(std::vector<double> values, int percent) {
-  if (values.empty()) return 0;
-  std::ranges::sort(values);
-  return values[std::min(values.size() - 1, values.size() * percent / 100)];
-}
 
 // Calls a function right before or right after the late update that moves the environment.
 template <int When>
@@ -44,35 +33,17 @@ struct LateProbe final : Component {
   std::function<void()> call;
 };
 
-class Visit {
+class Tour final : public Visit {
  public:
-  explicit Visit(SandboxOptions options) : servers(std::move(options)) {
-    rig.engine.timings.observer = [this](std::string_view step, bool begins) {
-      if (step == StepName(FrameStep::Drawing) || step == StepName(FrameStep::Showing))
-        insideGl += begins ? -support::ThreadUsedMs() : support::ThreadUsedMs();
-    };
-    rig.Until([&] { return rig.features.host.GameContentReady(); });
-    SignInTo(rig, servers);
-  }
-  ~Visit() { rig.engine.timings.observer = {}; }
+  using Visit::Visit;
 
   void Enter(const char* name) {
-    rig.Play("see .lobby-enter\nwait 1");
-    const std::int64_t started = Nanoseconds();
-    rig.Play("tap .lobby-enter");
-    PlayUntil([&] { return rig.client.InWorld(); });
-    Frame();
-    std::printf("%-58s %.2f s\n", name, double(Nanoseconds() - started) / 1e9);
+    Visit::Enter(name);
     rig.features.view.Orbit().SetGameplayPitchDegrees(LowPitch);
     frames.clear();
   }
   void Leave() { rig.Play("exit\ntap #exit-to-lobby\nsee .lobby-enter"); }
 
-  void Play(const std::string& text) {
-    const std::unique_ptr<InputScript> script = rig.app.Play(text);
-    PlayUntil([&] { return script->IsFinished(); });
-    if (script->Failure()) throw InvalidOperationError(*script->Failure());
-  }
   void Hurry() { servers.RunCommand(Concat("speed ", Gallop)); }
   void Go(sample::Point to) { Send("walk", to); }
   void Teleport(sample::Point to) {
@@ -100,9 +71,9 @@ class Visit {
     DrawCounts most;
     int groundless = 0;
     for (const Sample& frame : frames) {
-      own.push_back(frame.own);
-      (frame.holes ? withHoles : whole).push_back(frame.own);
-      gl.push_back(frame.gl);
+      own.push_back(frame.cost.own);
+      (frame.holes ? withHoles : whole).push_back(frame.cost.own);
+      gl.push_back(frame.cost.gl);
       most.draws = std::max(most.draws, frame.counts.draws);
       most.triangles = std::max(most.triangles, frame.counts.triangles);
       groundless += !frame.ground;
@@ -165,7 +136,7 @@ class Visit {
 
  private:
   struct Sample {
-    double own, gl;
+    Cost cost;
     DrawCounts counts;
     bool holes, ground;
   };
@@ -175,42 +146,26 @@ class Visit {
     Play(Concat("at ", to.x, ' ', to.y));
   }
 
-  void PlayUntil(const std::function<bool()>& done) {
-    while (!done()) {
-      const auto next = std::chrono::steady_clock::now() + FrameTime;
-      Frame();
-      std::this_thread::sleep_until(next);
-    }
-  }
-
-  void Frame() {
-    const bool playing = rig.client.InWorld();
-    rig.log.Clear();  // it would count as memory that is not given back
-    insideGl = 0;
-    const double started = support::ThreadUsedMs();
-    rig.engine.Step();
-    const double spent = support::ThreadUsedMs() - started;
+  void Spent(Cost cost) override {
+    const bool inWorld = std::exchange(playing, rig.client.InWorld());
     const SceneObject* avatar = rig.features.actors.Avatar(rig.client.stores.world.PlayerId());
-    if (!playing || !rig.client.InWorld() || !avatar) return;
-    frames.push_back({spent - insideGl, insideGl, rig.engine.drawing.statistics.counts,
-                      LoadingSituation::Now().viewHoles,
+    if (!inWorld || !playing || !avatar) return;
+    frames.push_back({cost, rig.engine.drawing.statistics.counts, LoadingSituation::Now().viewHoles,
                       rig.features.host.World().TryGround(avatar->Position()).has_value()});
   }
 
-  SandboxServers servers;
-  ClientRig rig{{.graphics = Graphics::Offscreen, .sampleGame = true}};
   std::vector<Sample> frames, reported;
-  double insideGl = 0;
+  bool playing = false;
 };
 
 void MeasureTheWay() {
-  Visit visit({.inhabitants = 0});
+  Tour visit({.inhabitants = 0});
   visit.Enter("From the button to the first frame, with downloads");
   visit.Play("loaded");
   visit.Leave();
   visit.Enter("The same with everything cached (limit 3)");
 
-  Visit::Heading();
+  Tour::Heading();
   visit.Play("loaded\nwait 2");
   visit.Hurry();
   visit.Report("arriving on the square");
@@ -231,7 +186,7 @@ void MeasureTeleports() {
   // Else a far chunk is merged only if it happens to come while the view has no holes, and the counts waver.
   PerfFlags::Set("mergeinview", 0);
   const AtExit restore([] { PerfFlags::Set("mergeinview", 1); });
-  Visit visit({.inhabitants = 0});
+  Tour visit({.inhabitants = 0});
   visit.Enter("From the button to the first frame, with downloads");
   std::printf("\nBack on the square after each visit to the snow (limit: as after the second)\n");
   for (int round = 1; round <= 10; ++round) {
@@ -244,7 +199,7 @@ void MeasureTeleports() {
 }
 
 void MeasureTheEnvironment() {
-  Visit visit({.inhabitants = 0});
+  Tour visit({.inhabitants = 0});
   visit.Enter("From the button to the first frame, with downloads");
   visit.Play("loaded\nwait 5");
   visit.ReportEnvironment("the square by day");
@@ -257,7 +212,7 @@ void MeasureTheEnvironment() {
 }
 
 void MeasureTheSquare() {
-  Visit visit({});
+  Tour visit(SandboxOptions{});
   visit.Enter("From the button to the first frame, with downloads");
   visit.Play("loaded\nwait 5");
   visit.ReportFrameRate();

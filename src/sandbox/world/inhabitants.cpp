@@ -2,6 +2,7 @@
 #include "sandbox/packets/actor_packets.h"
 #include "sandbox/packets/message_packets.h"
 #include "sandbox/world/population.h"
+#include "sandbox/world/skills.h"
 #include "sandbox/world/world.h"
 
 namespace orvessa::sandbox {
@@ -15,6 +16,8 @@ constexpr int ShortestRestSeconds = 3, RestSpreadSeconds = 8;
 constexpr int TalkOdds = 6, GestureOdds = 5, HuntOdds = 2;  // one in so many
 constexpr int PlayerGestures[] = {2, 6, 7, 10, 11}, NpcGesture = 1;
 constexpr int LargestCrowd = 1000;
+constexpr double CastSeconds = 2.5;
+constexpr int CrowdSkills[] = {sample::skill::Bolt, sample::skill::Heal, sample::skill::Arrow, sample::skill::Whirl};
 
 constexpr const char* SmallTalk[] = {
     "Вечер добрый! Паром сегодня будет?",
@@ -25,12 +28,17 @@ constexpr const char* SmallTalk[] = {
 };
 
 // Townspeople and those who keep a store stay where they are, players stroll and talk, beasts roam and come back after their death, and guards see
-// to those that come too near. "crowd N" keeps so many more players walking about the square.
+// to those that come too near. "crowd N [CASTERS]" keeps so many more players walking about the square;
+// the casters among them stand, and some of their skills fly at what the player has chosen.
 // "foe [TEMPLATE]" begins a fight with a beast where the player stands.
 class Inhabitants final : public Feature {
  public:
   explicit Inhabitants(World& world) : Feature(world) {
-    world.OnCommand("crowd", [this](const Command& c) { SetCrowd(std::clamp(c.Number(0), 0, LargestCrowd)); });
+    world.OnCommand("crowd", [this](const Command& c) {
+      SetCrowd(std::clamp(c.Number(0), 0, LargestCrowd));
+      casters = c.Number(1, 0);
+      castersTargetId = c.player.targetId;
+    });
     world.OnCommand("foe", [this](const Command& c) { SetUpon(c.player, c.Number(0, sample::npcs::Wolf)); });
   }
 
@@ -46,8 +54,8 @@ class Inhabitants final : public Feature {
       if (actor.foeId != 0 || actor.body.moving || world.Now() < actor.busyUntil) continue;
       if (actor.body.dead)
         world.Revive(actor);
-      else if (std::ranges::binary_search(crowd, id))
-        Stroll(actor, StrollRadius);
+      else if (const auto member = std::ranges::lower_bound(crowd, id); member != crowd.end() && *member == id)
+        member - crowd.begin() < casters ? Cast(actor) : Stroll(actor, StrollRadius);
       else
         Idle(actor);
     }
@@ -57,6 +65,12 @@ class Inhabitants final : public Feature {
   void SetCrowd(int size) {
     for (; std::ssize(crowd) > size; crowd.pop_back()) world.Remove(crowd.back());
     while (std::ssize(crowd) < size) crowd.push_back(world.Spawn(CrowdMember(int(crowd.size()))).Id());
+  }
+
+  void Cast(Actor& actor) {
+    actor.busyUntil = world.Now() + CastSeconds;
+    actor.targetId = castersTargetId;
+    world.Get<Skills>().Perform(actor, CrowdSkills[world.Roll(std::size(CrowdSkills))]);
   }
 
   void Idle(Actor& actor) {
@@ -113,6 +127,8 @@ class Inhabitants final : public Feature {
   }
 
   std::vector<std::int32_t> crowd;  // in the order of their ids
+  int casters = 0;                  // the first of them
+  std::int32_t castersTargetId = 0;
 };
 
 }  // namespace
