@@ -11,7 +11,7 @@
 namespace orvessa {
 namespace {
 
-constexpr double FrameSeconds = 0.03;
+constexpr double FrameSeconds = 0.03, PausedSeconds = 0.1;
 constexpr double PatienceSeconds = 120;  // of the game's time
 
 // What the townspeople offer.
@@ -58,8 +58,10 @@ RestlessPlayer::RestlessPlayer(unsigned seed, ManualClock& clock, bool sampleGam
 // ---- His hands
 
 void RestlessPlayer::Frame() {
-  clock.Advance(FrameSeconds);
-  std::this_thread::sleep_for(std::chrono::milliseconds(1));
+  clock.Advance(rig.engine.IsPaused() ? PausedSeconds : FrameSeconds);
+  // Real time for the workers: more while he waits for the servers.
+  const bool waits = rig.client.busy || rig.client.reconnecting;
+  std::this_thread::sleep_for(std::chrono::milliseconds(waits ? 10 : 1));
   if (rig.engine.IsPaused() && clock.Now() >= resumeAt) rig.engine.SetPaused(false);
   rig.player.Frame(FrameSeconds);
 }
@@ -121,9 +123,10 @@ std::string_view RestlessPlayer::AnyOf(std::string_view list) {
   return items[Below(int(items.size()))];
 }
 
-// Mostly the middle of a control.
+// Mostly the middle of a control, and of the open window's.
 std::string RestlessPlayer::AnyPlace() {
-  std::vector<Ref<Element>> controls = rig.player.Root()->FindAll();
+  const Ref<Element> window = OneIn(4) ? Ref<Element>() : rig.player.Root()->Find(".modal-shell");
+  std::vector<Ref<Element>> controls = (window ? window : rig.player.Root())->FindAll();
   std::erase_if(controls, [&](const Ref<Element>& one) {
     const bool control = RefAs<ui::Button>(one) || RefAs<TextField>(one) || RefAs<DropDown>(one);
     return !control || !Reaches(one) || EndsTheGame(*one) || (one->Name().ends_with("-close") && !OneIn(8));
