@@ -1,7 +1,8 @@
 // The whole client. All parts, or the one that is named:
 //   screens  what those before the world cost the main thread, apart from drawing, and how soon the first one is there
 //   square   the frames with everything at once on the town's square. With GALLIUM_NOOP=1 Mesa draws nothing
-//   memory   what the process holds there. Without GALLIUM_NOOP, under which Mesa itself leaks
+//   memory   what the process holds there. Without GALLIUM_NOOP, under which Mesa itself leaks. About 250 MB of it are
+//            the software driver's own code and compiled shaders
 #include <cstdio>
 
 #include "../support/visit.h"
