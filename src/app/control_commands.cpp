@@ -1,5 +1,6 @@
 #include "app/control_commands.h"
 
+#include "app/player_script.h"
 #include "client/client_features.h"
 #include "controls/control_features.h"
 #include "engine/render/camera.h"
@@ -81,7 +82,7 @@ void AddControlCommands(InputScript& script, ClientFeatures& f) {
       const CombatInteraction& combat = f.controls->combat;
       if (combat.Selecting() || combat.CommandPending() || !f.engine.input.Touches().empty()) return false;
       const WorldEntity* target = f.client.stores.world.Find(combat.TargetId());
-      if (target && target->name.find(name) != name.npos) return true;
+      if (target && IsCalled(target->name, name)) return true;
       if (const std::optional<Vec2> place = script.findTarget(Concat("@", name))) script.Tap(*place);
       return false;
     });

@@ -16,6 +16,7 @@
 #include "inventory/panel/inventory_skills_panel.h"
 #include "protocol/localization.h"
 #include "runtime/resources.h"
+#include "sample_game/speech.h"
 #include "windows/game_windows.h"
 #include "world/camera/avatar_camera_focus.h"
 
@@ -55,7 +56,7 @@ std::optional<Vec2> PlaceOfActor(ClientFeatures& f, std::string_view name) {
   for (const auto& [id, shown] : f.actors.visible) {
     const WorldEntity* actor = f.client.stores.world.Find(id);
     if (!actor || !shown.avatar || !shown.avatar->IsActiveInScene()) continue;
-    const bool named = actor->name.find(name) != name.npos || ParseDigits<int>(name) == actor->templateId;
+    const bool named = IsCalled(actor->name, name) || ParseDigits<int>(name) == actor->templateId;
     if (name.empty() ? id != f.client.stores.TargetId() : !named) continue;
     const Vec3 place = camera->ToScreen(ChestOf(*shown.avatar));
     if (place.z > 0 && screen.Contains(Vec2(place)) && (!nearest || place.z < nearest->z)) nearest = place;
@@ -96,6 +97,10 @@ GameWindowKind ParseWindow(std::string_view name) {
 
 }  // namespace
 
+bool IsCalled(std::string_view text, std::string_view what) {
+  return text.find(what) != text.npos || sample::SaysInEnglish(text, what);
+}
+
 void KeepPicture(Engine& engine, InputScript& script, FilePath file, std::function<void()> afterwards) {
   if (file.empty()) throw FormatError("The name of the file is missing");
   if (!engine.savePicture) throw NotSupportedError("There are no pictures without graphics");
@@ -119,9 +124,7 @@ void KeepPicture(Engine& engine, InputScript& script, FilePath file, std::functi
 Ref<Element> FindOnScreen(const Ref<Panel>& panel, std::string_view what) {
   const bool isSelector = what.starts_with('#') || what.starts_with('.');
   const std::string translated = isSelector ? "" : std::string(L::T(what));
-  const auto says = [&](const std::string& text) {
-    return text.find(what) != text.npos || text.find(translated) != text.npos;
-  };
+  const auto says = [&](const std::string& text) { return IsCalled(text, what) || text.find(translated) != text.npos; };
   for (const Ref<Element>& element : panel->Root()->FindAll(isSelector ? what : "")) {
     const Ref<TextElement> text = RefAs<TextElement>(element);
     const bool fits = isSelector || (text && says(text->Text()));

@@ -33,6 +33,9 @@ std::unique_ptr<InputScript> MakePlayerScript(ClientFeatures& features, std::str
 // What `picture` does. It may take a few frames; `afterwards` may be empty.
 void KeepPicture(Engine& engine, InputScript& script, FilePath file, std::function<void()> afterwards = {});
 
+// Whether a text has that piece, or what the sample game says in Russian instead.
+bool IsCalled(std::string_view text, std::string_view what);
+
 // The element that the player sees for "#name", ".class" or a piece of a text, which a whole Russian text's translation
 // also is; none when there is none.
 Ref<Element> FindOnScreen(const Ref<Panel>& panel, std::string_view what);

@@ -60,7 +60,7 @@ inline constexpr std::array<Spot, 12> Townspeople{{
     {{82890, 147760, -3470}, West},
     {{82400, 147560, -3470}, South},
     {{82430, 148370, -3470}, 320},
-    {{82720, 147560, -3470}, South},
+    {{82720, 147680, -3470}, South},  // so far before the screen that nobody talks to him from behind it
     {{82220, 148170, -3470}, East},
     {{82660, 149950, -3680}, North},  // where the pier begins
     {{80680, 147930, -3470}, South},  // inside the gate

@@ -7,6 +7,7 @@
 #include "sandbox/packets/combat_packets.h"
 #include "sandbox/packets/journey_packets.h"
 #include "sandbox/packets/message_packets.h"
+#include "sandbox/packets/spoken.h"
 #include "sandbox/world/world.h"
 #include "state/friends/social_requests.h"
 #include "state/quests/quest_journal_requests.h"
@@ -18,6 +19,8 @@ using Kind = MainQuestNotificationKind;
 using Status = MainQuestJournalStatus;
 
 constexpr int ClientOffset = 10'000, NearTheTop = 2;
+constexpr double WelcomeSeconds = 12;  // the world has come by then
+constexpr const char* Welcome = "Корту на причале нужен помощник";
 
 struct Progress {
   int stage = 1, kills = 0;
@@ -130,6 +133,15 @@ class Quests final : public Feature {
     world.Teleport(r.player, {stage->at.x, stage->at.y, stage->at.z});
   }
 
+  // Whoever has not begun anything yet hears where to begin.
+  void Entered(Actor& player) override {
+    if (world.inhabitants == 0 || !journals[player.Id()].empty()) return;
+    world.After(WelcomeSeconds, player, [this](Actor& newcomer) {
+      if (journals[newcomer.Id()].empty())
+        newcomer.Tell(packets::ScreenText({.position = NearTheTop, .timeMilliseconds = 10000, .text = Welcome}));
+    });
+  }
+
   void Died(Actor& victim, Actor* killer) override {
     if (!killer || !killer->tell) return;
     for (auto& [id, progress] : journals[killer->Id()]) {
@@ -139,10 +151,10 @@ class Quests final : public Feature {
         continue;
       progress.kills = 0;
       Notify(*killer, id, Kind::Progressed, ++progress.stage);
-      killer->Tell(
-          packets::ScreenText({.position = NearTheTop,
-                               .timeMilliseconds = 6000,
-                               .text = Concat("Осталось рассказать: ", quest.stages[progress.stage - 1].target.ru)}));
+      killer->Tell(packets::ScreenText({.position = NearTheTop,
+                                        .timeMilliseconds = 6000,
+                                        .text = Concat(packets::Spoken("Осталось рассказать"), ": ",
+                                                       packets::Spoken(quest.stages[progress.stage - 1].target.ru))}));
     }
   }
 

@@ -6,6 +6,7 @@
 #include "sandbox/packets/combat_packets.h"
 #include "sandbox/packets/journey_packets.h"
 #include "sandbox/packets/message_packets.h"
+#include "sandbox/packets/spoken.h"
 #include "sandbox/world/world.h"
 #include "state/teleports/teleport_requests.h"
 
@@ -45,8 +46,9 @@ class Ways final : public Feature {
     for (const sample::DestinationGroup& group : sample::DestinationGroups())
       for (const sample::Destination& place : group.places)
         if (place.town)
-          links += Concat("<a action=\"bypass -h depart ", place.id, "\" icon=\"teleport\">", place.name.ru, " — ",
-                          PriceOf(player, place), " остр</a>");
+          links +=
+              Concat("<a action=\"bypass -h depart ", place.id, "\" icon=\"teleport\">", packets::Spoken(place.name.ru),
+                     " — ", PriceOf(player, place), packets::Spoken(" остр"), "</a>");
     player.Tell(packets::NpcPage(player.targetId,
                                  Concat("<html><body><p>Закрой глаза и думай о дороге. Остальное сделаю я.</p>", links,
                                         "<a action=\"bypass -h npc_page\" icon=return>Назад</a></body></html>")));

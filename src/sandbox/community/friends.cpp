@@ -5,6 +5,7 @@
 #include "sample_game/messages.h"
 #include "sandbox/community/companions.h"
 #include "sandbox/packets/relation_packets.h"
+#include "sandbox/packets/spoken.h"
 #include "state/friends/relation_requests.h"
 #include "state/friends/social_requests.h"
 
@@ -112,7 +113,8 @@ class Friends final : public Feature {
     if (!companion || lists[r.player.Id()].blocked.Has(recipient))
       return r.player.Tell(packets::FriendMessage({1, r.player.body.name, recipient, ""}));
     world.After(ThinkingSeconds, r.player, [name = companion->name](Actor& player) {
-      player.Tell(packets::FriendMessage({0, player.body.name, name, "Рад весточке. Увидимся у маяка."}));
+      player.Tell(
+          packets::FriendMessage({0, player.body.name, name, packets::Spoken("Рад весточке. Увидимся у маяка.")}));
     });
   }
 

@@ -5,6 +5,7 @@
 #include "sandbox/community/companions.h"
 #include "sandbox/community/parties.h"
 #include "sandbox/packets/message_packets.h"
+#include "sandbox/packets/spoken.h"
 #include "state/messages/message_opcodes.h"
 
 namespace orvessa::sandbox {
@@ -19,6 +20,8 @@ struct Remark {
 };
 // What the companions say by themselves, in turn.
 constexpr Remark Remarks[] = {
+    {ChatChannel::Shout,
+     "Новичкам: у Корта на причале есть работа, это вниз по улице к кораблям. Волки — за западными воротами."},
     {ChatChannel::Shout, "Кому нужна группа или клан, шепните мне: «группа» или «клан»."},
     {ChatChannel::Trade, "Куплю волчьи шкуры, десять штук."},
     {ChatChannel::World, "На перевале опять снег. Берите плащи."},
@@ -71,7 +74,8 @@ class Chat final : public Feature {
     remarkAt = world.Now() + RemarkSeconds;
     const std::vector<WorldEntity> speakers = Companions(world);
     const Remark& remark = Remarks[remarks % std::size(Remarks)];
-    world.TellAll(packets::Chat(Spoken(speakers[remarks++ % speakers.size()], remark.channel, remark.text)));
+    world.TellAll(
+        packets::Chat(Spoken(speakers[remarks++ % speakers.size()], remark.channel, packets::Spoken(remark.text))));
   }
 
   void Say(Request r) {
@@ -98,8 +102,8 @@ class Chat final : public Feature {
   void SayAmong(Actor& player, const MainChatMessage& line, std::string_view listener, const char* answer) {
     player.Tell(packets::Chat(line));
     world.After(ThinkingSeconds, player,
-                [reply = packets::Chat(Spoken(FindCompanion(world, listener).value(), line.channel, answer))](
-                    Actor& asker) { asker.Tell(reply); });
+                [reply = packets::Chat(Spoken(FindCompanion(world, listener).value(), line.channel,
+                                              packets::Spoken(answer)))](Actor& asker) { asker.Tell(reply); });
   }
 
   void Whisper(Actor& player, MainChatMessage line, const std::string& recipient) {
@@ -118,9 +122,9 @@ class Chat final : public Feature {
 
   void AnswerWhisper(Actor& player, const WorldEntity& companion, std::string_view text) {
     const bool party = Mentions(text, "групп", "party"), clan = Mentions(text, "клан", "clan");
-    player.Tell(
-        packets::Chat(Spoken(companion, ChatChannel::Whisper,
-                             party || clan ? "Лови приглашение." : "Привет. Нужна группа или клан? Только скажи.")));
+    player.Tell(packets::Chat(
+        Spoken(companion, ChatChannel::Whisper,
+               packets::Spoken(party || clan ? "Лови приглашение." : "Привет. Нужна группа или клан? Только скажи."))));
     if (party) world.Get<Parties>().Invite(player, companion.name);
     if (clan) world.Get<Clans>().Invite(player);
   }

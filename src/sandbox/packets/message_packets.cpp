@@ -4,6 +4,7 @@
 
 #include "runtime/text.h"
 #include "sandbox/packets/packet_fields.h"
+#include "sandbox/packets/spoken.h"
 #include "state/messages/message_opcodes.h"
 #include "state/world/world_opcodes.h"
 
@@ -56,7 +57,7 @@ Bytes Confirmation(const MainSystemMessage& message, std::int32_t milliseconds, 
 Bytes ScreenText(const ScreenMessage& m) {
   WireWriter w = Begin(MessageOpcode::ScreenMessage);
   w.D(m.type).D(m.systemMessageId).D(m.position).D(m.hide).D(m.small).D(0).D(0).D(m.effect).D(m.timeMilliseconds);
-  return w.D(0).D(0).S(m.text, AnyLength).Bytes();
+  return w.D(0).D(0).S(Spoken(m.text), AnyLength).Bytes();
 }
 
 Bytes PlaySound(const MainPlaySound& cue) {
@@ -65,7 +66,7 @@ Bytes PlaySound(const MainPlaySound& cue) {
 }
 
 Bytes NpcPage(std::int32_t objectId, std::string_view html, std::int32_t itemId, bool large) {
-  return Begin(MessageOpcode::NpcPage).D(objectId).S(html, AnyLength).D(itemId).D(0).C(large).Bytes();
+  return Begin(MessageOpcode::NpcPage).D(objectId).S(Spoken(html), AnyLength).D(itemId).D(0).C(large).Bytes();
 }
 
 Bytes CinemaFrame(const MainCinemaFrame& f) {

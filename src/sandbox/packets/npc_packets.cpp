@@ -2,6 +2,7 @@
 
 #include "runtime/numbers.h"
 #include "sandbox/packets/packet_fields.h"
+#include "sandbox/packets/spoken.h"
 #include "state/world/npc_packets.h"
 #include "state/world/world_opcodes.h"
 
@@ -26,7 +27,7 @@ Bytes Creature(int opcode, const WorldEntity& e) {
   const bool summon = opcode != WorldOpcode::NpcInfo;
   WireWriter w = Begin(opcode);
   w.D(e.objectId).C(0).H(Part::Count).B(CreatureMask(e, summon)).C(0).C(e.attackable).D(0).D(0);
-  if (!e.title.empty()) w.S(e.title);
+  if (!e.title.empty()) w.S(Spoken(e.title));
   w.H(0).D(NpcIdOffset + e.templateId).B(At(e.position)).D(e.heading);
   w.D(e.physicalAttackSpeed).D(e.magicAttackSpeed).F32(e.moveMultiplier).F32(e.attackMultiplier);
   if (const auto& gear = e.npcEquipment) w.D(gear->rightHandItemId).D(gear->chestItemId).D(gear->leftHandItemId);
@@ -34,7 +35,7 @@ Bytes Creature(int opcode, const WorldEntity& e) {
   summon ? w.C(0) : w.D(e.weaponEnchant);
   w.D(0).D(0).Q(TruncateTo<std::int64_t>(e.hp)).D(Whole(e.mp)).Q(TruncateTo<std::int64_t>(e.maxHp)).D(Whole(e.maxMp));
   if (summon) w.C(0);
-  if (!e.name.empty()) w.S(e.name);
+  if (!e.name.empty()) w.S(Spoken(e.name));
   if (summon) w.C(0);
   return w.D(e.npcPledgeId).D(0).D(e.npcLargeCrestId).D(0).D(0).C(0).C(!e.npcNameHidden).Bytes();
 }
@@ -50,7 +51,7 @@ Bytes SummonInfo(const WorldEntity& summon) {
 
 Bytes ServerObjectInfo(const WorldEntity& e) {
   WireWriter w = Begin(WorldOpcode::ServerObjectInfo);
-  w.D(e.objectId).D(NpcIdOffset + e.templateId).S(e.name).D(e.attackable).B(At(e.position)).D(e.heading);
+  w.D(e.objectId).D(NpcIdOffset + e.templateId).S(Spoken(e.name)).D(e.attackable).B(At(e.position)).D(e.heading);
   w.F(e.moveMultiplier).F(e.attackMultiplier).F(e.collisionRadius).F(e.collisionHeight);
   return w.D(Whole(e.hp)).D(Whole(e.maxHp)).D(e.serverObjectType).D(e.serverObjectEffect).Bytes();
 }

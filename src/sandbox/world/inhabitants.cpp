@@ -1,6 +1,7 @@
 #include "sample_game/footing.h"
 #include "sandbox/packets/actor_packets.h"
 #include "sandbox/packets/message_packets.h"
+#include "sandbox/packets/spoken.h"
 #include "sandbox/world/population.h"
 #include "sandbox/world/skills.h"
 #include "sandbox/world/world.h"
@@ -27,10 +28,10 @@ constexpr const char* SmallTalk[] = {
     "Кто со мной на крабов?",
 };
 
-// Townspeople and those who keep a store stay where they are, players stroll and talk, beasts roam and come back after their death, and guards see
-// to those that come too near. "crowd N [CASTERS]" keeps so many more players walking about the square;
-// the casters among them stand, and some of their skills fly at what the player has chosen.
-// "foe [TEMPLATE]" begins a fight with a beast where the player stands.
+// Townspeople and those who keep a store stay where they are, players stroll and talk, beasts roam and come back after
+// their death, and guards see to those that come too near. "crowd N [CASTERS]" keeps so many more players walking about
+// the square; the casters among them stand, and some of their skills fly at what the player has chosen. "foe
+// [TEMPLATE]" begins a fight with a beast where the player stands.
 class Inhabitants final : public Feature {
  public:
   explicit Inhabitants(World& world) : Feature(world) {
@@ -88,7 +89,7 @@ class Inhabitants final : public Feature {
     if (world.Roll(TalkOdds) != 0) return Stroll(actor, StrollRadius);
     world.TellAll(packets::Chat({.objectId = actor.Id(),
                                  .name = actor.body.name,
-                                 .text = SmallTalk[world.Roll(std::size(SmallTalk))],
+                                 .text = packets::Spoken(SmallTalk[world.Roll(std::size(SmallTalk))]),
                                  .playerSpeaker = true}));
   }
 

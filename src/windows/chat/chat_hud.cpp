@@ -113,9 +113,11 @@ void ChatHud::RefreshHudTabCounts() {
 void ChatHud::BuildInput(ToolkitUI::Parent row) {
   slot.toolkit.Button(row, "", [this] { slot.Open(GameWindowKind::Chat); },
                       {.name = "hud-chat-open", .classes = "chat-open", .glyph = "chat", .hint = L::T("Открыть чат")});
-  input =
-      ToolkitUI::Field(row, "", hudText, [this](const std::string& typed) { hudText = typed; },
-                       {.name = "hud-chat-input", .classes = "grow", .maxLength = MainChatRequests::MaximumTextLength});
+  input = ToolkitUI::Field(row, "", hudText, [this](const std::string& typed) { hudText = typed; },
+                           {.name = "hud-chat-input",
+                            .classes = "grow",
+                            .maxLength = MainChatRequests::MaximumTextLength,
+                            .placeholder = L::T("Сообщение")});
   ToolkitKeyboardSubmit::Bind(input, [this] { SendHudChat().Detach(); });
   dictation.BuildDictationButton(row, input);
   send = ToolkitUI::HudButton(row, "", [this] { SendHudChat().Detach(); },
