@@ -170,7 +170,9 @@ DeveloperCommands::~DeveloperCommands() = default;
 
 std::optional<std::string> DeveloperCommands::Run(std::span<const std::string_view> words) {
   const auto command = std::ranges::find(Commands, words.front(), &Command::name);
-  if (command == std::end(Commands)) return {};
+  // With a number it is the servers' own: how many are to come.
+  const bool forServers = words.front() == "crowd" && words.size() > 1;
+  if (command == std::end(Commands) || forServers) return {};
   return command->run({f, probes->world, probes->actors, words.subspan(1)});
 }
 

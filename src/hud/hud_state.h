@@ -25,8 +25,12 @@ struct HudState {
   // The same with the skin's factors: what holds.
   HudPlacement HudPlace(std::string_view key) const {
     const HudLayout::Movable* block = Layout().FindMovable(key);
-    return block ? HudUserPlace(key).Over(*block) : HudUserPlace(key);
+    HudPlacement place = block ? HudUserPlace(key).Over(*block) : HudUserPlace(key);
+    place.hidden = place.hidden && CanHide(key);
+    return place;
   }
+  // Without the toolbar nobody would find back to the menu, to the editor, or out of the game.
+  static bool CanHide(std::string_view key) { return key != "toolbar"; }
 
   // Places all blocks anew. Those that stand at the end of a build are watched; one that comes later says so.
   void Arrange() const { arrange(); }

@@ -132,7 +132,9 @@ void VideoRecordingWindow::Build(const ToolkitWindow& window) {
   BuildStatus(content);
   BuildActions(content);
   ShowStatus();
-  content->Every(StatusSeconds, [this] { ShowStatus(); });
+  content->Every(StatusSeconds, [this] {
+    if (recording.Poll(false).Busy()) ShowStatus();
+  });
   BuildChoices(content);
 }
 

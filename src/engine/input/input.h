@@ -39,6 +39,8 @@ class Input {
  public:
   /// Each is Began first, and Ended or Cancelled in exactly one frame: a tap within one frame ends in the next.
   std::span<const Touch> Touches() const { return touches; }
+  /// Whether a touch of this frame is over, which Touches will show in the next.
+  bool IsTapEnding() const { return !lateLifts.empty(); }
   /// The mouse. The first finger moves it too, and holds Key::MouseLeft.
   Vec2 Pointer() const { return pointer; }
   float Wheel() const { return wheel; }

@@ -75,10 +75,7 @@ void InputScript::Advance() {
   if (ended) return;
   try {
     // The next line finds what the last tap has done.
-    const auto lifted = [this](const Touch& touch) {
-      return touch.phase != TouchPhase::Ended && !fingersDown.contains(touch.finger);
-    };
-    if (std::ranges::any_of(engine.input.Touches(), lifted)) return;
+    if (engine.input.IsTapEnding() && linesBegun < lines.size()) return;
     acted = false;
     if (awaited && !awaited()) return;
     awaited = {};

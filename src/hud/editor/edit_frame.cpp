@@ -44,6 +44,7 @@ void EditFrame::AddTools() {
                                                      .hint = L::T("Скрыть блок")});
   reset->RemoveClass("dialog-action");
   hide->RemoveClass("dialog-action");
+  hide->Show(HudState::CanHide(block.key));
 }
 
 void EditFrame::AddHandles() {

@@ -77,7 +77,8 @@ void BuildSelected(HudEdit& edit, Parent bar, const HudLayout::Movable& block) {
     addSteps(HudGrip::StretchX, "hud-edit-width", L::T("Уже"), L::T("Шире"), place.width, HudPlacement::MaxStretch);
   if (HudStretchY(key))
     addSteps(HudGrip::StretchY, "hud-edit-height", L::T("Ниже"), L::T("Выше"), place.height, HudPlacement::MaxStretch);
-  toolkit.Button(row, L::T("Скрыть"), [&edit, key] { edit.HideHudBlock(key); }, {.name = "hud-edit-hide"});
+  toolkit.Button(row, L::T("Скрыть"), [&edit, key] { edit.HideHudBlock(key); },
+                 {.name = "hud-edit-hide", .enabled = HudState::CanHide(key)});
   toolkit.Button(row, L::T("Как было"), [&edit, key] { edit.SetHudDraft(key, {}); },
                  {.name = "hud-edit-restore", .enabled = !place.IsDefault()});
   ToolkitUI::SliderBlock(

@@ -77,6 +77,7 @@ void RestlessPlayer::Play(const std::string& lines) {
 void RestlessPlayer::AddCommands(InputScript& script) {
   script.AddCommand("cut", [this](std::string_view) { servers.CutConnections(); });
   script.AddCommand("credentials", [this](std::string_view) {
+    if (!rig.Sees("#auth-login") || !rig.Sees("#auth-password")) return;  // the connection has come back meanwhile
     rig.player.Get<TextField>("#auth-login")->SetValue(servers.Login());
     rig.player.Get<TextField>("#auth-password")->SetValue(servers.Password());
   });

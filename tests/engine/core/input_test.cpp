@@ -148,7 +148,7 @@ TEST_F(Scripts, EachLineHasAFrameOfItsOwn) {
   engine.savePicture = [&](const std::filesystem::path& file) { saved = file; };
   EXPECT_EQ(Play(script),
             "|press 2@10,700;|move 2@15,700;|release 2@15,700;|||move 0@5,20;|wheel 0@5,20;|||"
-            "down ^A;up ^A;|text мир # 1;||press 1@1,718;release 1@1,718;||");
+            "down ^A;up ^A;|text мир # 1;||press 1@1,718;release 1@1,718;|");
   EXPECT_EQ(saved, "end.png");
   EXPECT_EQ(script.Failure(), std::nullopt);
 }
