@@ -146,6 +146,7 @@ TEST(HudEditor, AMovedBlockStaysOnlyWhenItIsSaved) {
   EXPECT_EQ(rig.Where(".hero").Position(), before.Position());
 
   moveHero();
+  EXPECT_FALSE(rig.Sees("#hud-edit-hide-toolbar")) << "nobody would find back";
   rig.Tap("#hud-edit-hide-joystick");
   rig.Tap("#hud-edit-to-save");
   rig.Type("#hud-edit-name", "  Бой ");
