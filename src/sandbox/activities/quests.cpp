@@ -8,6 +8,7 @@
 #include "sandbox/packets/journey_packets.h"
 #include "sandbox/packets/message_packets.h"
 #include "sandbox/packets/spoken.h"
+#include "sandbox/sandbox_options.h"
 #include "sandbox/world/world.h"
 #include "state/friends/social_requests.h"
 #include "state/quests/quest_journal_requests.h"
@@ -133,9 +134,9 @@ class Quests final : public Feature {
     world.Teleport(r.player, {stage->at.x, stage->at.y, stage->at.z});
   }
 
-  // Whoever has not begun anything yet hears where to begin.
+  // Whoever has not begun anything yet hears where to begin, if Kort is there.
   void Entered(Actor& player) override {
-    if (world.inhabitants == 0 || !journals[player.Id()].empty()) return;
+    if (world.inhabitants < SandboxOptions::AllInhabitants || !journals[player.Id()].empty()) return;
     world.After(WelcomeSeconds, player, [this](Actor& newcomer) {
       if (journals[newcomer.Id()].empty())
         newcomer.Tell(packets::ScreenText({.position = NearTheTop, .timeMilliseconds = 10000, .text = Welcome}));

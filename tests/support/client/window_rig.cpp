@@ -58,13 +58,17 @@ void WindowRig::Receive(ByteSpan packet) {
 }
 
 void WindowRig::Tap(std::string_view what) {
-  const Ref<Element> target = FindOnScreen(player.GetPanel(), what);
-  if (!target) throw KeyNotFoundError(Concat("Nothing to tap: ", what));
+  const auto find = [&] {
+    const Ref<Element> target = FindOnScreen(player.GetPanel(), what);
+    if (!target) throw KeyNotFoundError(Concat("Nothing to tap: ", what));
+    return target;
+  };
+  const Ref<Element> target = find();
   if (const Ref<ScrollView> view = target->Closest<ScrollView>()) {
     view->Reveal(target);
     player.Frame();
   }
-  player.Tap(target);
+  player.Tap(find());  // that frame may have built the window anew
   Settle();
 }
 
