@@ -140,7 +140,7 @@ constexpr Command Commands[] = {
     {"mergeinfo", [](const Call&) { return WorldChunkDrawMerge::Describe(); }},
     {"stream", [](const Call& call) { return call.f.host.Streaming().status.DescribeStreaming(); }},
     {"plates", [](const Call& call) { return call.f.fighting->nameplates.NameplateMeshStats(); }},
-    {"crowd", [](const Call& call) { return call.f.actorFeatures->crowd.Describe(); }},
+    {"crowdinfo", [](const Call& call) { return call.f.actorFeatures->crowd.Describe(); }},
     {"flags", [](const Call&) { return PerfFlags::Describe(); }},
     {"edges",
      [](const Call& call) {
@@ -170,9 +170,7 @@ DeveloperCommands::~DeveloperCommands() = default;
 
 std::optional<std::string> DeveloperCommands::Run(std::span<const std::string_view> words) {
   const auto command = std::ranges::find(Commands, words.front(), &Command::name);
-  // With a number it is the servers' own: how many are to come.
-  const bool forServers = words.front() == "crowd" && words.size() > 1;
-  if (command == std::end(Commands) || forServers) return {};
+  if (command == std::end(Commands)) return {};
   return command->run({f, probes->world, probes->actors, words.subspan(1)});
 }
 

@@ -107,10 +107,13 @@ void InspectionPanel::OnDestroy() {
 
 // ---- Drawing
 
+float InspectionPanel::UnitScale(const DeviceFacts& facts) {
+  return std::max(1.f, facts.dpi > 0 ? facts.dpi / DpiOfUnits : float(facts.height) / HeightInUnits);
+}
+
 Rect InspectionPanel::PlaceOnScreen() {
   const DeviceFacts& facts = engine.device.facts;
-  const float scale = std::max(1.f, facts.dpi > 0 ? facts.dpi / DpiOfUnits : float(facts.height) / HeightInUnits);
-  engine.gui.scale = scale;
+  const float scale = engine.gui.scale = UnitScale(facts);
   const Rect& safe = facts.safeArea;
   return {safe.x / scale + Margin, (float(facts.height) - safe.MaxY()) / scale + Margin,
           safe.width / scale - 2 * Margin, safe.height / scale - 2 * Margin};

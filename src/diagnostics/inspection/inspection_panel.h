@@ -14,6 +14,7 @@
 
 namespace engine {
 class Font;
+struct DeviceFacts;
 }
 
 namespace orvessa {
@@ -43,6 +44,9 @@ struct InspectionKind {
 // screen while it is open. One operation runs at a time, and what is asked for meanwhile is ignored.
 class InspectionPanel : public Component {
  public:
+  // Pixels in one unit of the developers' panels.
+  static float UnitScale(const DeviceFacts& facts);
+
   void ConfigureFont(std::shared_ptr<const Font> interfaceFont) { font = std::move(interfaceFont); }
   // What is refused throws and changes nothing.
   void ConfigureDelivery(const Uri& origin, const AssetReleaseKey& key);

@@ -19,7 +19,6 @@ namespace orvessa {
 namespace {
 
 constexpr float RowHeight = 48, TextInset = 12, StepWidth = 56, Margin = 12, WidestPanel = 620;
-constexpr float DotsInUnit = 160, ScreenUnits = 600;
 constexpr float HeaderHeight = 152, BodyHeight = 520, BodyHeightWithProfile = 616, CollisionHeight = 144;
 constexpr int MatchesInPage = 6, LongestSearch = 80;
 constexpr float SmallestZoom = 0.0001f;
@@ -53,11 +52,6 @@ ContentMenu::ContentMenu(Engine& engine, HostWorld& world, GalleryCamera& camera
 
 // ---- Where it lies
 
-float ContentMenu::Scale() const {
-  const DeviceFacts& facts = engine.device.facts;
-  return std::max(1.0f, facts.dpi > 0 ? facts.dpi / DotsInUnit : float(facts.height) / ScreenUnits);
-}
-
 float ContentMenu::WantedHeight() const {
   if (!controlsVisible) return HeaderHeight;
   float rows = 0;
@@ -76,7 +70,7 @@ bool ContentMenu::Idle() const { return !host.modelLoading && !host.regionLoadin
 void ContentMenu::Draw() {
   const DeviceFacts& facts = engine.device.facts;
   const Rect safe = facts.safeArea;
-  const float scale = gui.scale = Scale(), top = float(facts.height) - safe.MaxY();
+  const float scale = gui.scale = InspectionPanel::UnitScale(facts), top = float(facts.height) - safe.MaxY();
   if (inspection && inspection->IsOpen())
     return ui.interfaceAreas.Cover(InterfaceAreas::Main, {safe.x, top, safe.width, safe.height}, 1);
 

@@ -34,7 +34,6 @@ class ContentMenu {
   InspectionPanels* inspection = nullptr;
 
  private:
-  float Scale() const;
   float WantedHeight() const;
   bool Idle() const;
 

@@ -92,7 +92,7 @@ class HarbourRegister final : public Feature {
         {.kind = KeyValue, .label = "Имя", .text = player.body.name},
         {.kind = KeyValue,
          .label = "Запись",
-         .text = entry.nickname.empty() ? "не сделана" : entry.nickname,
+         .text = entry.nickname.empty() ? "не сделана" : Concat("«", entry.nickname, "»"),  // or it might be translated
          .tone = entry.nickname.empty() ? TavrinTone::Warn : TavrinTone::Good},
         {.kind = Input,
          .label = "Прозвище",

@@ -1,9 +1,9 @@
 #pragma once
 
-#include <random>
 #include <string>
 #include <string_view>
 
+#include "dice.h"
 #include "support/client/open_world.h"
 #include "support/client/signing_in.h"
 #include "support/engine/scripted_services.h"
@@ -12,7 +12,7 @@ namespace orvessa {
 
 // A player without a plan, on a device and in front of servers that go wrong at random. The seed chooses the device,
 // the host and the moves; how the threads meet is left to chance.
-class Monkey {
+class Monkey : Dice {
  public:
   static constexpr char Password[] = "Lamp+9-at-dusk";
 
@@ -31,12 +31,6 @@ class Monkey {
   const std::string& Trail() const { return trail; }
 
  private:
-  int Below(int limit) { return int(random() % unsigned(limit)); }
-  bool OneIn(int cases) { return Below(cases) == 0; }
-  template <class T>
-  T Any(std::initializer_list<T> choices) {
-    return choices.begin()[Below(int(choices.size()))];
-  }
   SandboxOptions ChooseServers();
   RigOptions ChooseDevice();
   void Note(std::string_view move);
@@ -63,7 +57,6 @@ class Monkey {
   void EndTrouble();
   void StepTowardsLobby();
 
-  std::mt19937 random;
   ManualClock& clock;
   std::string trail;
   bool quit = false;

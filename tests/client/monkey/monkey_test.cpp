@@ -15,7 +15,7 @@ namespace orvessa {
 constexpr double PatienceSeconds = 60;
 
 Monkey::Monkey(unsigned seed, ManualClock& clock)
-    : random(seed),
+    : Dice(seed),
       clock(clock),
       servers(ChooseServers()),
       rig(ChooseDevice()),

@@ -40,7 +40,7 @@ std::vector<double> Numbers(std::string_view words) {
 }  // namespace
 
 RestlessPlayer::RestlessPlayer(unsigned seed, ManualClock& clock, bool sampleGame)
-    : random(seed),
+    : Dice(seed),
       badLine(seed % 2 == 0),
       clock(clock),
       servers({.clock = &clock}),

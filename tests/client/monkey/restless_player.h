@@ -1,9 +1,9 @@
 #pragma once
 
-#include <random>
 #include <string>
 #include <string_view>
 
+#include "dice.h"
 #include "support/client/open_world.h"
 #include "support/client/signing_in.h"
 
@@ -11,7 +11,7 @@ namespace orvessa {
 
 // A player in the middle of the game who does whatever comes to his mind, on a bad line. The seed chooses his moves;
 // how the threads meet is left to chance. All that he does is lines of a script.
-class RestlessPlayer {
+class RestlessPlayer : Dice {
  public:
   // The clock outlives the sessions' workers, which read it for a moment after their end. With the whole sample game
   // he sees its names, icons and models, but begins later.
@@ -31,12 +31,6 @@ class RestlessPlayer {
   const std::string& Steps() const { return steps; }
 
  private:
-  int Below(int limit) { return int(random() % unsigned(limit)); }
-  bool OneIn(int cases) { return Below(cases) == 0; }
-  template <class T>
-  T Any(std::initializer_list<T> choices) {
-    return choices.begin()[Below(int(choices.size()))];
-  }
   void Frame();
   void AddCommands(InputScript& script);
 
@@ -59,7 +53,6 @@ class RestlessPlayer {
   void UpsetDevice();
   void UpsetLine();
 
-  std::mt19937 random;
   const bool badLine;
   ManualClock& clock;
   std::string steps;
