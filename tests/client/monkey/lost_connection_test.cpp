@@ -31,11 +31,21 @@ struct LostConnectionRig : WindowRig {
     Type("#private-store-amount-1", "12");
     player.Tap("#private-store-trade");
   }
+  std::int32_t Herrings() const {
+    const auto& items = *client.stores.inventorySkills.Items();
+    return std::ranges::find(items, Herring, [](const auto& entry) { return entry.second->itemId; })->first;
+  }
+  void OfferHerrings() {
+    Command("invite-trade Торвин");
+    Tap("#trade-invitation-accept");
+    Advance(1);
+    Tap(Concat("#trade-inventory-", Herrings()));
+    Tap("#commerce-trade-add");
+    EXPECT_TRUE(Enabled("#commerce-confirm"));
+  }
   void StoreHerrings() {
     Visit("deposit");
-    const auto& items = *client.stores.inventorySkills.Items();
-    const auto herrings = std::ranges::find(items, Herring, [](const auto& entry) { return entry.second->itemId; });
-    Tap(Concat("#commerce-add-", herrings->first));
+    Tap(Concat("#commerce-add-", Herrings()));
     player.Tap("#commerce-go");
   }
   void FetchHerrings() {
@@ -81,6 +91,7 @@ struct Pursuit {
 class LostConnection : public testing::TestWithParam<Pursuit> {};
 INSTANTIATE_TEST_SUITE_P(, LostConnection,
                          testing::Values(Pursuit{"Fight", &LostConnectionRig::Attack, Pasture},
+                                         Pursuit{"Trade", &LostConnectionRig::OfferHerrings},
                                          Pursuit{"PrivateStore", &LostConnectionRig::BuyHerrings},
                                          Pursuit{"Warehouse", &LostConnectionRig::StoreHerrings, SandboxSquare,
                                                  &LostConnectionRig::FetchHerrings, 30},

@@ -2,11 +2,14 @@
 
 #include <thread>
 
+#include "controls/control_features.h"
 #include "engine/render/display.h"
 #include "engine/ui/controls/drop_down.h"
+#include "inventory/panel/inventory_skills_panel.h"
+#include "objects/object_features.h"
 #include "runtime/text_numbers.h"
 #include "support/engine/scripted_services.h"
-#include "windows/frame/window_kind.h"
+#include "windows/game_windows.h"
 
 namespace orvessa {
 namespace {
@@ -18,14 +21,19 @@ constexpr double PatienceSeconds = 120;  // of the game's time
 constexpr std::string_view Links =
     "residences,siege,emblem,class_tree,freight,learn_skills,learn_clan_skills,augment,augment_remove,manor,"
     "manor_buy,manor_sell,manor_seeds,manor_crops,henna,henna_list,enchant_skills,try_on,pets,quests,"
-    "teleports,olympiad,raid,deposit,withdraw,multisell,shop,recipes,register,notices";
+    "teleports,olympiad,raid,deposit,withdraw,multisell,shop,recipes,register,notices,observation,arenachange 0,"
+    "Olympiad 3";
+constexpr std::string_view Townspeople = "Ивона,Гордей,Тильда,Брам,Сойка,Олм,Веста,Радан,Ульяна,Корт,Ярек,Мила";
+constexpr std::string_view Pages =
+    "inventory,skills,character,settings,menu,shortcuts,stats,actions,macros,supplies,ring";
+constexpr std::string_view Places = "square,gate,pasture,quay,steps,pier,isle,border,bridge,towpath,glade,snow";
 // What happens to him.
 constexpr std::string_view Fates =
     "invite-friend,invite-channel,invite-party,party,party-vote,invite-room,invite-ally,invite-clan,"
     "invite-duel,invite-trade,clan,letter,dummy,cubics 3,hero,level 40,luck,abilities show,ferry go,pet,"
     "crowd 30,crowd 0,hurt 200,die,rise,offer-revival,drop 57 100,sit,stand,ride,dismount,weather storm,"
-    "everything,market,item-shop,workshop,give 57 100000,teleport 82550 148200,teleport 82000 -115000 -1000,"
-    "experience 50000";
+    "everything,market,item-shop,workshop,give 57 100000,experience 50000,sp 100000,clan-level 5,enchant 12,social,"
+    "sunset,sunrise,zone 260,zone 0,gate 3,announce Туман,screen 2 Туман,speed 400";
 
 bool EndsTheGame(const Element& button) {
   return button.Name() == "close-game-confirm" || button.Name() == "exit-quit";
@@ -47,9 +55,10 @@ RestlessPlayer::RestlessPlayer(unsigned seed, ManualClock& clock, bool sampleGam
       rig({.clock = &clock,
            .prepare = [](Device& device) { PutScripted<ScriptedScreen>(device.screen); },  // opens no browser
            .sampleGame = sampleGame,
-           .world = &world}),
+           .world = sampleGame ? nullptr : &world}),
       quitting(rig.engine.quitting.Subscribe([this] { quit = true; })) {
   if (sampleGame) rig.Until([&] { return rig.features.host.GameContentReady(); });
+  nextWindow = Below(int(GameWindowKind::Last));
   SignInTo(rig, servers);
   FindWayOn();
   steps.clear();
@@ -64,6 +73,40 @@ void RestlessPlayer::Frame() {
   std::this_thread::sleep_for(std::chrono::milliseconds(waits ? 10 : 1));
   if (rig.engine.IsPaused() && clock.Now() >= resumeAt) rig.engine.SetPaused(false);
   rig.player.Frame(FrameSeconds);
+  LookAround();
+}
+
+void RestlessPlayer::LookAround() {
+  const ClientFeatures& f = rig.features;
+  const std::set<std::string_view> before = std::exchange(around, {});
+  const auto note = [&](std::string_view what, bool is = true) {
+    if (is && around.insert(what).second && !before.contains(what)) ++visits[what];
+  };
+  note(StageName(f.client.Stage()));
+  note("loading", f.client.preparingWorld);
+  note("reconnecting", f.client.reconnecting);
+  if (f.windows->IsOpen()) note(NameOf(f.windows->Window()));
+  if (f.panel->IsOpen()) note(NameOf(f.panel->Tab()));
+  note("HUD editor", f.ui.open.hudEditor);
+  note("exit", f.ui.exitOpen || f.ui.closeGamePrompt);
+  note("watching", rig.Sees("#observation-leave"));
+  note("fishing", f.objects->fishing.Observed());
+  note("a fight", f.controls->combat.Engaged(f.client.stores.TargetId()));
+  if (const WorldEntity* self = f.client.stores.world.Player()) {
+    note("death", self->dead);
+    note("riding", self->Mounted());
+    note("swimming", self->movementMedium == WorldEntity::WaterMedium);
+    note("aboard", self->passenger.has_value());
+  }
+}
+
+std::string RestlessPlayer::Journey() const {
+  std::string list = Concat(std::ranges::count(steps, '\n'), " steps, ");
+  for (const auto& [what, times] : visits) Append(list, Concat(what, ' ', times, ", "));
+  for (int kind = 1; kind <= int(GameWindowKind::Last); ++kind) {
+    if (const auto name = NameOf(GameWindowKind(kind)); !visits.contains(name)) Append(list, Concat("no ", name, ", "));
+  }
+  return list;
 }
 
 void RestlessPlayer::Play(const std::string& lines) {
@@ -150,10 +193,10 @@ std::string RestlessPlayer::AnyPlace() {
 void RestlessPlayer::Move() {
   using Deed = void (RestlessPlayer::*)();
   static constexpr std::pair<Deed, int> Shares[] = {
-      {&RestlessPlayer::TapSomething, 40}, {&RestlessPlayer::Drag, 8},     {&RestlessPlayer::OpenWindow, 14},
-      {&RestlessPlayer::Walk, 7},          {&RestlessPlayer::Fight, 6},    {&RestlessPlayer::Type, 6},
-      {&RestlessPlayer::Wait, 5},          {&RestlessPlayer::MeetFate, 8}, {&RestlessPlayer::UpsetDevice, 3},
-      {&RestlessPlayer::UpsetLine, 3}};
+      {&RestlessPlayer::TapSomething, 38}, {&RestlessPlayer::Drag, 8},     {&RestlessPlayer::OpenWindow, 15},
+      {&RestlessPlayer::Walk, 7},          {&RestlessPlayer::Travel, 2},   {&RestlessPlayer::Fight, 6},
+      {&RestlessPlayer::Type, 6},          {&RestlessPlayer::Wait, 5},     {&RestlessPlayer::MeetFate, 7},
+      {&RestlessPlayer::UpsetDevice, 3},   {&RestlessPlayer::UpsetLine, 3}};
   int roll = Below(100);
   (this->*std::ranges::find_if(Shares, [&](const auto& share) { return (roll -= share.second) < 0; })->first)();
 }
@@ -169,15 +212,30 @@ void RestlessPlayer::Drag() {
 }
 
 void RestlessPlayer::OpenWindow() {
-  if (OneIn(3) && TapIfReached("#hud-global-menu")) return;
-  if (OneIn(2)) return Play(Concat("open ", NameOf(GameWindowKind(1 + Below(int(GameWindowKind::Last))))));
-  Play(Concat("sandbox link ", AnyOf(Links)));
+  if (OneIn(4) && TapIfReached("#hud-global-menu")) return;
+  if (OneIn(12) && TapIfReached("#menu-hud-editor")) return;
+  switch (Below(6)) {
+    case 0: return Play(Concat("panel ", AnyOf(Pages)));
+    case 1: return Play(Concat("sandbox talk ", AnyOf(Townspeople)));
+    case 2: return Play(Concat("sandbox link ", AnyOf(Links)));
+    default:  // in turn, so that he misses none
+      nextWindow = nextWindow % int(GameWindowKind::Last) + 1;
+      Play(Concat("open ", NameOf(GameWindowKind(nextWindow))));
+  }
 }
 
 void RestlessPlayer::Walk() {
   const char* key = Any({"W", "A", "S", "D"});
   OneIn(2) ? Play(Concat("tap ", 200 + Below(400), ' ', 100 + Below(300)))
            : Play(Concat("hold ", key, "\nframes ", 1 + Below(60), "\nlift ", key));
+}
+
+void RestlessPlayer::Travel() {
+  const std::string_view place = AnyOf(Places);
+  Play(Concat("sandbox teleport ", place));
+  if (place != "pier") return;
+  Play("sandbox wear 9109\nsandbox give 9011 20\nframes 60");
+  TapIfReached("#fishing-toggle");
 }
 
 void RestlessPlayer::Fight() {
@@ -213,7 +271,7 @@ void RestlessPlayer::UpsetLine() {
 
 bool RestlessPlayer::Plays() const {
   return rig.client.InWorld() && !rig.client.busy && !rig.client.reconnecting &&
-         Reaches(rig.player.Root()->Find("#hud-global-menu"));
+         !rig.features.controls->movement.GroundBlocked() && Reaches(rig.player.Root()->Find("#hud-global-menu"));
 }
 
 void RestlessPlayer::StepOn() {

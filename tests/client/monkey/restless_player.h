@@ -1,5 +1,7 @@
 #pragma once
 
+#include <map>
+#include <set>
 #include <string>
 #include <string_view>
 
@@ -14,7 +16,7 @@ namespace orvessa {
 class RestlessPlayer : Dice {
  public:
   // The clock outlives the sessions' workers, which read it for a moment after their end. With the whole sample game
-  // he sees its names, icons and models, but begins later.
+  // he sees its land, names, icons and models, but begins later; without it the land is flat and empty.
   RestlessPlayer(unsigned seed, ManualClock& clock, bool sampleGame = false);
 
   // One thing that he does. Ends early when he has closed the game.
@@ -29,9 +31,12 @@ class RestlessPlayer : Dice {
   // Every other seed's line only makes packets late; then there is no reason to drop one.
   bool HasBadLine() const { return badLine; }
   const std::string& Steps() const { return steps; }
+  // The windows, pages and states that he has come to, each with how often: for whoever wants to know what a run tries.
+  std::string Journey() const;
 
  private:
   void Frame();
+  void LookAround();
   void AddCommands(InputScript& script);
 
   std::string_view AnyOf(std::string_view list);
@@ -46,6 +51,7 @@ class RestlessPlayer : Dice {
   void Drag();
   void OpenWindow();
   void Walk();
+  void Travel();
   void Fight();
   void Type();
   void Wait();
@@ -58,6 +64,9 @@ class RestlessPlayer : Dice {
   std::string steps;
   bool quit = false;
   double resumeAt = 0;
+  int nextWindow = 0;
+  std::map<std::string_view, int> visits;
+  std::set<std::string_view> around;  // what he is in the middle of
 
   SandboxServers servers;
   OpenWorld world;

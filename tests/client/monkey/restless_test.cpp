@@ -54,6 +54,7 @@ TEST_P(RestlessPlayerTest, BreaksNothingAndCanAlwaysGoOn) {
     }
     if (!player.HasBadLine()) EXPECT_EQ(DroppedPackets(log), 0);
     steps = player.Steps();
+    if (minutes > 0) std::cout << "# seed " << GetParam() << " came to: " << player.Journey() << "\n";
   }
   EXPECT_THAT(log.All(LogLevel::Error), testing::IsEmpty());
   EXPECT_THAT(log.All(LogLevel::Exception), testing::IsEmpty());
