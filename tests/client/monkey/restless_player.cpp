@@ -5,6 +5,7 @@
 #include "controls/control_features.h"
 #include "engine/render/display.h"
 #include "engine/ui/controls/drop_down.h"
+#include "hud/combat_features.h"
 #include "inventory/panel/inventory_skills_panel.h"
 #include "objects/object_features.h"
 #include "runtime/text_numbers.h"
@@ -89,7 +90,7 @@ void RestlessPlayer::LookAround() {
   if (f.panel->IsOpen()) note(NameOf(f.panel->Tab()));
   note("HUD editor", f.ui.open.hudEditor);
   note("exit", f.ui.exitOpen || f.ui.closeGamePrompt);
-  note("watching", rig.Sees("#observation-leave"));
+  note("watching", f.fighting->observation.status().Watching());
   note("fishing", f.objects->fishing.Observed());
   note("a fight", f.controls->combat.Engaged(f.client.stores.TargetId()));
   if (const WorldEntity* self = f.client.stores.world.Player()) {
