@@ -17,6 +17,7 @@
 #include "protocol/localization.h"
 #include "runtime/resources.h"
 #include "sample_game/speech.h"
+#include "sandbox/packets/spoken.h"
 #include "windows/game_windows.h"
 #include "world/camera/avatar_camera_focus.h"
 
@@ -155,6 +156,9 @@ std::unique_ptr<InputScript> MakePlayerScript(ClientFeatures& f, std::string_vie
   });
   script.AddCommand("loaded", [&](std::string_view) {
     script.WaitUntil("the land", [&f] { return f.client.InWorld() && f.host.Streaming().pump.IsAtRest(); });
+  });
+  script.AddCommand("text", [&](std::string_view text) {
+    f.engine.input.Inject({.kind = InputEvent::Kind::Text, .text = packets::Spoken(text)});
   });
   script.AddCommand("exit", [&](std::string_view) { f.exit.OpenExitWindow(); });
   script.AddCommand("panel", [&](std::string_view tab) { f.panel->Show(PanelTabNamed(tab)); });

@@ -21,6 +21,7 @@ struct ClientFeatures;
 //   sandbox COMMAND       once the player is in the world
 //   at X Y                waits until his figure stands there, in the server's units and without a loading screen
 //   loaded                waits until all that is in reach of his view has come
+//   text …                names of the sample game as they are in the player's language
 //   exit                  opens the window with the ways out of the world
 //   panel TAB             shows a page of the inventory panel: "inventory", "skills", "stats"
 //   open KIND             opens the game window of that GameWindowKind

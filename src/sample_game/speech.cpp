@@ -4,7 +4,9 @@
 #include <unordered_map>
 
 #include "sample_game/cast.h"
+#include "sample_game/items.h"
 #include "sample_game/journeys.h"
+#include "sample_game/skills.h"
 
 namespace orvessa::sample {
 namespace {
@@ -73,7 +75,7 @@ constexpr Text Phrases[] = {
     {"Я веду книгу гавани: кто прибыл, кто с кем в союзе и кто кому должен.",
      "I keep the harbour's book: who came, who is allied with whom, and who owes what."},
     {"Фонарщики набирают людей. Шепни Торвину слово «клан».",
-     "The Lamplighters are looking for people. Whisper “clan” to Торвин."},
+     "The Lamplighters are looking for people. Whisper “clan” to Torvin."},
     {"Поля не ждут. Что посеешь весной, тем заплатишь осенью.",
      "The fields don't wait. What you sow in spring pays your debts in autumn."},
     {"Кабаны опять разрыли льняное поле.", "Boars have dug up the flax field again."},
@@ -83,7 +85,7 @@ constexpr Text Phrases[] = {
      "A schooner only just missed the rocks yesterday. There is oil, but nobody to carry it: wolves hold the path."},
     {"На арене все равны, пока не ударят в гонг.", "In the arena all are equal, until the gong sounds."},
     {"Эйра выиграла три боя подряд и не получила ни царапины.",
-     "Эйра has won three fights in a row without a scratch."},
+     "Eira has won three fights in a row without a scratch."},
     {"Тише, волчонок только уснул.", "Hush, the wolf cub has just fallen asleep."},
     {"Чайка приручается за неделю, если делиться с ней селёдкой.",
      "A gull is tame within a week, if you share your herring."},
@@ -141,7 +143,7 @@ constexpr Text Phrases[] = {
     {"Нужны удочка в руке и наживка в сумке", "You need a rod in your hand and bait in your bag"},
     {"Корту на причале нужен помощник", "Kort on the quay needs a hand"},
     {"остр", "ostra"},
-    {"Осталось рассказать", "Now report to"},
+    {"Осталось рассказать: {0}", "Now report to {0}"},
     {"Вечер добрый! Паром сегодня будет?", "Good evening! Is there a ferry today?"},
     {"Говорят, у маяка опять видели волков.", "They say wolves were seen at the lighthouse again."},
     {"Куплю верёвку и фонарь, недорого.", "Buying a rope and a lantern, cheap."},
@@ -206,6 +208,110 @@ constexpr Text Phrases[] = {
     {"готов", "ready"},
     {"Кто в городе", "Who is in town"},
     {"Нажми на гостя, чтобы оставить ему записку.", "Tap a guest to leave him a note."},
+    {"Персонаж {0} ещё в игре. Войти?", "{0} is still in the game. Enter?"},
+    {"Войти", "Enter"},
+    {"Отмена", "Cancel"},
+    {"Рано. Приходи на {0}-м уровне.", "Too early. Come back at level {0}."},
+    {"Этот сезон: боёв 0, побед 0, очков 10.", "This season: 0 fights, 0 wins, 10 points."},
+    {"Арена {0}", "Arena {0}"},
+    {"Эйра&nbsp;/&nbsp;Торвин", "Eira&nbsp;/&nbsp;Torvin"},
+    {"Лада&nbsp;/&nbsp;Бруно", "Lada&nbsp;/&nbsp;Bruno"},
+    {"{0}: на месте.", "{0}: alive."},
+    {"{0}: вернётся через {1} ч {2} мин.", "{0}: returns in {1} h {2} min."},
+    {"Маяк светит всем. Что тебе нужно в дорогу?", "The lighthouse shines for all. What do you need for the road?"},
+    {"Сделано. В добрый путь.", "Done. Safe travels."},
+    {"Благословение маяка", "Blessing of the lighthouse"},
+    {"Ты {0}, уровень {1}. В книге гавани за тобой долгов нет.",
+     "You are {0}, level {1}. The harbour's book shows no debts of yours."},
+    {"Суровый путь начат: павший теряет вдвое больше опыта.",
+     "The hard road has begun: whoever falls loses twice as much experience."},
+    {"Суровый путь: вдвое больше добычи, но и павший теряет вдвое больше опыта.",
+     "The hard road: twice as much loot, but whoever falls loses twice as much experience."},
+    {"Сойти с него", "Leave it"},
+    {"Начать", "Begin"},
+    {"Объявления гавани выключены.", "The harbour's announcements are off."},
+    {"Объявления гавани включены.", "The harbour's announcements are on."},
+    {"Объявление висит: «{0}».", "Your notice is up: “{0}”."},
+    {"{0}: записку передадут вечером.", "{0} will get your note this evening."},
+    {"Записано: {0}.", "Signed: {0}."},
+    {"«{0}»", "“{0}”"},
+    {"Уровень {0}", "Level {0}"},
+    {"В бою", "In combat"},
+    {"Физ. атака", "P. attack"},
+    {"Маг. атака", "M. attack"},
+    {"Физ. защита", "P. defence"},
+    {"Маг. защита", "M. defence"},
+    {"Скорость атаки", "Attack speed"},
+    {"Бег", "Running"},
+    {"Основа", "Attributes"},
+    {"Шанс", "Chance"},
+    {"Число", "Amount"},
+    {"Ничего не оставляет", "Leaves nothing"},
+    {"Добыча", "Loot"},
+    {"Особых умений нет", "No special skills"},
+    {"Удар", "Blow"},
+    {"Ни с кем не сражается", "Fights nobody"},
+    {"Противник", "Opponent"},
+    {"Урон", "Damage"},
+    {"Злость", "Anger"},
+    {"Собрать нечего", "Nothing to gather"},
+    {"Эффектов нет", "No effects"},
+    {"Фонарь, как договорились", "The lantern, as agreed"},
+    {"Почти новый. Жду оплату, и он твой.", "Almost new. Pay for it, and it is yours."},
+    {"С приездом", "Welcome"},
+    {"Говорят, ты теперь в Дунмаре. Это тебе в дорогу.",
+     "I hear that you are in Dunmar now. Here is something for the road."},
+    {"Получено", "It has arrived"},
+    {"Всё дошло, спасибо.", "Everything came through, thank you."},
+    {"Дары моря и леса", "From the sea and the wood"},
+    {"Куплю шкуры и руду", "Buying pelts and ore"},
+    {"Всё для рыбалки", "All you need to fish"},
+    {"Скую быстро и честно", "Forged fast and fairly"},
+    {"К маяку, нужен лекарь", "To the lighthouse, need a healer"},
+    {"Глашатай", "Town Crier"},
+    {"Фонарщики", "Lamplighters"},
+    {"Береговой союз", "Shore Alliance"},
+    {"Горный союз", "Mountain Alliance"},
+    {"Ученики маяка", "Lighthouse Apprentices"},
+    {"Ночной дозор", "Night Watch"},
+    {"Северный ветер", "North Wind"},
+    {"Смолокуры", "Tar Burners"},
+    {"Варим смолу, чиним лодки.", "We boil tar and mend boats."},
+    {"Ходим на крабов по вечерам. Новичкам даём фонарь и совет.",
+     "We hunt crabs in the evenings. Newcomers get a lantern and advice."},
+    {"Гребцы", "Rowers"},
+    {"Ищем тех, кто не бросит весло.", "We want people who don't drop their oar."},
+    {"Осады по воскресеньям. Нужны лучники и те, кто умеет ждать.",
+     "Sieges on Sundays. We need archers, and people who can wait."},
+    {"Рудокопы", "Miners"},
+    {"Руда, молот и песни.", "Ore, hammers and songs."},
+    {"Спускаемся в старые копи, делимся по справедливости.", "We go down into the old mines, and share fairly."},
+    {"Белый след", "White Trail"},
+    {"Охота на великих зверей.", "Hunting the great beasts."},
+    {"Белого волка берём вдесятером. Приходи с седьмого десятка уровней.",
+     "Ten of us take on the White Wolf. Come once you are past level 60."},
+    {"Сёстры Прилива", "Sisters of the Tide"},
+    {"Тихий клан для тихих вечеров.", "A quiet clan for quiet evenings."},
+    {"Рыбачим и болтаем.", "We fish and chat."},
+    {"Зажигаем огни на берегу.", "We light the lamps along the shore."},
+    {"Вечерами ходим к маяку, по воскресеньям чиним пирс.",
+     "In the evenings we walk to the lighthouse, on Sundays we mend the pier."},
+    {"Вожу лодку, чиню сети, не боюсь тумана.", "I sail, mend nets and don't fear the fog."},
+    {"Сбор у маяка в восемь. Фонари проверить заранее.",
+     "We meet at the lighthouse at eight. Check your lanterns first."},
+    {"Мирта", "Mirta"},
+    {"Сайлас", "Silas"},
+    {"Прохор", "Prokhor"},
+    {"Даната", "Danata"},
+    {"Ирма", "Irma"},
+    {"Аглая", "Aglaya"},
+    {"Хальд", "Hald"},
+    {"Зорян", "Zoryan"},
+    {"Велена", "Velena"},
+    {"Ратмир", "Ratmir"},
+    {"Горан", "Goran"},
+    {"-младший", "-junior"},
+    {"-младшая", "-junior"},
 };
 
 using Dictionary = std::unordered_map<std::string_view, std::string_view>;
@@ -216,6 +322,10 @@ const Dictionary& All() {
     const auto add = [&](const Text& text) { read.emplace(text.ru, text.en); };
     for (const Text& phrase : Phrases) add(phrase);
     for (const NpcTemplate& npc : NpcTemplates()) add(npc.name), add(npc.title);
+    for (const OtherPlayer& player : OtherPlayers()) add(player.name);
+    for (const RaidBoss& boss : RaidBosses()) add(boss.name);
+    for (const Item& item : Items()) add(item.name);
+    for (const Skill& skill : Skills()) add(skill.name);
     for (const DestinationGroup& group : DestinationGroups())
       for (const Destination& place : group.places) add(place.name);
     for (const Quest& quest : TownQuests()) {
@@ -228,6 +338,16 @@ const Dictionary& All() {
   return all;
 }
 
+// What a sentence with holes certainly has.
+std::string_view LongestPiece(std::string_view pattern) {
+  std::string_view longest;
+  for (std::size_t end; !pattern.empty(); pattern.remove_prefix(std::min(pattern.size(), end + 3))) {
+    end = std::min(pattern.find('{'), pattern.size());
+    if (end > longest.size()) longest = pattern.substr(0, end);
+  }
+  return longest;
+}
+
 }  // namespace
 
 std::string_view InEnglish(std::string_view russian) {
@@ -237,7 +357,7 @@ std::string_view InEnglish(std::string_view russian) {
 
 bool SaysInEnglish(std::string_view text, std::string_view russianPiece) {
   return std::ranges::any_of(All(), [&](const auto& phrase) {
-    return phrase.first.find(russianPiece) != text.npos && text.find(phrase.second) != text.npos;
+    return phrase.first.find(russianPiece) != text.npos && text.find(LongestPiece(phrase.second)) != text.npos;
   });
 }
 

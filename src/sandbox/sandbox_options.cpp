@@ -4,6 +4,7 @@
 #include "runtime/numbers.h"
 #include "sample_game/items.h"
 #include "sandbox/inventory/outfits.h"
+#include "sandbox/packets/spoken.h"
 
 namespace orvessa {
 namespace {
@@ -44,11 +45,16 @@ SandboxAccount SandboxAccount::Own(std::string password) {
   namespace item = sample::item;
   constexpr int Hour = 3600, SeaCloak = 0, EmberCloak = 1, MossCloak = 2, NoCloak = -1;
   std::vector<CharacterSlot> characters{
-      WithLook(SandboxCharacter("Мирта", 76, Human, Female, HumanMystic), 0, 2, 0, OutfitOf(Outfit::Traveller, SeaCloak, {item::Hood, item::HarbourSword, item::Lantern})),
-      WithLook(SandboxCharacter("Торвин", 62, Dwarf, Male, DwarfFighter), 2, 1, 1, OutfitOf(Outfit::Guard, EmberCloak, {item::Helmet, item::Greatsword})),
-      WithLook(SandboxCharacter("Эйра", 41, Elf, Female, ElfMystic), 4, 2, 2, OutfitOf(Outfit::Scholar, NoCloak, {item::Staff})),
-      WithLook(SandboxCharacter("Сайлас", 20, DarkElf, Male, DarkFighter), 1, 3, 1, OutfitOf(Outfit::Traveller, MossCloak, {item::TwinBlades})),
-      WithLook(SandboxCharacter("Бруно", 7, Orc, Male, OrcFighter), 3, 0, 2, OutfitOf(Outfit::Guard, NoCloak, {item::Knuckles})),
+      WithLook(SandboxCharacter(packets::Spoken("Мирта"), 76, Human, Female, HumanMystic), 0, 2, 0,
+               OutfitOf(Outfit::Traveller, SeaCloak, {item::Hood, item::HarbourSword, item::Lantern})),
+      WithLook(SandboxCharacter(packets::Spoken("Торвин"), 62, Dwarf, Male, DwarfFighter), 2, 1, 1,
+               OutfitOf(Outfit::Guard, EmberCloak, {item::Helmet, item::Greatsword})),
+      WithLook(SandboxCharacter(packets::Spoken("Эйра"), 41, Elf, Female, ElfMystic), 4, 2, 2,
+               OutfitOf(Outfit::Scholar, NoCloak, {item::Staff})),
+      WithLook(SandboxCharacter(packets::Spoken("Сайлас"), 20, DarkElf, Male, DarkFighter), 1, 3, 1,
+               OutfitOf(Outfit::Traveller, MossCloak, {item::TwinBlades})),
+      WithLook(SandboxCharacter(packets::Spoken("Бруно"), 7, Orc, Male, OrcFighter), 3, 0, 2,
+               OutfitOf(Outfit::Guard, NoCloak, {item::Knuckles})),
   };
   characters.front().highlighted = true;
   characters.back().deleteSeconds = 53 * Hour;

@@ -4,6 +4,7 @@
 #include "sample_game/footing.h"
 #include "sandbox/packets/journey_packets.h"
 #include "sandbox/packets/message_packets.h"
+#include "sandbox/packets/spoken.h"
 #include "sandbox/world/population.h"
 #include "sandbox/world/world.h"
 #include "state/olympiad/observation_requests.h"
@@ -48,8 +49,8 @@ class Arena final : public Feature {
   void List(const Actor& player, std::int32_t master) const {
     std::string rows;
     for (int arena = 0; arena < OpenArenas; ++arena) {
-      Append(rows,
-             Concat("<a action=\"bypass arenachange ", arena, "\">Арена ", arena + 1, "</a>&$", States[arena], ";"));
+      Append(rows, Concat("<a action=\"bypass arenachange ", arena, "\">", packets::Spoken("Арена {0}", arena + 1),
+                          "</a>&$", States[arena], ";"));
       if (arena != EmptyArena)
         Append(rows,
                arena == 0 ? "<font>Эйра&nbsp;/&nbsp;Торвин</font><br>" : "<font>Лада&nbsp;/&nbsp;Бруно</font><br>");
@@ -99,7 +100,7 @@ class Arena final : public Feature {
     for (std::size_t side = 0; side < Fighters; ++side) {
       Actor fighter = CrowdMember(int(side) * 5 + 2);
       fighter.body.objectId = world.NewObjectId();
-      fighter.body.name = side == 0 ? "Эйра" : "Торвин";
+      fighter.body.name = packets::Spoken(side == 0 ? "Эйра" : "Торвин");
       fighter.body.position = fighter.home = Standing({Ground.x + (side == 0 ? -Apart : Apart), Ground.y, Ground.z});
       fighters.push_back(world.Spawn(std::move(fighter)).Id());
     }

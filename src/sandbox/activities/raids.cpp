@@ -6,6 +6,7 @@
 #include "sandbox/inventory/bag.h"
 #include "sandbox/packets/journey_packets.h"
 #include "sandbox/packets/message_packets.h"
+#include "sandbox/packets/spoken.h"
 #include "sandbox/world/world.h"
 #include "state/raids/raid_requests.h"
 
@@ -81,10 +82,12 @@ class Raids final : public Feature {
     std::string lines;
     for (const sample::RaidBoss& boss : sample::RaidBosses()) {
       const std::int64_t death = DeathOf(boss), left = death + boss.respawnHours * SecondsInHour - ToUnix(world.Utc());
-      Append(lines, Concat("<p>", boss.name.ru, ": "));
-      Append(lines, death == 0 ? "на месте.</p>"
-                               : Concat("вернётся через ", left / SecondsInHour, " ч ",
-                                        left % SecondsInHour / SecondsInMinute, " мин.</p>"));
+      const std::string name = packets::Spoken(boss.name.ru);
+      Append(lines, Concat("<p>",
+                           death == 0 ? packets::Spoken("{0}: на месте.", name)
+                                      : packets::Spoken("{0}: вернётся через {1} ч {2} мин.", name,
+                                                        left / SecondsInHour, left % SecondsInHour / SecondsInMinute),
+                           "</p>"));
     }
     player.Tell(packets::NpcPage(0, Concat("<html><body>", lines, "</body></html>")));
   }

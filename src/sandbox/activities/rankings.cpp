@@ -2,6 +2,7 @@
 
 #include "sandbox/community/companions.h"
 #include "sandbox/packets/packet_fields.h"
+#include "sandbox/packets/spoken.h"
 #include "state/sidebar/sidebar_requests.h"
 
 namespace orvessa::sandbox {
@@ -41,7 +42,7 @@ class Rankings final : public Feature {
   }
 
   static WireWriter& Named(WireWriter& w, const WorldEntity& body, int place) {
-    return w.SS(body.name).SS(Clans[place % std::size(Clans)]);
+    return w.SS(body.name).SS(packets::Spoken(Clans[place % std::size(Clans)]));
   }
 
   void TellRankers(Request r) {

@@ -1,6 +1,7 @@
 #include "runtime/text.h"
 #include "sample_game/skills.h"
 #include "sandbox/packets/packet_fields.h"
+#include "sandbox/packets/spoken.h"
 #include "sandbox/world/skills.h"
 #include "sandbox/world/world.h"
 #include "state/messages/message_opcodes.h"
@@ -32,8 +33,8 @@ class VoicedCommands final : public Feature {
       TellBlessings(c.player, "Сделано. В добрый путь.");
     });
     world.OnBypass("whoami", [](const Command& c) {
-      Show(c.player, Concat("Ты ", c.player.body.name, ", уровень ", c.player.body.level,
-                            ". В книге гавани за тобой долгов нет."));
+      Show(c.player, packets::Spoken("Ты {0}, уровень {1}. В книге гавани за тобой долгов нет.", c.player.body.name,
+                                     c.player.body.level));
     });
     world.OnBypass("hardcore", [this](const Command& c) {
       bool& on = hardcore[c.player.Id()];
@@ -45,14 +46,14 @@ class VoicedCommands final : public Feature {
     world.OnBypass("cfg", [this](const Command& c) {
       bool& quiet = silent[c.player.Id()];
       if (c.Word(0, "") == "news") quiet = !quiet;
-      Show(c.player, Concat("Объявления гавани: ", quiet ? "выключены." : "включены.",
+      Show(c.player, Concat(quiet ? "Объявления гавани выключены." : "Объявления гавани включены.",
                             Link("cfg news", quiet ? "Включить" : "Выключить")));
     });
   }
 
  private:
   static void Page(const Actor& player, int opcode, std::string_view body) {
-    const std::string html = Concat("<html><body>", body, "</body></html>");
+    const std::string html = packets::Spoken(Concat("<html><body>", body, "</body></html>"));
     WireWriter w = packets::Begin(opcode).D(0).S(html, int(html.size())).D(0).D(0);
     if (opcode == MessageOpcode::NpcPage) w.C(0);
     player.Tell(w.Bytes());

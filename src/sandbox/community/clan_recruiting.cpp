@@ -6,6 +6,7 @@
 #include "sandbox/community/other_clans.h"
 #include "sandbox/packets/clan_packets.h"
 #include "sandbox/packets/packet_fields.h"
+#include "sandbox/packets/spoken.h"
 #include "sandbox/world/world.h"
 #include "state/clan_search/clan_recruit_requests.h"
 #include "state/packet_checks.h"
@@ -97,7 +98,7 @@ class ClanRecruiting final : public Feature {
     const std::int32_t sort = r.fields.D(), order = r.fields.D();
     State::Board board{.page = 1, .pageCount = 1};
     for (const OtherClan& clan : OtherClans) {
-      const std::string_view subject = by == ClanBoardFilter::Leader ? clan.leader : clan.name;
+      const std::string subject = packets::Spoken(by == ClanBoardFilter::Leader ? clan.leader : clan.name);
       if ((level >= 0 && clan.level != level) || (style >= 0 && clan.style != style) ||
           FindNoCase(subject, query) == subject.npos)
         continue;

@@ -6,6 +6,7 @@
 #include "sandbox/packets/clan_packets.h"
 #include "sandbox/packets/packet_fields.h"
 #include "sandbox/packets/social_packets.h"
+#include "sandbox/packets/spoken.h"
 #include "sandbox/world/world.h"
 #include "state/clan/clan_relation_requests.h"
 #include "state/friends/social_requests.h"
@@ -36,7 +37,7 @@ class ClanRelations final : public Feature {
     world.On(Opcode::JoinAlly, [this](Request r) { InviteClan(r); });
     world.On(Opcode::DismissAllyClan, [this](Request r) {
       const std::string name = r.fields.S(NameLimit);
-      std::erase_if(allies, [&](std::int32_t id) { return EqualsNoCase(FindClan(id)->name, name); });
+      std::erase_if(allies, [&](std::int32_t id) { return packets::IsNamed(FindClan(id)->name, name); });
     });
     world.On(Opcode::LeaveAlly, [this](Request r) { EndAlliance(r.player); });
     world.On(Opcode::DissolveAlly, [this](Request r) { EndAlliance(r.player); });
@@ -55,7 +56,7 @@ class ClanRelations final : public Feature {
     attackers = {FindClan(RowersClan)->name, FindClan(HuntersClan)->name};
     for (auto& [id, actor] : world.Actors()) {
       for (const OtherClan& clan : OtherClans) {
-        if (actor.body.name == clan.leader) actor.body.clanId = clan.id;
+        if (packets::IsNamed(clan.leader, actor.body.name)) actor.body.clanId = clan.id;
       }
     }
   }
@@ -73,14 +74,14 @@ class ClanRelations final : public Feature {
     if (!Own().Allows(r.player, MainClanPrivilege::War)) return r.Refuse();
     if (!clan) return r.player.Tell(NoSuchClan);
     if (!std::ranges::count(declared, clan->name)) declared.push_back(clan->name);
-    r.player.Tell(WarDeclared, {{.text = clan->name}});
+    r.player.Tell(WarDeclared, {{.text = packets::Spoken(clan->name)}});
   }
 
   void EndWar(Request r) {
     const std::string name = r.fields.S(NameLimit);
     if (!Own().Allows(r.player, MainClanPrivilege::War)) return r.Refuse();
     for (auto* list : {&declared, &attackers})
-      std::erase_if(*list, [&](const std::string& each) { return EqualsNoCase(each, name); });
+      std::erase_if(*list, [&](const std::string& each) { return packets::IsNamed(each, name); });
     r.player.Tell(WarEnded, {{.text = name}});
   }
 

@@ -7,6 +7,7 @@
 #include "sandbox/packets/clan_packets.h"
 #include "sandbox/packets/packet_fields.h"
 #include "sandbox/packets/social_packets.h"
+#include "sandbox/packets/spoken.h"
 #include "sandbox/world/world.h"
 #include "state/clan/clan_management_requests.h"
 #include "state/clan/clan_relation_requests.h"
@@ -30,7 +31,9 @@ constexpr Unit Units[] = {{ClanUnitNumber::Main, Clans::ClanName},
                           {ClanUnitNumber::Elite, "Ночной дозор"}};
 
 // The two companions who are somebody's else: one can be invited, the other leads a clan of his own.
-bool BelongsElsewhere(std::string_view name) { return name == "Эйра" || name == "Бруно"; }
+bool BelongsElsewhere(std::string_view name) {
+  return packets::IsNamed("Эйра", name) || packets::IsNamed("Бруно", name);
+}
 
 MainClanMember RecordOf(const WorldEntity& body, bool online) {
   return {body.name,           body.level, body.classId, body.sex, body.race, online ? body.objectId : 0,

@@ -2,6 +2,7 @@
 
 #include "runtime/text.h"
 #include "sample_game/cast.h"
+#include "sandbox/packets/spoken.h"
 #include "sandbox/sandbox_options.h"
 #include "sandbox/world/population.h"
 #include "state/party/party_state.h"
@@ -14,9 +15,16 @@ constexpr std::int32_t FirstAbsentId = 19'000'000;
 WorldEntity Absent(const sample::OtherPlayer& other, int index) {
   const int classId = sample::BodyOf(other.race, other.sex, other.mystic).classId;
   CharacterSlot character =
-      SandboxCharacter(std::string(other.name.ru), other.level, int(other.race), int(other.sex), classId);
+      SandboxCharacter(packets::Spoken(other.name.ru), other.level, int(other.race), int(other.sex), classId);
   character.objectId = FirstAbsentId + index;
   return PlayerFrom(character).body;
+}
+
+// In both languages, for the player may have changed his.
+BothNames NamesOf(int index) {
+  const auto others = sample::OtherPlayers();
+  if (index >= std::ssize(others)) return NamesInCrowd(index - int(others.size()));
+  return {std::string(others[index].name.ru), std::string(others[index].name.en)};
 }
 
 }  // namespace
@@ -25,9 +33,10 @@ std::vector<WorldEntity> Companions(World& world) {
   std::vector<WorldEntity> bodies;
   for (const sample::OtherPlayer& other : sample::OtherPlayers()) {
     const Actor* here = world.FindPlayer(other.name.ru);
+    if (!here) here = world.FindPlayer(other.name.en);  // he came when English was spoken
     const bool nameTaken = here && here->tell;  // by a real player
     bodies.push_back(here && !nameTaken ? here->body : Absent(other, int(bodies.size())));
-    if (nameTaken) bodies.back().name += bodies.back().sex == 0 ? "-младший" : "-младшая";
+    if (nameTaken) bodies.back().name += packets::Spoken(bodies.back().sex == 0 ? "-младший" : "-младшая");
   }
   return bodies;
 }
@@ -44,8 +53,13 @@ std::vector<WorldEntity> Companions(World& world, int count) {
 }
 
 std::optional<WorldEntity> FindCompanion(World& world, std::string_view name) {
-  for (WorldEntity& body : Companions(world, MainPartyState::MaximumMembers - 1)) {
-    if (EqualsNoCase(body.name, name)) return std::move(body);
+  std::vector<WorldEntity> bodies = Companions(world, MainPartyState::MaximumMembers - 1);
+  for (int index = 0; index < std::ssize(bodies); ++index) {
+    const std::string& own = bodies[index].name;
+    const auto [ru, en] = NamesOf(index);
+    const bool bearsThem = own == ru || own == en;  // else a player does
+    if (EqualsNoCase(own, name) || (bearsThem && (EqualsNoCase(ru, name) || EqualsNoCase(en, name))))
+      return std::move(bodies[index]);
   }
   return std::nullopt;
 }

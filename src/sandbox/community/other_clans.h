@@ -5,7 +5,7 @@
 #include <iterator>
 #include <string_view>
 
-#include "runtime/text.h"
+#include "sandbox/packets/spoken.h"
 
 namespace orvessa::sandbox {
 
@@ -40,7 +40,7 @@ inline const OtherClan* FindClan(std::int32_t id) {
 }
 inline const OtherClan* FindClan(std::string_view name) {
   const auto found =
-      std::ranges::find_if(OtherClans, [&](const OtherClan& clan) { return runtime::EqualsNoCase(clan.name, name); });
+      std::ranges::find_if(OtherClans, [&](const OtherClan& clan) { return packets::IsNamed(clan.name, name); });
   return found == std::end(OtherClans) ? nullptr : &*found;
 }
 

@@ -59,7 +59,8 @@ class Chat final : public Feature {
       c.player.Tell(packets::Chat(Spoken(Companions(world).front(), c.Number(0), c.Rest(1))));
     });
     world.OnCommand("announce", [&world](const Command& c) {
-      world.TellAll(packets::Chat({.channel = ChatChannel::Announcement, .name = "Глашатай", .text = c.Rest(0)}));
+      world.TellAll(packets::Chat(
+          {.channel = ChatChannel::Announcement, .name = packets::Spoken("Глашатай"), .text = c.Rest(0)}));
     });
     world.OnCommand("screen", [](const Command& c) {
       c.player.Tell(packets::ScreenText({.position = c.Number(0), .text = c.Rest(1)}));

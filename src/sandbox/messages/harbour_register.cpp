@@ -4,6 +4,7 @@
 #include "sample_game/items.h"
 #include "sandbox/inventory/bag.h"
 #include "sandbox/packets/form_packets.h"
+#include "sandbox/packets/spoken.h"
 #include "sandbox/world/world.h"
 
 namespace orvessa::sandbox {
@@ -54,7 +55,7 @@ class HarbourRegister final : public Feature {
     if (what == "lanterns") entry.lanterns = std::clamp(c.Number(1), 0, MostLanterns);
     if (what == "days") entry.days = std::clamp(c.Number(1), 1, MostDays);
     if (what == "page") entry.page = std::clamp(c.Number(1), 1, GuestPages);
-    if (what == "guest") entry.status = Concat(c.Rest(1), ": записку передадут вечером.");
+    if (what == "guest") entry.status = packets::Spoken("{0}: записку передадут вечером.", packets::Spoken(c.Rest(1)));
     if (what == "erase") entry = {.status = "Запись вычеркнута.", .revision = entry.revision, .breadAt = entry.breadAt};
     if (what == "sign") Sign(entry, c.Rest(1));
     if (what == "bread") GiveBread(c.player, entry);
@@ -76,7 +77,7 @@ class HarbourRegister final : public Feature {
 
   static void Sign(Entry& entry, std::string nickname) {
     entry.failed = nickname.empty();
-    entry.status = entry.failed ? "Без прозвища в книгу не записывают." : Concat("Записано: ", nickname, ".");
+    entry.status = entry.failed ? "Без прозвища в книгу не записывают." : packets::Spoken("Записано: {0}.", nickname);
     if (!entry.failed) entry.nickname = std::move(nickname);
   }
 
@@ -92,7 +93,8 @@ class HarbourRegister final : public Feature {
         {.kind = KeyValue, .label = "Имя", .text = player.body.name},
         {.kind = KeyValue,
          .label = "Запись",
-         .text = entry.nickname.empty() ? "не сделана" : Concat("«", entry.nickname, "»"),  // or it might be translated
+         .text = entry.nickname.empty() ? "не сделана"
+                                        : packets::Spoken("«{0}»", entry.nickname),  // or it might be translated
          .tone = entry.nickname.empty() ? TavrinTone::Warn : TavrinTone::Good},
         {.kind = Input,
          .label = "Прозвище",

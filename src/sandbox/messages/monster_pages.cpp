@@ -7,6 +7,7 @@
 #include "sample_game/skills.h"
 #include "sandbox/packets/message_packets.h"
 #include "sandbox/packets/packet_fields.h"
+#include "sandbox/packets/spoken.h"
 #include "sandbox/world/world.h"
 #include "state/messages/npc_info_page.h"
 
@@ -134,8 +135,9 @@ class MonsterPages final : public Feature {
                     named ? Concat(' ', NpcInfoPage::SectionKeys[index]) : "", height);
     };
     const sample::NpcTemplate* kind = sample::FindNpc(npc.body.templateId);
-    std::string page = Markup("<html><body><font color=F2D28A>{0}</font><br1><font color=B09878>Уровень {1}</font>",
-                              npc.body.name.empty() && kind ? kind->name.ru : npc.body.name, npc.body.level);
+    std::string page = Markup("<html><body><font color=F2D28A>{0}</font><br1><font color=B09878>{1}</font>",
+                              npc.body.name.empty() && kind ? kind->name.ru : npc.body.name,
+                              packets::Spoken("Уровень {0}", npc.body.level));
     for (int index = 0; index < NpcInfoPage::SectionCount; ++index) {
       if (index != int(section)) page += button(index, index != int(Section::Stats), 24);
     }

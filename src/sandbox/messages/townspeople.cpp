@@ -4,6 +4,7 @@
 #include "sample_game/cast.h"
 #include "sandbox/packets/message_packets.h"
 #include "sandbox/packets/movement_packets.h"
+#include "sandbox/packets/spoken.h"
 #include "sandbox/world/world.h"
 
 namespace orvessa::sandbox {
@@ -114,7 +115,8 @@ class Townspeople final : public Feature {
     world.OnBypass("notices",
                    [](const Command& c) { c.player.Tell(packets::NpcPage(c.player.targetId, NoticeBoard)); });
     world.OnBypass("notices_post", [](const Command& c) {
-      Show(c.player, Concat("Объявление висит: «", Escaped(c.Rest(0)), "»."), Link("notices", "К доске", "return"));
+      Show(c.player, packets::Spoken("Объявление висит: «{0}».", Escaped(c.Rest(0))),
+           Link("notices", "К доске", "return"));
     });
     world.OnCommand("talk", [this, &world](const Command& c) {
       c.player.targetId = world.Named(c.Rest(0), c.player).Id();

@@ -2,6 +2,7 @@
 
 #include "sandbox/packets/inventory_packets.h"
 #include "sandbox/packets/packet_fields.h"
+#include "sandbox/packets/spoken.h"
 
 namespace orvessa::packets {
 
@@ -10,7 +11,7 @@ using Recruit = ClanRecruitOpcode;
 
 Bytes ClanMemberDetails(const MainClanMemberDetails& m) {
   WireWriter w = Begin(ClanManagementOpcode::MemberDetails);
-  return w.D(m.unit).S(m.name).S(m.title).D(m.rank).S(m.unitName).S(m.sponsor).Bytes();
+  return w.D(m.unit).S(m.name).S(m.title).D(m.rank).S(Spoken(m.unitName)).S(m.sponsor).Bytes();
 }
 
 Bytes ClanMemberPower(const MainClanMemberPower& m) {
@@ -31,20 +32,25 @@ Bytes ClanRankPrivileges(std::int32_t rank, std::int32_t privileges) {
 Bytes ClanWars(int tab, std::span<const std::string> clans) {
   WireWriter w = Begin(ClanRelationOpcode::WarList);
   w.D(tab).D(int(clans.size()));
-  for (const std::string& clan : clans) w.S(clan).Zeros(5 * 4);
+  for (const std::string& clan : clans) w.S(Spoken(clan)).Zeros(5 * 4);
   return w.Bytes();
 }
 
 Bytes Alliance(const MainAllianceInfo& a) {
   WireWriter w = Begin(ClanRelationOpcode::AllianceInfo);
-  w.S(a.name).D(a.total).D(a.online).S(a.leaderClan).S(a.leaderName).D(int(a.clans.size()));
+  w.S(Spoken(a.name)).D(a.total).D(a.online).S(Spoken(a.leaderClan)).S(a.leaderName).D(int(a.clans.size()));
   for (const MainAllianceClan& clan : a.clans)
-    w.S(clan.name).D(0).D(clan.level).S(clan.leader).D(clan.total).D(clan.online);
+    w.S(Spoken(clan.name)).D(0).D(clan.level).S(Spoken(clan.leader)).D(clan.total).D(clan.online);
   return w.Bytes();
 }
 
 Bytes AllianceInvitation(const MainAllyInvitation& i) {
-  return Begin(ClanRelationOpcode::AllianceInvitation).D(i.requestorId).S(i.allyName).S("").S(i.requestorName).Bytes();
+  return Begin(ClanRelationOpcode::AllianceInvitation)
+      .D(i.requestorId)
+      .S(Spoken(i.allyName))
+      .S("")
+      .S(Spoken(i.requestorName))
+      .Bytes();
 }
 
 // ---- Growth
@@ -90,7 +96,7 @@ Bytes ClanPurchase(std::int32_t result) { return Words(Growth::ItemBuy, {result}
 Bytes ClanContributors(bool thisWeek, std::span<const ClanContributor> rows) {
   WireWriter w = Begin(Growth::ContributionRank);
   w.C(thisWeek).D(int(rows.size()));
-  for (const ClanContributor& row : rows) w.D(row.rank).S(row.name).D(0).D(row.current).D(row.total);
+  for (const ClanContributor& row : rows) w.D(row.rank).S(Spoken(row.name)).D(0).D(row.current).D(row.total);
   return w.Bytes();
 }
 
@@ -99,17 +105,18 @@ Bytes ClanOwnContribution(const ClanContribution& own) {
 }
 
 Bytes ClanAnnouncement(const ClanNotice& notice) {
-  return Begin(Growth::Announce).SS(notice.text).C(notice.enabled).Bytes();
+  return Begin(Growth::Announce).SS(Spoken(notice.text)).C(notice.enabled).Bytes();
 }
 
 Bytes ClanPoints(const ClanStanding& standing, const ClanNotice& notice) {
-  return Begin(Growth::V3Info).D(standing.points).D(standing.rank).SS(notice.text).C(notice.enabled).Bytes();
+  return Begin(Growth::V3Info).D(standing.points).D(standing.rank).SS(Spoken(notice.text)).C(notice.enabled).Bytes();
 }
 
 Bytes ClanEnemies(std::span<const ClanEnemy> enemies) {
   WireWriter w = Begin(Growth::Enemies);
   w.D(int(enemies.size()));
-  for (const ClanEnemy& enemy : enemies) w.D(enemy.rank).D(enemy.clanId).SS(enemy.name).SS(enemy.leader).D(0);
+  for (const ClanEnemy& enemy : enemies)
+    w.D(enemy.rank).D(enemy.clanId).SS(Spoken(enemy.name)).SS(Spoken(enemy.leader)).D(0);
   return w.Bytes();
 }
 
@@ -121,7 +128,14 @@ Bytes ClanRanking(std::span<const ClanRankingRow> rows) {
   WireWriter w = Begin(Growth::RankingList);
   w.C(0).D(0).D(int(rows.size()));
   for (const ClanRankingRow& row : rows)
-    w.D(row.rank).D(row.rank).SS(row.name).D(row.level).SS(row.leader).D(0).D(row.members).D(row.points);
+    w.D(row.rank)
+        .D(row.rank)
+        .SS(Spoken(row.name))
+        .D(row.level)
+        .SS(Spoken(row.leader))
+        .D(0)
+        .D(row.members)
+        .D(row.points);
   return w.Bytes();
 }
 
@@ -132,7 +146,8 @@ Bytes ClanBoardPage(const MainClanRecruitState::Board& board) {
   w.D(board.page).D(board.pageCount).D(int(board.clans.size()));
   for (const ClanRecruitEntry& clan : board.clans) w.D(clan.clanId).D(0);
   for (const ClanRecruitEntry& clan : board.clans) {
-    w.D(0).D(0).S(clan.clanName).S(clan.leaderName).D(clan.level).D(clan.members).D(clan.karma).S(clan.information);
+    w.D(0).D(0).S(Spoken(clan.clanName)).S(Spoken(clan.leaderName)).D(clan.level).D(clan.members).D(clan.karma);
+    w.S(Spoken(clan.information));
     w.D(clan.applicationType).D(clan.recruitType);
   }
   return w.Bytes();
@@ -140,14 +155,14 @@ Bytes ClanBoardPage(const MainClanRecruitState::Board& board) {
 
 Bytes ClanBoardAdvert(std::int32_t clanId, const ClanRecruitDetail& advert) {
   WireWriter w = Begin(Recruit::BoardDetail);
-  w.D(clanId).D(advert.karma).S(advert.information).S(advert.detailedInformation);
+  w.D(clanId).D(advert.karma).S(Spoken(advert.information)).S(Spoken(advert.detailedInformation));
   return w.D(advert.applicationType).D(0).Bytes();
 }
 
 Bytes ClanApplication(const ClanRecruitApplication& a) {
   WireWriter w = Begin(Recruit::Applied);
-  w.D(a.clanId).S(a.clanName).S(a.leaderName).D(a.level).D(a.members).D(a.karma);
-  return w.S(a.information).S(a.message).Bytes();
+  w.D(a.clanId).S(Spoken(a.clanName)).S(Spoken(a.leaderName)).D(a.level).D(a.members).D(a.karma);
+  return w.S(Spoken(a.information)).S(a.message).Bytes();
 }
 
 Bytes ClanApplicants(std::span<const ClanRecruitPlayer> players) {
@@ -158,7 +173,7 @@ Bytes ClanApplicants(std::span<const ClanRecruitPlayer> players) {
 }
 
 Bytes ClanApplicantMessage(std::int32_t playerId, std::string_view message) {
-  return Begin(Recruit::WaitingUser).D(playerId).S(message).Bytes();
+  return Begin(Recruit::WaitingUser).D(playerId).S(Spoken(message)).Bytes();
 }
 
 Bytes ClanSeekers(std::span<const ClanRecruitPlayer> players) {
@@ -174,21 +189,26 @@ Bytes Castles(std::span<const ResidenceCastleInfo> castles) {
   WireWriter w = Begin(ResidenceOpcode::Castles);
   w.D(int(castles.size()));
   for (const ResidenceCastleInfo& castle : castles)
-    w.D(castle.id).S(castle.ownerClan).D(castle.taxPercent).D(castle.siegeDate).C(castle.inProgress).C(0);
+    w.D(castle.id).S(Spoken(castle.ownerClan)).D(castle.taxPercent).D(castle.siegeDate).C(castle.inProgress).C(0);
   return w.Bytes();
 }
 
 Bytes ClanHalls(std::span<const ResidenceHallInfo> halls) {
   WireWriter w = Begin(ResidenceOpcode::Halls);
   w.D(int(halls.size()));
-  for (const ResidenceHallInfo& hall : halls) w.D(hall.id).S(hall.ownerClan).S(hall.ownerLeader).D(hall.type);
+  for (const ResidenceHallInfo& hall : halls)
+    w.D(hall.id).S(Spoken(hall.ownerClan)).S(Spoken(hall.ownerLeader)).D(hall.type);
   return w.Bytes();
 }
 
 Bytes SiegeInfo(const SiegeInfoSnapshot& info) {
   WireWriter w = Begin(ResidenceOpcode::SiegeInfo);
-  w.D(info.residenceId).D(info.ownerLeader).D(info.ownerClanId).S(info.ownerClan).S(info.ownerLeaderName);
-  w.D(info.allyId).S(info.allyName).D(0).D(info.siegeDate).D(int(info.timeChoices.size()));
+  w.D(info.residenceId)
+      .D(info.ownerLeader)
+      .D(info.ownerClanId)
+      .S(Spoken(info.ownerClan))
+      .S(Spoken(info.ownerLeaderName));
+  w.D(info.allyId).S(Spoken(info.allyName)).D(0).D(info.siegeDate).D(int(info.timeChoices.size()));
   for (const std::int32_t time : info.timeChoices) w.D(time);
   return w.Bytes();
 }
@@ -197,9 +217,9 @@ Bytes SiegeClans(std::int32_t residenceId, bool defenders, const SiegeClanList& 
   WireWriter w = Begin(defenders ? ResidenceOpcode::DefenderList : ResidenceOpcode::AttackerList);
   w.D(residenceId).D(0).D(1).D(0).D(int(clans.size())).D(int(clans.size()));
   for (const SiegeClanEntry& clan : clans) {
-    w.D(clan.clanId).S(clan.name).S(clan.leader).D(clan.crestId).D(0);
+    w.D(clan.clanId).S(Spoken(clan.name)).S(Spoken(clan.leader)).D(clan.crestId).D(0);
     if (defenders) w.D(clan.kind);
-    w.D(clan.allyId).S(clan.allyName).S("").D(clan.allyCrestId);
+    w.D(clan.allyId).S(Spoken(clan.allyName)).S("").D(clan.allyCrestId);
   }
   return w.Bytes();
 }

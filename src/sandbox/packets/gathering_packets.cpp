@@ -1,6 +1,7 @@
 #include "sandbox/packets/gathering_packets.h"
 
 #include "sandbox/packets/packet_fields.h"
+#include "sandbox/packets/spoken.h"
 
 namespace orvessa::packets {
 namespace {
@@ -16,7 +17,7 @@ Bytes MatchingRooms(std::span<const MatchingRoomSummary> rooms) {
   const int count = int(rooms.size());
   w.D(count).D(count);
   for (const MatchingRoomSummary& r : rooms) {
-    w.D(r.id).S(r.title).D(r.location).D(r.minLevel).D(r.maxLevel).D(r.capacity).S(r.leaderName);
+    w.D(r.id).S(Spoken(r.title)).D(r.location).D(r.minLevel).D(r.maxLevel).D(r.capacity).S(r.leaderName);
     w.D(int(r.members.size()));
     for (const MatchingListedMember& member : r.members) w.D(member.classId).S(member.name);
   }
@@ -31,7 +32,7 @@ Bytes MatchingRoomDetails(const MatchingRoom& r) {
       .D(r.maxLevel)
       .D(r.lootRule)
       .D(r.location)
-      .S(r.title)
+      .S(Spoken(r.title))
       .Bytes();
 }
 
@@ -47,7 +48,7 @@ Bytes MatchingMemberChanged(int mode, const MatchingRoomMember& member) {
 }
 
 Bytes MatchingInvitation(std::string_view requester, std::string_view roomTitle) {
-  return Begin(MatchingOpcode::Invitation).S(requester).S(roomTitle).Bytes();
+  return Begin(MatchingOpcode::Invitation).S(requester).S(Spoken(roomTitle)).Bytes();
 }
 
 Bytes MatchingWaiters(std::span<const MatchingWaiter> waiters) {

@@ -2,6 +2,7 @@
 
 #include "sandbox/packets/inventory_packets.h"
 #include "sandbox/packets/packet_fields.h"
+#include "sandbox/packets/spoken.h"
 
 namespace orvessa::packets {
 namespace {
@@ -12,7 +13,7 @@ WireWriter Board(int opcode, std::int32_t serverTime, std::span<const MainMailEn
   w.D(serverTime).D(int(entries.size()));
   for (const MainMailEntry& e : entries) {
     if (inbox) w.D(e.mailType);
-    w.D(e.id).S(e.subject).S(e.correspondent).D(e.locked).D(e.expirationSeconds).D(e.unread).D(e.canReply);
+    w.D(e.id).S(Spoken(e.subject)).S(e.correspondent).D(e.locked).D(e.expirationSeconds).D(e.unread).D(e.canReply);
     w.D(e.hasAttachments);
     if (inbox) w.D(e.returned);
     w.D(0);
@@ -35,7 +36,7 @@ Bytes MailDetails(const MainMailDetails& letter) {
   WireWriter w = Begin(inbox ? MailOpcode::ReceivedDetails : MailOpcode::SentDetails);
   w.D(letter.mailType).D(letter.id).D(letter.locked);
   if (inbox) w.D(0);
-  w.S(letter.correspondent).S(letter.subject).S(letter.body).D(int(letter.items.size()));
+  w.S(letter.correspondent).S(Spoken(letter.subject)).S(Spoken(letter.body)).D(int(letter.items.size()));
   for (const InventoryItem& item : letter.items) w.B(ItemRecords({item})).D(item.objectId);
   return w.Q(letter.requiredOstra).D(letter.hasAttachments).D(letter.returned).Bytes();
 }

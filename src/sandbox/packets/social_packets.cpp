@@ -1,6 +1,7 @@
 #include "sandbox/packets/social_packets.h"
 
 #include "sandbox/packets/packet_fields.h"
+#include "sandbox/packets/spoken.h"
 #include "state/friends/social_state.h"
 
 namespace orvessa::packets {
@@ -49,7 +50,7 @@ Bytes ClanInvitation(const MainClanInvitation& invitation) {
   return Begin(SocialOpcode::ClanInvitation)
       .D(invitation.inviterId)
       .S(invitation.inviterName)
-      .S(invitation.clanName)
+      .S(Spoken(invitation.clanName))
       .D(0)
       .S("")
       .Bytes();
@@ -58,9 +59,9 @@ Bytes ClanInvitation(const MainClanInvitation& invitation) {
 Bytes ClanRoster(const MainClan& unit) {
   const MainClanOverview& o = unit.overview.value();
   WireWriter w = Begin(SocialOpcode::ClanRoster);
-  w.D(unit.type != MainClan::MainUnit).D(o.id).D(o.serverId).D(unit.type).S(unit.name).S(unit.leader);
+  w.D(unit.type != MainClan::MainUnit).D(o.id).D(o.serverId).D(unit.type).S(Spoken(unit.name)).S(unit.leader);
   w.D(o.crestId).D(o.level).D(o.castleId).D(0).D(o.clanHallId).D(0).D(o.rank).D(o.reputation).D(0).D(0);
-  w.D(o.allyId).S(o.allyName).D(o.allyCrestId).D(o.atWar).D(0).D(int(unit.members->size()));
+  w.D(o.allyId).S(Spoken(o.allyName)).D(o.allyCrestId).D(o.atWar).D(0).D(int(unit.members->size()));
   for (const MainClanMember& m : *unit.members)
     w.S(m.name).D(m.level).D(m.classId).D(m.sex).D(m.race).D(m.objectId).D(m.sponsored).C(m.online);
   return w.Bytes();
@@ -70,8 +71,8 @@ Bytes ClanIdentity(const MainPledgeInfo& identity) {
   return Begin(SocialOpcode::ClanIdentity)
       .D(identity.serverId)
       .D(identity.id)
-      .S(identity.name)
-      .S(identity.allyName)
+      .S(Spoken(identity.name))
+      .S(Spoken(identity.allyName))
       .Bytes();
 }
 

@@ -26,4 +26,8 @@ std::string Spoken(std::string_view text) {
   return spoken;
 }
 
+bool IsNamed(std::string_view russian, std::string_view given) {
+  return EqualsNoCase(russian, given) || EqualsNoCase(Spoken(russian), given);
+}
+
 }  // namespace orvessa::packets

@@ -9,6 +9,7 @@
 #include "sandbox/inventory/outfits.h"
 #include "sandbox/packets/character_packets.h"
 #include "sandbox/packets/message_packets.h"
+#include "sandbox/packets/spoken.h"
 #include "state/messages/message_opcodes.h"
 #include "state/packet_checks.h"
 
@@ -172,7 +173,7 @@ void GameVisit::AskToTakeOver(int slot) {
   if (!character) return ListCharacters();
   askedSlot = slot;
   out->Send(packets::NpcPage(
-      0, Concat("<html><body>Персонаж ", character->record.name, " ещё в игре. Войти?<br>",
+      0, Concat("<html><body>", packets::Spoken("Персонаж {0} ещё в игре. Войти?", character->record.name), "<br>",
                 "<a action=\"bypass -h char_login confirm 1 ", character->record.objectId,
                 "\">Войти</a><a action=\"bypass -h char_login cancel 1\">Отмена</a>", "</body></html>")));
 }

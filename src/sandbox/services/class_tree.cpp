@@ -5,6 +5,7 @@
 #include "sandbox/inventory/bag.h"
 #include "sandbox/packets/message_packets.h"
 #include "sandbox/packets/packet_fields.h"
+#include "sandbox/packets/spoken.h"
 #include "sandbox/world/world.h"
 #include "state/class_tree/class_tree.h"
 
@@ -59,7 +60,7 @@ class ClassTree final : public Feature {
   static void TakeLeave(const Actor& player) {
     const int next = NextLevel(player);
     const std::string words = !Available(player).empty() ? "Дороги перед тобой. Простимся, и выбирай."
-                              : next > 0                 ? Concat("Рано. Приходи на ", next, "-м уровне.")
+                              : next > 0                 ? packets::Spoken("Рано. Приходи на {0}-м уровне.", next)
                                                          : "Твой путь уже выбран до конца.";
     player.Tell(packets::NpcPage(player.targetId, Concat("<html><body><p>", words, "</p></body></html>")));
   }
@@ -74,7 +75,7 @@ class ClassTree final : public Feature {
     }
     const std::string page =
         Concat("<html><body>", MainClassTree::Marker, player.body.classId, '|', player.body.level, '|', available, '|',
-               nodes, '|', PriceOfAChange, " остр||", NextLevel(player), "--></body></html>");
+               nodes, '|', PriceOfAChange, packets::Spoken(" остр"), "||", NextLevel(player), "--></body></html>");
     player.Tell(packets::Begin(MainClassTree::TutorialShowHtml).D(0).S(page, 16384).Bytes());
   }
 

@@ -2,6 +2,7 @@
 
 #include "sandbox/packets/actor_packets.h"
 #include "sandbox/packets/packet_fields.h"
+#include "sandbox/packets/spoken.h"
 #include "sandbox/world/population.h"
 #include "sandbox/world/route.h"
 #include "state/world/world_opcodes.h"
@@ -25,7 +26,7 @@ Actor Keeper(int number, std::string_view name, std::int32_t operation, const Ac
   Actor keeper = CrowdMember(number * LooksApart);
   WorldEntity& body = keeper.body;
   body.objectId = FirstKeeperId + number;
-  body.name = name;
+  body.name = packets::Spoken(name);
   const sample::Point row{82300, 149870, 0};
   keeper.home = near
                     ? FootingAt(near->body.position.x - 2 * Spacing + number * Spacing, near->body.position.y - Spacing)
@@ -51,7 +52,7 @@ void OpenStall(World& world, Actor& keeper, std::int32_t operation, std::string 
   world.Stop(keeper);
   keeper.body.operationType = operation;
   keeper.body.sitting = true;
-  SignPlace(keeper.body) = std::move(sign);
+  SignPlace(keeper.body) = packets::Spoken(sign);
   world.Show(keeper);
   world.TellAll(SignOf(keeper));
 }

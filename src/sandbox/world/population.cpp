@@ -2,11 +2,13 @@
 
 #include <cmath>
 
+#include "protocol/localization.h"
 #include "runtime/numbers.h"
 #include "runtime/text.h"
 #include "sample_game/footing.h"
 #include "sample_game/items.h"
 #include "sandbox/inventory/outfits.h"
+#include "sandbox/packets/spoken.h"
 #include "sandbox/sandbox_options.h"
 #include "state/world/character_look.h"
 
@@ -66,10 +68,30 @@ constexpr Resident Residents[] = {
 };
 static_assert(std::size(Residents) == SandboxOptions::AllInhabitants);
 
-constexpr const char* NameBeginnings[] = {"Аль", "Бер", "Вел", "Гал", "Дор", "Ирм", "Кай", "Лин",
-                                          "Мир", "Нор", "Осс", "Рен", "Сел", "Тав", "Фен", "Яр"};
-constexpr const char* NameEndings[2][10] = {{"ан", "ик", "ольд", "ен", "ир", "ос", "ун", "ард", "ель", "им"},
-                                            {"а", "ия", "ина", "ель", "ара", "исса", "ета", "уна", "ея", "ика"}};
+constexpr sample::Text NameBeginnings[] = {{"Аль", "Al"},  {"Бер", "Ber"}, {"Вел", "Vel"}, {"Гал", "Gal"},
+                                           {"Дор", "Dor"}, {"Ирм", "Irm"}, {"Кай", "Kai"}, {"Лин", "Lin"},
+                                           {"Мир", "Mir"}, {"Нор", "Nor"}, {"Осс", "Oss"}, {"Рен", "Ren"},
+                                           {"Сел", "Sel"}, {"Тав", "Tav"}, {"Фен", "Fen"}, {"Яр", "Yar"}};
+constexpr sample::Text NameEndings[2][10] = {{{"ан", "an"},
+                                              {"ик", "ik"},
+                                              {"ольд", "old"},
+                                              {"ен", "en"},
+                                              {"ир", "ir"},
+                                              {"ос", "os"},
+                                              {"ун", "un"},
+                                              {"ард", "ard"},
+                                              {"ель", "el"},
+                                              {"им", "im"}},
+                                             {{"а", "a"},
+                                              {"ия", "ia"},
+                                              {"ина", "ina"},
+                                              {"ель", "elle"},
+                                              {"ара", "ara"},
+                                              {"исса", "issa"},
+                                              {"ета", "eta"},
+                                              {"уна", "una"},
+                                              {"ея", "eya"},
+                                              {"ика", "ika"}}};
 constexpr int Weapons[] = {item::HarbourSword, item::Greatsword, item::Bow,      item::Spear,     item::TwinBlades,
                            item::Staff,        item::TideBlade,  item::Knuckles, item::FishingRod};
 constexpr int HeadGear[] = {0, item::Helmet, 0, item::Hood, 0};
@@ -106,6 +128,8 @@ sample::Spot PlaceInCrowd(int number) {
   return {sample::WalkTowards(Middle, Middle.x + RoundTo<int>(radius * std::cos(angle)),
                               Middle.y + RoundTo<int>(radius * std::sin(angle)))};
 }
+
+decltype(auto) Pick(const auto& choices, int turn) { return choices[turn % std::size(choices)]; }
 
 }  // namespace
 
@@ -145,22 +169,27 @@ Actor Inhabitant(int number) {
   const auto [who, spot] = Residents[number];
   if (who > 0) return Npc(FirstInhabitantId + number, *sample::FindNpc(who), spot);
   const sample::OtherPlayer& other = sample::OtherPlayers()[-who - 1];
-  return Stand(Person(FirstInhabitantId + number, std::string(other.name.ru), other.level,
+  return Stand(Person(FirstInhabitantId + number, packets::Spoken(other.name.ru), other.level,
                       sample::BodyOf(other.race, other.sex, other.mystic),
                       {other.hairStyle, other.hairColor, other.face}, OutfitOf(other)),
                Role::Townsman, spot);
 }
 
+BothNames NamesInCrowd(int number) {
+  const sample::Text beginning = Pick(NameBeginnings, number),
+                     ending = Pick(NameEndings[int(Pick(sample::Bodies(), number).sex)], number / 16);
+  return {Concat(beginning.ru, ending.ru), Concat(beginning.en, ending.en)};
+}
+
 Actor CrowdMember(int number) {
-  const auto pick = [](const auto& choices, int turn) -> decltype(auto) { return choices[turn % std::size(choices)]; };
-  const sample::Body& body = pick(sample::Bodies(), number);
+  const sample::Body& body = Pick(sample::Bodies(), number);
   const int sex = int(body.sex), round = number / int(sample::Bodies().size());
   const CharacterLook look{(number + round) % CharacterLook::Styles(sex), number / 3 % CharacterLook::Colours,
                            round % CharacterLook::Faces};
-  std::vector<int> more{pick(Weapons, number)};
-  if (const int hat = pick(HeadGear, number)) more.push_back(hat);
-  const std::string name = Concat(pick(NameBeginnings, number), pick(NameEndings[sex], number / 16));
-  return Stand(Person(FirstCrowdId + number, name, 10 + number % 60, body, look,
+  std::vector<int> more{Pick(Weapons, number)};
+  if (const int hat = Pick(HeadGear, number)) more.push_back(hat);
+  const BothNames names = NamesInCrowd(number);
+  return Stand(Person(FirstCrowdId + number, L::Language() == "ru" ? names.ru : names.en, 10 + number % 60, body, look,
                       OutfitOf(sample::Outfit(number % 3), (number + round) % 4 - 1, more)),
                Role::Townsman, PlaceInCrowd(number));
 }

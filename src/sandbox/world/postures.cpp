@@ -1,6 +1,7 @@
 #include "sample_game/cast.h"
 #include "sandbox/packets/actor_packets.h"
 #include "sandbox/packets/message_packets.h"
+#include "sandbox/packets/spoken.h"
 #include "sandbox/world/world.h"
 #include "state/world/world_opcodes.h"
 
@@ -41,7 +42,7 @@ class Postures final : public Feature {
     world.OnCommand("die", [&world](const Command& c) { world.Hurt(c.player, c.player.body.hp, nullptr); });
     world.OnCommand("rise", [this](const Command& c) { Rise(c.player); });
     world.OnCommand("offer-revival", [](const Command& c) {
-      const MainSystemMessage question{RevivalQuestion, {{.text = std::string(c.Word(0, "Эйра"))}}};
+      const MainSystemMessage question{RevivalQuestion, {{.text = packets::Spoken(c.Word(0, "Эйра"))}}};
       c.player.Tell(packets::Confirmation(question, RevivalMilliseconds, 0));
     });
     world.On(WorldRequestOpcode::AnswerConfirmation, [this](Request r) {

@@ -11,6 +11,7 @@
 #include "sandbox/packets/character_packets.h"
 #include "sandbox/packets/combat_packets.h"
 #include "sandbox/packets/movement_packets.h"
+#include "sandbox/packets/spoken.h"
 #include "sandbox/world/route.h"
 #include "state/messages/message_opcodes.h"
 #include "state/world/world_opcodes.h"
@@ -185,10 +186,10 @@ Actor* World::Find(std::int32_t id) {
 
 Actor* World::FindPlayer(std::string_view name) {
   for (const std::int32_t id : playerIds) {
-    if (Actor* player = Find(id); EqualsNoCase(player->body.name, name)) return player;
+    if (Actor* player = Find(id); packets::IsNamed(name, player->body.name)) return player;
   }
   for (auto& [id, actor] : actors) {
-    if (!actor.body.isNpc && EqualsNoCase(actor.body.name, name)) return &actor;
+    if (!actor.body.isNpc && packets::IsNamed(name, actor.body.name)) return &actor;
   }
   return nullptr;
 }
@@ -197,7 +198,7 @@ Actor& World::Named(std::string_view name, const Actor& near) {
   const auto distance = [&](const Actor& actor) { return SquaredDistance(actor.body.position, near.body.position); };
   Actor* nearest = nullptr;
   for (auto& [id, actor] : actors) {
-    if (FindNoCase(actor.body.name, name) == name.npos) continue;
+    if (FindNoCase(actor.body.name, name) == name.npos && !packets::IsNamed(name, actor.body.name)) continue;
     Advance(actor);
     if (!nearest || distance(actor) < distance(*nearest)) nearest = &actor;
   }

@@ -96,7 +96,7 @@ void PrivateStoresWindow::BuildStatus(Parent list) {
                                 : buys  ? player->privateStoreBuyTitle
                                         : player->privateStoreSellTitle;
       !above.empty())
-    kind += Concat(" · «", above, "»");
+    kind += Concat(" · ", L::F("«{0}»", above));
 
   const Ref<Element> box = ToolkitUI::Box(list, "modal-notice private-store-status");
   const Ref<Element> top = ToolkitUI::Box(box, "row");

@@ -160,7 +160,7 @@ void RecipesWindow::BuildRecipeShopFront(Parent body) {
   const std::string sign = !store.ShopTitle().empty() ? store.ShopTitle()
                            : maker                    ? maker->privateStoreManufactureTitle
                                                       : "";
-  if (!sign.empty()) ToolkitUI::Text(title, Concat("«", sign, "»"), "dim recipe-shop-sign");
+  if (!sign.empty()) ToolkitUI::Text(title, L::F("«{0}»", sign), "dim recipe-shop-sign");
   slot.toolkit.Request(header, L::T("Обновить"), [this] { return OpenTargetRecipeShop(); },
                        {.name = "recipe-shop-refresh",
                         .enabled = !Working(),
