@@ -80,6 +80,31 @@ constexpr OtherPlayer AllOtherPlayers[] = {
     {{"Лада", "Lada"}, Human, Female, true, 35, 3, 2, 2, Outfit::Scholar, 0, "1HS"},
 };
 
+constexpr Text NameBeginnings[] = {{"Аль", "Al"},  {"Бел", "Bel"}, {"Вел", "Vel"}, {"Гал", "Gal"},
+                                           {"Дор", "Dor"}, {"Ирм", "Irm"}, {"Кай", "Kai"}, {"Лин", "Lin"},
+                                           {"Мир", "Mir"}, {"Нор", "Nor"}, {"Осс", "Oss"}, {"Рен", "Ren"},
+                                           {"Сел", "Sel"}, {"Тав", "Tav"}, {"Фен", "Fen"}, {"Яр", "Yar"}};
+constexpr Text NameEndings[2][10] = {{{"ан", "an"},
+                                              {"ик", "ik"},
+                                              {"ольд", "old"},
+                                              {"ен", "en"},
+                                              {"ир", "ir"},
+                                              {"ос", "os"},
+                                              {"ун", "un"},
+                                              {"ард", "ard"},
+                                              {"ель", "el"},
+                                              {"им", "im"}},
+                                             {{"а", "a"},
+                                              {"ия", "ia"},
+                                              {"ина", "ina"},
+                                              {"ель", "elle"},
+                                              {"ара", "ara"},
+                                              {"исса", "issa"},
+                                              {"ета", "eta"},
+                                              {"уна", "una"},
+                                              {"ея", "eya"},
+                                              {"ика", "ika"}}};
+
 }  // namespace
 
 std::span<const Body> Bodies() { return AllBodies; }
@@ -99,5 +124,13 @@ const NpcTemplate* FindNpc(int id) {
 }
 
 std::span<const OtherPlayer> OtherPlayers() { return AllOtherPlayers; }
+
+BothNames NamesInCrowd(int number) {
+  constexpr int Beginnings = std::size(NameBeginnings);
+  const auto& endings = NameEndings[int(AllBodies[number % std::size(AllBodies)].sex)];
+  const Text beginning = NameBeginnings[number % Beginnings],
+             ending = endings[number / Beginnings % std::size(endings)];
+  return {std::string(beginning.ru).append(ending.ru), std::string(beginning.en).append(ending.en)};
+}
 
 }  // namespace orvessa::sample

@@ -110,4 +110,10 @@ struct OtherPlayer {
 
 std::span<const OtherPlayer> OtherPlayers();
 
+// Whoever else is about. The same number always has the same name, in both languages.
+struct BothNames {
+  std::string ru, en;
+};
+BothNames NamesInCrowd(int number);
+
 }  // namespace orvessa::sample

@@ -62,7 +62,7 @@ constexpr SystemMessage Messages[] = {
     {message::Location, {"Твоё место: $s1.", "You are at $s1."}},
     {message::CraftFailed, {"Не вышло: материалы пропали.", "It failed, and the materials are gone."}, Refusal},
     {message::RecipeLearned, {"Новый рецепт в книге: $s1.", "New in your recipe book: $s1."}, Find},
-    {message::NotOnline, {"$c1 сейчас не в игре.", "$c1 is not in the game."}, Refusal},
+    {message::NotOnline, {"$c1 сейчас не в игре.", "$c1 is not online."}, Refusal},
     {message::DuelWon, {"Дуэль окончена: победа за тобой.", "The duel is over: you have won."}, Gain},
     {message::DuelLost, {"Дуэль окончена: ты уступаешь.", "The duel is over: you have lost."}, Refusal},
 };

@@ -19,5 +19,14 @@ TEST(Spoken, TranslatesWhatStandsBetweenTagsAndQuotes) {
   L::Publish({}, nullptr);
 }
 
+TEST(Spoken, TranslatesSentencesWithTheirValuesAndUnderstandsNamesInBothLanguages) {
+  EXPECT_EQ(packets::Spoken("Записано: {0}.", "Чайка"), "Записано: Чайка.");
+  EXPECT_FALSE(packets::IsNamed("Эйра", "Eira"));
+  L::Publish("en", nullptr);
+  EXPECT_EQ(packets::Spoken("Записано: {0}.", "Чайка"), "Signed: Чайка.");
+  for (const char* given : {"eira", "Эйра"}) EXPECT_TRUE(packets::IsNamed("Эйра", given));
+  L::Publish({}, nullptr);
+}
+
 }  // namespace
 }  // namespace orvessa

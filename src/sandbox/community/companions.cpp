@@ -21,9 +21,9 @@ WorldEntity Absent(const sample::OtherPlayer& other, int index) {
 }
 
 // In both languages, for the player may have changed his.
-BothNames NamesOf(int index) {
+sample::BothNames NamesOf(int index) {
   const auto others = sample::OtherPlayers();
-  if (index >= std::ssize(others)) return NamesInCrowd(index - int(others.size()));
+  if (index >= std::ssize(others)) return sample::NamesInCrowd(index - int(others.size()));
   return {std::string(others[index].name.ru), std::string(others[index].name.en)};
 }
 

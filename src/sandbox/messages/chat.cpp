@@ -122,7 +122,7 @@ class Chat final : public Feature {
   }
 
   void AnswerWhisper(Actor& player, const WorldEntity& companion, std::string_view text) {
-    const bool party = Mentions(text, "групп", "party"), clan = Mentions(text, "клан", "clan");
+    const bool party = Mentions(text, "групп", "party"), clan = Mentions(text, "клан", "clan");  // untranslated
     player.Tell(packets::Chat(
         Spoken(companion, ChatChannel::Whisper,
                packets::Spoken(party || clan ? "Лови приглашение." : "Привет. Нужна группа или клан? Только скажи."))));

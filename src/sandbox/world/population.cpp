@@ -68,30 +68,6 @@ constexpr Resident Residents[] = {
 };
 static_assert(std::size(Residents) == SandboxOptions::AllInhabitants);
 
-constexpr sample::Text NameBeginnings[] = {{"Аль", "Al"},  {"Бер", "Ber"}, {"Вел", "Vel"}, {"Гал", "Gal"},
-                                           {"Дор", "Dor"}, {"Ирм", "Irm"}, {"Кай", "Kai"}, {"Лин", "Lin"},
-                                           {"Мир", "Mir"}, {"Нор", "Nor"}, {"Осс", "Oss"}, {"Рен", "Ren"},
-                                           {"Сел", "Sel"}, {"Тав", "Tav"}, {"Фен", "Fen"}, {"Яр", "Yar"}};
-constexpr sample::Text NameEndings[2][10] = {{{"ан", "an"},
-                                              {"ик", "ik"},
-                                              {"ольд", "old"},
-                                              {"ен", "en"},
-                                              {"ир", "ir"},
-                                              {"ос", "os"},
-                                              {"ун", "un"},
-                                              {"ард", "ard"},
-                                              {"ель", "el"},
-                                              {"им", "im"}},
-                                             {{"а", "a"},
-                                              {"ия", "ia"},
-                                              {"ина", "ina"},
-                                              {"ель", "elle"},
-                                              {"ара", "ara"},
-                                              {"исса", "issa"},
-                                              {"ета", "eta"},
-                                              {"уна", "una"},
-                                              {"ея", "eya"},
-                                              {"ика", "ika"}}};
 constexpr int Weapons[] = {item::HarbourSword, item::Greatsword, item::Bow,      item::Spear,     item::TwinBlades,
                            item::Staff,        item::TideBlade,  item::Knuckles, item::FishingRod};
 constexpr int HeadGear[] = {0, item::Helmet, 0, item::Hood, 0};
@@ -175,12 +151,6 @@ Actor Inhabitant(int number) {
                Role::Townsman, spot);
 }
 
-BothNames NamesInCrowd(int number) {
-  const sample::Text beginning = Pick(NameBeginnings, number),
-                     ending = Pick(NameEndings[int(Pick(sample::Bodies(), number).sex)], number / 16);
-  return {Concat(beginning.ru, ending.ru), Concat(beginning.en, ending.en)};
-}
-
 Actor CrowdMember(int number) {
   const sample::Body& body = Pick(sample::Bodies(), number);
   const int sex = int(body.sex), round = number / int(sample::Bodies().size());
@@ -188,7 +158,7 @@ Actor CrowdMember(int number) {
                            round % CharacterLook::Faces};
   std::vector<int> more{Pick(Weapons, number)};
   if (const int hat = Pick(HeadGear, number)) more.push_back(hat);
-  const BothNames names = NamesInCrowd(number);
+  const sample::BothNames names = sample::NamesInCrowd(number);
   return Stand(Person(FirstCrowdId + number, L::Language() == "ru" ? names.ru : names.en, 10 + number % 60, body, look,
                       OutfitOf(sample::Outfit(number % 3), (number + round) % 4 - 1, more)),
                Role::Townsman, PlaceInCrowd(number));

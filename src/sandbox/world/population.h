@@ -14,9 +14,5 @@ Actor Npc(std::int32_t id, const sample::NpcTemplate& kind, sample::Spot spot);
 
 // A dressed player on the square. Bodies, looks and outfits come in turn, and his name is in the player's language.
 Actor CrowdMember(int number);
-struct BothNames {
-  std::string ru, en;
-};
-BothNames NamesInCrowd(int number);
 
 }  // namespace orvessa::sandbox

@@ -55,7 +55,7 @@ void SkillAcquisitionWindow::SkillOfferRow(Parent list, const Terms& terms, bool
   slot.items.SkillIcon(row, terms.skillId, terms.level);
   const Ref<Element> text = ToolkitUI::Box(row, "commerce-item-text");
   ToolkitUI::Text(text, slot.items.labels.Skill(terms.skillId, terms.level), "commerce-item-name");
-  ToolkitUI::Text(text, Concat(terms.level, L::T(" уровень")), "commerce-item-count");
+  ToolkitUI::Text(text, L::F("{0} уровень", terms.level), "commerce-item-count");
   const std::string price = terms.CostsSkillPoints() ? (terms.cost > 0 ? "SP " + CompactAmount(terms.cost) : "")
                             : terms.final            ? CompactAmount(terms.cost) + L::T(" репутации клана")
                                                      : L::T("Стоимость уточняется");
@@ -71,7 +71,7 @@ void SkillAcquisitionWindow::BuildChosen(Parent stage, const Terms& terms) {
   const Ref<Element> head = ToolkitUI::Box(scroll, "row skill-learning-head");
   slot.items.SkillIcon(head, terms.skillId, terms.level);
   ToolkitUI::Text(head,
-                  Concat(slot.items.labels.Skill(terms.skillId, terms.level), " - ", terms.level, L::T(" уровень")),
+                  Concat(slot.items.labels.Skill(terms.skillId, terms.level), " - ", L::F("{0} уровень", terms.level)),
                   "commerce-heading skill-learning-name");
   std::string description = slot.items.tooltips.SkillDescription(terms.skillId, terms.level);
   std::ranges::replace(description, '\n', ' ');
