@@ -2,6 +2,7 @@
 
 #include <thread>
 
+#include "app/control_commands.h"
 #include "controls/control_features.h"
 #include "engine/render/display.h"
 #include "engine/ui/controls/drop_down.h"
@@ -232,15 +233,22 @@ void RestlessPlayer::Walk() {
 }
 
 void RestlessPlayer::Travel() {
-  const std::string_view place = AnyOf(Places);
-  Play(Concat("sandbox teleport ", place));
-  if (place != "pier") return;
-  Play("sandbox wear 9109\nsandbox give 9011 20\nframes 60");
-  TapIfReached("#fishing-toggle");
+  if (!OneIn(4)) return Play(Concat("sandbox teleport ", AnyOf(Places)));
+  const bool sails = OneIn(2);
+  Play(sails ? "sandbox ferry wait\nsandbox teleport pier\nface 340 22\nzoom 3"
+             : "sandbox wear 9109\nsandbox give 9011 20\nsandbox teleport pier\nface 130 14");
+  LookUp();
+  if (!sails) {
+    TapIfReached("#fishing-toggle");
+  } else if (const auto deck = PlaceOfGround(rig.features, "82900,151200,-3680")) {
+    Play(Concat("tap ", int(deck->x), ' ', rig.engine.device.facts.height - int(deck->y), "  # the ferry"));
+    Play("frames 120\nsandbox ferry go 1500");
+  }
 }
 
 void RestlessPlayer::Fight() {
-  if (OneIn(2)) Play(OneIn(4) ? "sandbox teleport pasture" : "sandbox foe");
+  LookUp();
+  if (OneIn(2)) Play(OneIn(4) ? "sandbox teleport pasture" : "sandbox foe\nframes 10");
   for (int blows = 1 + Below(4); blows > 0; --blows)
     TapIfReached(Any({"#hud-primary-action", "#hud-nearby-target-0", "#hud-ring-slot-1", ".shortcut-cell"}));
 }
@@ -284,6 +292,13 @@ void RestlessPlayer::StepOn() {
     if (TapIfReached(next)) return;
   }
   OneIn(3) ? Play("key Escape") : TapSomething();
+}
+
+void RestlessPlayer::LookUp() {
+  for (int steps = 20; steps > 0 && !quit && !Plays(); --steps) {
+    StepOn();
+    Play("frames 5");
+  }
 }
 
 void RestlessPlayer::FindWayOn() {

@@ -46,6 +46,8 @@ class RestlessPlayer : Dice {
   bool Plays() const;
   bool TapIfReached(std::string_view selector);
   void StepOn();
+  // Back from a window to the world, if that goes quickly.
+  void LookUp();
 
   void TapSomething();
   void Drag();
