@@ -61,7 +61,7 @@ void GameWindows::Join(PacketChain& packets, UiPass& uiPass) {
   uiPass.updaters.push_back({"observe windows", [this] {
                                if (client.InWorld()) Observe();
                              }});
-  uiPass.AddKey("windowsKey", [this] { return ToolkitKey(); });
+  uiPass.AddKey("windowsKey", [this] { return ToolkitKey(); }, [this] { return NameOf(window); });
   uiPass.screens.push_back({.name = "window",
                             .wanted = [this] { return client.InWorld() && IsOpen(); },
                             .build = [this](const Ref<Element>& layer) { BuildToolkit(layer); },

@@ -268,7 +268,7 @@ void RaidWindow::BuildZone(Parent cards, const TimedHuntingZone& zone) {
       zone.daily ? L::T("Время восстанавливается каждый день") : L::T("Время восстанавливается каждую неделю");
   BuildZoneTime(card, zone);
   if (zone.hasFee && zone.entryFee > 0)
-    ToolkitUI::Text(
+    ToolkitUI::RichText(
         card, L::F("Вход: {0} × {1}", ServiceAmount(zone.entryFee), slot.items.labels.ItemTitle(zone.entryItemId)),
         "dim raid-zone-fee");
   BuildZoneActions(card, zone);

@@ -138,6 +138,7 @@ void ClanSearchWindow::BuildClans(Parent page) {
                        .figure = L::F("Ур. {0}", clan.level),
                        .chosen = clan.clanId == selectedClan,
                        .tap = [this, id = clan.clanId] { SelectClan(id).Detach(); }});
+      if (!clan.information.empty()) ToolkitUI::Text(boards::TextOf(row), clan.information, "board-row-detail");
       if (clan.OpenJoin()) ToolkitUI::Text(boards::TextOf(row), L::T("свободный вход"), "gain board-row-detail");
     }
     if (board->pageCount > 1) {

@@ -3,6 +3,7 @@
 #include "inventory/panel/inventory_skills_panel.h"
 #include "protocol/localization.h"
 #include "settings/controls/control_settings.h"
+#include "ui/toolkit/hold.h"
 #include "ui/toolkit/toolkit_decoration.h"
 #include "ui/toolkit/toolkit_glyph.h"
 
@@ -37,8 +38,17 @@ CombatBlock::CombatBlock(CombatContext& context)
 }
 
 Ref<Element> CombatBlock::BuildPrimaryButton() {
-  const Ref<Element> button = ToolkitUI::HudButton(
-      root, "", [this] { Attack(); }, {.name = "hud-primary-action", .classes = "attack", .glyph = "attack"});
+  const auto press = [this] {
+    if (!held) Attack();
+  };
+  const Ref<Element> button =
+      ToolkitUI::HudButton(root, "", press, {.name = "hud-primary-action", .classes = "attack", .glyph = "attack"});
+  button->On<PointerDown>([this] { held = false; }, Phase::TrickleDown);
+  ListenForHold(button, c.hud.Layout().ringHoldSeconds, [this] {
+    if (!ring.PrimaryFace() || shownOffer != Offer::Attack || c.hud.Editing()) return;
+    held = true;
+    ring.OpenCombatRingWindow(CombatRingLayout::Primary);
+  });
   ToolkitDecoration::Surface(button, "attack");
   return button;
 }

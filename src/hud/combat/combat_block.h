@@ -43,7 +43,7 @@ class CombatBlock {
   std::optional<Offer> shownOffer;
   std::int64_t shownTargetRevision = -1;
   std::optional<TargetCard> card;
-  bool showsDemo = false;
+  bool showsDemo = false, held = false;
 };
 
 }  // namespace orvessa

@@ -16,6 +16,7 @@ class CombatRing {
   // None while the action button has no slot assigned.
   Ref<Element> PrimaryFace() const { return primaryFace; }
   void PlaceRingProfiles() const;
+  void OpenCombatRingWindow(int index);
 
  private:
   struct Slot {
@@ -28,7 +29,6 @@ class CombatRing {
   void BindRingCooldown(const Ref<Element>& shade, const Ref<Label>& text, int index);
   void BuildRingProfileBar();
   void PlaceCombatRing() const;
-  void OpenCombatRingWindow(int index);
 
   CombatContext& c;
   CombatRingButtons& ring;

@@ -20,6 +20,19 @@ void AutoHunt::Observe() {
     notice = L::T("Подтверждение не получено. Состояние автофарма не изменено клиентом");
   }
   if (!synchronized && CanRequestAutomation(client)) SynchronizeAutomationForWorld();
+  SendUnsentOptions();
+}
+
+void AutoHunt::ChangeOptions(const Options& next) {
+  options = next;
+  unsent = next;
+  SendUnsentOptions();
+}
+
+void AutoHunt::SendUnsentOptions() {
+  if (!unsent || !Editable()) return;
+  options = *std::exchange(unsent, std::nullopt);
+  SendAutomationSettings(Active());
 }
 
 void AutoHunt::TakeSettings() {
@@ -32,6 +45,7 @@ void AutoHunt::Reset() {
   StopTasks();
   seenRevision = -1;
   awaitingSince = inWorldSince = std::nullopt;
+  unsent.reset();
   sending = synchronized = false;
   notice.clear();
 }

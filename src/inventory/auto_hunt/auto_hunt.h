@@ -38,6 +38,8 @@ class AutoHunt final : public MainTasks {
   bool Editable() const { return CanRequestAutomation(client) && Server().HasSettings() && !sending && !awaitingSince; }
   // With the player's copy. Nothing unless it is editable.
   void SendAutomationSettings(bool active);
+  // The same for other options. While a request is out, they wait for its answer.
+  void ChangeOptions(const Options& next);
   void DropEdits() { options = Options::Of(Server().Settings()); }
   // InvalidOperationError unless it is editable.
   Task<bool> SaveSupplyHpPercent(int percent);
@@ -56,6 +58,7 @@ class AutoHunt final : public MainTasks {
 
  private:
   void TakeSettings();
+  void SendUnsentOptions();
   void SynchronizeAutomationForWorld();
   // `failure` becomes the notice.
   Task<bool> Send(MainAutoPlaySettings settings, std::string failure);
@@ -65,6 +68,7 @@ class AutoHunt final : public MainTasks {
   AutoHuntRules& rules;
   std::int64_t seenRevision = -1;
   std::optional<double> awaitingSince, inWorldSince;
+  std::optional<Options> unsent;
   bool sending = false, synchronized = false;
 };
 

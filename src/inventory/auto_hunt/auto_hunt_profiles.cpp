@@ -69,9 +69,8 @@ std::string AutoHuntProfiles::ApplyAutoProfile(const std::string& name) {
   const AutoFarmProfileData* found = rules.AutoStore().Find(name);
   if (!found || !CanRequestAutomation(slot.client)) return "";
   const AutoFarmProfileData profile = *found;
-  hunt.options = {profile.pickup, profile.shortRange, profile.respectful,
-                  std::clamp(profile.targetMode, 0, AutoHunt::TargetModeCount - 1)};
-  hunt.SendAutomationSettings(hunt.Active());
+  hunt.ChangeOptions({profile.pickup, profile.shortRange, profile.respectful,
+                      std::clamp(profile.targetMode, 0, AutoHunt::TargetModeCount - 1)});
   hunt.SetRadius(profile.radius);
   hunt.SetShape(profile.shape);
   int missing = 0;

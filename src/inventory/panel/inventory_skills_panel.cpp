@@ -65,7 +65,7 @@ IconKey PanelSlot::SkillIcon(std::int32_t skillId) const {
 
 void InventorySkillsPanel::Join(PacketChain& packets, UiPass& uiPass) {
   packets.Set(PacketObserver::InventoryPanel, [this](const WorldPacket& packet) { slot.reuse.Observe(packet); });
-  uiPass.AddKey("inventoryKey", [this] { return ToolkitKey(); });
+  uiPass.AddKey("inventoryKey", [this] { return ToolkitKey(); }, [this] { return NameOf(tab); });
   uiPass.screens.push_back({.name = "inventory",
                             .wanted = [this] { return slot.windows.client.InWorld() && IsOpen(); },
                             .build = [this](const Ref<Element>& layer) { BuildToolkit(layer); },

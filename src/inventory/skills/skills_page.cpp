@@ -55,7 +55,11 @@ void SkillsPage::Build(const ToolkitWindow& window) {
     passive = tab == 1;
     grid.ResetScroll();
   });
+  auto filter = StallStageLog::Begin("ui.skills.filter", "sync",
+                                     Concat("candidates=", slot.Bag().Skills()->size(), " search=False"));
   const std::vector<KnownSkill> matched = SkillsOfKind(slot.Bag(), passive);
+  filter.Dispose();
+  const auto rows = StallStageLog::Begin("ui.skills.rows", "sync", Concat("matched=", matched.size()));
   if (matched.empty()) {
     ToolkitUI::EmptyState(ToolkitUI::Box(window.body, "grow inventory-grid-empty"),
                           slot.Bag().Skills()->empty() ? L::T("Сервер ещё не передал навыки") : L::T("Навыков нет"),

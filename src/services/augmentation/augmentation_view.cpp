@@ -162,7 +162,8 @@ void AugmentationWindow::BuildCost(Parent stage, const InventoryItem* stone) con
     const std::int64_t held = ServiceItemCount(Bag(), gem);
     const auto tip = [this, gem = gem, count = count, held] {
       return TooltipText{slot.items.labels.ItemTitle(gem),
-                         L::F("Нужно {0}, в сумке {1}", ServiceAmount(count), ServiceAmount(held))};
+                         L::F("Нужно {0}, в сумке {1}", ServiceAmount(count), ServiceAmount(held)),
+                         /*titleIsMarkup=*/true};
     };
     slot.toolkit.Tip(add(gem, "×" + ServiceAmount(count), held < count), tip, {.showOnTap = true});
   }

@@ -140,7 +140,7 @@ void ItemEnchantWindow::BuildRisk(Parent stage, const Ids& ids) {
     ToolkitUI::Text(loot, "×" + ServiceAmount(left.count), "item-enchant-risk-count");
     const auto tip = [this, left] {
       return TooltipText{slot.items.labels.ItemTitle(left.itemId),
-                         L::F("Останется после разрушения: {0}", ServiceAmount(left.count))};
+                         L::F("Останется после разрушения: {0}", ServiceAmount(left.count)), /*titleIsMarkup=*/true};
     };
     slot.toolkit.Tip(loot, tip, {.showOnTap = true});
   }

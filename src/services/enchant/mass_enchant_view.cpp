@@ -167,7 +167,9 @@ void ItemEnchantWindow::BuildMassResults(Parent side) {
       const Ref<Element> crystal = ToolkitUI::Box(loot, "row item-enchant-mass-loot-item");
       slot.items.Picture(crystal, itemId, "item-enchant-mass-loot-icon");
       ToolkitUI::Text(crystal, "×" + ServiceAmount(count), "item-enchant-mass-loot-count");
-      slot.toolkit.Tip(crystal, [this, id = itemId] { return TooltipText{slot.items.labels.ItemTitle(id)}; });
+      slot.toolkit.Tip(crystal, [this, id = itemId] {
+        return TooltipText{.title = slot.items.labels.ItemTitle(id), .titleIsMarkup = true};
+      });
     }
   }
   for (const auto& [objectId, entry] : mass.Results()) {

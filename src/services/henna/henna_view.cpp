@@ -144,7 +144,7 @@ void HennaWindow::BuildSlots(Parent stage) const {
     cell->ToggleClass("henna-slot-inactive", !symbol.active);
     const auto tip = [&items = slot.items, dye, active = symbol.active] {
       return TooltipText{items.labels.ItemTitle(dye),
-                         active ? L::T("Действует") : L::T("Не действует для текущего класса")};
+                         active ? L::T("Действует") : L::T("Не действует для текущего класса"), /*titleIsMarkup=*/true};
     };
     slot.toolkit.Tip(cell, tip, {.showOnTap = true});
   }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "data/labels/item_title_text.h"
 #include "protocol/localization.h"
 #include "runtime/numbers.h"
 #include "trade/multisell/multisell_senders.h"
@@ -64,6 +65,11 @@ std::string MultiSellPanel::Name(std::int32_t itemId) const {
 
 std::string MultiSellPanel::Caption(const ExchangeIngredient& line) const {
   return line.enchant > 0 ? Concat(Name(line.itemId), " +", line.enchant) : Name(line.itemId);
+}
+
+std::string MultiSellPanel::CaptionTitle(const ExchangeIngredient& line) const {
+  return Ordinary(line) ? slot.items.labels.ItemTitle(line.itemId, line.enchant)
+                        : ItemTitleText::Compose(Caption(line));
 }
 
 std::optional<std::int64_t> MultiSellPanel::MaximumAmount() const {

@@ -35,6 +35,7 @@ class MultiSellPanel final : public FallbackWindow {
   std::int64_t Owned(const ExchangeIngredient& line) const;
   std::string Name(std::int32_t itemId) const;
   std::string Caption(const ExchangeIngredient& line) const;
+  std::string CaptionTitle(const ExchangeIngredient& line) const;  // rich text, with what sets the item apart
   // How many exchanges the bag pays for; nothing when only the server can tell.
   std::optional<std::int64_t> MaximumAmount() const;
   void Select(Snapshot<ExchangeEntry> entry);

@@ -52,7 +52,8 @@ void MultiSellPanel::AddIcon(Parent parent, const ExchangeIngredient& line, std:
   }
   if (line.enchant > 0) ToolkitUI::Ignored(ToolkitUI::Text(frame, Concat('+', line.enchant), "badge"));
   slot.toolkit.Tip(frame, [this, line] {
-    return TooltipText{Caption(line), L::T("На один обмен: × ") + ServiceAmount(line.count)};
+    return TooltipText{CaptionTitle(line), L::T("На один обмен: × ") + ServiceAmount(line.count),
+                       /*titleIsMarkup=*/true};
   });
 }
 
@@ -71,10 +72,10 @@ void MultiSellPanel::BuildOffer(Parent list, const Snapshot<ExchangeEntry>& entr
   AddIcon(row, subject, "commerce-icon");
 
   const Ref<Element> text = ToolkitUI::Box(row, "commerce-item-text");
-  std::string title = Caption(subject);
+  std::string title = CaptionTitle(subject);
   if (subject.count > 1) title += "  × " + ServiceAmount(subject.count);
   if (merged.rewards.size() > 1) title += Concat(L::T("  + ещё "), merged.rewards.size() - 1);
-  ToolkitUI::Text(text, title, "commerce-item-name multisell-product");
+  ToolkitUI::RichText(text, title, "commerce-item-name multisell-product");
   const Ref<Element> chips = ToolkitUI::Box(text, "row multisell-chips");
   if (merged.costs.empty()) ToolkitUI::Text(chips, L::T("Бесплатно"), "dim multisell-no-cost");
   for (const ExchangeIngredient& cost : merged.costs) {
@@ -117,7 +118,7 @@ void MultiSellPanel::BuildSection(Parent list, const char* title, const Exchange
     const Ref<Element> row = ToolkitUI::Box(list, "row commerce-item-row multisell-component");
     AddIcon(row, line, "commerce-icon");
     const Ref<Element> text = ToolkitUI::Box(row, "commerce-item-text");
-    ToolkitUI::Text(text, Caption(line), "commerce-item-name multisell-component-name");
+    ToolkitUI::RichText(text, CaptionTitle(line), "commerce-item-name multisell-component-name");
     const Ref<Label> owned =
         costs && Ordinary(line) ? ToolkitUI::Text(text, "", "commerce-item-count multisell-owned") : nullptr;
     counts.push_back({line, costs, ToolkitUI::Text(row, "", "commerce-price"), owned});

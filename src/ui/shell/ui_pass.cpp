@@ -49,9 +49,11 @@ UiPass::UiPass(Engine& engine, ClientState& client, UiState& ui, InterfaceDocume
   AddKey("safeH", bitsOf(facts.safeArea.height));
 }
 
-void UiPass::AddKey(std::string_view name, std::function<std::int64_t()> read) {
+void UiPass::AddKey(std::string_view name, std::function<std::int64_t()> read,
+                    std::function<std::string_view()> place) {
   keyNames.push_back(name);
   keyParts.push_back(std::move(read));
+  keyPlaces.push_back(std::move(place));
   key.push_back(0);
   keyBefore.push_back(0);
 }
@@ -127,10 +129,19 @@ bool UiPass::StateChanged() {
   const bool owners = sessionSeen.owner_before(client.session) || client.session.owner_before(sessionSeen);
   const bool language = languageSeen != L::Revision();
   if (key == keyBefore && !owners && !language && !ui.toolkitDirty) return false;
+  NotePlaces();
   reason = diagnostics.Reason({keyNames, keyBefore, key}, owners, language, ui.toolkitDirty);
   sessionSeen = client.session;
   languageSeen = L::Revision();
   return true;
+}
+
+void UiPass::NotePlaces() {
+  for (std::size_t i = 0; i < key.size(); ++i) {
+    if (key[i] == keyBefore[i] || !keyPlaces[i]) continue;
+    const std::string_view place = keyPlaces[i]();
+    diagnostics.NoteChange(keyNames[i], {{&place, 1}, {&keyBefore[i], 1}, {&key[i], 1}});
+  }
 }
 
 bool UiPass::AdmitRebuild(bool changed) {

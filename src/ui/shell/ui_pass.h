@@ -43,8 +43,9 @@ class UiPass {
   std::vector<Step> placers;
   // The first screen that is wanted is built, and every modal that is.
   std::vector<View> screens, modals;
-  // One more part of the state key: a rebuild follows when its number changes.
-  void AddKey(std::string_view name, std::function<std::int64_t()> read);
+  // One more part of the state key: a rebuild follows when its number changes. `place` names what its owner shows, for
+  // the reason of the rebuild.
+  void AddKey(std::string_view name, std::function<std::int64_t()> read, std::function<std::string_view()> place = {});
 
   // Each is left out while it is unset.
   std::function<void(bool plainDirty)> rebuildHud;  // the first step of a rebuild; plain: no widget asked for it
@@ -67,6 +68,7 @@ class UiPass {
   void LayOutSafeArea();
   bool SettingsOnly() const;
   bool StateChanged();
+  void NotePlaces();
   bool AdmitRebuild(bool changed);
   void Rebuild();
   void BuildScreen();
@@ -81,6 +83,7 @@ class UiPass {
 
   std::vector<std::string_view> keyNames;
   std::vector<std::function<std::int64_t()>> keyParts;
+  std::vector<std::function<std::string_view()>> keyPlaces;
   std::vector<std::int64_t> key, keyBefore;
   std::weak_ptr<GameSession> sessionSeen;
   int languageSeen = -1;

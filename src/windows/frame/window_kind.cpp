@@ -26,8 +26,7 @@ std::string_view NameOf(GameWindowKind kind) {
 std::string_view NameOf(WindowStep step) {
   static constexpr std::string_view Names[] = {"ChatLines",       "ChatHud",       "PartyRecords",   "PartyInvitation",
                                                "TradeInvitation", "SocialRecords", "ClanInvitation", "ClanManagement",
-                                               "ClanRelations",   "CombatWorld",   "MatchingRooms",  "Sidebar",
-                                               "QuestNavigation"};
+                                               "ClanRelations",   "CombatWorld",   "Sidebar",        "QuestNavigation"};
   static_assert(std::size(Names) == int(WindowStep::QuestNavigation) + 1);
   return Names[int(step)];
 }

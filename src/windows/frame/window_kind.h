@@ -68,7 +68,6 @@ enum class WindowStep {
   ClanManagement,
   ClanRelations,
   CombatWorld,
-  MatchingRooms,
   Sidebar,
   QuestNavigation,
 };

@@ -23,14 +23,14 @@ inline constexpr GameWindowKind Routes[] = {
     PartyMatching, Quests,  PrivateStores, Teleport,    Olympiad,        CommandChannel, PrimeShop,
     ItemAutoPeel,  Duel,    Residences,    ClanSearch,  ClanDevelopment, RaidTimers,     VideoRecording};
 
-inline constexpr Place Apply[] = {CombatWorld,   CommandChannel, ResidenceEmblem, ServerForm,       ClassTree,
-                                  Ability,       Sidebar,        MatchingRooms,   ClanManagement,   ClanRelations,
-                                  Host::Routes,  SkillEnchant,   Henna,           SkillAcquisition, PartyRecords,
-                                  MultiSell,     Commerce,       ChatLines,       Dialogue,         Host::SystemMessage,
-                                  SocialRecords, Host::Rejection};
+inline constexpr Place Apply[] = {CombatWorld,    CommandChannel, ResidenceEmblem,  ServerForm,          ClassTree,
+                                  Ability,        Sidebar,        ClanManagement,   ClanRelations,       Host::Routes,
+                                  SkillEnchant,   Henna,          SkillAcquisition, PartyRecords,        MultiSell,
+                                  Commerce,       ChatLines,      Dialogue,         Host::SystemMessage, SocialRecords,
+                                  Host::Rejection};
 
-inline constexpr Place ServerMessage[] = {ChatLines, Commerce, MultiSell,      Henna,          Host::Routes,
-                                          Friends,   Dialogue, ClanManagement, ResidenceEmblem};
+inline constexpr Place ServerMessage[] = {ChatLines,    Commerce, MultiSell, Henna,
+                                          Host::Routes, Friends,  Dialogue,  ResidenceEmblem};
 
 inline constexpr Place Rejected[] = {Henna, SkillEnchant, Host::Routes, SkillAcquisition, Commerce, MultiSell};
 

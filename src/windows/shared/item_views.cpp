@@ -5,35 +5,13 @@
 #include "settings/sound/game_audio_settings.h"
 #include "state/inventory/inventory_item.h"
 #include "ui/icons/icon_viewport.h"
+#include "ui/toolkit/hold.h"
 
 namespace orvessa {
 namespace {
 
 constexpr int ItemServiceIconLimit = 512;
 constexpr double RefreshSeconds = 0.15, HoldSeconds = 0.42;
-constexpr float HoldSlack = 10;
-
-// A finger that moves only scrolls.
-void ListenForHold(const Ref<Element>& cell, std::function<void()> held) {
-  struct Press {
-    Vec2 origin{0, 0};
-    Timer timer;
-  };
-  const auto press = std::make_shared<Press>();
-  press->timer = cell->After(HoldSeconds, std::move(held));
-  press->timer.Pause();
-  cell->On<PointerDown>(
-      [press](PointerDown& event) {
-        press->origin = event.position;
-        press->timer.Restart(HoldSeconds);
-      },
-      Phase::TrickleDown);
-  cell->On<PointerMove>([press](PointerMove& event) {
-    if (glm::distance(event.position, press->origin) > HoldSlack) press->timer.Pause();
-  });
-  cell->On<PointerUp>([press] { press->timer.Pause(); }, Phase::TrickleDown);
-  cell->On<PointerCancel>([press] { press->timer.Pause(); });
-}
 
 }  // namespace
 
@@ -133,7 +111,7 @@ Ref<ui::Button> ItemViews::Tile(ToolkitUI::Parent parent, const InventoryItem& i
     if (!*held) act(tap);
   });
   if (tile.hold) {
-    ListenForHold(cell, [held, act, hold = std::move(tile.hold)] {
+    ListenForHold(cell, HoldSeconds, [held, act, hold = std::move(tile.hold)] {
       *held = true;
       act(hold);
     });

@@ -60,6 +60,16 @@ TEST_F(Hunting, ARequestWaitsForItsAnswer) {
   EXPECT_FALSE(features.hunt.Active());
 }
 
+TEST_F(Hunting, TheOptionsOfAProfileWaitForTheRequestBefore) {
+  rig.Mute("d07701");
+  features.hunt.SendAutomationSettings(false);
+  rig.Sent();
+  features.hunt.ChangeOptions({.pickup = true, .targetMode = 2});
+  EXPECT_THAT(SentWithin(1, "d07701"), IsEmpty());
+  rig.Receive(packets::AutoPlaySettings({.potionPercent = 35}));
+  EXPECT_THAT(SentWithin(1, "d07701"), ElementsAre(Wire("d07701 0000 00 01 0200 00 23000000 00000000 01 00")));
+}
+
 TEST_F(Hunting, ARuleIsWrittenStepByStepAndKeepsItsUnits) {
   OpenRule(skill::Tailwind);
   for (const char* control : {"#auto-rules-hp-2", "#auto-rules-hp-unit", "#auto-rules-party-1", "#auto-rules-combat-2"})

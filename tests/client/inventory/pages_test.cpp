@@ -40,6 +40,23 @@ TEST_F(Ring, IsFilledOnItsPageAndUsed) {
   EXPECT_GT(ring.RingReuse(added).Fraction(), 0.9);
 }
 
+TEST_F(Ring, HoldingTheActionButtonOpensItsPageAndUsesNothing) {
+  ring.Ring()->Set(CombatRingLayout::Primary, {Action, 0});
+  rig.Settle();
+  rig.Sent();
+  rig.player.Press("#hud-primary-action");
+  rig.player.Wait(0.7);
+  rig.player.Release();
+  rig.Settle();
+  EXPECT_EQ(panel.Tab(), PanelTab::CombatRing);
+  EXPECT_EQ(ring.ringSelected, CombatRingLayout::Primary);
+  panel.Close();
+  rig.Settle();
+  EXPECT_THAT(rig.Sent(), IsEmpty());
+  rig.Tap("#hud-primary-action");
+  EXPECT_THAT(rig.Sent(), ElementsAre(StartsWith("5600000000")));
+}
+
 TEST_F(Ring, ADragIsStoredWhenTheFingerIsLifted) {
   ring.Ring()->SetPresence(1, CombatRingPresence::Added);
   ring.OpenCombatRing(1);
