@@ -11,6 +11,7 @@
 #include "host/host_world.h"
 #include "hud/combat_features.h"
 #include "measure/perf_flags.h"
+#include "settings/graphics/game_graphics_settings.h"
 #include "world/drawing/world_chunk_draw_merge.h"
 #include "world/materials/world_fx_materials.h"
 #include "world/materials/world_lit_materials.h"
@@ -95,12 +96,28 @@ std::string Report(const Call& call) {
   PerformanceReport& report = call.f.performance->report;
   const std::string_view what = call.Word(0);
   if (what == "start")
-    report.Start();
+    call.words.size() > 1 ? report.Start(call.Text(1)) : report.Start();
   else if (what == "stop")
     report.Stop().Detach();
   else if (what == "mark")
     report.Mark("mark", call.Text(1));
   return report.Status();
+}
+
+// By the beginning of its name; without one, what runs is stopped.
+std::string Scenario(const Call& call) {
+  SandboxScenarios& scenarios = call.f.performance->scenarios;
+  call.words.empty() ? scenarios.Cancel() : scenarios.Start(call.Word(0));
+  return Concat("running=", scenarios.Running());
+}
+
+// Whose effects are shown: 0 everybody's, 1 the player's, 2 nobody's.
+std::string Graphics(const Call& call) {
+  const int shown = call.Whole(1);
+  if (call.Word(0) != "effects" || shown < 0 || shown > int(EffectsQuality::Off))
+    throw ArgumentError("gfx effects 0|1|2");
+  GameGraphicsSettings::SetEffects(EffectsQuality(shown));
+  return Concat("effects=", shown);
 }
 
 std::string Record(const Call& call) {
@@ -135,6 +152,8 @@ constexpr Command Commands[] = {
     {"materials", Materials},
     {"preview", Preview},
     {"report", Report},
+    {"scenario", Scenario},
+    {"gfx", Graphics},
     {"record", Record},
     {"route", Route},
     {"mergeinfo", [](const Call&) { return WorldChunkDrawMerge::Describe(); }},

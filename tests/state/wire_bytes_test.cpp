@@ -330,6 +330,12 @@ TEST(WireBytes, OfMessagesAndSurroundings) {
   ExpectPinned([](ByteSpan packet) { return MainPlaySound::Decode(packet).name == "horn"; },
                {{PlaySound({2, "horn", true, Wolf, A, 9}), "9e 02000000 'horn' 01000000" + WolfId + AtA + "09000000"}});
   ExpectPinned(
+      [](ByteSpan packet) { return bool(MainCinemaFrame::TryRead(packet)); },
+      {{CinemaFrame({.session = "0f8fad5b-d9cb-469f-a165-70867728950e", .status = "stopped", .revision = 7}),
+        "19 00000000 '<html><body><!--DUNMARTV/1\nsession=0f8fad5b-d9cb-469f-a165-70867728950e\nrevision=7\n"
+        "status=stopped\ntrack=\npositionMs=0\ndurationMs=0\nurl=\nvolume=0\n--></body></html>' 00000000 00000000 "
+        "00"}});
+  ExpectPinned(
       [](ByteSpan packet) { return bool(NpcDialogue::Decode(packet)); },
       {{NpcPage(Wolf, "<p>a"), "19" + WolfId + "'<p>a' 00000000 00000000 00"},
        {Begin(MessageOpcode::QuestPage).D(Wolf).S("<p>a").D(2).Bytes(), "fe 8e00" + WolfId + "'<p>a' 02000000"},

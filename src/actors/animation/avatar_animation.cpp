@@ -2,9 +2,13 @@
 
 #include "actors/animation/locomotion_calibrator.h"
 #include "actors/crowd/crowd_tier.h"
+#include "engine/device/device.h"
+#include "engine/engine.h"
 #include "engine/render/detail_group.h"
 #include "measure/performance_scopes.h"
+#include "runtime/format.h"
 #include "runtime/log.h"
+#include "session/fault_window.h"
 #include "state/world/world_entity.h"
 #include "world/camera/avatar_camera_focus.h"
 
@@ -12,6 +16,8 @@ namespace orvessa {
 namespace {
 
 constexpr std::size_t MaximumSourceAnchorNodes = 4096;
+constexpr float ReportedRateChange = 0.25f;
+constexpr int MostRateReports = 32;         // a minute, of all avatars
 constexpr double CrowdRescanSeconds = 0.5;  // finds what was put on meanwhile
 
 template <class T>
@@ -26,6 +32,15 @@ int LevelFor(const DetailGroup& group, VisualLod lod) {
   int level = std::min(int(lod), int(group.levels.size()) - 1);
   while (level > 0 && group.levels[level].renderers.empty()) --level;
   return std::max(level, 0);
+}
+
+// For the makers of clips: one that has to go much faster or slower than it was made.
+void ReportRate(const ClipState& state, const LocomotionCalibration* gait, double clipSpeed, double speed) {
+  static FaultWindow minute(60);
+  const Engine& engine = Engine::Current();
+  if (!engine.device.facts.isDevelopmentBuild || minute.Add(engine.frame.now) > MostRateReports) return;
+  LogInfo(Format(Culture::Invariant(), "OVGait clip={0} source={1} clip_mps={2:F3} actual_mps={3:F3} rate={4:F3}",
+                 state.name, gait ? gait->source : "server_multiplier_fallback", clipSpeed, speed, state.speed));
 }
 
 }  // namespace
@@ -150,7 +165,9 @@ void AvatarAnimation::SetMovement(ClipState& state, double fallbackMultiplier) {
   // A larger body strides further.
   const double clipSpeed =
       gait ? gait->metresPerSecond * glm::length(MoveVector(model->LocalToWorld(), EnginePoint(gait->direction))) : 0;
-  state.speed = float(LocomotionPlayback::Rate(metresPerSecond, clipSpeed, fallbackMultiplier));
+  const float rate = float(LocomotionPlayback::Rate(metresPerSecond, clipSpeed, fallbackMultiplier));
+  if (std::abs(std::exchange(state.speed, rate) - rate) >= ReportedRateChange)
+    ReportRate(state, gait, clipSpeed, metresPerSecond);
 }
 
 // ---- Detail

@@ -6,6 +6,7 @@
 #include "actors/crowd/crowd_mesh.h"
 #include "actors/templates/template_rules.h"
 #include "engine/animation/clip_player.h"
+#include "runtime/log.h"
 #include "runtime/text.h"
 
 namespace orvessa {
@@ -164,8 +165,9 @@ Task<std::optional<CrowdBake>> CrowdBakeCache::Read(std::string_view name, std::
       std::optional<CrowdBake> bake = Decode(ReadFile(path, longest), signature, slots);
       if (bake) SetWritten(path, Clock::System().Utc());
       return bake;
-    } catch (const Error&) {
-      return {};  // it is baked again, and the file replaced
+    } catch (const Error& error) {  // it is baked again, and the file replaced
+      if (dynamic_cast<const DataError*>(&error)) LogWarning("OVCrowd cache ignored · ", error.what());
+      return {};
     }
   });
 }

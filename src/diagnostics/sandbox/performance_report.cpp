@@ -57,10 +57,9 @@ std::string PerformanceReport::Status() const {
   return L::F("Идёт запись: {0}:{1:00}", seconds / 60, seconds % 60);
 }
 
-void PerformanceReport::Start() {
+void PerformanceReport::Start(const std::string& label) {
   if (profile || writing) return;
   recorder = &hooks.recorder();
-  const std::string label = hooks.label();
   recorder->StartRecording(label);
   if (!GamePerformance::IsRecording()) {
     status = recorder->RecordingStatus();

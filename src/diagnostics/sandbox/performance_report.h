@@ -29,7 +29,8 @@ class PerformanceReport final : public IPerformanceReporting, public MainTasks {
   bool Recording() const override { return bool(profile); }
   bool Ready() const override { return !last.empty() && !writing; }
   std::string Status() const override;
-  void Start() override;
+  void Start() override { Start(hooks.label()); }
+  void Start(const std::string& label);
   Task<> Stop() override;
   std::string Export() override;
   std::vector<std::string> RecentRuns(int limit) const override;

@@ -17,7 +17,8 @@ PerformanceTools::PerformanceTools(Engine& engine, Clock& clock, InterfaceDocume
       report(
           engine, clock, folders.data, folders.downloads,
           {[this]() -> GamePerformanceRecorder& { return Recorder(); }, hooks.reportLabel, [this] { return Place(); }}),
-      panel(engine, document, around, camera, report, hooks.panel),
+      scenarios(clock, hooks.panel.runCommand),
+      panel(engine, document, around, camera, report, scenarios, hooks.panel),
       badge(engine, document, report) {
   cameraPlaced = camera.Placed.Subscribe([this] {
     if (const SceneObject* player = this->camera.Target(); player && recorder)
@@ -46,6 +47,7 @@ std::optional<ProfileData::Place> PerformanceTools::Place() const {
 void PerformanceTools::Update(bool inWorld, bool inSandbox) {
   if (inSandbox) Recorder();
   if (std::exchange(wasInSandbox, inSandbox) && !inSandbox) {
+    scenarios.Cancel();
     report.Stop().Detach();
     panel.Leave();
   }

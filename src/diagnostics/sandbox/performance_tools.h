@@ -3,6 +3,7 @@
 #include "diagnostics/probes/world_ground_material_probe.h"
 #include "diagnostics/sandbox/performance_report.h"
 #include "diagnostics/sandbox/sandbox_panel_view.h"
+#include "diagnostics/sandbox/sandbox_scenarios.h"
 
 namespace orvessa {
 
@@ -44,6 +45,7 @@ class PerformanceTools {
 
  public:
   PerformanceReport report;
+  SandboxScenarios scenarios;
   SandboxPanelView panel;
   PerformanceReportBadge badge;
 };

@@ -3,6 +3,7 @@
 #include <chrono>
 
 #include "diagnostics/sandbox/performance_report.h"
+#include "diagnostics/sandbox/sandbox_scenarios.h"
 #include "engine/render/drawing.h"
 #include "engine/ui/panels.h"
 #include "protocol/localization.h"
@@ -49,8 +50,15 @@ Ref<Element> AddBelowWindows(Engine& engine, const InterfaceDocument& document, 
 }  // namespace
 
 SandboxPanelView::SandboxPanelView(Engine& engine, InterfaceDocument& document, WorldEnvironment& around,
-                                   GalleryCamera& camera, PerformanceReport& report, Hooks hooks)
-    : engine(engine), document(document), around(around), camera(camera), report(report), hooks(std::move(hooks)) {}
+                                   GalleryCamera& camera, PerformanceReport& report, SandboxScenarios& scenarios,
+                                   Hooks hooks)
+    : engine(engine),
+      document(document),
+      around(around),
+      camera(camera),
+      report(report),
+      scenarios(scenarios),
+      hooks(std::move(hooks)) {}
 
 void SandboxPanelView::Update(bool active) {
   if (card && card->IsVisible() != active) card->Show(active);
@@ -108,6 +116,7 @@ void SandboxPanelView::Open() {
   world = ToolkitUI::Text(body, {}, "sandbox-text");
   world->SetName("sandbox-world");
   AddSkyRows();
+  AddScenarios();
   AddCommandLine();
   Refresh();
   card->Every(RefreshSeconds, [this] { Refresh(); });
@@ -166,6 +175,16 @@ void SandboxPanelView::AddSkyRows() {
   int body = 0;
   for (const char* name : {L::N("Солнце"), L::N("Гигант"), L::N("Луна")})
     AddAction(look, L::T(name), [this, body = body++] { camera.LookTowards(around.sky.BodyDirection(body)); });
+}
+
+// Pressed again, the one that runs ends.
+void SandboxPanelView::AddScenarios() {
+  const Ref<Element> row = AddRow(L::T("Сценарий"));
+  for (const SandboxScenario& scenario : SandboxScenarios::BuiltIn()) {
+    const auto runs = [this, name = scenario.name] { return scenarios.Running() == name; };
+    const auto press = [this, runs, name = scenario.name] { runs() ? scenarios.Cancel() : scenarios.Start(name); };
+    AddAction(row, FilePath(scenario.name).stem().string(), press, runs);
+  }
 }
 
 void SandboxPanelView::AddCommandLine() {

@@ -12,6 +12,7 @@ namespace orvessa {
 
 class GalleryCamera;
 class PerformanceReport;
+class SandboxScenarios;
 
 // A developer's tools over the world: figures of the running game, buttons for its weather, sea, date and sky, and a
 // line for commands. It is opened from the menu, and only in the sandbox.
@@ -24,7 +25,7 @@ class SandboxPanelView {
   };
 
   SandboxPanelView(Engine& engine, InterfaceDocument& document, WorldEnvironment& around, GalleryCamera& camera,
-                   PerformanceReport& report, Hooks hooks);
+                   PerformanceReport& report, SandboxScenarios& scenarios, Hooks hooks);
   ~SandboxPanelView() { Close(); }
 
   // Once a frame. It is hidden while it is not active.
@@ -55,6 +56,7 @@ class SandboxPanelView {
                          const std::vector<std::pair<const char*, V>>& values);
   void AddSkyRows();
   void ResetBodies();
+  void AddScenarios();
   void AddCommandLine();
 
   Engine& engine;
@@ -62,6 +64,7 @@ class SandboxPanelView {
   WorldEnvironment& around;
   GalleryCamera& camera;
   PerformanceReport& report;
+  SandboxScenarios& scenarios;
   const Hooks hooks;
 
   Ref<Element> card, body;

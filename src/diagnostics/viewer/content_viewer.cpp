@@ -69,6 +69,9 @@ ContentViewer::ContentViewer(AssetGallery& content, GalleryCamera& camera, const
       camera(camera),
       unbinding(host.ContentUnbinding.Subscribe([this] {
         if (shown || showRegion) CloseViewer();
+      })),
+      unloading(world.RegionUnloading.Subscribe([this] {
+        if (collision) collision->ResetRegion();
       })) {}
 
 ContentViewer::~ContentViewer() { StopTasks(); }
@@ -317,7 +320,6 @@ Task<> ContentViewer::ShowRegion(int index) {
 
 void ContentViewer::UnloadRegion() {
   camera.allowPan = false;
-  if (collision) collision->ResetRegion();
   world.network.CloseNetworkWorld();
 }
 

@@ -80,7 +80,7 @@ class ContentViewer final : public MainTasks {
   HostWorld& world;
   HostState& host;
   GalleryCamera& camera;
-  const Subscription unbinding;
+  const Subscription unbinding, unloading;
 
   std::unique_ptr<Shown> shown;
   CancelSource visit;  // cancelled when the viewer is closed

@@ -82,7 +82,22 @@ void StreamCoverage::RetryNetworkStreamCoverage(CoverageStep step) {
 
 // ---- The floor
 
-ChunkIds StreamCoverage::RequiredNetworkChunks() const {
+const ChunkIds& StreamCoverage::RequiredNetworkChunks() const {
+  const StreamState& stream = world.stream;
+  const Ref<SceneObject>& root = world.regions.main->root;
+  FloorKey key{root ? root->Id() : 0, stream.position, stream.coverage};
+  if (key.position) key.here = WorldSurfaceChunk::GroundStamp(*key.position);
+  if (key.coverage) key.ahead = WorldSurfaceChunk::GroundStamp(key.coverage->to);
+  if (key == floorKey) {
+    GamePerformance::Increment("World.RequiredGroundCacheHits");
+    return floor;
+  }
+  floor = FindRequiredChunks();
+  floorKey = key;
+  return floor;
+}
+
+ChunkIds StreamCoverage::FindRequiredChunks() const {
   const auto scope = GamePerformance::Measure("World.RequiredGround");
   const StreamState& stream = world.stream;
   const LoadedRegion& main = *world.regions.main;

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "host/streaming/stream_state.h"
+#include "world/ground/world_surface_chunk.h"
 
 namespace orvessa {
 
@@ -21,7 +22,8 @@ class StreamCoverage {
   void RetryNetworkStreamCoverage(CoverageStep step);
 
   // All three sorted. The floor of the main region: around the player, along his step, and what really carries him.
-  ChunkIds RequiredNetworkChunks() const;
+  // Good until the next call.
+  const ChunkIds& RequiredNetworkChunks() const;
   // What a step needs of a region.
   ChunkIds RequiredOwnedNetworkChunks(const LoadedRegion& region, CoverageStep step) const;
   // Those of a region on which he stands, or will.
@@ -34,6 +36,16 @@ class StreamCoverage {
   void ReportNetworkOptionalFailure(const std::exception& error);
 
  private:
+  // The floor stays the same for as long as this does.
+  struct FloorKey {
+    ObjectId root = 0;
+    std::optional<Vec3> position{};
+    std::optional<CoverageStep> coverage{};
+    GroundCellStamp here{}, ahead{};
+    bool operator==(const FloorKey&) const = default;
+  };
+
+  ChunkIds FindRequiredChunks() const;
   void StepIntoMainRegion(CoverageStep step);
   void YieldToFloor(Vec3 to);
   void StartAgain(std::string_view reason);
@@ -42,6 +54,8 @@ class StreamCoverage {
   std::optional<double> failedAt;
   double optionalFailuresSince = 0;
   int optionalFailures = 0;
+  mutable std::optional<FloorKey> floorKey;
+  mutable ChunkIds floor;
 };
 
 // Sorted, each once.

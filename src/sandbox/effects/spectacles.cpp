@@ -1,6 +1,8 @@
 #include <set>
 
+#include "runtime/text.h"
 #include "sample_game/cast.h"
+#include "sample_game/items.h"
 #include "sandbox/packets/actor_packets.h"
 #include "sandbox/packets/combat_packets.h"
 #include "sandbox/world/population.h"
@@ -21,6 +23,7 @@ constexpr int DieItem = 4625, DieThrow = 45;
 //   shot [SKILL]       charges his weapon for the next blow
 //   enchant LEVEL, cubics ID..., hero [0], level, dice NUMBER
 //   spoil              the dummy falls, and can be swept
+//   cycleweapons COUNT SECONDS   he takes another weapon every so often
 class Spectacles final : public Feature {
  public:
   explicit Spectacles(World& world) : Feature(world) {
@@ -46,6 +49,11 @@ class Spectacles final : public Feature {
           packets::Dice(c.player.Id(), DieItem, std::clamp(c.Number(0), 1, 6), {at.x - DieThrow, at.y, at.z}));
     });
     world.OnCommand("spoil", [this](const Command& c) { Spoil(Target(c.player)); });
+    world.OnCommand("cycleweapons", [this](const Command& c) {
+      const std::optional<double> seconds = ParseDouble(c.Word(1));
+      if (!seconds || *seconds <= 0) throw ArgumentError("It is written as: cycleweapons COUNT SECONDS");
+      TakeNextWeapon(c.player, c.Number(0), *seconds);
+    });
   }
 
   void Populate() override { dummyId = 0; }
@@ -98,6 +106,16 @@ class Spectacles final : public Feature {
   void Spoil(Actor& victim) {
     victim.body.CombatVisuals().sweepable = true;
     world.Hurt(victim, victim.body.hp, nullptr);
+  }
+
+  void TakeNextWeapon(const Actor& player, int left, double seconds) {
+    if (left <= 0) return;
+    std::vector<int> weapons;
+    for (const sample::Item& item : sample::Items()) {
+      if (item.slot == sample::Slot::RightHand && item.attack > 0) weapons.push_back(item.id);
+    }
+    world.RunCommand(Concat("wear ", weapons[left % weapons.size()]));
+    world.After(seconds, player, [this, left, seconds](Actor& later) { TakeNextWeapon(later, left - 1, seconds); });
   }
 
   std::int32_t dummyId = 0;

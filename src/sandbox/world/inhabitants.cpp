@@ -1,3 +1,4 @@
+#include "runtime/text.h"
 #include "sample_game/footing.h"
 #include "sandbox/packets/actor_packets.h"
 #include "sandbox/packets/message_packets.h"
@@ -16,7 +17,7 @@ constexpr int GuardedRadius = 900;  // around a guard's post
 constexpr int ShortestRestSeconds = 3, RestSpreadSeconds = 8;
 constexpr int TalkOdds = 6, GestureOdds = 5, HuntOdds = 2;  // one in so many
 constexpr int PlayerGestures[] = {2, 6, 7, 10, 11}, NpcGesture = 1;
-constexpr int LargestCrowd = 1000;
+constexpr int LargestCrowd = 1000, PackRadius = 600;
 constexpr double CastSeconds = 2.5;
 constexpr int CrowdSkills[] = {sample::skill::Bolt, sample::skill::Heal, sample::skill::Arrow, sample::skill::Whirl};
 
@@ -30,8 +31,10 @@ constexpr const char* SmallTalk[] = {
 
 // Townspeople and those who keep a store stay where they are, players stroll and talk, beasts roam and come back after
 // their death, and guards see to those that come too near. "crowd N [CASTERS]" keeps so many more players walking about
-// the square; the casters among them stand, and some of their skills fly at what the player has chosen. "foe
-// [TEMPLATE]" begins a fight with a beast where the player stands.
+// the square; the casters among them stand, and some of their skills fly at what the player has chosen. "wander off"
+// makes them stand, and "clear" sends them away. "mobs N [RADIUS]" keeps so many beasts around the player's place, none
+// after "mobs clear"; with "fight on" the crowd fights them, each its own or, after "targets one", all the same; "shots
+// on" charges its weapons. "foe [TEMPLATE]" begins a fight with a beast where the player stands.
 class Inhabitants final : public Feature {
  public:
   explicit Inhabitants(World& world) : Feature(world) {
@@ -40,11 +43,20 @@ class Inhabitants final : public Feature {
       casters = c.Number(1, 0);
       castersTargetId = c.player.targetId;
     });
+    world.OnCommand("clear", [this](const Command&) { SetCrowd(0); });
+    world.OnCommand("wander", [this](const Command& c) { wanders = IsOn(c); });
+    world.OnCommand("fight", [this](const Command& c) { SetFighting(IsOn(c)); });
+    world.OnCommand("shots", [this](const Command& c) { charged = IsOn(c); });
+    world.OnCommand("targets", [this](const Command& c) { sharesFoe = Choice(c, "one", "all"); });
+    world.OnCommand("mobs", [this](const Command& c) {
+      SetPack(c.player, c.Word(0) == "clear" ? 0 : std::clamp(c.Number(0), 0, LargestCrowd), c.Number(1, PackRadius));
+    });
     world.OnCommand("foe", [this](const Command& c) { SetUpon(c.player, c.Number(0, sample::npcs::Wolf)); });
   }
 
   void Populate() override {
     crowd.clear();
+    pack.clear();
     for (int number = 0; number < world.inhabitants; ++number) world.Spawn(Inhabitant(number));
   }
 
@@ -56,13 +68,59 @@ class Inhabitants final : public Feature {
       if (actor.body.dead)
         world.Revive(actor);
       else if (const auto member = std::ranges::lower_bound(crowd, id); member != crowd.end() && *member == id)
-        member - crowd.begin() < casters ? Cast(actor) : Stroll(actor, StrollRadius);
+        LiveInCrowd(actor, int(member - crowd.begin()));
       else
         Idle(actor);
     }
   }
 
+  void Strikes(Actor& attacker, AttackHit& hit) override {
+    if (!charged || hit.Miss() || !std::ranges::binary_search(crowd, attacker.Id())) return;
+    world.Get<Skills>().Flash(attacker, sample::skill::Soulshot);
+    hit.flags |= AttackHit::SoulshotFlag;
+  }
+
  private:
+  static bool Choice(const Command& c, std::string_view yes, std::string_view no) {
+    if (c.Word(0) != yes && c.Word(0) != no) throw ArgumentError(Concat("It is either ", yes, " or ", no));
+    return c.Word(0) == yes;
+  }
+  static bool IsOn(const Command& c) { return Choice(c, "on", "off"); }
+
+  void LiveInCrowd(Actor& actor, int number) {
+    if (const Actor* foe = fights ? FoeOf(number) : nullptr) return world.Fight(actor, *foe);
+    if (number < casters) return Cast(actor);
+    if (wanders) Stroll(actor, StrollRadius);
+  }
+
+  // The next of the pack that still stands.
+  const Actor* FoeOf(int number) {
+    const int size = int(pack.size()), first = sharesFoe ? 0 : number;
+    for (int i = 0; i < size; ++i) {
+      if (const Actor* beast = world.Find(pack[(first + i) % size]); beast && !beast->body.dead) return beast;
+    }
+    return nullptr;
+  }
+
+  void SetFighting(bool value) {
+    fights = value;
+    for (const std::int32_t id : crowd) {
+      if (Actor* member = world.Find(id); !fights && member && member->foeId != 0) world.Stop(*member);
+    }
+  }
+
+  void SetPack(const Actor& player, int size, int radius) {
+    for (const std::int32_t id : pack) world.Remove(id);
+    pack.clear();
+    const WorldPosition middle = player.body.position;
+    const auto near = [&](int at) { return at + world.Roll(2 * std::max(radius, 1)) - radius; };
+    while (std::ssize(pack) < size) {
+      const sample::NpcTemplate& kind = *sample::FindNpc(pack.size() % 2 ? sample::npcs::Boar : sample::npcs::Wolf);
+      const sample::Point place = sample::WalkTowards({middle.x, middle.y, middle.z}, near(middle.x), near(middle.y));
+      pack.push_back(world.Spawn(Npc(world.NewObjectId(), kind, {place})).Id());
+    }
+  }
+
   void SetCrowd(int size) {
     for (; std::ssize(crowd) > size; crowd.pop_back()) world.Remove(crowd.back());
     while (std::ssize(crowd) < size) crowd.push_back(world.Spawn(CrowdMember(int(crowd.size()))).Id());
@@ -130,6 +188,8 @@ class Inhabitants final : public Feature {
   std::vector<std::int32_t> crowd;  // in the order of their ids
   int casters = 0;                  // the first of them
   std::int32_t castersTargetId = 0;
+  std::vector<std::int32_t> pack;  // beasts for it to fight
+  bool wanders = true, fights = false, sharesFoe = false, charged = false;
 };
 
 }  // namespace

@@ -81,9 +81,12 @@ class Postures final : public Feature {
     if (templateId != 0 && !flies && !(mount && mount->kind == sample::NpcKind::Mount))
       throw ArgumentError("Nobody rides that");
     Sit(actor, false);
+    if (!actor.body.dead) world.Stop(actor);
+    actor.body.runSpeed = mount ? mount->runSpeed : WorldEntity::DefaultRunSpeed;
     actor.body.mountNpcId = templateId;
     actor.body.mountType = !mount ? 0 : flies ? WorldEntity::FlyingMountType : GroundMountType;
     world.TellAll(packets::Ride(actor.Id(), actor.body.mountType, templateId, actor.body.position));
+    world.Show(actor);
   }
 
   void Rise(Actor& actor) {

@@ -48,6 +48,10 @@ class Walking final : public Feature {
       world.Show(c.player);
     });
     world.OnCommand("walk", [this](const Command& c) { Order(c.player, PlaceOf(c)); });
+    world.OnCommand("walkrel", [this](const Command& c) {
+      const WorldPosition& from = c.player.body.position;
+      Order(c.player, FootingAt(from.x + c.Number(0), from.y + c.Number(1)));
+    });
   }
 
   // Nothing before this has told him where he looks.

@@ -8,6 +8,7 @@
 #include "engine/device/device.h"
 #include "engine/render/drawing.h"
 #include "engine/scene/scene_object.h"
+#include "host/host_world.h"
 #include "protocol/deployment.h"
 #include "runtime/action.h"
 #include "runtime/base64.h"
@@ -102,6 +103,8 @@ TEST_F(InspectionTest, ADeveloperGoesThroughAllPanels) {
   Until([&] { return !collision.IsBusy(); });
   Play("menu Скрыть меню");
   Pictures("inspection-collisions");
+  features.host.Streaming().loader.UnloadRegion();
+  EXPECT_FALSE(collision.Shown());
   EXPECT_THAT(log.All(LogLevel::Exception), testing::SizeIs(3));  // of each panel before its first download
 }
 

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "diagnostics/sandbox/performance_report.h"
+#include "diagnostics/sandbox/sandbox_scenarios.h"
 #include "engine/device/device.h"
 #include "engine/render/camera.h"
 #include "engine/scene/scene_object.h"
@@ -247,6 +248,27 @@ TEST(BenchmarkPolicy, TakesAPointASecond) {
   EXPECT_FALSE(policy.TakeMarker("field", 2));
   for (int i = 0; i < GamePerformanceBenchmarkPolicy::MaximumMarkers; ++i) EXPECT_TRUE(policy.TakeMarker("field", 3));
   EXPECT_FALSE(policy.TakeMarker("field", 3));
+}
+
+TEST_F(Recorder, FollowsAScenario) {
+  std::vector<std::string> given;
+  SandboxScenarios scenarios(clock, [&](std::string_view line) { return given.emplace_back(line); });
+  scenarios.Start("02");
+  EXPECT_THAT(given, ElementsAre("clear", "mobs clear", "fight off", "crowd 50", "wander on"));
+  clock.Advance(5);
+  StepUntil([&] { return given.back() == "report start dunmar-50"; });
+  clock.Advance(45);
+  StepUntil([&] { return scenarios.Running().empty(); });
+  EXPECT_EQ(given.back(), "report stop");
+
+  scenarios.Start("05");
+  clock.Advance(49);  // a hundred weapons take longer
+  Step();
+  EXPECT_EQ(given.back(), "cycleweapons 100 0.5");
+  scenarios.Start("04");  // in its place
+  clock.Advance(9);
+  Step();
+  EXPECT_EQ(given.back(), "walkrel 1200 0");
 }
 
 TEST_F(Recorder, MakesAReportThatAnybodyCanOpen) {
