@@ -119,8 +119,9 @@ TEST_F(Recorder, RanksTheScopesOfALongFrame) {
   recorder.StartRecording("");
   Frame();
   const auto frame = [&](double ms) {
-    for (const auto& [name, milliseconds] : {std::pair("a", 1), {"b", 5}, {"c", 5}, {"d", 2}, {"e", 3}, {"f", 4}})
-      GamePerformance::AddTicks(name, milliseconds * 1'000'000);
+    // Longer than what the engine really does meanwhile, on however busy a machine.
+    for (const auto& [name, seconds] : {std::pair("a", 10), {"b", 50}, {"c", 50}, {"d", 20}, {"e", 30}, {"f", 40}})
+      GamePerformance::AddTicks(name, seconds * 1'000'000'000LL);
     Frame(ms);
   };
   frame(50);
@@ -130,9 +131,10 @@ TEST_F(Recorder, RanksTheScopesOfALongFrame) {
   EXPECT_THAT(std::vector(rows[0].begin() + 20, rows[0].end()), testing::Each(testing::IsNan()));
   // Equal times in the order of their ids.
   EXPECT_EQ(rows[1][12], rows[0][12]);
-  EXPECT_EQ(rows[1][13], 5);
+  EXPECT_EQ(rows[1][13], 50'000);
   EXPECT_THAT(std::vector(rows[1].begin() + 20, rows[1].end()),
-              ElementsAre(rows[1][12] + 1, 5, rows[1][12] + 4, 4, rows[1][12] + 3, 3, rows[1][12] + 2, 2));
+              ElementsAre(rows[1][12] + 1, 50'000, rows[1][12] + 4, 40'000, rows[1][12] + 3, 30'000, rows[1][12] + 2,
+                          20'000));
 }
 
 TEST_F(Recorder, TimesTheEnginesStepsFromItsStartOn) {
