@@ -30,10 +30,10 @@ constexpr QuestStage Pinching[] = {
      AtKort},
 };
 constexpr QuestStage OilForTheLamp[] = {
-    {{"Тропа через выпас", "The Path over the Pasture"},
-     {"Масло для маяка носят через выпас, а там хозяйничают волки. Расчистите тропу.",
-      "The oil for the lighthouse is carried over the pasture, where wolves have made themselves at home. Clear the "
-      "path."},
+    {{"Дорога через выпас", "The Road over the Pasture"},
+     {"Масло для маяка везут к парому через выпас, а там хозяйничают волки. Расчистите дорогу.",
+      "The oil for the lighthouse comes to the ferry over the pasture, where wolves have made themselves at home. "
+      "Clear the road."},
      {"Серые волки: 2", "Grey Wolves: 2"},
      places::Pasture,
      true,
@@ -91,8 +91,8 @@ constexpr Quest AllQuests[] = {
      101,
      Kort,
      {"Масло для маяка", "Oil for the Lighthouse"},
-     {"Маяк на мысу не горит вторую ночь. Масло есть, а нести некому: тропу заняли волки.",
-      "The lighthouse on the cape has been dark for two nights. There is oil, but wolves hold the path."},
+     {"Маяк на острове не горит вторую ночь. Масло есть, а везти некому: дорогу заняли волки.",
+      "The lighthouse on the isle has been dark for two nights. There is oil, but wolves hold the road."},
      {"Корт поручит это тому, кто уже помог ему на причале.",
       "Kort gives this to somebody who has helped him on the quay."},
      OilForTheLamp,
