@@ -1,5 +1,6 @@
 #include "diagnostics/recorder/game_performance_recorder.h"
 
+#include "content/delivery/bank_metadata_stats.h"
 #include "diagnostics/recorder/session_header.h"
 #include "diagnostics/reports/report_store.h"
 #include "engine/engine.h"
@@ -14,6 +15,23 @@ namespace {
 constexpr std::string_view Baseline = "baseline", Folder = "performance";
 constexpr std::size_t IdDigits = 32;
 constexpr double FirstTelemetry = 1;
+
+constexpr struct {
+  std::string_view name;
+  const BankMetadataStats::Counter& value;
+} BankFigures[] = {{"Bank.TextureResolves", BankMetadataStats::textureResolves},
+                   {"Bank.TextureMemoHits", BankMetadataStats::textureMemoHits},
+                   {"Bank.TexturePackageReads", BankMetadataStats::texturePackageReads},
+                   {"Bank.TexturePackageBytes", BankMetadataStats::texturePackageBytes},
+                   {"Bank.AudioResolves", BankMetadataStats::audioResolves},
+                   {"Bank.AudioMemoHits", BankMetadataStats::audioMemoHits},
+                   {"Bank.AudioPackageReads", BankMetadataStats::audioPackageReads},
+                   {"Bank.AudioPackageBytes", BankMetadataStats::audioPackageBytes},
+                   {"Bank.AudioTrackVerifies", BankMetadataStats::audioTrackVerifies},
+                   {"Bank.JobDescriptorReads", BankMetadataStats::jobDescriptorReads},
+                   {"Bank.JobDescriptorBytes", BankMetadataStats::jobDescriptorBytes},
+                   {"Bank.JobDescriptorRereads", BankMetadataStats::jobDescriptorRereads},
+                   {"Bank.JobDescriptorRereadBytes", BankMetadataStats::jobDescriptorRereadBytes}};
 
 }  // namespace
 
@@ -113,6 +131,7 @@ void GamePerformanceRecorder::OnUpdate() {
     boundary.reset();
     GamePerformance::ResetFrame();
   } else if (boundary) {
+    for (const auto& [name, value] : BankFigures) GamePerformance::Counter(name, value);
     frames.RecordFrame(now, (now - *boundary) * 1000, overheadMs);
     if (frames.WindowIsOver(now)) FlushWindow(now);
   }

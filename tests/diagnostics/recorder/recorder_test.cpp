@@ -126,7 +126,9 @@ TEST_F(Recorder, RanksTheScopesOfALongFrame) {
   };
   frame(50);
   frame(51);
-  const std::vector<std::vector<double>> rows = Rows(Finish());
+  const std::vector<std::string> lines = Finish();
+  EXPECT_THAT(lines, Contains(HasSubstr("Bank.JobDescriptorReads")));
+  const std::vector<std::vector<double>> rows = Rows(lines);
   ASSERT_EQ(rows.size(), 2u);
   EXPECT_THAT(std::vector(rows[0].begin() + 20, rows[0].end()), testing::Each(testing::IsNan()));
   // Equal times in the order of their ids.
