@@ -3,6 +3,8 @@
 //   square   the frames with everything at once on the town's square. With GALLIUM_NOOP=1 Mesa draws nothing
 //   memory   what the process holds there. Without GALLIUM_NOOP, under which Mesa itself leaks. About 250 MB of it are
 //            the software driver's own code and compiled shaders
+//   hour [MINUTES]  only when it is named: what the process holds after each round through land and windows. Also
+//            without GALLIUM_NOOP
 #include <cstdio>
 
 #include "../support/visit.h"
@@ -11,6 +13,8 @@
 #include "effects/effect_features.h"
 #include "engine/device/device.h"
 #include "engine/device/memory.h"
+#include "hour.h"
+#include "runtime/text_numbers.h"
 #include "settings/graphics/game_graphics_settings.h"
 #include "support/engine/own_allocations.h"
 #include "world/camera/gallery_camera.h"
@@ -148,6 +152,10 @@ void MeasureTheSquare() {
 int main(int count, char** arguments) {
   runtime::MainThread::Attach();
   runtime::LogToStandardError(false);
+  if (count > 1 && std::string_view(arguments[1]) == "hour") {
+    orvessa::PlayForMinutes(count > 2 ? runtime::ParseDouble(arguments[2]).value() : 60);
+    return 0;
+  }
   const auto wanted = [&](std::string_view part) { return count < 2 || part == arguments[1]; };
   if (wanted("screens")) orvessa::MeasureTheScreens();
   if (wanted("square")) orvessa::MeasureTheSquare();

@@ -45,6 +45,7 @@ class Visit {
 
   void Play(const std::string& text) {
     const std::unique_ptr<InputScript> script = rig.app.Play(text);
+    script->AddCommand("sandbox", [this](std::string_view line) { servers.RunCommand(line); });
     PlayUntil([&] { return script->IsFinished(); });
     if (script->Failure()) throw InvalidOperationError(*script->Failure());
   }

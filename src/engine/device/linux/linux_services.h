@@ -13,6 +13,8 @@ namespace engine {
 std::shared_ptr<NetworkWatch> MakeRouteWatch(std::filesystem::path root = "/");
 std::shared_ptr<Power> MakeSysPower(std::filesystem::path root = "/", Clock& clock = Clock::System());
 std::shared_ptr<Memory> MakeProcMemory(std::filesystem::path root = "/");
+/// From now on large blocks go back to the system as soon as they are freed, and threads share their heaps.
+void ReturnLargeBlocks();
 
 /// Picks `picture`, a PNG file, without asking, and writes the result into `folder`.
 std::shared_ptr<ImagePicker> MakeFilePicker(std::filesystem::path picture, std::filesystem::path folder);

@@ -56,6 +56,7 @@ DeviceFacts MachineFacts() {
 
 Device ThisDevice(int width, int height) {
   static const DeviceFacts Machine = MachineFacts();
+  ReturnLargeBlocks();
   Device device{.facts = Machine};
   device.facts.width = width;
   device.facts.height = height;
