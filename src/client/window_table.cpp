@@ -134,7 +134,7 @@ void AddWindows(ClientFeatures& features) {
   auto& teleports = windows.Add<TeleportWindow>(Kind::Teleport, map.images);
   auto& quests = windows.Add<QuestNavigation>(Step::QuestNavigation, map);
   windows.Add<QuestJournalWindow>(Kind::Quests, quests, teleports, social);
-  windows.Add<RaidWindow>(Kind::RaidTimers, teleports);
+  windows.Add<RaidWindow>(Kind::RaidTimers, teleports).loginHost = [&features] { return features.signIn.LoginHost(); };
   auto& combatWorld = windows.Add<CombatWorld>(Step::CombatWorld);
   windows.Add<OlympiadWindow>(Kind::Olympiad, combatWorld);
 

@@ -86,10 +86,12 @@ void RaidWatch::Observe(std::span<const RaidBossSpawn> spawns, const RaidCatalog
 
 // ---- What is kept
 
-std::string RaidWatch::Key() const { return Concat(SightingsKey, '.', world); }
+std::string RaidWatch::Key() const { return Concat(SightingsKey, '.', host, '.', world); }
 
-void RaidWatch::Enter(int gameWorld) {
-  if (std::exchange(world, gameWorld) == gameWorld) return;
+void RaidWatch::Enter(std::string_view loginHost, int gameWorld) {
+  if (world == gameWorld && host == loginHost) return;
+  host = loginHost;
+  world = gameWorld;
   if (!Prefs().Has(Key()) && Prefs().Has(SightingsKey)) {
     // Earlier versions knew no worlds. The first one gets what they saw.
     Prefs().Set(Key(), Prefs().GetText(SightingsKey));

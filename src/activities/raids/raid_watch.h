@@ -44,8 +44,8 @@ class RaidWatch {
   static constexpr std::int64_t UncertainSeconds = 21600;  // the widest time of death that still gives a countdown
   static constexpr std::string_view PinsKey = "mobile.raid.pins", SightingsKey = "mobile.raid.sightings";
 
-  // The world that the player is in. Another one has other sightings.
-  void Enter(int gameWorld);
+  // The world that the player is in, and the host of its login server. Another one has other sightings.
+  void Enter(std::string_view loginHost, int gameWorld);
   // After a disconnect: the times are kept.
   void Leave();
 
@@ -65,6 +65,7 @@ class RaidWatch {
   std::string Key() const;
 
   std::map<int, RaidSighting> sightings;
+  std::string host;
   int world = -1;  // -1: none
   std::vector<int> pins;
   bool pinsRead = false;

@@ -62,7 +62,7 @@ void RaidWindow::Rejected() {
 // ---- The frame
 
 void RaidWindow::Observe() {
-  timers.watch.Enter(slot.client.selectedAccountWorld);
+  timers.watch.Enter(loginHost(), slot.client.selectedAccountWorld);
   if (!std::exchange(followed, true)) {
     pollAt = Now() + PinFirstPollSeconds;
     ++timers.hudRevision;

@@ -22,6 +22,7 @@ class RaidWindow final : public GameWindow {
   void OpenTab(Tab wanted, int bossId);
 
   RaidTimers timers;
+  std::function<std::string_view()> loginHost = [] { return std::string_view(); };
   std::function<bool()> showsExample;  // whether the HUD is being arranged; may be empty
 
  private:

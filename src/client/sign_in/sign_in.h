@@ -61,6 +61,8 @@ class SignIn final : public MainTasks {
   // Grows whenever a failure is put into `message`, also when it is the same as before.
   std::int64_t Refusals() const { return refusals; }
   bool HasPendingCredentials() const { return pending.has_value(); }
+  // Of the last session. Empty before the first.
+  std::string_view LoginHost() const { return std::string_view(loginServer).substr(0, loginServer.rfind(':')); }
 
  private:
   struct Request {
