@@ -33,6 +33,7 @@ void ScreenMessages::Update() {
   const bool visible = c.client.InWorld() && !c.hud.Editing() && !c.client.reconnecting;
   layer->Show(visible);
   if (!visible) return;
+  layer->ToggleClass("over-window", c.ui.open.CoversWorld());
   Follow(announcements, shownAnnouncements, /*areAnnouncements=*/true);
   Follow(messages, shownMessages, /*areAnnouncements=*/false);
   hint.Expire(c.Now());
