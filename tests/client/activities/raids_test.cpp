@@ -31,6 +31,7 @@ TEST_F(Raids, APinnedBossCountsDownOnTheHudInPlace) {
   rig.Tap("#raid-star-60005");
   rig.Command("slay 60005");
   rig.Advance(6);
+  rig.Until([&] { return rig.player.Get("#raid-refresh")->IsEnabledInTree(); });  // its next look at the clock
   rig.Tap("#raid-refresh");
   EXPECT_TRUE(rig.Sees("Окно возрождения откроется через"));
   rig.Tap("#window-close");
