@@ -1,5 +1,7 @@
 #pragma once
 
+#include <map>
+
 #include "inventory/panel/panel_page.h"
 
 namespace orvessa {
@@ -62,6 +64,7 @@ class Shortcuts {
   MacroRunner& macros;
   AutoSupplies& supplies;
   int rows;
+  std::map<std::int32_t, std::int32_t> kinds;  // of the items that have lain on the bar, by object
 };
 
 }  // namespace orvessa

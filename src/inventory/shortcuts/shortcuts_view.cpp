@@ -170,8 +170,15 @@ void Shortcuts::BuildPicture(ToolkitUI::Parent face, const KnownShortcut& shortc
     PanelActions::ConfigureActionIcon(face, shortcut.id);
   } else if (shortcut.kind != ShortcutKind::Item) {
     ToolkitUI::Ignored(face->Add<ToolkitGlyph>(ShortcutGlyph(shortcut.kind)))->AddClass("shortcut-action");
-  } else if (const InventoryItem* item = slot.Bag().FindItem(shortcut.id)) {
-    items.Icon(face, IconKey::Item(item->itemId));
+  } else {
+    // What is used up stays on the bar, dim, until there is more of it.
+    const InventoryItem* item = slot.Bag().FindItem(shortcut.id);
+    if (item) kinds[shortcut.id] = item->itemId;
+    face->ToggleClass("shortcut-used-up", !item);
+    if (kinds.contains(shortcut.id))
+      items.Icon(face, IconKey::Item(kinds[shortcut.id]));
+    else
+      ToolkitUI::Ignored(face->Add<ToolkitGlyph>("bag"))->AddClass("shortcut-action");
   }
 }
 

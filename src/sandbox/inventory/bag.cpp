@@ -118,7 +118,8 @@ void Bag::Receive(Actor& player, InventoryItem item) {
   auto stack = single ? player.items.end() : std::ranges::find(player.items, item.itemId, &InventoryItem::itemId);
   const bool fresh = stack == player.items.end();
   if (fresh) {
-    item.objectId = world.NewObjectId();
+    const auto before = usedUp.extract(std::pair(player.Id(), item.itemId));
+    item.objectId = before ? before.mapped() : world.NewObjectId();
     item.equipped = false;
     stack = player.items.insert(stack, item);
   } else {
@@ -150,7 +151,10 @@ bool Bag::TakeFrom(Actor& player, std::int32_t objectId, std::int64_t count) {
   if (stack == player.items.end() || stack->equipped || count < 0 || count > stack->count) return false;
   stack->count -= count;
   player.Tell(packets::InventoryUpdate({{stack->count == 0 ? ItemChange::Removed : ItemChange::Modified, *stack}}));
-  if (stack->count == 0) player.items.erase(stack);
+  if (stack->count == 0) {
+    if (stack->bodyPart == 0) usedUp[{player.Id(), stack->itemId}] = stack->objectId;
+    player.items.erase(stack);
+  }
   TellWealth(player);
   return true;
 }

@@ -50,6 +50,8 @@ class Bag final : public Feature {
   void Change(Actor& player, std::uint64_t bodyParts, std::int32_t objectId);
 
   std::map<std::int32_t, std::function<void(Actor&)>> uses;
+  // By player and item: the last stack of it. The next one takes its id, and so its place on the bar.
+  std::map<std::pair<std::int32_t, std::int32_t>, std::int32_t> usedUp;
 };
 
 }  // namespace orvessa::sandbox

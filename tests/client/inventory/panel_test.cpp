@@ -1,6 +1,7 @@
 #include "inventory/character/character_sheet.h"
 #include "inventory/items/bag_rules.h"
 #include "panel_rig.h"
+#include "session/senders/inventory_senders.h"
 
 namespace orvessa {
 namespace {
@@ -115,6 +116,25 @@ TEST_F(InventoryPanel, ASkillGoesOnTheBarAndIsCastOnlyOnceWhileItIsNotReady) {
   rig.Tap("#shortcut-assign-remove");
   EXPECT_THAT(rig.Sent("3f"), ElementsAre("3f09000000"));
   EXPECT_FALSE(Bag().FindShortcut(9));
+}
+
+TEST_F(InventoryPanel, APotionThatIsUsedUpKeepsItsPlaceOnTheBar) {
+  const std::string give = Concat("give ", item::ManaPotion);
+  rig.Command(give);
+  const auto potion =
+      std::ranges::find_if(*Bag().Items(), [](auto& entry) { return entry.second->itemId == item::ManaPotion; });
+  ASSERT_NE(potion, Bag().Items()->end());
+  const std::int32_t id = potion->first;
+  senders::RegisterShortcut(*rig.client.session, ShortcutKind::Item, 9, id, 0, 0).Detach();
+  rig.Settle();
+  panel.shortcuts.UseHudShortcut(9);
+  rig.Settle();
+  EXPECT_FALSE(Bag().FindItem(id));
+  panel.Close();
+  Shown(".shortcut-used-up");
+  rig.Command(give);
+  EXPECT_TRUE(Bag().FindItem(id));
+  rig.Until([this] { return !rig.Sees(".shortcut-used-up"); });
 }
 
 TEST(BagRules, ShortCounts) {
