@@ -112,7 +112,8 @@ Clans::Clans(World& world) : Feature(world) {
 void Clans::Populate() {
   roster.clear();
   for (const WorldEntity& body : Companions(world, Strangers)) {
-    if (BelongsElsewhere(body.name)) continue;
+    // Who has joined as one of his characters may now play another, and meet his namesake.
+    if (BelongsElsewhere(body.name) || Find(body.name)) continue;
     const int place = int(roster.size());
     roster.push_back({.record = RecordOf(body, world.Find(body.objectId) || place < 4), .rank = 4 + place % 4});
     if (place >= 10) roster.back().unit = place < 14 ? ClanUnitNumber::Academy : ClanUnitNumber::Elite;

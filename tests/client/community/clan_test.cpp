@@ -160,6 +160,20 @@ TEST_F(ClanMember, WhatTheRightsDoNotAllowIsNotThere) {
   EXPECT_FALSE(rig.Sees("#clan-search-tab-3"));
 }
 
+TEST_F(ClanWindows, TwoCharactersOfOneAccountShareTheirClan) {
+  for (const char* name : {"Торвин", "Сайлас"}) {
+    rig.Play("exit\ntap #exit-to-lobby");
+    rig.Play(Concat("tap ", name, "\ntap .lobby-enter"));
+    rig.Until([&] {
+      rig.clock.Advance(0.05);
+      return rig.client.InWorld() && !rig.client.busy;
+    });
+    rig.Command("clan");
+    EXPECT_TRUE(rig.windows.Get<ClanManagement>().store.FindMember("Торвин"));
+  }
+  EXPECT_EQ(rig.log.Count("dropped packet"), 0);
+}
+
 TEST_F(ClanWindows, AWarIsAskedAboutDeclaredAndReadAnew) {
   Open("#clan-tab-3");
   EXPECT_TRUE(rig.Sees("Взаимная война") && !rig.Enabled("#clan-war-declare"));
