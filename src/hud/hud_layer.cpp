@@ -14,6 +14,14 @@ HudLayer::HudLayer(const HudContext& context) : c(context) {
         if (menu && !menu->Owns(press.target)) menu->SetOpen(false);
       },
       Phase::TrickleDown);
+  // Back leaves one thing at a time: the menu lies above the rest of the HUD.
+  backs = c.document.panel->Root()->Listen<KeyDown>(
+      [this](KeyDown& event) {
+        if (event.key != Key::Escape || !menu || !menu->IsOpen() || hidden || !Wanted()) return;
+        menu->SetOpen(false);
+        event.StopNow();
+      },
+      Phase::TrickleDown);
 }
 
 bool HudLayer::Wanted() const {

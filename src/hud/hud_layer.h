@@ -85,7 +85,7 @@ class HudLayer {
   bool built = false, hidden = false;
   int builds = 0;
   std::string_view decision;
-  Subscription presses;
+  Subscription presses, backs;
 };
 
 }  // namespace orvessa

@@ -142,10 +142,50 @@ class HouseBuilder {
     }
   }
 
+  /// What is seen behind the door that the server moves: a store room, as on a stage.
+  void StoreRoom(float half, float height) {
+    constexpr float Back = 0.95f, FarFloor = 0.7f, FarTop = 2.6f, Sill = 0.16f, Z = 0.03f;
+    c.Paint(0x2a211e);
+    c.Quad({-half, height, Z}, {-Back, FarTop, Z}, {Back, FarTop, Z}, {half, height, Z});
+    c.Paint(0x4a3024);
+    c.Quad({-half, Sill, Z}, {-Back, FarFloor, Z}, {-Back, FarTop, Z}, {-half, height, Z});
+    c.Quad({Back, FarFloor, Z}, {half, Sill, Z}, {half, height, Z}, {Back, FarTop, Z});
+    c.Paint(0x6e5642);
+    Panel(c, {0, (FarFloor + FarTop) / 2, Z}, {Back, (FarTop - FarFloor) / 2});
+    c.Paint(0x7a5b40);
+    c.Quad({-half, Sill, Z}, {half, Sill, Z}, {Back, FarFloor, Z}, {-Back, FarFloor, Z});
+    for (const float shelf : {1.25f, 1.8f}) {
+      for (float x = -0.75f; x < 0.8f; x += 0.25f) {
+        const Vec2 size(dice(0.07f, 0.11f), dice(0.08f, 0.19f));
+        c.Paint(Pick({0x9a5540, 0x2f5558, 0xc9a661, 0x8a6a4b, 0x5c6b45, 0xc9bfaa}), 0.8f);
+        Panel(c, {x, shelf + size.y, 0.04f}, size);
+      }
+      c.Paint(0x8a6a4b);
+      Panel(c, {0, shelf - 0.025f, 0.045f}, {0.9f, 0.025f});
+    }
+    for (const Vec3& crate : {Vec3(-0.95f, 0.62f, 0.3f), Vec3(-0.42f, 0.72f, 0.2f), Vec3(1, 0.6f, 0.28f)}) {
+      c.Paint(0x9b7a52);
+      Panel(c, {crate.x, crate.y, 0.06f}, {crate.z, crate.z});
+      c.Paint(0x6b5039);
+      for (const float side : {-1.0f, 1.0f}) Panel(c, {crate.x, crate.y + side * crate.z * 0.85f, 0.065f}, {crate.z, 0.035f});
+    }
+    c.Paint(Iron);
+    Panel(c, {0.45f, 2.62f, 0.05f}, {0.012f, 0.16f});
+    Pane(c, {0.45f, 2.38f, 0.05f}, {0.08f, 0.1f}, 1);
+  }
+
   void Door(float half, float height) {
+    constexpr float Post = 0.06f;
     c.Paint(0x3a2a20);
-    c.Box({0, height / 2, 0.05f}, {half + 0.12f, height / 2 + 0.12f, 0.09f});
-    const int planks = warehouse ? 0 : int(half / 0.14f);  // that door is the server's
+    if (warehouse) {
+      for (const float side : {-1.0f, 1.0f})
+        c.Box({side * (half + Post), height / 2, 0.05f}, {Post, height / 2 + 2 * Post, 0.09f});
+      c.Box({0, height + Post, 0.05f}, {half, Post, 0.09f});
+      StoreRoom(half, height);
+    } else {
+      c.Box({0, height / 2, 0.05f}, {half + 2 * Post, height / 2 + 2 * Post, 0.09f});
+    }
+    const int planks = warehouse ? 0 : int(half / 0.14f);
     for (int i = 0; i < planks; ++i) {
       c.Paint(shutters ? shutters : 0x5e4632, dice(0.76f, 1));
       Panel(c, {((2 * i + 1.0f) / planks - 1) * half, height / 2, 0.17f}, {half / planks - 0.012f, height / 2});

@@ -22,7 +22,7 @@ constexpr SidebarButton SidebarKinds[] = {{GameWindowKind::TessarShop, L::N("М�
                                           {GameWindowKind::Collections, L::N("Колл."), "book"},
                                           {GameWindowKind::StoreSearch, L::N("Лавки"), "trade"},
                                           {GameWindowKind::Clan, L::N("Клан"), "crest"},
-                                          {GameWindowKind::PartyMatching, L::N("Группа"), "party"},
+                                          {GameWindowKind::PartyMatching, L::N("Поиск группы"), "party"},
                                           {GameWindowKind::Subjugation, L::N("Зачист."), "attack"},
                                           {GameWindowKind::RandomCraft, L::N("Очки создания"), "gear"},
                                           {GameWindowKind::DailyMissions, L::N("Задания"), "bookmark"}};

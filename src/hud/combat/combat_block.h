@@ -25,6 +25,7 @@ class CombatBlock {
   enum class Offer { Attack, Talk, Store };
 
   Ref<Element> BuildPrimaryButton();
+  void OpenRingWhenHeld();
   Ref<Element> BuildCancelActionButton();
   void BuildSwimDepthButtons();
   void AddSwimButton(ToolkitUI::Parent group, Swimming::Way way, const ButtonOptions& options);

@@ -156,4 +156,13 @@ void NameplateView::SetStoreSign(const WorldEntity& actor) {
   store->ToggleClass("workshop", actor.HasWorkshop());
 }
 
+void NameplateView::GiveWayTo(std::span<const Rect> cards) {
+  for (const Ref<Element>& part : {speech, store}) {
+    if (!part->IsVisible()) continue;
+    const Rect box = part->PanelRect();
+    const bool covered = std::ranges::any_of(cards, [&](const Rect& card) { return card.Overlaps(box); });
+    part->Set(style::Opacity, covered ? 0 : 1);
+  }
+}
+
 }  // namespace orvessa

@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <optional>
+#include <span>
 #include <string>
 
 #include "engine/ui/controls.h"
@@ -32,6 +33,8 @@ class NameplateView : public Element {
   void SetVoice(bool audible) { microphone->Show(audible); }
   void SetSpeech(const std::string* line);
   void SetStoreSign(const WorldEntity& actor);
+  // What is said, and the store's sign, are not shown under a card.
+  void GiveWayTo(std::span<const Rect> cards);
 
  private:
   int id = 0, storeKind = -1;

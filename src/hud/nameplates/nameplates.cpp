@@ -22,6 +22,7 @@ constexpr float PostureRate = 8, PostureSettled = 0.002f;
 constexpr double TextSeconds = 0.2, NameplateSightInterval = 0.4, NameplateSightMemorySeconds = 3;
 constexpr double ShortestSightPause = 0.05, SightPausePerCost = 60;
 constexpr std::size_t MaximumSightMemory = 256;
+constexpr float LetterWidth = 6.5f, NameTop = 24, NameHeight = 16, TitleHeight = 14;  // about, in units
 
 float InSteps(float fraction) {
   return RoundEven(Clamp(fraction, 0, 1) * NameplateFace::FillSteps) / NameplateFace::FillSteps;
@@ -46,6 +47,7 @@ void Nameplates::UpdateNameplates(bool inWorld) {
   CollectCandidates();
   RetireUnwanted();
   CollectNameplateOccluders();
+  CollectCards();
   meshEnabled = NameplateMeshRenderer::Enabled();
   mesh->Begin();
   int created = 0;
@@ -184,6 +186,28 @@ void Nameplates::CollectNameplateOccluders() {
   }
 }
 
+void Nameplates::CollectCards() {
+  if (now >= nextCards) {
+    nextCards = now + TextSeconds;
+    glass.clear();
+    for (const char* kind : {".glass", "#hud-pet", ".nearby-target"})
+      std::ranges::copy(c.document.hud->FindAll(kind), std::back_inserter(glass));
+  }
+  cards.clear();
+  for (const Ref<Element>& card : glass) {
+    if (card && card->IsVisible()) cards.push_back(card->PanelRect());
+  }
+}
+
+// One reads through a card, and would take a name under it for one of its own words.
+bool Nameplates::UnderCard(const NameplateFace& face, Vec2 point) const {
+  const auto letters = std::ranges::count_if(face.name, [](char byte) { return (byte & 0xC0) != 0x80; });
+  const float width = std::min(LetterWidth * float(letters), NameplateFace::NameWidth);
+  const float above = face.title.empty() ? 0 : TitleHeight;
+  const Rect words{point.x - width / 2, point.y - NameTop - above, width, NameHeight + above};
+  return std::ranges::any_of(cards, [&](const Rect& card) { return card.Overlaps(words); });
+}
+
 void Nameplates::Place(Plate& plate, const WorldEntity& actor) {
   if (plate.focus) {
     const bool seated = (actor.sitting || actor.Mounted()) && !actor.dead;
@@ -200,9 +224,10 @@ void Nameplates::Place(Plate& plate, const WorldEntity& actor) {
   plate.inFrustum = OnScreen(projected, ScreenMargin);
   plate.shown = plate.inFrustum && plate.sightVisible &&
                 !NameplateBehindActor(occluders, camera.Owner().Position(), plate.anchor, plate.id);
-  if (!plate.shown) return plate.view ? plate.view->Show(false) : void();
-  RefreshFace(plate, actor);
-  Draw(plate, actor, c.document.panel->FromScreen(Vec2(projected)));
+  const Vec2 point = c.document.panel->FromScreen(Vec2(projected));
+  if (plate.shown) RefreshFace(plate, actor);
+  plate.shown = plate.shown && !UnderCard(plate.face, point);
+  plate.shown ? Draw(plate, actor, point) : plate.view ? plate.view->Show(false) : void();
 }
 
 void Nameplates::RefreshFace(Plate& plate, const WorldEntity& actor) {
@@ -267,6 +292,7 @@ void Nameplates::Draw(Plate& plate, const WorldEntity& actor, Vec2 point) {
   view.SetVoice(audible);
   view.SetSpeech(line);
   view.SetStoreSign(actor);
+  view.GiveWayTo(cards);
 }
 
 // The target, then those that were never looked at, then all in turn. One whose look is undecided waits for its turn.

@@ -69,6 +69,8 @@ class Nameplates {
   void RetireUnwanted();
   Plate& CreateNameplate(const NameplateCandidate& candidate);
   void CollectNameplateOccluders();
+  void CollectCards();
+  bool UnderCard(const NameplateFace& face, Vec2 point) const;
   void Place(Plate& plate, const WorldEntity& actor);
   void RefreshFace(Plate& plate, const WorldEntity& actor);
   void RefreshTexts(Plate& plate, const WorldEntity& actor);
@@ -90,9 +92,11 @@ class Nameplates {
   std::vector<Ref<NameplateView>> pool;  // hidden, in the layer
   std::vector<NameplateCandidate> candidates;
   std::vector<NameplateOccluder> occluders;
+  std::vector<Ref<Element>> glass;
+  std::vector<Rect> cards;  // of the HUD, in the panel
   std::unordered_map<int, SightMemory> sightMemory;
   std::size_t sightCursor = 0;
-  double nextSight = 0, now = 0, elapsed = 0;
+  double nextSight = 0, nextCards = 0, now = 0, elapsed = 0;
 };
 
 }  // namespace orvessa

@@ -1,4 +1,5 @@
 // The ferry between the town's pier and the isle's.
+#include "runtime/numbers.h"
 #include "sample_game/footing.h"
 #include "sample_game/places.h"
 #include "sandbox/packets/combat_packets.h"
@@ -11,9 +12,9 @@ namespace {
 
 namespace places = sample::places;
 
-constexpr int Speed = 300, Southwards = 16384, Northwards = 49152, DeckEdge = 250, Gangway = 320, FarthestStep = 900,
+constexpr int Speed = 300, Southwards = 16384, HalfTurn = 32768, DeckEdge = 250, Gangway = 320, FarthestStep = 900,
               Stopped = 0;
-constexpr double StaySeconds = 45;
+constexpr double StaySeconds = 45, Astern = 1500, Turning = 3500;  // ways from a pier
 constexpr WorldPosition Town{places::FerryInTown.x, places::FerryInTown.y, places::FerryInTown.z};
 constexpr WorldPosition Isle{places::FerryAtIsle.x, places::FerryAtIsle.y, places::FerryAtIsle.z};
 
@@ -31,19 +32,22 @@ class Ferry final : public Feature {
     }
     // "ferry wait": it lies in town until "ferry go [SPEED]", and stays where that takes it.
     world.OnCommand("ferry", [this](const Command& c) {
-      c.Word(0) == "go" ? Depart(c.Number(1, Speed)) : Moor(Town, Southwards);
+      c.Word(0) == "go" ? Depart(c.Number(1, Speed)) : Moor(Town);
       stay = leavesAt = INFINITY;
     });
   }
 
   void Populate() override {
     stay = StaySeconds;
-    Moor(Town, Southwards);
+    Moor(Town);
   }
 
   void Entered(Actor& player) override {
     player.Tell(packets::VehicleInfo(ship.objectId, ship.Sample(world.Now()), ship.heading));
-    if (ship.moving) player.Tell(Departure());
+    if (ship.moving) {
+      player.Tell(Departure());
+      player.Tell(Place());
+    }
     for (const auto& [id, rider] : riders)
       player.Tell(packets::GetOnVehicle(id, ship.objectId, rider.onDeck.Sample(world.Now())));
   }
@@ -56,7 +60,8 @@ class Ferry final : public Feature {
   }
 
   void Tick() override {
-    if (ship.moving && ship.Sample(world.Now()) == ship.destination) Moor(ship.destination, ship.heading);
+    if (ship.moving && ship.Sample(world.Now()) == ship.destination) Moor(ship.destination);
+    if (ship.moving && std::exchange(ship.heading, Heading()) != ship.heading) world.TellAll(Place());
     if (!ship.moving && world.Now() >= leavesAt) Depart(Speed);
     // Who is no longer where the ferry has put him has been teleported.
     std::erase_if(riders,
@@ -70,21 +75,33 @@ class Ferry final : public Feature {
     WorldPosition put;
   };
 
+  // A client takes it that a ship looks where it goes, so its place is told after that.
   Bytes Departure() const { return packets::VehicleDeparture(ship.objectId, int(ship.speed), 0, ship.destination); }
-
-  void Depart(int speed) {
-    const bool outwards = ship.destination == Town;
-    static_cast<Course&>(ship) = {ship.Sample(world.Now()), outwards ? Isle : Town, world.Now(), double(speed), true};
-    ship.heading = outwards ? Southwards : Northwards;
-    world.TellAll(Departure());
+  Bytes Place() const {
+    return packets::VehiclePosition(ship.objectId, ship.Sample(world.Now()), ship.heading);
   }
 
-  void Moor(WorldPosition berth, int heading) {
+  // At both piers it lies with its bow to the south. On the way back it leaves and comes in astern, and turns at sea.
+  int Heading() const {
+    if (ship.destination != Town) return Southwards;
+    const int y = ship.Sample(world.Now()).y;
+    return Southwards + int(HalfTurn * Clamp((std::min(y - Town.y, Isle.y - y) - Astern) / Turning, 0, 1));
+  }
+
+  void Depart(int speed) {
+    const WorldPosition goal = ship.destination == Town ? Isle : Town;
+    static_cast<Course&>(ship) = {ship.Sample(world.Now()), goal, world.Now(), double(speed), true};
+    ship.heading = Heading();
+    world.TellAll(Departure());
+    world.TellAll(Place());
+  }
+
+  void Moor(WorldPosition berth) {
     static_cast<Course&>(ship) = {berth, berth};
-    ship.heading = heading;
+    ship.heading = Southwards;
     leavesAt = world.Now() + stay;
     world.TellAll(packets::VehicleRunState(ship.objectId, Stopped));
-    world.TellAll(packets::VehiclePosition(ship.objectId, berth, heading));
+    world.TellAll(Place());
   }
 
   void Carry(Actor& actor, Rider& rider) const {

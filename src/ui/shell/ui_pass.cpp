@@ -23,7 +23,7 @@ constexpr float LowestScale = 0.5f, HighestScale = 8;
 // A notch takes less room than the system reserves for it.
 constexpr float SideInsetShare = 0.5f;
 constexpr float CompactBelowHeight = 330, LowBelowHeight = 460, SnugBelowWidth = 780, NarrowBelowWidth = 620;
-constexpr double FaultWindowSeconds = 30, LongestWaitForHands = 1;
+constexpr double FaultWindowSeconds = 30, LongestWaitForHands = 1, LongestWaitForNews = 1;
 constexpr int RetriedFaults = 3;
 
 }  // namespace
@@ -61,6 +61,7 @@ void UiPass::AddKey(std::string_view name, std::function<std::int64_t()> read,
 void UiPass::Run() {
   const auto scope = GamePerformance::Measure("UI.LateFrame");
   document.pointerGate.Sweep(engine.input, document.panel);
+  if (AwaitsEnd()) return;
   ChooseFrameRate();
   for (const Step& step : updaters) RunStep(step.name, step.run, InterfaceArea);
   const bool hidden = client.applicationQuitting || (suspended && suspended());
@@ -74,6 +75,19 @@ void UiPass::Run() {
   for (const Step& step : placers) RunStep(step.name, step.run, InterfaceArea);
   ToolkitDecoration::SetSurfaceOpacity(document.root, ui.surfaceOpacity, false);
   if (AdmitRebuild(StateChanged())) Rebuild();
+}
+
+// A session may end before we are told so. Until then it is not known whether it will be taken up again, and what is
+// shown stays.
+bool UiPass::AwaitsEnd() {
+  const SessionStage stage = client.Stage();
+  const bool ended = client.session && (stage == SessionStage::Failed || stage == SessionStage::Disconnected);
+  if (!ended || client.reconnecting || !client.stores.world.Player()) {
+    endedSince.reset();
+    return false;
+  }
+  if (!endedSince) endedSince = engine.frame.now;
+  return engine.frame.now - *endedSince < LongestWaitForNews;
 }
 
 void UiPass::ChooseFrameRate() {

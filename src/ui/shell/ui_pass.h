@@ -63,6 +63,7 @@ class UiPass {
   const std::string& LastReason() const { return reason; }
 
  private:
+  bool AwaitsEnd();
   void ChooseFrameRate();
   void FollowSettings();
   void LayOutSafeArea();
@@ -94,7 +95,7 @@ class UiPass {
   DisplayLookupWatch display;
   ToolkitRebuildGate gate;
   ToolkitRebuildDiagnostics diagnostics;
-  std::optional<double> waitingForHandsSince;
+  std::optional<double> waitingForHandsSince, endedSince;
   FaultWindow faults;
   int rebuilds = 0;
   std::string reason;

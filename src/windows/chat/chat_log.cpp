@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "engine/draw/fonts.h"
+#include "engine/engine.h"
 #include "measure/game_performance.h"
 #include "runtime/numbers.h"
 #include "runtime/text_scanner.h"
@@ -127,8 +129,27 @@ void ChatLog::Save() {
   viewport.anchorOffset = first->element->LayoutRect().y - top;
 }
 
+// How much of a line that it cuts through the view leaves out at its top, while it shows the newest.
+float ChatLog::CutLine(float height) {
+  const float top = Content()->LayoutRect().height - height;
+  const auto cut = std::ranges::find_if(rows, [top](const Row& row) { return row.element->LayoutRect().MaxY() > top; });
+  if (!viewport.follow || top <= 0 || cut == rows.end()) return 0;
+  const ui::Element& row = *cut->element;
+  const int pixels = RoundTo<int>(row.Resolved(style::FontSize) * PanelScale());
+  const float line = float(Engine::Current().fonts.Line(*row.ResolvedStyle().font, pixels).height) / PanelScale();
+  const Rect text = row.ContentRect();
+  const float hidden = top - row.LayoutRect().y - text.y;
+  if (hidden <= 0) return 0;
+  return std::min(std::ceil(hidden / line - 0.1f) * line, text.height) - hidden;
+}
+
 void ChatLog::Restore() {
-  if (!(Viewport()->LayoutRect().height > 0)) return;
+  const float shown = Viewport()->LayoutRect().height;
+  if (!(shown > 0)) return;
+  if (const float cut = CutLine(shown + leftOut); std::abs(cut - leftOut) > 0.5f) {
+    leftOut = std::max(0.f, cut);
+    Viewport()->Set(style::MarginTop, leftOut);  // its new height brings us back here
+  }
   const auto anchor = std::ranges::find(rows, viewport.anchor, &Row::line);
   float target = anchor == rows.end() ? viewport.offset : anchor->element->LayoutRect().y - viewport.anchorOffset;
   target = viewport.follow ? Limit().y : Clamp(target, 0, Limit().y);

@@ -47,6 +47,7 @@ class ChatLog final : public ScrollView {
   Ref<Element> AddLine(const Snapshot<MainChatMessage>& line, const std::string& text);
   void FillIconLine(const Ref<Element>& row, std::string_view text);
   void Save();
+  float CutLine(float height);
   void Restore();
 
   WindowSlot& slot;
@@ -57,6 +58,7 @@ class ChatLog final : public ScrollView {
   MessageTexts::NamesKey names;
   bool held = true;  // the offset does not move by the player's will
   Vec2 pressedAt{0, 0};
+  float leftOut = 0;
 };
 
 }  // namespace orvessa
