@@ -14,11 +14,18 @@ HudLayer::HudLayer(const HudContext& context) : c(context) {
         if (menu && !menu->Owns(press.target)) menu->SetOpen(false);
       },
       Phase::TrickleDown);
-  // Back leaves one thing at a time: the menu lies above the rest of the HUD.
+  // Back leaves one thing at a time: the menu, or the line that is being typed.
   backs = c.document.panel->Root()->Listen<KeyDown>(
       [this](KeyDown& event) {
-        if (event.key != Key::Escape || !menu || !menu->IsOpen() || hidden || !Wanted()) return;
-        menu->SetOpen(false);
+        if (event.key != Key::Escape || hidden || !Wanted()) return;
+        const Ref<Element>& focused = c.document.panel->Focused();
+        if (menu && menu->IsOpen()) {
+          menu->SetOpen(false);
+        } else if (focused && c.document.hud->Contains(focused)) {
+          focused->Blur();
+        } else {
+          return;
+        }
         event.StopNow();
       },
       Phase::TrickleDown);

@@ -143,6 +143,8 @@ constexpr Text Phrases[] = {
     {"Выключить", "Switch off"},
     {"Нужны удочка в руке и наживка в сумке", "You need a rod in your hand and bait in your bag"},
     {"Корту на причале нужен помощник", "Kort on the quay needs a hand"},
+    {"Паром скоро отчалит", "The ferry casts off soon"},
+    {"Причалили. Чтобы сойти, коснитесь пристани", "We have landed. To go ashore, tap the pier"},
     {"остр", "ostra"},
     {"Осталось рассказать: {0}", "Now report to {0}"},
     {"Вечер добрый! Паром сегодня будет?", "Good evening! Is there a ferry today?"},

@@ -3,6 +3,7 @@
 #include "sample_game/footing.h"
 #include "sample_game/places.h"
 #include "sandbox/packets/combat_packets.h"
+#include "sandbox/packets/message_packets.h"
 #include "sandbox/packets/movement_packets.h"
 #include "sandbox/world/world.h"
 #include "state/world/world_opcodes.h"
@@ -60,7 +61,10 @@ class Ferry final : public Feature {
   }
 
   void Tick() override {
-    if (ship.moving && ship.Sample(world.Now()) == ship.destination) Moor(ship.destination);
+    if (ship.moving && ship.Sample(world.Now()) == ship.destination) {
+      Moor(ship.destination);
+      for (const auto& [id, rider] : riders) Call(*world.Find(id), "Причалили. Чтобы сойти, коснитесь пристани");
+    }
     if (ship.moving && std::exchange(ship.heading, Heading()) != ship.heading) world.TellAll(Place());
     if (!ship.moving && world.Now() >= leavesAt) Depart(Speed);
     // Who is no longer where the ferry has put him has been teleported.
@@ -104,6 +108,11 @@ class Ferry final : public Feature {
     world.TellAll(Place());
   }
 
+  static void Call(const Actor& passenger, std::string text) {
+    constexpr int NearTheTop = 2;
+    passenger.Tell(packets::ScreenText({.position = NearTheTop, .timeMilliseconds = 6000, .text = std::move(text)}));
+  }
+
   void Carry(Actor& actor, Rider& rider) const {
     actor.body.position = actor.body.destination = rider.put =
         ship.ToWorld(rider.onDeck.Sample(world.Now()), world.Now());
@@ -133,6 +142,7 @@ class Ferry final : public Feature {
                         edge{std::clamp(from.x, -DeckEdge, DeckEdge), from.y, 0};
     Carry(player, riders[player.Id()] = {{edge, edge}, {}});
     world.TellAll(packets::GetOnVehicle(player.Id(), ship.objectId, edge));
+    Call(player, "Паром скоро отчалит");
     return Move(player, point);
   }
 
