@@ -200,7 +200,7 @@ TEST(NearbyLoot, ListsThreeThingsAndATapBringsOneIntoTheBag) {
   EXPECT_FALSE(rig.Sees("#hud-loot"));
 }
 
-TEST(Nameplates, ArePlainTrianglesUntilThereIsMoreToShowAndHideBehindDoors) {
+TEST(Nameplates, ArePlainTrianglesUntilThereIsMoreToShowAndHideBehindDoorsAndCards) {
   FightRig rig;
   rig.Until([&] { return rig.hud.nameplates.ShownFace(rig.OwnId()); });
   const auto mesh = rig.player.Get<NameplateMeshRenderer>("#nameplate-mesh");
@@ -217,6 +217,14 @@ TEST(Nameplates, ArePlainTrianglesUntilThereIsMoreToShowAndHideBehindDoors) {
   rig.Look();
   EXPECT_FALSE(rig.Sees(".nameplate-name"));
   EXPECT_EQ(mesh->Plates(), 1);
+
+  const Ref<Element> card = ToolkitUI::Box(rig.features.document.hud, "glass");
+  card->Set(style::Position, Position::Absolute).Set(style::Inset, 0);
+  rig.Advance(0.5);
+  EXPECT_FALSE(rig.hud.nameplates.ShownFace(rig.OwnId()));
+  card->Remove();
+  rig.Advance(0.5);
+  EXPECT_TRUE(rig.hud.nameplates.ShownFace(rig.OwnId()));
 
   rig.hud.nameplates.hooks.closedDoorBlocks = [](Vec3, Vec3, int) { return true; };
   rig.Advance(0.5);
