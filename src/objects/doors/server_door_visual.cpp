@@ -52,8 +52,10 @@ void ServerDoorVisual::OnCreate() {
 }
 
 void ServerDoorVisual::Pose(float open) {
-  if (std::exchange(shownOpen, open) == open) return;
-  Owner().SetPosition(Point(glm::mix(hinge.closedPosition, hinge.openPosition, open)));
+  // Whoever shows an actor first puts it where the server has it, which is not where a door hangs.
+  const Vec3 place = Point(glm::mix(hinge.closedPosition, hinge.openPosition, open));
+  if (std::exchange(shownOpen, open) == open && Owner().Position() == place) return;
+  Owner().SetPosition(place);
   Owner().SetRotation(DoorMotion::Rotation(DoorMotion::RotatorLerp(hinge.closedRotation, hinge.openRotation, open)));
 }
 

@@ -43,17 +43,20 @@ class Fixtures final : public Feature {
   bool Chosen(Actor& player, std::int32_t objectId) override {
     const Fixture* fixture = Find(objectId);
     if (!fixture) return false;
-    if (std::exchange(player.targetId, objectId) != objectId)
+    if (std::exchange(player.targetId, objectId) != objectId) {
       player.Tell(packets::OwnTarget(objectId, 0, false));
-    else if (fixture == &screen)
+      return true;
+    }
+    if (fixture == &screen) {
       player.Tell(packets::NpcPage(objectId, ScreenPage()));
-    else if (!IsNear(player, *fixture) || player.body.sitting)
-      player.Tell(packets::ActionFailed());
-    else if (fixture == &seat)
-      Sit(player);
-    else
-      player.Tell(packets::Confirmation({.id = fixture->state.closed ? OpenQuestion : CloseQuestion},
-                                        QuestionMilliseconds, objectId));
+    } else if (IsNear(player, *fixture) && !player.body.sitting) {
+      if (fixture == &seat)
+        Sit(player);
+      else
+        player.Tell(packets::Confirmation({.id = fixture->state.closed ? OpenQuestion : CloseQuestion},
+                                          QuestionMilliseconds, objectId));
+    }
+    player.Tell(packets::ActionFailed());  // it stays the target: the client waits for no other answer
     return true;
   }
 

@@ -196,7 +196,7 @@ void ToolkitUI::ShowTooltip(const TooltipText& shown, const Ref<Element>& anchor
   const Ref<Element> heading = Box(card, "row tooltip-heading");
   if (build.icon) build.icon(Ignored(Box(heading, "tooltip-icon")));
   Text(heading, title, "title grow")->SetMarkup(titleIsMarkup);
-  CloseButton(heading, L::T("Закрыть"), [this] { HideTooltip(); }, "close");
+  CloseButton(heading, L::T("Закрыть"), [this] { HideTooltip(); }, "close")->SetName("tooltip-close");
 
   const Ref<Element> body = Scroll(card);
   if (text.find(TooltipMarkers::Marker) != text.npos)
