@@ -10,7 +10,7 @@
 namespace orvessa {
 namespace {
 
-constexpr double RefreshSeconds = 0.1, SwimCheckSeconds = 0.25, HoldSeconds = 0.8;
+constexpr double RefreshSeconds = 0.1, SwimCheckSeconds = 0.25;
 
 Ref<Element> Bare(ToolkitUI::Parent parent, std::string_view classes) {
   return ToolkitUI::Ignored(ToolkitUI::Box(parent, classes));
@@ -27,7 +27,6 @@ CombatBlock::CombatBlock(CombatContext& context)
       ring(c, root, attack),
       nearby(c, root, [this] { Attack(); }) {
   BuildSwimDepthButtons();
-  if (ring.PrimaryFace()) OpenRingWhenHeld();
   RefreshAttack();
   root->Every(RefreshSeconds, [this] { RefreshAttack(); });
   showsDemo = c.hud.Editing() && !c.Target();
@@ -52,18 +51,6 @@ Ref<Element> CombatBlock::BuildPrimaryButton() {
   });
   ToolkitDecoration::Surface(button, "attack");
   return button;
-}
-
-// Not in a fight, where a thumb may well rest on it.
-void CombatBlock::OpenRingWhenHeld() {
-  Timer held = attack->After(HoldSeconds, [this] {
-    if (!c.combat.CastingOwn() && !c.combat.Engaged(c.combat.TargetId()))
-      ring.OpenCombatRingWindow(CombatRingLayout::Primary);
-  });
-  held.Pause();
-  attack->On<PointerDown>([held]() mutable { held.Restart(HoldSeconds); }, Phase::TrickleDown);
-  attack->On<PointerUp>([held]() mutable { held.Pause(); }, Phase::TrickleDown);
-  attack->On<PointerCancel>([held]() mutable { held.Pause(); }, Phase::TrickleDown);
 }
 
 Ref<Element> CombatBlock::BuildCancelActionButton() {

@@ -25,7 +25,6 @@ class CombatBlock {
   enum class Offer { Attack, Talk, Store };
 
   Ref<Element> BuildPrimaryButton();
-  void OpenRingWhenHeld();
   Ref<Element> BuildCancelActionButton();
   void BuildSwimDepthButtons();
   void AddSwimButton(ToolkitUI::Parent group, Swimming::Way way, const ButtonOptions& options);
