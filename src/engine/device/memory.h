@@ -19,6 +19,9 @@ class Memory {
 
   /// Any thread. It may take milliseconds.
   virtual std::optional<MemoryFigures> Figures() = 0;
+  /// Gives what the process holds free back to the system. Any thread. It may take a tenth of a second, and others may
+  /// have to wait for memory meanwhile.
+  virtual void GiveBack() {}
 };
 
 }  // namespace engine

@@ -1,6 +1,7 @@
 #include "host/regions/network_world.h"
 
 #include "engine/device/device.h"
+#include "engine/device/memory.h"
 #include "host/host_world.h"
 #include "import/animation/compact_animation_addon.h"
 #include "import/pacing/world_import_budget.h"
@@ -102,6 +103,10 @@ Task<> NetworkWorld::Open(Opening* run) {
   run->neighbours = co_await neighbours;
   run->Reach(1);
   run->timer.Lap("neighbourWait");
+
+  // The old world has left holes all over the heap, which would add up from journey to journey.
+  if (const std::shared_ptr<Memory> memory = world.engine.device.memory; memory && !run->reused)
+    co_await RunOnWorker([memory] { memory->GiveBack(); }, run->token);
 
   world.regions.main->desired = world.regions.main->streamer->Resident();
   run->Say(L::T("Область загружена"));

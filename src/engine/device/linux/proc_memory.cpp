@@ -27,6 +27,8 @@ class ProcMemory final : public Memory {
                          .low = *available < *total / LowShare};
   }
 
+  void GiveBack() override { malloc_trim(0); }
+
  private:
   std::filesystem::path root;
 };
