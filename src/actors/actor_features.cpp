@@ -152,6 +152,7 @@ void ActorFeatures::ShadeGround() {
 }
 
 void ActorFeatures::ReportDiagnostics() {
+  const auto scope = GamePerformance::Measure("Diagnostics.Context");
   templates.gaits.SampleCalibrationDiagnostics();
   if (!motion.TraceEnabled()) return;
   RunStep("motion trace", [&] { motion.ReportMotionDiagnostics(); });

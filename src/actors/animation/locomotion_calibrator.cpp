@@ -36,7 +36,10 @@ struct LocomotionCalibrator::Legs {
       if (key == "bip01rfoot" || key == "bip001rfoot") right = node;
       if (key == "bip01" || key == "bip001") root = node;
     }
+    ++alive;
   }
+  Legs(const Legs&) = delete;
+  ~Legs() { --alive; }
   bool Whole() const { return player && left && right && root; }
   MotionPoint PointOf(Ref<SceneObject> bone) const {
     return MotionPointFor(MovePoint(body->WorldToLocal(), bone->Position()));
@@ -45,6 +48,7 @@ struct LocomotionCalibrator::Legs {
   Ref<SceneObject> body;
   Ref<ClipPlayer> player;
   Ref<SceneObject> left, right, root;
+  static inline int alive = 0;
 };
 
 std::vector<Ref<Clip>> LocomotionCalibrator::UnmeasuredClips(const SceneObject& body) const {
@@ -144,6 +148,7 @@ const LocomotionCalibration* LocomotionCalibrator::ReferenceFor(Ref<Clip> clip) 
 void LocomotionCalibrator::SampleCalibrationDiagnostics() const {
   GamePerformance::Counter("Actors.CalibrationQueuedTemplates", std::max(0, PendingCount() - 1));
   GamePerformance::Counter("Actors.CalibrationActive", !pending.empty());
+  GamePerformance::Counter("Actors.CalibrationScratchActive", Legs::alive);
 }
 
 }  // namespace orvessa

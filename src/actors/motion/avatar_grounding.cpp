@@ -28,15 +28,18 @@ constexpr double FallMaxStep = 0.1;
 float Sideways(Vec3 a, Vec3 b) { return glm::length(Vec2(a.x - b.x, a.z - b.z)); }
 
 std::optional<SoleCache::Range> MeasureRange(const SceneObject& body) {
+  const auto scope = GamePerformance::Measure("Actors.Grounding.MeasureSole");
   const auto stall = StallStageLog::Begin("grounding.Prepare", "sync_elapsed");
   std::vector<Renderer*> renderers;
   body.Collect(renderers, Include::ActiveOnly);
   BoundsOfPoints all;
   for (const Renderer* renderer : renderers) {
-    if (const auto* skin = dynamic_cast<const SkinnedRenderer*>(renderer))
+    if (const auto* skin = dynamic_cast<const SkinnedRenderer*>(renderer)) {
+      const auto posing = StallStageLog::Begin("grounding.BakeMesh.prepare", "sync_elapsed");
       all.Add(skin->PosedBounds());
-    else if (dynamic_cast<const MeshRenderer*>(renderer))
+    } else if (dynamic_cast<const MeshRenderer*>(renderer)) {
       all.Add(renderer->WorldBounds());
+    }
   }
   const Bounds box = all.Box().Under(body.Parent() ? body.Parent()->WorldToLocal() : Mat4(1));
   if (all.IsEmpty() || !IsFinite(box.Min()) || !IsFinite(box.Max())) return {};
@@ -74,7 +77,9 @@ void AvatarGrounding::RecalibrateFeet(std::span<SkinnedRenderer* const> feet) {
   const auto stall = StallStageLog::Begin("grounding.MeasureFeet", "sync_elapsed");
   float lowest = std::numeric_limits<float>::infinity();
   for (const SkinnedRenderer* foot : feet) {
-    if (foot->mesh) lowest = std::min(lowest, foot->PosedBounds().Min().y);
+    if (!foot->mesh) continue;
+    const auto posing = StallStageLog::Begin("grounding.BakeMesh.feet", "sync_elapsed");
+    lowest = std::min(lowest, foot->PosedBounds().Min().y);
   }
   if (model && std::isfinite(lowest)) Lower(lowest - Owner().Position().y);
 }

@@ -21,6 +21,7 @@ PerformanceTools::PerformanceTools(Engine& engine, Clock& clock, InterfaceDocume
       panel(engine, document, around, camera, report, scenarios, hooks.panel),
       badge(engine, document, report) {
   cameraPlaced = camera.Placed.Subscribe([this] {
+    const auto scope = GamePerformance::Measure("Camera.GroundProbe");
     if (const SceneObject* player = this->camera.Target(); player && recorder)
       groundProbe.TryRecord(*recorder, player->Position(), this->camera.View());
   });

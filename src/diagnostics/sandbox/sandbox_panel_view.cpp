@@ -208,6 +208,7 @@ void SandboxPanelView::AddCommandLine() {
 }
 
 void SandboxPanelView::Refresh() {
+  const auto scope = GamePerformance::Measure("Sandbox.SceneSample");
   metrics->SetText(DescribeMetrics());
   world->SetText(DescribeWorld());
   for (const Choice& choice : choices) choice.button->ToggleClass("selected", choice.chosen());

@@ -96,16 +96,24 @@ Task<LoadedImport> GeometryImport::LoadASTC(Session session, std::shared_ptr<Job
 Task<Snapshot<ASTCContentBinding>> GeometryImport::BindPackaged(std::shared_ptr<Job> job, Output geometry,
                                                                 Output companion, CancelToken token) {
   const std::string root = jobs.LocalRoot(*job);
+  auto reading = StallStageLog::Begin("gallery.ASTC.readMetadata", "await_wall", companion.path);
   Bytes metadata = co_await LocalAssetReader::ReadVerified(root, companion, token), profile;
+  reading.Dispose();
   if (GeometryOnlyContent::IsSchema2(metadata)) {
     const Output* file = job->FindOutput(Concat(geometry.path, SourceProfileSuffix));
     Demand(file != nullptr, "Geometry-only profile missing from selected job");
+    const auto stall = StallStageLog::Begin("gallery.ASTC.readProfile", "await_wall", file->path);
     profile = co_await LocalAssetReader::ReadVerified(root, *file, token);
   }
-  co_return co_await RunOnWorker([metadata = std::move(metadata), profile = std::move(profile), files = job->outputs,
-                                  path = geometry.path, able = CapabilitiesOf(settings.gameApplicationVersionCode)] {
-    return std::make_shared<const ASTCContentBinding>(metadata, profile, files, path, able);
-  });
+  auto bind = [metadata = std::move(metadata), profile = std::move(profile), files = job->outputs, path = geometry.path,
+               able = CapabilitiesOf(settings.gameApplicationVersionCode)] {
+    const auto stall = StallStageLog::Begin("gallery.ASTC.binding", "sync_elapsed", path);
+    const auto binding = std::make_shared<const ASTCContentBinding>(metadata, profile, files, path, able);
+    return std::pair(binding, stall.Capture());
+  };
+  const auto [binding, worked] = co_await RunOnWorker(std::move(bind));
+  StallStageLog::Emit(worked);
+  co_return binding;
 }
 
 Task<LoadedImport> GeometryImport::Load(std::string path, Ref<SceneObject> parent, CancelToken requestToken,

@@ -54,8 +54,11 @@ Task<> ModelPasses::FillClips() {
   }
   co_await run.Turn();
   if (!built) {
-    const auto scope = GamePerformance::Measure("Actors.BuildCachedClips");
-    run.Import().AdoptClips(CompactAnimationAddon::CreateClips(*data));
+    auto building = GamePerformance::Measure("Actors.BuildCachedClips");
+    std::vector<Owned<Clip>> clips = CompactAnimationAddon::CreateClips(*data);
+    building.Dispose();
+    const auto adding = GamePerformance::Measure("Actors.AddCachedClips");
+    run.Import().AdoptClips(std::move(clips));
   }
   co_await CompactAnimationAddon::Fill(run.Import().Clips(), data, run.Token(), built ? "built" : "cached");
   gltf::FreeOnWorker(std::move(data));

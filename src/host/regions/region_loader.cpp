@@ -93,7 +93,10 @@ void RegionLoader::CloseRegion(LoadedRegion& region) const {
   if (std::exchange(region.closed, true)) return;
   region.ready = false;
   if (region.ResidentCount() > 0) world.stream.residencyReleased = true;
+  auto closing = GamePerformance::Measure("World.CloseAdjacent.Streamer");
   if (region.streamer) region.streamer->Close();
+  closing.Dispose();
+  const auto retiring = GamePerformance::Measure("World.CloseAdjacent.Retire");
   world.teardown->Retire(
       {.root = region.root,
        .hideNow = true,  // the same place may be entered again before it has gone

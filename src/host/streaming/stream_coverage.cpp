@@ -89,6 +89,8 @@ const ChunkIds& StreamCoverage::RequiredNetworkChunks() const {
   if (key.position) key.here = WorldSurfaceChunk::GroundStamp(*key.position);
   if (key.coverage) key.ahead = WorldSurfaceChunk::GroundStamp(key.coverage->to);
   if (key == floorKey) {
+    // The protected ground is part of it.
+    GamePerformance::Increment("World.ProtectedGroundCacheHits");
     GamePerformance::Increment("World.RequiredGroundCacheHits");
     return floor;
   }
@@ -101,7 +103,9 @@ ChunkIds StreamCoverage::FindRequiredChunks() const {
   const auto scope = GamePerformance::Measure("World.RequiredGround");
   const StreamState& stream = world.stream;
   const LoadedRegion& main = *world.regions.main;
+  auto protecting = GamePerformance::Measure("World.ProtectedGround");
   ChunkIds required = ProtectedOwnedNetworkChunks(main);
+  protecting.Dispose();
   if (stream.position && world.index.SameNetworkTile(*stream.position))
     required = Union(std::move(required), main.catalog->AroundOrColumn(*stream.position, StandingMargin));
   if (!stream.coverage) return required;

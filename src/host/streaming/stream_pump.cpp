@@ -73,7 +73,9 @@ void StreamPump::ChooseForNetworkWorld(const RegionFrustum& view) {
     world.requests.TryPrefetchAdjacentView(view);
     return;
   }
+  auto finding = StallStageLog::Begin("stream.RequiredGround", StallKind);
   ChunkIds required = world.coverage.RequiredNetworkChunks();
+  finding.Dispose();
   if (main.window) return TakeTurns(required, view);
 
   // Packaged content has no plans: it is counted, not weighed.

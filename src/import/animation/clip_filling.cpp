@@ -33,6 +33,7 @@ struct Filling {
   std::int64_t frameTicks = 0;
   bool deferNonIdle = false, pumping = false;
   std::deque<Deferred> deferred;
+  const std::shared_ptr<const char> lazy = std::make_shared<char>();  // held by every clip that waits for its first use
 };
 
 constexpr std::int64_t Ticks(double seconds) { return std::int64_t(seconds * 1e9); }
@@ -68,10 +69,12 @@ struct Parked {
     const auto scope = GamePerformance::Measure("Actors.LazyClipFill");
     for (const Curve& curve : curves) Apply(clip, curve);
     GamePerformance::Increment("Actors.LazyClipsFilled");
+    GamePerformance::Counter("Actors.LazyClipsPending", lazy.use_count() - 2);  // without Filling and this clip
   }
 
   std::vector<Curve> curves;
   float length = 0;
+  std::shared_ptr<const char> lazy;
 };
 
 // One call of Fill.
@@ -105,7 +108,9 @@ class ClipFill {
   void Finish(std::string_view label) {
     for (std::size_t i = 0; i < parked.size(); ++i) {
       const float length = parked[i].length;
-      if (clips[i] && !parked[i].curves.empty()) clips[i]->FillLater(std::move(parked[i]), length);
+      if (!clips[i] || parked[i].curves.empty()) continue;
+      parked[i].lazy = Filling::Get().lazy;
+      clips[i]->FillLater(std::move(parked[i]), length);
     }
     Pump();
     std::string line = Concat("OVAnimationImport ", label, " clips=", clips.size(), " curves=", next - later,

@@ -10,11 +10,6 @@ namespace orvessa::senders {
 // A refused text fails the task, not the call; the error's message is for the player.
 Task<bool> Say(GameSession& session, std::string_view text, std::int32_t channel, std::string_view recipient = {});
 
-inline Task<bool> DialogueAction(GameSession& session, const NpcDialogue& dialogue, const DialogueRow& row,
-                                 const DialogueInputs& inputs = {}) {
-  return session.SendWorld(dialogue.Request(row, inputs));
-}
-
 inline Task<bool> RequestNpcInfo(GameSession& session, std::int32_t objectId, NpcInfoSection section, int page) {
   return session.SendWorld(NpcInfoPage::Request(objectId, section, page));
 }

@@ -118,12 +118,14 @@ std::vector<Ref<MeshRenderer>> RenderersBelow(const SceneObject& anchor) {
 
 Task<> Bake(std::shared_ptr<PartBaker> baker, std::vector<MeshSnapshot> meshes, bool last, CancelToken token) {
   const auto stall = StallStageLog::Begin("surface.Prepare", "await_wall");
-  co_await RunOnWorker(
+  StallStageLog::Emit(co_await RunOnWorker(
       [baker, meshes = std::move(meshes), last, token] {
+        const auto work = StallStageLog::Begin("surface.Prepare.worker", "sync_elapsed");
         for (const MeshSnapshot& mesh : meshes) baker->Add(mesh, token);
         if (last) baker->ClosePart();
+        return work.Capture();
       },
-      token);
+      token));
 }
 
 }  // namespace
@@ -168,7 +170,9 @@ Task<> WorldSurfaceChunk::Build(Ref<SceneObject> anchor, CancelToken token) {
   co_await Bake(baker, std::move(pending), true, token);
   Current(anchor, token);
 
+  auto obstructing = StallStageLog::Begin("surface.cameraObstruction", "await_wall");
   co_await CameraObstructionChunk::BuildAsync(anchor, token);
+  obstructing.Dispose();
   Current(anchor, token);
   BuildPrepared(*anchor, baker->parts);
   LogInfo("OVWorldTiming ground chunk=", anchor->name, " parts=", baker->parts.size(), " triangles=", baker->triangles,

@@ -5,6 +5,7 @@
 #include "engine/render/mesh_data.h"
 #include "engine/scene/scene_object.h"
 #include "measure/game_performance.h"
+#include "measure/stall_stage_log.h"
 #include "world/ground/ground_index.h"
 
 namespace orvessa {
@@ -59,6 +60,8 @@ void WorldSurfaceChunk::FlushPerformanceCounters() {
 // Where the anchor's place is of no use, no body stands, and nothing is found.
 const WorldGroundBounds& WorldSurfaceChunk::FollowAnchor() {
   if (std::exchange(poseRevision, Owner().PoseRevision()) == Owner().PoseRevision()) return worldBounds;
+  const auto scope = GamePerformance::Measure("World.GroundColliderPublish");
+  const auto stall = StallStageLog::Begin("surface.meshColliderPublish", "sync_elapsed");
   const Mat4& place = Owner().LocalToWorld();
   BoundsOfPoints local;
   for (const GroundPart& part : parts) {
