@@ -1,5 +1,6 @@
 #include "hud/hero/pet_card.h"
 
+#include "data/catalog/display_data_provider.h"
 #include "data/labels/entity_names.h"
 #include "data/tables/action_catalog.h"
 #include "hud/actions/action_buttons.h"
@@ -85,7 +86,11 @@ void PetCard::RefreshPetHud() {
     RebuildPetHudControls(*pet);
     revisionShown = -1;
   }
-  if (std::exchange(revisionShown, world.pet.Revision()) != world.pet.Revision()) ShowFigures(*pet);
+  // The catalog may name it later.
+  const auto names = MobileDisplayOverlay::Current();
+  const int namesNow = names ? names->Revision() : 0;
+  const bool renamed = std::exchange(namesShown, namesNow) != namesNow;
+  if (std::exchange(revisionShown, world.pet.Revision()) != world.pet.Revision() || renamed) ShowFigures(*pet);
   shots.SyncBeastShots(*pet);
 }
 

@@ -47,6 +47,7 @@ class PetCard {
   LiveMeter hp, mp, fed, experience;
   ViewKey controlsKey;
   std::int64_t controlsShown = -1, revisionShown = -1;
+  int namesShown = 0;
 };
 
 }  // namespace orvessa
