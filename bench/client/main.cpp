@@ -1,11 +1,13 @@
 // The whole client. All parts, or the one that is named:
 //   screens  what those before the world cost the main thread, apart from drawing, and how soon the first one is there
 //   square   the frames with everything at once on the town's square. With GALLIUM_NOOP=1 Mesa draws nothing
-//   memory   what the process holds there. Without GALLIUM_NOOP, under which Mesa itself leaks. About 250 MB of it are
-//            the software driver's own code and compiled shaders
+//   memory   what the process holds there, and who holds it. Without GALLIUM_NOOP, under which Mesa itself leaks. With
+//            the software driver that is also what a graphics card would hold
 //   hour [MINUTES]  only when it is named: what the process holds after each round through land and windows. Also
 //            without GALLIUM_NOOP
+#include <array>
 #include <cstdio>
+#include <fstream>
 
 #include "../support/visit.h"
 #include "actors/actor_features.h"
@@ -17,6 +19,7 @@
 #include "runtime/text_numbers.h"
 #include "settings/graphics/game_graphics_settings.h"
 #include "support/engine/own_allocations.h"
+#include "support/live_bytes.h"
 #include "world/camera/gallery_camera.h"
 
 namespace orvessa {
@@ -29,6 +32,29 @@ double OwnMilliseconds(const FrameTimings& timings) {
   double sum = 0;
   for (int step = 0; step < int(FrameStep::Culling); ++step) sum += timings.Milliseconds(FrameStep(step));
   return sum;
+}
+
+// What is resident of the program and its libraries, in bytes.
+struct MappedFiles {
+  std::int64_t all = 0, driver = 0;
+};
+
+MappedFiles ReadMappedFiles() {
+  MappedFiles files;
+  bool isFile = false, isDriver = false;
+  std::ifstream maps("/proc/self/smaps");
+  for (std::string line; std::getline(maps, line);) {
+    // A mapping's own line begins with its address, and those about it with a name.
+    if (line.find('-') < line.find(' ')) {
+      isFile = line.find('/') != line.npos;
+      isDriver = std::ranges::any_of(std::array{"_dri.so", "libgallium", "libLLVM", "libEGL", "libGLES", "libglapi"},
+                                     [&](const char* library) { return line.find(library) != line.npos; });
+    } else if (long kilobytes = 0; isFile && std::sscanf(line.c_str(), "Rss: %ld", &kilobytes) == 1) {
+      files.all += kilobytes << 10;
+      if (isDriver) files.driver += kilobytes << 10;
+    }
+  }
+  return files;
 }
 
 void Report(const char* name, ClientRig& rig, const std::function<void(int frame)>& act = {}) {
@@ -109,13 +135,21 @@ class Evening final : public Visit {
     costs.clear();
     PlayUntil([&] { return costs.size() >= DrawnFrames; });
     const MemoryFigures memory = rig.engine.device.memory->Figures().value();
-    std::printf("The process holds %ld MB (limit 600), of which heap %ld", long(memory.resident >> 20),
-                long(memory.nativeHeap >> 20));
+    const MappedFiles files = ReadMappedFiles();
+    const std::int64_t own = support::OwnLiveBytes();
+    const auto megabytes = [](std::int64_t bytes) { return long(bytes >> 20); };
+    std::printf("The process holds %ld MB (limit 600):\n", megabytes(memory.resident));
+    std::printf("  %4ld own objects\n", megabytes(own));
+    std::printf("  %4ld blocks of C libraries, nearly all the graphics driver's; the engine has given it",
+                megabytes(memory.nativeHeap - own));
     for (const Counter& counter : rig.engine.drawing.statistics.Counters()) {
       if (counter.unit == "bytes" && counter.name != "Heap")
-        std::printf(", %s %.0f", counter.name.data(), counter.value / (1 << 20));
+        std::printf(" %s %.0f", counter.name.data(), counter.value / (1 << 20));
     }
-    std::printf("\n");
+    std::printf("\n  %4ld code and data of the program and its libraries, %ld of them the driver's\n",
+                megabytes(files.all), megabytes(files.driver));
+    std::printf("  %4ld stacks, compiled shaders, and free blocks in the heap\n",
+                megabytes(memory.resident - memory.nativeHeap - files.all));
     rig.Picture("bench-evening");
   }
 

@@ -3,6 +3,7 @@
 #include "actors/dressing/merged_meshes.h"
 #include "actors/motion/streamed_actor_ground.h"
 #include "host/asset_gallery.h"
+#include "import/pacing/glb_read_buffers.h"
 #include "import/pacing/world_import_budget.h"
 #include "measure/game_performance.h"
 #include "measure/memory_pressure.h"
@@ -123,6 +124,7 @@ void ActorFeatures::BeginFrame() {
   if (engine.frame.now >= nextTrim) {
     nextTrim = engine.frame.now + TrimSeconds;
     RunStep("template trimming", [&] { templates.TrimTemplateCache(); });
+    if (templates.LoadsRunning() == 0) GlbReadBuffers::Clear();  // the burst that they were kept for is over
   }
   state.lod.SetDetailedActorsLimit(GameGraphicsSettings::EffectiveAnimationDetail());
   LoadingSituation::Now().backlog = templates.Backlog();

@@ -15,8 +15,8 @@ namespace dom = simdjson::dom;
 
 namespace {
 
-// A thread keeps its parser's working memory between documents up to this size.
-constexpr std::size_t largestKeptDocument = 1024 * 1024;
+// A thread keeps its parser's working memory, some 14 times the text, between documents up to this size.
+constexpr std::size_t largestKeptDocument = 64 * 1024;
 // Records are read by recursion, on workers with small stacks too.
 constexpr std::size_t deepestNesting = 128;
 

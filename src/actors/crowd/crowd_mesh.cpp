@@ -4,6 +4,7 @@
 
 #include "actors/material_look.h"
 #include "engine/render/detail_group.h"
+#include "engine/render/mesh_memory.h"
 #include "measure/game_performance.h"
 
 namespace orvessa {
@@ -71,15 +72,16 @@ class Combiner {
 void Combiner::Add(const Renderer& renderer) {
   const auto* skinned = dynamic_cast<const SkinnedRenderer*>(&renderer);
   const Ref<Mesh> mesh = skinned ? skinned->mesh : dynamic_cast<const MeshRenderer&>(renderer).mesh;
-  if (!mesh || !mesh->Data())
+  const std::shared_ptr<const MeshData> data = mesh ? DataOf(*mesh) : nullptr;
+  if (!data)
     throw DataError((skinned ? "unreadable skinned mesh " : "unreadable mesh ") + renderer.Owner().name);
   if (skinned) {
-    AddSkin(*skinned, *mesh->Data());
+    AddSkin(*skinned, *data);
   } else {
     const float slot = SlotOf(renderer.Owner(), Mat4(1));
     skins.insert(skins.end(), mesh->VertexCount(), Vec4(slot, slot, 1, 0));
   }
-  AddShape(*mesh->Data(), renderer.materials);
+  AddShape(*data, renderer.materials);
 }
 
 float Combiner::SlotOf(SceneObject& bone, const Mat4& bindPose) {

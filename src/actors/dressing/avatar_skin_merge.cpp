@@ -5,6 +5,7 @@
 #include "actors/dressing/avatar_appearance.h"
 #include "actors/dressing/native_armor_pose_bridge.h"
 #include "engine/render/detail_group.h"
+#include "engine/render/mesh_memory.h"
 #include "measure/game_performance.h"
 #include "runtime/log.h"
 
@@ -100,6 +101,7 @@ bool AvatarSkinMerge::Merge() {
 
   for (SkinnedRenderer* part : parts) {
     part->SetEnabled(false);
+    LeaveGpuWhenIdle(*part->mesh);
     hidden.emplace_back(part);
     SetDrawnBy(*part, merged);
   }

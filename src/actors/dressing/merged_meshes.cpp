@@ -4,6 +4,7 @@
 #include <map>
 
 #include "actors/dressing/scene_wide.h"
+#include "engine/render/mesh_memory.h"
 #include "measure/game_performance.h"
 #include "models/materials/actor_lit_materials.h"
 
@@ -12,15 +13,20 @@ namespace {
 
 using Parts = std::span<SkinnedRenderer* const>;
 
-// How the parts' bones and materials are numbered in the merged mesh.
-struct Layout {
+// What a merged mesh is made of, and how the parts' bones and materials are numbered in it.
+struct Recipe {
+  std::vector<Ref<Mesh>> meshes;
+  std::vector<Mat4> bindPoses;
+  std::vector<int> slotOf;   // for each bone of each part
+  std::vector<int> groupOf;  // for each piece of each part's mesh
+  std::size_t groups = 0;
+};
+
+struct Layout : Recipe {
   explicit Layout(Parts parts);
 
   std::vector<Ref<SceneObject>> bones;
-  std::vector<Mat4> bindPoses;
-  std::vector<int> slotOf;  // for each bone of each part
   std::vector<Ref<Material>> materials;
-  std::vector<int> groupOf;  // for each piece of each part's mesh
 };
 
 bool SamePose(const Mat4& a, const Mat4& b) {
@@ -32,6 +38,7 @@ bool SamePose(const Mat4& a, const Mat4& b) {
 
 Layout::Layout(Parts parts) {
   for (const SkinnedRenderer* part : parts) {
+    meshes.push_back(part->mesh);
     const std::span<const Mat4> poses = part->mesh->BindPoses();
     for (std::size_t bone = 0; bone < part->bones.size(); ++bone) {
       std::size_t slot = std::ranges::find(bones, part->bones[bone]) - bones.begin();
@@ -51,6 +58,7 @@ Layout::Layout(Parts parts) {
       if (groupOf.back() == std::ssize(materials)) materials.push_back(material);
     }
   }
+  groups = materials.size();
 }
 
 // Two FNV-1a hashes. The materials themselves are no part of it: each wearer's renderer has its own list.
@@ -66,36 +74,34 @@ MergedMeshes::Key KeyOf(Parts parts, const Layout& layout) {
   return key;
 }
 
+using Sources = std::span<const MeshData* const>;
+
 // A part that lacks what another one has gets `neutral`.
 template <class V>
-void JoinAttribute(MeshData& merged, Parts parts, Attribute what, V neutral, bool always = false) {
-  if (!always &&
-      std::ranges::none_of(parts, [&](const auto* part) { return part->mesh->Data()->Components(what) > 0; }))
-    return;
+void JoinAttribute(MeshData& merged, Sources parts, Attribute what, V neutral, bool always = false) {
+  if (!always && std::ranges::none_of(parts, [&](const auto* part) { return part->Components(what) > 0; })) return;
   std::vector<V> all, values;
-  for (const SkinnedRenderer* part : parts) {
-    const MeshData& data = *part->mesh->Data();
-    data.Read(what, values);
-    for (int missing = data.Components(what); missing < V::length(); ++missing)
+  for (const MeshData* part : parts) {
+    part->Read(what, values);
+    for (int missing = part->Components(what); missing < V::length(); ++missing)
       for (V& value : values) value[missing] = neutral[missing];
-    values.resize(data.vertexCount, neutral);
+    values.resize(part->vertexCount, neutral);
     all.insert(all.end(), values.begin(), values.end());
   }
   merged.Write(what, all);
 }
 
-void JoinVertices(MeshData& merged, Parts parts) {
-  const MeshData& first = *parts.front()->mesh->Data();
+void JoinVertices(MeshData& merged, Sources parts) {
+  const MeshData& first = *parts.front();
   // Parts of one maker have the same fields, and then their bytes can simply follow each other.
   if (first.Components(Attribute::Uv0) > 0 &&
-      std::ranges::all_of(parts, [&](const auto* part) { return part->mesh->Data()->fields == first.fields; })) {
+      std::ranges::all_of(parts, [&](const auto* part) { return part->fields == first.fields; })) {
     merged.fields = first.fields;
-    for (const SkinnedRenderer* part : parts) {
-      const MeshData& data = *part->mesh->Data();
-      merged.vertexCount += data.vertexCount;
+    for (const MeshData* part : parts) {
+      merged.vertexCount += part->vertexCount;
       for (int stream = 0; stream < StreamCount; ++stream)
-        merged.streams[stream].insert(merged.streams[stream].end(), data.streams[stream].begin(),
-                                      data.streams[stream].end());
+        merged.streams[stream].insert(merged.streams[stream].end(), part->streams[stream].begin(),
+                                      part->streams[stream].end());
     }
     return;
   }
@@ -107,47 +113,61 @@ void JoinVertices(MeshData& merged, Parts parts) {
   JoinAttribute(merged, parts, Attribute::Color, Vec4(1));
 }
 
-bool JoinWeights(MeshData& merged, Parts parts, const Layout& layout) {
+bool JoinWeights(MeshData& merged, Sources parts, const Recipe& recipe) {
   std::size_t firstBone = 0;
-  for (const SkinnedRenderer* part : parts) {
-    const MeshData& data = *part->mesh->Data();
-    if (data.boneCounts.size() != data.vertexCount) return false;
-    merged.boneCounts.insert(merged.boneCounts.end(), data.boneCounts.begin(), data.boneCounts.end());
-    for (const auto [weight, bone] : data.weights) {
-      const bool exists = bone >= 0 && bone < std::ssize(part->bones);
+  for (const MeshData* part : parts) {
+    if (part->boneCounts.size() != part->vertexCount) return false;
+    merged.boneCounts.insert(merged.boneCounts.end(), part->boneCounts.begin(), part->boneCounts.end());
+    for (const auto [weight, bone] : part->weights) {
+      const bool exists = bone >= 0 && bone < std::ssize(part->bindPoses);
       if (!exists && weight > 0) return false;
-      merged.weights.push_back({weight, layout.slotOf[firstBone + (exists ? bone : 0)]});
+      merged.weights.push_back({weight, recipe.slotOf[firstBone + (exists ? bone : 0)]});
     }
-    firstBone += part->bones.size();
+    firstBone += part->bindPoses.size();
   }
-  merged.bindPoses = layout.bindPoses;
+  merged.bindPoses = recipe.bindPoses;
   return true;
 }
 
-void JoinTriangles(MeshData& merged, Parts parts, const Layout& layout) {
-  std::vector<std::vector<std::uint32_t>> groups(layout.materials.size());
+void JoinTriangles(MeshData& merged, Sources parts, const Recipe& recipe) {
+  std::vector<std::vector<std::uint32_t>> groups(recipe.groups);
   std::uint32_t firstVertex = 0;
   std::size_t piecesBefore = 0;
-  for (const SkinnedRenderer* part : parts) {
-    const MeshData& data = *part->mesh->Data();
-    for (const MeshPart& piece : data.parts) {
-      std::vector<std::uint32_t>& group = groups[layout.groupOf[piecesBefore++]];
-      for (const std::uint32_t index : std::span(data.indices).subspan(piece.firstIndex, piece.indexCount))
+  for (const MeshData* part : parts) {
+    for (const MeshPart& piece : part->parts) {
+      std::vector<std::uint32_t>& group = groups[recipe.groupOf[piecesBefore++]];
+      for (const std::uint32_t index : std::span(part->indices).subspan(piece.firstIndex, piece.indexCount))
         group.push_back(firstVertex + piece.baseVertex + index);
     }
-    firstVertex += data.vertexCount;
+    firstVertex += part->vertexCount;
   }
   for (const std::vector<std::uint32_t>& group : groups) merged.AddPart(group);
 }
 
-Owned<Mesh> Build(Parts parts, const Layout& layout) {
+// Nothing when the weights do not fit, or a part is gone.
+std::unique_ptr<MeshData> Join(const Recipe& recipe) {
   const auto scope = GamePerformance::Measure("Actors.SkinMergeBuild");
-  MeshData merged{.name = "Merged outfit"};
-  if (!JoinWeights(merged, parts, layout)) return nullptr;
-  JoinVertices(merged, parts);
-  JoinTriangles(merged, parts, layout);
-  merged.FitBounds();
-  return Mesh::Create(std::move(merged), true);
+  std::vector<const MeshData*> parts;
+  for (const Ref<Mesh>& mesh : recipe.meshes) {
+    if (!mesh || !mesh->Data()) return nullptr;
+    parts.push_back(mesh->Data());
+  }
+  auto merged = std::make_unique<MeshData>();
+  merged->name = "Merged outfit";
+  if (!JoinWeights(*merged, parts, recipe)) return nullptr;
+  JoinVertices(*merged, parts);
+  JoinTriangles(*merged, parts, recipe);
+  merged->FitBounds();
+  return merged;
+}
+
+// Hundreds are worn at once, and only who is tapped on has his looked at: its data is put together anew for that.
+Owned<Mesh> Build(const Recipe& recipe) {
+  const std::unique_ptr<MeshData> merged = Join(recipe);
+  if (!merged) return nullptr;
+  Owned<Mesh> mesh = Mesh::Create(std::move(*merged), false);
+  MakeDataWhenAsked(*mesh, [recipe] { return Join(recipe); });
+  return mesh;
 }
 
 struct Cache final : Component {
@@ -180,7 +200,7 @@ std::optional<MergedMeshes::Outfit> MergedMeshes::Rent(Parts parts) {
   if (known != cache.meshes.end() && known->second.mesh) {
     GamePerformance::Increment("Actors.SkinMergeCacheHits");
   } else {
-    Owned<Mesh> mesh = Build(parts, layout);
+    Owned<Mesh> mesh = Build(layout);
     if (!mesh) return std::nullopt;
     cache.meshes[key].mesh = std::move(mesh);
     GamePerformance::Increment("Actors.SkinMergeMeshesBuilt");

@@ -7,6 +7,7 @@
 #include "engine/collision/triangle.h"
 #include "engine/render/camera.h"
 #include "engine/render/mesh.h"
+#include "engine/render/mesh_memory.h"
 #include "engine/render/skin_pose.h"
 #include "world/camera/gallery_camera.h"
 #include "world/obstruction/camera_obstruction.h"
@@ -56,7 +57,7 @@ float NearTapAllowance(const Rect& outline, float slop, float screenHeight) {
 // A figure's own box is made wide enough for every pose.
 Bounds BoxInPose(const Renderer& renderer) {
   const auto* skinned = dynamic_cast<const SkinnedRenderer*>(&renderer);
-  return skinned && skinned->mesh && skinned->mesh->Data() ? ReachBounds(*skinned) : renderer.WorldBounds();
+  return skinned && skinned->mesh && !skinned->mesh->Reach().empty() ? ReachBounds(*skinned) : renderer.WorldBounds();
 }
 
 // The ray begins at zero. A triangle whose corners all lie on one side of it is passed over.
@@ -156,14 +157,14 @@ ActorPicking::Picked ActorPicking::PickNearest(const Ray& ray, std::span<const i
 }
 
 std::optional<float> ActorPicking::ModelHit(const Renderer& renderer, const Ray& ray) {
-  const MeshData* data = nullptr;
+  std::shared_ptr<const MeshData> data;
   if (const auto* skinned = dynamic_cast<const SkinnedRenderer*>(&renderer); skinned && skinned->mesh) {
     const Bounds box = renderer.WorldBounds();
-    if (!skinned->mesh->Data()) return Meets(ray, {box.center, box.extents / (1 + AvatarSkinBoundsMargin)});
-    data = skinned->mesh->Data();
-    PosePoints(*skinned, ray.origin, pickVertices);
+    data = DataOf(*skinned->mesh);
+    if (!data) return Meets(ray, {box.center, box.extents / (1 + AvatarSkinBoundsMargin)});
+    PosePoints(*skinned, *data, ray.origin, pickVertices);
   } else if (const auto* rigid = dynamic_cast<const MeshRenderer*>(&renderer); rigid && rigid->mesh) {
-    if (!(data = rigid->mesh->Data())) return Meets(ray, renderer.WorldBounds());
+    if (!(data = DataOf(*rigid->mesh))) return Meets(ray, renderer.WorldBounds());
     Mat4 place = renderer.Owner().LocalToWorld();
     place[3] -= Vec4(ray.origin, 0);
     data->Read(Attribute::Position, pickVertices);

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
+#include <limits>
 
 namespace engine {
 
@@ -15,6 +17,58 @@ Vec4 VectorOf(Lanes v) { return {v.x, v.y, v.z, v.w}; }
 float Dot(Lanes a, Lanes b) {
   const Lanes product = a * b;
   return product.x + product.y + (product.z + product.w);
+}
+
+// The key that leaves a channel's curves as they are when it is added to them.
+template <class Channel>
+auto KeyAt(const Channel& channel, float time) {
+  using Key = typename Channel::Key;
+  const std::vector<float>& times = channel.times;
+  const auto key = std::size_t(std::ranges::lower_bound(times, time) - times.begin());
+  // Beyond its ends a curve is level.
+  if (key == times.size()) return Key{.value = channel.keys.back().value};
+  if (times[key] == time) {
+    Key same = channel.keys[key];
+    if (key == 0) same.slopeIn = Vec4(0);
+    if (key + 1 == times.size()) same.slopeOut = Vec4(0);
+    return same;
+  }
+  if (key == 0) return Key{.value = channel.keys.front().value};
+  const Key &left = channel.keys[key - 1], &right = channel.keys[key];
+  const float duration = times[key] - times[key - 1], t = (time - times[key - 1]) / duration;
+  Vec4 slope = (right.value - left.value) * (6 * t * (1 - t) / duration) + left.slopeOut * ((3 * t - 4) * t + 1) +
+               right.slopeIn * ((3 * t - 2) * t);
+  for (int i = 0; i < 4; ++i)
+    if (std::isinf(left.slopeOut[i]) || std::isinf(right.slopeIn[i])) slope[i] = std::numeric_limits<float>::infinity();
+  return Key{.value = channel.At(time), .slopeIn = slope, .slopeOut = slope};
+}
+
+// Whether curves can share their keys: at a time that stands there twice a curve jumps.
+template <class Channel>
+bool CanShareKeys(const Channel& a, const Channel& b) {
+  const auto jumps = [](const Channel& one) { return std::ranges::adjacent_find(one.times) != one.times.end(); };
+  return a.part == b.part && (a.times == b.times || (!jumps(a) && !jumps(b)));
+}
+
+// One search and one polynomial then serve the curves of both, and their keys take less memory than apart.
+template <class Channel>
+Channel Joined(const Channel& a, const Channel& b) {
+  Channel both{.part = a.part, .used = a.used + b.used};
+  const auto add = [&](const auto& x, const auto& y) {  // what a channel does not hold is 0 in its keys
+    both.keys.push_back({x.value + y.value, x.slopeIn + y.slopeIn, x.slopeOut + y.slopeOut});
+  };
+  if (a.times == b.times) {
+    both.times = a.times;
+    both.keys.reserve(a.keys.size());
+    for (std::size_t i = 0; i < a.keys.size(); ++i) add(a.keys[i], b.keys[i]);
+    return both;
+  }
+  std::vector<float> times;
+  std::ranges::set_union(a.times, b.times, std::back_inserter(times));
+  both.times.assign(times.begin(), times.end());
+  both.keys.reserve(times.size());
+  for (const float time : times) add(KeyAt(a, time), KeyAt(b, time));
+  return both;
 }
 
 }  // namespace
@@ -59,21 +113,21 @@ void ClipTrack::SetCurve(ClipProperty property, std::span<const ClipKey> keys) {
   std::erase_if(channels, [](const Channel& channel) { return channel.used == Vec4(0); });
   if (keys.empty()) return;
 
-  auto channel = std::ranges::find_if(channels, [&](const Channel& other) {
-    return other.part == part && std::ranges::equal(other.times, keys, {}, {}, &ClipKey::time);
-  });
-  if (channel == channels.end()) {
-    channel = channels.insert(channel, {.part = part});
-    channel->times.resize(keys.size());
-    channel->keys.resize(keys.size());
-  }
-  channel->used[component] = 1;
+  Channel curve{.part = part};
+  curve.used[component] = 1;
+  curve.times.reserve(keys.size());
+  curve.keys.resize(keys.size());
   for (std::size_t i = 0; i < keys.size(); ++i) {
-    channel->times[i] = keys[i].time;
-    channel->keys[i].value[component] = keys[i].value;
-    channel->keys[i].slopeIn[component] = keys[i].slopeIn;
-    channel->keys[i].slopeOut[component] = keys[i].slopeOut;
+    curve.times.push_back(keys[i].time);
+    curve.keys[i].value[component] = keys[i].value;
+    curve.keys[i].slopeIn[component] = keys[i].slopeIn;
+    curve.keys[i].slopeOut[component] = keys[i].slopeOut;
   }
+  const auto other = std::ranges::find_if(channels, [&](const Channel& known) { return CanShareKeys(known, curve); });
+  if (other != channels.end())
+    *other = Joined(*other, curve);
+  else
+    channels.push_back(std::move(curve));
 }
 
 float ClipTrack::Length() const {

@@ -58,6 +58,7 @@ bool Drawing::HasGlobal(std::string_view keyword) const { return std::ranges::co
 void Drawing::DrawFrame(double time) {
   if (!painter) return;
   gpu->reads.Poll();
+  gpu->FreeResting();
   try {
     painter->Paint(time);
   } catch (const std::exception& error) {

@@ -1,6 +1,7 @@
 #include "engine/render/mesh.h"
 
 #include <algorithm>
+#include <cstring>
 
 #include "engine/render/frame/stage.h"
 #include "engine/render/gpu/gl.h"
@@ -9,6 +10,27 @@
 
 namespace engine {
 namespace {
+
+// What the GPU reads for a vertex: a weight of 65535 is 1. Two of them lie in one VertexSkin.
+struct PackedSkin {
+  std::array<std::uint16_t, PreparedMesh::WeightsPerVertex> bones{}, weights{};
+};
+static_assert(2 * sizeof(PackedSkin) == sizeof(PreparedMesh::VertexSkin));
+
+std::vector<PreparedMesh::VertexSkin> Packed(std::span<const PreparedMesh::VertexSkin> skin) {
+  std::vector<PreparedMesh::VertexSkin> packed((skin.size() + 1) / 2);
+  Byte* to = reinterpret_cast<Byte*>(packed.data());
+  for (const PreparedMesh::VertexSkin& vertex : skin) {
+    PackedSkin small;
+    for (int i = 0; i < PreparedMesh::WeightsPerVertex; ++i) {
+      small.bones[i] = static_cast<std::uint16_t>(vertex.bones[i]);
+      small.weights[i] = static_cast<std::uint16_t>(std::clamp(vertex.weights[i], 0.0f, 1.0f) * UINT16_MAX + 0.5f);
+    }
+    std::memcpy(to, &small, sizeof small);
+    to += sizeof small;
+  }
+  return packed;
+}
 
 void PrepareSkin(PreparedMesh& mesh) {
   const MeshData& data = mesh.data;
@@ -29,6 +51,7 @@ void PrepareSkin(PreparedMesh& mesh) {
   }
   for (std::uint32_t bone = 0; bone < reached.size(); ++bone)
     if (!reached[bone].IsEmpty()) mesh.reach.push_back({bone, reached[bone].Box()});
+  mesh.skin = Packed(mesh.skin);
 }
 
 void Point(int location, int count, Number number, std::size_t stride, std::size_t offset) {
@@ -113,17 +136,24 @@ void Mesh::Allocate(const PreparedMesh& prepared, bool filled) {
         Point(static_cast<int>(field.what), field.count, field.number, stride, OffsetOf(fields, field));
   }
   if (!prepared.skin.empty()) {
-    using Skin = PreparedMesh::VertexSkin;
     upload(SkinBuffer);
-    Point(BonesLocation, PreparedMesh::WeightsPerVertex, Number::F32, sizeof(Skin), offsetof(Skin, bones));
-    Point(WeightsLocation, PreparedMesh::WeightsPerVertex, Number::F32, sizeof(Skin), offsetof(Skin, weights));
+    const auto point = [](int location, bool toOne, std::size_t offset) {
+      glEnableVertexAttribArray(location);
+      glVertexAttribPointer(location, PreparedMesh::WeightsPerVertex, GL_UNSIGNED_SHORT, toOne, sizeof(PackedSkin),
+                            BufferOffset(offset));
+    };
+    point(BonesLocation, false, offsetof(PackedSkin, bones));
+    point(WeightsLocation, true, offsetof(PackedSkin, weights));
   }
   hasShortIndices = !prepared.shortIndices.empty();
   upload(IndexBuffer);
   Stage::Current().holdings.meshBytes += gpuBytes;
 }
 
-void Mesh::DropData() { data.reset(); }
+void Mesh::DropData() {
+  if (data && !vertexArray && !IsDying() && Gpu::Current()) Gpu::Current()->BringBack(*this);
+  data.reset();
+}
 
 void Mesh::RequireDynamic() const {
   RequireMainThread("Changing a mesh");

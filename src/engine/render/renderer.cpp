@@ -3,8 +3,9 @@
 #include <algorithm>
 
 #include "engine/render/frame/stage.h"
-#include "engine/render/still_group.h"
+#include "engine/render/mesh_memory.h"
 #include "engine/render/skin_pose.h"
+#include "engine/render/still_group.h"
 #include "engine/scene/scene_object.h"
 
 namespace engine {
@@ -94,10 +95,10 @@ Bounds SkinnedRenderer::WorldBounds() const {
 }
 
 Bounds SkinnedRenderer::PosedBounds() const {
-  const MeshData* data = mesh ? mesh->Data() : nullptr;
+  const std::shared_ptr<const MeshData> data = mesh ? DataOf(*mesh) : nullptr;
   if (!data || data->boneCounts.empty()) return WorldBounds();
   std::vector<Vec3> points;
-  PosePoints(*this, {}, points);
+  PosePoints(*this, *data, {}, points);
   Vec3 low(INFINITY), high(-INFINITY);
   for (const Vec3& point : points) {
     low = glm::min(low, point);

@@ -22,8 +22,7 @@ Bounds ReachBounds(const SkinnedRenderer& skin) {
   return all.Box();
 }
 
-void PosePoints(const SkinnedRenderer& skin, Vec3 origin, std::vector<Vec3>& points) {
-  const MeshData& data = *skin.mesh->Data();
+void PosePoints(const SkinnedRenderer& skin, const MeshData& data, Vec3 origin, std::vector<Vec3>& points) {
   std::vector<Mat4> places(data.bindPoses.size() + 1);  // the last one is for vertices without a bone
   for (std::size_t bone = 0; bone < places.size(); ++bone) {
     places[bone] = PlaceOfBone(skin, *skin.mesh, bone);

@@ -10,8 +10,8 @@ namespace engine {
 Mat4 PlaceOfBone(const SkinnedRenderer& skin, const Mesh& mesh, std::size_t bone);
 // Around all that its bones can reach. It costs a box for each bone, and no vertex.
 Bounds ReachBounds(const SkinnedRenderer& skin);
-// Its vertices, counted from `origin`: far from the world's own origin they would lose their precision. It needs the
-// mesh's data.
-void PosePoints(const SkinnedRenderer& skin, Vec3 origin, std::vector<Vec3>& points);
+// Its vertices, counted from `origin`: far from the world's own origin they would lose their precision. `data` is the
+// mesh's.
+void PosePoints(const SkinnedRenderer& skin, const MeshData& data, Vec3 origin, std::vector<Vec3>& points);
 
 }  // namespace engine

@@ -7,6 +7,7 @@
 #include "engine/engine.h"
 #include "engine/gltf/defer_agent.h"
 #include "engine/render/camera.h"
+#include "engine/render/mesh_memory.h"
 #include "engine/render/still_group.h"
 #include "engine/scene/scene.h"
 #include "measure/game_performance.h"
@@ -197,6 +198,7 @@ class MergeRun {
       if (!source) continue;
       source->Hide(hiddenFor::Merged, true);
       if (PerfFlags::mergeDisableSources) source->SetEnabled(false);
+      if (source->mesh) LeaveGpuWhenIdle(*source->mesh);
       owner->hidden.push_back(source);
     }
     owner = {};

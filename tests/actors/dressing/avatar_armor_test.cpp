@@ -2,6 +2,7 @@
 #include "actors/dressing/hair_rules.h"
 #include "actors/dressing/native_armor_pose_bridge.h"
 #include "dressing_fixture.h"
+#include "engine/render/mesh_memory.h"
 #include "runtime/resources.h"
 #include "support/temp_folder.h"
 
@@ -202,8 +203,9 @@ TEST_F(ArmorTest, ThoseWhoWearTheSameShareOneMergedMeshThatMovesAsItsPartsDo) {
   }
   EXPECT_EQ(merged[0]->mesh, merged[1]->mesh);
   EXPECT_EQ(merged[1]->materials.size(), 1u);
-  EXPECT_EQ(merged[1]->mesh->Data()->indices.size(), 7 * MeshData::Cube().indices.size());
-  EXPECT_NO_THROW(merged[1]->mesh->Data()->Check());
+  const std::shared_ptr<const MeshData> together = DataOf(*merged[1]->mesh);
+  EXPECT_EQ(together->indices.size(), 7 * MeshData::Cube().indices.size());
+  EXPECT_NO_THROW(together->Check());
   EXPECT_EQ(last->VisibleFeet().size(), 1u);
 
   // Only the coat follows this bone.

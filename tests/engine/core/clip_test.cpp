@@ -53,6 +53,26 @@ TEST_F(Clips, SegmentsAreCubicOrStepsAndTheEndsHold) {
   EXPECT_THROW(clip->SetCurve("", ClipProperty::ScaleX, {{0, NAN}}), ArgumentError);
 }
 
+TEST_F(Clips, CurvesAreTheSameTogetherAsAlone) {
+  const std::vector<ClipKey> curves[] = {{{1, 3, 0, 2}, {3, -1, 4, -3}, {4, 2, 1, 0}},
+                                         {{0, 1, 0, 0.5f}, {2.5f, 4, -2, INFINITY}, {3.5f, 0, 0, 1}, {6, 1, 1, 0}},
+                                         {{2, 7}}};
+  const Owned<Clip> together = Clip::Create("together", ClipWrap::HoldLast);
+  std::vector<Owned<Clip>> alone;
+  for (int axis = 0; axis < 3; ++axis) {
+    const auto property = ClipProperty(int(ClipProperty::PositionX) + axis);
+    together->SetCurve("", property, curves[axis]);
+    alone.push_back(Clip::Create("alone", ClipWrap::HoldLast));
+    alone.back()->SetCurve("", property, curves[axis]);
+  }
+  for (float time = 0; time < 7; time += 0.23f) {
+    for (const Owned<Clip>& clip : alone) ClipPlayer::Sample(*clip, time, root);
+    const Vec3 expected = root.LocalPosition();
+    ClipPlayer::Sample(*together, time, root);
+    EXPECT_TRUE(Near(root.LocalPosition(), expected)) << time;
+  }
+}
+
 TEST_F(Clips, EachWrapEndsItsOwnWayInBothDirections) {
   const struct {
     ClipWrap wrap;

@@ -1,3 +1,4 @@
+#include "engine/render/mesh_memory.h"
 #include "support/engine/drawing_fixture.h"
 
 namespace engine {
@@ -102,6 +103,31 @@ TEST_F(MeshTest, ARangeIsUploadedIntoTheMiddleOfADynamicMesh) {
   mesh.SetParts({{0, 6, 4}});
   Shoot();
   EXPECT_THAT((std::array{At(-2, 0), At(0, 0), At(2, 0)}), testing::ElementsAre(Black, Red, Black));
+}
+
+TEST_F(MeshTest, WhatNobodyDrawsLeavesTheGpuAndTheNextDrawBringsItBack) {
+  MeshRenderer& square = Show(Hold(Mesh::Create(MeshData::Cube(), true)), Unlit(RedLight));
+  MeshRenderer& other = Show(Hold(Mesh::Create(MeshData::Cube(), true)), Unlit(GreenLight), {{3, 0, 0}});
+  Shoot();
+  const double whole = Counted("Meshes");
+  LeaveGpuWhenIdle(*square.mesh);
+  LeaveGpuWhenIdle(*other.mesh);
+  square.SetEnabled(false);
+  StepUntil([&] { return Counted("Meshes") < whole; });
+  Shoot();
+  EXPECT_THAT((std::array{At(0, 0), At(3, 0)}), testing::ElementsAre(Black, Green));
+  for (int round = 0; round < 2; ++round) {
+    square.SetEnabled(true);
+    Shoot();
+    EXPECT_EQ(At(0, 0), Red);
+    EXPECT_EQ(Counted("Meshes"), whole);
+    square.SetEnabled(false);
+    StepUntil([&] { return Counted("Meshes") < whole; });
+  }
+  square.mesh->DropData();
+  square.SetEnabled(true);
+  Shoot();
+  EXPECT_EQ(At(0, 0), Red);
 }
 
 TEST_F(MeshTest, IndicesBeyondSixteenBitsAreDrawn) {

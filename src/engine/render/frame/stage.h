@@ -2,6 +2,9 @@
 
 #include <array>
 #include <cstdint>
+#include <functional>
+#include <map>
+#include <memory>
 #include <vector>
 
 #include "engine/render/frame/own_shaders.h"
@@ -19,6 +22,11 @@ struct DeviceFacts;
 struct Holdings {
   std::int64_t textureBytes = 0, meshBytes = 0, targetBytes = 0;
   std::int64_t meshes = 0, textures = 0, arrays = 0, materials = 0;
+};
+
+struct LateMeshData {
+  std::map<Ref<Mesh>, std::function<std::unique_ptr<MeshData>()>> makers;
+  std::size_t sweepAt = 64;  // then those of dead meshes go
 };
 
 // What there is to draw and to draw with, also without graphics: the running components, and the engine's own
@@ -53,6 +61,7 @@ class Stage {
   std::vector<Camera*> cameras;
   std::uint64_t pictures = 0;  // frames in which a camera has drawn
   Holdings holdings;
+  LateMeshData lateMeshData;
 
  private:
   static constexpr int StandardCount = static_cast<int>(StandardTexture::Transparent) + 1;

@@ -7,10 +7,13 @@
 #include "engine/render/gpu/gl.h"
 #include "engine/render/gpu/shader_code.h"
 #include "engine/render/gpu/side_context.h"
+#include "runtime/main_thread.h"
 #include "runtime/numbers.h"
 
 namespace engine {
 namespace {
+
+constexpr int IdleFrames = 180, FramesBetweenLooks = 30;
 
 Gpu* current = nullptr;
 
@@ -155,6 +158,7 @@ void Gpu::BindVertices(unsigned vertexArray) {
 
 void Gpu::DeleteVertices(unsigned& vertexArray) {
   if (vertices == vertexArray) vertices = 0;
+  resting.erase(vertexArray);
   glDeleteVertexArrays(1, &vertexArray);
   vertexArray = 0;
 }
@@ -263,12 +267,35 @@ void Gpu::SetScissor(const std::optional<Rect>& pixels) {
 }
 
 void Gpu::DrawPart(const Mesh& mesh, const MeshPart& part, int instances) {
+  if (!mesh.vertexArray && mesh.data) BringBack(const_cast<Mesh&>(mesh));
+  if (const auto rested = resting.find(mesh.vertexArray); rested != resting.end())
+    rested->second.drawnInFrame = MainThread::Frame();
   BindVertices(mesh.vertexArray);
   const GLenum type = mesh.hasShortIndices ? GL_UNSIGNED_SHORT : GL_UNSIGNED_INT;
   const void* first = BufferOffset(std::size_t{part.firstIndex} * (mesh.hasShortIndices ? 2 : 4));
   glDrawElementsInstancedBaseVertex(GL_TRIANGLES, part.indexCount, type, first, instances, part.baseVertex);
   ++counts.draws;
   counts.triangles += std::int64_t{part.indexCount} / 3 * instances;
+}
+
+void Gpu::LetRest(Mesh& mesh) {
+  if (mesh.vertexArray && mesh.data && mesh.use == Mesh::Use::Static)
+    resting.try_emplace(mesh.vertexArray, mesh, MainThread::Frame());
+}
+
+void Gpu::FreeResting() {
+  const int frame = MainThread::Frame();
+  if (frame % FramesBetweenLooks != 0) return;
+  std::vector<Ref<Mesh>> idle;
+  for (const auto& [vertexArray, rested] : resting)
+    if (frame - rested.drawnInFrame > IdleFrames) idle.push_back(rested.mesh);
+  for (const Ref<Mesh>& mesh : idle)
+    if (mesh && mesh->data) mesh->Free();
+}
+
+void Gpu::BringBack(Mesh& mesh) {
+  mesh.Allocate(PreparedMesh(*mesh.data), true);
+  LetRest(mesh);
 }
 
 void Gpu::Finish() { glFinish(); }

@@ -3,6 +3,7 @@
 #include <array>
 #include <memory>
 #include <optional>
+#include <unordered_map>
 
 #include "engine/render/gpu/pixel_reads.h"
 #include "engine/render/mesh.h"
@@ -56,6 +57,10 @@ class Gpu {
   void Apply(const RenderState& state, bool mirrored);
   void SetScissor(const std::optional<Rect>& pixels);  // from the bottom left
   void DrawPart(const Mesh& mesh, const MeshPart& part, int instances);
+  // What LeaveGpuWhenIdle asks for.
+  void LetRest(Mesh& mesh);
+  void FreeResting();  // once a frame
+  void BringBack(Mesh& mesh);
   void Finish();
 
   Abilities abilities;
@@ -71,6 +76,12 @@ class Gpu {
   void SetEncoding(bool encodes);
   void SetDepthWriting(bool writes);
 
+  struct Resting {
+    Ref<Mesh> mesh;
+    int drawnInFrame;
+  };
+
+  std::unordered_map<unsigned, Resting> resting;  // by their vertex arrays: those that have not left yet
   Owned<RenderTexture> screen;
   Ref<RenderTexture> target;
   Colors colors = Colors::Linear;

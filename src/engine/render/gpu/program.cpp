@@ -26,6 +26,7 @@ std::unique_ptr<Program> Program::Compile(const ShaderSource& source, int pass, 
                                           Geometry geometry, std::string& problem) {
   auto program = std::make_unique<Program>(glCreateProgram());
   GLint succeeded = GL_FALSE;
+  std::vector<GLuint> shaders;
   for (const ShaderStage stage : {ShaderStage::Vertex, ShaderStage::Fragment}) {
     const std::string code = StageCode(source, pass, keywordBits, geometry, stage);
     const char* text = code.c_str();
@@ -35,7 +36,8 @@ std::unique_ptr<Program> Program::Compile(const ShaderSource& source, int pass, 
     glGetShaderiv(shader, GL_COMPILE_STATUS, &succeeded);
     if (!succeeded) problem = WithFileNames(LogOf(shader, glGetShaderInfoLog), source);
     glAttachShader(program->handle, shader);
-    glDeleteShader(shader);  // it lives as long as the program
+    glDeleteShader(shader);  // it lives as long as it is attached
+    shaders.push_back(shader);
     if (!succeeded) return nullptr;
   }
   glLinkProgram(program->handle);
@@ -44,6 +46,8 @@ std::unique_ptr<Program> Program::Compile(const ShaderSource& source, int pass, 
     problem = WithFileNames(LogOf(program->handle, glGetProgramInfoLog), source);
     return nullptr;
   }
+  // The driver need not keep their sources and trees any longer.
+  for (const GLuint shader : shaders) glDetachShader(program->handle, shader);
   program->FindSlots(source);
   return program;
 }
