@@ -54,22 +54,25 @@ struct Theatre {
 
 // Every emitter and every particle of skills, markers, weapons and the world: 176 and 2,816.
 void AllBudgetsFull(benchmark::State& state) {
-  constexpr std::pair<int, int> Budgets[] = {{EffectLayers::MaximumEmitters, EffectLayers::MaximumParticles},
-                                             {MarkerStock::MaximumEmitters, MarkerStock::MaximumParticles},
-                                             {WeaponEnchantEffects::MaximumEmitters, WeaponEnchantEffects::MaximumParticles},
-                                             {WorldEmitters::MaximumEmitters, WorldEmitters::MaximumParticles}};
+  constexpr std::pair<int, int> Budgets[] = {
+      {EffectLayers::MaximumEmitters, EffectLayers::MaximumParticles},
+      {MarkerStock::MaximumEmitters, MarkerStock::MaximumParticles},
+      {WeaponEnchantEffects::MaximumEmitters, WeaponEnchantEffects::MaximumParticles},
+      {WorldEmitters::MaximumEmitters, WorldEmitters::MaximumParticles}};
   Theatre theatre;
   std::list<std::pair<EmitterPool, EmitterPool::Held>> pools;
   for (const auto& [emitters, particles] : Budgets) {
     const auto component = theatre.Component(Concat(emitters), emitters, (particles + emitters - 1) / emitters);
-    auto& [pool, held] = pools.emplace_back(EmitterPool(*theatre.stage.assets, {emitters, particles, 4 * particles}, particles), EmitterPool::Held());
+    auto& [pool, held] = pools.emplace_back(
+        EmitterPool(*theatre.stage.assets, {emitters, particles, 4 * particles}, particles), EmitterPool::Held());
     for (int index = 0; index < emitters; ++index) pool.Take(component, index, index + 1, held);
   }
   theatre.Measure(state, [&] {
     const auto age = float(theatre.stage.now - 100);
     int shown = 0;
     for (const auto& [pool, held] : pools)
-      shown += pool.Sample(held, {.age = age, .looping = true, .anchor = {std::sin(age), 0, 0}, .camera = theatre.stage.camera});
+      shown += pool.Sample(
+          held, {.age = age, .looping = true, .anchor = {std::sin(age), 0, 0}, .camera = theatre.stage.camera});
     return shown;
   });
 }
@@ -82,8 +85,11 @@ void FiftyCasters(benchmark::State& state) {
   EffectStage& stage = theatre.stage;
   theatre.Component("sparks", 3, 8);
   const std::string sparks = ComponentAt("sparks");
-  stage.AddSkill(Skill, {{.phase = 0, .attach = 2, .component = sparks, .scale = 1}, {.phase = 1, .component = sparks, .projectile = true, .scale = 1},
-                         {.phase = 2, .component = sparks, .target = true, .scale = 1}}, 0.4f);
+  stage.AddSkill(Skill,
+                 {{.phase = 0, .attach = 2, .component = sparks, .scale = 1},
+                  {.phase = 1, .component = sparks, .projectile = true, .scale = 1},
+                  {.phase = 2, .component = sparks, .target = true, .scale = 1}},
+                 0.4f);
   stage.UseLibrary();
   const bool launching = state.range(0);
   for (int id = 1; id <= Casters; ++id) {
@@ -96,7 +102,8 @@ void FiftyCasters(benchmark::State& state) {
     for (int id = 1; id <= Casters; ++id) {
       const int step = (frame + 2 * id) % Period, target = id % Casters + 1;
       ActorCombatPresentation& visuals = stage.world.Find(id)->CombatVisuals();
-      if (launching ? step == 0 : frame == 0) visuals.Cast({id, target, Skill, 1, launching ? 1500 : 3'600'000, -1, 0, {}, {}}, stage.now);
+      if (launching ? step == 0 : frame == 0)
+        visuals.Cast({id, target, Skill, 1, launching ? 1500 : 3'600'000, -1, 0, {}, {}}, stage.now);
       if (launching && step == LaunchFrame) stage.Launch(id, target, Skill);
     }
     ++frame;

@@ -92,7 +92,8 @@ class Town {
       sums["allocations"] += allocated;
       for (const Counter& counter : engine.drawing.statistics.Counters()) {
         if (counter.unit == "ms") sums[Concat(counter.name, " ms")] += counter.value;
-        if (counter.name == "Draws" || counter.name == "Batches" || counter.name == "Triangles") sums[std::string(counter.name)] += counter.value;
+        if (counter.name == "Draws" || counter.name == "Batches" || counter.name == "Triangles")
+          sums[std::string(counter.name)] += counter.value;
       }
     }
     for (const auto& [name, sum] : sums) state.counters[name] = {sum, benchmark::Counter::kAvgIterations};

@@ -34,8 +34,16 @@ void ContentStart(benchmark::State& state, bool installed) {
   int run = 0;
   for (auto _ : state) StartHost(engine, server, folder / std::to_string(installed ? 0 : ++run));
 }
-BENCHMARK_CAPTURE(ContentStart, First, false)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->UseRealTime()->Iterations(5);
-BENCHMARK_CAPTURE(ContentStart, Second, true)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->UseRealTime()->Iterations(10);
+BENCHMARK_CAPTURE(ContentStart, First, false)
+    ->Unit(benchmark::kMillisecond)
+    ->MeasureProcessCPUTime()
+    ->UseRealTime()
+    ->Iterations(5);
+BENCHMARK_CAPTURE(ContentStart, Second, true)
+    ->Unit(benchmark::kMillisecond)
+    ->MeasureProcessCPUTime()
+    ->UseRealTime()
+    ->Iterations(10);
 
 }  // namespace
 }  // namespace orvessa

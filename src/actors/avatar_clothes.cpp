@@ -10,7 +10,8 @@ namespace {
 
 class WornClothes final : public AvatarClothes {
  public:
-  explicit WornClothes(const SceneObject& body) : equipment(body.Find<AvatarEquipment>()), armor(body.Find<AvatarArmor>()) {}
+  explicit WornClothes(const SceneObject& body)
+      : equipment(body.Find<AvatarEquipment>()), armor(body.Find<AvatarArmor>()) {}
   // The parts go back to their pool, and not down with the body.
   ~WornClothes() override {
     if (equipment) equipment->Retire();
@@ -40,8 +41,8 @@ class WornClothes final : public AvatarClothes {
   }
 
   std::string Describe() const override {
-    return Concat("family=", equipment->Family(), " phase=", NameOf(equipment->Phase()), " expected=", equipment->ExpectedItems(),
-                  " missing=", equipment->MissingBindings());
+    return Concat("family=", equipment->Family(), " phase=", NameOf(equipment->Phase()),
+                  " expected=", equipment->ExpectedItems(), " missing=", equipment->MissingBindings());
   }
   std::vector<Ref<SceneObject>> Weapons() const override { return equipment->AttachedParts(); }
 
@@ -54,7 +55,9 @@ class WornClothes final : public AvatarClothes {
 
 std::unique_ptr<AvatarClothes> DressForPortrait(const AssetGallery* host, Clock& clock, const DressingOrder& order) {
   SceneObject& body = *order.body;
-  AddPlayerDressing(body, body, {.host = host, .clock = clock, .profile = order.profile, .loadPart = order.loadPart, .mergeSkins = false});
+  AddPlayerDressing(
+      body, body,
+      {.host = host, .clock = clock, .profile = order.profile, .loadPart = order.loadPart, .mergeSkins = false});
   body.Find<AvatarEquipment>()->Observe(order.appearance);
   body.Find<AvatarArmor>()->ObserveLook(order.look);
   body.Find<AvatarArmor>()->Observe(order.appearance);

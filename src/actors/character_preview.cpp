@@ -7,13 +7,13 @@
 #include "engine/animation/clip_player.h"
 #include "engine/engine.h"
 #include "engine/render/display.h"
+#include "engine/render/renderer.h"
 #include "host/asset_gallery.h"
 #include "import/animation/compact_animation_addon.h"
 #include "measure/load_profiler.h"
 #include "models/templates/avatar_template_resources.h"
-#include "engine/render/renderer.h"
-#include "runtime/culture.h"
 #include "protocol/localization.h"
+#include "runtime/culture.h"
 #include "runtime/log.h"
 #include "runtime/numbers.h"
 #include "runtime/workers.h"
@@ -42,18 +42,22 @@ std::string DescribeDrawing(const SceneObject& weapon) {
   const auto yes = [](bool value) { return value ? "True" : "False"; };
   const auto triple = [](Vec3 v, std::string_view format) {
     const Culture& culture = Culture::Invariant();
-    return Concat('(', culture.Number(v.x, format), ", ", culture.Number(v.y, format), ", ", culture.Number(v.z, format), ')');
+    return Concat('(', culture.Number(v.x, format), ", ", culture.Number(v.y, format), ", ",
+                  culture.Number(v.z, format), ')');
   };
-  std::string text = Concat(weapon.name, " active=", yes(weapon.IsActiveInScene()), " layer=", weapon.Layer(), " scale=", triple(weapon.WorldScale(), "F3"));
+  std::string text = Concat(weapon.name, " active=", yes(weapon.IsActiveInScene()), " layer=", weapon.Layer(),
+                            " scale=", triple(weapon.WorldScale(), "F3"));
   std::vector<Renderer*> renderers;
   weapon.Collect(renderers, Include::Everything);
   for (const Renderer* renderer : renderers) {
     const Bounds box = renderer->WorldBounds();
-    text += Concat(" [en=", yes(renderer->IsEnabled()), " off=", yes(renderer->HiddenFor()), " vis=", yes(renderer->WasSeen()),
-                   " go=", yes(renderer->Owner().IsActiveInScene()), " layer=", renderer->Owner().Layer(), " b=", triple(box.center, "F2"), '/',
+    text += Concat(" [en=", yes(renderer->IsEnabled()), " off=", yes(renderer->HiddenFor()),
+                   " vis=", yes(renderer->WasSeen()), " go=", yes(renderer->Owner().IsActiveInScene()),
+                   " layer=", renderer->Owner().Layer(), " b=", triple(box.center, "F2"), '/',
                    triple(2.0f * box.extents, "F2"));
     for (const Ref<Material>& material : renderer->materials)
-      text += material && material->LiveShader() ? Concat(" mat=", material->Uses().name, "/q", material->Queue()) : " mat=null";
+      text += material && material->LiveShader() ? Concat(" mat=", material->Uses().name, "/q", material->Queue())
+                                                 : " mat=null";
     text += ']';
   }
   return text;
@@ -237,8 +241,8 @@ void CharacterPreview::Publish(std::int64_t started, std::int64_t templateReady)
   LoadProfiler::SpanSince("lobby", "preview " + model, started, -1, -1, times);
   LogInfo("OVPreviewTiming model=", model, ' ', times, " total=", Ms(started, now));
   LogInfo("OVPreviewGear model=", model, " r=", EquippedItem(RightHandSlot), " l=", EquippedItem(LeftHandSlot),
-          " lr=", EquippedItem(BothHandsSlot), ' ', actor.clothes ? actor.clothes->Describe() : "", " attached=", WeaponCount(), " armor=", ArmorPartCount(),
-          " error=", errors);
+          " lr=", EquippedItem(BothHandsSlot), ' ', actor.clothes ? actor.clothes->Describe() : "",
+          " attached=", WeaponCount(), " armor=", ArmorPartCount(), " error=", errors);
 
   if (actor.clothes) LogGearRenderers(revision).Detach();
   if (engine.display.Kind() != Graphics::None) FitVisiblePortrait(revision).Detach();
@@ -259,7 +263,8 @@ Task<> CharacterPreview::LogGearRenderers(int number) {
   for (int frame = 0; frame < FramesBeforeLog; ++frame) co_await NextFrame();
   if (number != revision) co_return;
   std::string line = Concat("OVPreviewGearDraw model=", model, " camMask=", 1u << PortraitStudio::Layer);
-  for (const Ref<SceneObject>& weapon : actor.clothes->Weapons()) line += " | " + (weapon ? DescribeDrawing(*weapon) : "null");
+  for (const Ref<SceneObject>& weapon : actor.clothes->Weapons())
+    line += " | " + (weapon ? DescribeDrawing(*weapon) : "null");
   LogInfo(line);
 }
 

@@ -41,7 +41,8 @@ MaterialLook MaterialLook::Of(const Material* material) {
     const float value = FirstValue(*material, CutoffProperties).value_or(Vec4(0.5f)).x;
     look.cutoff = std::clamp(value > 1 ? value / 255 : value, LowestCutoff, HighestCutoff);
   }
-  if (const auto cull = FirstValue(*material, CullProperties)) look.cull = int(std::clamp(std::rint(cull->x), 0.f, 2.f));
+  if (const auto cull = FirstValue(*material, CullProperties))
+    look.cull = int(std::clamp(std::rint(cull->x), 0.f, 2.f));
   return look;
 }
 

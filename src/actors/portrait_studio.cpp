@@ -82,7 +82,8 @@ bool PortraitStudio::Frame(const SceneObject& body) {
   // Depth counts as width: the player may turn the body.
   const Vec3 half = whole->extents;
   const float height = 2 * half.y;
-  camera->halfHeight = std::max({half.y / FilledShare, std::max(half.x, half.z) / Aspect / FilledWidth, SmallestHalfHeight});
+  camera->halfHeight =
+      std::max({half.y / FilledShare, std::max(half.x, half.z) / Aspect / FilledWidth, SmallestHalfHeight});
   camera->nearPlane = 0.05f;
   camera->farPlane = std::max(5 * height, 12.0f);
   const Vec3 back(0, 0.05f * height, -std::max(2 * height, 3.0f));

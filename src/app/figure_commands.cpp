@@ -24,7 +24,8 @@ bool IsPosed(const CharacterPreview& preview, std::string_view job) {
 }
 
 bool IsDressed(const ActorView& view) {
-  if (!view.armor || !view.equipment || !view.observedEquipment || view.armor->Loading() || view.equipment->Loading()) return false;
+  if (!view.armor || !view.equipment || !view.observedEquipment || view.armor->Loading() || view.equipment->Loading())
+    return false;
   if (const std::string error = view.equipment->Error() + view.armor->Error(); !error.empty()) throw DataError(error);
   return true;
 }
@@ -56,14 +57,17 @@ void AddFigureCommands(InputScript& script, ClientFeatures& f) {
     waitForOwn("the outfit", [items](const ActorView& view) { return Wears(view, items); });
   });
   script.AddCommand("plays", [waitForOwn](std::string_view clip) {
-    waitForOwn(clip, [clip = std::string(clip)](const ActorView& view) { return NameStarts(view.animation->LastClip(), clip); });
+    waitForOwn(clip, [clip = std::string(clip)](const ActorView& view) {
+      return NameStarts(view.animation->LastClip(), clip);
+    });
   });
   script.AddCommand("rides", [waitForOwn](std::string_view) {
     waitForOwn("the mount", [](const ActorView& view) { return view.attachments->NativeMount(); });
   });
   script.AddCommand("dressed", [&](std::string_view count) {
     script.WaitUntil("the crowd", [&f, least = Number(count)] {
-      return std::ranges::count_if(f.actors.visible, [](const auto& shown) { return IsDressed(shown.second.view); }) >= least;
+      return std::ranges::count_if(f.actors.visible, [](const auto& shown) { return IsDressed(shown.second.view); }) >=
+             least;
     });
   });
 }

@@ -24,7 +24,8 @@ void AddSkyCommands(InputScript& script, ClientFeatures& f) {
   });
   script.AddCommand("weather", [&](std::string_view line) {
     around.weather.preview = int(Number(line));
-    if (Number(line) >= 0) script.WaitUntil("the weather", [&] { return around.weather.Settled() && around.sky.ShowsWeather(); });
+    if (Number(line) >= 0)
+      script.WaitUntil("the weather", [&] { return around.weather.Settled() && around.sky.ShowsWeather(); });
   });
   script.AddCommand("sea", [&](std::string_view line) {
     around.sea.preview = Number(line) / 100;

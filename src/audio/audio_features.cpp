@@ -16,7 +16,8 @@ AudioFeatures::AudioFeatures(Engine& engine, ClientState& client, std::unique_pt
       })) {}
 
 void AudioFeatures::Join(PacketChain& packets) {
-  packets.Set(PacketConsumer::Voice, [this](const WorldPacket& packet) { return voice.ApplyVoicePacket(packet.bytes); });
+  packets.Set(PacketConsumer::Voice,
+              [this](const WorldPacket& packet) { return voice.ApplyVoicePacket(packet.bytes); });
   packets.Set(PacketConsumer::Audio, std::bind_front(&GameAudio::ApplyAudioPacket, &game));
   packets.Set(PacketObserver::GameplayAudio, std::bind_front(&GameAudio::ObserveGameplayAudio, &game));
 }

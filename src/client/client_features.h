@@ -57,7 +57,7 @@ class ResourceViewer;
 class VoiceButton;
 
 struct ClientOptions {
-  FilePath dataFolder;  // what the client keeps from run to run lies here
+  FilePath dataFolder;   // what the client keeps from run to run lies here
   FilePath downloads{};  // where the player looks for files; empty: nowhere
   Clock* clock = &Clock::System();
   std::function<void(HostConfiguration&)> configureHost{};  // before the content host starts

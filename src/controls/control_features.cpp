@@ -23,7 +23,8 @@ ControlFeatures::ControlFeatures(const ControlContext& context) : movement(conte
   m.camera.GroundHeight = [&m](Vec3 point) { return m.world.TryGround(point); };
   m.camera.WorldActionBlocks = [&m](Vec2 point) {
     const Vec2 fromTop{point.x, m.camera.View().PixelSize().y - point.y};
-    return m.ui.joystickArea.Contains(fromTop) || m.ui.exitOpen || m.ui.closeGamePrompt || m.engine.gui.Covers(point) || m.document.ToolkitBlocks(m.client, point);
+    return m.ui.joystickArea.Contains(fromTop) || m.ui.exitOpen || m.ui.closeGamePrompt || m.engine.gui.Covers(point) ||
+           m.document.ToolkitBlocks(m.client, point);
   };
 }
 

@@ -11,7 +11,8 @@
 
 namespace orvessa {
 
-EffectFeatures::EffectFeatures(Engine& engine, const ClientState& client, ActorFeatures& actors, AssetGallery& host, WorldGlows& glows)
+EffectFeatures::EffectFeatures(Engine& engine, const ClientState& client, ActorFeatures& actors, AssetGallery& host,
+                               WorldGlows& glows)
     : client(client),
       actors(actors),
       host(host),

@@ -24,7 +24,8 @@ class EffectFeatures {
   AssetGallery& host;
 
  public:
-  EffectFeatures(Engine& engine, const ClientState& client, ActorFeatures& actors, AssetGallery& host, WorldGlows& glows);
+  EffectFeatures(Engine& engine, const ClientState& client, ActorFeatures& actors, AssetGallery& host,
+                 WorldGlows& glows);
   ~EffectFeatures();
 
   // Starts to read the catalog, so that it is there for the first fight.

@@ -82,7 +82,9 @@ int UdpSocket::LastWriterPort() const {
 void UdpSocket::SendToLoopback(int port, ByteSpan datagram) {
   state->RequireOpen();
   const sockaddr_in to{.sin_family = AF_INET, .sin_port = htons(port), .sin_addr = {htonl(INADDR_LOOPBACK)}};
-  if (::sendto(state->socket.Get(), datagram.data(), datagram.size(), MSG_NOSIGNAL, reinterpret_cast<const sockaddr*>(&to), sizeof to) < 0 && errno != EAGAIN)
+  if (::sendto(state->socket.Get(), datagram.data(), datagram.size(), MSG_NOSIGNAL,
+               reinterpret_cast<const sockaddr*>(&to), sizeof to) < 0 &&
+      errno != EAGAIN)
     throw SocketErrorOf("Cannot send");
 }
 

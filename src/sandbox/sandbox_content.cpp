@@ -25,10 +25,12 @@ class LoopbackTransport final : public HttpTransport {
  public:
   explicit LoopbackTransport(const HttpServer& server)
       : inner(MakeHttpTransport({.extraRoots = {Deployment::Current().guard.root}})),
-        routes{{SandboxContent::Origin().Text(), Concat("https://127.0.0.1:", server.Port(), "/")},
-               {"https://" + Deployment::Current().publicWebHost + "/",
-                Concat("https://127.0.0.1:", server.Port(), "/web/")},
-               {SandboxContent::Origin().Origin() + ReportPath, Concat("https://127.0.0.1:", server.Port(), ReportPath)}} {}
+        routes{
+            {SandboxContent::Origin().Text(), Concat("https://127.0.0.1:", server.Port(), "/")},
+            {"https://" + Deployment::Current().publicWebHost + "/",
+             Concat("https://127.0.0.1:", server.Port(), "/web/")},
+            {SandboxContent::Origin().Origin() + ReportPath, Concat("https://127.0.0.1:", server.Port(), ReportPath)}} {
+  }
 
   Task<HttpResponse> Send(HttpRequest request, CancelToken token) override {
     const std::string address = request.uri.Text();

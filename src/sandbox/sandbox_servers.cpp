@@ -1,7 +1,7 @@
 #include "sandbox/sandbox_servers.h"
 
-#include "sandbox/packets/handshake_packets.h"
 #include "sandbox/audio/voices.h"
+#include "sandbox/packets/handshake_packets.h"
 #include "sandbox/server/doors.h"
 #include "sandbox/server/realm.h"
 #include "sandbox/server/visit.h"

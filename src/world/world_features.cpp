@@ -23,11 +23,14 @@ class WorldFeatures::Driver final : public Component {
 
 WorldFeatures::WorldFeatures(Engine& engine, const Clock& clock)
     : renderBudget(engine),
-      environment(engine, clock), display(engine, environment, BaseLight()),
+      environment(engine, clock),
+      display(engine, environment, BaseLight()),
       engine(engine),
       object(SceneObject::Create("World environment")) {
   object->Add<Driver>(*this);
-  display.grade = [this] { return LightGrade::At(environment.sky.SunDirection().y, environment.weather.State().overcast); };
+  display.grade = [this] {
+    return LightGrade::At(environment.sky.SunDirection().y, environment.weather.State().overcast);
+  };
 }
 
 void WorldFeatures::LateUpdate() {
@@ -47,7 +50,8 @@ void WorldFeatures::LateUpdate() {
 void WorldFeatures::TickEnvironment(Camera* camera) {
   const GalleryCamera* orbit = camera ? camera->Owner().Find<GalleryCamera>() : nullptr;
   if (!camera || !camera->IsRunning() || (orbit && !orbit->GameplayView())) return environment.Disable();
-  if (const SceneObject* focus = orbit ? orbit->Target() : &camera->Owner()) environment.Tick(*camera, focus->Position());
+  if (const SceneObject* focus = orbit ? orbit->Target() : &camera->Owner())
+    environment.Tick(*camera, focus->Position());
 }
 
 void WorldFeatures::CullDetail(Vec3 eye) {

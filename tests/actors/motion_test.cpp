@@ -17,7 +17,8 @@ TEST(Coordinates, GoToTheEngineAndBack) {
   EXPECT_EQ(EnginePosition({100, 200, 300}), Vec3(-1, 3, 2));
   EXPECT_EQ(ToServer({0.125f, 0, 0}).x, -12);  // halves go to even
   EXPECT_EQ(ToServer({0.165f, 0, 0}).x, -16);
-  for (int x = -500'000; x <= 500'000; x += 997) ASSERT_EQ(ToServer(EnginePosition({x, -x, x})), WorldPosition(x, -x, x));
+  for (int x = -500'000; x <= 500'000; x += 997)
+    ASSERT_EQ(ToServer(EnginePosition({x, -x, x})), WorldPosition(x, -x, x));
   EXPECT_TRUE(Near(ServerRotation(0) * Vec3(0, 0, 1), Unit(EnginePosition({100, 0, 0}))));
   EXPECT_TRUE(Near(ServerRotation(65536 + 16384) * Vec3(0, 0, 1), Unit(EnginePosition({0, 100, 0}))));
   EXPECT_THROW(MotionPointFor({0, NAN, 0}), RangeError);

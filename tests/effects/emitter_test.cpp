@@ -15,9 +15,10 @@ using Outcome = SourceSkillEmitter::Outcome;
 
 const std::string MeshPath = "SkillEffects/meshes/wedge";
 // A triangle whose corners lie at (0, 0, 0) in the first frame, and at (1, 2, 4) in the second.
-const std::string Wedge = R"({"sections":[{"texture":"SkillEffects/textures/white","positions":[1,0,0,0,1,0,0,0,1],)"
-                          R"("uv":[0,0,1,0,0,0.25],"indices":[0,1,2],"vertices":[0,0,0]}],"vertexCount":1,"frameCount":2,)"
-                          R"("rate":2,"frameSpan":{"x":1,"y":2,"z":4},"frameAsset":"SkillEffects/meshes/wedge"})";
+const std::string Wedge =
+    R"({"sections":[{"texture":"SkillEffects/textures/white","positions":[1,0,0,0,1,0,0,0,1],)"
+    R"("uv":[0,0,1,0,0,0.25],"indices":[0,1,2],"vertices":[0,0,0]}],"vertexCount":1,"frameCount":2,)"
+    R"("rate":2,"frameSpan":{"x":1,"y":2,"z":4},"frameAsset":"SkillEffects/meshes/wedge"})";
 const Bytes WedgeFrames{0, 0, 0, 0, 0, 0, 255, 255, 255, 255, 255, 255};
 
 Emitter Lively() {
@@ -32,8 +33,17 @@ Emitter Lively() {
 
 Emitter Lightning() {
   Emitter record = Lively();
-  record.beam = {.endMode = 2, .lowPoints = 5, .highPoints = 9, .sheets = 2, .ends = {{Exactly({100, 0, 0}), 1}}, .distance{},
-                 .lowNoise = record.location, .highNoise = record.location, .uScale = 1, .vScale = 1, .bezier{}};
+  record.beam = {.endMode = 2,
+                 .lowPoints = 5,
+                 .highPoints = 9,
+                 .sheets = 2,
+                 .ends = {{Exactly({100, 0, 0}), 1}},
+                 .distance{},
+                 .lowNoise = record.location,
+                 .highNoise = record.location,
+                 .uScale = 1,
+                 .vScale = 1,
+                 .bezier{}};
   return record;
 }
 
@@ -52,7 +62,8 @@ class Emitters : public EngineFixture, protected EffectStage {
     Hold(WhitePath);
     assets->meshes.LoadMeshBlocking(MeshPath);
   }
-  Outcome Configure(const Emitter& record, std::uint32_t seed = 1, SourceSkillEmitter::Allowance allowance = {64, 24576}) {
+  Outcome Configure(const Emitter& record, std::uint32_t seed = 1,
+                    SourceSkillEmitter::Allowance allowance = {64, 24576}) {
     return emitter.Configure(std::make_shared<Emitter>(record), seed, allowance);
   }
   std::vector<Vec3> Corners(const EmitterMoment& moment) {
@@ -144,8 +155,12 @@ TEST_F(Emitters, AreBornAgainUntilTheyAreStopped) {
   record.delay = {0.2f, 0.2f};
   record.rate = 2;
   Configure(record);
-  const std::pair<EmitterMoment, int> cases[] = {{{.age = 0.19f}, 0}, {{.age = 0.21f}, 1}, {{.age = 0.75f}, 0}, {{.age = 0.75f, .looping = true}, 1},
-                                                 {{.age = 0.6f, .looping = true}, 0}, {{.age = 1.25f, .looping = true, .stopAge = 1}, 0},
+  const std::pair<EmitterMoment, int> cases[] = {{{.age = 0.19f}, 0},
+                                                 {{.age = 0.21f}, 1},
+                                                 {{.age = 0.75f}, 0},
+                                                 {{.age = 0.75f, .looping = true}, 1},
+                                                 {{.age = 0.6f, .looping = true}, 0},
+                                                 {{.age = 1.25f, .looping = true, .stopAge = 1}, 0},
                                                  {{.age = 0.3f, .scale = NAN}, 0}};
   for (const auto& [moment, visible] : cases) {
     EXPECT_EQ(Visible(moment), visible) << moment.age;
@@ -273,7 +288,8 @@ class DrawnEmitters : public DrawingFixture, protected EffectStage {
 
   void Draw(const Snapshot<Emitter>& record, float age = 0.5f) {
     if (emitter.Configure(record, 1, {64, 24576}) != Outcome::Ready) return;
-    for (const float at : {1e9f, age}) emitter.Sample({.age = at, .looping = true, .camera = &this->DrawingFixture::camera});
+    for (const float at : {1e9f, age})
+      emitter.Sample({.age = at, .looping = true, .camera = &this->DrawingFixture::camera});
   }
 
   SourceSkillEmitter emitter{*assets};
@@ -331,11 +347,16 @@ TEST_F(DrawnEmitters, ADamagedMeshIsRefusedOrSafeToDraw) {
 }
 
 TEST(EffectMeshFiles, AreCheckedRuleByRule) {
-  const std::tuple<const char*, const char*, bool> cases[] = {
-      {"[0,1,2]", "[0,1,3]", false}, {"[0,0,0]", "[0,0,1]", false}, {"[0,0,0]", "[0,0]", false}, {",0.25]", "]", false},
-      {R"(1,"frameCount":2)", R"(65535,"frameCount":6)", true}, {R"(1,"frameCount":2)", R"(65535,"frameCount":7)", false},
-      {"meshes/wedge", "wedge", false}, {R"(1,"frameCount":2)", R"(0,"frameCount":0)", true}};
-  for (const auto& [from, to, valid] : cases) EXPECT_EQ(bool(EffectMeshes::Parse(AsBytes(Replace(Wedge, from, to)))), valid) << to;
+  const std::tuple<const char*, const char*, bool> cases[] = {{"[0,1,2]", "[0,1,3]", false},
+                                                              {"[0,0,0]", "[0,0,1]", false},
+                                                              {"[0,0,0]", "[0,0]", false},
+                                                              {",0.25]", "]", false},
+                                                              {R"(1,"frameCount":2)", R"(65535,"frameCount":6)", true},
+                                                              {R"(1,"frameCount":2)", R"(65535,"frameCount":7)", false},
+                                                              {"meshes/wedge", "wedge", false},
+                                                              {R"(1,"frameCount":2)", R"(0,"frameCount":0)", true}};
+  for (const auto& [from, to, valid] : cases)
+    EXPECT_EQ(bool(EffectMeshes::Parse(AsBytes(Replace(Wedge, from, to)))), valid) << to;
 }
 
 }  // namespace

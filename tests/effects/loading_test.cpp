@@ -241,7 +241,8 @@ TEST_F(DeliveredEffects, AFailedPackIsTriedAgainAfterTenSeconds) {
 }
 
 TEST_F(DeliveredEffects, ThePrefetchGivesUpAtTheFourthFailure) {
-  EffectBankManifest manifest = FromJson<EffectBankManifest>(AsText(ReadFile(site.source / "effects/manifest.json", Mebibyte)));
+  EffectBankManifest manifest =
+      FromJson<EffectBankManifest>(AsText(ReadFile(site.source / "effects/manifest.json", Mebibyte)));
   manifest.packs.resize(7, PackOf(first));
   manifest.version = std::string(64, 'b');
   site.WriteSource("effects/manifest.json", AsBytes(ToJson(manifest)));

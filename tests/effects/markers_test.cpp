@@ -62,7 +62,8 @@ TEST_F(Markers, TheDieLandsWithItsNumberUp) {
     ++own.diceRevision;
     EXPECT_TRUE(Near(After(0.55)->Die()->Position(), {-1, 0.75f, 0}));
     const SceneObject& die = *After(0.6)->Die();
-    EXPECT_EQ(std::ranges::count_if(die.Children(), [](const SceneObject* pip) { return pip->Position().y > 0.27f; }), own.diceNumber);
+    EXPECT_EQ(std::ranges::count_if(die.Children(), [](const SceneObject* pip) { return pip->Position().y > 0.27f; }),
+              own.diceNumber);
     EXPECT_FALSE(After(2.9)->DiceVisible());
   }
 }
@@ -117,7 +118,8 @@ TEST_F(Sites, TheNearerOneWinsWhicheverBudgetIsShort) {
   const std::tuple<const char*, std::vector<EffectData::Emitter>, int, int> cases[] = {
       {"emitters", std::vector(21, Billboards()), 1, 40}, {"particles", std::vector(3, Billboards(512)), 2, 1536}};
   for (const auto& [name, records, sites, particles] : cases) {
-    WorldEmitters emitters(*assets, {{{"far", Loaded(name, records), {5000, 0, 0}}}, {{9, Loaded("near", std::vector(20, Billboards(2))), 0}}});
+    WorldEmitters emitters(*assets, {{{"far", Loaded(name, records), {5000, 0, 0}}},
+                                     {{9, Loaded("near", std::vector(20, Billboards(2))), 0}}});
     emitters.Tick({}, nullptr, now);
     emitters.Npc(1, 9, {});
     emitters.Tick({}, nullptr, now);

@@ -8,7 +8,8 @@ namespace {
 using namespace places;
 
 TEST(Footing, PeopleStandFreeOnTheFloorThatTheirPlaceNames) {
-  std::vector<Point> all{Square, WestGate.at, Pasture, Quay, PierHead, IslePier, Isle, BorderStone, Bridge, Towpath, Glade, SnowCamp, SnowTower};
+  std::vector<Point> all{Square,      WestGate.at, Pasture, Quay,  PierHead, IslePier, Isle,
+                         BorderStone, Bridge,      Towpath, Glade, SnowCamp, SnowTower};
   for (const Spot& spot : Townspeople) all.push_back(spot.at);
   for (const Point& at : all) {
     EXPECT_NEAR(FloorZ(at.x, at.y, at.z), at.z, 1) << at.x << " " << at.y;

@@ -28,7 +28,8 @@ TEST(SandboxWearing, BothHandsPushOutTheLanternAndTheLobbyRemembersIt) {
 
   Await(player.ReturnToLobby());
   const EquipmentAppearance& listed = *player.FindCharacter("Мирта")->equipment;
-  EXPECT_THAT((std::array{listed.Display(7), listed.Display(8), listed.Display(13)}), testing::ElementsAre(0, item::Lantern, item::SeaCloak));
+  EXPECT_THAT((std::array{listed.Display(7), listed.Display(8), listed.Display(13)}),
+              testing::ElementsAre(0, item::Lantern, item::SeaCloak));
 }
 
 }  // namespace

@@ -33,10 +33,10 @@ struct BeastRig {
   Flight flight = Flight::Never;
 
   BeastGait walk, run;
-  float lunge;              // how far it throws itself at a foe
-  float deadHeight;         // of the body's joint
-  float deadRoll = 88;      // degrees
-  float tossing = 0;        // 1: it strikes upwards with its head instead of biting
+  float lunge;          // how far it throws itself at a foe
+  float deadHeight;     // of the body's joint
+  float deadRoll = 88;  // degrees
+  float tossing = 0;    // 1: it strikes upwards with its head instead of biting
 };
 
 /// wait, walk, run, atk01, atkwait, SpAtk01, social01 and death.

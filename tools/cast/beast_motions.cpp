@@ -41,8 +41,13 @@ class Animal {
 };
 
 Bearing Animal::Flying(float turns, float height) const {
-  return {.shift = {0, height - 0.05f * Height() * Wave(turns), 0}, .turn = {8, 0, 0}, .head = {4, 0, 0},
-          .tail = {4 * Wave(turns), 0, 0}, .spread = 1, .flap = turns, .tucked = 1};
+  return {.shift = {0, height - 0.05f * Height() * Wave(turns), 0},
+          .turn = {8, 0, 0},
+          .head = {4, 0, 0},
+          .tail = {4 * Wave(turns), 0, 0},
+          .spread = 1,
+          .flap = turns,
+          .tucked = 1};
 }
 
 Bearing Animal::Waiting(float share) const {
@@ -171,8 +176,9 @@ Stance Animal::Standing(const Bearing& b) const {
   const Pose body = s.InModel(BeastRig::Body);
   const float flying = rig.wings.left == BeastRig::None ? 0 : b.spread;
   for (const BeastRig::Leg& leg : rig.legs) {
-        const Vec3 rest = skeleton[leg.foot].joint, lifted = b.step ? b.step(leg) : Vec3();
-    const Vec3 drawnUp = (rest - skeleton[BeastRig::Body].joint) * Vec3(0.9f, Mix(0.72f, 0.4f, flying), 1) - Vec3(0, 0, Mix(0.15f, 0.62f, flying) * Height());
+    const Vec3 rest = skeleton[leg.foot].joint, lifted = b.step ? b.step(leg) : Vec3();
+    const Vec3 drawnUp = (rest - skeleton[BeastRig::Body].joint) * Vec3(0.9f, Mix(0.72f, 0.4f, flying), 1) -
+                         Vec3(0, 0, Mix(0.15f, 0.62f, flying) * Height());
     s.Reach(leg.foot, glm::mix(rest + lifted, body(drawnUp), b.tucked), body.rotation * leg.bendsTo);
     const Quat trailing = Turn({std::min(40.0f, 200 * lifted.y), 0, 0});
     s.Aim(leg.foot, glm::slerp(trailing, body.rotation * Turn({Mix(45, 150, flying), 0, 0}), b.tucked));
@@ -185,7 +191,8 @@ Stance Animal::Standing(const Bearing& b) const {
 std::vector<Clip> BeastClips(const Skeleton& skeleton, const BeastRig& rig) {
   const Animal animal(skeleton, rig);
   const auto clip = [&](const char* name, float seconds, int frames, Bearing (Animal::*motion)(float) const) {
-    return Record(name, seconds, frames / seconds, [&](float share) { return animal.Standing((animal.*motion)(share)); });
+    return Record(name, seconds, frames / seconds,
+                  [&](float share) { return animal.Standing((animal.*motion)(share)); });
   };
   const bool hovers = rig.flight == BeastRig::Flight::Always;
   return {clip("wait", hovers ? 5 * rig.run.seconds : 6, 48, &Animal::Waiting),

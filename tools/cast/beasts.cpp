@@ -38,7 +38,8 @@ class Whittler : public Carver {
   void Tube(const std::vector<Section>& sections, const Fur& fur, int sides = 8) {
     const auto point = [&](int i, int j) {
       const float angle = (i + 0.5f) * 2 * Pi / sides;
-      return Vec3(-std::sin(angle) * sections[j].width, sections[j].y + std::cos(angle) * sections[j].height, sections[j].z);
+      return Vec3(-std::sin(angle) * sections[j].width, sections[j].y + std::cos(angle) * sections[j].height,
+                  sections[j].z);
     };
     for (int i = 0; i < sides; ++i) {
       const float up = std::cos((i + 1) * 2 * Pi / sides);
@@ -67,7 +68,8 @@ class Whittler : public Carver {
   void Legs(const LegCut& cut, Vec2 walkPhases, Vec2 runPhases) {
     const std::string pair = rig.legs.empty() ? "" : std::to_string(rig.legs.size() / 2 + 1);
     for (const int side : {0, 1}) {
-      const Vec3 mirror(side ? 1 : -1, 1, 1), hip = cut.hip * mirror, knee = cut.knee * mirror, ankle = cut.ankle * mirror;
+      const Vec3 mirror(side ? 1 : -1, 1, 1), hip = cut.hip * mirror, knee = cut.knee * mirror,
+                                              ankle = cut.ankle * mirror;
       const std::string name = side ? "Bip01_R_" : "Bip01_L_";
       const int thigh = AddBone(name + "Thigh" + pair, Body, hip);
       Paint(cut.upper);
@@ -80,7 +82,9 @@ class Whittler : public Carver {
       const int foot = AddBone(name + "Foot" + pair, shin, ankle);
       Paint(cut.sole);
       Lathe({ankle.x, 0, ankle.z},
-            {{0, 0}, {0, cut.paw.x, cut.paw.z, 0.4f * cut.paw.z}, {cut.paw.y, cut.paw.x, cut.paw.z, 0.3f * cut.paw.z},
+            {{0, 0},
+             {0, cut.paw.x, cut.paw.z, 0.4f * cut.paw.z},
+             {cut.paw.y, cut.paw.x, cut.paw.z, 0.3f * cut.paw.z},
              {ankle.y + cut.paw.y, 0.8f * cut.radii.z}},
             6);
       rig.legs.push_back({foot, knee - (hip + ankle) / 2.0f, walkPhases[side], runPhases[side]});
@@ -107,22 +111,51 @@ void Enlarge(Shape& shape, size_t first, Vec3 centre, float factor) {
 
 void MakeWolf(Creature& creature, const Fur& fur, uint32_t eyes, float headSize, float size) {
   Whittler w(creature, {0, 0.62f, 0});
-  w.Tube({{-0.52f, 0.66f, 0, 0}, {-0.46f, 0.64f, 0.11f, 0.11f}, {-0.3f, 0.64f, 0.135f, 0.13f}, {-0.12f, 0.645f, 0.115f, 0.115f},
-          {0.12f, 0.61f, 0.155f, 0.18f}, {0.32f, 0.62f, 0.17f, 0.2f}, {0.46f, 0.64f, 0.11f, 0.14f}, {0.5f, 0.64f, 0, 0}},
+  w.Tube({{-0.52f, 0.66f, 0, 0},
+          {-0.46f, 0.64f, 0.11f, 0.11f},
+          {-0.3f, 0.64f, 0.135f, 0.13f},
+          {-0.12f, 0.645f, 0.115f, 0.115f},
+          {0.12f, 0.61f, 0.155f, 0.18f},
+          {0.32f, 0.62f, 0.17f, 0.2f},
+          {0.46f, 0.64f, 0.11f, 0.14f},
+          {0.5f, 0.64f, 0, 0}},
          fur);
-  w.Legs({{0.1f, 0.58f, -0.34f}, {0.11f, 0.32f, -0.46f}, {0.11f, 0.05f, -0.36f}, {0.11f, 0.045f, 0.031f}, {0.042f, 0.03f, 0.06f}, fur.flank, fur.flank, fur.belly},
+  w.Legs({{0.1f, 0.58f, -0.34f},
+          {0.11f, 0.32f, -0.46f},
+          {0.11f, 0.05f, -0.36f},
+          {0.11f, 0.045f, 0.031f},
+          {0.042f, 0.03f, 0.06f},
+          fur.flank,
+          fur.flank,
+          fur.belly},
          {0, 0.5f}, {0, 0.92f});
-  w.Legs({{0.115f, 0.56f, 0.3f}, {0.115f, 0.31f, 0.23f}, {0.11f, 0.05f, 0.31f}, {0.09f, 0.047f, 0.032f}, {0.044f, 0.03f, 0.06f}, fur.flank, fur.flank, fur.belly},
+  w.Legs({{0.115f, 0.56f, 0.3f},
+          {0.115f, 0.31f, 0.23f},
+          {0.11f, 0.05f, 0.31f},
+          {0.09f, 0.047f, 0.032f},
+          {0.044f, 0.03f, 0.06f},
+          fur.flank,
+          fur.flank,
+          fur.belly},
          {0.75f, 0.25f}, {0.55f, 0.45f});
   w.rig.tail = w.AddBone("Tail", Body, {0, 0.68f, -0.47f});
-  w.Tube({{-0.9f, 0.36f, 0, 0}, {-0.78f, 0.46f, 0.055f, 0.075f}, {-0.62f, 0.6f, 0.06f, 0.08f}, {-0.45f, 0.68f, 0.03f, 0.04f}}, fur, 6);
+  w.Tube({{-0.9f, 0.36f, 0, 0},
+          {-0.78f, 0.46f, 0.055f, 0.075f},
+          {-0.62f, 0.6f, 0.06f, 0.08f},
+          {-0.45f, 0.68f, 0.03f, 0.04f}},
+         fur, 6);
 
   w.rig.head = w.AddBone("Bip01_head", Body, {0, 0.7f, 0.38f});
   // The ruff.
-  w.Tube({{0.24f, 0.69f, 0, 0}, {0.3f, 0.68f, 0.185f, 0.21f}, {0.46f, 0.73f, 0.16f, 0.19f}, {0.6f, 0.8f, 0.09f, 0.1f}}, fur);
+  w.Tube({{0.24f, 0.69f, 0, 0}, {0.3f, 0.68f, 0.185f, 0.21f}, {0.46f, 0.73f, 0.16f, 0.19f}, {0.6f, 0.8f, 0.09f, 0.1f}},
+         fur);
   const size_t skull = w.shape.size();
-  w.Tube({{0.5f, 0.82f, 0, 0}, {0.55f, 0.82f, 0.115f, 0.105f}, {0.66f, 0.825f, 0.11f, 0.098f}, {0.74f, 0.805f, 0.056f, 0.052f},
-          {0.88f, 0.79f, 0.036f, 0.032f}, {0.89f, 0.79f, 0, 0}},
+  w.Tube({{0.5f, 0.82f, 0, 0},
+          {0.55f, 0.82f, 0.115f, 0.105f},
+          {0.66f, 0.825f, 0.11f, 0.098f},
+          {0.74f, 0.805f, 0.056f, 0.052f},
+          {0.88f, 0.79f, 0.036f, 0.032f},
+          {0.89f, 0.79f, 0, 0}},
          fur);
   w.Spikes(fur.back, {0.062f, 0.88f, 0.58f}, {0.09f, 1.02f, 0.57f}, 0.046f);
   w.Spikes(fur.belly, {0.07f, 0.79f, 0.63f}, {0.175f, 0.74f, 0.53f}, 0.05f);
@@ -131,7 +164,10 @@ void MakeWolf(Creature& creature, const Fur& fur, uint32_t eyes, float headSize,
   w.Paint(0x1f1c1c);
   w.Ball({0, 0.803f, 0.89f}, {0.025f, 0.02f, 0.02f}, 3, 6);
   w.rig.jaw = w.AddBone("Jaw", w.rig.head, {0, 0.765f, 0.66f});
-  w.Tube({{0.62f, 0.76f, 0.06f, 0.035f}, {0.74f, 0.752f, 0.044f, 0.024f}, {0.86f, 0.752f, 0.026f, 0.014f}, {0.865f, 0.752f, 0, 0}},
+  w.Tube({{0.62f, 0.76f, 0.06f, 0.035f},
+          {0.74f, 0.752f, 0.044f, 0.024f},
+          {0.86f, 0.752f, 0.026f, 0.014f},
+          {0.865f, 0.752f, 0, 0}},
          {0x7a2a2c, fur.belly, fur.belly}, 6);
   Enlarge(w.shape, skull, {0, 0.78f, 0.62f}, headSize);
 
@@ -148,7 +184,8 @@ void CarveSaddle(Whittler& w, Vec3 seat, float width) {
   const auto blanket = [&](float span, float length, float lift) {
     w.Sheet(Columns, 1, [&](int i, int j) {
       const float angle = span * (2.0f * i / Columns - 1), radius = width + lift;
-      return seat + Vec3(-std::sin(angle) * radius, std::cos(angle) * radius * 1.1f - 1.2f * width, j ? length : -length);
+      return seat +
+             Vec3(-std::sin(angle) * radius, std::cos(angle) * radius * 1.1f - 1.2f * width, j ? length : -length);
     });
   };
   w.Paint(OldBrass);
@@ -157,31 +194,61 @@ void CarveSaddle(Whittler& w, Vec3 seat, float width) {
   blanket(1.4f, 0.82f * width, 0.035f * width);
   w.Paint(Leather);
   blanket(0.75f, 0.58f * width, 0.08f * width);
-  for (const float end : {-0.6f, 0.6f}) w.Ball(seat + Vec3(0, 0.02f, end) * width, Vec3(0.4f, 0.24f, 0.14f) * width, 4, 6);
+  for (const float end : {-0.6f, 0.6f})
+    w.Ball(seat + Vec3(0, 0.02f, end) * width, Vec3(0.4f, 0.24f, 0.14f) * width, 4, 6);
 }
 
 void MakeBoar(Creature& creature, const Fur& fur, bool saddled) {
   Whittler w(creature, {0, 0.55f, 0});
-  w.Tube({{-0.56f, 0.56f, 0, 0}, {-0.5f, 0.55f, 0.16f, 0.17f}, {-0.3f, 0.54f, 0.235f, 0.245f}, {0.02f, 0.54f, 0.255f, 0.275f},
-          {0.26f, 0.58f, 0.265f, 0.325f}, {0.44f, 0.57f, 0.2f, 0.26f}, {0.48f, 0.57f, 0, 0}},
+  w.Tube({{-0.56f, 0.56f, 0, 0},
+          {-0.5f, 0.55f, 0.16f, 0.17f},
+          {-0.3f, 0.54f, 0.235f, 0.245f},
+          {0.02f, 0.54f, 0.255f, 0.275f},
+          {0.26f, 0.58f, 0.265f, 0.325f},
+          {0.44f, 0.57f, 0.2f, 0.26f},
+          {0.48f, 0.57f, 0, 0}},
          fur);
   w.Paint(Soot);
   for (float z = saddled ? 0.26f : -0.3f; z < 0.45f; z += 0.085f) {
     const float back = 0.74f + 0.11f * Ease(-0.3f, 0.26f, z);
     w.Rod({0, back - 0.02f, z}, {0, back + 0.13f, z - 0.07f}, 0.055f, 0.004f, 4);
   }
-  w.Legs({{0.14f, 0.46f, -0.32f}, {0.15f, 0.25f, -0.41f}, {0.15f, 0.05f, -0.33f}, {0.135f, 0.052f, 0.036f}, {0.045f, 0.035f, 0.05f}, fur.flank, fur.back, Soot},
+  w.Legs({{0.14f, 0.46f, -0.32f},
+          {0.15f, 0.25f, -0.41f},
+          {0.15f, 0.05f, -0.33f},
+          {0.135f, 0.052f, 0.036f},
+          {0.045f, 0.035f, 0.05f},
+          fur.flank,
+          fur.back,
+          Soot},
          {0, 0.5f}, {0, 0.92f});
-  w.Legs({{0.16f, 0.46f, 0.27f}, {0.16f, 0.25f, 0.2f}, {0.15f, 0.05f, 0.28f}, {0.12f, 0.054f, 0.037f}, {0.046f, 0.035f, 0.05f}, fur.flank, fur.back, Soot},
+  w.Legs({{0.16f, 0.46f, 0.27f},
+          {0.16f, 0.25f, 0.2f},
+          {0.15f, 0.05f, 0.28f},
+          {0.12f, 0.054f, 0.037f},
+          {0.046f, 0.035f, 0.05f},
+          fur.flank,
+          fur.back,
+          Soot},
          {0.75f, 0.25f}, {0.55f, 0.45f});
   w.rig.tail = w.AddBone("Tail", Body, {0, 0.66f, -0.5f});
-  w.Tube({{-0.66f, 0.42f, 0, 0}, {-0.63f, 0.5f, 0.03f, 0.05f}, {-0.59f, 0.62f, 0.014f, 0.024f}, {-0.48f, 0.67f, 0.02f, 0.02f}}, fur, 5);
+  w.Tube({{-0.66f, 0.42f, 0, 0},
+          {-0.63f, 0.5f, 0.03f, 0.05f},
+          {-0.59f, 0.62f, 0.014f, 0.024f},
+          {-0.48f, 0.67f, 0.02f, 0.02f}},
+         fur, 5);
 
   w.rig.head = w.AddBone("Bip01_head", Body, {0, 0.58f, 0.38f});
-  w.Tube({{0.32f, 0.57f, 0, 0}, {0.4f, 0.57f, 0.205f, 0.25f}, {0.58f, 0.53f, 0.17f, 0.195f}, {0.72f, 0.46f, 0.092f, 0.1f},
+  w.Tube({{0.32f, 0.57f, 0, 0},
+          {0.4f, 0.57f, 0.205f, 0.25f},
+          {0.58f, 0.53f, 0.17f, 0.195f},
+          {0.72f, 0.46f, 0.092f, 0.1f},
           {0.86f, 0.41f, 0.066f, 0.064f}},
          fur);
-  w.Tube({{0.85f, 0.41f, 0.06f, 0.06f}, {0.86f, 0.41f, 0.078f, 0.072f}, {0.895f, 0.405f, 0.074f, 0.068f}, {0.895f, 0.405f, 0, 0}},
+  w.Tube({{0.85f, 0.41f, 0.06f, 0.06f},
+          {0.86f, 0.41f, 0.078f, 0.072f},
+          {0.895f, 0.405f, 0.074f, 0.068f},
+          {0.895f, 0.405f, 0, 0}},
          {0xa2838a, 0xa2838a, 0xa2838a});
   w.Eyes(Soot, {0.028f, 0.41f, 0.892f}, 0.014f);
   w.Eyes(0x1f1c1c, {0.105f, 0.578f, 0.635f}, 0.019f);
@@ -211,7 +278,15 @@ void MakeCrab(Creature& creature) {
   for (const int pair : {0, 1, 2}) {
     const float z = -0.13f + 0.1f * pair;
     const Vec2 phases = pair == 1 ? Vec2(0.5f, 0) : Vec2(0, 0.5f);
-    w.Legs({{0.24f, 0.23f, z}, {0.46f, 0.32f, 1.8f * z}, {0.56f, 0.02f, 2.4f * z}, {0.036f, 0.03f, 0.01f}, Vec3(0.008f), Limb, Limb, Soot}, phases, phases);
+    w.Legs({{0.24f, 0.23f, z},
+            {0.46f, 0.32f, 1.8f * z},
+            {0.56f, 0.02f, 2.4f * z},
+            {0.036f, 0.03f, 0.01f},
+            Vec3(0.008f),
+            Limb,
+            Limb,
+            Soot},
+           phases, phases);
   }
   for (const float s : {-1.0f, 1.0f}) {
     const std::string side = s < 0 ? "L" : "R";
@@ -239,7 +314,8 @@ void MakeCrab(Creature& creature) {
 void CarveWing(Whittler& w, float s) {
   constexpr uint32_t Grey = 0x9fa6b6, White = 0xe8eef4, Tip = 0x34322f;
   // From the shoulder outwards: x, and z of the leading and the trailing edge.
-  constexpr Vec3 Ribs[] = {{0.07f, 0.12f, -0.09f}, {0.36f, 0.16f, -0.06f}, {0.6f, 0.09f, -0.07f}, {0.8f, -0.05f, -0.07f}};
+  constexpr Vec3 Ribs[] = {
+      {0.07f, 0.12f, -0.09f}, {0.36f, 0.16f, -0.06f}, {0.6f, 0.09f, -0.07f}, {0.8f, -0.05f, -0.07f}};
   constexpr float Level = 0.345f;
   const std::string side = s < 0 ? "L" : "R";
   const int wing = w.AddBone("Wing_" + side + "1", Body, {0.085f * s, Level, 0.12f});
@@ -262,10 +338,20 @@ void MakeGull(Creature& creature, BeastRig::Flight flight, float size, bool sadd
   constexpr Fur Plumage{0xe8eef4, 0xe8eef4, 0xe6e2da};
   constexpr uint32_t Beak = 0xd2a445, Shank = 0xd9824a;
   Whittler w(creature, {0, 0.28f, 0});
-  w.Tube({{-0.24f, 0.3f, 0.03f, 0.018f}, {-0.1f, 0.28f, 0.085f, 0.078f}, {0.06f, 0.275f, 0.1f, 0.1f}, {0.17f, 0.3f, 0.072f, 0.08f},
+  w.Tube({{-0.24f, 0.3f, 0.03f, 0.018f},
+          {-0.1f, 0.28f, 0.085f, 0.078f},
+          {0.06f, 0.275f, 0.1f, 0.1f},
+          {0.17f, 0.3f, 0.072f, 0.08f},
           {0.21f, 0.31f, 0, 0}},
          {0x9fa6b6, Plumage.flank, Plumage.belly});
-  w.Legs({{0.04f, 0.21f, 0}, {0.042f, 0.115f, -0.035f}, {0.044f, 0.012f, 0.005f}, {0.03f, 0.009f, 0.007f}, {0.028f, 0.005f, 0.04f}, Plumage.belly, Shank, Shank},
+  w.Legs({{0.04f, 0.21f, 0},
+          {0.042f, 0.115f, -0.035f},
+          {0.044f, 0.012f, 0.005f},
+          {0.03f, 0.009f, 0.007f},
+          {0.028f, 0.005f, 0.04f},
+          Plumage.belly,
+          Shank,
+          Shank},
          {0, 0.5f}, {0, 0.5f});
   w.rig.tail = w.AddBone("Tail", Body, {0, 0.3f, -0.2f});
   w.Tube({{-0.37f, 0.315f, 0, 0}, {-0.35f, 0.315f, 0.07f, 0.006f}, {-0.18f, 0.298f, 0.045f, 0.028f}}, Plumage, 6);

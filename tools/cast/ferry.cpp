@@ -68,7 +68,8 @@ void LoadDeck(Carver& c) {
       for (const float end : {-0.45f, 0.45f}) c.Box({x + end, 0.055f, z}, {0.02f, 0.055f, 0.05f});
     }
   }
-  for (const Vec3& foot : {Vec3(-0.35f, 0, -1.1f), Vec3(-0.5f, 0, -1.3f), Vec3(-0.32f, 0, -1.36f)}) CarveBarrel(c, foot);
+  for (const Vec3& foot : {Vec3(-0.35f, 0, -1.1f), Vec3(-0.5f, 0, -1.3f), Vec3(-0.32f, 0, -1.36f)})
+    CarveBarrel(c, foot);
   c.Paint(0x7a5b40);
   c.Box({0.42f, 0.1f, -1.2f}, {0.13f, 0.1f, 0.1f});
   c.Box({0.72f, 0.09f, -1.3f}, {0.1f, 0.09f, 0.12f});

@@ -57,7 +57,8 @@ Proportions ProportionsOf(const sample::Body& body) {
   if (body.sex == sample::Sex::Female)
     p.shoulders *= 0.87f, p.waist *= 0.8f, p.hips *= 1.03f, p.girth *= 0.84f, p.head *= 1.01f, p.bust = 0.035f;
   const float headLevel = PlainJoint(Head).y;
-  const float height = HipLevel * p.legs + (headLevel - NeckSet - HipLevel) * p.trunk + (PlainHeight - headLevel) * p.head;
+  const float height =
+      HipLevel * p.legs + (headLevel - NeckSet - HipLevel) * p.trunk + (PlainHeight - headLevel) * p.head;
   for (float* measure : {&p.legs, &p.trunk, &p.head, &p.shoulders, &p.waist, &p.hips, &p.arms, &p.girth})
     *measure *= body.height * MetresPerUnit / height;
   return p;
@@ -87,13 +88,15 @@ Figure::Figure(const sample::Body& body) : body(body), build(ProportionsOf(body)
 float Figure::Depth() const { return DepthFor(std::max({build.shoulders, build.waist, build.hips})); }
 
 Vec3 Figure::Stretched(Vec3 point, int bone) const {
-  if (bone >= Head && bone <= Eyes) return Stretched(PlainJoint(Head) - Vec3(0, NeckSet, 0), Neck) + (point - PlainJoint(Head)) * build.head;
+  if (bone >= Head && bone <= Eyes)
+    return Stretched(PlainJoint(Head) - Vec3(0, NeckSet, 0), Neck) + (point - PlainJoint(Head)) * build.head;
   for (const Side& side : {Left, Right}) {
     if ((bone < side.arm || bone > side.weapon) && (bone != Shield || side.sign > 0)) continue;
     const Vec3 shoulder = PlainJoint(side.arm);
     return Stretched(shoulder, Chest) + (point - shoulder) * Vec3(build.girth, build.arms, build.girth);
   }
-  const float y = point.y < HipLevel ? point.y * build.legs : HipLevel * build.legs + (point.y - HipLevel) * build.trunk;
+  const float y =
+      point.y < HipLevel ? point.y * build.legs : HipLevel * build.legs + (point.y - HipLevel) * build.trunk;
   // A cloak hangs over what is widest, and has no waist.
   if (bone >= CloakTop && bone <= CloakHem) {
     const float breadth = Mix(build.shoulders, std::max(build.shoulders, build.hips), Ease(1.4f, 1, point.y));
@@ -113,7 +116,8 @@ Shape Figure::Fitted(Shape shape) const {
     // Both halves of a quad begin at the same corner, so they still share their normal afterwards.
     constexpr float Step = 0.01f;
     const Corner first = facet.corners[0];
-    const Vec3 across = glm::normalize(glm::cross(facet.normal, std::abs(facet.normal.y) < 0.9f ? Vec3(0, 1, 0) : Vec3(1, 0, 0)));
+    const Vec3 across =
+        glm::normalize(glm::cross(facet.normal, std::abs(facet.normal.y) < 0.9f ? Vec3(0, 1, 0) : Vec3(1, 0, 0)));
     const auto along = [&](Vec3 way) {
       return stretch(first.position + way * Step, first.binding) - stretch(first.position - way * Step, first.binding);
     };

@@ -26,7 +26,13 @@ enum : int {
 /// The bones of one half of the body, and the sign of x there.
 struct Side {
   constexpr Side(float sign, int arm)
-      : sign(sign), arm(arm), forearm(arm + 1), hand(arm + 2), weapon(arm + 3), thigh(arm + 4), shin(arm + 5),
+      : sign(sign),
+        arm(arm),
+        forearm(arm + 1),
+        hand(arm + 2),
+        weapon(arm + 3),
+        thigh(arm + 4),
+        shin(arm + 5),
         foot(arm + 6) {}
 
   float sign;

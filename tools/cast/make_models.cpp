@@ -35,8 +35,8 @@ void AddLooks(ModelsRole& role, const Figure& figure) {
 std::vector<ArmorPiece> AddGarments(ModelsRole& role, const Figure& figure, const std::vector<Garment>& garments) {
   std::vector<ArmorPiece> pieces;
   for (const Garment& garment : garments)
-    pieces.push_back({role.AddArmorModel(GarmentName(figure, garment), FromBank(GarmentScene(figure, garment))), garment.mesh,
-                      garment.letter});
+    pieces.push_back({role.AddArmorModel(GarmentName(figure, garment), FromBank(GarmentScene(figure, garment))),
+                      garment.mesh, garment.letter});
   return pieces;
 }
 

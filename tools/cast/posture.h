@@ -57,7 +57,9 @@ struct Key {
 };
 /// Smoothly through the keys, and never beyond them.
 Posture Through(std::initializer_list<Key> keys, float share);
-inline Posture Blend(const Posture& from, const Posture& to, float share) { return Through({{0, from}, {1, to}}, share); }
+inline Posture Blend(const Posture& from, const Posture& to, float share) {
+  return Through({{0, from}, {1, to}}, share);
+}
 
 /// 1 between `from` and `to`, reached and left within `edge`.
 inline float During(float from, float to, float edge, float share) {

@@ -33,10 +33,18 @@ std::vector<Shape> With(std::vector<Shape> clothes, Shape more) {
 }
 
 // The four outfits of the town.
-std::vector<Shape> Housewife(uint32_t skirt, uint32_t bodice) { return {Dress(skirt, bodice), Trousers(Charcoal), Shoes(Leather, Leather)}; }
-std::vector<Shape> Workman(uint32_t shirt, uint32_t apron) { return {Shirt(shirt), Apron(apron), Trousers(Charcoal), Boots(DarkLeather, Leather)}; }
-std::vector<Shape> Learned(uint32_t cloth, uint32_t trim) { return {Robe(cloth, trim), Trousers(Charcoal), Shoes(Leather, trim)}; }
-std::vector<Shape> Burgher(uint32_t cloth, uint32_t lining) { return {Coat(cloth, lining), Trousers(0x4a3f35), Boots(Leather, LightLeather)}; }
+std::vector<Shape> Housewife(uint32_t skirt, uint32_t bodice) {
+  return {Dress(skirt, bodice), Trousers(Charcoal), Shoes(Leather, Leather)};
+}
+std::vector<Shape> Workman(uint32_t shirt, uint32_t apron) {
+  return {Shirt(shirt), Apron(apron), Trousers(Charcoal), Boots(DarkLeather, Leather)};
+}
+std::vector<Shape> Learned(uint32_t cloth, uint32_t trim) {
+  return {Robe(cloth, trim), Trousers(Charcoal), Shoes(Leather, trim)};
+}
+std::vector<Shape> Burgher(uint32_t cloth, uint32_t lining) {
+  return {Coat(cloth, lining), Trousers(0x4a3f35), Boots(Leather, LightLeather)};
+}
 
 std::vector<Shape> Watchman() {
   namespace item = sample::item;

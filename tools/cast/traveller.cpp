@@ -12,9 +12,10 @@ Shape Traveller(const TravellerClothes& clothes) {
   namespace item = sample::item;
   const Figure& figure = TravellerFigure();
   Shape plain;
-  for (const Shape& piece : {Face(figure.body, 0), HairOf(figure.body, 0, 0).showing, Hood(clothes.cloak), Cloak(clothes.cloak, paints::Rust),
-                             Coat(clothes.coat, paints::Rust), WornShape(item::TravellerTrousers), WornShape(item::TravellerGloves),
-                             WornShape(item::TravellerBoots)})
+  for (const Shape& piece :
+       {Face(figure.body, 0), HairOf(figure.body, 0, 0).showing, Hood(clothes.cloak),
+        Cloak(clothes.cloak, paints::Rust), Coat(clothes.coat, paints::Rust), WornShape(item::TravellerTrousers),
+        WornShape(item::TravellerGloves), WornShape(item::TravellerBoots)})
     Put(plain, piece);
   Shape whole = figure.Fitted(plain);
   if (clothes.lantern) Put(whole, figure.Held(Lantern(), bones::Shield));

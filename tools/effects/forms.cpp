@@ -50,7 +50,8 @@ std::string Png(int width, int height, const std::function<Vec2(Vec2)>& paint) {
     for (int x = 0; x < width; ++x) {
       float light = 0, cover = 0;
       for (int i = 0; i < Samples * Samples; ++i) {
-        const Vec2 painted = paint((Vec2(x, y) + (Vec2(i % Samples, i / Samples) + 0.5f) / float(Samples)) / Vec2(width, height));
+        const Vec2 painted =
+            paint((Vec2(x, y) + (Vec2(i % Samples, i / Samples) + 0.5f) / float(Samples)) / Vec2(width, height));
         light += painted.x * painted.y;
         cover += painted.y;
       }
@@ -64,7 +65,8 @@ std::string Png(int width, int height, const std::function<Vec2(Vec2)>& paint) {
 Vec2 Shapes(Vec2 at) {
   constexpr float Margin = 1.06f;  // so that no cell bleeds into the next
   const Vec2 cell = at * Vec2(SignColumns, SignRows), p = (glm::fract(cell) * 2.0f - 1.0f) * Vec2(Margin, -Margin);
-  const Tone tone = std::max(std::abs(p.x), std::abs(p.y)) < 1 ? SignAt(Sign(int(cell.x) * SignRows + int(cell.y)), p) : Tone();
+  const Tone tone =
+      std::max(std::abs(p.x), std::abs(p.y)) < 1 ? SignAt(Sign(int(cell.x) * SignRows + int(cell.y)), p) : Tone();
   return {tone.value_or(0), tone.has_value()};
 }
 
@@ -93,8 +95,11 @@ class Facets {
       positions.insert(positions.end(), {places[point].x, places[point].y, places[point].z});
       indices.push_back(int(indices.size()));
     }
-    return {{"sections", Json::List({Json::Object({{"texture", "SkillEffects/textures/shapes"}, {"positions", Json::List(positions)},
-                                                   {"uv", Json::List(uv)}, {"indices", Json::List(indices)}, {"vertices", Json::List(points)}})})}};
+    return {{"sections", Json::List({Json::Object({{"texture", "SkillEffects/textures/shapes"},
+                                                   {"positions", Json::List(positions)},
+                                                   {"uv", Json::List(uv)},
+                                                   {"indices", Json::List(indices)},
+                                                   {"vertices", Json::List(points)}})})}};
   }
 
  private:
@@ -118,7 +123,8 @@ Json::Members Arc() {
   std::vector<Vec3> places;
   Facets facets;
   for (int step = 0; step <= Steps; ++step) {
-    const float along = float(step) / Steps, angle = Mix(1.3f, -1.1f, along), width = 0.24f * std::sin(Pi * along * along);
+    const float along = float(step) / Steps, angle = Mix(1.3f, -1.1f, along),
+                width = 0.24f * std::sin(Pi * along * along);
     const Vec3 out(std::cos(angle), std::sin(angle), 0), side(0, 0, width * 0.3f);
     places.insert(places.end(), {out, out * (1 - width) + side, out * (1 - width) - side});
     for (int at = 3 * step, flank = 1; step < Steps && flank <= 2; ++flank) {
@@ -137,7 +143,8 @@ void AddCrown(Files& files) {
     for (int tooth = 0; tooth < Teeth; ++tooth) {
       const auto round = [](float teeth) { return Vec3(Wave(teeth / Teeth + 0.25f), 0, Wave(teeth / Teeth)); };
       const float height = 0.6f + 0.35f * Wave(float(number) / Frames + 3.0f * tooth / Teeth);
-      places.insert(places.end(), {round(tooth) * 0.85f, round(tooth + 0.5f) * 0.85f, round(tooth + 0.5f) + Vec3(0, height, 0)});
+      places.insert(places.end(),
+                    {round(tooth) * 0.85f, round(tooth + 0.5f) * 0.85f, round(tooth + 0.5f) + Vec3(0, height, 0)});
     }
     return places;
   };
@@ -156,8 +163,12 @@ void AddCrown(Files& files) {
     }
   }
   Json::Members geometry = facets.Geometry(frame(0));
-  geometry.insert(geometry.end(), {{"vertexCount", 3 * Teeth}, {"frameCount", Frames}, {"rate", 10}, {"frameMin", Vector(Vec3(-1))},
-                                   {"frameSpan", Vector(Vec3(2))}, {"frameAsset", "SkillEffects/meshes/crown"}});
+  geometry.insert(geometry.end(), {{"vertexCount", 3 * Teeth},
+                                   {"frameCount", Frames},
+                                   {"rate", 10},
+                                   {"frameMin", Vector(Vec3(-1))},
+                                   {"frameSpan", Vector(Vec3(2))},
+                                   {"frameAsset", "SkillEffects/meshes/crown"}});
   files["meshes/crown.json"] = Json::Object(geometry).Text();
 }
 

@@ -18,12 +18,16 @@ void MakeEffects(const std::filesystem::path& folder) {
   AddComponents(files);
   std::string index, pack;
   for (const auto& [name, bytes] : files) {
-    index += "SkillEffects/" + name + "\t0\t" + std::to_string(pack.size()) + "\t" + std::to_string(bytes.size()) + "\n";
+    index +=
+        "SkillEffects/" + name + "\t0\t" + std::to_string(pack.size()) + "\t" + std::to_string(bytes.size()) + "\n";
     pack += bytes;
   }
-  SaveFile(folder / "manifest.json", Json::Object({{"schema_version", 1}, {"version", "@version"}, {"files", files.size()},
+  SaveFile(folder / "manifest.json", Json::Object({{"schema_version", 1},
+                                                   {"version", "@version"},
+                                                   {"files", files.size()},
                                                    {"index", SavePack(folder, "index.gz", index)},
-                                                   {"packs", Json::List({SavePack(folder, "pack-0.gz", pack)})}}).Text());
+                                                   {"packs", Json::List({SavePack(folder, "pack-0.gz", pack)})}})
+                                         .Text());
 }
 
 }  // namespace

@@ -15,7 +15,8 @@ Json WritePage(const std::filesystem::path& folder, int number, const Raster& pi
     SaveFile(folder / path, AstcFile(mip));
     mips.push_back(Json::Object({{"level", mips.size()}, {"blob", "@blob:" + path}}));
   }
-  return Json::Object({{"page", number}, {"width", picture.width}, {"height", picture.height}, {"astc_mips", Json::List(mips)}});
+  return Json::Object(
+      {{"page", number}, {"width", picture.width}, {"height", picture.height}, {"astc_mips", Json::List(mips)}});
 }
 
 }  // namespace
@@ -26,16 +27,32 @@ void WriteUiRole(const std::filesystem::path& folder, std::span<const AtlasPage>
     const int number = int(pageList.size());
     pageList.push_back(WritePage(folder, number, page.picture));
     for (const AtlasSprite& sprite : page.sprites) {
-      sprites.push_back(Json::Object({{"name", sprite.name}, {"page", number}, {"x", sprite.x}, {"y", sprite.y}, {"width", sprite.side}, {"height", sprite.side}}));
+      sprites.push_back(Json::Object({{"name", sprite.name},
+                                      {"page", number},
+                                      {"x", sprite.x},
+                                      {"y", sprite.y},
+                                      {"width", sprite.side},
+                                      {"height", sprite.side}}));
     }
   }
-  const Json atlas = Json::Object({{"schema_version", 2}, {"max_recommended_mip", 0}, {"coordinate_origin", Origin},
-                                   {"delivery_texture_encoding", Encoding}, {"source_atlas_sha256", Sha256("icons")}, {"srgb", true},
-                                   {"pages", Json::List(pageList)}, {"sprites", Json::List(sprites)}});
+  const Json atlas = Json::Object({{"schema_version", 2},
+                                   {"max_recommended_mip", 0},
+                                   {"coordinate_origin", Origin},
+                                   {"delivery_texture_encoding", Encoding},
+                                   {"source_atlas_sha256", Sha256("icons")},
+                                   {"srgb", true},
+                                   {"pages", Json::List(pageList)},
+                                   {"sprites", Json::List(sprites)}});
   const Json reference = Json::Object({{"id", "icons"}, {"descriptor", "@blob:icons.json"}});
-  const Json manifest = Json::Object({{"schema_version", 1}, {"version", "@version"}, {"source_manifest_sha256", Sha256(atlas.Text())},
-                                      {"texture_encoding", Encoding}, {"coordinate_origin", Origin}, {"atlases", Json::List({reference})},
-                                      {"glyph_tables", Json::Raw("[]")}, {"blobs", "@blobs"}, {"bytes", "@bytes"}});
+  const Json manifest = Json::Object({{"schema_version", 1},
+                                      {"version", "@version"},
+                                      {"source_manifest_sha256", Sha256(atlas.Text())},
+                                      {"texture_encoding", Encoding},
+                                      {"coordinate_origin", Origin},
+                                      {"atlases", Json::List({reference})},
+                                      {"glyph_tables", Json::Raw("[]")},
+                                      {"blobs", "@blobs"},
+                                      {"bytes", "@bytes"}});
   SaveFile(folder / "icons.json", atlas.Text());
   SaveFile(folder / "manifest.json", manifest.Text());
 }

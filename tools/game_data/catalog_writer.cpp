@@ -114,10 +114,13 @@ void WriteRow(NewDatabase& shard, NewDatabase& shared, const CatalogRow& row, in
   Json::Members defined, named;
   if (!row.icon.empty()) {
     defined.emplace_back("icon", "[" + row.icon + "]");
-    shard.Insert("resource_links", definitions, line, shared.Pooled("field_names", "icon"), shared.Pooled("resource_names", row.icon), "icon");
+    shard.Insert("resource_links", definitions, line, shared.Pooled("field_names", "icon"),
+                 shared.Pooled("resource_names", row.icon), "icon");
   }
   constexpr int RowsAtMost = 1'000'000;
-  for (int index = line; const auto& [field, text] : {std::pair("desc_param", &row.parameters), {"enchant_name", &row.enchantName}, {"enchant_desc", &row.enchantDescription}}) {
+  for (int index = line; const auto& [field, text] : {std::pair("desc_param", &row.parameters),
+                                                      {"enchant_name", &row.enchantName},
+                                                      {"enchant_desc", &row.enchantDescription}}) {
     if (!text->empty()) {
       named.emplace_back(field, std::to_string(index));
       shared.Insert("string_pool", names, row.locale, index, 1, shared.Pooled("texts", *text), line);
@@ -127,7 +130,8 @@ void WriteRow(NewDatabase& shard, NewDatabase& shared, const CatalogRow& row, in
   shard.Insert("definitions", row.kind, row.id, row.level, row.sublevel, row.locale, row.kind, definitions, line);
   shard.Insert("parameters", definitions, line, Packed(defined), "[]");
   const int name = shared.Pooled("texts", row.name), description = shared.Pooled("texts", row.description);
-  shard.Insert("localized_names", row.kind, row.id, row.level, row.sublevel, row.locale, 1, name, description, names, line);
+  shard.Insert("localized_names", row.kind, row.id, row.level, row.sublevel, row.locale, 1, name, description, names,
+               line);
   shard.Insert("parameters", names, line, Packed(named), "[]");
 }
 
@@ -163,14 +167,25 @@ void WriteCatalogRole(const fs::path& folder, std::span<const CatalogRow> rows) 
     for (int line = 0; const CatalogRow* row : members) WriteRow(shard, shared, *row, ++line);
     shard.Commit();
     const auto [first, last] = std::ranges::minmax(members, {}, &CatalogRow::id);
-    ranges.push_back(Json::Object({{"kind", group.first}, {"locale", group.second}, {"min_id", first->id}, {"max_id", last->id}, {"file", listing.Add(path)}}));
+    ranges.push_back(Json::Object({{"kind", group.first},
+                                   {"locale", group.second},
+                                   {"min_id", first->id},
+                                   {"max_id", last->id},
+                                   {"file", listing.Add(path)}}));
   }
   shared.Commit();
 
-  const Json descriptor = Json::Object({{"schema_version", 1}, {"shared", listing.Add("shared.sqlite")}, {"shards", Json::List(ranges)}});
-  const Json manifest = Json::Object({{"schema_version", 1}, {"version", "@version"}, {"source_manifest_sha256", Sha256(listing.hashes)},
-                                      {"descriptor", "@blob:descriptor.json"}, {"files", Json::List(listing.files)}, {"blobs", "@blobs"},
-                                      {"bytes", "@bytes"}, {"file_bytes", listing.bytes}, {"chunk_bytes", ChunkBytes}});
+  const Json descriptor =
+      Json::Object({{"schema_version", 1}, {"shared", listing.Add("shared.sqlite")}, {"shards", Json::List(ranges)}});
+  const Json manifest = Json::Object({{"schema_version", 1},
+                                      {"version", "@version"},
+                                      {"source_manifest_sha256", Sha256(listing.hashes)},
+                                      {"descriptor", "@blob:descriptor.json"},
+                                      {"files", Json::List(listing.files)},
+                                      {"blobs", "@blobs"},
+                                      {"bytes", "@bytes"},
+                                      {"file_bytes", listing.bytes},
+                                      {"chunk_bytes", ChunkBytes}});
   SaveFile(folder / "descriptor.json", descriptor.Text());
   SaveFile(folder / "manifest.json", manifest.Text());
 }

@@ -50,7 +50,11 @@ void WriteAugmentation(const Tables& tables) {
   for (const Item& item : Items()) {
     const MeltingFee fee = MeltingFeeOf(item.grade);
     if (fee.ostra == 0) continue;
-    targets.Add({item.id, int(item.grade), IsWeapon(item) ? AWeapon : item.kind == ItemKind::Jewel ? AJewel : AnArmor, fee.ostra});
+    targets.Add({item.id, int(item.grade),
+                 IsWeapon(item)                 ? AWeapon
+                 : item.kind == ItemKind::Jewel ? AJewel
+                                                : AnArmor,
+                 fee.ostra});
   }
   for (const Grade grade : {Grade::C, Grade::B, Grade::A, Grade::S, Grade::R}) {
     const MeltingFee fee = MeltingFeeOf(grade);
@@ -63,9 +67,9 @@ void WriteAugmentation(const Tables& tables) {
 /// What the options of a life stone grant. Each level of one adds as much again as the first.
 void WriteAugmentOptions(const Tables& tables) {
   constexpr int Blocks = 4, Levels = 10, FirstSkillOption = 14'561;
-  constexpr std::pair<const char*, int> Stats[] = {{"pAtk", 6},  {"mAtk", 5},      {"pDef", 5},  {"mDef", 4},  {"maxHp", 30},
-                                                   {"maxMp", 20}, {"maxCp", 25},    {"accCombat", 1}, {"rCrit", 2}, {"rEvas", 1},
-                                                   {"regHp", 1},  {"regMp", 1},     {"regCp", 1}};
+  constexpr std::pair<const char*, int> Stats[] = {
+      {"pAtk", 6},      {"mAtk", 5},  {"pDef", 5},  {"mDef", 4},  {"maxHp", 30}, {"maxMp", 20}, {"maxCp", 25},
+      {"accCombat", 1}, {"rCrit", 2}, {"rEvas", 1}, {"regHp", 1}, {"regMp", 1},  {"regCp", 1}};
   std::vector<Json> blocks, skills;
   for (int order = 0; order < Blocks; ++order) {
     std::vector<Json> stats;
@@ -79,28 +83,41 @@ void WriteAugmentOptions(const Tables& tables) {
     }
     blocks.push_back(Json::Object({{"order", order}, {"stats", Json::List(stats)}}));
   }
-  for (int option = FirstSkillOption; const auto& [skill, type] : {std::pair(skill::Tailwind, "blue"), {skill::WeaponMastery, "purple"}, {skill::Stun, "red"}})
-    skills.push_back(Json::Object({{"id", option++}, {"skillId", int(skill)}, {"skillLevel", 1}, {"description", 0}, {"type", type}}));
-  tables.Save("Mobile/Augmentation/options", {{"schema", 1}, {"blocks", Json::List(blocks)}, {"skills", Json::List(skills)}, {"texts", Json::List(std::vector<std::string>{""})}});
+  for (int option = FirstSkillOption;
+       const auto& [skill, type] :
+       {std::pair(skill::Tailwind, "blue"), {skill::WeaponMastery, "purple"}, {skill::Stun, "red"}})
+    skills.push_back(Json::Object(
+        {{"id", option++}, {"skillId", int(skill)}, {"skillLevel", 1}, {"description", 0}, {"type", type}}));
+  tables.Save("Mobile/Augmentation/options", {{"schema", 1},
+                                              {"blocks", Json::List(blocks)},
+                                              {"skills", Json::List(skills)},
+                                              {"texts", Json::List(std::vector<std::string>{""})}});
 }
 
 void WriteSupplies(const Tables& tables) {
   constexpr int AutomaticShot = 1, AutomaticPotion = 2;
   std::vector<Json> entries;
   for (const Item& item : Items()) {
-    if (IsWeapon(item)) entries.push_back(Json::Object({{"id", item.id}, {"grade", int(item.grade)}, {"weapon", true}}));
-    if (item.restoresHp > 0) entries.push_back(Json::Object({{"id", item.id}, {"automatic", AutomaticPotion}, {"potion", true}}));
+    if (IsWeapon(item))
+      entries.push_back(Json::Object({{"id", item.id}, {"grade", int(item.grade)}, {"weapon", true}}));
+    if (item.restoresHp > 0)
+      entries.push_back(Json::Object({{"id", item.id}, {"automatic", AutomaticPotion}, {"potion", true}}));
   }
   for (int group = 0; const int shot : {item::Soulshot, item::Spiritshot})
-    entries.push_back(Json::Object({{"id", shot}, {"shot", group++}, {"automatic", AutomaticShot}, {"universal", true}}));
+    entries.push_back(
+        Json::Object({{"id", shot}, {"shot", group++}, {"automatic", AutomaticShot}, {"universal", true}}));
   tables.Save("MobileAutoSupplies", {{"entries", Json::List(entries)}});
 }
 
 void WriteSetsAndContents(const Tables& tables) {
   std::vector<Json> sets;
   for (const ArmorSet& set : ArmorSets()) {
-    sets.push_back(Json::Object({{"name", set.name}, {"chest", Json::List({set.chest})}, {"legs", Json::List({set.legs})},
-                                 {"gloves", Json::List({set.gloves})}, {"feet", Json::List({set.feet})}, {"skill", set.skill}}));
+    sets.push_back(Json::Object({{"name", set.name},
+                                 {"chest", Json::List({set.chest})},
+                                 {"legs", Json::List({set.legs})},
+                                 {"gloves", Json::List({set.gloves})},
+                                 {"feet", Json::List({set.feet})},
+                                 {"skill", set.skill}}));
   }
   tables.Save("Mobile/Tooltips/armorsets", {{"sets", Json::List(sets)}});
 
@@ -111,9 +128,11 @@ void WriteSetsAndContents(const Tables& tables) {
     if (contents.empty()) continue;
     Numbers& numbers = shards[item.id / IdsPerShard];
     numbers.Add({item.id, int(contents.size())});
-    for (const ItemAmount& content : contents) numbers.Add({content.itemId, content.least, content.most, content.chance});
+    for (const ItemAmount& content : contents)
+      numbers.Add({content.itemId, content.least, content.most, content.chance});
   }
-  for (const auto& [shard, numbers] : shards) tables.Save("Mobile/Tooltips/capsules-" + Padded(shard, 3), {{"items", numbers}});
+  for (const auto& [shard, numbers] : shards)
+    tables.Save("Mobile/Tooltips/capsules-" + Padded(shard, 3), {{"items", numbers}});
 }
 
 void WriteRecipes(const Tables& tables) {

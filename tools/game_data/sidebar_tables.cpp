@@ -92,12 +92,12 @@ void WriteSidebarTables(const Tables& tables, const Language& language) {
                          {"rewards", ItemList(product.contents)}};
   });
   tables.Save(std::string("MobileWindows/sidebar-definitions") + language.suffix, {{"schema", 1},
-                                                                                  {"protocol", ProtocolRevision},
-                                                                                  {"missions", missions},
-                                                                                  {"collections", collections},
-                                                                                  {"purges", grounds},
-                                                                                  {"products", products},
-                                                                                  {"craft", CraftTable()}});
+                                                                                   {"protocol", ProtocolRevision},
+                                                                                   {"missions", missions},
+                                                                                   {"collections", collections},
+                                                                                   {"purges", grounds},
+                                                                                   {"products", products},
+                                                                                   {"craft", CraftTable()}});
 }
 
 }  // namespace modelling

@@ -27,7 +27,8 @@ class Sharded {
   }
   void Save(const Tables& tables, const char* suffix = "") const {
     for (const auto& [number, shard] : shards)
-      tables.Save(path + "-" + Padded(number, 4) + suffix, {{"texts", Json::List(shard.texts)}, {"entries", Json::List(shard.entries)}});
+      tables.Save(path + "-" + Padded(number, 4) + suffix,
+                  {{"texts", Json::List(shard.texts)}, {"entries", Json::List(shard.entries)}});
   }
 
  private:
@@ -45,7 +46,8 @@ constexpr int IdsPerLabelShard = 1024, IdsPerTooltipShard = 256;
 /// What is shown until the catalog has answered.
 void WriteFallbacks(const Tables& tables, const Language& language) {
   Sharded itemNames("Mobile/Labels/item", IdsPerLabelShard), skillNames("Mobile/Labels/skill", IdsPerLabelShard);
-  Sharded itemTexts("Mobile/Tooltips/item", IdsPerTooltipShard), skillTexts("Mobile/Tooltips/skill", IdsPerTooltipShard);
+  Sharded itemTexts("Mobile/Tooltips/item", IdsPerTooltipShard),
+      skillTexts("Mobile/Tooltips/skill", IdsPerTooltipShard);
   for (const Item& item : Items()) {
     itemNames.Add(item.id, {{"name", language.Of(item.name)}});
     itemTexts.Add(item.id, language.Of(item.description), {});
@@ -53,16 +55,21 @@ void WriteFallbacks(const Tables& tables, const Language& language) {
   for (const Skill& skill : Skills()) {
     skillNames.Add(skill.id, {{"name", language.Of(skill.name)}});
     for (int level = 1; level <= skill.levels; ++level)
-      skillTexts.Add(skill.id, language.Of(skill.description), {{"level", level}, {"parameters", ParametersOf(skill, level)}});
+      skillTexts.Add(skill.id, language.Of(skill.description),
+                     {{"level", level}, {"parameters", ParametersOf(skill, level)}});
   }
   for (const Sharded* table : {&itemNames, &skillNames, &itemTexts, &skillTexts}) table->Save(tables, language.suffix);
 }
 
 /// In Russian: the client translates the names.
 std::string StatLines(const Item& item) {
-  const std::pair<const char*, int> figures[] = {
-      {"Физическая атака", item.attack},   {"Магическая атака", item.magicAttack},   {"Физическая защита", item.defence},
-      {"Магическая защита", item.magicDefence}, {"Скорость атаки", item.attackSpeed}, {"Крит. удар", item.critical}, {"Вес", item.weight}};
+  const std::pair<const char*, int> figures[] = {{"Физическая атака", item.attack},
+                                                 {"Магическая атака", item.magicAttack},
+                                                 {"Физическая защита", item.defence},
+                                                 {"Магическая защита", item.magicDefence},
+                                                 {"Скорость атаки", item.attackSpeed},
+                                                 {"Крит. удар", item.critical},
+                                                 {"Вес", item.weight}};
   std::string lines;
   for (const auto& [name, figure] : figures)
     if (figure > 0) lines += name + (": " + std::to_string(figure)) + "\n";
@@ -83,13 +90,15 @@ void WriteStats(const Tables& tables) {
 void WriteMessages(const Tables& tables, const Language& language) {
   std::vector<Json> messages;
   for (const SystemMessage& message : SystemMessages())
-    messages.push_back(Json::Object({{"id", message.id}, {"text", language.Of(message.text)}, {"color", message.color}}));
+    messages.push_back(
+        Json::Object({{"id", message.id}, {"text", language.Of(message.text)}, {"color", message.color}}));
   tables.Save(std::string("MobileWindows/labels-") + language.locale, {{"messages", Json::List(messages)}});
 }
 
 void WriteClasses(const Tables& tables) {
   std::vector<Json> classes;
-  for (const CharacterClass& kind : Classes()) classes.push_back(Json::Object({{"id", kind.id}, {"ru", kind.name.ru}, {"en", kind.name.en}}));
+  for (const CharacterClass& kind : Classes())
+    classes.push_back(Json::Object({{"id", kind.id}, {"ru", kind.name.ru}, {"en", kind.name.en}}));
   tables.Save("Mobile/Classes/catalog", {{"schema", 1}, {"classes", Json::List(classes)}});
 }
 

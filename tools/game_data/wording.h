@@ -21,7 +21,9 @@ inline constexpr Language Languages[] = {{"ru", "", &sample::Text::ru}, {"en", "
 
 inline std::string IconName(const sample::Item& item) { return "icon.item_" + std::to_string(item.id); }
 /// Skills that look alike share one.
-inline std::string IconName(const sample::Skill& skill) { return "icon." + std::string(skill.sign) + "_" + std::to_string(int(skill.kind)); }
+inline std::string IconName(const sample::Skill& skill) {
+  return "icon." + std::string(skill.sign) + "_" + std::to_string(int(skill.kind));
+}
 
 /// What the description of a level is filled with.
 inline std::string ParametersOf(const sample::Skill& skill, int level) {

@@ -35,8 +35,10 @@ Shape PosedWeapon(const sample::Item& item, const Shape& weapon) {
   const auto [least, most] = BoundsOf(weapon);
   const Vec3 size = most - least;
   if (item.family == "Fist") return Moved(weapon, {{}, Turn({0, 0, 20}) * Turn({160, 70, 0})});
-  const float stout = item.family == "FishingRod" ? 3 : std::clamp(0.36f * size.z / std::max(size.x, size.y), 1.3f, 3.6f);
-  const Shape upright = Moved(weapon, {{}, Turn({0, size.y > size.x ? 80.0f : 10.0f, 0}) * Turn({-90, 0, 0}), {stout, stout, 1}});
+  const float stout =
+      item.family == "FishingRod" ? 3 : std::clamp(0.36f * size.z / std::max(size.x, size.y), 1.3f, 3.6f);
+  const Shape upright =
+      Moved(weapon, {{}, Turn({0, size.y > size.x ? 80.0f : 10.0f, 0}) * Turn({-90, 0, 0}), {stout, stout, 1}});
   Shape posed = Moved(upright, {{}, Turn({0, 0, -45})});
   if (item.family == "Dual") Put(posed, upright, {{size.z * 0.5f, 0, 0.2f}, Turn({0, 0, 45})});
   return posed;
@@ -86,7 +88,8 @@ Picture ItemIcon(const sample::Item& item) {
   const Shape shape = PosedItem(item);
   const auto [least, most] = BoundsOf(shape);
   const float size = std::max(most.x - least.x, most.y - least.y), exposure = ExposureOf(shape);
-  const Camera camera{(least + most) / 2.0f - Vec3(0, 0, Distance * size), Distance * IconSide * Filling, Vec2(IconCell / 2.0f), IconCell, IconCell};
+  const Camera camera{(least + most) / 2.0f - Vec3(0, 0, Distance * size), Distance * IconSide * Filling,
+                      Vec2(IconCell / 2.0f), IconCell, IconCell};
   return Photograph(shape, camera, [&](const Spot& spot) { return Lit(spot, exposure); });
 }
 

@@ -26,7 +26,8 @@ class Path {
     for (const std::vector<Vec2>& run : runs) {
       for (size_t i = 1; i < run.size(); ++i) {
         const Vec2 a = run[i - 1] - point, b = run[i] - point, along = b - a;
-        nearest = std::min(nearest, glm::length(a + along * Saturate(-glm::dot(a, along) / (glm::dot(along, along) + 1e-9f))));
+        nearest = std::min(nearest,
+                           glm::length(a + along * Saturate(-glm::dot(a, along) / (glm::dot(along, along) + 1e-9f))));
         if ((a.y > 0) != (b.y > 0) && a.x - a.y * along.x / along.y > 0) inside = !inside;
       }
     }
@@ -57,7 +58,8 @@ class Path {
     for (int i = 1; i <= Pieces; ++i) {
       std::vector<Vec2> points = controls;
       for (; points.size() > 1; points.pop_back())
-        for (size_t j = 0; j + 1 < points.size(); ++j) points[j] = glm::mix(points[j], points[j + 1], float(i) / Pieces);
+        for (size_t j = 0; j + 1 < points.size(); ++j)
+          points[j] = glm::mix(points[j], points[j + 1], float(i) / Pieces);
       runs.back().push_back(points[0]);
     }
   }
@@ -70,7 +72,11 @@ class Path {
 class Cover {
  public:
   Cover(const Sign& sign, int side, float size)
-      : filled(sign.filled, true), line(sign.line, false), carved(sign.carved, false), middle(side / 2.0f), scale(size / Grid) {}
+      : filled(sign.filled, true),
+        line(sign.line, false),
+        carved(sign.carved, false),
+        middle(side / 2.0f),
+        scale(size / Grid) {}
 
   float At(Vec2 pixel) const {
     const Vec2 point = (pixel - middle) / scale + Grid / 2;

@@ -167,7 +167,8 @@ class HouseBuilder {
       c.Paint(0x9b7a52);
       Panel(c, {crate.x, crate.y, 0.06f}, {crate.z, crate.z});
       c.Paint(0x6b5039);
-      for (const float side : {-1.0f, 1.0f}) Panel(c, {crate.x, crate.y + side * crate.z * 0.85f, 0.065f}, {crate.z, 0.035f});
+      for (const float side : {-1.0f, 1.0f})
+        Panel(c, {crate.x, crate.y + side * crate.z * 0.85f, 0.065f}, {crate.z, 0.035f});
     }
     c.Paint(Iron);
     Panel(c, {0.45f, 2.62f, 0.05f}, {0.012f, 0.16f});

@@ -75,7 +75,8 @@ void MakeLandResources(const std::filesystem::path& folder) {
   save("WorldMaterialFixes/Sheen.png", PaintedPng(4, 32, [](Vec2 at) { return Grey(0.2f + 0.2f * Wave(at.y)); }));
   save("WorldMaterialFixes/Spikes.png",
        PaintedPng(64, 64, [](Vec2 at) { return Vec4(0.72f, 0.58f, 0.28f, at.y > 2 * std::abs(at.x - 0.5f)); }));
-  save("WorldMaterialFixes/Crystal.png", PaintedPng(4, 32, [](Vec2 at) { return Vec4(0.35f + 0.3f * at.y, 0.8f, 0.9f, 0.85f); }));
+  save("WorldMaterialFixes/Crystal.png",
+       PaintedPng(4, 32, [](Vec2 at) { return Vec4(0.35f + 0.3f * at.y, 0.8f, 0.9f, 0.85f); }));
   save("WorldMaterialFixes/CrystalSheen.png", PaintedPng(32, 32, Mosaic(Vec3(0), {0.5f, 0.7f, 0.8f}, 4, 6)));
   save("WorldMaterialFixes/CrystalMask.png", PaintedPng(4, 32, [](Vec2 at) { return Grey(1 - at.y); }));
 }

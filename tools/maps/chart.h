@@ -21,7 +21,9 @@ struct Grid {
   Grid(int width, int height, T value = {}) : width(width), height(height), cells(size_t(width) * height, value) {}
 
   /// Beyond an edge it is as on the edge.
-  T& operator()(int x, int y) { return cells[size_t(std::clamp(y, 0, height - 1)) * width + std::clamp(x, 0, width - 1)]; }
+  T& operator()(int x, int y) {
+    return cells[size_t(std::clamp(y, 0, height - 1)) * width + std::clamp(x, 0, width - 1)];
+  }
   const T& operator()(int x, int y) const { return const_cast<Grid&>(*this)(x, y); }
   void ForEach(auto visit) {
     for (int y = 0; y < height; ++y) {

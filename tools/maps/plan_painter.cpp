@@ -13,7 +13,10 @@ constexpr float Eaves = 40;  // how far a roof may reach beyond the outline of i
 class PlanPainter {
  public:
   PlanPainter(const Plan& plan, const land::TileModel& model)
-      : plan(plan), model(model), chart(plan.frame, plan.imageSide * Samples), heights(chart.width, chart.height, Nothing) {}
+      : plan(plan),
+        model(model),
+        chart(plan.frame, plan.imageSide * Samples),
+        heights(chart.width, chart.height, Nothing) {}
 
   Raster Paint() {
     for (const land::TileCell& cell : model.cells) AddGround(cell.terrain), Add(cell.paving, {}, 1.25f);
@@ -45,7 +48,8 @@ class PlanPainter {
 
   /// The ground is paler than in the game, so that what stands on it, and the markers, stand out.
   void AddGround(Shape terrain) {
-    for (Facet& facet : terrain) facet.corners[0].color = glm::mix(facet.corners[0].color, Rgb(0xb9b184), plan.town * 0.16f);
+    for (Facet& facet : terrain)
+      facet.corners[0].color = glm::mix(facet.corners[0].color, Rgb(0xb9b184), plan.town * 0.16f);
     Add(terrain, {}, plan.town ? 1.1f : 0.85f);
   }
 
@@ -66,7 +70,8 @@ class PlanPainter {
   void Fill(Vec3 a, Vec3 b, Vec3 c, Vec3 color) {
     const Vec3 slope = glm::cross(b - a, c - a);
     if (std::abs(slope.z) < 1e-4f) return;
-    const Vec3 normal = glm::normalize(Vec3(Vec2(slope) / slope.z / chart.unitsInPixel, 1)), lit = color * LightOn(normal);
+    const Vec3 normal = glm::normalize(Vec3(Vec2(slope) / slope.z / chart.unitsInPixel, 1)),
+               lit = color * LightOn(normal);
     const glm::ivec2 low = glm::max(Vec2(glm::min(a, glm::min(b, c))), 0.0f);
     const glm::ivec2 high = glm::min(Vec2(glm::max(a, glm::max(b, c))), chart.width - 1.0f);
     for (int y = low.y; y <= high.y; ++y) {
@@ -75,7 +80,8 @@ class PlanPainter {
           return ((to.x - from.x) * (y + 0.5f - from.y) - (to.y - from.y) * (x + 0.5f - from.x)) / slope.z;
         };
         const float ofA = share(b, c), ofB = share(c, a), ofC = 1 - ofA - ofB, z = ofA * a.z + ofB * b.z + ofC * c.z;
-        if (std::min({ofA, ofB, ofC}) < -1e-4f || z <= heights(x, y) || (z > plan.maxZ && FromOutline(x, y) < Eaves)) continue;
+        if (std::min({ofA, ofB, ofC}) < -1e-4f || z <= heights(x, y) || (z > plan.maxZ && FromOutline(x, y) < Eaves))
+          continue;
         heights(x, y) = z;
         chart(x, y) = lit;
       }
@@ -97,7 +103,8 @@ class PlanPainter {
     SpreadDistance(fromShore);
     fromShore.ForEach([&](int x, int y, float distance) {
       if (distance == 0) return;
-      chart(x, y) = glm::mix(WaterColor(distance, RippleSpacing / chart.unitsInPixel), Linen, 0.5f * Ease(4, 1, distance));
+      chart(x, y) =
+          glm::mix(WaterColor(distance, RippleSpacing / chart.unitsInPixel), Linen, 0.5f * Ease(4, 1, distance));
       heights(x, y) = sample::WaterLevel;
     });
   }
@@ -126,7 +133,8 @@ class PlanPainter {
       shade(x, y) = Ease(1, 8, top - heights(x, y));
     });
     Blur(shade, 2);
-    chart.ForEach([&](int x, int y, Vec3& color) { color *= glm::mix(Vec3(1), Vec3(0.46f, 0.54f, 0.66f), shade(x, y)); });
+    chart.ForEach(
+        [&](int x, int y, Vec3& color) { color *= glm::mix(Vec3(1), Vec3(0.46f, 0.54f, 0.66f), shade(x, y)); });
   }
 
   void DrawOutlines() {

@@ -29,9 +29,27 @@ struct Plan {
 inline constexpr sample::Area Tower{82300, -114860, 82540, -114380};
 
 inline constexpr std::array<Plan, 3> Plans{{
-    {{"dunmar", 1024, 1024, 78464, 144896, 0.125}, sample::Tiles[0].name, true, -4700, -2000, {78760, 145200, 86340, 152000}, 1536},
-    {{"tower-1", 512, 512, 81740, -115200, 0.4}, {"Дозорная башня · 1 этаж", "Watchtower · Floor 1"}, false, -1100, -920, Tower, 1024},
-    {{"tower-2", 512, 512, 81740, -115200, 0.4}, {"Дозорная башня · 2 этаж", "Watchtower · Floor 2"}, false, -920, -830, Tower, 1024},
+    {{"dunmar", 1024, 1024, 78464, 144896, 0.125},
+     sample::Tiles[0].name,
+     true,
+     -4700,
+     -2000,
+     {78760, 145200, 86340, 152000},
+     1536},
+    {{"tower-1", 512, 512, 81740, -115200, 0.4},
+     {"Дозорная башня · 1 этаж", "Watchtower · Floor 1"},
+     false,
+     -1100,
+     -920,
+     Tower,
+     1024},
+    {{"tower-2", 512, 512, 81740, -115200, 0.4},
+     {"Дозорная башня · 2 этаж", "Watchtower · Floor 2"},
+     false,
+     -920,
+     -830,
+     Tower,
+     1024},
 }};
 
 }  // namespace modelling::maps

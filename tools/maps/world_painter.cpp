@@ -36,10 +36,11 @@ double Inlandness(Place at) {
   struct Mass {
     double x, y, radiusX, radiusY;
   };
-  constexpr Mass Masses[] = {{66000, 104000, 82000, 58000},  {84000, 20000, 62000, 85000},   {76000, -120000, 95000, 88000},
-                             {-8000, 56000, 64000, 36000},   {160000, -44000, 46000, 38000}, {-28000, -128000, 52000, 30000},
-                             {-72000, 176000, 34000, 24000}, {176000, 200000, 24000, 30000}, {-84000, -36000, 19000, 28000},
-                             {146000, 110000, 40000, 26000}, {-26000, 218000, 15000, 11000}, {190000, 40000, 13000, 17000}};
+  constexpr Mass Masses[] = {
+      {66000, 104000, 82000, 58000},  {84000, 20000, 62000, 85000},   {76000, -120000, 95000, 88000},
+      {-8000, 56000, 64000, 36000},   {160000, -44000, 46000, 38000}, {-28000, -128000, 52000, 30000},
+      {-72000, 176000, 34000, 24000}, {176000, 200000, 24000, 30000}, {-84000, -36000, 19000, 28000},
+      {146000, 110000, 40000, 26000}, {-26000, 218000, 15000, 11000}, {190000, 40000, 13000, 17000}};
   const Place bent = at + 42000.0 * Place(Rough(at, 52000, 100, 2), Rough(at, 52000, 110, 2));
   double most = -1;
   for (const Mass& mass : Masses)
@@ -120,7 +121,9 @@ class WorldPainter {
     for (int y = low.y; y <= high.y; ++y) {
       for (int x = low.x; x <= high.x; ++x) {
         const Vec2 at = Vec2(x, y) + 0.5f;
-        const auto within = [&](Vec2 from, Vec2 to) { return (to.x - from.x) * (at.y - from.y) >= (to.y - from.y) * (at.x - from.x); };
+        const auto within = [&](Vec2 from, Vec2 to) {
+          return (to.x - from.x) * (at.y - from.y) >= (to.y - from.y) * (at.x - from.x);
+        };
         if (within(a, b) && within(b, c) && within(c, a)) heights(x, y) = a.z - glm::dot(fall, at - Vec2(a));
       }
     }
@@ -172,9 +175,9 @@ class WorldPainter {
       const Place at = chart.ToServer(foot);
       const float height = heights(int(foot.x), int(foot.y));
       if (height < 60) return;
-      const bool stands = sample::TileAt(at.x, at.y)
-                              ? count >= Grove && sample::RoadDistance(at.x, at.y - 300) > 650 && sample::TownDistance(at.x, at.y) > 700
-                              : height < 1300 && dice() < 0.8f && IsWoodland(at);
+      const bool stands = sample::TileAt(at.x, at.y) ? count >= Grove && sample::RoadDistance(at.x, at.y - 300) > 650 &&
+                                                           sample::TownDistance(at.x, at.y) > 700
+                                                     : height < 1300 && dice() < 0.8f && IsWoodland(at);
       if (stands) Spruce(foot, dice(5, 7), glm::mix(Rgb(0x4a6a48), Rgb(0x48645c), ColdAt(at)) * dice(0.85f, 1.15f));
     });
   }
@@ -182,7 +185,8 @@ class WorldPainter {
   void FadeHearsay() {
     chart.ForEach([&](int x, int y, Vec3& color) {
       const float hearsay = Ease(0, 9000, float(FromTiles(chart.ToServer(Vec2(x, y)))));
-      const Vec3 faded = glm::mix(Rgb(0x50585a), Vec3(glm::dot(color, Vec3(0.3f, 0.6f, 0.1f))) * Vec3(1.05f, 0.97f, 0.8f), 0.8f);
+      const Vec3 faded =
+          glm::mix(Rgb(0x50585a), Vec3(glm::dot(color, Vec3(0.3f, 0.6f, 0.1f))) * Vec3(1.05f, 0.97f, 0.8f), 0.8f);
       if (heights(x, y) > 0) color = glm::mix(color, faded, 0.45f * hearsay);
       const Vec2 fromMiddle = Vec2(x, y) / Vec2(chart.width, chart.height) - 0.5f;
       color *= 1 - 0.45f * Ease(0.4f, 0.75f, glm::length(fromMiddle));

@@ -79,8 +79,8 @@ const JobFolder::Texture& JobFolder::TextureOf(const std::shared_ptr<const Raste
   for (const Raster& level : MipChain(*picture)) {
     FileRecord png = FileRecord::Of("", EncodePng(level.width, level.height, level.rgba));
     if (mips.empty()) texture.source = {"images/" + png.sha256 + ".png", png.sha256, png.bytes};
-    const std::string stem =
-        "textures/srgb/" + texture.source.sha256 + (mips.size() < 10 ? "/mip-0" : "/mip-") + std::to_string(mips.size());
+    const std::string stem = "textures/srgb/" + texture.source.sha256 + (mips.size() < 10 ? "/mip-0" : "/mip-") +
+                             std::to_string(mips.size());
     png.path = stem + ".png";
     const FileRecord astc = Save(stem + ".astc", AstcFile(level));
     mips.push_back(Json::Object(

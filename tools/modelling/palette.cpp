@@ -74,11 +74,12 @@ size_t NearestCell(Vec3 light) {
     return best;
   };
   // First the colour whose line of shades passes nearest, then the shade on it.
-  const size_t first = Shades.size() * nearest(Colors.size(), [&](size_t color) {
-    const Vec3 dark = cells[color * Shades.size()], line = cells[(color + 1) * Shades.size() - 1] - dark;
-    const float length = glm::dot(line, line);
-    return dark + line * (length > 0 ? Saturate(glm::dot(wanted - dark, line) / length) : 0) - wanted;
-  });
+  const size_t first =
+      Shades.size() * nearest(Colors.size(), [&](size_t color) {
+        const Vec3 dark = cells[color * Shades.size()], line = cells[(color + 1) * Shades.size() - 1] - dark;
+        const float length = glm::dot(line, line);
+        return dark + line * (length > 0 ? Saturate(glm::dot(wanted - dark, line) / length) : 0) - wanted;
+      });
   return first + nearest(Shades.size(), [&](size_t shade) { return cells[first + shade] - wanted; });
 }
 

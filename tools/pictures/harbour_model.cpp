@@ -1,8 +1,8 @@
 #include "pictures/harbour_model.h"
 
+#include "cast/traveller.h"
 #include "modelling/carver.h"
 #include "pictures/picture.h"
-#include "cast/traveller.h"
 #include "sample_world/houses.h"
 #include "sample_world/land.h"
 #include "sample_world/props.h"

@@ -1,10 +1,10 @@
 // make_sample_world FOLDER: writes the models to FOLDER/resources and the sample content to FOLDER/packaged.
-#include "modelling/glb_writer.h"
 #include "cast/scenes.h"
+#include "cast/traveller.h"
+#include "modelling/glb_writer.h"
 #include "modelling/job_folder.h"
 #include "modelling/output.h"
 #include "sample_game/items.h"
-#include "cast/traveller.h"
 #include "sample_world/houses.h"
 #include "sample_world/props.h"
 #include "sample_world/trees.h"
@@ -12,7 +12,9 @@
 namespace modelling {
 namespace {
 
-std::string Manifest(const std::vector<Json>& jobs) { return Json::Object({{"schema_version", 1}, {"jobs", Json::List(jobs)}}).Text(); }
+std::string Manifest(const std::vector<Json>& jobs) {
+  return Json::Object({{"schema_version", 1}, {"jobs", Json::List(jobs)}}).Text();
+}
 
 /// All that a player needs to stand, walk, fight with bare hands and fall.
 Scene PackagedBody() {
@@ -35,7 +37,8 @@ void PackageModels(const std::filesystem::path& folder) {
     return FileRecord::Of(scene.name + ".glb", file);
   };
   const auto add = [&](const std::string& id, const FileRecord& file) {
-    jobs.push_back(Json::Object({{"id", id}, {"kind", "models"}, {"status", "converted"}, {"outputs", Json::List({Json(file)})}}));
+    jobs.push_back(
+        Json::Object({{"id", id}, {"kind", "models"}, {"status", "converted"}, {"outputs", Json::List({Json(file)})}}));
   };
   const FileRecord character = save(PackagedBody());
   for (const orvessa::sample::Body& body : orvessa::sample::Bodies()) add(body.Job(), character);
@@ -58,7 +61,8 @@ void MakeSampleWorld(const std::filesystem::path& folder) {
                            {"paving", Paving(16, 16, 77)},
                            {"ship", Ship()}};
   for (const Model& model : scenery) SaveFile(models / (model.name + ".glb"), WriteGlb(model));
-  SaveFile(models / "character.glb", WriteGlb({"character", cast::Traveller(), cast::TravellerFigure().skeleton, cast::TravellerClips()}));
+  SaveFile(models / "character.glb",
+           WriteGlb({"character", cast::Traveller(), cast::TravellerFigure().skeleton, cast::TravellerClips()}));
 
   PackageModels(packaged / "SampleContent");
   SaveFile(packaged / "CollisionContent/manifest.json", Manifest({}));

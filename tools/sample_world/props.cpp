@@ -1,6 +1,5 @@
 #include "sample_world/props.h"
 
-
 namespace modelling {
 namespace {
 

@@ -3,8 +3,8 @@
 
 #include <memory>
 
-#include "modelling/raster.h"
 #include "modelling/carver.h"
+#include "modelling/raster.h"
 
 namespace modelling {
 

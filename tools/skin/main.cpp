@@ -113,7 +113,8 @@ std::string PaintSign(const Sign& sign) {
     for (const std::vector<Vec2>& stroke : sign.strokes) {
       for (size_t i = 1; i < stroke.size(); ++i) {
         const Vec2 from = stroke[i - 1] * Cell, way = stroke[i] * Cell - from;
-        nearest = std::min(nearest, glm::distance(point, from + way * Saturate(glm::dot(point - from, way) / glm::dot(way, way))));
+        nearest = std::min(
+            nearest, glm::distance(point, from + way * Saturate(glm::dot(point - from, way) / glm::dot(way, way))));
       }
     }
     return Linen(Saturate(HalfLine + 0.5f - nearest));

@@ -19,7 +19,8 @@ float Facets(Vec2 at, glm::ivec2 cells, uint32_t seed) {
     return Dice(seed * 7919 + cell.y * 131 + cell.x)();
   };
   const float low = std::min(within.x, within.y), high = std::max(within.x, within.y);
-  return corner(0, 0) * (1 - high) + (within.x > within.y ? corner(1, 0) : corner(0, 1)) * (high - low) + corner(1, 1) * low;
+  return corner(0, 0) * (1 - high) + (within.x > within.y ? corner(1, 0) : corner(0, 1)) * (high - low) +
+         corner(1, 1) * low;
 }
 
 Vec2 Sheared(Vec2 at) { return {at.x + at.y, at.y}; }
@@ -50,7 +51,8 @@ Vec4 IceMoon(Vec2 at) {
 }
 
 Vec4 Giant(Vec2 at) {
-  constexpr std::array Bands{0xb98f72, 0xd9b48a, 0xe8d0a8, 0xc58a62, 0xe3c49a, 0xeddcb8, 0xa86a50, 0xd9a27c, 0xe8d0a8, 0xbf9470, 0x9c8272};
+  constexpr std::array Bands{0xb98f72, 0xd9b48a, 0xe8d0a8, 0xc58a62, 0xe3c49a, 0xeddcb8,
+                             0xa86a50, 0xd9a27c, 0xe8d0a8, 0xbf9470, 0x9c8272};
   const float across = at.y + 0.035f * (Facets(at, {14, 9}, 13) - 0.5f) + 0.02f * Wave(3 * at.y);
   const bool eye = glm::length((at - Vec2(0.3f, 0.6f)) / Vec2(0.05f, 0.04f)) < 1;
   return {Shown(eye ? 0x8e4b3b : Bands[int(Saturate(across) * (2 * Bands.size() - 1)) % Bands.size()]), 1};
@@ -59,7 +61,9 @@ Vec4 Giant(Vec2 at) {
 std::string ZoneFog() {
   std::vector<Json> tiles;
   for (const sample::Tile& tile : sample::Tiles) {
-    const uint32_t color = tile.climate == sample::Climate::Warm ? 0xe0c8a4 : tile.climate == sample::Climate::Cold ? 0xcdd6dc : 0xc9c6aa;
+    const uint32_t color = tile.climate == sample::Climate::Warm   ? 0xe0c8a4
+                           : tile.climate == sample::Climate::Cold ? 0xcdd6dc
+                                                                   : 0xc9c6aa;
     const std::vector<int> channels{int(color >> 16), int(color >> 8 & 255), int(color & 255)};
     tiles.push_back(Json::Object({{"tile", std::to_string(tile.x) + "_" + std::to_string(tile.y)},
                                   {"color", Json::List(channels)},
@@ -80,7 +84,8 @@ std::string Lamps() {
     if (thing.kind == sample::ThingKind::LampPost) add(LampPostFlame, 260);
     if (thing.kind == sample::ThingKind::Campfire) add({0, 1.2f, 0}, 320);
   }
-  return Json::Object({{"lamps", Json::List(lamps)}, {"lanterns", Json::List(std::vector<int>{sample::item::Lantern})}}).Text();
+  return Json::Object({{"lamps", Json::List(lamps)}, {"lanterns", Json::List(std::vector<int>{sample::item::Lantern})}})
+      .Text();
 }
 
 void MakeSkyResources(const std::filesystem::path& folder) {

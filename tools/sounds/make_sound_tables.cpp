@@ -87,16 +87,19 @@ class Bindings {
     const Json dying = Json::Object({{"time", 0.1}, {"volume", 1}, {"clip", Clip(cry + "death")}});
     const Json death = Json::Object({{"name", "death"}, {"events", Json::List({dying})}});
     animations.push_back(Json::Object({{"sequences", Json::List({death})}}));
-    npcs.push_back(Json::Object({{"id", npc.id},
-                                 {"anim", animations.size()},
-                                 {"voice", NowAndThen(cry + "attack")},
-                                 {"damage", NowAndThen(cry + "pain")},
-                                 {"defence", Takes(npc.id == Crab ? "ItemSound.Impact.shell" : "ItemSound.Impact.flesh")}}));
+    npcs.push_back(
+        Json::Object({{"id", npc.id},
+                      {"anim", animations.size()},
+                      {"voice", NowAndThen(cry + "attack")},
+                      {"damage", NowAndThen(cry + "pain")},
+                      {"defence", Takes(npc.id == Crab ? "ItemSound.Impact.shell" : "ItemSound.Impact.flesh")}}));
   }
 
   void Bind(const Item& item) {
     if (item.family.empty() || item.family == "shield") return;
-    const std::string swing = item.family == "Bow" ? "bow" : item.family == "1HS" || item.family == "Dual" ? "swing" : "heavy";
+    const std::string swing = item.family == "Bow"                            ? "bow"
+                              : item.family == "1HS" || item.family == "Dual" ? "swing"
+                                                                              : "heavy";
     weapons.push_back(Json::Object({{"id", item.id}, {"attack", Takes("ItemSound.Weapon." + swing)}}));
   }
 
@@ -110,7 +113,8 @@ Json MusicList() {
   const auto row = [](Music id, std::initializer_list<Json> tracks) {
     return Json::Object({{"id", int(id)}, {"tracks", Json::List(tracks)}});
   };
-  return Json::Object({{"rows", Json::List({row(Town, {"harbour", "market"}), row(Meadows, {"market", "wood", "harbour"}), row(Wood, {"wood", "pass"}),
+  return Json::Object({{"rows", Json::List({row(Town, {"harbour", "market"}),
+                                            row(Meadows, {"market", "wood", "harbour"}), row(Wood, {"wood", "pass"}),
                                             row(Snow, {"pass", "wood"}), row(Night, {"night", "pass"})})}});
 }
 
@@ -131,11 +135,16 @@ class TileMap {
     for (int x = places::Quay.x - 17 * ShoreStep; x < Sea.maxX; x += ShoreStep)
       Emit("Water.surf", {x, Sea.minY + 500, WaterLevel}, Always, Looping, 19, 0.8);
     for (int x = tile.MinX() + 640; x < tile.MinX() + Tile::Size; x += LandStep) {
-      for (int y = tile.MinY() + 7700; y < tile.MinY() + Tile::Size; y += LandStep) Populate({x, y, int(GroundZ(x, y))});
+      for (int y = tile.MinY() + 7700; y < tile.MinY() + Tile::Size; y += LandStep)
+        Populate({x, y, int(GroundZ(x, y))});
     }
 
     const Point middle{tile.MinX() + Tile::Size / 2, tile.MinY() + Tile::Size / 2};
-    Zone(middle, Tile::Size / 2, tile.climate == Climate::Cold ? Snow : tile.climate == Climate::Temperate ? Wood : Meadows, 100);
+    Zone(middle, Tile::Size / 2,
+         tile.climate == Climate::Cold        ? Snow
+         : tile.climate == Climate::Temperate ? Wood
+                                              : Meadows,
+         100);
     Zone({82600, 148800}, 2700, Town, 50);
     Zone(places::SnowCamp, 2500, Snow, 60);
     return Json::Object({{"ambientVersion", 2},
@@ -156,7 +165,8 @@ class TileMap {
     if (TownDistance(at.x, at.y) <= 0) return;
     const bool isWood = tile.climate == Climate::Temperate;
     Emit("Air.wind", at, ByDay, Looping, Reach, 0.4);
-    for (const char* take : {"1", "2", "3"}) Emit(std::string("Birds.song_0") + take, at, ByDay, isWood ? 4 : 2, 70, 0.9);
+    for (const char* take : {"1", "2", "3"})
+      Emit(std::string("Birds.song_0") + take, at, ByDay, isWood ? 4 : 2, 70, 0.9);
     if (isWood) Emit("Night.owl", at, AtNight, 2, 70, 0.9);
   }
 
@@ -181,8 +191,8 @@ class TileMap {
       points.insert(points.end(), {-(middle.x + (corner & 1 ? half : -half)) / 100.0, corner & 2 ? 100.0 : -100.0,
                                    (middle.y + (corner & 4 ? half : -half)) / 100.0});
     }
-    const Json triangles = Json::List({0, 1, 3, 0, 3, 2, 4, 5, 7, 4, 7, 6, 0, 1, 5, 0, 5, 4,
-                                       2, 3, 7, 2, 7, 6, 0, 2, 6, 0, 6, 4, 1, 3, 7, 1, 7, 5});
+    const Json triangles = Json::List(
+        {0, 1, 3, 0, 3, 2, 4, 5, 7, 4, 7, 6, 0, 1, 5, 0, 5, 4, 2, 3, 7, 2, 7, 6, 0, 2, 6, 0, 6, 4, 1, 3, 7, 1, 7, 5});
     volumes.push_back(Json::Object({{"id", volumes.size() + 1},
                                     {"music", int(music)},
                                     {"night", int(Night)},

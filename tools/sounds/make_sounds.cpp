@@ -80,8 +80,7 @@ Shard MakeShard(const std::filesystem::path& folder, const std::string& name, co
     const std::string path = "blobs/" + hash.substr(0, 2) + "/" + hash;
     SaveFile(folder / path, track);
     shard.bytes += track.size();
-    const Json blob =
-        Json::Object({{"path", path}, {"sha256", hash}, {"bytes", track.size()}});
+    const Json blob = Json::Object({{"path", path}, {"sha256", hash}, {"bytes", track.size()}});
     files.push_back(Json::Object({{"id", recipe.id},
                                   {"source", source},
                                   {"source_sha256", Sha256(source)},

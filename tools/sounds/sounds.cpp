@@ -64,26 +64,24 @@ void AddSteps(Shelf& shelf) {
     Thud(w, 0, 120 * p, 0.1, 1).Hiss(0, 0.08, Level(480 * p), 0.8, Struck(), 0.4);
     w.Hiss(0.08, 0.14, Level(950 * p), 0.9, Swell(0.2), 0.1);
   });
-  shelf.Add("ChrSound.Swim.Swim_Public", 0.9, 0.2, [](Wave& w) {
-    w.Hiss(0, 0.8, Glide(400, 950, 550), 0.9, Swell(0.35), 0.3).Bubbles(0.2, 0.5, 12, 0.7);
-  });
+  shelf.Add("ChrSound.Swim.Swim_Public", 0.9, 0.2,
+            [](Wave& w) { w.Hiss(0, 0.8, Glide(400, 950, 550), 0.9, Swell(0.35), 0.3).Bubbles(0.2, 0.5, 12, 0.7); });
   shelf.Add("StepSound.water.Water_In", 1, 0.26, [](Wave& w) {
     Thud(w, 0, 150, 0.2, 0.8).Hiss(0, 0.9, Glide(1500, 800, 500), 0.7, Struck(), 0.8).Bubbles(0.08, 0.6, 22, 0.7);
   });
-  shelf.Add("ChrSound.Step_Water.Water_Out", 1, 0.18, [](Wave& w) {
-    w.Hiss(0, 0.5, Glide(500, 1100, 1500), 0.9, Swell(0.3), 0.25).Bubbles(0.15, 0.7, 14, 0.9);
-  });
+  shelf.Add("ChrSound.Step_Water.Water_Out", 1, 0.18,
+            [](Wave& w) { w.Hiss(0, 0.5, Glide(500, 1100, 1500), 0.9, Swell(0.3), 0.25).Bubbles(0.15, 0.7, 14, 0.9); });
 }
 
 void AddBlows(Shelf& shelf) {
-  shelf.AddTakes("ItemSound.Weapon.swing", 0.2, 0.15, [](Wave& w, double p) {
-    w.Hiss(0, 0.18, Glide(1400 * p, 800 * p, 380), 2.2, Swell(0.2), 1);
-  });
-  shelf.AddTakes("ItemSound.Weapon.heavy", 0.3, 0.17, [](Wave& w, double p) {
-    w.Hiss(0, 0.27, Glide(750 * p, 450 * p, 220), 2, Swell(0.2), 1);
-  });
+  shelf.AddTakes("ItemSound.Weapon.swing", 0.2, 0.15,
+                 [](Wave& w, double p) { w.Hiss(0, 0.18, Glide(1400 * p, 800 * p, 380), 2.2, Swell(0.2), 1); });
+  shelf.AddTakes("ItemSound.Weapon.heavy", 0.3, 0.17,
+                 [](Wave& w, double p) { w.Hiss(0, 0.27, Glide(750 * p, 450 * p, 220), 2, Swell(0.2), 1); });
   shelf.AddTakes("ItemSound.Weapon.bow", 0.35, 0.17, [](Wave& w, double p) {
-    w.Ring(0, 170 * p, 0.06, 1).Ring(0, 345 * p, 0.04, 0.6).Hiss(0.01, 0.25, Glide(2000, 1400, 900), 3, Swell(0.15), 0.12);
+    w.Ring(0, 170 * p, 0.06, 1)
+        .Ring(0, 345 * p, 0.04, 0.6)
+        .Hiss(0.01, 0.25, Glide(2000, 1400, 900), 3, Swell(0.15), 0.12);
   });
   shelf.AddTakes("ItemSound.Impact.flesh", 0.25, 0.25, [](Wave& w, double p) {
     Thud(w, 0, 140 * p, 0.2, 1).Hiss(0, 0.1, Glide(1000 * p, 600, 400), 0.8, Struck(), 0.55);
@@ -102,21 +100,22 @@ void AddBlows(Shelf& shelf) {
 }
 
 void AddSkills(Shelf& shelf) {
-  shelf.Add("SkillSound.soul_shot.soul_shot_cast", 0.5, 0.11, [](Wave& w) {
-    w.Hiss(0, 0.2, Glide(500, 900, 1500), 4, Swell(0.7), 0.3).Bell(0.12, D5, 0.09, 1);
-  });
+  shelf.Add("SkillSound.soul_shot.soul_shot_cast", 0.5, 0.11,
+            [](Wave& w) { w.Hiss(0, 0.2, Glide(500, 900, 1500), 4, Swell(0.7), 0.3).Bell(0.12, D5, 0.09, 1); });
   shelf.Add("SkillSound.soul_shot.spirits_shot_cast", 0.6, 0.11, [](Wave& w) {
     w.Hiss(0, 0.2, Glide(700, 1200, 1900), 4, Swell(0.7), 0.25).Bell(0.1, A5, 0.1, 1).Bell(0.17, D6, 0.1, 0.5);
   });
-  shelf.Add("SkillSound.soul_shot.soul_shot_shot", 0.35, 0.13, [](Wave& w) {
-    w.Hiss(0, 0.3, Glide(1900, 1000, 600), 2, Struck(), 0.7).Ring(0, D5, 0.05, 0.6);
-  });
+  shelf.Add("SkillSound.soul_shot.soul_shot_shot", 0.35, 0.13,
+            [](Wave& w) { w.Hiss(0, 0.3, Glide(1900, 1000, 600), 2, Struck(), 0.7).Ring(0, D5, 0.05, 0.6); });
   shelf.Add("SkillSound.Magic.gather", 1.4, 0.13, [](Wave& w) {
-    for (const double pitch : {D4, A4, D5 * 1.004}) w.Tone(0, 1.1, Glide(0.94 * pitch, pitch, pitch), Swell(0.7), D4 / pitch);
+    for (const double pitch : {D4, A4, D5 * 1.004})
+      w.Tone(0, 1.1, Glide(0.94 * pitch, pitch, pitch), Swell(0.7), D4 / pitch);
     w.Hiss(0, 1.1, Glide(400, 800, 1600), 5, Swell(0.8), 0.3).Room(0.9, 0.6);
   });
   shelf.Add("SkillSound.Magic.release", 0.7, 0.19, [](Wave& w) {
-    w.Hiss(0, 0.5, Glide(1700, 800, 350), 2.5, Swell(0.1), 0.5).Tone(0, 0.4, Glide(A5, A4, D4), Struck(), 1).Room(0.6, 0.4);
+    w.Hiss(0, 0.5, Glide(1700, 800, 350), 2.5, Swell(0.1), 0.5)
+        .Tone(0, 0.4, Glide(A5, A4, D4), Struck(), 1)
+        .Room(0.6, 0.4);
   });
   shelf.Add("SkillSound.Magic.fire", 1.4, 0.22, [](Wave& w) {
     w.Hiss(0, 1.3, Glide(200, 420, 180), 0.8, Swell(0.15), 1);
@@ -141,7 +140,8 @@ void AddSkills(Shelf& shelf) {
 void AddCries(Shelf& shelf) {
   shelf.Add("MonSound.Wolf.attack", 0.6, 0.17, [](Wave& w) { w.Cry(0, 0.55, Glide(85, 115, 78), 480, 1, 1); });
   shelf.Add("MonSound.Wolf.pain", 0.3, 0.12, [](Wave& w) { w.Cry(0, 0.2, Glide(520, 760, 480), 950, 0.15, 1); });
-  shelf.Add("MonSound.Wolf.death", 1.3, 0.13, [](Wave& w) { w.Cry(0, 0.9, Glide(480, 520, 260), 620, 0.1, 1).Room(0.8, 0.4); });
+  shelf.Add("MonSound.Wolf.death", 1.3, 0.13,
+            [](Wave& w) { w.Cry(0, 0.9, Glide(480, 520, 260), 620, 0.1, 1).Room(0.8, 0.4); });
   shelf.Add("MonSound.Boar.attack", 0.5, 0.17, [](Wave& w) {
     w.Cry(0, 0.16, Glide(70, 95, 65), 380, 0.9, 0.8).Cry(0.2, 0.24, Glide(75, 105, 60), 430, 0.9, 1);
   });
@@ -149,7 +149,8 @@ void AddCries(Shelf& shelf) {
   shelf.Add("MonSound.Boar.death", 0.9, 0.14, [](Wave& w) { w.Cry(0, 0.8, Glide(280, 170, 70), 560, 0.7, 1); });
   for (const auto& [id, clacks] : {std::pair("attack", 3), std::pair("pain", 2), std::pair("death", 6)}) {
     shelf.Add(std::string("MonSound.Crab.") + id, 0.1 + 0.08 * clacks, 0.12, [clacks](Wave& w) {
-      for (int i = 0; i < clacks; ++i) w.Ring(0.07 * i, 1250 - 70 * i, 0.008, 1, 0.001).Ring(0.07 * i, 520, 0.012, 0.6, 0.001);
+      for (int i = 0; i < clacks; ++i)
+        w.Ring(0.07 * i, 1250 - 70 * i, 0.008, 1, 0.001).Ring(0.07 * i, 520, 0.012, 0.6, 0.001);
     });
   }
   shelf.Add("MonSound.Gull.attack", 0.4, 0.1, [](Wave& w) { w.Cry(0, 0.32, Glide(700, 1050, 760), 1700, 0.2, 1); });
@@ -163,7 +164,8 @@ void AddCries(Shelf& shelf) {
       w.Hiss(0, 0.2, Level(700 + 2 * pitch), 2, Swell(0.15), 0.25);
     });
     shelf.Add(group + "_greeting", 0.5, 0.1, [pitch](Wave& w) {
-      w.Cry(0, 0.16, Level(pitch), 260, 0.08, 0.8).Cry(0.19, 0.26, Glide(1.05 * pitch, 1.2 * pitch, 1.3 * pitch), 290, 0.08, 1);
+      w.Cry(0, 0.16, Level(pitch), 260, 0.08, 0.8)
+          .Cry(0.19, 0.26, Glide(1.05 * pitch, 1.2 * pitch, 1.3 * pitch), 290, 0.08, 1);
     });
   }
 }
@@ -223,7 +225,8 @@ void AddPlaces(Shelf& shelf) {
     w.Room(1.2, 0.8);
   });
   shelf.Add("AmbSound.Night.owl", 2.6, 0.09, [](Wave& w) {
-    w.Tone(0, 0.35, Glide(370, 400, 375), Swell(0.3), 0.8, 0.06).Tone(0.6, 0.7, Glide(385, 395, 345), Swell(0.2), 1, 0.06);
+    w.Tone(0, 0.35, Glide(370, 400, 375), Swell(0.3), 0.8, 0.06)
+        .Tone(0.6, 0.7, Glide(385, 395, 345), Swell(0.2), 1, 0.06);
     w.Room(1.6, 0.8);
   });
   shelf.Add("AmbSound.Town.bell", 6, 0.13, [](Wave& w) {

@@ -1,4 +1,5 @@
-// Slow pieces of about 40 seconds for a harp and one more voice, without drums. The maps leave long pauses between them.
+// Slow pieces of about 40 seconds for a harp and one more voice, without drums. The maps leave long pauses between
+// them.
 #include <cmath>
 #include <numbers>
 #include <sstream>
@@ -21,17 +22,42 @@ struct Tune {
 };
 
 const Tune Pieces[] = {
-    {"harbour", Lead::Flute, 3, 84, {0, 1, 2, 3, 2, 1}, "D G D A Bm G Em A D G F#m Bm G A D D",
+    {"harbour",
+     Lead::Flute,
+     3,
+     84,
+     {0, 1, 2, 3, 2, 1},
+     "D G D A Bm G Em A D G F#m Bm G A D D",
      "F#4:2 A4 B4:2 D5 A4:1.5 F#4:.5 D4 E4:3 F#4:2 B4 D5:1.5 B4:.5 G4 G4 F#4 E4 A4:2 - "
      "F#4 A4 D5 E5:1.5 D5:.5 B4 C#5:2 A4 B4:2 F#4 G4 B4 D5 C#5:1.5 B4:.5 C#5 D5:5"},
-    {"market", Lead::Harp, 4, 80, {0, 1, 3, 1}, "G Em C D G Em Am D C G D G",
+    {"market",
+     Lead::Harp,
+     4,
+     80,
+     {0, 1, 3, 1},
+     "G Em C D G Em Am D C G D G",
      "D5 B4 G4:2 E4 G4 B4:2 C5:1.5 B4:.5 G4 E4 F#4 A4 D4:2 G4 B4 D5:2 E5:1.5 D5:.5 B4:2 "
      "C5 A4 E4 A4 F#4:3 - E4 G4 C5 E5 D5:2 B4 G4 A4:1.5 G4:.5 F#4 A4 G4:4"},
-    {"wood", Lead::Flute, 4, 66, {0, 1, 2, 3, 4, 3, 2, 1}, "Em G A Em C G D Bm A Em",
+    {"wood",
+     Lead::Flute,
+     4,
+     66,
+     {0, 1, 2, 3, 4, 3, 2, 1},
+     "Em G A Em C G D Bm A Em",
      "-:2 B4:2 D5:1.5 B4:.5 G4:2 A4 C#5 E5:2 B4:3 -:2 E4 G4 C5 B4:3 G4 A4:1.5 F#4:.5 D4:2 F#4:2 B4:2 A4:2 E4 F#4 E4:4"},
-    {"pass", Lead::Bells, 4, 54, {0, 1, 3, 2}, "Am F C G Am F G Am",
+    {"pass",
+     Lead::Bells,
+     4,
+     54,
+     {0, 1, 3, 2},
+     "Am F C G Am F G Am",
      "E5:2 A5 E5 C5:3 A4 G4 C5 E5:2 D5:4 E5 C5 A4:2 F5:2 E5 C5 D5:2 B4:2 A4:4"},
-    {"night", Lead::Bells, 3, 60, {0, 1, 3}, "G Em C D G Bm C G Am D G G",
+    {"night",
+     Lead::Bells,
+     3,
+     60,
+     {0, 1, 3},
+     "G Em C D G Bm C G Am D G G",
      "B4:2 D5 E5:2 B4 C5 B4 G4 A4:3 B4 D5 G5 F#5:2 D5 E5:1.5 D5:.5 C5 B4:3 A4 C5 E5 D5:2 F#4 G4:6"},
 };
 
@@ -83,7 +109,8 @@ class Performance {
     }
     // A soft held chord keeps the pauses warm.
     const double held = TimeOf(first + tune.beatsInBar) - start + 0.6;
-    for (const int voice : {2, 3, 4}) wave.Tone(start, held, Level(Pitch(root + above[voice])), Swell(0.4), 0.045, 0.15);
+    for (const int voice : {2, 3, 4})
+      wave.Tone(start, held, Level(Pitch(root + above[voice])), Swell(0.4), 0.045, 0.15);
   }
 
   void Sing(Wave& wave) const {

@@ -46,7 +46,8 @@ class Echo {
 }  // namespace
 
 Course Glide(double from, double over, double to) {
-  return [=](double t) { return t < 0.5 ? std::lerp(from, over, Smooth(2 * t)) : std::lerp(over, to, Smooth(2 * t - 1)); };
+  return
+      [=](double t) { return t < 0.5 ? std::lerp(from, over, Smooth(2 * t)) : std::lerp(over, to, Smooth(2 * t - 1)); };
 }
 
 Course Swell(double peak) {
@@ -90,7 +91,8 @@ Wave& Wave::Bell(double start, double pitch, double decay, double loudness) {
       .Ring(start, pitch * 4.07, decay / 6, loudness / 12);
 }
 
-Wave& Wave::Tone(double start, double seconds, const Course& pitch, const Course& shape, double loudness, double bright) {
+Wave& Wave::Tone(double start, double seconds, const Course& pitch, const Course& shape, double loudness,
+                 double bright) {
   double phase = 0;
   return Add(start, seconds, [&](double t) {
     phase += Turn * pitch(t) / Rate;

@@ -31,7 +31,8 @@ class Wave {
   Wave& Pluck(double start, double pitch, double loudness);
   Wave& Bell(double start, double pitch, double decay, double loudness);
   /// A held tone with few overtones.
-  Wave& Tone(double start, double seconds, const Course& pitch, const Course& shape, double loudness, double bright = 0);
+  Wave& Tone(double start, double seconds, const Course& pitch, const Course& shape, double loudness,
+             double bright = 0);
   /// Noise around a pitch; the higher `sharpness`, the narrower.
   Wave& Hiss(double start, double seconds, const Course& pitch, double sharpness, const Course& shape, double loudness);
   /// A throat: all overtones, the strongest around `mouth`. `rough`, up to 1, makes it a growl.

@@ -133,8 +133,8 @@ std::string_view CombatAnimationSelection::Select(ClipNames names, std::string_v
 std::string_view CombatAnimationSelection::SelectAnimation(ClipNames names, std::string_view prefix) {
   if (const std::string_view exact = ExactClip(names, prefix); !exact.empty()) return exact;
   const bool noIdle = EqualsNoCase(prefix, Attack) || EqualsNoCase(prefix, Death);
-  return FirstClip(names,
-                   [&](std::string_view name) { return NameStarts(name, prefix) && !(noIdle && NameHolds(name, Wait)); });
+  return FirstClip(
+      names, [&](std::string_view name) { return NameStarts(name, prefix) && !(noIdle && NameHolds(name, Wait)); });
 }
 
 CombatAnimationSelection::NpcFamily CombatAnimationSelection::NpcWeaponFamily(int rightItem, int leftItem) {

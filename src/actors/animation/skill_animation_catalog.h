@@ -16,9 +16,9 @@ namespace orvessa {
 // Which clips a skill plays, by its level, the caster's body and his weapon. It never changes.
 class SkillAnimationCatalog {
  public:
-  static constexpr std::array<std::string_view, 14> BodyNames{
-      "MFighter", "FFighter", "MMagic", "FMagic",  "MElf",    "FElf",   "MDarkElf",
-      "FDarkElf", "MOrc",     "FOrc",   "MShaman", "FShaman", "MDwarf", "FDwarf"};
+  static constexpr std::array<std::string_view, 14> BodyNames{"MFighter", "FFighter", "MMagic",   "FMagic", "MElf",
+                                                              "FElf",     "MDarkElf", "FDarkElf", "MOrc",   "FOrc",
+                                                              "MShaman",  "FShaman",  "MDwarf",   "FDwarf"};
   static constexpr std::array<std::string_view, 7> FamilyOrder{"Hand", "1HS", "2HS", "Dual", "Pole", "Bow", "Fist"};
 
   struct Combo {

@@ -45,11 +45,13 @@ Task<> SkillClipBank::Open(ReleaseSource from, std::shared_ptr<HttpTransport> ne
   try {
     if (!store) {
       std::tie(downloader, store) = co_await RunOnWorker([from, network, root = dataFolder] {
-        const FilePath state = GameContentCoordinator::StateDirectoryForOrigin(root / "SkillClipReleaseState", from.origin);
-        return std::pair(std::make_shared<AssetBlobDownloader>(
-                             from.origin, root / "SkillClipCache",
-                             DownloaderOptions{.transferTimeout = TransferTimeoutSeconds, .network = network}),
-                         std::make_shared<AssetReleaseStore>(state / ("key-" + from.key.keyId.substr(0, KeyDigits)), from.key));
+        const FilePath state =
+            GameContentCoordinator::StateDirectoryForOrigin(root / "SkillClipReleaseState", from.origin);
+        return std::pair(
+            std::make_shared<AssetBlobDownloader>(
+                from.origin, root / "SkillClipCache",
+                DownloaderOptions{.transferTimeout = TransferTimeoutSeconds, .network = network}),
+            std::make_shared<AssetReleaseStore>(state / ("key-" + from.key.keyId.substr(0, KeyDigits)), from.key));
       });
     }
     std::optional<AcceptedAssetRelease> release;
@@ -115,7 +117,8 @@ std::shared_ptr<SkillClipBank::Entry> SkillClipBank::Request(std::string_view bo
 
 void SkillClipBank::Prefetch(std::string_view body, std::string_view clip) { Request(body, clip, Urgency::Urgent); }
 
-SkillClipState SkillClipBank::Attach(std::string_view body, std::string_view clip, ClipPlayer& player, Urgency urgency) {
+SkillClipState SkillClipBank::Attach(std::string_view body, std::string_view clip, ClipPlayer& player,
+                                     Urgency urgency) {
   const std::shared_ptr<Entry> entry = Request(body, clip, urgency);
   if (!entry) return SkillClipState::Unavailable;
   if (!entry->clip) return SkillClipState::Pending;

@@ -35,7 +35,8 @@ class KeptPose {
 
 int FramesOf(float length) {
   if (!(length > 0)) return 1;
-  return int(std::min<float>(std::ceil(length * CrowdBoneBaker::FramesPerSecond) + 1, CrowdBoneBaker::MaximumClipFrames));
+  return int(
+      std::min<float>(std::ceil(length * CrowdBoneBaker::FramesPerSecond) + 1, CrowdBoneBaker::MaximumClipFrames));
 }
 
 }  // namespace
@@ -202,7 +203,8 @@ void CrowdBoneBaker::SampleRow(CrowdTemplate& crowd, Clip& clip, float time) {
   for (const CrowdSlot& slot : crowd.mesh.slots) {
     const Mat4 bone = toTemplate * slot.bone->LocalToWorld(), skin = bone * slot.bindPose;
     joints.Add(Vec3(bone[3]));
-    for (int i = 0; i < CrowdBake::HalvesInSlot; ++i) crowd.bake.pixels.push_back(glm::packHalf1x16(skin[i % 4][i / 4]));
+    for (int i = 0; i < CrowdBake::HalvesInSlot; ++i)
+      crowd.bake.pixels.push_back(glm::packHalf1x16(skin[i % 4][i / 4]));
   }
   if (crowd.bake.bounds) return;
   const Vec3 size = joints.Box().extents * 2.f;

@@ -73,8 +73,7 @@ void Combiner::Add(const Renderer& renderer) {
   const auto* skinned = dynamic_cast<const SkinnedRenderer*>(&renderer);
   const Ref<Mesh> mesh = skinned ? skinned->mesh : dynamic_cast<const MeshRenderer&>(renderer).mesh;
   const std::shared_ptr<const MeshData> data = mesh ? DataOf(*mesh) : nullptr;
-  if (!data)
-    throw DataError((skinned ? "unreadable skinned mesh " : "unreadable mesh ") + renderer.Owner().name);
+  if (!data) throw DataError((skinned ? "unreadable skinned mesh " : "unreadable mesh ") + renderer.Owner().name);
   if (skinned) {
     AddSkin(*skinned, *data);
   } else {

@@ -20,8 +20,8 @@ bool IsVisible(std::span<const Plane> frustum, const Mat4& place, Vec4 ball) {
   const Vec3 centre = MovePoint(place, Vec3(ball));
   const float radius =
       ball.w * std::max({glm::length(Vec3(place[0])), glm::length(Vec3(place[1])), glm::length(Vec3(place[2]))});
-  return std::ranges::all_of(frustum,
-                             [&](const Plane& plane) { return glm::dot(plane.normal, centre) + plane.distance >= -radius; });
+  return std::ranges::all_of(
+      frustum, [&](const Plane& plane) { return glm::dot(plane.normal, centre) + plane.distance >= -radius; });
 }
 
 }  // namespace
@@ -117,12 +117,12 @@ std::string CrowdTier::Describe() {
     if (crowd.mesh.mesh) meshBytes += crowd.mesh.mesh->VertexCount() * MeshBytesInVertex;
   }
   constexpr double Megabyte = 1 << 20;
-  return Concat("mode=", int(mode), " available=", Available(), " instances=", Instances(), " drawn=", drawn,
-                " draws=", draws, " templates=", baker.Templates().size(), " ready=", ready, " failed=", failed,
-                " clips=", clips,
-                Format(Culture::Invariant(), " bonesMB={0:F2} (x2 with CPU copy) meshMB={1:F2} bakeMs={2:F2}",
-                       double(baker.GpuBytes()) / Megabyte, double(meshBytes) / Megabyte, baker.LastSliceMilliseconds()),
-                " lastError=", baker.LastError());
+  return Concat(
+      "mode=", int(mode), " available=", Available(), " instances=", Instances(), " drawn=", drawn, " draws=", draws,
+      " templates=", baker.Templates().size(), " ready=", ready, " failed=", failed, " clips=", clips,
+      Format(Culture::Invariant(), " bonesMB={0:F2} (x2 with CPU copy) meshMB={1:F2} bakeMs={2:F2}",
+             double(baker.GpuBytes()) / Megabyte, double(meshBytes) / Megabyte, baker.LastSliceMilliseconds()),
+      " lastError=", baker.LastError());
 }
 
 }  // namespace orvessa

@@ -10,7 +10,8 @@
 
 namespace orvessa {
 
-ActorDresser::ActorDresser(const AssetGallery& host, Clock& clock, LoadPartTemplate playerParts, LoadPartTemplate npcParts)
+ActorDresser::ActorDresser(const AssetGallery& host, Clock& clock, LoadPartTemplate playerParts,
+                           LoadPartTemplate npcParts)
     : host(host), clock(clock), playerParts(std::move(playerParts)), npcParts(std::move(npcParts)) {}
 
 void ActorDresser::DressPlayer(SceneObject& avatar, SceneObject& body, std::string_view profile) const {
@@ -27,7 +28,9 @@ void ActorDresser::DressNpc(SceneObject& avatar, SceneObject& body, const WorldE
       return local ? std::optional(*local) : std::nullopt;
     };
   }
-  const auto sameContent = [&models, identity = models.ActiveGameContentIdentity()] { return models.ActiveGameContentIdentity() == identity; };
+  const auto sameContent = [&models, identity = models.ActiveGameContentIdentity()] {
+    return models.ActiveGameContentIdentity() == identity;
+  };
   avatar.Add<NpcEquipment>(clock).Initialize(body, npcParts, std::move(weapons), binding, sameContent);
 
   const std::string_view mesh = binding ? std::string_view(binding->meshReference) : "";
@@ -44,10 +47,12 @@ float ActorDresser::NpcScale(int templateId) const {
 
 void AddPlayerDressing(SceneObject& avatar, SceneObject& body, const PlayerDressing& how) {
   const AssetGallery* host = how.host;
-  avatar.Add<AvatarEquipment>(how.clock).Initialize(body, how.loadPart, host ? host->Lookup().WeaponBindingLookup() : WeaponLookup());
+  avatar.Add<AvatarEquipment>(how.clock).Initialize(body, how.loadPart,
+                                                    host ? host->Lookup().WeaponBindingLookup() : WeaponLookup());
   AvatarArmor& armor = avatar.Add<AvatarArmor>(how.clock);
   armor.mergeSkins = how.mergeSkins;
-  armor.Initialize(body, std::string(how.profile), how.loadPart, host ? host->Lookup().ArmorBindingLookup() : ArmorLookup());
+  armor.Initialize(body, std::string(how.profile), how.loadPart,
+                   host ? host->Lookup().ArmorBindingLookup() : ArmorLookup());
   if (host) armor.ConfigureLooks([host](std::string_view job) { return host->HasNetworkModel(job); });
 }
 

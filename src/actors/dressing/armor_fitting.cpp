@@ -21,7 +21,9 @@ std::vector<SkinnedRenderer*> SkinsOf(const SceneObject& root) {
   return skins;
 }
 
-bool HasBindPoses(const SkinnedRenderer& skin) { return skin.mesh && skin.mesh->BindPoses().size() == skin.bones.size(); }
+bool HasBindPoses(const SkinnedRenderer& skin) {
+  return skin.mesh && skin.mesh->BindPoses().size() == skin.bones.size();
+}
 
 // Each side of the box grows by `times` its longest.
 void Widen(SkinnedRenderer& skin, float times) {
@@ -116,7 +118,8 @@ Vec3 ArmorFitting::HeadGearAnchor(std::string_view letter, const Bone& head) con
   return (top ? *top : head).Place();
 }
 
-void ArmorFitting::FitHeadGear(SceneObject& instance, std::string_view letter, std::string_view mesh, const Pose& original) {
+void ArmorFitting::FitHeadGear(SceneObject& instance, std::string_view letter, std::string_view mesh,
+                               const Pose& original) {
   const Bone& head = Head("Accessory mount bone absent: ");
   std::optional<Mat4> placement = HeadGearPlacement::Find(mesh);
   if (!placement) placement = head.bindPose * Place({HeadGearAnchor(letter, head)});

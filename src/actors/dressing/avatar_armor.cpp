@@ -34,7 +34,8 @@ std::string_view PartName(const SceneObject* node, const SceneObject& root) {
 }
 
 bool SameArmor(const EquipmentAppearance& a, const EquipmentAppearance& b) {
-  return std::ranges::all_of(Rules::Slots, [&](int slot) { return a.Display(slot) == b.Display(slot) && a.Visual(slot) == b.Visual(slot); });
+  return std::ranges::all_of(
+      Rules::Slots, [&](int slot) { return a.Display(slot) == b.Display(slot) && a.Visual(slot) == b.Visual(slot); });
 }
 
 bool Covers(const ArmorBinding& binding, std::string_view letter) {
@@ -60,7 +61,8 @@ AvatarArmor::AvatarArmor(Clock& clock) : clock(clock) {}
 
 AvatarArmor::~AvatarArmor() = default;
 
-void AvatarArmor::Initialize(SceneObject& model, std::string sourceProfile, LoadPartTemplate loader, ArmorLookup appearanceLookup) {
+void AvatarArmor::Initialize(SceneObject& model, std::string sourceProfile, LoadPartTemplate loader,
+                             ArmorLookup appearanceLookup) {
   const auto scope = GamePerformance::Measure("Actors.ArmorInitialize");
   rig = model;
   profile = std::move(sourceProfile);
@@ -292,11 +294,13 @@ Task<> AvatarArmor::StageLook(CancelToken token) {
     const auto slot = co_await VisualPublicationScheduler::WaitAsync(token);
     token.ThrowIfCancelled();
     const auto scope = GamePerformance::Measure("Actors.LookAttach");
-    for (std::size_t at = 0; at < originals.size(); ++at) Fitting().FitLook(Stage(group.parts[at].first, originals[at]));
+    for (std::size_t at = 0; at < originals.size(); ++at)
+      Fitting().FitLook(Stage(group.parts[at].first, originals[at]));
     hide.insert(group.replaces.begin(), group.replaces.end());
     GamePerformance::Increment("Actors.LookPartsAttached", std::ssize(originals));
   }
-  LogInfo("OVLookTiming profile=", profile, " look=", look.ToString(), " staged_ms=", PerformanceWallUs(started) / 1000);
+  LogInfo("OVLookTiming profile=", profile, " look=", look.ToString(),
+          " staged_ms=", PerformanceWallUs(started) / 1000);
 }
 
 void AvatarArmor::Publish() {

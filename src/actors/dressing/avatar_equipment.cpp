@@ -194,7 +194,8 @@ Task<> AvatarEquipment::Attach(std::vector<ExternalWeaponBinding> weapons, Cance
     attached.ReleaseStaged();
     retry.Failed(failure, clock.Now());
     failurePhase = std::exchange(phase, Failed);
-    GamePerformance::Increment(failurePhase == ModelLoad ? "Actors.EquipmentModelLoadFailed" : "Actors.EquipmentBindFailed");
+    GamePerformance::Increment(failurePhase == ModelLoad ? "Actors.EquipmentModelLoadFailed"
+                                                         : "Actors.EquipmentBindFailed");
     error = failure.what();
     LogWarning("OVEquipment · ", error);
   }
@@ -267,7 +268,8 @@ const std::string& AvatarEquipment::AnimationSelectionKey(std::string_view actio
 
 void AvatarEquipment::ReportPoseSelection(bool available) {
   const bool missing = !available && WeaponVisualBinding::Paired(hands.family);
-  if (!std::exchange(hands.poseMissing, missing) && missing) GamePerformance::Increment("Actors.PairedWeaponPoseMissing");
+  if (!std::exchange(hands.poseMissing, missing) && missing)
+    GamePerformance::Increment("Actors.PairedWeaponPoseMissing");
 }
 
 }  // namespace orvessa

@@ -16,7 +16,8 @@ constexpr std::size_t MostReasons = 32;
 
 bool Mergeable(const SkinnedRenderer& skin) {
   const std::string_view reason = AvatarSkinMerge::Reason(skin);
-  if (!reason.empty() && FirstTimeSaid("merge", std::string(reason), MostReasons)) LogInfo("OVSkinMerge skipped · ", reason);
+  if (!reason.empty() && FirstTimeSaid("merge", std::string(reason), MostReasons))
+    LogInfo("OVSkinMerge skipped · ", reason);
   return reason.empty();
 }
 
@@ -127,9 +128,9 @@ void AvatarSkinMerge::Show(std::span<SkinnedRenderer* const> parts, MergedMeshes
   whole.localBounds = first.localBounds;
   whole.weightsPerVertex = first.weightsPerVertex;
   for (const SkinnedRenderer* part : parts.subspan(1)) {
-    whole.localBounds.Add(part->rootBone == first.rootBone
-                              ? part->localBounds
-                              : part->localBounds.Under(first.rootBone->WorldToLocal() * part->rootBone->LocalToWorld()));
+    whole.localBounds.Add(part->rootBone == first.rootBone ? part->localBounds
+                                                           : part->localBounds.Under(first.rootBone->WorldToLocal() *
+                                                                                     part->rootBone->LocalToWorld()));
     whole.weightsPerVertex = std::max(whole.weightsPerVertex, part->weightsPerVertex);
   }
   whole.Owner().SetActive(true);

@@ -43,7 +43,8 @@ std::map<int, ExternalWeaponBinding> ReadWeapons() {
   const auto scope = GamePerformance::Measure("Actors.EquipmentCatalogLoad");
   const std::optional<WeaponCatalog> catalog = ReadTable<WeaponCatalog>("equipment-models");
   if (!catalog) throw DataError("Weapon model bindings missing");
-  if (catalog->schemaVersion < 1 || catalog->schemaVersion > 3 || !catalog->weapons || catalog->weapons->size() > MostRecords)
+  if (catalog->schemaVersion < 1 || catalog->schemaVersion > 3 || !catalog->weapons ||
+      catalog->weapons->size() > MostRecords)
     throw DataError("Weapon model catalog");
   std::map<int, ExternalWeaponBinding> weapons;
   for (const std::optional<ExternalWeaponBinding>& weapon : *catalog->weapons) {

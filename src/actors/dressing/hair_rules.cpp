@@ -10,7 +10,8 @@ int HairSet(std::string_view mesh) {
   for (std::size_t end = mesh.size(); end >= TokenLength; --end) {
     const std::string_view token = mesh.substr(end - TokenLength, TokenLength), digits = token.substr(2);
     if (end < mesh.size() && mesh[end] != '_' && mesh[end] != '.') continue;
-    if (!(token.starts_with("_m") || token.starts_with("_M")) || digits.find_first_not_of("0123456789") != digits.npos) continue;
+    if (!(token.starts_with("_m") || token.starts_with("_M")) || digits.find_first_not_of("0123456789") != digits.npos)
+      continue;
     const int set = std::stoi(std::string(digits));
     return set <= LastSet ? set : -1;
   }

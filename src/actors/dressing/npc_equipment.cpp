@@ -40,8 +40,8 @@ NpcEquipment::NpcEquipment(Clock& clock) : clock(clock) {}
 
 NpcEquipment::~NpcEquipment() = default;
 
-void NpcEquipment::Initialize(SceneObject& model, LoadPartTemplate loader, WeaponLookup bindings, const WorldNPCBinding* binding,
-                              std::function<bool()> contentOwner) {
+void NpcEquipment::Initialize(SceneObject& model, LoadPartTemplate loader, WeaponLookup bindings,
+                              const WorldNPCBinding* binding, std::function<bool()> contentOwner) {
   if (!loader) throw NullArgumentError("loader");
   if (!bindings) throw NullArgumentError("bindings");
   if (!contentOwner) throw NullArgumentError("contentOwner");
@@ -88,7 +88,8 @@ Task<> NpcEquipment::Equip(NpcEquipmentAppearance appearance, CancelToken token)
       const auto slot = co_await VisualPublicationScheduler::WaitAsync(token);
       if (token.IsCancelled() || !ownerCurrent()) throw CancelledError(token);
       const auto scope = GamePerformance::Measure("Actors.NpcEquipmentAttach");
-      SceneObject& instance = attached.Stage(original, *part.anchor, Concat("NPC equipment ", part.item), part.left, rig->Layer());
+      SceneObject& instance =
+          attached.Stage(original, *part.anchor, Concat("NPC equipment ", part.item), part.left, rig->Layer());
       DisableColliders(instance);
       instance.SetLocalScale(instance.LocalScale() * part.scale);
     }

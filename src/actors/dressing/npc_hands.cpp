@@ -46,7 +46,8 @@ SceneObject* ExactJoint(const SkinnedRenderer& skin, const WorldNPCHandMount& mo
 
 }  // namespace
 
-NpcHands::NpcHands(SceneObject& rig, WeaponLookup lookup, const WorldNPCBinding* binding) : rig(rig), lookup(std::move(lookup)) {
+NpcHands::NpcHands(SceneObject& rig, WeaponLookup lookup, const WorldNPCBinding* binding)
+    : rig(rig), lookup(std::move(lookup)) {
   if (!binding) return;
   rightMount = binding->rightHandMount;
   leftMount = binding->leftHandMount;
@@ -67,7 +68,8 @@ NpcHands::Plan NpcHands::PlanFor(int rightItem, int leftItem) const {
       if (left && item == rightItem && WeaponVisualBinding::Paired(weapon->family)) continue;
       std::ranges::move(PartsOf(*weapon, left), std::back_inserter(plan.parts));
     } catch (const DataError& problem) {
-      if (std::ranges::find(plan.problems, problem.Message()) == plan.problems.end()) plan.problems.push_back(problem.Message());
+      if (std::ranges::find(plan.problems, problem.Message()) == plan.problems.end())
+        plan.problems.push_back(problem.Message());
     }
   }
   return plan;
@@ -97,7 +99,9 @@ std::vector<SkinnedRenderer*> NpcHands::Skins() const {
 SceneObject* NpcHands::ShieldSocket() const {
   std::vector<SceneObject*> nodes;
   rig->Collect(nodes, Include::Everything);
-  std::erase_if(nodes, [](const SceneObject* node) { return !IsNamed(*node, "shield bone") && !IsNamed(*node, "shield l bone"); });
+  std::erase_if(nodes, [](const SceneObject* node) {
+    return !IsNamed(*node, "shield bone") && !IsNamed(*node, "shield l bone");
+  });
   if (nodes.size() > 1) GamePerformance::Increment("Actors.NpcShieldSocketAmbiguous");
   return nodes.size() == 1 ? nodes.front() : nullptr;
 }
@@ -110,7 +114,8 @@ SceneObject& NpcHands::DefaultHand(bool left) const {
       if (bone && IsNamed(*bone, left ? "bow bone" : "sword bone")) hands.insert(bone);
   if (hands.size() > 1) throw DataError(Concat("Ambiguous class-default NPC hand bone: ", SlotName(left), where));
   if (hands.empty())
-    throw DataError(Concat("Source NPC attachment metadata absent: ", SlotName(left), " (no ", left ? "Bow Bone" : "Sword Bone", ")", where));
+    throw DataError(Concat("Source NPC attachment metadata absent: ", SlotName(left), " (no ",
+                           left ? "Bow Bone" : "Sword Bone", ")", where));
   return **hands.begin();
 }
 
@@ -121,7 +126,8 @@ SceneObject& NpcHands::MountedHand(const WorldNPCHandMount& mount, bool left) co
     if (SceneObject* joint = ExactJoint(*skin, mount)) hands.insert(joint);
   if (hands.size() > 1) throw DataError(Concat("Ambiguous source NPC hand rig: ", SlotName(left), where));
   if (hands.empty())
-    throw DataError(Concat("Exact native NPC hand joint/parent absent: ", SlotName(left), " / ", mount.boneName, where));
+    throw DataError(
+        Concat("Exact native NPC hand joint/parent absent: ", SlotName(left), " / ", mount.boneName, where));
   return **hands.begin();
 }
 

@@ -128,7 +128,8 @@ void ActorAttachmentVisual::FindSeat() {
   std::vector<SceneObject*> nodes;
   mount.object->Collect(nodes, Include::Everything);
   const auto named = std::ranges::find_if(nodes, [](const SceneObject* node) {
-    return std::ranges::any_of(SeatNames, [&](std::string_view seatName) { return EqualsNoCase(node->name, seatName); });
+    return std::ranges::any_of(SeatNames,
+                               [&](std::string_view seatName) { return EqualsNoCase(node->name, seatName); });
   });
   if (named != nodes.end()) {
     seat = *named;
@@ -150,8 +151,9 @@ void ActorAttachmentVisual::ObserveCubics(const WorldEntity& actor, const Attach
     nextCubicEffects = 0;
     for (int i = 0; i < wanted; ++i) {
       const int id = (*actor.cubics)[i];
-      cubics.push_back({id, Owned<SceneObject>(geometry.Part(Owner(), AttachmentGeometry::Primitive::Cube, Concat("Cubic ", id),
-                                                             Vec3(CubicSize), AttachmentGeometry::CubicColor(id)))});
+      cubics.push_back(
+          {id, Owned<SceneObject>(geometry.Part(Owner(), AttachmentGeometry::Primitive::Cube, Concat("Cubic ", id),
+                                                Vec3(CubicSize), AttachmentGeometry::CubicColor(id)))});
     }
   }
   if (cubics.empty() || !sources.makeCubic || now < nextCubicEffects) return;

@@ -151,7 +151,8 @@ Task<> AppearancePrefetch::Plan(int id) {
       keys.push_back({Concat(ownerGeneration), owner->identity, Concat(job, '|', models->Geometry(job).sha256)});
     receipt.keys = std::move(keys);
     receipt.missingBindings = plan.missingBindings;
-    if (plan.missingBindings > 0) GamePerformance::Increment("Actors.AppearancePrefetchBindingMissing", plan.missingBindings);
+    if (plan.missingBindings > 0)
+      GamePerformance::Increment("Actors.AppearancePrefetchBindingMissing", plan.missingBindings);
     nextPass = 0;
   } catch (const std::exception&) {
     if (token.IsCancelled()) co_return;
@@ -193,11 +194,12 @@ Task<std::int64_t> AppearancePrefetch::PrepareAppearanceJob(const AppearancePref
 void AppearancePrefetch::ReportReady() {
   for (auto& [id, receipt] : receipts) {
     if (receipt.readyReported || receipt.missingBindings > 0 || !receipt.keys || receipt.keys->empty()) continue;
-    receipt.readyReported = std::ranges::all_of(*receipt.keys, [this](const auto& key) { return queue.IsPrepared(key); });
+    receipt.readyReported =
+        std::ranges::all_of(*receipt.keys, [this](const auto& key) { return queue.IsPrepared(key); });
     if (!receipt.readyReported) continue;
-    GamePerformance::Counter(receipt.fromPacket ? "Actors.AppearancePrefetchAppliedToReadyUs"
-                                                : "Actors.AppearancePrefetchObservedToReadyUs",
-                             PerformanceWallUs(receipt.received));
+    GamePerformance::Counter(
+        receipt.fromPacket ? "Actors.AppearancePrefetchAppliedToReadyUs" : "Actors.AppearancePrefetchObservedToReadyUs",
+        PerformanceWallUs(receipt.received));
   }
 }
 

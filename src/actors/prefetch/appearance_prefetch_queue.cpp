@@ -45,7 +45,8 @@ void AppearancePrefetchQueue::Reconcile(std::span<const AppearancePrefetchIntere
 }
 
 // Each key once, in the order in which they are first named.
-std::vector<AppearancePrefetchKey> AppearancePrefetchQueue::Wanted(std::span<const AppearancePrefetchInterest> interests) {
+std::vector<AppearancePrefetchKey> AppearancePrefetchQueue::Wanted(
+    std::span<const AppearancePrefetchInterest> interests) {
   struct Actor {
     std::int64_t generation;
     std::set<std::string_view> jobs{};
@@ -64,7 +65,8 @@ std::vector<AppearancePrefetchKey> AppearancePrefetchQueue::Wanted(std::span<con
       ++stale;
     } else {
       actor.jobs.insert(key.jobIdentity);
-      if (actor.jobs.size() > MaximumJobsPerActor) throw ArgumentError("One actor has more than twelve appearance jobs");
+      if (actor.jobs.size() > MaximumJobsPerActor)
+        throw ArgumentError("One actor has more than twelve appearance jobs");
       if (seen.insert(key.jobIdentity).second) wanted.push_back(key);
     }
   }

@@ -48,14 +48,16 @@ void ActorSelection::SelectVisibleActors() {
   npcs.known = npcs.published = 0;
   npcs.missingSample.clear();
   const WorldState& world = client.stores.world;
-  const int capacity = host.Lookup().HasMobileCrowd() ? WorldActorWindow::Capacity : LegacyActorCapacity.For(engine.device.facts.memoryMb);
-  actors.window.Select(world.Entities(), {.player = world.Player(),
-                                          .targetId = client.stores.TargetId(),
-                                          .published = [this](const WorldEntity& actor) { return PublishedActor(actor); },
-                                          .visible = [this](int id) { return actors.visible.Contains(id); },
-                                          .maximum = GameGraphicsSettings::EffectiveCharacterLimit(capacity),
-                                          .now = now,
-                                          .view = ActorViewHint()});
+  const int capacity = host.Lookup().HasMobileCrowd() ? WorldActorWindow::Capacity
+                                                      : LegacyActorCapacity.For(engine.device.facts.memoryMb);
+  actors.window.Select(world.Entities(),
+                       {.player = world.Player(),
+                        .targetId = client.stores.TargetId(),
+                        .published = [this](const WorldEntity& actor) { return PublishedActor(actor); },
+                        .visible = [this](int id) { return actors.visible.Contains(id); },
+                        .maximum = GameGraphicsSettings::EffectiveCharacterLimit(capacity),
+                        .now = now,
+                        .view = ActorViewHint()});
   RemoveOutsiders(now);
   modelsMissing = true;
 }
@@ -126,7 +128,8 @@ void ActorSelection::ScheduleVisibleActorLoads() {
   // Once all have their models, only the next selection can find one who has not.
   if (modelsMissing) modelsMissing = actors.window.First([this](int id) { return MissingModel(id) != nullptr; }) != 0;
   if (!modelsMissing) return;
-  for (int i = 0; i < StartsPerFrame && templates.Gate().BodyOutstanding() < AvatarTemplateLoadGate::BodyCapacity; ++i) {
+  for (int i = 0; i < StartsPerFrame && templates.Gate().BodyOutstanding() < AvatarTemplateLoadGate::BodyCapacity;
+       ++i) {
     const int id = actors.window.First([this](int one) { return NeedsActorTemplate(one); });
     if (id == 0) break;
     templates.RequestTemplate(std::string(*MissingModel(id)), ActorTemplates::Priority::Body);

@@ -34,7 +34,8 @@ void GroundShade::Lay() {
   if (!camera || !material || sun.castsShadows) return;
   const Vec3 light = sun.rotation * Vec3(0, 0, 1);
   const Vec3 away = Unit(Vec3(light.x, 0, light.z));
-  const Quat lying = glm::angleAxis(std::atan2(away.x, away.z), Vec3(0, 1, 0)) * glm::angleAxis(glm::radians(90.0f), Vec3(1, 0, 0));
+  const Quat lying =
+      glm::angleAxis(std::atan2(away.x, away.z), Vec3(0, 1, 0)) * glm::angleAxis(glm::radians(90.0f), Vec3(1, 0, 0));
   for (const auto& [id, actor] : actors.visible) {
     const Vec3 feet = actor.avatar ? actor.avatar->Position() : Vec3(INFINITY);
     const float share = glm::distance(feet, camera->Owner().Position()) / Reach;

@@ -133,7 +133,8 @@ Task<Ref<SceneObject>> ActorTemplates::LoadTemplate(std::string job, CancelToken
 
 Task<Ref<SceneObject>> ActorTemplates::EquipmentTemplate(std::string job, CancelToken token) {
   const std::int64_t started = Nanoseconds();
-  GamePerformance::Increment(IsLoaded(job) ? "Actors.EquipmentTemplateCacheHits" : "Actors.EquipmentTemplateCacheMisses");
+  GamePerformance::Increment(IsLoaded(job) ? "Actors.EquipmentTemplateCacheHits"
+                                           : "Actors.EquipmentTemplateCacheMisses");
   const Ref<SceneObject> original = co_await Obtain(job, token, Priority::Appearance);
   GamePerformance::Counter("Actors.EquipmentTemplateWaitUs", PerformanceWallUs(started));
   if (!original) throw InvalidOperationError("Weapon model unavailable: " + job);

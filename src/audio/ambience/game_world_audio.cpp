@@ -91,7 +91,8 @@ void GameWorldAudio::Reset(GameAudioPlayback* playback) {
 void GameWorldAudio::UpdateAmbience(Vec3 player, GameAudioPlayback& playback) {
   const bool enabled = map->HasAmbience() && GameAudioSettings::Gain(GameAudioChannel::Ambience) > 0;
   std::erase_if(ambient, [&](Playing sound) {
-    const bool stays = enabled && map->Emitters()[sound.emitter].IsHeard(player, night) && playback.IsPlaying(sound.key);
+    const bool stays =
+        enabled && map->Emitters()[sound.emitter].IsHeard(player, night) && playback.IsPlaying(sound.key);
     if (!stays) Rest(sound, &playback);
     return !stays;
   });
@@ -119,8 +120,8 @@ void GameWorldAudio::UpdateAmbience(Vec3 player, GameAudioPlayback& playback) {
 std::optional<int> GameWorldAudio::NextEmitter(Vec3 player) {
   const std::vector<AudioMap::Emitter>& emitters = map->Emitters();
   const double now = clock.Now();
-  const bool onlyLoops =
-      now < nextTransient || std::ranges::any_of(ambient, [&](Playing sound) { return !emitters[sound.emitter].Loop(); });
+  const bool onlyLoops = now < nextTransient ||
+                         std::ranges::any_of(ambient, [&](Playing sound) { return !emitters[sound.emitter].Loop(); });
   const auto rank = [&](int place) { return std::pair(emitters[place].SquaredDistance(player), place); };
   std::optional<int> best;
   map->EmittersNear(player, near);
@@ -169,7 +170,8 @@ void GameWorldAudio::UpdateMusic(Vec3 player, GameAudioPlayback& playback) {
   if (now < nextMusic || GameAudioSettings::Gain(GameAudioChannel::Music) <= 0 || list == tracks.end()) return;
   const std::vector<std::string>& names = list->second;
   const std::size_t choice = programme.random ? std::size_t(randomUnit() * float(names.size())) : trackCursor++;
-  playback.Play({.name = names[choice % names.size()], .channel = GameAudioChannel::Music, .at = player, .asMusic = true});
+  playback.Play(
+      {.name = names[choice % names.size()], .channel = GameAudioChannel::Music, .at = player, .asMusic = true});
   nextMusic = now + RetrySeconds;
 }
 

@@ -105,12 +105,12 @@ AudioBank::Opened AudioBank::DiscoverRemote(Uri origin, FilePath cacheRoot, Canc
   Demand(IsHash(pointer.manifest.sha256) && AudioBankData::IsSound(pointer.coverage, partial),
          "Invalid audio bank pointer");
   const AudioBankData::Location place = AudioBankData::LocatePointer(pointer);
-  std::shared_ptr<AudioBank> bank =
-      co_await OpenRemote(origin.Resolve(place.root).value(), cacheRoot / AudioMediaBank.cacheFolder,
-                          {place.manifestName, pointer.manifest.sha256, pointer.manifest.bytes}, token, partial, options);
-  Demand(bank->SchemaVersion() == place.schema && bank->Version() == place.version &&
-             bank->Coverage() == pointer.coverage,
-         "Audio bank pointer differs from pinned manifest");
+  std::shared_ptr<AudioBank> bank = co_await OpenRemote(
+      origin.Resolve(place.root).value(), cacheRoot / AudioMediaBank.cacheFolder,
+      {place.manifestName, pointer.manifest.sha256, pointer.manifest.bytes}, token, partial, options);
+  Demand(
+      bank->SchemaVersion() == place.schema && bank->Version() == place.version && bank->Coverage() == pointer.coverage,
+      "Audio bank pointer differs from pinned manifest");
   co_return bank;
 }
 

@@ -70,9 +70,9 @@ constexpr std::size_t MostClips = 65'536, MostProfiles = 20'000, MostSkills = 10
 constexpr std::size_t MostEvents = 256;
 constexpr float LatestEvent = 1.01f;
 
-constexpr std::string_view Forms[] = {"mfighter", "ffighter", "mmagic",   "fmagic",   "melf",     "felf",
-                                      "mdarkelf", "fdarkelf", "mdwarf",   "fdwarf",   "morc",     "forc",
-                                      "mshaman",  "fshaman",  "mdravik",  "fdravik",  "msolvane", "fsolvane",
+constexpr std::string_view Forms[] = {"mfighter", "ffighter", "mmagic",   "fmagic",  "melf",     "felf",
+                                      "mdarkelf", "fdarkelf", "mdwarf",   "fdwarf",  "morc",     "forc",
+                                      "mshaman",  "fshaman",  "mdravik",  "fdravik", "msolvane", "fsolvane",
                                       "msylph",   "fsylph",   "mhighelf", "fhighelf"};
 
 constexpr std::pair<std::string_view, std::string_view> Aliases[] = {

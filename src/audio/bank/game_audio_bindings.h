@@ -6,8 +6,8 @@
 #include <unordered_map>
 #include <vector>
 
-#include "runtime/task.h"
 #include "runtime/collections.h"
+#include "runtime/task.h"
 #include "runtime/text.h"
 #include "settings/base.h"
 

@@ -3,9 +3,9 @@
 #include "audio/sound_names.h"
 #include "engine/animation/clip_player.h"
 #include "session/drain/packet_chain.h"
+#include "state/combat/combat_opcodes.h"
 #include "state/combat/combat_presentation.h"
 #include "state/combat/combat_state.h"
-#include "state/combat/combat_opcodes.h"
 #include "state/messages/message_opcodes.h"
 #include "state/world/world_state.h"
 

@@ -54,7 +54,9 @@ const Kind& Row(ChatSoundKind kind) { return Kinds[std::min(std::size_t(kind), K
 
 int ValidChoice(int choice) { return std::clamp(choice, 0, ChatSounds::SoundCount - 1); }
 
-float ValidLevel(float level, float otherwise) { return std::isfinite(level) ? std::clamp(level, 0.f, 1.f) : otherwise; }
+float ValidLevel(float level, float otherwise) {
+  return std::isfinite(level) ? std::clamp(level, 0.f, 1.f) : otherwise;
+}
 
 }  // namespace
 

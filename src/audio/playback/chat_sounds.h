@@ -10,8 +10,8 @@ struct MainChatMessage;
 
 enum class ChatSoundKind { Whisper, Party, Clan, Alliance };
 
-// The chime for a line of the chat: each kind of line has its own switch, sound and volume. The sounds are made here, so
-// they need no bank, and of the other volumes only the master's applies. Process-wide, main thread.
+// The chime for a line of the chat: each kind of line has its own switch, sound and volume. The sounds are made here,
+// so they need no bank, and of the other volumes only the master's applies. Process-wide, main thread.
 class ChatSounds {
  public:
   static constexpr int KindCount = 4, SoundCount = 6;

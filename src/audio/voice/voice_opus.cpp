@@ -32,7 +32,8 @@ Bytes VoiceEncoder::Encode(std::span<const std::int16_t> frame) {
   return Bytes(coded, coded + size);
 }
 
-VoiceDecoder::VoiceDecoder() : decoder(opus_decoder_create(VoiceProtocol::SampleRate, 1, nullptr), opus_decoder_destroy) {
+VoiceDecoder::VoiceDecoder()
+    : decoder(opus_decoder_create(VoiceProtocol::SampleRate, 1, nullptr), opus_decoder_destroy) {
   if (!decoder) throw InvalidOperationError(L::T("Голосовой декодер недоступен"));
 }
 

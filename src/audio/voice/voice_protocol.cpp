@@ -17,7 +17,8 @@ using Type = VoiceProtocol::Type;
 constexpr std::string_view Magic = "OVVC";
 constexpr Byte Version = 2;
 constexpr std::size_t VersionAt = 4, TypeAt = 5, ReservedAt = 7, LengthAt = 8, HeadBytes = 10;
-constexpr std::size_t ServerBodyAt = HeadBytes + sizeof(std::int64_t), ClientBodyAt = ServerBodyAt + sizeof(std::int32_t);
+constexpr std::size_t ServerBodyAt = HeadBytes + sizeof(std::int64_t),
+                      ClientBodyAt = ServerBodyAt + sizeof(std::int32_t);
 constexpr std::size_t TrailerBytes = sizeof(Hash256), HelloBytes = 5, ControlBytes = 5;
 constexpr int RadiusStep = 10, SmallestRadius = 100;
 

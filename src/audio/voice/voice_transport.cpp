@@ -146,7 +146,8 @@ void VoiceTransport::Talk(bool enabled) {
 
 void VoiceTransport::SendAudio(Bytes media) {
   const std::lock_guard lock(shared->gate);
-  if (shared->talking && shared->Refreshed().MayTransmit()) PushBounded(shared->outgoing, std::move(media), MostOutgoing);
+  if (shared->talking && shared->Refreshed().MayTransmit())
+    PushBounded(shared->outgoing, std::move(media), MostOutgoing);
 }
 
 std::optional<VoiceTransport::Frame> VoiceTransport::TryReceive() {

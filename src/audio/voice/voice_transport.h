@@ -33,7 +33,6 @@ class VoiceTransport {
     bool MayListen() const { return connected && control->listen; }
   };
 
-
   VoiceTransport(std::string host, int port, const VoiceBinding& binding, Clock& clock);
   ~VoiceTransport();
 

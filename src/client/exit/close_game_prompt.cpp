@@ -57,7 +57,8 @@ void CloseGamePrompt::BuildCloseGamePrompt(const Ref<Element>& layer) {
   window.shell->AddClass("close-game-confirmation small-dialog");
   ToolkitUI::Text(window.body, L::T("Закрыть игру?"), "close-game-question");
   toolkit.Button(window.footer, L::T("Отмена"), dismiss, {.name = "close-game-cancel"});
-  toolkit.Button(window.footer, L::T("Выйти"), [this] { exit.QuitGameApplication(); }, {.name = "close-game-confirm", .classes = "primary"});
+  toolkit.Button(window.footer, L::T("Выйти"), [this] { exit.QuitGameApplication(); },
+                 {.name = "close-game-confirm", .classes = "primary"});
 }
 
 }  // namespace orvessa

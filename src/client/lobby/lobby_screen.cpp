@@ -23,8 +23,6 @@ constexpr double SettledSeconds = 0.2;
 constexpr const char* ChoiceNames[] = {"lobby-race",       "lobby-class",      "lobby-sex",
                                        "lobby-hair-style", "lobby-hair-color", "lobby-face"};
 
-
-
 void DeleteCountdown(const Ref<Element>& parent, const Snapshot<CharacterLobby>& lobby,
                      const CharacterSlot& character) {
   const Ref<Label> label = ToolkitUI::Text(parent, "", "lobby-delete-left");
@@ -174,13 +172,17 @@ void LobbyScreen::RevealNews(const Ref<ScrollView>& list) {
 }
 
 void LobbyScreen::HeaderActions(Parent header, const Lobby& lobby) {
-  const Ref<Element> create = toolkit.Request(header, L::T("Новый персонаж"), [this] { return panel.BeginCreate(); }, {.name = "lobby-create", .classes = "lobby-create", .enabled = panel.Ready() && lobby->HasRoom()});
+  const Ref<Element> create = toolkit.Request(
+      header, L::T("Новый персонаж"), [this] { return panel.BeginCreate(); },
+      {.name = "lobby-create", .classes = "lobby-create", .enabled = panel.Ready() && lobby->HasRoom()});
   create->ToggleClass("primary", lobby->Slots()->empty());  // then it is the next step
   create->MoveTo(1);
 
   const CharacterSlot* chosen = panel.Chosen(*lobby);
   if (!chosen || chosen->deleteSeconds > 0) return;
-  const Ref<Element> remove = toolkit.Button(header, L::T("Удалить"), [this] { panel.BeginDelete(); }, {.name = "lobby-delete", .classes = "lobby-delete-top", .enabled = panel.Ready() && chosen->CanEnter()});
+  const Ref<Element> remove = toolkit.Button(
+      header, L::T("Удалить"), [this] { panel.BeginDelete(); },
+      {.name = "lobby-delete", .classes = "lobby-delete-top", .enabled = panel.Ready() && chosen->CanEnter()});
   remove->MoveTo(1);
 }
 
@@ -206,14 +208,16 @@ void LobbyScreen::ActionZone(Parent portrait, const Lobby& lobby) {
   if (!chosen) return;
   if (chosen->deleteSeconds > 0) {
     DeleteCountdown(zone, lobby, *chosen);
-    toolkit
-        .Request(zone, L::T("Отменить удаление"), [this] { return panel.Restore(); }, {.name = "lobby-restore", .classes = "primary lobby-enter", .enabled = panel.Ready()});
+    toolkit.Request(zone, L::T("Отменить удаление"), [this] { return panel.Restore(); },
+                    {.name = "lobby-restore", .classes = "primary lobby-enter", .enabled = panel.Ready()});
     return;
   }
   if (!chosen->active) ToolkitUI::Text(zone, L::T("Персонаж недоступен"), "dim lobby-delete-left");
   const auto enter = [this, row = panel.RowOf(*lobby, *chosen)] { return panel.EnterRow(row); };
   const bool possible = panel.Ready() && panel.ContentReady() && chosen->CanEnter();
-  toolkit.Request(zone, L::T("Войти"), enter, {.name = Concat("lobby-enter-", chosen->objectId), .classes = "primary lobby-enter", .enabled = possible});
+  toolkit.Request(
+      zone, L::T("Войти"), enter,
+      {.name = Concat("lobby-enter-", chosen->objectId), .classes = "primary lobby-enter", .enabled = possible});
 }
 
 // ---- A new character
@@ -231,7 +235,8 @@ void LobbyScreen::BuildCreation(Parent layer, const Lobby& lobby) {
 
   Status(window.footer, panel.Notice().empty() ? "dim grow lobby-notice" : "dim grow lobby-notice lobby-refusal");
   const bool possible = panel.Ready() && !lobby->Templates()->empty() && !lobby->CreationLocked();
-  toolkit.Request(window.footer, L::T("Создать"), [this] { return panel.Create(); }, {.name = "lobby-create-confirm", .classes = "primary", .enabled = possible});
+  toolkit.Request(window.footer, L::T("Создать"), [this] { return panel.Create(); },
+                  {.name = "lobby-create-confirm", .classes = "primary", .enabled = possible});
 }
 
 void LobbyScreen::NameField(Parent form) {
@@ -263,12 +268,15 @@ void LobbyScreen::BuildDeletion(Parent layer, const Lobby& lobby) {
       "dim lobby-delete-hint");
 
   Status(window.footer, "dim grow lobby-notice");
-  toolkit.Button(window.footer, L::T("Отмена"), [this] { panel.Back(); }, {.name = "lobby-delete-cancel", .classes = "lobby-delete-cancel"});
+  toolkit.Button(window.footer, L::T("Отмена"), [this] { panel.Back(); },
+                 {.name = "lobby-delete-cancel", .classes = "lobby-delete-cancel"});
   const auto confirm = [this, name] {
     panel.confirmationName = name;
     return panel.Delete();
   };
-  toolkit.Request(window.footer, L::T("Удалить"), confirm, {.name = "lobby-delete-confirm", .classes = "danger lobby-delete-confirm", .enabled = panel.Ready() && chosen});
+  toolkit.Request(
+      window.footer, L::T("Удалить"), confirm,
+      {.name = "lobby-delete-confirm", .classes = "danger lobby-delete-confirm", .enabled = panel.Ready() && chosen});
 }
 
 void LobbyScreen::BuildPrompt(Parent layer, const Snapshot<CharacterSelectionPrompt>& prompt) {
@@ -284,9 +292,15 @@ void LobbyScreen::BuildPrompt(Parent layer, const Snapshot<CharacterSelectionPro
   if (status.empty() && prompt->Confirm())
     status = confirmable ? L::T("Подтверди отключение текущего сеанса") : L::T("Подтверждение устарело");
   ToolkitUI::Text(window.footer, status, "dim grow");
-  if (!prompt->Confirm()) { toolkit.Button(window.footer, L::T("Понятно"), close, {.name = "lobby-prompt-dismiss"}); return; }
+  if (!prompt->Confirm()) {
+    toolkit.Button(window.footer, L::T("Понятно"), close, {.name = "lobby-prompt-dismiss"});
+    return;
+  }
 
-  const auto answer = [&](const DialogueRow* row, ButtonOptions options) { options.enabled &= !client.busy && !panel.PromptBusy(); toolkit.Request(window.footer, row->text, [this, prompt, row] { return panel.AnswerSelection(prompt, row); }, options);
+  const auto answer = [&](const DialogueRow* row, ButtonOptions options) {
+    options.enabled &= !client.busy && !panel.PromptBusy();
+    toolkit.Request(
+        window.footer, row->text, [this, prompt, row] { return panel.AnswerSelection(prompt, row); }, options);
   };
   answer(prompt->Cancel(), {.name = "lobby-prompt-cancel"});
   answer(prompt->Confirm(), {.name = "lobby-prompt-confirm", .classes = "primary", .enabled = confirmable});

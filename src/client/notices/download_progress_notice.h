@@ -4,9 +4,9 @@
 #include <memory>
 #include <string>
 
-#include "host/delivery/size_text.h"
 #include "engine/base.h"
 #include "engine/device/connection_notice.h"
+#include "host/delivery/size_text.h"
 #include "runtime/thread.h"
 
 namespace orvessa {

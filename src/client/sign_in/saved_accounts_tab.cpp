@@ -48,12 +48,15 @@ struct TabBuilder {
   void BuildReset(Parent row) const {
     if (!accounts.memoryResetConfirm) {
       const auto ask = [&accounts = accounts] { accounts.memoryResetConfirm = true; };
-      toolkit.Button(row, L::T("Очистить память…"), ask, {.name = "auth-memory-reset", .classes = "grow", .enabled = enabled});return;
+      toolkit.Button(row, L::T("Очистить память…"), ask,
+                     {.name = "auth-memory-reset", .classes = "grow", .enabled = enabled});
+      return;
     }
     row->AddClass("auth-memory-question");
     ToolkitUI::Text(row, L::T("Удалить все сохранённые аккаунты с этого устройства?"), NoticeClass);
     const auto reset = [&accounts = accounts] { return accounts.ResetSavedAccounts(); };
-    toolkit.Request(row, L::T("Удалить сохранённые аккаунты"), reset, {.name = "auth-memory-reset-confirm", .classes = "danger", .enabled = enabled});
+    toolkit.Request(row, L::T("Удалить сохранённые аккаунты"), reset,
+                    {.name = "auth-memory-reset-confirm", .classes = "danger", .enabled = enabled});
   }
 
   void BuildCard(Parent box, const SavedAccount& account) const {
@@ -75,26 +78,39 @@ struct TabBuilder {
     ToolkitUI::Text(title, count > 0 ? L::F("Аккаунт · персонажей: {0}", count) : L::T("Аккаунт"),
                     "auth-account-caption");
 
-    
-        toolkit.Request(head, L::T("Войти"), Entering(account, std::nullopt), {.name = "saved-account-enter-" + account.id, .classes = "primary auth-account-enter", .enabled = enabled, .hint = L::T("Войти и выбрать персонажа")});
+    toolkit.Request(head, L::T("Войти"), Entering(account, std::nullopt),
+                    {.name = "saved-account-enter-" + account.id,
+                     .classes = "primary auth-account-enter",
+                     .enabled = enabled,
+                     .hint = L::T("Войти и выбрать персонажа")});
 
     const auto ask = [&asked = accounts.memoryDeleteId, id = account.id] {
       asked = asked == id ? std::nullopt : std::optional(id);
     };
-    const Ref<Element> bin = toolkit.Button(head, "", ask, {.name = "saved-account-delete-" + account.id, .classes = "auth-icon auth-memory-delete", .enabled = enabled, .hint = L::T("Удалить аккаунт с устройства")});
+    const Ref<Element> bin = toolkit.Button(head, "", ask,
+                                            {.name = "saved-account-delete-" + account.id,
+                                             .classes = "auth-icon auth-memory-delete",
+                                             .enabled = enabled,
+                                             .hint = L::T("Удалить аккаунт с устройства")});
     bin->Add<AuthLobbyGlyph>("delete");
   }
 
   void BuildQuestion(Parent row, const SavedAccount& account) const {
     ToolkitUI::Text(row, L::F("Удалить «{0}»?", account.login), "grow");
     const auto remove = [&accounts = accounts, id = account.id] { return accounts.DeleteSavedAccount(id); };
-    toolkit.Request(row, L::T("Удалить"), remove, {.name = "auth-memory-delete-confirm", .classes = "danger", .enabled = enabled});
+    toolkit.Request(row, L::T("Удалить"), remove,
+                    {.name = "auth-memory-delete-confirm", .classes = "danger", .enabled = enabled});
     const auto keep = [&accounts = accounts] { accounts.memoryDeleteId.reset(); };
     toolkit.Button(row, L::T("Отмена"), keep, {.name = "auth-memory-delete-cancel", .enabled = enabled});
   }
 
   void BuildCharacter(Parent list, const SavedAccount& account, const SavedCharacter& character) const {
-    const Ref<Element> row = toolkit.Request(list, "", Entering(account, character), {.name = Concat("saved-character-", character.world, '-', character.objectId), .classes = "auth-account-character", .enabled = enabled, .hint = Concat(L::T("Войти персонажем · мир "), character.world)});
+    const Ref<Element> row =
+        toolkit.Request(list, "", Entering(account, character),
+                        {.name = Concat("saved-character-", character.world, '-', character.objectId),
+                         .classes = "auth-account-character",
+                         .enabled = enabled,
+                         .hint = Concat(L::T("Войти персонажем · мир "), character.world)});
     ToolkitUI::Text(row, Concat(character.level), "auth-character-level");
     const Ref<Element> text = ToolkitUI::Box(row, "auth-character-text");
     ToolkitUI::Text(text, character.name, "auth-character-name");

@@ -36,7 +36,8 @@ Ref<TextField> CredentialField(Parent row, std::string_view name, std::string_vi
     Wipe(value);  // a shorter or a moved text would leave the old one behind
     value = now;
   };
-  const Ref<TextField> field = ToolkitUI::Field(row, label, value, changed, {.name = std::string(name), .password = masked, .maxLength = maxLength});
+  const Ref<TextField> field = ToolkitUI::Field(
+      row, label, value, changed, {.name = std::string(name), .password = masked, .maxLength = maxLength});
   AuthViewport::ConfigureAuthInput(field);
   return field;
 }
@@ -90,11 +91,15 @@ void SignInScreen::BuildWorlds(Parent form) {
     const std::string label = Concat(L::T("Мир "), server.id, " · ", server.players, L::T(" игроков · "),
                                      server.characterCount, L::T(" персонажей"));
     const auto choose = [this, server] { return signIn.SelectAccountWorld(server); };
-    toolkit.Request(form, label, choose, {.name = Concat("auth-world-", server.id), .classes = "primary auth-world", .enabled = server.up && !client.busy});
+    toolkit.Request(form, label, choose,
+                    {.name = Concat("auth-world-", server.id),
+                     .classes = "primary auth-world",
+                     .enabled = server.up && !client.busy});
   }
   // The only way on when no world is up.
   const auto leave = [this] { signIn.SignOut(); };
-  toolkit.Button(form, L::T("Выход"), leave, {.name = "auth-worlds-leave", .classes = "auth-worlds-leave", .enabled = !client.busy});
+  toolkit.Button(form, L::T("Выход"), leave,
+                 {.name = "auth-worlds-leave", .classes = "auth-worlds-leave", .enabled = !client.busy});
 }
 
 void SignInScreen::BuildTabs(Parent layer, Parent window, Parent form) {
@@ -131,7 +136,8 @@ void SignInScreen::BuildCredentials(Parent form) {
     return signIn.SignInWithMemory();
   };
   const Ref<Element> enter =
-      toolkit.Request(ToolkitUI::Box(form, "row auth-actions"), L::T("Войти"), submit, {.name = "auth-enter", .classes = "primary", .enabled = accounts.IsIdle()});
+      toolkit.Request(ToolkitUI::Box(form, "row auth-actions"), L::T("Войти"), submit,
+                      {.name = "auth-enter", .classes = "primary", .enabled = accounts.IsIdle()});
   enter->Every(ButtonWatchSeconds, [this, enter] { enter->SetEnabled(accounts.IsIdle()); });
 
   ToolkitKeyboardSubmit::Bind(login, [this, password] {

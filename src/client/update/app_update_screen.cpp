@@ -75,7 +75,8 @@ void AppUpdateScreen::BuildStage(Parent body, Parent actions) {
       BuildStartButton(actions, L::T("Повторить"), "primary");
       if (update.OffersSystemInstaller()) {
         const auto install = [this] { update.InstallApkWithSystem(); };
-        toolkit.Button(actions, L::T("Системный установщик"), install, {.name = "apk-system-installer", .classes = "auth-cancel"});
+        toolkit.Button(actions, L::T("Системный установщик"), install,
+                       {.name = "apk-system-installer", .classes = "auth-cancel"});
       }
       break;
     case ApkUpdateStage::Installed: Status(body, L::T("Обновление установлено. Перезапустите игру.")); break;
@@ -108,7 +109,8 @@ void AppUpdateScreen::BuildApkPermissionStep(Parent body, Parent actions) {
 }
 
 void AppUpdateScreen::BuildStartButton(Parent actions, std::string_view text, std::string_view classes) {
-  toolkit.Request(actions, text, [this] { return update.StartApkUpdate(); }, {.name = "apk-start", .classes = std::string(classes)});
+  toolkit.Request(actions, text, [this] { return update.StartApkUpdate(); },
+                  {.name = "apk-start", .classes = std::string(classes)});
 }
 
 }  // namespace orvessa

@@ -83,8 +83,8 @@ void ActorPass::Update(Turn& turn) {
 
 bool ActorPass::IsImportant(const Turn& turn) const {
   const int id = turn.actor.objectId;
-  return turn.own || id == client.stores.TargetId() || Threatens(turn.actor, client.stores.world.PlayerId(), turn.now) ||
-         (isFishing && isFishing(id));
+  return turn.own || id == client.stores.TargetId() ||
+         Threatens(turn.actor, client.stores.world.PlayerId(), turn.now) || (isFishing && isFishing(id));
 }
 
 // The own character, where there is no ground to go on.
@@ -147,7 +147,8 @@ void ActorPass::Settle(const Turn& turn) {
     actors.state.control->AcceptGround(turn.presented);
     actors.motion.TraceMotionStep(actor, shown, turn.start, turn.presented);
   }
-  turn.animation.ObserveMovement(MotionPointFor(turn.start), MotionPointFor(turn.next), engine.frame.step, actor.moving);
+  turn.animation.ObserveMovement(MotionPointFor(turn.start), MotionPointFor(turn.next), engine.frame.step,
+                                 actor.moving);
 }
 
 void ActorPass::ChooseClip(const Turn& turn) {
@@ -162,7 +163,8 @@ void ActorPass::ChooseClip(const Turn& turn) {
 
 std::string_view ActorPass::PlainAction(const Turn& turn) const {
   const WorldEntity& actor = turn.actor;
-  if (!actor.isNpc && !actor.Mounted() && !actor.dead && actor.movementMedium == 0 && turn.shown.view.grounding->Airborne())
+  if (!actor.isNpc && !actor.Mounted() && !actor.dead && actor.movementMedium == 0 &&
+      turn.shown.view.grounding->Airborne())
     return ActorAction::Falling;
   const bool goesOn = turn.UnderWay() || (actor.moving && actors.state.control->RoutedNodeHandover(actor));
   return !goesOn ? ActorAction::Wait : actor.running ? ActorAction::Run : ActorAction::Walk;
@@ -176,7 +178,8 @@ void ActorPass::RecalibrateFeet(const Turn& turn) {
     return;
   AvatarGrounding& grounding = *turn.shown.view.grounding;
   const ClipState* playing = turn.animation.LastState();
-  if (grounding.Airborne() || !playing || !NameStarts(playing->name, ActorAction::Wait) || playing->weight <= SettledWeight)
+  if (grounding.Airborne() || !playing || !NameStarts(playing->name, ActorAction::Wait) ||
+      playing->weight <= SettledWeight)
     return;
   turn.animation.Player()->Sample();
   grounding.RecalibrateFeet(armor->VisibleFeet());

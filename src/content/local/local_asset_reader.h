@@ -32,8 +32,9 @@ struct LocalAssetReader {
   static Task<PooledBuffer> ReadVerifiedPooled(std::string root, ProfileMipFile file, CancelToken token,
                                                bool trustLedger = false);
   // The same into memory of the caller's choice: `room` is asked for it on the worker, once the size is known as sound.
-  static Task<> ReadVerifiedInto(std::string root, ProfileMipFile file, std::function<std::span<Byte>(std::size_t)> room,
-                                 CancelToken token, bool trustLedger = false);
+  static Task<> ReadVerifiedInto(std::string root, ProfileMipFile file,
+                                 std::function<std::span<Byte>(std::size_t)> room, CancelToken token,
+                                 bool trustLedger = false);
 };
 
 }  // namespace orvessa

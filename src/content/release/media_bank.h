@@ -12,12 +12,14 @@ struct MediaBank {
   int schemaVersion;
   std::string_view originFolder;  // holds the manifest once more, as "VERSION.json"
   std::string_view cacheFolder;
-  std::string_view cacheFamily;  // begins the names of all generations of that folder
+  std::string_view cacheFamily;          // begins the names of all generations of that folder
   std::string_view metadata, truncated;  // what messages call its documents, and one that ends early
 };
 
-inline constexpr MediaBank TextureMediaBank{"texture", 1, "textures/", "texture-bank-shared-v2",
-                                            "texture-bank-shared-", "texture bank metadata", "response truncated"};
-inline constexpr MediaBank AudioMediaBank{"audio", 2, "audio/", "audio-bank-shared-v3", "audio-bank-shared-", "audio metadata", "is truncated"};
+inline constexpr MediaBank TextureMediaBank{
+    "texture",           1, "textures/", "texture-bank-shared-v2", "texture-bank-shared-", "texture bank metadata",
+    "response truncated"};
+inline constexpr MediaBank AudioMediaBank{
+    "audio", 2, "audio/", "audio-bank-shared-v3", "audio-bank-shared-", "audio metadata", "is truncated"};
 
 }  // namespace orvessa

@@ -24,7 +24,7 @@ struct SideReleaseOptions {
   FilePath cacheRoot;
   FilePath stateRoot;                      // narrowed here by origin and key
   std::shared_ptr<HttpTransport> network;  // none: the system's own
-  double transferTimeout = 60;  // seconds
+  double transferTimeout = 60;             // seconds
 };
 
 // A signed release beside the game, whose blobs are fetched one by one. Any thread.

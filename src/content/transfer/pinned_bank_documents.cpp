@@ -32,8 +32,7 @@ Task<Bytes> DownloadOnce(MediaBank bank, AssetHttpTransport* transport, std::str
            Sentence(bank, "response size differs"));
   const std::string tooLong = Sentence(bank, "exceeds limit");
   Bytes body = co_await ReadBody(response.body, limit, tooLong.c_str(), token);
-  if (size == Size::Exactly && std::ssize(body) != limit)
-    throw EndOfStreamError(Sentence(bank, bank.truncated));
+  if (size == Size::Exactly && std::ssize(body) != limit) throw EndOfStreamError(Sentence(bank, bank.truncated));
   co_return body;
 }
 

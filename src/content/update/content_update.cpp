@@ -25,7 +25,8 @@ bool IsBeingRepublished(const std::exception_ptr& error, const GameReleaseSnapsh
 }
 
 std::string BlobChanges(const GameStartupDownload& files, const InstalledBlobs& installed) {
-  const auto kept = std::ranges::count_if(files.Blobs(), [&](const auto& blob) { return installed.contains(blob.Hash()); });
+  const auto kept =
+      std::ranges::count_if(files.Blobs(), [&](const auto& blob) { return installed.contains(blob.Hash()); });
   return Concat(L::T("Блоки запуска: новых/изменённых "), files.FileCount() - kept,
                 L::T("; исключено из обязательного набора "), std::ssize(installed) - kept);
 }

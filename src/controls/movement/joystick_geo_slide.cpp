@@ -103,8 +103,8 @@ bool JoystickGeoSlide::WatchStall(double now, const Report& report) {
 }
 
 void JoystickGeoSlide::Observe(double now, const Report& report) {
-  const std::int64_t answers =
-      std::int64_t(report.routeRevision) - std::exchange(knownRevision, report.routeRevision).value_or(report.routeRevision);
+  const std::int64_t answers = std::int64_t(report.routeRevision) -
+                               std::exchange(knownRevision, report.routeRevision).value_or(report.routeRevision);
   if (WatchStall(now, report) || answers < 1 || sent.empty()) return;
   // Only the last of the new routes is known; each of the others has answered one request.
   sent.erase(sent.begin(), sent.begin() + std::min<std::int64_t>(answers, std::ssize(sent)) - 1);
@@ -131,10 +131,11 @@ void JoystickGeoSlide::Observe(double now, const Report& report) {
 
 void JoystickGeoSlide::Verdict(bool open, Plan point, const Request& request, double now) {
   if (Trace) {
-    Trace(Format(Culture::Invariant(),
-                 "verdict t={0:F2} mode={1} kind={2} open={3} point=({4:F2},{5:F2}) heading=({6:F2},{7:F2}) sentAt={8:F2}",
-                 now, ModeNames[int(mode)], KindNames[int(request.kind)], open, point.x, point.y, request.heading.x,
-                 request.heading.y, request.time));
+    Trace(Format(
+        Culture::Invariant(),
+        "verdict t={0:F2} mode={1} kind={2} open={3} point=({4:F2},{5:F2}) heading=({6:F2},{7:F2}) sentAt={8:F2}", now,
+        ModeNames[int(mode)], KindNames[int(request.kind)], open, point.x, point.y, request.heading.x,
+        request.heading.y, request.time));
   }
   switch (mode) {
     case Mode::Idle:
@@ -179,7 +180,8 @@ void JoystickGeoSlide::ProbeFailed(Plan point, double now) {
     probePoint = point;
     return NewPlan(now);
   }
-  way = std::max(point - firstPoint, *probePoint - firstPoint, [](Plan a, Plan b) { return glm::length(a) < glm::length(b); });
+  way = std::max(point - firstPoint, *probePoint - firstPoint,
+                 [](Plan a, Plan b) { return glm::length(a) < glm::length(b); });
   const Plan size = glm::abs(way);
   if (glm::length(way) < RoughBaseMetres)
     way = SnapAxis(Across(first));

@@ -1,13 +1,13 @@
 #pragma once
 
 #include "actors/player_control.h"
+#include "controls/control_context.h"
 #include "controls/movement/destination_marker.h"
 #include "controls/movement/joystick_movement.h"
 #include "controls/movement/movement_state.h"
 #include "controls/movement/player_movement.h"
 #include "controls/movement/routed_movement.h"
 #include "controls/movement/swimming.h"
-#include "controls/control_context.h"
 
 namespace orvessa {
 

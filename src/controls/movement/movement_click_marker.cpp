@@ -22,7 +22,8 @@ constexpr float GrowSeconds = 0.12f, FadeSeconds = 0.2f, RiseSeconds = 0.25f;
 constexpr float NearDistance = 14, LargestScale = 3, SymbolTint = 0.65f;
 constexpr int WorldEntityLayer = 29;
 
-const PropertyId BaseColor("_BaseColor"), Phase("_Phase"), IsBeam("_Beam"), BaseMap("_BaseMap"), UseTexture("_UseTexture");
+const PropertyId BaseColor("_BaseColor"), Phase("_Phase"), IsBeam("_Beam"), BaseMap("_BaseMap"),
+    UseTexture("_UseTexture");
 
 Owned<Mesh> Quad(std::string name, std::vector<Vec3> corners) {
   MeshData data{.name = std::move(name)};
@@ -96,7 +97,8 @@ void MovementClickMarker::Animate(double now) {
   const float age = float(now - started);
   const auto risen = [age](float from, float seconds) { return glm::mix(from, 1.f, Clamp(age / seconds, 0, 1)); };
   const Camera* view = Settings::distanceScale() ? engine.scene.mainCamera.Get() : nullptr;
-  const float far = view ? Clamp(glm::distance(view->Owner().Position(), destination) / NearDistance, 1, LargestScale) : 1;
+  const float far =
+      view ? Clamp(glm::distance(view->Owner().Position(), destination) / NearDistance, 1, LargestScale) : 1;
   const float size = far * risen(0.84f, GrowSeconds) * Diameter * Settings::size();
   const Quat spin = TurnAbout({0, 1, 0}, Settings::spin() ? SpinDegreesPerSecond * age : 0);
   root->SetLocal({destination + normal * SurfaceOffset, TurnFromTo({0, 1, 0}, normal) * spin, {size, 1, size}});
@@ -113,7 +115,8 @@ void MovementClickMarker::Animate(double now) {
   halo.material->values.Set(Phase, glm::fract(age / WavePeriod));
   beam.renderer->SetEnabled(Settings::beam());
   beam.material->values.Set(BaseColor, glow);
-  beam.renderer->Owner().SetLocalScale({BeamWidth, risen(0.3f, RiseSeconds) * far * Settings::beamHeight() * BeamHeight, 1});
+  beam.renderer->Owner().SetLocalScale(
+      {BeamWidth, risen(0.3f, RiseSeconds) * far * Settings::beamHeight() * BeamHeight, 1});
 }
 
 }  // namespace orvessa

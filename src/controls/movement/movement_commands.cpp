@@ -51,7 +51,8 @@ Task<> SerializedMovementCommands::Drain(const Road* road) {
     }
     const Command command = *std::exchange(pending, std::nullopt);
     const Vec3 origin = road->currentOrigin();
-    const std::optional<Vec3> target = command.relative ? road->directionalTarget(origin, command.target) : command.target;
+    const std::optional<Vec3> target =
+        command.relative ? road->directionalTarget(origin, command.target) : command.target;
     if (!target)
       Stop();
     else if (road->canMove(*target) && current() && !StopOutstanding())  // the check may have asked for a stop

@@ -1,12 +1,12 @@
 #include "controls/movement/player_movement.h"
 
-#include "runtime/numbers.h"
 #include "actors/motion/avatar_grounding.h"
 #include "content/transfer/asset_transport_policy.h"
 #include "controls/movement/movement.h"
 #include "engine/device/device.h"
 #include "protocol/localization.h"
 #include "runtime/flow.h"
+#include "runtime/numbers.h"
 #include "session/senders/movement_senders.h"
 #include "ui/shell/combat_world_bar.h"
 #include "ui/shell/interface_document.h"
@@ -16,7 +16,8 @@
 namespace orvessa {
 namespace {
 
-constexpr double GroundRecoveryIdleSeconds = 1.5, GroundRecoveryStallSeconds = 8, GroundRecoveryActiveTransferSeconds = 2;
+constexpr double GroundRecoveryIdleSeconds = 1.5, GroundRecoveryStallSeconds = 8,
+                 GroundRecoveryActiveTransferSeconds = 2;
 constexpr int GroundRecoveryAttempts = 6;
 constexpr double StopPatienceSeconds = 5;
 // In the server's units.
@@ -82,9 +83,10 @@ Task<bool> PlayerMovement::DispatchPlayerMove(WorldPosition target, WorldPositio
   const WorldEntity& player = *m.Player();
   if (const VehicleState* vehicle = VehicleOf(m.client.stores.world, player)) {
     const WorldPosition point = vehicle->ToLocal(target, m.Now());
-    return senders::MoveInVehicle(*m.client.session, vehicle->objectId,
-                                  {Clamp(point.x, -DeckHalfWidth, DeckHalfWidth), Clamp(point.y, DeckBow, DeckStern), point.z},
-                                  player.passenger->Sample(m.Now()));
+    return senders::MoveInVehicle(
+        *m.client.session, vehicle->objectId,
+        {Clamp(point.x, -DeckHalfWidth, DeckHalfWidth), Clamp(point.y, DeckBow, DeckStern), point.z},
+        player.passenger->Sample(m.Now()));
   }
   if (m.hooks.dropPendingBoarding) m.hooks.dropPendingBoarding();
   return senders::Move(*m.client.session, SurfaceTarget(target, origin), origin);
@@ -247,13 +249,16 @@ void PlayerMovement::RecoverStalledGround() {
   const bool arriving = stalled && AssetTransferActivity::SecondsSinceLast() < GroundRecoveryActiveTransferSeconds;
   if (groundRetrying || arriving || !m.client.worldLoadError.empty() || groundRecoveryCount >= GroundRecoveryAttempts)
     groundRecoveryIdleSince = now;
-  const double patience = stalled ? GroundRecoveryStallSeconds : GroundRecoveryIdleSeconds * (failed ? groundRecoveryCount + 1 : 1);
+  const double patience =
+      stalled ? GroundRecoveryStallSeconds : GroundRecoveryIdleSeconds * (failed ? groundRecoveryCount + 1 : 1);
   if (now - groundRecoveryIdleSince < patience) return;
   groundRecoveryIdleSince = now;
   ++groundRecoveryCount;
   if (m.engine.device.facts.isDevelopmentBuild) {
     LogInfo("[OVWorld] ground auto-retry ", groundRecoveryCount,
-            failed ? " failed: " + m.world.NetworkStreamFailure() : stalled ? " stalled" : " idle");
+            failed    ? " failed: " + m.world.NetworkStreamFailure()
+            : stalled ? " stalled"
+                      : " idle");
   }
   RetryGroundCoverage().Detach();
 }

@@ -43,7 +43,8 @@ void RoutedMovement::TapGround(Vec2 screen) {
 
   const Ray ray = m.RayThrough(screen);
   const std::optional<Vec3> hit = m.world.TryWorldPoint(ray, Movement::TapReach);
-  if (const VehicleState* ship = player->passenger ? m.client.stores.world.Vehicles().Find(player->passenger->vehicleId) : nullptr) {
+  if (const VehicleState* ship =
+          player->passenger ? m.client.stores.world.Vehicles().Find(player->passenger->vehicleId) : nullptr) {
     if (hit && !ship->moving) senders::LeaveVehicle(*m.client.session, ship->objectId, ToServer(*hit)).Detach();
     return;
   }

@@ -29,11 +29,11 @@ PlayerControl::SwimmerPlace Swimming::PlaceSwimmer(const WorldEntity& actor, Vec
   const PlayerControl::SwimmerPlace placed = SwimPresentation::Swimmer(logical, surface, floor);
   if (&actor == m.Player() && m.Now() >= nextSwimLog) {
     nextSwimLog = m.Now() + SwimLogSeconds;
-    LogInfo(Format(Culture::Invariant(),
-                   "OVSwimBed server={0:F2} floor={1} drawn={2:F2} onBed={3} surface={4:F2} xz={5:F2}/{6:F2} column={7}",
-                   logical.y, floor ? Format(Culture::Invariant(), "{0:F2}", *floor) : "-", placed.position.y,
-                   int(placed.onBed), surface.value_or(-INFINITY), logical.x, logical.z,
-                   m.world.DescribeNetworkGround(logical)));
+    LogInfo(Format(
+        Culture::Invariant(),
+        "OVSwimBed server={0:F2} floor={1} drawn={2:F2} onBed={3} surface={4:F2} xz={5:F2}/{6:F2} column={7}",
+        logical.y, floor ? Format(Culture::Invariant(), "{0:F2}", *floor) : "-", placed.position.y, int(placed.onBed),
+        surface.value_or(-INFINITY), logical.x, logical.z, m.world.DescribeNetworkGround(logical)));
   }
   return placed;
 }
@@ -48,7 +48,8 @@ Vec3 Swimming::BedWalkTarget(Vec3 target) {
 
 Task<> Swimming::SwimDepthStep(Way way) {
   const WorldEntity* player = m.LivingPlayer();
-  if (!m.Entered() || !player || player->movementMedium != WorldEntity::WaterMedium || m.Halted()) return Task<>::Done();
+  if (!m.Entered() || !player || player->movementMedium != WorldEntity::WaterMedium || m.Halted())
+    return Task<>::Done();
   const Vec3 position = m.LogicalPlayerPosition();
   const SceneObject* avatar = m.actors.Avatar(player->objectId);
   // Straight up or down, the request would have no heading.

@@ -112,7 +112,8 @@ void GroundAim::RefreshGroundAimRange() {
   const bool inRange = aim->range <= 0 || Flat(aim->point - c.LogicalPlayerPosition()) <= aim->range;
   if (std::exchange(aim->inRange, inRange) == inRange) return;
   if (material) material->values.Set(AimColorProperty, inRange ? AimInRangeColor : AimFarColor);
-  hint->SetText(inRange ? L::T("Нажмите на землю, чтобы выбрать место") : L::T("Далеко: персонаж сначала подойдёт ближе"));
+  hint->SetText(inRange ? L::T("Нажмите на землю, чтобы выбрать место")
+                        : L::T("Далеко: персонаж сначала подойдёт ближе"));
 }
 
 void GroundAim::ShowGroundAimBar() {
@@ -120,9 +121,11 @@ void GroundAim::ShowGroundAimBar() {
   bar = CombatWorldBar(c.engine, c.document, "ground-aim-bar");
   ToolkitUI::Ignored(bar->Add<ToolkitGlyph>("target"))->AddClass("cw-bar-icon");
   const Ref<Element> copy = ToolkitUI::Ignored(ToolkitUI::Box(bar, "cw-bar-copy"));
-  ToolkitUI::Ignored(ToolkitUI::Text(copy, SkillTitle ? SkillTitle(aim->skill) : L::T("Навык по площади"), "cw-bar-title"));
+  ToolkitUI::Ignored(
+      ToolkitUI::Text(copy, SkillTitle ? SkillTitle(aim->skill) : L::T("Навык по площади"), "cw-bar-title"));
   hint = ToolkitUI::Ignored(ToolkitUI::Text(copy, {}, "cw-bar-hint"));
-  ToolkitUI::HudButton(bar, L::T("Отмена"), [this] { EndGroundAim(); }, {.name = "ground-aim-cancel", .classes = "cw-bar-button"});
+  ToolkitUI::HudButton(bar, L::T("Отмена"), [this] { EndGroundAim(); },
+                       {.name = "ground-aim-cancel", .classes = "cw-bar-button"});
   castButton = ToolkitUI::HudButton(bar, L::T("Применить"), [this] { ConfirmGroundAim(); },
                                     {.name = "ground-aim-cast", .classes = "cw-bar-button primary"});
   bar->Show(true);

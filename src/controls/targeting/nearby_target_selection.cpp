@@ -46,8 +46,10 @@ void NearbyTargetSelection::Select(const WorldState& world, const ActorState& ac
     if (!InSelectionRange(player, actor) || !shown.avatar || !shown.avatar->IsActiveInScene()) continue;
     const double squared = SquaredDistance(player->position, actor->position);
     const bool far = squared > CloseRange * CloseRange;
-    const glm::dvec2 way(double(actor->position.x) - player->position.x, double(actor->position.y) - player->position.y);
-    const Candidate next{far, far ? std::sqrt(squared) * (2 - glm::dot(view, UnitOrZero(way))) : squared, id, Monster(actor)};
+    const glm::dvec2 way(double(actor->position.x) - player->position.x,
+                         double(actor->position.y) - player->position.y);
+    const Candidate next{far, far ? std::sqrt(squared) * (2 - glm::dot(view, UnitOrZero(way))) : squared, id,
+                         Monster(actor)};
 
     const auto place = std::upper_bound(candidates.begin(), candidates.begin() + count, next);
     if (place == candidates.end()) continue;
@@ -84,7 +86,8 @@ int CombatTargeting::Next(const WorldState& world, const ActorState& actors, int
     if (const auto place = placeOf(id)) round.push_back(*place);
   }
   std::ranges::sort(round);
-  if (const auto current = placeOf(currentTarget)) std::ranges::rotate(round, std::ranges::upper_bound(round, *current));
+  if (const auto current = placeOf(currentTarget))
+    std::ranges::rotate(round, std::ranges::upper_bound(round, *current));
   const auto next = std::ranges::find_if(round, inSight, &std::pair<double, int>::second);
   return next == round.end() ? 0 : next->second;
 }

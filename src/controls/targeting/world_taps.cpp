@@ -36,7 +36,8 @@ std::optional<WorldTaps::Reading> WorldTaps::OnlyPointer(const MobileJoystick& j
 std::optional<Vec2> WorldTaps::Read(const MobileJoystick& joystick, float scale) {
   const std::optional<Reading> now = OnlyPointer(joystick);
   if (now && now->began) press = {now->pointer, now->position, c.engine.frame.now};
-  if (!now || !press || now->pointer != press->pointer || glm::distance(now->position, press->position) > TapSlack * scale)
+  if (!now || !press || now->pointer != press->pointer ||
+      glm::distance(now->position, press->position) > TapSlack * scale)
     Cancel();
   if (!press || !now->ended) return std::nullopt;
   // A slow frame does not make a long press: the finger was lifted at some time since the last one.

@@ -1,6 +1,5 @@
 #include "data/labels/entity_names.h"
 
-
 #include "data/catalog/display_data_provider.h"
 #include "state/world/world_entity.h"
 
@@ -17,9 +16,13 @@ std::string NpcTemplateName(int templateId) {
   return modelNames ? modelNames(templateId) : std::string();
 }
 
-std::string ContentEntityName(const WorldEntity& entity) { return entity.isNpc ? NpcTemplateName(entity.templateId) : std::string(); }
+std::string ContentEntityName(const WorldEntity& entity) {
+  return entity.isNpc ? NpcTemplateName(entity.templateId) : std::string();
+}
 
-Subscription SetNpcModelNames(std::function<std::string(int)> source) { modelNames = std::move(source);
- return Subscription([] { modelNames = {}; }); }
+Subscription SetNpcModelNames(std::function<std::string(int)> source) {
+  modelNames = std::move(source);
+  return Subscription([] { modelNames = {}; });
+}
 
 }  // namespace orvessa

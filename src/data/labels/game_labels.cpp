@@ -1,9 +1,8 @@
 #include "data/labels/game_labels.h"
 
-
 #include "data/catalog/display_data_provider.h"
-#include "data/languages/localized_resource.h"
 #include "data/labels/item_title_text.h"
+#include "data/languages/localized_resource.h"
 #include "data/tables/built_in_table.h"
 #include "protocol/localization.h"
 
@@ -27,9 +26,7 @@ void Fields(auto& json, Entry& entry) {
 struct Payload {
   std::vector<Entry> entries;
 };
-void Fields(auto& json, Payload& payload) {
-  json("entries", payload.entries);
-}
+void Fields(auto& json, Payload& payload) { json("entries", payload.entries); }
 
 }  // namespace
 
@@ -49,11 +46,14 @@ std::string MobileGameLabels::ItemTitle(int id, int enchant) {
   return ItemTitle(id, enchant >= 1 ? Concat(Item(id), " +", enchant) : Item(id));
 }
 
-std::string MobileGameLabels::ItemTitle(int id, std::string_view name) { return ItemTitleText::Compose(name, ItemAdditional(id)); }
+std::string MobileGameLabels::ItemTitle(int id, std::string_view name) {
+  return ItemTitleText::Compose(name, ItemAdditional(id));
+}
 
 GameLabel MobileGameLabels::TrySkill(int id, int level, int sublevel) {
   const DisplayAnswer answer = MobileDisplayOverlay::Find("skill", id, level, sublevel);
-  std::string name = answer.record && !answer.record->name.empty() ? answer.record->name : BundledSkill(id, level, sublevel);
+  std::string name =
+      answer.record && !answer.record->name.empty() ? answer.record->name : BundledSkill(id, level, sublevel);
   return {name.empty() ? Concat(L::T("Навык #"), id) : std::move(name), answer.IsFinal()};
 }
 
@@ -80,7 +80,8 @@ void MobileGameLabels::Load(std::string_view kind, int shard) {
   const bool levelled = kind == "skill";
   for (const Entry& entry : payload->entries) {
     if (entry.name.empty()) continue;
-    bundled[{kind, entry.id, levelled ? entry.level : 0, levelled ? entry.sublevel : 0}] = {Replace(entry.name, "%%", "%"), entry.add};
+    bundled[{kind, entry.id, levelled ? entry.level : 0, levelled ? entry.sublevel : 0}] = {
+        Replace(entry.name, "%%", "%"), entry.add};
   }
 }
 

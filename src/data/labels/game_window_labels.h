@@ -25,7 +25,8 @@ class GameWindowLabels {
   };
 
   // `world` knows the names of NPCs that were seen. It may be null.
-  Formatted System(const MainSystemMessage& message, const WorldState* world, ItemMarkers markers = ItemMarkers::Without);
+  Formatted System(const MainSystemMessage& message, const WorldState* world,
+                   ItemMarkers markers = ItemMarkers::Without);
   // The template, with its placeholders.
   std::string SystemName(int id);
   engine::Color SystemColor(int id);
@@ -40,7 +41,8 @@ class GameWindowLabels {
  private:
   void Load();
   // False for a type that has no text.
-  bool AppendArgument(Formatted& result, const SystemMessageArgument& argument, const WorldState* world, ItemMarkers markers);
+  bool AppendArgument(Formatted& result, const SystemMessageArgument& argument, const WorldState* world,
+                      ItemMarkers markers);
 
   std::string_view loadedLocale;
   std::unordered_map<int, std::string> messages, quests;

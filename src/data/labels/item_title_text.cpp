@@ -1,6 +1,5 @@
 #include "data/labels/item_title_text.h"
 
-
 #include "engine/draw/markup.h"
 #include "engine/ui/controls/label.h"
 #include "runtime/text_numbers.h"

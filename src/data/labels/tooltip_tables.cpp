@@ -57,16 +57,12 @@ void Fields(auto& json, StoredShard& shard) {
 struct Numbers {
   std::vector<int> items;
 };
-void Fields(auto& json, Numbers& numbers) {
-  json("items", numbers.items);
-}
+void Fields(auto& json, Numbers& numbers) { json("items", numbers.items); }
 
 struct ArmorSets {
   std::vector<ArmorSet> sets;
 };
-void Fields(auto& json, ArmorSets& table) {
-  json("sets", table.sets);
-}
+void Fields(auto& json, ArmorSets& table) { json("sets", table.sets); }
 
 std::unordered_map<int, std::array<int, 4>> ReadEnchantSteps() {
   std::unordered_map<int, std::array<int, 4>> steps;

@@ -58,7 +58,7 @@ class TooltipTables {
   };
   static Shard ReadShard(std::string name);
 
-  std::deque<Shard> shards;                                             // oldest first
+  std::deque<Shard> shards;                                            // oldest first
   std::map<int, std::map<int, std::vector<CapsuleContent>>> capsules;  // by shard, then by item
 };
 

@@ -4,8 +4,8 @@
 #include <map>
 #include <unordered_map>
 
-#include "data/tables/built_in_table.h"
 #include "data/languages/localized_resource.h"
+#include "data/tables/built_in_table.h"
 #include "runtime/log.h"
 
 namespace orvessa {
@@ -40,7 +40,9 @@ using ActionsByLocale = std::map<std::string_view, LazyTable<Actions>>;
 std::unique_ptr<ActionsByLocale> NoActionsYet() { return std::make_unique<ActionsByLocale>(); }
 
 const Actions& CurrentActions() {
-  return SharedTable<NoActionsYet>()->try_emplace(LocalizationService::ContentLocale(), ReadActions).first->second.Get();
+  return SharedTable<NoActionsYet>()
+      ->try_emplace(LocalizationService::ContentLocale(), ReadActions)
+      .first->second.Get();
 }
 
 struct ActionRow {
@@ -115,6 +117,8 @@ bool SummonActionCatalog::Allowed(int action, int templateId) {
   return !IsSkillAction(action) || std::ranges::count(For(templateId), action) > 0;
 }
 
-bool SummonActionCatalog::Passive(int templateId) { return std::ranges::count(SharedTable<ReadSummons>().passive, templateId) > 0; }
+bool SummonActionCatalog::Passive(int templateId) {
+  return std::ranges::count(SharedTable<ReadSummons>().passive, templateId) > 0;
+}
 
 }  // namespace orvessa

@@ -31,7 +31,8 @@ Tables ReadTables() {
   Tables tables;
   const auto rows = ReadTableOrEmpty<Rows>("Mobile/Augmentation/targets");
   if (rows.schema != 1) return tables;
-  for (const auto row : RowsOf<4>(rows.items)) tables.targets[row[0]] = {row[1], std::clamp(Kind(row[2]), Kind::Weapon, Kind::Jewel), row[3]};
+  for (const auto row : RowsOf<4>(rows.items))
+    tables.targets[row[0]] = {row[1], std::clamp(Kind(row[2]), Kind::Weapon, Kind::Jewel), row[3]};
   for (const auto row : RowsOf<4>(rows.fees)) tables.fees[row[0]] = {row[1], row[2], row[3]};
   for (const auto row : RowsOf<3>(rows.stones)) tables.stones[row[0]] = {row[1], row[2]};
   return tables;
@@ -39,7 +40,9 @@ Tables ReadTables() {
 
 }  // namespace
 
-const AugmentCatalog::Target* AugmentCatalog::FindTarget(int itemId) { return FindRow(SharedTable<ReadTables>().targets, itemId); }
+const AugmentCatalog::Target* AugmentCatalog::FindTarget(int itemId) {
+  return FindRow(SharedTable<ReadTables>().targets, itemId);
+}
 
 const AugmentCatalog::Fee* AugmentCatalog::FindFee(int grade) { return FindRow(SharedTable<ReadTables>().fees, grade); }
 
@@ -48,7 +51,9 @@ const AugmentCatalog::Fee* AugmentCatalog::FindFeeFor(int itemId) {
   return target ? FindFee(target->grade) : nullptr;
 }
 
-const AugmentCatalog::Stone* AugmentCatalog::FindStone(int itemId) { return FindRow(SharedTable<ReadTables>().stones, itemId); }
+const AugmentCatalog::Stone* AugmentCatalog::FindStone(int itemId) {
+  return FindRow(SharedTable<ReadTables>().stones, itemId);
+}
 
 std::string AugmentCatalog::StoneGrade(int grade) {
   constexpr const char* Names[] = {L::N("Обычный"), L::N("Средний"), L::N("Высокий"), L::N("Высший")};

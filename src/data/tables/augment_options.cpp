@@ -19,10 +19,20 @@ constexpr std::size_t MaxRows = 2048, MaxValues = 128;
 constexpr int MaxTextUnits = 4096, MaxFileUnits = 262'144, MaxSkillLevel = 65'535;
 
 constexpr std::pair<std::string_view, const char*> StatLabels[] = {
-    {"pAtk", L::N("Физ. атака")}, {"mAtk", L::N("Маг. атака")}, {"pDef", L::N("Физ. защита")}, {"mDef", L::N("Маг. защита")},
-    {"maxHp", L::N("Макс. HP")}, {"maxMp", L::N("Макс. MP")}, {"maxCp", L::N("Макс. CP")}, {"accCombat", L::N("Точность")},
-    {"rCrit", L::N("Шанс физ. крит. атаки")}, {"rEvas", L::N("Уклонение")}, {"regHp", L::N("Восстановление HP")},
-    {"regMp", L::N("Восстановление MP")}, {"regCp", L::N("Восстановление CP")}, {"", L::N("Неизвестная характеристика")},
+    {"pAtk", L::N("Физ. атака")},
+    {"mAtk", L::N("Маг. атака")},
+    {"pDef", L::N("Физ. защита")},
+    {"mDef", L::N("Маг. защита")},
+    {"maxHp", L::N("Макс. HP")},
+    {"maxMp", L::N("Макс. MP")},
+    {"maxCp", L::N("Макс. CP")},
+    {"accCombat", L::N("Точность")},
+    {"rCrit", L::N("Шанс физ. крит. атаки")},
+    {"rEvas", L::N("Уклонение")},
+    {"regHp", L::N("Восстановление HP")},
+    {"regMp", L::N("Восстановление MP")},
+    {"regCp", L::N("Восстановление CP")},
+    {"", L::N("Неизвестная характеристика")},
 };
 
 void ValidateBlock(const AugmentStatBlock& block, int order) {
@@ -31,11 +41,14 @@ void ValidateBlock(const AugmentStatBlock& block, int order) {
   const auto finite = [](float value) { return std::isfinite(value); };
   for (const AugmentStatTable& table : block.stats) {
     Demand(!table.name.empty() && fits(table.solo) && fits(table.combined), "Invalid augmentation stat table");
-    Demand(std::ranges::all_of(table.solo, finite) && std::ranges::all_of(table.combined, finite), "Invalid augmentation stat value");
+    Demand(std::ranges::all_of(table.solo, finite) && std::ranges::all_of(table.combined, finite),
+           "Invalid augmentation stat value");
   }
 }
 
-float AtLevel(const std::vector<float>& values, std::size_t level) { return values[std::min(level, values.size() - 1)]; }
+float AtLevel(const std::vector<float>& values, std::size_t level) {
+  return values[std::min(level, values.size() - 1)];
+}
 
 std::optional<AugmentOptionDescription> ReadBuiltIn() try {
   const auto text = ReadTextResource("Mobile/Augmentation/options");
@@ -48,14 +61,17 @@ std::optional<AugmentOptionDescription> ReadBuiltIn() try {
 }  // namespace
 
 AugmentOptionDescription::AugmentOptionDescription(AugmentDescriptionData source) : data(std::move(source)) {
-  Demand(data.schema == 1 && data.blocks.size() == BlockCount && data.skills.size() <= MaxRows && data.texts.size() <= MaxRows,
+  Demand(data.schema == 1 && data.blocks.size() == BlockCount && data.skills.size() <= MaxRows &&
+             data.texts.size() <= MaxRows,
          "Invalid augmentation description catalog");
-  for (const std::string& text : data.texts) Demand(Length16(text) <= MaxTextUnits, "Invalid augmentation description text");
+  for (const std::string& text : data.texts)
+    Demand(Length16(text) <= MaxTextUnits, "Invalid augmentation description text");
   for (int order = 0; order < BlockCount; ++order) ValidateBlock(data.blocks[order], order);
   for (const AugmentSkillReference& skill : data.skills) {
     Demand(skill.id > LastStatOption && skill.id <= LastSkillOption && skill.skillId >= 1 && skill.skillLevel >= 1 &&
-               skill.skillLevel <= MaxSkillLevel && (skill.type == "blue" || skill.type == "purple" || skill.type == "red") &&
-               skill.description >= 0 && skill.description < std::ssize(data.texts) && skills.emplace(skill.id, skill).second,
+               skill.skillLevel <= MaxSkillLevel &&
+               (skill.type == "blue" || skill.type == "purple" || skill.type == "red") && skill.description >= 0 &&
+               skill.description < std::ssize(data.texts) && skills.emplace(skill.id, skill).second,
            "Invalid augmentation skill reference");
   }
 }
@@ -79,7 +95,9 @@ std::vector<AugmentStatDescription> AugmentOptionDescription::Stats(int optionId
   return {{a.name, AtLevel(a.combined, level)}, {b.name, AtLevel(b.combined, level)}};
 }
 
-const AugmentSkillReference* AugmentOptionDescription::FindSkill(int optionId) const { return FindRow(skills, optionId); }
+const AugmentSkillReference* AugmentOptionDescription::FindSkill(int optionId) const {
+  return FindRow(skills, optionId);
+}
 
 std::string_view AugmentOptionDescription::SkillDescription(const AugmentSkillReference* reference) const {
   return reference ? std::string_view(data.texts.at(reference->description)) : std::string_view();

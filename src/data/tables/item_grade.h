@@ -19,7 +19,8 @@ constexpr std::string_view ItemGradeName(int index, std::string_view otherwise) 
 // times for a defence.
 constexpr std::int64_t EnchantSteps(std::int64_t enchant, bool attack) {
   constexpr std::int64_t SafeLevel = 3;
-  return std::clamp<std::int64_t>(enchant, 0, SafeLevel) + (std::max(enchant, SafeLevel) - SafeLevel) * (attack ? 2 : 3);
+  return std::clamp<std::int64_t>(enchant, 0, SafeLevel) +
+         (std::max(enchant, SafeLevel) - SafeLevel) * (attack ? 2 : 3);
 }
 
 }  // namespace orvessa

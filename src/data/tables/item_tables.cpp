@@ -167,7 +167,9 @@ bool ItemCategoryCatalog::IsResource(int itemId) {
   return std::ranges::binary_search(SharedTable<ReadCategories>().resources, itemId);
 }
 
-const CrystallizeCatalog::Entry* CrystallizeCatalog::Find(int itemId) { return FindRow(SharedTable<ReadCrystals>(), itemId); }
+const CrystallizeCatalog::Entry* CrystallizeCatalog::Find(int itemId) {
+  return FindRow(SharedTable<ReadCrystals>(), itemId);
+}
 
 int CrystallizeCatalog::CrystalItem(int grade) { return CrystalsOf(grade).item; }
 
@@ -197,7 +199,8 @@ bool EnchantTargetCatalog::Accepts(int scrollId, int itemId, int enchant) {
   return scroll->universal || scroll->grade == target->grade || scroll->grade == family;
 }
 
-MobileAutoSupplyCatalog::MobileAutoSupplyCatalog() : entries(ReadTable<Supplies>("MobileAutoSupplies").value_or(Supplies{}).entries) {
+MobileAutoSupplyCatalog::MobileAutoSupplyCatalog()
+    : entries(ReadTable<Supplies>("MobileAutoSupplies").value_or(Supplies{}).entries) {
   std::ranges::sort(entries, {}, &Entry::id);
   Demand(std::ranges::adjacent_find(entries, {}, &Entry::id) == entries.end(), "Duplicate automatic supply");
 }

@@ -18,10 +18,27 @@ struct Hold {
   std::string_view family{}, idle{};
 };
 // By the code of handedness.
-constexpr Hold Holds[] = {
-    {"Hand"}, {"1HS"}, {"2HS"}, {"Dual"}, {"Pole"}, {"Bow"}, {"Hand"}, {"Hand"}, {"Bow"}, {"1HS"}, {"Dual", "Wait_Dual_Daggr_"},
-    {"Bow"}, {"1HS", "Wait_Daggr_"}, {"Dual", "Wait_Dual_Blunt_"}, {"Pole", "Wait_Staff_"}, {}, {"Pole"}, {},
-    {"1HS", "Wait_Buster_"}, {"1HS", "Wait_Wand_"}, {"1HS", "Wait_Blunt_"}};
+constexpr Hold Holds[] = {{"Hand"},
+                          {"1HS"},
+                          {"2HS"},
+                          {"Dual"},
+                          {"Pole"},
+                          {"Bow"},
+                          {"Hand"},
+                          {"Hand"},
+                          {"Bow"},
+                          {"1HS"},
+                          {"Dual", "Wait_Dual_Daggr_"},
+                          {"Bow"},
+                          {"1HS", "Wait_Daggr_"},
+                          {"Dual", "Wait_Dual_Blunt_"},
+                          {"Pole", "Wait_Staff_"},
+                          {},
+                          {"Pole"},
+                          {},
+                          {"1HS", "Wait_Buster_"},
+                          {"1HS", "Wait_Wand_"},
+                          {"1HS", "Wait_Blunt_"}};
 
 struct HandnessRow {
   std::int32_t first, last, code;
@@ -68,7 +85,9 @@ engine::Mat4 PlacementOf(std::span<const std::string_view> fields) {
     if (!value) throw FormatError("Head gear placement holds no number");
     return static_cast<float>(*value);
   };
-  return engine::Place({{number(0), number(1), number(2)}, engine::Quat(number(6), number(3), number(4), number(5)), {number(7), number(8), number(9)}});
+  return engine::Place({{number(0), number(1), number(2)},
+                        engine::Quat(number(6), number(3), number(4), number(5)),
+                        {number(7), number(8), number(9)}});
 }
 
 Placements ReadPlacements() {

@@ -18,12 +18,14 @@ QuestCatalog::QuestCatalog(QuestCatalogData data) {
   CatalogRule(data.schemaVersion == 1 && data.quests, "Quest catalog schema");
   quests = std::move(*data.quests);
   for (const QuestDefinition& quest : quests) {
-    CatalogRule(quest.id >= 1 && !IsBlank(quest.title) && quest.stages && places.emplace(quest.id, places.size()).second,
-                "Quest catalog identity");
+    CatalogRule(
+        quest.id >= 1 && !IsBlank(quest.title) && quest.stages && places.emplace(quest.id, places.size()).second,
+        "Quest catalog identity");
     for (const QuestStageDefinition& stage : *quest.stages) {
       const auto [least, most] = std::minmax({stage.x, stage.y, stage.z});
-      CatalogRule(stage.condition >= 1 && quest.Stage(stage.condition) == &stage && least >= -Farthest && most <= Farthest,
-                  "Quest catalog stage");
+      CatalogRule(
+          stage.condition >= 1 && quest.Stage(stage.condition) == &stage && least >= -Farthest && most <= Farthest,
+          "Quest catalog stage");
     }
   }
 }

@@ -1,6 +1,5 @@
 #include "data/tables/raid_catalog.h"
 
-
 #include "data/tables/validated_catalog.h"
 
 namespace orvessa {
@@ -16,7 +15,9 @@ RaidCatalog::RaidCatalog(const RaidCatalogData& data) {
     if (zone.id > 0) zones[zone.id] = zone.place;
 }
 
-std::optional<RaidCatalog> RaidCatalog::Load() { return LoadCatalog<RaidCatalog, RaidCatalogData>(ResourcePath, "Raid catalog: "); }
+std::optional<RaidCatalog> RaidCatalog::Load() {
+  return LoadCatalog<RaidCatalog, RaidCatalogData>(ResourcePath, "Raid catalog: ");
+}
 
 const RaidBossEntry* RaidCatalog::Find(int id) const {
   const std::size_t* place = FindRow(places, id);

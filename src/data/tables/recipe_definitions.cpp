@@ -36,7 +36,8 @@ std::vector<RecipeDefinition> ReadRecipes() {
   const auto text = ReadTextResource("MobileRecipes/catalog");
   Require(text && Length16(*text) <= MaxFileUnits, L::N("Каталог рецептов недоступен."));
   auto catalog = FromJson<Catalog>(*text);
-  Require(catalog.schemaVersion == 1 && catalog.sourceBytes >= 1 && catalog.kind == "quorrel-base-recipe-definitions-v1" &&
+  Require(catalog.schemaVersion == 1 && catalog.sourceBytes >= 1 &&
+              catalog.kind == "quorrel-base-recipe-definitions-v1" &&
               catalog.source == "game/data/economy/recipes.xml" && IsHash(catalog.sourceSha256) && catalog.recipes &&
               catalog.recipes->size() <= MaxRecipes,
           L::N("Каталог рецептов повреждён."));
@@ -60,14 +61,16 @@ MobileRecipeDefinitions::MobileRecipeDefinitions() {
 const MobileRecipeDefinitions& MobileRecipeDefinitions::Shared() { return SharedTable<ReadShared>(); }
 
 void MobileRecipeDefinitions::Add(const RecipeDefinition& recipe) {
-  Require(recipe.id >= 1 && recipe.recipeItemId >= 1 && recipe.productItemId >= 1 && recipe.level >= 1 && recipe.baseMpCost >= 0 &&
-              recipe.baseSuccessRate >= 0 && recipe.baseSuccessRate <= 100 && recipe.productCount >= 1 && !recipe.materials.empty() &&
-              recipe.materials.size() <= MaxMaterials && recipes.emplace(recipe.id, recipe).second,
+  Require(recipe.id >= 1 && recipe.recipeItemId >= 1 && recipe.productItemId >= 1 && recipe.level >= 1 &&
+              recipe.baseMpCost >= 0 && recipe.baseSuccessRate >= 0 && recipe.baseSuccessRate <= 100 &&
+              recipe.productCount >= 1 && !recipe.materials.empty() && recipe.materials.size() <= MaxMaterials &&
+              recipes.emplace(recipe.id, recipe).second,
           L::N("Неверное описание рецепта."));
   std::unordered_set<int> seen;
   for (const RecipeMaterial& material : recipe.materials) {
-    Require(material.itemId >= 1 && material.count >= 1 && material.count <= INT_MAX && seen.insert(material.itemId).second,
-            L::N("Неверный состав рецепта."));
+    Require(
+        material.itemId >= 1 && material.count >= 1 && material.count <= INT_MAX && seen.insert(material.itemId).second,
+        L::N("Неверный состав рецепта."));
   }
   idsByItem.emplace(recipe.recipeItemId, recipe.id);
 }

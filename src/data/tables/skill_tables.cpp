@@ -80,8 +80,12 @@ int AutoUseOutsideFarmCatalog::Kind(int skillId) {
   return kind ? *kind : None;
 }
 
-bool DebuffSkillCatalog::IsDebuff(int skillId) { return std::ranges::binary_search(SharedTable<ReadDebuffs>(), skillId); }
+bool DebuffSkillCatalog::IsDebuff(int skillId) {
+  return std::ranges::binary_search(SharedTable<ReadDebuffs>(), skillId);
+}
 
-const GroundSkillCatalog::Reach* GroundSkillCatalog::Find(int skillId) { return FindRow(SharedTable<ReadGroundSkills>(), skillId); }
+const GroundSkillCatalog::Reach* GroundSkillCatalog::Find(int skillId) {
+  return FindRow(SharedTable<ReadGroundSkills>(), skillId);
+}
 
 }  // namespace orvessa

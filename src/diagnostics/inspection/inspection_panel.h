@@ -15,7 +15,7 @@
 namespace engine {
 class Font;
 struct DeviceFacts;
-}
+}  // namespace engine
 
 namespace orvessa {
 

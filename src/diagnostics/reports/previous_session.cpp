@@ -93,7 +93,8 @@ Report ReportOf(ExitRecords& records, const ExitRecord& record, bool lastSession
   line("pss_mb: ", record.pssKib >> 10, ", rss_mb: ", record.rssKib >> 10);
   line("pid: ", record.pid, lastSession ? " (last session)" : "", ", process: ", record.process);
   if (name == "anr") AppendTrace(records, record, details);
-  return {"exit-" + name, Concat("Previous run ended: ", name, WasOnScreen(record) ? " while on screen" : " in background"),
+  return {"exit-" + name,
+          Concat("Previous run ended: ", name, WasOnScreen(record) ? " while on screen" : " in background"),
           std::move(details), lastSession ? log : ""};
 }
 

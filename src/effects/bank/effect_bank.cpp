@@ -18,15 +18,19 @@ constexpr int MostPrefetchFailures = 4;
 void ValidatePack(const std::optional<EffectBankPack>& pack) {
   Demand(pack.has_value(), "Invalid effects pack");
   ValidateBlob(pack->blob);
-  Demand(pack->rawBytes >= 1 && pack->rawBytes <= EffectBank::MaximumPackBytes && IsHash(pack->rawSha256), "Invalid effects pack size");
+  Demand(pack->rawBytes >= 1 && pack->rawBytes <= EffectBank::MaximumPackBytes && IsHash(pack->rawSha256),
+         "Invalid effects pack size");
 }
 
-std::optional<EffectBank::Entry> ParseRow(std::span<const std::string_view> fields, const EffectBankManifest& manifest) {
+std::optional<EffectBank::Entry> ParseRow(std::span<const std::string_view> fields,
+                                          const EffectBankManifest& manifest) {
   if (fields.size() != 4 || !EffectFiles::IsIn("SkillEffects/", fields[0])) return {};
-  const EffectBank::Entry entry{ParseInteger<int>(fields[1]).value_or(-1), ParseInteger<std::int64_t>(fields[2]).value_or(-1),
+  const EffectBank::Entry entry{ParseInteger<int>(fields[1]).value_or(-1),
+                                ParseInteger<std::int64_t>(fields[2]).value_or(-1),
                                 ParseInteger<std::int64_t>(fields[3]).value_or(-1)};
-  const bool fits = entry.pack >= 0 && entry.pack < std::ssize(manifest.packs) && entry.offset >= 0 && entry.length >= 0 &&
-                    entry.length <= EffectBank::MaximumFileBytes && entry.offset <= manifest.packs[entry.pack]->rawBytes - entry.length;
+  const bool fits = entry.pack >= 0 && entry.pack < std::ssize(manifest.packs) && entry.offset >= 0 &&
+                    entry.length >= 0 && entry.length <= EffectBank::MaximumFileBytes &&
+                    entry.offset <= manifest.packs[entry.pack]->rawBytes - entry.length;
   return fits ? std::optional(entry) : std::nullopt;
 }
 
@@ -44,8 +48,10 @@ Task<std::shared_ptr<EffectBank>> EffectBank::Open(SideReleaseOptions options, C
 }
 
 void EffectBank::Validate(const EffectBankManifest& manifest) {
-  Demand(manifest.schemaVersion == 1 && IsHash(manifest.version) && manifest.files >= 1 && manifest.files <= MaximumFiles &&
-             manifest.index && !manifest.packs.empty() && manifest.packs.size() <= MaximumPacks, "Invalid effects manifest");
+  Demand(manifest.schemaVersion == 1 && IsHash(manifest.version) && manifest.files >= 1 &&
+             manifest.files <= MaximumFiles && manifest.index && !manifest.packs.empty() &&
+             manifest.packs.size() <= MaximumPacks,
+         "Invalid effects manifest");
   ValidatePack(manifest.index);
   std::ranges::for_each(manifest.packs, ValidatePack);
 }
@@ -75,9 +81,14 @@ Bytes EffectBank::Unpack(ByteSpan blob, const EffectBankPack& pack) {
   return raw;
 }
 
-EffectBank::EffectBank(std::shared_ptr<SideRelease> release, EffectBankManifest checked, Index files, const FilePath& cacheRoot, Clock& clock)
-    : release(std::move(release)), manifest(std::move(checked)), files(std::move(files)), unpackRoot(cacheRoot / "unpacked"),
-      clock(clock), slots(manifest.packs.size()) {
+EffectBank::EffectBank(std::shared_ptr<SideRelease> release, EffectBankManifest checked, Index files,
+                       const FilePath& cacheRoot, Clock& clock)
+    : release(std::move(release)),
+      manifest(std::move(checked)),
+      files(std::move(files)),
+      unpackRoot(cacheRoot / "unpacked"),
+      clock(clock),
+      slots(manifest.packs.size()) {
   MakeFolders(unpackRoot);
 }
 
@@ -85,7 +96,8 @@ const std::string& EffectBank::Source() const { return release->Source(); }
 
 int EffectBank::ReadyPacks() const {
   std::lock_guard lock(gate);
-  return std::ranges::count_if(slots, [](const Slot& slot) { return slot.unpacked && slot.unpacked.IsCompleted() && !slot.unpacked.Error(); });
+  return std::ranges::count_if(
+      slots, [](const Slot& slot) { return slot.unpacked && slot.unpacked.IsCompleted() && !slot.unpacked.Error(); });
 }
 
 // One that has failed gives the same failure for a while.

@@ -32,7 +32,8 @@ class EffectBank final : public WorkerTasks {
   static Index ParseIndex(ByteSpan index, const EffectBankManifest& manifest);
   static Bytes Unpack(ByteSpan blob, const EffectBankPack& pack);
 
-  EffectBank(std::shared_ptr<SideRelease> release, EffectBankManifest manifest, Index files, const FilePath& cacheRoot, Clock& clock);
+  EffectBank(std::shared_ptr<SideRelease> release, EffectBankManifest manifest, Index files, const FilePath& cacheRoot,
+             Clock& clock);
   // Ends what runs in the background.
   void Dispose() { lifetime.Cancel(); }
 

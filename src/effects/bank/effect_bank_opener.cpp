@@ -21,13 +21,18 @@ void EffectBankOpener::RequestEffectBank(const ReleaseSource& source, const std:
 
 Task<> EffectBankOpener::OpenEffectBank(ReleaseSource source, std::shared_ptr<HttpTransport> network) {
   requested = true;
-  const SideReleaseOptions options{.kind = "effects", .origin = source.origin, .key = source.key,
-                                   .cacheRoot = dataFolder / "EffectsCache", .stateRoot = dataFolder / "EffectsReleaseState",
-                                   .network = network, .transferTimeout = TransferTimeoutSeconds};
+  const SideReleaseOptions options{.kind = "effects",
+                                   .origin = source.origin,
+                                   .key = source.key,
+                                   .cacheRoot = dataFolder / "EffectsCache",
+                                   .stateRoot = dataFolder / "EffectsReleaseState",
+                                   .network = network,
+                                   .transferTimeout = TransferTimeoutSeconds};
   try {
     bank = co_await EffectBank::Open(options, &clock, lifetime.Token());
   } catch (const std::exception& error) {
-    const double delay = EffectBankRetrySeconds[std::min<std::size_t>(failures++, std::size(EffectBankRetrySeconds) - 1)];
+    const double delay =
+        EffectBankRetrySeconds[std::min<std::size_t>(failures++, std::size(EffectBankRetrySeconds) - 1)];
     LogWarning("VEZerovuv bank unavailable (attempt ", failures, ", retry in ", delay, " s): ", error.what());
     retryAt = clock.Now() + delay;
     requested = false;

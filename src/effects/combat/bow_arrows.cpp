@@ -44,12 +44,14 @@ std::optional<Figure> TryPose(const WorldEntity& actor, const EffectFrame& frame
 
 bool HasBow(const WorldEntity& actor, const ActorState& actors) {
   const ShownActor* shown = actors.Find(actor.objectId);
-  return (shown && shown->view.equipment && shown->view.equipment->Family() == "Bow") || AvatarEquipment::IsBowAppearance(actor);
+  return (shown && shown->view.equipment && shown->view.equipment->Family() == "Bow") ||
+         AvatarEquipment::IsBowAppearance(actor);
 }
 
 }  // namespace
 
-BowArrows::BowArrows(int rendererBudget) : rendererBudget(std::clamp(rendererBudget, MinimumRenderers, MaximumRenderers)) {
+BowArrows::BowArrows(int rendererBudget)
+    : rendererBudget(std::clamp(rendererBudget, MinimumRenderers, MaximumRenderers)) {
   if (Shader* shader = SupportedShader("Mobile/CombatFeedback"))
     material = Material::Create(*shader, "Combat feedback shared translucent material");
   else
@@ -58,7 +60,9 @@ BowArrows::BowArrows(int rendererBudget) : rendererBudget(std::clamp(rendererBud
 
 bool BowArrows::LaunchArrow(const CombatCue& cue, const EffectFrame& frame) {
   const WorldEntity *source = frame.world->Find(cue.sourceId), *target = frame.world->Find(cue.targetId);
-  if (cue.kind != CombatCueKind::AttackImpact || !source || !target || source == target || !HasBow(*source, *frame.actors)) return false;
+  if (cue.kind != CombatCueKind::AttackImpact || !source || !target || source == target ||
+      !HasBow(*source, *frame.actors))
+    return false;
   const std::optional<Figure> archer = TryPose(*source, frame), victim = TryPose(*target, frame);
   if (!archer || !victim) return false;
 
@@ -83,18 +87,22 @@ Ray BowArrows::BowArrow::At(double landed) const {
 
 void BowArrows::DrawArrows(const EffectFrame& frame, const ViewportTest& viewport, Vec3 player) {
   std::erase_if(arrows, [&](const BowArrow& arrow) {
-    const bool lostItsBody = arrow.target.WasSet() && arrow.target != Ref<SceneObject>(frame.actors->Avatar(arrow.cue.targetId));
-    return lostItsBody || !frame.Current(arrow.cue) || frame.now - arrow.cue.started >= (arrow.cue.miss ? MissedSeconds : StuckSeconds);
+    const bool lostItsBody =
+        arrow.target.WasSet() && arrow.target != Ref<SceneObject>(frame.actors->Avatar(arrow.cue.targetId));
+    return lostItsBody || !frame.Current(arrow.cue) ||
+           frame.now - arrow.cue.started >= (arrow.cue.miss ? MissedSeconds : StuckSeconds);
   });
   const int usedBefore = std::exchange(used, 0);
-  for (auto arrow = arrows.rbegin(); material && arrow != arrows.rend() && used + LinesInArrow <= rendererBudget; ++arrow) {
+  for (auto arrow = arrows.rbegin(); material && arrow != arrows.rend() && used + LinesInArrow <= rendererBudget;
+       ++arrow) {
     const CombatCue& cue = arrow->cue;
     const double landed = frame.now - cue.started;
     if (landed < -arrow->flight) continue;
     const Ray ray = arrow->At(landed);
     if (glm::distance(player, ray.origin) > EffectFrame::Reach(frame.PriorityOf(cue.sourceId, cue.targetId))) continue;
     if (viewport.Contains(ray.origin, ViewMargin))
-      Draw(ray, cue.miss ? 1 : std::clamp(StuckSeconds - float(landed), 0.f, 1.f), arrow->target ? arrow->target->Layer() : 0);
+      Draw(ray, cue.miss ? 1 : std::clamp(StuckSeconds - float(landed), 0.f, 1.f),
+           arrow->target ? arrow->target->Layer() : 0);
   }
   for (int slot = used; slot < usedBefore; ++slot) lines[slot].renderer->SetEnabled(false);
 }

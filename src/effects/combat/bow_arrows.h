@@ -34,7 +34,7 @@ class BowArrows {
 
     CombatCue cue;
     Vec3 origin, direction;
-    Ref<SceneObject> target;          // never set: it had no avatar
+    Ref<SceneObject> target;           // never set: it had no avatar
     Vec3 localImpact, localDirection;  // in the target's space
     float flight;
   };

@@ -24,7 +24,8 @@ CombatVisualPool::CombatVisualPool(EffectAssets& assets, int rendererBudget, boo
 
 CombatVisualPool::~CombatVisualPool() { RecordPerformance(0, 0); }
 
-void CombatVisualPool::StepSelected(const EffectFrame& frame, MainCombatPresentation& presentation, const WorldActorWindow* selection) {
+void CombatVisualPool::StepSelected(const EffectFrame& frame, MainCombatPresentation& presentation,
+                                    const WorldActorWindow* selection) {
   const auto scope = GamePerformance::Measure("Combat.Visuals");
   if (!frame.world || !frame.actors || !std::isfinite(frame.now)) throw ArgumentError("Combat feedback input");
   sourceEffects.Begin(frame);

@@ -21,7 +21,9 @@ class CombatVisualPool {
 
   // Once a frame. Without a selection all actors of the world are looked at.
   void StepSelected(const EffectFrame& frame, MainCombatPresentation& presentation, const WorldActorWindow* selection);
-  void Step(const EffectFrame& frame, MainCombatPresentation& presentation) { StepSelected(frame, presentation, nullptr); }
+  void Step(const EffectFrame& frame, MainCombatPresentation& presentation) {
+    StepSelected(frame, presentation, nullptr);
+  }
 
   const BowArrows& Arrows() const { return arrows; }
   SourceSkillEffects& SourceEffects() { return sourceEffects; }

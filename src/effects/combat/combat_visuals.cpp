@@ -12,7 +12,8 @@
 
 namespace orvessa {
 
-CombatVisuals::CombatVisuals(const Scene& scene, const ClientState& client, const ActorState& actors, EffectAssets& assets)
+CombatVisuals::CombatVisuals(const Scene& scene, const ClientState& client, const ActorState& actors,
+                             EffectAssets& assets)
     : scene(scene), client(client), actors(actors), assets(assets) {}
 
 CombatVisuals::~CombatVisuals() = default;

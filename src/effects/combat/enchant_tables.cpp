@@ -25,10 +25,12 @@ EnchantTables::EnchantTables(const EffectData::Items& items) : data(items.enchan
   if (data.grades.empty()) return;
   const auto weapons = RowsOf<WeaponStride>(data.weapons);
   for (int row = 0; row < std::ssize(weapons); ++row) {
-    if (weapons[row][GroupColumn] >= 0 && weapons[row][GroupColumn] < std::ssize(data.groups)) rowByItem[weapons[row][ItemColumn]] = row;
+    if (weapons[row][GroupColumn] >= 0 && weapons[row][GroupColumn] < std::ssize(data.groups))
+      rowByItem[weapons[row][ItemColumn]] = row;
   }
   const auto& tables = items.variation;
-  if (tables && tables->components.size() * VariationStride == tables->keys.size() && tables->weaponTypes.size() == weapons.size())
+  if (tables && tables->components.size() * VariationStride == tables->keys.size() &&
+      tables->weaponTypes.size() == weapons.size())
     variation = &*tables;
 }
 
@@ -69,7 +71,8 @@ std::string_view EnchantTables::VariationComponent(int row, const Weapon& weapon
   if (first == 0 || second == 0) return {};
   for (std::size_t i = 0; i < variation->components.size(); ++i) {
     const std::int32_t* key = &variation->keys[i * VariationStride];
-    if (key[0] == first && key[1] == second && key[2] <= weapon.level && weapon.level <= key[3] && key[4] == variation->weaponTypes[row])
+    if (key[0] == first && key[1] == second && key[2] <= weapon.level && weapon.level <= key[3] &&
+        key[4] == variation->weaponTypes[row])
       return variation->components[i];
   }
   return {};

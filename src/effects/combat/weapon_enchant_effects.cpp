@@ -38,7 +38,8 @@ Renderer* CopyShape(const Renderer& original, SceneObject& shell) {
 WeaponEnchantEffects::WeaponEnchantEffects(EffectAssets& assets, const EffectData::Items& items)
     : assets(assets),
       tables(items),
-      pool(assets, {MaximumEmitters, MaximumParticles, MaximumEmitters * SourceSkillEmitter::MaximumVertices}, ParticleCap) {
+      pool(assets, {MaximumEmitters, MaximumParticles, MaximumEmitters * SourceSkillEmitter::MaximumVertices},
+           ParticleCap) {
   if (Shader* shader = tables.Usable() ? SupportedShader("Mobile/WeaponRadiance") : nullptr)
     radianceMaterial = Material::Create(*shader, "Weapon enchant radiance");
 }
@@ -55,15 +56,18 @@ EnchantTables::Weapon WeaponEnchantEffects::WeaponOf(const WorldEntity& actor) c
     item = actor.equipment->Effective(AvatarEquipment::RightHandSlot);
     if (!tables.Lists(item)) item = actor.equipment->Display(AvatarEquipment::RightHandSlot);
   }
-  return {item, std::min(actor.weaponEnchant, EnchantTables::MaximumLevel), actor.weaponVariation1, actor.weaponVariation2};
+  return {item, std::min(actor.weaponEnchant, EnchantTables::MaximumLevel), actor.weaponVariation1,
+          actor.weaponVariation2};
 }
 
-bool WeaponEnchantEffects::Entry::Shows(const EnchantTables::Weapon& held, SceneObject& on, const IWeaponModels& models) const {
+bool WeaponEnchantEffects::Entry::Shows(const EnchantTables::Weapon& held, SceneObject& on,
+                                        const IWeaponModels& models) const {
   return weapon == held && avatar.Get() == &on && generation == models.Generation() &&
          right.model.Get() == models.WeaponModel(false) && left.model.Get() == models.WeaponModel(true);
 }
 
-void WeaponEnchantEffects::Visit(const WorldEntity& actor, SceneObject& avatar, const IWeaponModels& models, double now, const Camera* camera) {
+void WeaponEnchantEffects::Visit(const WorldEntity& actor, SceneObject& avatar, const IWeaponModels& models, double now,
+                                 const Camera* camera) {
   if (!Ready()) return;
   const EnchantTables::Weapon weapon = WeaponOf(actor);
   auto found = entries.find(actor.objectId);
@@ -126,9 +130,11 @@ void WeaponEnchantEffects::CompleteFlow(Hand& hand, const EnchantTables::Weapon&
     hand.missing.resize(hand.component->emitters.size());
     std::iota(hand.missing.begin(), hand.missing.end(), 0);
   }
-  const std::uint32_t seed = std::max(1u, std::uint32_t(weapon.item) * EffectData::SeedStep + std::uint32_t(weapon.level) * LevelSeedStep);
+  const std::uint32_t seed =
+      std::max(1u, std::uint32_t(weapon.item) * EffectData::SeedStep + std::uint32_t(weapon.level) * LevelSeedStep);
   std::erase_if(hand.missing, [&](int index) {
-    return !SourceSkillEmitter::Loading(pool.Take(hand.component, index, seed + std::uint32_t(index) * EffectData::SeedStep, hand.emitters));
+    return !SourceSkillEmitter::Loading(
+        pool.Take(hand.component, index, seed + std::uint32_t(index) * EffectData::SeedStep, hand.emitters));
   });
 }
 
@@ -136,9 +142,14 @@ void WeaponEnchantEffects::Sample(const Hand& hand, float age, const Camera* cam
   if (hand.emitters.empty()) return;
   if (!hand.model || !hand.model->IsActiveInScene()) return pool.Hide(hand.emitters);
   const WeaponBlade::Frame blade = blades.Pose(*hand.model);
-  pool.Sample(hand.emitters, {.age = age, .looping = true,
-                              .anchor = blade.origin + blade.rotation * EffectData::Position(hand.flow.offset) * blade.scale,
-                              .orientation = blade.rotation, .scale = blade.scale * hand.flow.scale, .camera = camera, .layer = hand.model->Layer()});
+  pool.Sample(hand.emitters,
+              {.age = age,
+               .looping = true,
+               .anchor = blade.origin + blade.rotation * EffectData::Position(hand.flow.offset) * blade.scale,
+               .orientation = blade.rotation,
+               .scale = blade.scale * hand.flow.scale,
+               .camera = camera,
+               .layer = hand.model->Layer()});
 }
 
 void WeaponEnchantEffects::Release(Entry& entry) {

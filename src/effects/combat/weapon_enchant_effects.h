@@ -23,7 +23,8 @@ class WeaponEnchantEffects {
 
   // A frame: who is not visited between these two loses his radiance. The first six keep theirs.
   void Begin() { ++frame; }
-  void Visit(const WorldEntity& actor, SceneObject& avatar, const IWeaponModels& models, double now, const Camera* camera);
+  void Visit(const WorldEntity& actor, SceneObject& avatar, const IWeaponModels& models, double now,
+             const Camera* camera);
   void End();
 
   int ActiveWeapons() const { return int(entries.size()); }

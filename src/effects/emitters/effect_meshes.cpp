@@ -41,7 +41,8 @@ Task<Snapshot<EffectMesh>> Load(EffectFiles::Reading reading) {
 
 Task<Snapshot<EffectMesh>> LoadFrames(EffectMesh mesh, EffectFiles::Reading reading) {
   co_await ToWorker();
-  if (const std::optional<Bytes> file = co_await reading) mesh.frames = EffectMeshes::DecodeFrames(*mesh.geometry, *file);
+  if (const std::optional<Bytes> file = co_await reading)
+    mesh.frames = EffectMeshes::DecodeFrames(*mesh.geometry, *file);
   co_return mesh.frames ? std::make_shared<EffectMesh>(mesh) : nullptr;
 }
 
@@ -49,13 +50,15 @@ Task<Snapshot<EffectMesh>> LoadFrames(EffectMesh mesh, EffectFiles::Reading read
 
 EffectMeshes::EffectMeshes(const EffectFiles& files)
     : files(files),
-      cache(Retained, [&files](const std::string& path) { return Load(files.Read(path, ".json")); },
-            std::bind_front(&EffectMeshes::AddFrames, this)) {}
+      cache(
+          Retained, [&files](const std::string& path) { return Load(files.Read(path, ".json")); },
+          std::bind_front(&EffectMeshes::AddFrames, this)) {}
 
 bool EffectMeshes::ValidSections(std::span<const Section> sections) {
   return std::ranges::all_of(sections, [](const Section& s) {
-    return s.positions && s.uv && s.indices && s.positions->size() % 3 == 0 && std::ssize(*s.uv) == 2 * s.VertexCount() &&
-           s.indices->size() % 3 == 0 && AllFinite(*s.positions) && AllFinite(*s.uv) && AllBelow(*s.indices, s.VertexCount());
+    return s.positions && s.uv && s.indices && s.positions->size() % 3 == 0 &&
+           std::ssize(*s.uv) == 2 * s.VertexCount() && s.indices->size() % 3 == 0 && AllFinite(*s.positions) &&
+           AllFinite(*s.uv) && AllBelow(*s.indices, s.VertexCount());
   });
 }
 

@@ -103,8 +103,9 @@ void EffectTextures::Warm(const std::string& path) {
 Texture* EffectTextures::Acquire(const std::string& path) {
   if (!EffectFiles::IsIn(EffectFiles::Textures, path)) return nullptr;
   const Entry* known = FindRow(entries, path);
-  const bool fromFiles = known ? known->state == State::NotInBank || (known->state == State::Unreadable && clock.Now() >= known->retryAt)
-                               : !StartBankLoad(path);
+  const bool fromFiles =
+      known ? known->state == State::NotInBank || (known->state == State::Unreadable && clock.Now() >= known->retryAt)
+            : !StartBankLoad(path);
   if (fromFiles) LoadFromFiles(path).Detach();
   Entry& entry = entries.at(path);
   if (entry.state != State::Loaded) return nullptr;
@@ -131,7 +132,8 @@ Task<> EffectTextures::LoadFromBank(std::string path, std::string id) {
   Owned<Texture> texture;
   try {
     const TextureBankTexture record = co_await from->Resolve(id, {}, token);
-    const TextureBank::Request request{.id = id, .linear = record.kind == "linear" || record.kind == "normal", .maxMips = 1};
+    const TextureBank::Request request{
+        .id = id, .linear = record.kind == "linear" || record.kind == "normal", .maxMips = 1};
     texture = co_await from->Load(request, Wrap::Repeat, token);
     GamePerformance::Increment("Combat.SourceBankTextureLoads");
   } catch (const CancelledError&) {
@@ -146,8 +148,12 @@ Task<> EffectTextures::LoadFromFiles(std::string path) {
   try {
     Owned<Texture> texture;
     if (const std::optional<Bitmap> picture = co_await Decode(files.Read(path, ".png"))) {
-      texture = Texture::Create({.name = Concat("Effect ", FileName(path)), .width = picture->width, .height = picture->height,
-                                 .linear = true, .sampling = {.u = Wrap::Repeat, .v = Wrap::Repeat}}, picture->pixels);
+      texture = Texture::Create({.name = Concat("Effect ", FileName(path)),
+                                 .width = picture->width,
+                                 .height = picture->height,
+                                 .linear = true,
+                                 .sampling = {.u = Wrap::Repeat, .v = Wrap::Repeat}},
+                                picture->pixels);
       GamePerformance::Increment("Combat.SourceTextureLoads");
     }
     Arrive(path, std::move(texture), State::Missing);

@@ -67,17 +67,20 @@ void EmitterBeam::ConfigureBeam(const Beam& record, int capacity, std::uint32_t 
 Vec3 EmitterBeam::DrawEnd(const Particle& particle, std::uint32_t& seed) const {
   if (beam->endMode == Beam::EndAtVelocity) return particle.velocity;
   if (beam->endMode == Beam::EndAtDistance)
-    return (Squared(particle.velocity) > AtRest ? Unit(particle.velocity) : Vec3(1, 0, 0)) * beam->distance.Sample(seed);
+    return (Squared(particle.velocity) > AtRest ? Unit(particle.velocity) : Vec3(1, 0, 0)) *
+           beam->distance.Sample(seed);
   if (beam->ends.empty()) return {};
   const EffectData::BeamEnd& chosen = Choose(beam->ends, EffectData::Random(seed));
   return chosen.offset.Sample(seed);
 }
 
 void EmitterBeam::ResampleBeam(int index, const Particle& particle) {
-  std::uint32_t seed = beamSeed ^ (std::uint32_t(index) + 1) * 2654435761u ^ (std::uint32_t(particle.cycle) + 1) * 2246822519u;
+  std::uint32_t seed =
+      beamSeed ^ (std::uint32_t(index) + 1) * 2654435761u ^ (std::uint32_t(particle.cycle) + 1) * 2246822519u;
   seed = std::max(seed, 1u);
   ends[index] = DrawEnd(particle, seed);
-  const bool noisyEnd = beam->noiseEnd || (beam->endMode == Beam::EndAtVelocity && Squared(particle.velocity) <= AtRest);
+  const bool noisyEnd =
+      beam->noiseEnd || (beam->endMode == Beam::EndAtVelocity && Squared(particle.velocity) <= AtRest);
   for (int k = 0; k < lowPoints; ++k) {
     const bool pinned = k == 0 || (k == lowPoints - 1 && !noisyEnd);
     lowNoise[index * lowPoints + k] = pinned ? Vec3(0) : beam->lowNoise.Sample(seed);
@@ -104,7 +107,9 @@ void EmitterBeam::TraceCurve(Vec3 start, Vec3 end, float age, Path& path) const 
 }
 
 void EmitterBeam::TraceNoise(int index, Vec3 start, Vec3 end, Path& path) const {
-  const auto knot = [&](int k) { return start + (end - start) * (float(k) / float(lowPoints - 1)) + lowNoise[index * lowPoints + k]; };
+  const auto knot = [&](int k) {
+    return start + (end - start) * (float(k) / float(lowPoints - 1)) + lowNoise[index * lowPoints + k];
+  };
   for (int q = 0; q < points; ++q) {
     const float along = float((lowPoints - 1) * q) / float(points - 1);
     const int before = std::min(lowPoints - 2, int(along));

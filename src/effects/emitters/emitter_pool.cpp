@@ -38,13 +38,15 @@ std::optional<int> EmitterPool::FreeSlot() const {
   return free == slots.end() ? std::nullopt : std::optional(int(free - slots.begin()));
 }
 
-EmitterPool::Outcome EmitterPool::Take(const Snapshot<EffectData::Component>& component, int index, std::uint32_t seed, Held& held) {
+EmitterPool::Outcome EmitterPool::Take(const Snapshot<EffectData::Component>& component, int index, std::uint32_t seed,
+                                       Held& held) {
   const std::optional<int> slot = FreeSlot();
   if (!slot) return Outcome::OverBudget;
   std::unique_ptr<SourceSkillEmitter>& emitter = slots[*slot];
   if (!emitter) emitter = std::make_unique<SourceSkillEmitter>(stock);
-  const Outcome outcome = emitter->Configure({component, &component->emitters[index]}, seed,
-                                             {std::min(particleCap, budget.particles - used.particles), budget.vertices - used.vertices});
+  const Outcome outcome =
+      emitter->Configure({component, &component->emitters[index]}, seed,
+                         {std::min(particleCap, budget.particles - used.particles), budget.vertices - used.vertices});
   if (outcome != Outcome::Ready) return outcome;
   held.push_back(*slot);
   ++used.emitters;

@@ -59,7 +59,8 @@ bool SourceSkillEmitter::SkipsFrame(const EmitterMoment& moment) const {
 }
 
 void SourceSkillEmitter::Sample(const EmitterMoment& moment) {
-  if (!spec || !(moment.age >= 0) || !std::isfinite(moment.age) || !std::isfinite(moment.scale) || !IsFinite(moment.anchor))
+  if (!spec || !(moment.age >= 0) || !std::isfinite(moment.age) || !std::isfinite(moment.scale) ||
+      !IsFinite(moment.anchor))
     return Hide();
   const bool shines = spec->drawStyle == EffectData::StyleBrighten || spec->drawStyle == EffectData::StyleScreen;
   const bool glows = shines && stock.glowsWanted && stock.glowsWanted();
@@ -83,9 +84,11 @@ void SourceSkillEmitter::Sample(const EmitterMoment& moment) {
   for (int i = 0; i < Capacity(); ++i) {
     Particle& particle = particles[i];
     const float sinceBirth = moment.age - particle.birth;
-    const int rebirths = (moment.looping || spec->respawn) && sinceBirth >= cycle ? TruncateTo<int>(sinceBirth / cycle) : 0;
+    const int rebirths =
+        (moment.looping || spec->respawn) && sinceBirth >= cycle ? TruncateTo<int>(sinceBirth / cycle) : 0;
     const float earlierLives = rebirths > 0 ? float(rebirths) * cycle : 0, age = sinceBirth - earlierLives;
-    const bool shown = age >= 0 && age < particle.life && spec->opacity > 0 && particle.birth + earlierLives <= moment.stopAge;
+    const bool shown =
+        age >= 0 && age < particle.life && spec->opacity > 0 && particle.birth + earlierLives <= moment.stopAge;
     if (!std::exchange(particle.written, shown) && !shown) continue;
     firstChanged = std::min(firstChanged, i);
     lastChanged = i;
@@ -131,7 +134,8 @@ void SourceSkillEmitter::Write(int index, float age, Pass& pass) {
   const Vec3 centre = frame * local * moment.scale + shift;
 
   const float lived = age / particle.life;
-  const float grown = spec->useSize ? Curve(*spec->scale, spec->sizeRepeat > 1 ? glm::fract(lived * spec->sizeRepeat) : lived) : 1;
+  const float grown =
+      spec->useSize ? Curve(*spec->scale, spec->sizeRepeat > 1 ? glm::fract(lived * spec->sizeRepeat) : lived) : 1;
   const Vec3 size = particle.size * (grown * moment.scale);
   const Vec3 spin = spec->spin ? particle.spin + particle.spinRate * age : particle.spin;
 
@@ -140,13 +144,15 @@ void SourceSkillEmitter::Write(int index, float age, Pass& pass) {
     const Quat rotation = frame * engine::Turn(Vec3(spin.z, -spin.x, spin.y) * 360.f);
     WriteMesh(age, centre, Scaled(glm::mat3_cast(rotation), {size.x, size.z, size.y}), out);
   } else if (spec->beam) {
-    beam.WriteBeam(index, {source, frame, shift, moment.scale, std::abs(size.x * BillboardUnit), moment.age, pass.facing}, out);
+    beam.WriteBeam(
+        index, {source, frame, shift, moment.scale, std::abs(size.x * BillboardUnit), moment.age, pass.facing}, out);
     for (std::size_t j = 0; j < out.size(); ++j) out[j].uv = corners[j].uv;
   } else if (const std::optional<Mat3> aligned = Alignment(particle, age, frame, pass)) {
     const float turns = spec->direction == EffectData::DirectionNormal ? spin.x : 0;
     WriteBillboard(particle, age, centre, Scaled(Spun(*aligned, turns), size * BillboardUnit), out);
   } else {
-    WriteBillboard(particle, age, centre, Scaled(Spun(pass.facing, -spin.x), size * Vec3(1, -1, 1) * BillboardUnit), out);
+    WriteBillboard(particle, age, centre, Scaled(Spun(pass.facing, -spin.x), size * Vec3(1, -1, 1) * BillboardUnit),
+                   out);
   }
 
   const Vec4 color = ColorAt(particle, age);
@@ -163,14 +169,18 @@ void SourceSkillEmitter::Write(int index, float age, Pass& pass) {
 Vec4 SourceSkillEmitter::ColorAt(const Particle& particle, float age) const {
   if (model && spec->ignoreParticleColor) return Vec4(1);
   const float lived = age / particle.life;
-  const Vec4 tint = spec->useColor ? Curve(*spec->color, spec->colorRepeat > 0 ? glm::fract(lived * (spec->colorRepeat + 1)) : lived) : Vec4(1);
+  const Vec4 tint =
+      spec->useColor ? Curve(*spec->color, spec->colorRepeat > 0 ? glm::fract(lived * (spec->colorRepeat + 1)) : lived)
+                     : Vec4(1);
   float fade = spec->fadeIn && spec->fadeInEnd > 0 ? Share(age / spec->fadeInEnd) : 1;
-  if (spec->fadeOut && age > spec->fadeOutStart) fade *= Share((particle.life - age) / (particle.life - spec->fadeOutStart));
+  if (spec->fadeOut && age > spec->fadeOutStart)
+    fade *= Share((particle.life - age) / (particle.life - spec->fadeOutStart));
   return tint * Vec4(particle.color, fade * spec->opacity);
 }
 
 // Nothing: it faces the camera.
-std::optional<Mat3> SourceSkillEmitter::Alignment(const Particle& particle, float age, Quat frame, const Pass& pass) const {
+std::optional<Mat3> SourceSkillEmitter::Alignment(const Particle& particle, float age, Quat frame,
+                                                  const Pass& pass) const {
   if (spec->direction == EffectData::DirectionNone) return {};
   const Vec3 normal = pass.normal;
   if (spec->direction == EffectData::DirectionNormal)
@@ -188,7 +198,8 @@ std::optional<Mat3> SourceSkillEmitter::Alignment(const Particle& particle, floa
 }
 
 // The frames of an atlas run down each column, from the upper left.
-void SourceSkillEmitter::WriteBillboard(const Particle& particle, float age, Vec3 centre, const Mat3& axes, std::span<ParticleVertex> out) const {
+void SourceSkillEmitter::WriteBillboard(const Particle& particle, float age, Vec3 centre, const Mat3& axes,
+                                        std::span<ParticleVertex> out) const {
   const int frame = AtlasFrame(*spec, particle, age / particle.life), rows = spec->atlasY;
   const Vec2 cell(frame / rows, rows - 1 - frame % rows), cellSize = 1.f / Vec2(spec->atlasX, rows);
   for (std::size_t j = 0; j < out.size(); ++j) {
@@ -210,7 +221,8 @@ void SourceSkillEmitter::WriteMesh(float age, Vec3 centre, const Mat3& axes, std
   }
   for (std::size_t j = 0; j < out.size(); ++j) {
     const Corner& corner = corners[j];
-    out[j].position = centre + axes * (from ? glm::mix(from[corner.frameVertex], to[corner.frameVertex], between) : corner.position);
+    out[j].position =
+        centre + axes * (from ? glm::mix(from[corner.frameVertex], to[corner.frameVertex], between) : corner.position);
     out[j].uv = corner.uv;
   }
 }

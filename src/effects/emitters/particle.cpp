@@ -8,8 +8,7 @@ namespace {
 
 Vec3 PlaceInShape(const EffectData::Emitter& record, std::uint32_t& seed) {
   switch (record.shape) {
-    case EffectData::ShapeBox:
-      return record.location.Sample(seed);
+    case EffectData::ShapeBox: return record.location.Sample(seed);
     case EffectData::ShapeSphere: {
       const float height = 2 * EffectData::Random(seed) - 1;
       const float angle = 2 * std::numbers::pi_v<float> * EffectData::Random(seed);
@@ -21,8 +20,7 @@ Vec3 PlaceInShape(const EffectData::Emitter& record, std::uint32_t& seed) {
       const float round = glm::radians(polar.x), down = glm::radians(polar.y);
       return polar.z * Vec3(std::sin(down) * std::cos(round), std::sin(down) * std::sin(round), std::cos(down));
     }
-    default:
-      return {};
+    default: return {};
   }
 }
 
@@ -72,7 +70,8 @@ Vec3 RevolutionTable::RevolutionIntegral(float t) const {
 Vec3 RevolutionTable::Revolutions(const Particle& particle, float age) const {
   if (keys.empty()) return particle.revolution * age;
   const float runs = repeats * age / particle.life, whole = std::floor(runs);
-  return particle.revolution * (RevolutionIntegral(runs - whole) + RevolutionIntegral(1) * whole) / repeats * particle.life;
+  return particle.revolution * (RevolutionIntegral(runs - whole) + RevolutionIntegral(1) * whole) / repeats *
+         particle.life;
 }
 
 }  // namespace orvessa

@@ -12,8 +12,11 @@ struct Particle {
   static Particle Draw(const EffectData::Emitter& record, bool revolving, std::uint32_t& seed);
 
   Vec3 Displacement(Vec3 acceleration, float t) const {
-    const auto along = [t](float speed, float drag) { return drag > 0 ? (1 - std::exp(-drag * t)) * speed / drag : speed * t; };
-    return Vec3(along(velocity.x, loss.x), along(velocity.y, loss.y), along(velocity.z, loss.z)) + acceleration * (t * t / 2);
+    const auto along = [t](float speed, float drag) {
+      return drag > 0 ? (1 - std::exp(-drag * t)) * speed / drag : speed * t;
+    };
+    return Vec3(along(velocity.x, loss.x), along(velocity.y, loss.y), along(velocity.z, loss.z)) +
+           acceleration * (t * t / 2);
   }
   Vec3 CurrentVelocity(Vec3 acceleration, float t) const { return velocity * glm::exp(-loss * t) + acceleration * t; }
 

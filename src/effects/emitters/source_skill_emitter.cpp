@@ -11,13 +11,16 @@ constexpr int QuadVertices = 4;
 constexpr float ShortestLife = 0.01f;
 
 Section QuadSection() {
-  return {.positions = {{-1, -1, 0, 1, -1, 0, 1, 1, 0, -1, 1, 0}}, .uv = {{0, 0, 1, 0, 1, 1, 0, 1}}, .indices = {{0, 1, 2, 0, 2, 3}}};
+  return {.positions = {{-1, -1, 0, 1, -1, 0, 1, 1, 0, -1, 1, 0}},
+          .uv = {{0, 0, 1, 0, 1, 1, 0, 1}},
+          .indices = {{0, 1, 2, 0, 2, 3}}};
 }
 
 bool Revolves(const EffectData::Emitter& record) {
   const EffectData::Range3& rate = record.revolutionRate;
-  return record.revolution && std::ranges::any_of(std::array{rate.x, rate.y, rate.z},
-                                                  [](EffectData::Range axis) { return axis.min != 0 || axis.max != 0; });
+  return record.revolution && std::ranges::any_of(std::array{rate.x, rate.y, rate.z}, [](EffectData::Range axis) {
+           return axis.min != 0 || axis.max != 0;
+         });
 }
 
 }  // namespace
@@ -56,7 +59,8 @@ Quat SourceSkillEmitter::Turn(float pitch, float yaw, float roll) {
   return TurnAbout({0, 1, 0}, 360 * yaw) * TurnAbout({0, 0, 1}, -360 * pitch) * TurnAbout({-1, 0, 0}, 360 * roll);
 }
 
-SourceSkillEmitter::Outcome SourceSkillEmitter::Configure(Snapshot<EffectData::Emitter> record, std::uint32_t seed, Allowance allowance) {
+SourceSkillEmitter::Outcome SourceSkillEmitter::Configure(Snapshot<EffectData::Emitter> record, std::uint32_t seed,
+                                                          Allowance allowance) {
   Clear();
   spec = std::move(record);
   const Outcome outcome = Prepare(seed, allowance);
@@ -72,7 +76,8 @@ SourceSkillEmitter::Outcome SourceSkillEmitter::Prepare(std::uint32_t seed, Allo
   }
   const int each = VerticesPerParticle(*spec, stock);
   if (each == 0 || each > MaximumVertices || !stock.ParticleShader()) return Outcome::Unusable;
-  const int capacity = std::min({spec->capacity, allowance.particles, std::min(MaximumVertices, allowance.vertices) / each});
+  const int capacity =
+      std::min({spec->capacity, allowance.particles, std::min(MaximumVertices, allowance.vertices) / each});
   if (capacity < 1) return Outcome::OverBudget;
 
   const Section flat = model ? Section() : spec->beam ? EmitterBeam::BeamSection(*spec->beam) : QuadSection();
@@ -110,12 +115,14 @@ void SourceSkillEmitter::BuildMesh(std::span<const Section> sections, int capaci
 
   MeshData data;
   data.name = "Bounded source particle batch";
-  data.fields = {{Attribute::Position, Number::F32, 3}, {Attribute::Color, Number::F32, 4}, {Attribute::Uv0, Number::F32, 2}};
+  data.fields = {
+      {Attribute::Position, Number::F32, 3}, {Attribute::Color, Number::F32, 4}, {Attribute::Uv0, Number::F32, 2}};
   data.vertexCount = vertices.size();
   data.streams[0].resize(vertices.size() * sizeof(ParticleVertex));
   std::uint32_t firstCorner = 0;
   for (const Section& section : sections) {
-    data.parts.push_back({.firstIndex = std::uint32_t(data.indices.size()), .indexCount = std::uint32_t(capacity * section.indices->size())});
+    data.parts.push_back({.firstIndex = std::uint32_t(data.indices.size()),
+                          .indexCount = std::uint32_t(capacity * section.indices->size())});
     for (int particle = 0; particle < capacity; ++particle) {
       for (const int index : *section.indices) data.indices.push_back(particle * corners.size() + firstCorner + index);
     }

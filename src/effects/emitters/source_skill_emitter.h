@@ -84,7 +84,8 @@ class SourceSkillEmitter {
   void Write(int index, float age, Pass& pass);
   Vec4 ColorAt(const Particle& particle, float age) const;
   std::optional<Mat3> Alignment(const Particle& particle, float age, Quat frame, const Pass& pass) const;
-  void WriteBillboard(const Particle& particle, float age, Vec3 centre, const Mat3& axes, std::span<ParticleVertex> out) const;
+  void WriteBillboard(const Particle& particle, float age, Vec3 centre, const Mat3& axes,
+                      std::span<ParticleVertex> out) const;
   void WriteMesh(float age, Vec3 centre, const Mat3& axes, std::span<ParticleVertex> out) const;
   void Show(const Bounds& box);
   void ReportGlow() const;

@@ -27,10 +27,13 @@ WorldEmitterTables WorldEmitterTables::BuiltIn() {
 WorldEmitters::WorldEmitters(EffectAssets& assets, const WorldEmitterTables& tables)
     : assets(assets), pool(assets, {MaximumEmitters, MaximumParticles, MaximumVertices}, LayerCap) {
   for (const WorldEmitterTables::Placement& placed : tables.placements) {
-    if (placed.component.empty() || !(placed.drawScale > 0) || !std::isfinite(placed.drawScale) || !IsFinite(placed.location)) continue;
+    if (placed.component.empty() || !(placed.drawScale > 0) || !std::isfinite(placed.drawScale) ||
+        !IsFinite(placed.location))
+      continue;
     const Vec3 turns = Vec3(placed.rotation.pitch, placed.rotation.yaw, placed.rotation.roll) / RotatorTurn;
-    sites.push_back({placed.component, EffectData::Position(placed.location), SourceSkillEmitter::Turn(turns.x, turns.y, turns.z),
-                     placed.drawScale, std::max(1u, TextHash32(placed.object))});
+    sites.push_back({placed.component, EffectData::Position(placed.location),
+                     SourceSkillEmitter::Turn(turns.x, turns.y, turns.z), placed.drawScale,
+                     std::max(1u, TextHash32(placed.object))});
   }
   for (const WorldEmitterTables::NpcEmitter& row : tables.npcs) {
     if (row.npc >= 1 && !row.component.empty() && std::isfinite(row.height))
@@ -44,7 +47,8 @@ void WorldEmitters::Npc(int objectId, int templateId, Vec3 feet) {
   const auto [known, added] = npcSites.try_emplace(objectId);
   Site& site = known->second;
   if (added) {
-    site = {.component = row->component, .seed = std::max(1u, std::uint32_t(objectId) * 2654435761u), .prefetched = true};
+    site = {
+        .component = row->component, .seed = std::max(1u, std::uint32_t(objectId) * 2654435761u), .prefetched = true};
     assets.Prefetch(site.component);
   }
   site.anchor = feet + EffectData::Position({0, 0, row->height});
@@ -76,8 +80,12 @@ void WorldEmitters::Tick(Vec3 focus, const Camera* camera, double now) {
       pool.Hide(site.emitters);
       continue;
     }
-    visibleParticles += pool.Sample(site.emitters, {.age = float(now - site.started), .looping = true, .anchor = site.anchor,
-                                                    .orientation = site.orientation, .scale = site.scale, .camera = camera});
+    visibleParticles += pool.Sample(site.emitters, {.age = float(now - site.started),
+                                                    .looping = true,
+                                                    .anchor = site.anchor,
+                                                    .orientation = site.orientation,
+                                                    .scale = site.scale,
+                                                    .camera = camera});
   }
   GamePerformance::Counter("World.EmitterSites", activeSites);
   GamePerformance::Counter("World.EmitterParticles", visibleParticles);
@@ -102,7 +110,8 @@ void WorldEmitters::Build(std::size_t rank, double now) {
   if (site.broken) return;
   ReleaseFarther(rank, *need);
   for (int index = 0; index < need->emitters; ++index) {
-    const EmitterPool::Outcome outcome = pool.Take(component, index, site.seed + std::uint32_t(index) * EffectData::SeedStep, site.emitters);
+    const EmitterPool::Outcome outcome =
+        pool.Take(component, index, site.seed + std::uint32_t(index) * EffectData::SeedStep, site.emitters);
     if (outcome == EmitterPool::Outcome::Ready) continue;
     site.broken = outcome == EmitterPool::Outcome::Unusable;
     if (outcome == EmitterPool::Outcome::OverBudget) site.retryAt = now + RetrySeconds;
@@ -112,7 +121,8 @@ void WorldEmitters::Build(std::size_t rank, double now) {
 }
 
 void WorldEmitters::ReleaseFarther(std::size_t rank, const EmitterPool::Amount& need) {
-  for (std::size_t farther = order.size() - 1; farther > rank && !pool.HasRoomFor(need); --farther) pool.Release(order[farther]->emitters);
+  for (std::size_t farther = order.size() - 1; farther > rank && !pool.HasRoomFor(need); --farther)
+    pool.Release(order[farther]->emitters);
 }
 
 void WorldEmitters::Reset() {

@@ -66,7 +66,8 @@ void ActorEventVisual::StepHero(const WorldEntity& actor, double now) {
 }
 
 void ActorEventVisual::StepCorpse(const WorldEntity& actor, double now) {
-  if (!SpoilWanted(actor) || !actor.combatVisuals->DeathShown(now) || EffectsOff() || !IsRunning()) return ReleaseSpoil();
+  if (!SpoilWanted(actor) || !actor.combatVisuals->DeathShown(now) || EffectsOff() || !IsRunning())
+    return ReleaseSpoil();
   if (!spoil.effect && !spoil.unavailable && stock->assets->Shared() && stock->spoilGlows < MaximumSpoilGlows) {
     spoil.effect = SourceCubicVisual::Spoil(stock, actor.objectId);
     spoil.unavailable = !spoil.effect;
@@ -97,7 +98,8 @@ void ActorEventVisual::StepLevelUp(const WorldEntity& actor, double now) {
   }
   levelVisible = false;
   const double age = now - actor.levelUpStarted, own = levelUp ? levelUp->Duration() : 0;
-  if (actor.dead || age >= LevelSourceMaximumSeconds || (own > 0 && age >= own) || (levelUp && levelUp->Unusable()) || EffectsOff()) {
+  if (actor.dead || age >= LevelSourceMaximumSeconds || (own > 0 && age >= own) || (levelUp && levelUp->Unusable()) ||
+      EffectsOff()) {
     levelUp.reset();
     levelPending = false;
   }
@@ -118,7 +120,8 @@ void ActorEventVisual::StepDie(const WorldEntity& actor, double now) {
   if (!shown) return;
   displayedDice = actor.diceNumber;
   const float t = float(age), hop = std::min(t / HopSeconds, 1.f);
-  die->SetPosition(EnginePosition(actor.dicePosition) + Up * (std::sin(hop * std::numbers::pi_v<float>) * HopHeight + RestHeight));
+  die->SetPosition(EnginePosition(actor.dicePosition) +
+                   Up * (std::sin(hop * std::numbers::pi_v<float>) * HopHeight + RestHeight));
   die->SetRotation(glm::slerp(Turn({800 * t, 570 * t, 40}), TurnFromTo(Face(displayedDice), Up), hop * hop));
 }
 

@@ -11,7 +11,8 @@ constexpr double FreshLevelSeconds = 2;
 
 bool HasSomethingToShow(const WorldEntity& actor, double now) {
   if (actor.isNpc) return ActorEventVisual::SpoilWanted(actor);
-  return now - actor.levelUpStarted < FreshLevelSeconds || now - actor.diceStarted < ActorEventVisual::DiceSeconds || ActorEventVisual::Wanted(actor);
+  return now - actor.levelUpStarted < FreshLevelSeconds || now - actor.diceStarted < ActorEventVisual::DiceSeconds ||
+         ActorEventVisual::Wanted(actor);
 }
 
 }  // namespace
@@ -34,7 +35,9 @@ void ActorMarkers::Update(const WorldState& world, double now) {
   }
 }
 
-std::unique_ptr<CubicVisual> ActorMarkers::MakeCubic(int cubicId, int index) const { return SourceCubicVisual::For(stock, cubicId, index); }
+std::unique_ptr<CubicVisual> ActorMarkers::MakeCubic(int cubicId, int index) const {
+  return SourceCubicVisual::For(stock, cubicId, index);
+}
 
 const ActorEventVisual* ActorMarkers::Of(int id) const {
   const auto found = visuals.find(id);

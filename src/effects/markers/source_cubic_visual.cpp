@@ -23,7 +23,8 @@ SourceCubicVisual::Made SourceCubicVisual::For(const Stock& stock, int cubicId, 
   if (!library) return nullptr;
   for (const EffectData::CubicEffect& cubic : library->GetItems().cubics) {
     if (cubic.id == cubicId && !cubic.component.empty())
-      return Make(stock, {cubic.component, std::uint32_t(index) * 104729 + std::uint32_t(cubicId) * EffectData::SeedStep + 1});
+      return Make(stock,
+                  {cubic.component, std::uint32_t(index) * 104729 + std::uint32_t(cubicId) * EffectData::SeedStep + 1});
   }
   return nullptr;
 }
@@ -31,7 +32,9 @@ SourceCubicVisual::Made SourceCubicVisual::For(const Stock& stock, int cubicId, 
 SourceCubicVisual::Made SourceCubicVisual::LevelUp(const Stock& stock, int actorId) {
   const EffectData::Library* library = stock->assets->Shared();
   if (!library) return nullptr;
-  return Make(stock, {.component = library->GetItems().levelUp, .seed = 1 + std::uint32_t(actorId) * 2654435761u, .looping = false});
+  return Make(
+      stock,
+      {.component = library->GetItems().levelUp, .seed = 1 + std::uint32_t(actorId) * 2654435761u, .looping = false});
 }
 
 SourceCubicVisual::Made SourceCubicVisual::Hero(const Stock& stock, int actorId) {
@@ -43,7 +46,8 @@ SourceCubicVisual::Made SourceCubicVisual::Spoil(const Stock& stock, int actorId
   const EffectData::Library* library = stock->assets->Shared();
   if (!library || library->GetAbnormals(SpoilAbnormal).empty()) return nullptr;
   const EffectData::Abnormal& record = library->GetAbnormals(SpoilAbnormal).front();
-  return Make(stock, {.component = record.component, .seed = 5 + std::uint32_t(actorId) * 3266489917u,
+  return Make(stock, {.component = record.component,
+                      .seed = 5 + std::uint32_t(actorId) * 3266489917u,
                       .scale = record.scale > 0 && std::isfinite(record.scale) ? record.scale : 1});
 }
 
@@ -53,7 +57,8 @@ bool SourceCubicVisual::Configure() {
   EmitterPool& pool = stock->pool;
   if (!component || !pool.HasRoomFor({.emitters = int(component->emitters.size())})) return false;
   for (int index = 0; index < std::ssize(component->emitters); ++index) {
-    const EmitterPool::Outcome outcome = pool.Take(component, index, recipe.seed + emitters.size() * EffectData::SeedStep, emitters);
+    const EmitterPool::Outcome outcome =
+        pool.Take(component, index, recipe.seed + emitters.size() * EffectData::SeedStep, emitters);
     if (outcome == EmitterPool::Outcome::Ready || outcome == EmitterPool::Outcome::Unusable) continue;
     pool.Release(emitters);
     return false;
@@ -65,9 +70,13 @@ bool SourceCubicVisual::Configure() {
 bool SourceCubicVisual::Sample(Vec3 position, Quat facing, float scale, double now) {
   if (!Configure()) return false;
   if (!started) started = now;
-  stock->pool.Sample(emitters, {.age = float(now - *started), .looping = recipe.looping, .anchor = position,
-                                .orientation = facing * SourceForward, .scale = scale * recipe.scale,
-                                .camera = Engine::Current().scene.mainCamera.Get(), .layer = WorldEntityRenderLayer::Layer});
+  stock->pool.Sample(emitters, {.age = float(now - *started),
+                                .looping = recipe.looping,
+                                .anchor = position,
+                                .orientation = facing * SourceForward,
+                                .scale = scale * recipe.scale,
+                                .camera = Engine::Current().scene.mainCamera.Get(),
+                                .layer = WorldEntityRenderLayer::Layer});
   return true;
 }
 

@@ -7,7 +7,8 @@ namespace orvessa {
 
 class EffectAssets;
 
-// What the effects that belong to an actor share. They keep it alive: a body may fade for longer than its feature lives.
+// What the effects that belong to an actor share. They keep it alive: a body may fade for longer than its feature
+// lives.
 struct MarkerStock {
   static constexpr int MaximumEmitters = 48, MaximumParticles = 384, MaximumVertices = 16384, ParticleCap = 64;
 

@@ -15,12 +15,15 @@ namespace orvessa {
 namespace {
 
 constexpr Vec3 Up{0, 1, 0};
-constexpr float LowestHead = 0.05f, CylinderRadiusRatio = 0.4f, MinimumCylinderShare = 0.3f, MaximumCylinderShare = 1.6f;
+constexpr float LowestHead = 0.05f, CylinderRadiusRatio = 0.4f, MinimumCylinderShare = 0.3f,
+                MaximumCylinderShare = 1.6f;
 constexpr float OverheadLift = 0.42f, HandHeight = 1.25f;  // in half heights
 constexpr float UpperShare = 0.6f;                         // of the way from the middle to the head
 constexpr float SmallestBody = 0.5f, LargestBody = 6;
 
-std::optional<float> Plausible(float height) { return height > LowestHead && std::isfinite(height) ? std::optional(height) : std::nullopt; }
+std::optional<float> Plausible(float height) {
+  return height > LowestHead && std::isfinite(height) ? std::optional(height) : std::nullopt;
+}
 
 }  // namespace
 
@@ -64,7 +67,8 @@ std::optional<float> EffectAnchors::FocusHeight(const SceneObject& avatar, bool 
 
 std::optional<float> EffectAnchors::ServerHalfHeight(const WorldEntity& actor, std::optional<float> head) {
   const float half = float(actor.collisionHeight) * MetresInServerUnit;
-  const bool fits = half > 0 && (!head || (half >= MinimumCylinderShare * *head && half <= MaximumCylinderShare * *head));
+  const bool fits =
+      half > 0 && (!head || (half >= MinimumCylinderShare * *head && half <= MaximumCylinderShare * *head));
   return fits ? std::optional(half) : std::nullopt;
 }
 
@@ -72,7 +76,8 @@ EffectAnchors::Cylinder EffectAnchors::CylinderOf(const WorldEntity& actor, cons
   std::optional<float> head = shown ? FocusHeight(*shown->avatar, /*onlySourceHead=*/true) : std::nullopt;
   if (shown && !head) head = HeadHeight(shown->view.animation.Get(), feet);
   if (const std::optional<float> half = ServerHalfHeight(actor, head))
-    return {*half, actor.collisionRadius > 0 ? float(actor.collisionRadius) * MetresInServerUnit : *half * CylinderRadiusRatio};
+    return {*half, actor.collisionRadius > 0 ? float(actor.collisionRadius) * MetresInServerUnit
+                                             : *half * CylinderRadiusRatio};
   if (actor.collisionHeight > 0) GamePerformance::Increment("Combat.SourceCylinderRejected");
   const float half = head.value_or(DefaultHeight) / 2;
   return {half, half * CylinderRadiusRatio};
@@ -86,7 +91,8 @@ Vec3 EffectAnchors::SocketPoint(Socket socket, const AvatarAnimation* animation,
   if (socket == Socket::Head) return head;
   if (socket == Socket::Overhead) return head + half * OverheadLift;
   if (socket == Socket::Upper) return glm::mix(feet + half, head, UpperShare);
-  const std::optional<Vec3> hand = animation ? animation->TrySourceHandPosition(socket == Socket::LeftHand) : std::nullopt;
+  const std::optional<Vec3> hand =
+      animation ? animation->TrySourceHandPosition(socket == Socket::LeftHand) : std::nullopt;
   return hand.value_or(feet + half * HandHeight);
 }
 
@@ -94,7 +100,8 @@ EffectAnchors::Placement EffectAnchors::Point(const WorldEntity& actor, const Ef
   const ShownActor* shown = frame.actors->Find(actor.objectId);
   if (shown && !shown->avatar) shown = nullptr;
   const int layer = shown ? shown->avatar->Layer() : 0;
-  if ((stage.attach == EffectData::RightBlade || stage.attach == EffectData::LeftBlade) && shown && shown->view.equipment) {
+  if ((stage.attach == EffectData::RightBlade || stage.attach == EffectData::LeftBlade) && shown &&
+      shown->view.equipment) {
     if (const SceneObject* weapon = shown->view.equipment->WeaponModel(stage.attach == EffectData::LeftBlade)) {
       const WeaponBlade::Frame blade = blades.Pose(*weapon);
       return {blade.origin, blade.rotation, layer};
@@ -103,7 +110,8 @@ EffectAnchors::Placement EffectAnchors::Point(const WorldEntity& actor, const Ef
   const Quat rotation = (shown ? shown->avatar->Rotation() : ServerRotation(actor.heading)) * SourceForward;
   const Vec3 feet = frame.Body(actor);
   const Cylinder body = CylinderOf(actor, shown, feet);
-  const Vec3 point = SocketPoint(Classify(stage.attach, stage.bone), shown ? shown->view.animation.Get() : nullptr, feet, body.halfHeight);
+  const Vec3 point = SocketPoint(Classify(stage.attach, stage.bone), shown ? shown->view.animation.Get() : nullptr,
+                                 feet, body.halfHeight);
   const Vec3 unit = stage.cylinder ? Vec3(body.radius, body.halfHeight, body.radius) * ServerUnitsInMetre : Vec3(1);
   return {point + rotation * (EffectData::Position(stage.offset) * unit), rotation, layer};
 }

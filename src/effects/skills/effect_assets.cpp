@@ -20,11 +20,12 @@ Loading Load(EffectFiles::Reading reading) {
 
 EffectAssets::EffectAssets(Clock& clock)
     : EmitterStock(clock),
-      components(ComponentsRetained, [this](const std::string& path) { return Load(files.Read(path, ".json")); },
-                 [this](Snapshot<EffectData::Component>& arrived) {
-                   for (const EffectData::Emitter& record : arrived->emitters) meshes.Prefetch(record.mesh);
-                   return Loading();
-                 }) {}
+      components(
+          ComponentsRetained, [this](const std::string& path) { return Load(files.Read(path, ".json")); },
+          [this](Snapshot<EffectData::Component>& arrived) {
+            for (const EffectData::Emitter& record : arrived->emitters) meshes.Prefetch(record.mesh);
+            return Loading();
+          }) {}
 
 void EffectAssets::Preload() {
   if (library || (parsing && !parsing.IsCompleted())) return;
@@ -41,9 +42,11 @@ void EffectAssets::Preload() {
     parseFailures = ParseAttempts;
     return;
   }
-  parsing = RunOnWorker([catalog = std::move(*catalog), items = ReadResource("SkillEffects/items", "json").value_or(Bytes())] {
-    return std::make_shared<const EffectData::Library>(EffectData::Library::Parse(SkipMark(AsText(catalog)), SkipMark(AsText(items))));
-  });
+  parsing = RunOnWorker(
+      [catalog = std::move(*catalog), items = ReadResource("SkillEffects/items", "json").value_or(Bytes())] {
+        return std::make_shared<const EffectData::Library>(
+            EffectData::Library::Parse(SkipMark(AsText(catalog)), SkipMark(AsText(items))));
+      });
   parsing.Ignore();
 }
 
@@ -82,7 +85,8 @@ bool EffectAssets::Warm(const std::string& path) {
 bool EffectAssets::WarmSkill(int skill, int level) {
   if (!Shared()) return false;
   bool done = true;
-  library->ForEachStage(skill, level, [&](auto&, int, const EffectData::Binding& stage) { done &= Warm(stage.component); });
+  library->ForEachStage(skill, level,
+                        [&](auto&, int, const EffectData::Binding& stage) { done &= Warm(stage.component); });
   return done;
 }
 
@@ -98,7 +102,8 @@ Snapshot<EffectData::Component> EffectAssets::GetComponentBlocking(const std::st
 
 void EffectAssets::WarmSkillBlocking(int skill, int level) {
   if (!Shared()) return;
-  library->ForEachStage(skill, level, [&](auto&, int, const EffectData::Binding& stage) { GetComponentBlocking(stage.component); });
+  library->ForEachStage(skill, level,
+                        [&](auto&, int, const EffectData::Binding& stage) { GetComponentBlocking(stage.component); });
 }
 
 void EffectAssets::WarmAbnormalBlocking(int abnormal) {

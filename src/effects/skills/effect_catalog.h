@@ -17,7 +17,16 @@ void Fields(auto& json, Skill& skill) {
 }
 
 enum Phase { PhaseCast, PhaseRelease, PhaseImpact };
-enum Attach { AttachNone, AttachLocation, AttachRightHand, AttachLeftHand, AttachAlias = 8, AttachTrail, RightBlade = 20, LeftBlade };
+enum Attach {
+  AttachNone,
+  AttachLocation,
+  AttachRightHand,
+  AttachLeftHand,
+  AttachAlias = 8,
+  AttachTrail,
+  RightBlade = 20,
+  LeftBlade
+};
 
 // One stage of a visual.
 struct Binding {

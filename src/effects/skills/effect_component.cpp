@@ -76,8 +76,9 @@ bool ValidBeam(const Beam& beam) {
   return Within(beam.endMode, 0, Beam::EndAbsolute) && Within(beam.lowPoints, 1, MaximumBeamPoints) &&
          Within(beam.highPoints, 1, MaximumBeamPoints) && Within(beam.sheets, 0, MaximumSheets) &&
          beam.distance.Finite() && beam.lowNoise.Finite() && beam.highNoise.Finite() && Finite(beam.uScale) &&
-         Finite(beam.vScale) && beam.ends.size() <= MaximumBeamEnds && beam.bezier.size() <= Beam::MaximumBezierPoints &&
-         std::ranges::all_of(beam.ends, validEnd) && std::ranges::all_of(beam.bezier, validPoint);
+         Finite(beam.vScale) && beam.ends.size() <= MaximumBeamEnds &&
+         beam.bezier.size() <= Beam::MaximumBezierPoints && std::ranges::all_of(beam.ends, validEnd) &&
+         std::ranges::all_of(beam.bezier, validPoint);
 }
 
 bool Valid(Component& component) {

@@ -19,9 +19,11 @@ float EffectLayer::Progress(float age) const {
 }
 
 bool EffectLayer::Alive(const EffectFrame& frame) const {
-  if (frame.world->Find(source->objectId) != source.get() || frame.world->Find(target->objectId) != target.get()) return false;
+  if (frame.world->Find(source->objectId) != source.get() || frame.world->Find(target->objectId) != target.get())
+    return false;
   if (source->dead || LifetimeOf(*source) != sourceLife) return false;
-  return kind == LayerKind::Timed ? EffectFrame::TargetLife(*target, targetLife, origin.value_or(started)) : LifetimeOf(*target) == targetLife;
+  return kind == LayerKind::Timed ? EffectFrame::TargetLife(*target, targetLife, origin.value_or(started))
+                                  : LifetimeOf(*target) == targetLife;
 }
 
 bool EffectLayer::Current(double now) const {

@@ -40,7 +40,9 @@ std::optional<std::pair<int, double>> Dispensability(const EffectLayer& layer, c
 }  // namespace
 
 EffectLayers::EffectLayers(EffectAssets& assets, bool enabled)
-    : assets(assets), enabled(enabled), pool(assets, {MaximumEmitters, MaximumParticles, MaximumVertices}, ParticleCap) {
+    : assets(assets),
+      enabled(enabled),
+      pool(assets, {MaximumEmitters, MaximumParticles, MaximumVertices}, ParticleCap) {
   if (enabled) assets.Preload();
 }
 
@@ -72,12 +74,14 @@ void EffectLayers::Expire() {
 
 void EffectLayers::RemoveEarlier(const WorldEntity& source, int code, double before) {
   RemoveIf([&](const EffectLayer& layer) {
-    return layer.kind == LayerKind::Timed && layer.code == code && layer.source.get() == &source && layer.started < before;
+    return layer.kind == LayerKind::Timed && layer.code == code && layer.source.get() == &source &&
+           layer.started < before;
   });
 }
 
 EffectLayers::LayerKey EffectLayers::KeyOf(const LayerRequest& request) {
-  return {request.source->objectId, request.kind, request.code, request.revision, request.kind == LayerKind::Timed ? request.started : 0};
+  return {request.source->objectId, request.kind, request.code, request.revision,
+          request.kind == LayerKind::Timed ? request.started : 0};
 }
 
 bool EffectLayers::Touch(const LayerRequest& request) {
@@ -93,8 +97,11 @@ bool EffectLayers::Admitted(const WorldEntity& source, const WorldEntity& target
   const EffectFrame::Priority priority = frame.PriorityOf(source.objectId, target.objectId);
   const WorldEntity* player = frame.world->Player();
   const Vec3 centre = player ? frame.Body(*player) : Vec3(0);
-  const auto near = [&](const WorldEntity& actor) { return glm::distance(frame.Body(actor), centre) < EffectFrame::Reach(priority); };
-  const bool wanted = quality == EffectsQuality::All || (quality == EffectsQuality::Mine && priority != EffectFrame::Bystander);
+  const auto near = [&](const WorldEntity& actor) {
+    return glm::distance(frame.Body(actor), centre) < EffectFrame::Reach(priority);
+  };
+  const bool wanted =
+      quality == EffectsQuality::All || (quality == EffectsQuality::Mine && priority != EffectFrame::Bystander);
   if (wanted && (near(source) || near(target))) return true;
   GamePerformance::Increment("Combat.SourceReject.Admission");
   return false;
@@ -103,7 +110,8 @@ bool EffectLayers::Admitted(const WorldEntity& source, const WorldEntity& target
 EffectLayers::Reject EffectLayers::Add(const LayerRequest& request, const EffectData::Binding& stage) {
   if (Touch(request)) return {};
   const auto waiting = deferred.find(KeyOf(request));
-  if (waiting != deferred.end() && frame.now < waiting->second) return Refuse(RejectBudget, "Combat.SourceReject.Deferred");
+  if (waiting != deferred.end() && frame.now < waiting->second)
+    return Refuse(RejectBudget, "Combat.SourceReject.Deferred");
   if (!Ready()) return Refuse(RejectNotReady, "Combat.SourceReject.NotReady");
   if (!Admitted(*request.source, *request.target)) return RejectAdmission;
   if (stage.scale == 0 || !std::isfinite(stage.scale) || broken.contains(stage.component))
@@ -119,7 +127,8 @@ EffectLayers::Reject EffectLayers::Add(const LayerRequest& request, const Effect
   layer.stage = stage;
   layer.sourceLife = LifetimeOf(*request.source);
   layer.targetLife = LifetimeOf(*request.target);
-  layer.seed = std::max(1u, std::uint32_t(sourceId) * 397 ^ std::uint32_t(request.code) ^ std::uint32_t(request.revision));
+  layer.seed =
+      std::max(1u, std::uint32_t(sourceId) * 397 ^ std::uint32_t(request.code) ^ std::uint32_t(request.revision));
   layer.touched = frameNumber;
   const Reject reject = Start(layer);
   if (reject.empty()) groups.push_back(std::move(layer));
@@ -146,7 +155,8 @@ bool EffectLayers::Evict(const EffectLayer& wanting) {
   const EffectLayer* victim = nullptr;
   std::optional<std::pair<int, double>> lowest;
   for (const EffectLayer& layer : groups) {
-    if (const auto rank = Dispensability(layer, wanting); rank && (!lowest || rank < lowest)) std::tie(victim, lowest) = std::pair(&layer, rank);
+    if (const auto rank = Dispensability(layer, wanting); rank && (!lowest || rank < lowest))
+      std::tie(victim, lowest) = std::pair(&layer, rank);
   }
   if (victim) RemoveIf([victim](const EffectLayer& layer) { return &layer == victim; });
   return victim != nullptr;
@@ -203,7 +213,9 @@ void EffectLayers::FillLate(EffectLayer& layer) {
 void EffectLayers::End() {
   activeEmitters = visibleParticles = 0;
   const bool thinFar = pool.Used().vertices >= ThinningVertices;
-  RemoveIf([this](const EffectLayer& layer) { return layer.kind != LayerKind::Timed && layer.touched != frameNumber && !layer.Releasing(); });
+  RemoveIf([this](const EffectLayer& layer) {
+    return layer.kind != LayerKind::Timed && layer.touched != frameNumber && !layer.Releasing();
+  });
   for (EffectLayer& layer : groups) {
     if (!layer.Releasing()) FillLate(layer);  // it may evict others, never itself
   }
@@ -218,30 +230,41 @@ void EffectLayers::Draw(EffectLayer& layer, bool thinFar) {
   const EffectAnchors::Placement at = layer.Place(anchors, frame);
   if (!viewport.Contains(at.position + Vec3(0, ViewLift, 0), ViewMargin) && !viewport.Contains(at.position, ViewMargin))
     return pool.Hide(layer.slots);
-  EmitterMoment moment{.age = float(frame.now - layer.started), .looping = layer.kind != LayerKind::Timed, .anchor = at.position,
-                       .orientation = at.rotation, .scale = std::abs(layer.stage.scale), .camera = frame.camera, .layer = at.layer, .thinFar = thinFar};
+  EmitterMoment moment{.age = float(frame.now - layer.started),
+                       .looping = layer.kind != LayerKind::Timed,
+                       .anchor = at.position,
+                       .orientation = at.rotation,
+                       .scale = std::abs(layer.stage.scale),
+                       .camera = frame.camera,
+                       .layer = at.layer,
+                       .thinFar = thinFar};
   if (layer.stopAt) moment.stopAge = float(*layer.stopAt - layer.started);
   visibleParticles += pool.Sample(layer.slots, moment);
   activeEmitters += std::ranges::count_if(layer.slots, [this](int slot) { return pool[slot].Enabled(); });
 }
 
-void EffectLayers::Report(int skill, const std::string& component, std::string_view reason, EffectFrame::Priority priority) {
+void EffectLayers::Report(int skill, const std::string& component, std::string_view reason,
+                          EffectFrame::Priority priority) {
   if (component.empty()) return;
   ++losses.layersLost;
   losses.lastLost = Concat(skill, " · ", component.substr(component.rfind('/') + 1));
-  if (reason == RejectBudget && priority == EffectFrame::Bystander) return GamePerformance::Increment("Combat.SourceLostBystander");
+  if (reason == RejectBudget && priority == EffectFrame::Bystander)
+    return GamePerformance::Increment("Combat.SourceLostBystander");
   if (reported.size() >= MaximumReported || !reported.emplace(skill, component).second) return;
-  LogWarning("OVSkillFx layer not shown · skill=", skill, " · ", component, " · reason=", reason, " broken=", broken.contains(component),
-             " groups=", groups.size(), " particles=", pool.Used().particles, " vertices=", pool.Used().vertices,
-             " admission=", GameGraphicsSettings::EffectiveEffects(), " priority=", priority);
+  LogWarning("OVSkillFx layer not shown · skill=", skill, " · ", component, " · reason=", reason,
+             " broken=", broken.contains(component), " groups=", groups.size(), " particles=", pool.Used().particles,
+             " vertices=", pool.Used().vertices, " admission=", GameGraphicsSettings::EffectiveEffects(),
+             " priority=", priority);
 }
 
 std::string EffectLayers::DescribeGroups() const {
   std::string text;
   for (const EffectLayer& layer : groups) {
-    text += Format(Culture::Invariant(), "kind={0} code={1} started={2:0.###} duration={3:0.###} stopAt={4:0.###} linger={5:0.###} slots={6};",
-                   int(layer.kind), layer.code, layer.started, layer.duration,
-                   layer.stopAt.value_or(std::numeric_limits<double>::infinity()), layer.linger, layer.slots.size());
+    text +=
+        Format(Culture::Invariant(),
+               "kind={0} code={1} started={2:0.###} duration={3:0.###} stopAt={4:0.###} linger={5:0.###} slots={6};",
+               int(layer.kind), layer.code, layer.started, layer.duration,
+               layer.stopAt.value_or(std::numeric_limits<double>::infinity()), layer.linger, layer.slots.size());
   }
   return text;
 }

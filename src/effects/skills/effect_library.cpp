@@ -5,7 +5,9 @@
 namespace orvessa::SourceSkillEffectData {
 namespace {
 
-bool Usable(const Skill& skill) { return skill.id > 0 && skill.minLevel > 0 && skill.maxLevel >= skill.minLevel && skill.visuals; }
+bool Usable(const Skill& skill) {
+  return skill.id > 0 && skill.minLevel > 0 && skill.maxLevel >= skill.minLevel && skill.visuals;
+}
 
 bool Usable(const Visual& visual) {
   return visual.id > 0 && visual.stages && visual.flight >= 0 && visual.flight <= Library::MaximumFlight &&

@@ -29,7 +29,8 @@ class Library {
   void ForEachStage(int skill, int level, auto visit) const {
     for (const int id : Resolve(skill, level)) {
       const Visual* visual = GetVisual(id);
-      for (int index = 0; visual && index < std::ssize(*visual->stages); ++index) visit(*visual, index, (*visual->stages)[index]);
+      for (int index = 0; visual && index < std::ssize(*visual->stages); ++index)
+        visit(*visual, index, (*visual->stages)[index]);
     }
   }
 

@@ -20,7 +20,8 @@ WeaponShotType WeaponDraw(const EffectData::Items& items, const WorldEntity& act
     if (pose >= 0 && pose < std::ssize(items.weaponTypes) && items.weaponTypes[pose]) return *items.weaponTypes[pose];
   }
   if (family.empty() || family == "Hand" || family == "Fist" || family == "DualFist") return {};
-  return {.lh = family.starts_with("Dual") ? WeaponShotType::Stick : WeaponShotType::Nothing, .rh = WeaponShotType::Stick};
+  return {.lh = family.starts_with("Dual") ? WeaponShotType::Stick : WeaponShotType::Nothing,
+          .rh = WeaponShotType::Stick};
 }
 
 }  // namespace
@@ -36,7 +37,8 @@ void ShotEffects::Prefetch(const EffectData::Library& library) {
   const EffectData::Items& items = library.GetItems();
   for (const std::optional<EffectData::ShotSet>& set : items.shots.sets) {
     if (!set) continue;
-    for (const auto& path : {set->soulStick, set->soulBook, set->spiritStick, set->spiritBook, set->atk, set->atkCr}) assets.Prefetch(path);
+    for (const auto& path : {set->soulStick, set->soulBook, set->spiritStick, set->spiritBook, set->atk, set->atkCr})
+      assets.Prefetch(path);
   }
   assets.Prefetch(items.npcShots.soul);
   assets.Prefetch(items.npcShots.spirit);
@@ -50,7 +52,9 @@ bool ShotEffects::ShotCharge(const CombatCue& cue) { return cue.kind == CombatCu
 
 bool ShotEffects::Queue(const CombatCue& cue) {
   const Attempt attempt = Try(cue);
-  GamePerformance::Increment(attempt == Attempt::Shown ? "Combat.Shot.Shown" : attempt == Attempt::Dropped ? "Combat.Shot.Dropped" : "Combat.Shot.Queued");
+  GamePerformance::Increment(attempt == Attempt::Shown     ? "Combat.Shot.Shown"
+                             : attempt == Attempt::Dropped ? "Combat.Shot.Dropped"
+                                                           : "Combat.Shot.Queued");
   if (attempt == Attempt::NotYet && pendingShots.size() < MaximumPendingShots) pendingShots.push_back(cue);
   return attempt != Attempt::Dropped;
 }
@@ -78,8 +82,13 @@ ShotEffects::Attempt ShotEffects::TryHit(const CombatCue& cue, const EffectFrame
   const std::string& component = cue.critical && !set->atkCr.empty() ? set->atkCr : set->atk;
   if (component.empty()) return Attempt::Dropped;
   const EffectLayers::Reject reject = layers.Add(
-      {.source = actors.source, .target = actors.target, .kind = LayerKind::Timed, .code = LayerRequest::ShotHitCode,
-       .revision = cue.targetId, .started = cue.started, .longest = ShotSeconds},
+      {.source = actors.source,
+       .target = actors.target,
+       .kind = LayerKind::Timed,
+       .code = LayerRequest::ShotHitCode,
+       .revision = cue.targetId,
+       .started = cue.started,
+       .longest = ShotSeconds},
       {.attach = EffectData::AttachTrail, .component = component, .target = true, .cylinder = true, .scale = 1});
   return reject.empty() ? Attempt::Shown : Attempt::NotYet;
 }
@@ -102,18 +111,24 @@ ShotEffects::Attempt ShotEffects::TryCharge(const CombatCue& cue, const std::sha
   const ShownActor* shown = layers.Frame().actors->Find(source->objectId);
   const AvatarEquipment* hands = shown ? shown->view.equipment.Get() : nullptr;
   const WeaponShotType draw = WeaponDraw(library.GetItems(), *source, hands ? hands->Family() : "");
-  if (!draw.rh && !draw.lh) return Charge(cue, source, Right, EffectData::AttachRightHand, component(WeaponShotType::Book));
+  if (!draw.rh && !draw.lh)
+    return Charge(cue, source, Right, EffectData::AttachRightHand, component(WeaponShotType::Book));
   const bool leftOnly = hands && !draw.lh && !hands->WeaponModel(false) && hands->WeaponModel(true);  // a bow
-  const Attempt first = Charge(cue, source, Right, leftOnly ? EffectData::LeftBlade : EffectData::RightBlade, component(draw.rh));
+  const Attempt first =
+      Charge(cue, source, Right, leftOnly ? EffectData::LeftBlade : EffectData::RightBlade, component(draw.rh));
   return std::max(first, Charge(cue, source, Left, EffectData::LeftBlade, component(draw.lh)));
 }
 
-ShotEffects::Attempt ShotEffects::Charge(const CombatCue& cue, const std::shared_ptr<WorldEntity>& source, int code, int attach,
-                                         const std::string& component) {
+ShotEffects::Attempt ShotEffects::Charge(const CombatCue& cue, const std::shared_ptr<WorldEntity>& source, int code,
+                                         int attach, const std::string& component) {
   if (component.empty()) return Attempt::Dropped;
-  const EffectLayers::Reject reject =
-      layers.Add({.source = source, .target = source, .kind = LayerKind::Timed, .code = code, .started = cue.started, .longest = ShotSeconds},
-                 {.attach = attach, .component = component, .scale = 1});
+  const EffectLayers::Reject reject = layers.Add({.source = source,
+                                                  .target = source,
+                                                  .kind = LayerKind::Timed,
+                                                  .code = code,
+                                                  .started = cue.started,
+                                                  .longest = ShotSeconds},
+                                                 {.attach = attach, .component = component, .scale = 1});
   return reject.empty() ? Attempt::Shown : Attempt::NotYet;
 }
 

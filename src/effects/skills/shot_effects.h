@@ -29,7 +29,8 @@ class ShotEffects {
   Attempt Try(const CombatCue& cue);
   Attempt TryHit(const CombatCue& cue, const EffectFrame::Actors& actors);
   Attempt TryCharge(const CombatCue& cue, const std::shared_ptr<WorldEntity>& source);
-  Attempt Charge(const CombatCue& cue, const std::shared_ptr<WorldEntity>& source, int code, int attach, const std::string& component);
+  Attempt Charge(const CombatCue& cue, const std::shared_ptr<WorldEntity>& source, int code, int attach,
+                 const std::string& component);
 
   EffectAssets& assets;
   EffectLayers& layers;

@@ -20,8 +20,9 @@ float TravelSeconds(const EffectData::Component& projectile, float distance) {
   constexpr float Least = 0.001f;
   const float v = projectile.speed, a = projectile.accSpeed;
   const float seconds = a > Least ? (std::sqrt(v * v + 2 * a * distance) - v) / a : distance / std::max(v, Least);
-  return std::isfinite(seconds) ? std::clamp(seconds, SourceSkillEffects::MinimumFlight, SourceSkillEffects::MaximumFlight)
-                                : SourceSkillEffects::MaximumFlight;
+  return std::isfinite(seconds)
+             ? std::clamp(seconds, SourceSkillEffects::MinimumFlight, SourceSkillEffects::MaximumFlight)
+             : SourceSkillEffects::MaximumFlight;
 }
 
 }  // namespace
@@ -52,11 +53,19 @@ bool SourceSkillEffects::Cast(const std::shared_ptr<WorldEntity>& actor) {
     warm = {cast.animationRevision, assets.WarmSkill(cast.castSkillId, cast.castSkillLevel)};
 
   bool shown = false;
-  assets.Shared()->ForEachStage(cast.castSkillId, cast.castSkillLevel, [&](const Visual& visual, int index, const Binding& stage) {
-    if (stage.phase != EffectData::PhaseCast) return;
-    shown |= layers.Add({.source = actor, .target = target, .kind = LayerKind::Cast, .code = CodeOf(visual.id, index),
-                         .revision = cast.animationRevision, .started = cast.castStarted}, stage).empty();
-  });
+  assets.Shared()->ForEachStage(cast.castSkillId, cast.castSkillLevel,
+                                [&](const Visual& visual, int index, const Binding& stage) {
+                                  if (stage.phase != EffectData::PhaseCast) return;
+                                  shown |= layers
+                                               .Add({.source = actor,
+                                                     .target = target,
+                                                     .kind = LayerKind::Cast,
+                                                     .code = CodeOf(visual.id, index),
+                                                     .revision = cast.animationRevision,
+                                                     .started = cast.castStarted},
+                                                    stage)
+                                               .empty();
+                                });
   return shown;
 }
 
@@ -68,21 +77,25 @@ bool SourceSkillEffects::Launch(const CombatCue& cue) {
   if (!actors || !layers.Admitted(*actors.source, *actors.target)) return false;
 
   const ActorCombatPresentation& caster = *actors.source->combatVisuals;
-  const double shot = cue.started + caster.ShotDelay(cue.skillId, cue.started), impact = caster.ImpactTime(cue.skillId, cue.started);
+  const double shot = cue.started + caster.ShotDelay(cue.skillId, cue.started),
+               impact = caster.ImpactTime(cue.skillId, cue.started);
   bool shown = false;
   std::optional<double> lands;
-  assets.Shared()->ForEachStage(cue.skillId, cue.skillLevel, [&](const Visual& visual, int index, const Binding& binding) {
-    if (binding.phase == EffectData::PhaseCast || (binding.projectile && visual.flight <= 0)) return;
-    const bool strikes = binding.phase == EffectData::PhaseImpact;
-    const float flight = FittedFlight(visual, actors, impact - shot);
-    const Stage stage{cue, CodeOf(visual.id, index), &binding, shot + (strikes ? flight : 0) + std::max(0.f, binding.delay), flight};
-    if (!assets.GetComponent(binding.component)) {
-      shown |= AwaitComponent(stage);
-    } else if (LaunchStage(stage, actors)) {
-      shown = true;
-      if (strikes || binding.projectile) lands = std::max(lands, std::optional(strikes ? stage.start : shot + flight));
-    }
-  });
+  assets.Shared()->ForEachStage(
+      cue.skillId, cue.skillLevel, [&](const Visual& visual, int index, const Binding& binding) {
+        if (binding.phase == EffectData::PhaseCast || (binding.projectile && visual.flight <= 0)) return;
+        const bool strikes = binding.phase == EffectData::PhaseImpact;
+        const float flight = FittedFlight(visual, actors, impact - shot);
+        const Stage stage{cue, CodeOf(visual.id, index), &binding,
+                          shot + (strikes ? flight : 0) + std::max(0.f, binding.delay), flight};
+        if (!assets.GetComponent(binding.component)) {
+          shown |= AwaitComponent(stage);
+        } else if (LaunchStage(stage, actors)) {
+          shown = true;
+          if (strikes || binding.projectile)
+            lands = std::max(lands, std::optional(strikes ? stage.start : shot + flight));
+        }
+      });
   if (lands && actors.target->isNpc && actors.target != actors.source)
     actors.target->combatVisuals->HoldForImpact(std::min(*lands, cue.started + MaximumImpactHold));
   return shown;
@@ -95,17 +108,23 @@ float SourceSkillEffects::FittedFlight(const Visual& visual, const EffectFrame::
   for (const Binding& stage : *visual.stages) {
     const Snapshot<EffectData::Component> component = stage.projectile ? assets.GetComponent(stage.component) : nullptr;
     if (!component || (component->speed <= 0 && component->accSpeed <= 0)) continue;
-    const Vec3 from = layers.Anchors().Point(*actors.source, stage).position, to = layers.Anchors().Point(*actors.target).position;
+    const Vec3 from = layers.Anchors().Point(*actors.source, stage).position,
+               to = layers.Anchors().Point(*actors.target).position;
     return TravelSeconds(*component, glm::distance(from, to) * ServerUnitsInMetre);
   }
   return visual.flight;
 }
 
 bool SourceSkillEffects::LaunchStage(const Stage& stage, const EffectFrame::Actors& actors) {
-  const EffectLayers::Reject reject =
-      layers.Add({.source = actors.source, .target = actors.target, .kind = LayerKind::Timed, .code = stage.code,
-                  .revision = stage.binding->multi ? stage.cue.targetId : 0, .started = stage.start, .flight = stage.flight,
-                  .origin = stage.cue.started}, *stage.binding);
+  const EffectLayers::Reject reject = layers.Add({.source = actors.source,
+                                                  .target = actors.target,
+                                                  .kind = LayerKind::Timed,
+                                                  .code = stage.code,
+                                                  .revision = stage.binding->multi ? stage.cue.targetId : 0,
+                                                  .started = stage.start,
+                                                  .flight = stage.flight,
+                                                  .origin = stage.cue.started},
+                                                 *stage.binding);
   if (reject.empty() || reject == EffectLayers::RejectAdmission) return reject.empty();
   const EffectFrame::Priority priority = layers.Frame().PriorityOf(stage.cue.sourceId, stage.cue.targetId);
   if (reject != EffectLayers::RejectBudget || priority == EffectFrame::Bystander ||
@@ -158,8 +177,12 @@ bool SourceSkillEffects::Abnormals(const std::shared_ptr<WorldEntity>& actor) {
   for (const int id : *actor->combatVisuals->abnormalEffects) {
     int index = 0;
     for (const EffectData::Abnormal& record : assets.Shared()->GetAbnormals(id)) {
-      const LayerRequest request{.source = actor, .target = actor, .kind = LayerKind::Abnormal, .code = CodeOf(id, index++),
-                                 .abnormalId = id, .started = layers.Frame().now};
+      const LayerRequest request{.source = actor,
+                                 .target = actor,
+                                 .kind = LayerKind::Abnormal,
+                                 .code = CodeOf(id, index++),
+                                 .abnormalId = id,
+                                 .started = layers.Frame().now};
       if (layers.Touch(request)) {
         shown = true;
         continue;

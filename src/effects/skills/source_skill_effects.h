@@ -12,7 +12,8 @@ class SourceSkillEffects {
   static constexpr double StageRetrySeconds = 0.5, MaximumImpactHold = 1.6;
   static constexpr float MinimumFittedFlight = 0.12f, MinimumFlight = 0.05f, MaximumFlight = 3;
 
-  SourceSkillEffects(EffectAssets& assets, bool enabled) : layers(assets, enabled), shots(assets, layers), assets(assets) {}
+  SourceSkillEffects(EffectAssets& assets, bool enabled)
+      : layers(assets, enabled), shots(assets, layers), assets(assets) {}
 
   // A frame: Begin, the cues, then in every frame the casts and states that are to stay, End.
   void Begin(const EffectFrame& frame);

@@ -19,7 +19,9 @@ Vec2 Flat(Vec3 v) { return {v.x, v.z}; }
 }  // namespace
 
 SnowFootprints::SnowFootprints(Drawing& drawing, const WeatherState& weather)
-    : drawing(drawing), weather(weather), layer("OV snow footprints", "Mobile/SnowFootprint", "OVWeather footprint shader unavailable") {}
+    : drawing(drawing),
+      weather(weather),
+      layer("OV snow footprints", "Mobile/SnowFootprint", "OVWeather footprint shader unavailable") {}
 
 void SnowFootprints::Step(int id, Vec3 feet, Gait gait) {
   if (!active) return;
@@ -97,7 +99,9 @@ void SnowFootprints::Cull() {
 }
 
 void SnowFootprints::Draw() {
-  if (!mesh) mesh = DynamicQuads("OV snow footprints", Capacity, {{Attribute::Position, Number::F32, 3}, {Attribute::Uv0, Number::F32, 4}});
+  if (!mesh)
+    mesh = DynamicQuads("OV snow footprints", Capacity,
+                        {{Attribute::Position, Number::F32, 3}, {Attribute::Uv0, Number::F32, 4}});
   if (dirtyFrom <= dirtyTo) UploadQuads(*mesh, dirtyFrom, std::span(quads).subspan(dirtyFrom, dirtyTo - dirtyFrom + 1));
   dirtyFrom = Capacity;
   dirtyTo = -1;

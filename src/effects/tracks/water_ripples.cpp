@@ -35,7 +35,9 @@ void WaterRipples::Tick(float seconds) {
 void WaterRipples::Draw() {
   if (!mesh)
     mesh = DynamicQuads("OV water ripples", Capacity,
-                        {{Attribute::Position, Number::F32, 3}, {Attribute::Uv0, Number::F32, 2}, {Attribute::Color, Number::Unit8, 4}});
+                        {{Attribute::Position, Number::F32, 3},
+                         {Attribute::Uv0, Number::F32, 2},
+                         {Attribute::Color, Number::Unit8, 4}});
   std::array<std::array<Vertex, 4>, Capacity> quads{};
   BoundsOfPoints bounds;
   for (int i = 0; i < count; ++i) {
@@ -43,7 +45,8 @@ void WaterRipples::Draw() {
     const float left = 1 - ring.Progress();
     for (int k = 0; k < 4; ++k) {
       const Vec2 offset = Corners[k] * ring.Radius();
-      quads[i][k] = {ring.center + Vec3(offset.x, Lift, offset.y), Corners[k],
+      quads[i][k] = {ring.center + Vec3(offset.x, Lift, offset.y),
+                     Corners[k],
                      {std::uint8_t(ring.Progress() * 255), 0, 0, std::uint8_t(left * left * 255)}};
       bounds.Add(quads[i][k].position);
     }

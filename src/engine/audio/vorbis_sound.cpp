@@ -75,9 +75,13 @@ class VorbisReader final : public SoundReader {
 class StreamedVorbis final : public Sound {
  public:
   StreamedVorbis(VorbisReader& header, Bytes file)
-      : Sound(int(header.Rate()), header.Channels(), header.Frames()), file(std::move(file)), first(std::make_unique<VorbisReader>(this->file)) {}
+      : Sound(int(header.Rate()), header.Channels(), header.Frames()),
+        file(std::move(file)),
+        first(std::make_unique<VorbisReader>(this->file)) {}
 
-  std::unique_ptr<SoundReader> Open() const override { return first ? std::move(first) : std::make_unique<VorbisReader>(file); }
+  std::unique_ptr<SoundReader> Open() const override {
+    return first ? std::move(first) : std::make_unique<VorbisReader>(file);
+  }
 
  private:
   Bytes file;

@@ -153,12 +153,14 @@ class Parser {
     MarkNextLine();
   }
 
-  // An included file may declare a keyword or a global value that it reads. Both stages include it, so that may be known.
+  // An included file may declare a keyword or a global value that it reads. Both stages include it, so that may be
+  // known.
   bool DeclareIncluded() {
     const bool keyword = lines.Text().starts_with("keywords ");
     if (!keyword && !lines.Text().starts_with("global ")) return false;
     const std::string_view name = NameOfArray(lines.Word(1));
-    if (keyword ? std::ranges::count(source.keywords, name) == 0 : !source.Find(PropertyId(name))) Declare(lines.Word(0));
+    if (keyword ? std::ranges::count(source.keywords, name) == 0 : !source.Find(PropertyId(name)))
+      Declare(lines.Word(0));
     return true;
   }
 

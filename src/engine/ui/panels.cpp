@@ -28,7 +28,8 @@ std::shared_ptr<const T> Load(std::map<std::string, std::shared_ptr<const T>, st
   if (const auto found = loaded.find(path); found != loaded.end()) return found->second;
   std::shared_ptr<const T>& entry = loaded[std::string(path)];
   try {
-    if (const auto text = ReadTextResource(std::string(path), kind)) entry = T::Parse(*text, Concat(path, ".", kind), context...);
+    if (const auto text = ReadTextResource(std::string(path), kind))
+      entry = T::Parse(*text, Concat(path, ".", kind), context...);
   } catch (const DataError& error) {
     LogError("[UI] Cannot use ", path, ": ", error.Message());
   }

@@ -118,7 +118,7 @@ class Panels {
   std::unique_ptr<TimerQueue> timers;
   std::vector<std::unique_ptr<PanelService>> services;
   std::map<std::string, std::shared_ptr<const Palette>, std::less<>> palettes;
-std::map<std::string, std::shared_ptr<const StyleSheet>, std::less<>> sheets;
+  std::map<std::string, std::shared_ptr<const StyleSheet>, std::less<>> sheets;
   std::map<std::string, std::shared_ptr<const Template>, std::less<>> templates;
   Subscription drawPass;
   FrameCounts counts;

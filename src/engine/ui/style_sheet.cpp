@@ -102,13 +102,15 @@ std::shared_ptr<const Palette> Palette::Parse(std::string_view text, std::string
     const std::string_view color = source.Name("the name of a colour");
     source.Expect(":");
     source.SkipBlanks();
-    if (!palette->colors.emplace(color, ReadColor(source, *palette)).second) source.Fail(Concat("a second '", color, "'"));
+    if (!palette->colors.emplace(color, ReadColor(source, *palette)).second)
+      source.Fail(Concat("a second '", color, "'"));
     source.Expect(";");
   }
   return palette;
 }
 
-std::shared_ptr<const StyleSheet> StyleSheet::Parse(std::string_view text, std::string_view name, const Palette& palette) {
+std::shared_ptr<const StyleSheet> StyleSheet::Parse(std::string_view text, std::string_view name,
+                                                    const Palette& palette) {
   SourceReader source(text, name, SheetSyntax);
   auto sheet = std::make_shared<StyleSheet>();
   for (source.SkipBlanks(); !source.AtEnd(); source.SkipBlanks()) {

@@ -47,9 +47,10 @@ class StyleSheet {
   };
 
   // Strict: an unknown property, value or selector is a FormatError with the name and the line.
-  static std::shared_ptr<const StyleSheet> Parse(std::string_view text, std::string_view name, const Palette& palette = {});
+  static std::shared_ptr<const StyleSheet> Parse(std::string_view text, std::string_view name,
+                                                 const Palette& palette = {});
 
-const std::vector<Rule>& Rules() const { return rules; }
+  const std::vector<Rule>& Rules() const { return rules; }
 
  private:
   std::vector<Rule> rules;

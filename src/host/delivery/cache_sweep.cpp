@@ -32,8 +32,8 @@ std::optional<Keep> FilesToKeep(const GameReleaseSnapshot& release, AssetBlobDow
     for (const ContentDeliveryJob& job : session->Jobs()) keep.blobs.insert(job.descriptor.sha256);
   }
   for (const GameReleaseRole& role : release.Index().Roles()) {
-    keep.roots.insert(
-        Concat(role.role == "catalog" ? "databases" : "content/" + role.role, "/", role.version, "/", role.manifestSha256));
+    keep.roots.insert(Concat(role.role == "catalog" ? "databases" : "content/" + role.role, "/", role.version, "/",
+                             role.manifestSha256));
   }
   return keep;
 }
@@ -96,9 +96,9 @@ Task<> CacheSweep::ShowProgress(std::shared_ptr<const GameCacheJanitor> janitor,
     host.activity.cacheSweep = {processed, planned};
     const int percent = static_cast<int>(processed * std::int64_t(100) / planned);
     if (std::exchange(shown, percent) == percent) continue;
-    const std::string line = L::F("Очистка кэша после обновления: {0}% ({1} из {2})", percent,
-                                  Format(Culture::Current(), "{0:N0}", processed),
-                                  Format(Culture::Current(), "{0:N0}", planned));
+    const std::string line =
+        L::F("Очистка кэша после обновления: {0}% ({1} из {2})", percent,
+             Format(Culture::Current(), "{0:N0}", processed), Format(Culture::Current(), "{0:N0}", planned));
     ReportGameContent(host, {GameUpdateStage::Preparing, line, 0, GameUpdateProgress::Unknown, processed, planned});
   }
 }

@@ -55,16 +55,16 @@ Task<Snapshot<WorldLocationCatalog>> ReadLocations(std::shared_ptr<ContentDelive
 }
 
 template <class Bank>
-Task<std::shared_ptr<Bank>> OpenMediaBank(MediaBank kind, const char* otherVersion, std::shared_ptr<GameContentCoordinator> coordinator, GameSnapshot release,
-                                    FilePath mediaCache, CancelToken token) {
+Task<std::shared_ptr<Bank>> OpenMediaBank(MediaBank kind, const char* otherVersion,
+                                          std::shared_ptr<GameContentCoordinator> coordinator, GameSnapshot release,
+                                          FilePath mediaCache, CancelToken token) {
   const CancelSource wanted(token, coordinator->Lifetime());
   co_await ToWorker();
   const GameRoleSnapshot& role = GameRoleContent(coordinator).MediaBankRole(release, kind);
   const std::string& version = role.Reference().version;
   const AssetBlobDownloader& downloader = *coordinator->Downloader();
   std::shared_ptr<Bank> bank = co_await Bank::OpenRemote(
-      downloader.ConfiguredOrigin().Resolve(kind.originFolder).value(),
-      mediaCache / kind.cacheFolder,
+      downloader.ConfiguredOrigin().Resolve(kind.originFolder).value(), mediaCache / kind.cacheFolder,
       {version + ".json", role.Release().ManifestHash(), std::ssize(role.Release().ManifestBytes())}, wanted.Token(),
       PartialBanks::Refused, downloader.Options());
   wanted.Token().ThrowIfCancelled();
@@ -152,8 +152,9 @@ Task<> ContentBinding::OpenVisuals(const Request* request, BoundContent* next) {
 
   try {
     if (request->release->Index().Contains(TextureMediaBank.role))
-      next->gameTextureBank = co_await OpenMediaBank<TextureBank>(TextureMediaBank, "Texture bank version differs from signed game role", request->coordinator, request->release,
-                                                       paths.DataRoot() / GameStoragePaths::MediaCache, request->token);
+      next->gameTextureBank = co_await OpenMediaBank<TextureBank>(
+          TextureMediaBank, "Texture bank version differs from signed game role", request->coordinator,
+          request->release, paths.DataRoot() / GameStoragePaths::MediaCache, request->token);
   } catch (const Error& error) {
     if (!TextureBank::IsUnavailable(std::current_exception())) throw;
     request->token.ThrowIfCancelled();
@@ -164,7 +165,9 @@ Task<> ContentBinding::OpenVisuals(const Request* request, BoundContent* next) {
 
 Task<> ContentBinding::OpenSounds(const Request* request, BoundContent* next) {
   if (request->release->Index().Contains(AudioMediaBank.role))
-    next->gameAudioBank = co_await OpenMediaBank<AudioBank>(AudioMediaBank, "Audio bank version differs from signed game role", request->coordinator, request->release, paths.DataRoot() / GameStoragePaths::MediaCache, request->token);
+    next->gameAudioBank = co_await OpenMediaBank<AudioBank>(
+        AudioMediaBank, "Audio bank version differs from signed game role", request->coordinator, request->release,
+        paths.DataRoot() / GameStoragePaths::MediaCache, request->token);
   request->timeline->Mark("bind.audioBank");
 }
 

@@ -24,7 +24,9 @@ class ContentJobs final : public MainTasks {
   Task<std::string> ContentFile(std::shared_ptr<ContentDeliverySession> session, std::shared_ptr<Job> job, Output file,
                                 CancelToken token = {});
   // The folder of a packaged job.
-  const std::string& LocalRoot(const Job& job) const { return job.localRoot.empty() ? host.contentRoot : job.localRoot; }
+  const std::string& LocalRoot(const Job& job) const {
+    return job.localRoot.empty() ? host.contentRoot : job.localRoot;
+  }
 
   // Called with the id of a delivered map job that is about to be used. Unset, the metadata of all regions stays.
   std::function<void(const std::string& job)> trimWorldRegionMetadata;

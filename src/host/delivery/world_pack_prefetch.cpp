@@ -134,12 +134,15 @@ Task<> WorldPackPrefetch::Prefetch(std::shared_ptr<AssetBlobDownloader> download
   LogInfo("OVWorldPacks plan regions=", listing.packed, " MB=", megabytes, " stale=", listing.stale.size(),
           " list=", elapsedMs(), " ms");
   ShowDownload({GameUpdateStage::Downloading, "", 0, listing.plan->TotalBytes(), 0, listing.plan->FileCount()});
-  const GameProgressSink arrived = MainThread::Forward(Guarded(std::bind_front(&WorldPackPrefetch::ShowDownload, this)));
+  const GameProgressSink arrived =
+      MainThread::Forward(Guarded(std::bind_front(&WorldPackPrefetch::ShowDownload, this)));
   co_await listing.plan->Ensure(token, arrived);
 
   token.ThrowIfCancelled();
   ShowStep({GameUpdateStage::Downloading, L::T("Удаление старых файлов карт…")});
-  auto clear = [=, stale = std::move(listing.stale)] { return DeleteStale(session->Root(), stale, *downloader, token); };
+  auto clear = [=, stale = std::move(listing.stale)] {
+    return DeleteStale(session->Root(), stale, *downloader, token);
+  };
   const Freed freed = co_await RunOnWorker(std::move(clear), token);
   LogInfo("OVWorldPacks prefetched regions=", listing.packed, " files=", listing.plan->FileCount(), " MB=", megabytes,
           " deletedChunkFiles=", freed.files, " freedMB=", freed.bytes / Mebibyte, " in ", elapsedMs(), " ms");

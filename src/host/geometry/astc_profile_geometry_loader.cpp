@@ -81,7 +81,8 @@ Task<LoadedImport> ASTCProfileGeometryLoader::LoadGeometryOnly(std::string root,
         [binding, glb, token = request.token] { binding->GeometryOnly()->ValidateGeometry(*glb, token); });
   }
   ImportRun run(request.isWorld ? ImportKind::World : ImportKind::Model, request.token);
-  co_await run.Load(glb, path, {.animations = ArmorImportPolicy::Animation(path), .textureLevels = false}, {std::make_shared<GeometryOnlyImportAddon>()},
+  co_await run.Load(glb, path, {.animations = ArmorImportPolicy::Animation(path), .textureLevels = false},
+                    {std::make_shared<GeometryOnlyImportAddon>()},
                     {"astc.gltf.Load.invoke", "astc.gltf.Load.await", "Geometry-only glTF import failed"});
   co_await run.Instantiate(request.parent, {"astc.gltf.Instantiate.invoke", "astc.gltf.Instantiate.await",
                                             "Geometry-only scene creation failed"});

@@ -84,8 +84,7 @@ Task<LoadedImport> BankGeometry::LoadFrom(std::shared_ptr<TextureBank> bank, Ses
   Task<LoadedImport> loading;
   {
     const auto scope = GamePerformance::Measure("World.BankLoadSyncStart");
-    loading =
-        loader->Load(glb, geometry.path, parent, bank, bindings, std::move(curves), token);
+    loading = loader->Load(glb, geometry.path, parent, bank, bindings, std::move(curves), token);
   }
   co_return co_await std::move(loading);
 }

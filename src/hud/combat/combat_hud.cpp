@@ -100,14 +100,19 @@ bool CombatHud::DialogueCloseWanted() const {
 }
 
 void CombatHud::BuildDialogueCloseAction(ToolkitUI::Parent modal) {
-  const Ref<Element> button = c.document.toolkit.Button(
-      modal, "", [this] { c.windows.Close(); },
-      {.name = "hud-dialogue-close", .classes = "attack hud-dialogue-close", .glyph = "close", .hint = L::T("Закрыть диалог")});
+  const Ref<Element> button = c.document.toolkit.Button(modal, "", [this] { c.windows.Close(); },
+                                                        {.name = "hud-dialogue-close",
+                                                         .classes = "attack hud-dialogue-close",
+                                                         .glyph = "close",
+                                                         .hint = L::T("Закрыть диалог")});
   ToolkitDecoration::Surface(button, "attack");
   button->Set(style::Position, Position::Absolute).Set(style::Margin, 0.f);
   const Rect place = modal->FromPanel(primaryActionBounds);
   if (place.width > 0) {
-    button->Set(style::Left, place.x).Set(style::Top, place.y).Set(style::Width, place.width).Set(style::Height, place.height);
+    button->Set(style::Left, place.x)
+        .Set(style::Top, place.y)
+        .Set(style::Width, place.width)
+        .Set(style::Height, place.height);
   } else {
     constexpr float Inset = 14;
     button->Set(style::Right, Inset).Set(style::Bottom, Inset);

@@ -72,7 +72,8 @@ void TargetCard::BuildHeader(const std::string& title) {
     ShowOptions();
   };
   menu = ToolkitUI::HudButton(
-      row, "", fold, {.name = "hud-target-menu", .classes = "hud-target-close hud-target-menu", .glyph = "chevron-down"});
+      row, "", fold,
+      {.name = "hud-target-menu", .classes = "hud-target-close hud-target-menu", .glyph = "chevron-down"});
   const auto drop = [this] {
     if (Current()) c.combat.Clear();
   };
@@ -161,7 +162,8 @@ void TargetCard::ShowFarmLock() {
   closeRow->SetEnabled(!farming);
   autoRow->SetEnabled(!farming);
   closeRow->tooltip = farming ? L::T("Отключено, пока работает автофарм") : "";
-  autoRow->tooltip = farming ? closeRow->tooltip : L::T("Сам выбирать следующего монстра. При автофарме не используется");
+  autoRow->tooltip =
+      farming ? closeRow->tooltip : L::T("Сам выбирать следующего монстра. При автофарме не используется");
 }
 
 void TargetCard::ColorName() {

@@ -23,9 +23,9 @@ struct SocialRow {
   void AddDuels() const {
     Add("hud-target-duel", L::T("Дуэль"), L::T("Вызвать игрока на дуэль"),
         std::bind_front(c.social.challengeDuel, name, false));
-    const Ref<Element> party =
-        Add("hud-target-party-duel", L::T("Групповая дуэль"), L::T("Вызвать группу игрока на дуэль (вы — лидер группы)"),
-            std::bind_front(c.social.challengeDuel, name, true));
+    const Ref<Element> party = Add("hud-target-party-duel", L::T("Групповая дуэль"),
+                                   L::T("Вызвать группу игрока на дуэль (вы — лидер группы)"),
+                                   std::bind_front(c.social.challengeDuel, name, true));
     party->Every(FollowSeconds, [&stores = c.Stores(), id = id, party] {
       party->Show(stores.party.LeaderId() == stores.world.PlayerId() && !stores.party.Members()->Contains(id));
     });
@@ -50,8 +50,8 @@ struct SocialRow {
 
   void AddBlocking() const {
     const TargetSocialHooks& hooks = c.social;
-    const Ref<ui::Button> button =
-        Add("hud-target-block", {}, {}, [&hooks, name = name] { return hooks.setBlocked(name, !hooks.isBlocked(name)); });
+    const Ref<ui::Button> button = Add(
+        "hud-target-block", {}, {}, [&hooks, name = name] { return hooks.setBlocked(name, !hooks.isBlocked(name)); });
     button->Every(FollowSeconds, [&hooks, name = name, button, shown = std::optional<bool>()]() mutable {
       const bool blocked = hooks.isBlocked(name);
       if (std::exchange(shown, blocked) == blocked) return;

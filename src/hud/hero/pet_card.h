@@ -1,9 +1,9 @@
 #pragma once
 
 #include "hud/hero/beast_shots.h"
-#include "ui/toolkit/live_meter.h"
 #include "settings/stored.h"
 #include "state/pets/pet_requests.h"
+#include "ui/toolkit/live_meter.h"
 #include "windows/shared/view_key.h"
 
 namespace orvessa {

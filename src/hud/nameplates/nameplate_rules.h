@@ -25,6 +25,7 @@ struct NameplateOccluder {
 };
 
 // Whether the body of another actor stands between the eye and a name. One that the eye is inside of does not.
-bool NameplateBehindActor(std::span<const NameplateOccluder> bodies, engine::Vec3 eye, engine::Vec3 anchor, int ownerId);
+bool NameplateBehindActor(std::span<const NameplateOccluder> bodies, engine::Vec3 eye, engine::Vec3 anchor,
+                          int ownerId);
 
 }  // namespace orvessa

@@ -47,7 +47,7 @@ class Nameplates {
     NameplateFace face{};
     NameplateCrests crests{};
     std::optional<std::int64_t> lookedUpAt{};  // for a name that is not the actor's own
-    Ref<AvatarCameraFocus> focus{};  // none for an NPC without a model
+    Ref<AvatarCameraFocus> focus{};            // none for an NPC without a model
     float clearance = 0, postureDrop = 0;
     Vec3 anchor{};
     WorldLineOfSightQuery sight{};

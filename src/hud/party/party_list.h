@@ -2,8 +2,8 @@
 
 #include <vector>
 
-#include "ui/toolkit/live_meter.h"
 #include "hud/party/party_effects_popup.h"
+#include "ui/toolkit/live_meter.h"
 
 namespace orvessa {
 

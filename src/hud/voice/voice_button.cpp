@@ -41,8 +41,8 @@ VoiceButton::VoiceButton(const HudContext& context, VoiceChat& voice) : c(contex
 
 void VoiceButton::BuildVoiceToolbarButton(ToolkitUI::Parent toolbar) {
   LetGo(Holds());
-  button = ToolkitUI::HudButton(toolbar, "", [] {},
-                                {.name = "hud-voice", .classes = "icon-button hud-toolbar-button", .glyph = "microphone"});
+  button = ToolkitUI::HudButton(
+      toolbar, "", [] {}, {.name = "hud-voice", .classes = "icon-button hud-toolbar-button", .glyph = "microphone"});
   button->SetFocusable(false);
   glyph = button->Find<ToolkitGlyph>();
   ToolkitUI::Ignored(ToolkitUI::Text(button, L::T("Голос"), "hud-toolbar-caption"));

@@ -42,7 +42,9 @@ void Apply(Ref<Clip> clip, const Curve& curve) {
   if (clip) clip->SetCurve(curve.path, curve.property, curve.keys);
 }
 
-bool StartsWith(std::string_view name, std::string_view word) { return EqualsNoCase(name.substr(0, word.size()), word); }
+bool StartsWith(std::string_view name, std::string_view word) {
+  return EqualsNoCase(name.substr(0, word.size()), word);
+}
 
 bool IsLocomotion(std::string_view name) {
   return FindNoCase(name, "wait") != name.npos || StartsWith(name, "run") || StartsWith(name, "walk");
@@ -83,7 +85,8 @@ class ClipFill {
   ClipFill(std::vector<Ref<Clip>> clips, Curves data) : clips(std::move(clips)), data(std::move(data)) {
     const LoadingSituation& situation = LoadingSituation::Now();
     const bool hidden = situation.entryScreen || situation.lobby;
-    budget = Ticks(hidden ? CompactAnimationAddon::FillHiddenSecondsPerFrame : CompactAnimationAddon::FillSecondsPerFrame);
+    budget =
+        Ticks(hidden ? CompactAnimationAddon::FillHiddenSecondsPerFrame : CompactAnimationAddon::FillSecondsPerFrame);
     if (situation.stepByStep) budget = 1;
     if (PerfFlags::lazyClips && !hidden) parked.resize(this->clips.size());
   }
@@ -126,8 +129,9 @@ class ClipFill {
 
  private:
   void Place(const Curve& curve) {
-    Demand(std::size_t(curve.clip) < clips.size() && static_cast<int>(curve.property) < AnimationCurveCache::PropertyCount,
-           "Animation curve out of range");
+    Demand(
+        std::size_t(curve.clip) < clips.size() && static_cast<int>(curve.property) < AnimationCurveCache::PropertyCount,
+        "Animation curve out of range");
     const Ref<Clip> clip = clips[curve.clip];
     Demand(bool(clip), "Animation clip missing");
     if (!parked.empty() && !IsLocomotion(clip->name)) {
@@ -187,8 +191,8 @@ std::set<std::string> CompactAnimationAddon::Flush(const std::function<bool(cons
     else
       Apply(clip, *curve);
   }
-  LogInfo("OVAnimationImport flush curves=", queued.size() - dropped, " dropped=", dropped, " ms=",
-          (Nanoseconds() - started) / 1'000'000);
+  LogInfo("OVAnimationImport flush curves=", queued.size() - dropped, " dropped=", dropped,
+          " ms=", (Nanoseconds() - started) / 1'000'000);
   return discarded;
 }
 

@@ -47,12 +47,13 @@ class CompactAnimationAddon::Processor final : public gltf::AnimationSink {
   }
 
   std::vector<Owned<Clip>> Finish() override {
-    LogInfo("OVAnimationImport samples clips=", names.size(), " channels=", channels.size(), " addMs=",
-            addTicks / 1'000'000);
+    LogInfo("OVAnimationImport samples clips=", names.size(), " channels=", channels.size(),
+            " addMs=", addTicks / 1'000'000);
     std::vector<Owned<Clip>> clips = CreateClips({.clips = names, .curves = {}});
-    addOn.plan = RunOnWorker([names = std::move(names), channels = std::move(channels), path = addOn.cachePath]() mutable {
-      return Reduce(std::move(names), std::move(channels), path);
-    });
+    addOn.plan =
+        RunOnWorker([names = std::move(names), channels = std::move(channels), path = addOn.cachePath]() mutable {
+          return Reduce(std::move(names), std::move(channels), path);
+        });
     addOn.plan.Ignore();
     return clips;
   }

@@ -101,7 +101,8 @@ AnimationCurveCache::Data ReduceCurves(std::vector<std::string> clips, std::vect
       continue;
     }
     for (int component = 0; component < channel.Components(); ++component) {
-      data.curves.push_back({channel.clip, channel.path, PropertyOf(channel.target, component), KeysOf(channel, component)});
+      data.curves.push_back(
+          {channel.clip, channel.path, PropertyOf(channel.target, component), KeysOf(channel, component)});
       data.keptKeys += std::ssize(data.curves.back().keys);
     }
   }

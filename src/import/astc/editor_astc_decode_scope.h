@@ -18,7 +18,8 @@ class IEditorASTCDecoder {
   using Read = std::function<Task<PooledBuffer>(CancelToken)>;
 
   virtual ~IEditorASTCDecoder() = default;
-  virtual Task<Owned<Texture>> Decode(Read read, int width, int height, int blockSize, bool linear, CancelToken token) = 0;
+  virtual Task<Owned<Texture>> Decode(Read read, int width, int height, int blockSize, bool linear,
+                                      CancelToken token) = 0;
 };
 
 // Imports that are started while it lives decode their textures with this decoder. Main thread, inside the editor.

@@ -18,8 +18,20 @@ constexpr std::size_t LayoutAt = 12, LengthsAt = 60, OrientationAt = 68, Padding
 
 // All up to the size of the payload.
 Bytes HeaderFor(int width, int height) {
-  const std::uint32_t words[] = {Endianness, 0, 1, 0, Format, BaseFormat, std::uint32_t(width), std::uint32_t(height),
-                                 0, 0, 1, 1, SizeAt - LengthsAt - 4, Orientation.size()};
+  const std::uint32_t words[] = {Endianness,
+                                 0,
+                                 1,
+                                 0,
+                                 Format,
+                                 BaseFormat,
+                                 std::uint32_t(width),
+                                 std::uint32_t(height),
+                                 0,
+                                 0,
+                                 1,
+                                 1,
+                                 SizeAt - LengthsAt - 4,
+                                 Orientation.size()};
   Bytes header = ToBytes(Identifier);
   header.resize(PayloadAt);
   for (std::size_t i = 0; i < std::size(words); ++i) WriteLittle(header, LayoutAt + 4 * i, words[i]);

@@ -31,7 +31,9 @@ bool IsLimit(int side) { return side >= 32 && side <= 2048 && std::has_single_bi
 bool IsAlphaFilter(std::string_view filter) { return filter.empty() || filter == Straight; }
 bool IsCount(std::size_t count) { return count >= 1 && count <= MostImages; }
 std::string TextureKey(std::string_view sha256, std::string_view filter) { return Concat(sha256, "/", filter); }
-std::string SourceUri(std::string_view sha256, bool isPng) { return Concat("images/", sha256, isPng ? ".png" : ".jpg"); }
+std::string SourceUri(std::string_view sha256, bool isPng) {
+  return Concat("images/", sha256, isPng ? ".png" : ".jpg");
+}
 
 void CheckHead(const Manifest& manifest) {
   Demand(manifest.schemaVersion == 1 && IsHash(manifest.version) && IsHash(manifest.profileSha256) &&
@@ -39,7 +41,8 @@ void CheckHead(const Manifest& manifest) {
              (manifest.colorSpace == "srgb" || manifest.colorSpace == "linear") && manifest.blockSize == "6x6" &&
              FolderSuffixOf(manifest.mipAlgorithm) && manifest.quality == "medium" &&
              (manifest.maxDimension == 0 || IsLimit(manifest.maxDimension)) &&
-             (manifest.dimensionPolicy.empty() || (manifest.dimensionPolicy == PerImageLimit && manifest.maxDimension != 0)) &&
+             (manifest.dimensionPolicy.empty() ||
+              (manifest.dimensionPolicy == PerImageLimit && manifest.maxDimension != 0)) &&
              IsCount(manifest.textures.size()) && IsCount(manifest.imageBindings.size()),
          "Invalid ASTC image profile");
 }
@@ -58,7 +61,8 @@ void CheckDimensions(const ProfileASTCTexture& texture, const Manifest& manifest
          "Invalid per-image dimension override");
   int width = texture.sourceWidth, height = texture.sourceHeight, halvings = 0;
   if (manifest.maxDimension == 0)
-    return Demand(width == 0 && height == 0 && texture.baseMip == 0, "Full texture profile has reduced source dimensions");
+    return Demand(width == 0 && height == 0 && texture.baseMip == 0,
+                  "Full texture profile has reduced source dimensions");
 
   Demand(std::min(width, height) >= 1 && std::max(width, height) <= LargestSource, "Invalid mobile source dimensions");
   const int limit = texture.maxDimension != 0 ? texture.maxDimension : manifest.maxDimension;
@@ -76,8 +80,9 @@ void CheckFile(const ProfileMipFile& file, std::string_view path) {
 }
 
 void CheckLevels(const ProfileASTCTexture& texture, const Manifest& manifest) {
-  const std::string folder = Concat("textures/", manifest.colorSpace, "/", texture.sourceSha256,
-                                    texture.alphaFilter.empty() ? "" : "-straight", *FolderSuffixOf(manifest.mipAlgorithm));
+  const std::string folder =
+      Concat("textures/", manifest.colorSpace, "/", texture.sourceSha256,
+             texture.alphaFilter.empty() ? "" : "-straight", *FolderSuffixOf(manifest.mipAlgorithm));
   for (int level = 0; level < std::ssize(texture.mips); ++level) {
     const ProfileASTCMip& mip = texture.mips[level];
     Demand(mip.level == level && mip.width == ASTCChainLayout::Side(texture.width, level) &&
@@ -96,7 +101,9 @@ void CheckLevels(const ProfileASTCTexture& texture, const Manifest& manifest) {
 ImageProfileASTCManifest DecodeASTCManifest(ByteSpan bytes) { return FromJson<Manifest>(AsText(bytes)); }
 
 ImageProfileASTCIndex::ImageProfileASTCIndex(ImageProfileASTCManifest manifest)
-    : geometryHash(manifest.geometrySha256), profileHash(manifest.profileSha256), linear(manifest.colorSpace == "linear") {
+    : geometryHash(manifest.geometrySha256),
+      profileHash(manifest.profileSha256),
+      linear(manifest.colorSpace == "linear") {
   CheckHead(manifest);
   std::int64_t pixelBytes = 0, payloadBytes = 0;
   for (ProfileASTCTexture& texture : manifest.textures) {

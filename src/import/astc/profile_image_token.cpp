@@ -26,7 +26,7 @@ std::string ProfileImageToken::DataURI(int imageIndex) {
 }
 
 void ProfileImageToken::ReplaceImages(gltf::Document& document) {
-  for (int index = 0; gltf::Document::Image& image : document.images)
+  for (int index = 0; gltf::Document::Image & image : document.images)
     image = {std::move(image.name), DataURI(index++), "application/octet-stream"};
 }
 

@@ -50,10 +50,11 @@ GeometryOnlyContent::GeometryOnlyContent(ByteSpan metadataBytes, ByteSpan profil
              metadata.Array("image_bindings").empty() && metadata.Array("textures").empty() &&
              Number(metadata, "rgba_mip_chain_bytes") == 0 && Number(metadata, "astc_payload_bytes") == 0,
          "Explicit zero-image geometry schema required");
-  Demand(Digest(metadata, "geometry_sha256") == geometry.sha256 && Digest(profile, "geometry_sha256") == geometry.sha256 &&
-             Digest(profile, "source_sha256") == geometry.sha256 && Number(metadata, "geometry_bytes") == geometry.bytes &&
-             Number(profile, "geometry_bytes") == geometry.bytes && Digest(metadata, "profile_sha256") == profileHash,
-         "Geometry-only source bytes/hash binding differs");
+  Demand(
+      Digest(metadata, "geometry_sha256") == geometry.sha256 && Digest(profile, "geometry_sha256") == geometry.sha256 &&
+          Digest(profile, "source_sha256") == geometry.sha256 && Number(metadata, "geometry_bytes") == geometry.bytes &&
+          Number(profile, "geometry_bytes") == geometry.bytes && Digest(metadata, "profile_sha256") == profileHash,
+      "Geometry-only source bytes/hash binding differs");
   Demand(Digest(metadata, "version") == GeometryOnlyFormat::VersionOf(profileBytes),
          "Geometry-only version must bind exact source profile bytes/domain");
 }

@@ -130,7 +130,8 @@ void CheckMaterial(const Json& material) {
   if (const Json* mode = material.Find("alphaMode"))
     Demand(mode->String() == "OPAQUE" || mode->String() == "MASK" || mode->String() == "BLEND", "Unknown alpha mode");
   if (const Json* cutoff = material.Find("alphaCutoff"))
-    Demand(cutoff->Finite() >= 0 && FitsFloat(cutoff->Finite()), "Alpha cutoff must be a finite nonnegative float32 value");
+    Demand(cutoff->Finite() >= 0 && FitsFloat(cutoff->Finite()),
+           "Alpha cutoff must be a finite nonnegative float32 value");
   if (const Json* doubleSided = material.Find("doubleSided")) doubleSided->Boolean();
 }
 
@@ -195,8 +196,8 @@ class Core {
 
  private:
   void CheckHead() const {
-    root.Fields({"asset", "buffers", "bufferViews", "accessors", "images", "textures", "samplers", "materials", "meshes",
-                 "nodes", "scene", "scenes", "animations", "skins", "extras"});
+    root.Fields({"asset", "buffers", "bufferViews", "accessors", "images", "textures", "samplers", "materials",
+                 "meshes", "nodes", "scene", "scenes", "animations", "skins", "extras"});
     const Json& asset = root.Required("asset");
     asset.Fields({"version", "minVersion", "generator", "copyright", "extras"});
     const Json* least = asset.Find("minVersion");
@@ -287,7 +288,8 @@ class Core {
   void AddView(const Json& json) {
     token.ThrowIfCancelled();
     NamedFields(json, {"buffer", "byteOffset", "byteLength", "byteStride", "target", "name", "extras"});
-    const View view{json.Int("byteOffset", 0), json.Int("byteLength"), json.Int("byteStride", 0), json.Int("target", 0)};
+    const View view{json.Int("byteOffset", 0), json.Int("byteLength"), json.Int("byteStride", 0),
+                    json.Int("target", 0)};
     Demand(json.Int("buffer") == 0 && view.length >= 1 && view.offset % 4 == 0 &&
                std::int64_t{view.offset} + view.length <= std::ssize(binary) && view.stride <= WidestStride &&
                view.stride % 4 == 0 && (view.target == 0 || view.target == VertexTarget || view.target == IndexTarget),
@@ -313,7 +315,8 @@ class Core {
     Demand(offset % size == 0 && stride >= element && (accessor.count - 1) * stride + element + offset <= view.length &&
                !(accessor.normalized && size == 4),
            "Accessor exceeds/alters its actual BIN view");
-    const glm::dvec4 least = Declared(json, "min", accessor, -Infinite), most = Declared(json, "max", accessor, Infinite);
+    const glm::dvec4 least = Declared(json, "min", accessor, -Infinite),
+                     most = Declared(json, "max", accessor, Infinite);
     for (int index = 0; index < accessor.count; ++index) {
       if (index % ElementsPerPoll == 0) token.ThrowIfCancelled();
       for (int i = 0; i < accessor.components; ++i) {
@@ -355,7 +358,8 @@ class Core {
     }
 
     const Accessor& indices = accessors[primitive.Int("indices")];
-    const bool isUnsigned = indices.type == UnsignedByte || indices.type == UnsignedShort || indices.type == UnsignedInt;
+    const bool isUnsigned =
+        indices.type == UnsignedByte || indices.type == UnsignedShort || indices.type == UnsignedInt;
     Demand(indices.components == 1 && isUnsigned && !indices.normalized && indices.count % 3 == 0 &&
                views[indices.view].stride == 0 && views[indices.view].target != VertexTarget,
            "Invalid triangle index accessor");

@@ -25,8 +25,8 @@ Owned<Bank> LoadBank(Engine& engine) {
     bank->shaders = RuntimeShaderResources::ValidateBank(retained);
     if (!engine.device.facts.isDevelopmentBuild) return bank;
     for (const auto& [name, shader] : bank->shaders)
-      LogInfo("OVRuntimeShaderResources direct name=", name, " supported=", shader->IsSupported(), " retained=",
-              retained.size());
+      LogInfo("OVRuntimeShaderResources direct name=", name, " supported=", shader->IsSupported(),
+              " retained=", retained.size());
   } catch (const Error& error) {
     bank->error = std::current_exception();
     bank->problem = error.Message();
@@ -64,7 +64,8 @@ class DirectForwardMaterialGenerator final : public gltf::MaterialMaker {
 
 void RuntimeShaderResources::Initialize() {
   if (Engine::Current().device.facts.isEditor) return;
-  if (const Bank& bank = KeptBank(); bank.error) LogError("OVRuntimeShaderResources direct-bank failed: ", bank.problem);
+  if (const Bank& bank = KeptBank(); bank.error)
+    LogError("OVRuntimeShaderResources direct-bank failed: ", bank.problem);
 }
 
 RuntimeShaderResources::ShaderTable RuntimeShaderResources::ValidateBank(std::span<Material* const> materials) {

@@ -14,11 +14,18 @@ using Phase = ImportLoadDiagnostics::Phase;
 using Agent = SharedImportDeferAgent;
 
 // What only grows, and is observed as a difference.
-constexpr std::int64_t Observation::* Sums[] = {
-    &Observation::queueTicks,        &Observation::engineTicks,         &Observation::instantiateTicks,
-    &Observation::checks,            &Observation::grants,              &Observation::deferredChecks,
-    &Observation::deferredFrames,    &Observation::breakpointYields,    &Observation::waitUs,
-    &Observation::wrongThreadChecks, &Observation::expiredQueueEntries, &Observation::deferredPollWaitUs};
+constexpr std::int64_t Observation::* Sums[] = {&Observation::queueTicks,
+                                                &Observation::engineTicks,
+                                                &Observation::instantiateTicks,
+                                                &Observation::checks,
+                                                &Observation::grants,
+                                                &Observation::deferredChecks,
+                                                &Observation::deferredFrames,
+                                                &Observation::breakpointYields,
+                                                &Observation::waitUs,
+                                                &Observation::wrongThreadChecks,
+                                                &Observation::expiredQueueEntries,
+                                                &Observation::deferredPollWaitUs};
 constexpr std::int64_t Observation::* Moments[] = {
     &Observation::latestQueued, &Observation::latestNativeEntered, &Observation::latestNativeFinished,
     &Observation::latestInstantiateStarted, &Observation::latestInstantiateFinished};
@@ -260,7 +267,8 @@ void ImportLoadDiagnostics::Disable() {
 }
 
 ImportLoadDiagnostics::Drained ImportLoadDiagnostics::Drain(std::span<Observation> destination) {
-  if (destination.size() < SnapshotCapacity) throw ArgumentError("Fixed import snapshot buffer required", "destination");
+  if (destination.size() < SnapshotCapacity)
+    throw ArgumentError("Fixed import snapshot buffer required", "destination");
   Shared& shared = Shared::Get();
   if (!shared.enabled) return {};
   int count = 0;

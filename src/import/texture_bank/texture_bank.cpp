@@ -120,7 +120,8 @@ TextureBank::Opened TextureBank::OpenLocal(std::string bankRoot, ProfileMipFile 
 
 TextureBank::Opened TextureBank::DiscoverRemote(Uri origin, FilePath cacheRoot, CancelToken token, PartialBanks partial,
                                                 DownloaderOptions options) {
-  const Bytes bytes = co_await PinnedBankDocuments::DownloadPointer(TextureMediaBank, origin, "texture-bank.json", LargestPointer, options, token);
+  const Bytes bytes = co_await PinnedBankDocuments::DownloadPointer(TextureMediaBank, origin, "texture-bank.json",
+                                                                    LargestPointer, options, token);
   const auto pointer = FromJson<TextureBankPointer>(AsText(bytes));
   Demand(IsHash(pointer.manifest.sha256) && TextureBankData::IsSound(pointer.coverage, partial),
          "Invalid texture bank pointer");

@@ -11,7 +11,8 @@ namespace {
 
 using Figure = std::optional<std::int32_t>;
 constexpr auto Number = CharacterStatView::Number;
-constexpr const char* Elements[] = {L::N("Огонь"), L::N("Вода"), L::N("Ветер"), L::N("Земля"), L::N("Святость"), L::N("Тьма")};
+constexpr const char* Elements[] = {L::N("Огонь"), L::N("Вода"),     L::N("Ветер"),
+                                    L::N("Земля"), L::N("Святость"), L::N("Тьма")};
 constexpr int NoElement = 254;
 
 std::string Base(Figure value, Figure bonus) {
@@ -34,22 +35,27 @@ std::string AttackElementName(Figure element) {
 }
 
 SheetCard Progress(const CharacterStatsState& s) {
-  return {L::T("Развитие и ресурсы"),
-          {{L::T("Опыт"), Number(s.experience)},
-           {L::T("Прогресс уровня"), s.experienceFraction ? L::F("{0:0.00} %", *s.experienceFraction * 100) : Number({})},
-           {"SP", Number(s.skillPoints)},
-           {L::T("Вес"), Number(s.currentLoad) + (s.maximumLoad ? " / " + Number(s.maximumLoad) : "")},
-           {L::T("Слава"), Number(s.fame)},
-           {L::T("Рекомендации"), Number(s.recommendations) + (s.recommendationsLeft ? L::F(" (можно дать: {0})", *s.recommendationsLeft) : "")},
-           {L::T("Репутация"), Number(s.reputation)},
-           {L::T("Карма"), Karma(s.reputation)},
-           {"PvP", Number(s.pvpKills)},
-           {L::T("PK (убийства)"), Number(s.pkKills)}}};
+  return {
+      L::T("Развитие и ресурсы"),
+      {{L::T("Опыт"), Number(s.experience)},
+       {L::T("Прогресс уровня"), s.experienceFraction ? L::F("{0:0.00} %", *s.experienceFraction * 100) : Number({})},
+       {"SP", Number(s.skillPoints)},
+       {L::T("Вес"), Number(s.currentLoad) + (s.maximumLoad ? " / " + Number(s.maximumLoad) : "")},
+       {L::T("Слава"), Number(s.fame)},
+       {L::T("Рекомендации"),
+        Number(s.recommendations) + (s.recommendationsLeft ? L::F(" (можно дать: {0})", *s.recommendationsLeft) : "")},
+       {L::T("Репутация"), Number(s.reputation)},
+       {L::T("Карма"), Karma(s.reputation)},
+       {"PvP", Number(s.pvpKills)},
+       {L::T("PK (убийства)"), Number(s.pkKills)}}};
 }
 
 SheetCard ElementsOf(const CharacterStatsState& s) {
-  SheetCard card{L::T("Стихии"), {{L::T("Элемент атаки"), AttackElementName(s.attackElement)}, {L::T("Сила элемента"), Number(s.elementAttack)}}};
-  const Figure defences[] = {s.fireDefense, s.waterDefense, s.windDefense, s.earthDefense, s.holyDefense, s.darkDefense};
+  SheetCard card{
+      L::T("Стихии"),
+      {{L::T("Элемент атаки"), AttackElementName(s.attackElement)}, {L::T("Сила элемента"), Number(s.elementAttack)}}};
+  const Figure defences[] = {s.fireDefense,  s.waterDefense, s.windDefense,
+                             s.earthDefense, s.holyDefense,  s.darkDefense};
   for (std::size_t i = 0; i < std::size(Elements); ++i) card.rows.emplace_back(L::T(Elements[i]), Number(defences[i]));
   return card;
 }

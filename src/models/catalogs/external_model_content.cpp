@@ -7,8 +7,8 @@
 #include "content/profile_span.h"
 #include "content/trust/signed_json.h"
 #include "content/update/game_download_plan.h"
-#include "models/catalogs/external_model_documents.h"
 #include "measure/perf_flags.h"
+#include "models/catalogs/external_model_documents.h"
 #include "models/catalogs/local_armor_catalog.h"
 #include "models/catalogs/model_metadata_cache.h"
 #include "runtime/log.h"
@@ -78,7 +78,8 @@ std::vector<const ModelCatalogSourceJob*> ConvertedModels(const ExternalModelSou
 
 bool Fits(const Snapshot<ModelMetadataCache::Stored>& cached, const std::vector<ExternalModelBank>& banks) {
   return cached && std::ranges::equal(cached->banks, banks, [](const Bank& stored, const ExternalModelBank& bank) {
-           return stored.root == bank.root && std::holds_alternative<WorldNPCManifest>(stored.document) == HoldsNpcs(bank);
+           return stored.root == bank.root &&
+                  std::holds_alternative<WorldNPCManifest>(stored.document) == HoldsNpcs(bank);
          });
 }
 
@@ -123,8 +124,9 @@ class ExternalModelContent::Opening final : public WorkerTasks {
   void Reference(const ModelCatalogFile& file, std::int64_t maximum) {
     ModelCatalogIndex::Validate(file, maximum);
     const auto signedFile = std::ranges::find(metadata->Files(), file.path, &CatalogDeliveryFile::path);
-    Demand(signedFile != metadata->Files().end() && signedFile->bytes == file.bytes && signedFile->sha256 == file.sha256,
-           "Metadata file differs from signed job: " + file.path);
+    Demand(
+        signedFile != metadata->Files().end() && signedFile->bytes == file.bytes && signedFile->sha256 == file.sha256,
+        "Metadata file differs from signed job: " + file.path);
     used.insert(file.path);
   }
 

@@ -117,7 +117,8 @@ ModelCatalogIndex::Inventory ModelCatalogIndex::TakeInventory(const std::vector<
     inventory.geometry = &file;
   }
   if (inventory.geometry)
-    inventory.hasCompanion = std::ranges::count(outputs, inventory.geometry->path + ".astc.json", &ModelCatalogFile::path);
+    inventory.hasCompanion =
+        std::ranges::count(outputs, inventory.geometry->path + ".astc.json", &ModelCatalogFile::path);
   return inventory;
 }
 

@@ -45,8 +45,9 @@ MaterialGraphReader::MaterialGraphReader(const MaterialGraph& graph) : root(grap
     for (const MaterialLink& link : node.references) {
       Demand(!link.field.empty(), "Invalid material reference");
       const auto target = nodes.find(link.index);
-      Demand(target == nodes.end() || (target->second.object == link.object && target->second.className == link.className),
-             "Material reference identity differs");
+      Demand(
+          target == nodes.end() || (target->second.object == link.object && target->second.className == link.className),
+          "Material reference identity differs");
     }
   }
   Demand(root == 0 || (nodes.contains(root) && nodes.at(root).object == graph.object),

@@ -35,8 +35,8 @@ std::int64_t MipBytes(bool etc2, int width, int height) {
 void ValidateShape(const MaterialDeliveryManifest& manifest) {
   const bool etc2 = manifest.textureEncoding == MaterialTextureCatalog::Etc2;
   Demand(manifest.schemaVersion >= 1 && manifest.schemaVersion <= 3 && IsHash(manifest.version) &&
-             IsHash(manifest.sourceManifestSha256) && IsHash(manifest.graphsSha256) && IsHash(manifest.coverageSha256) &&
-             (etc2 || manifest.textureEncoding == MaterialTextureCatalog::Astc) &&
+             IsHash(manifest.sourceManifestSha256) && IsHash(manifest.graphsSha256) &&
+             IsHash(manifest.coverageSha256) && (etc2 || manifest.textureEncoding == MaterialTextureCatalog::Astc) &&
              manifest.coordinateOrigin == "top-left" && !manifest.textures.empty() &&
              manifest.textures.size() <= MaxTextures && manifest.blobs.size() <= MaxBlobs,
          "Invalid material delivery manifest");
@@ -68,7 +68,8 @@ void ValidateDocuments(const MaterialDeliveryManifest& manifest, const BlobTable
   Demand(manifest.graphs.sha256 == manifest.graphsSha256 && manifest.coverage.sha256 == manifest.coverageSha256,
          "Material evidence hashes differ");
   const auto since = [&](int schema, const std::optional<UIBlob>& document, std::string_view tooEarly) {
-    manifest.schemaVersion >= schema ? ValidateReference(document.value_or(UIBlob()), blobs) : Demand(!document, tooEarly);
+    manifest.schemaVersion >= schema ? ValidateReference(document.value_or(UIBlob()), blobs)
+                                     : Demand(!document, tooEarly);
   };
   since(2, manifest.nativeImports, "Legacy material bank cannot declare native imports");
   since(3, manifest.nativeRenderInputs, "Legacy material bank cannot declare renderer inputs");
@@ -117,9 +118,9 @@ void MaterialTextureCatalog::Add(MaterialTextureRecord record, const BlobTable& 
 
 void MaterialTextureCatalog::ValidateMobile(const MaterialMobileProfile& profile, int schema) const {
   const int limit = profile.maxDimension;
-  Demand(schema != 2 && profile.algorithm == "select-source-astc-mip-v1" && IsHash(profile.sourceMaterialManifestSha256) &&
-             limit >= SmallestLimit && limit <= LargestLimit && std::has_single_bit(unsigned(limit)) &&
-             profile.textures.size() == textures.size(),
+  Demand(schema != 2 && profile.algorithm == "select-source-astc-mip-v1" &&
+             IsHash(profile.sourceMaterialManifestSha256) && limit >= SmallestLimit && limit <= LargestLimit &&
+             std::has_single_bit(unsigned(limit)) && profile.textures.size() == textures.size(),
          "Invalid authenticated mobile material profile");
   std::unordered_set<const MaterialTextureRecord*> covered;
   for (const MaterialMobileTexture& source : profile.textures) {
@@ -145,7 +146,8 @@ const MaterialTextureRecord& MaterialTextureCatalog::Resolve(const MaterialGraph
 
 const MaterialTextureRecord& MaterialTextureCatalog::Resolve(const MaterialNodeLocation& location) const {
   const MaterialNode& node = location.node;
-  const MaterialTextureRecord* record = Find(MaterialNodeKey(location.package, location.sourceSha256, node.exportIndex));
+  const MaterialTextureRecord* record =
+      Find(MaterialNodeKey(location.package, location.sourceSha256, node.exportIndex));
   Demand(record && record->className == node.className && record->object == node.object &&
              record->serializedSha256 == node.serializedSha256,
          "Captured source texture has no exact delivery binding");

@@ -115,8 +115,7 @@ class Quests final : public Feature {
     journals[player.Id()][quest.id].done = true;
     world.Get<Bag>().Give(player, Bag::Money, quest.reward);
     Notify(player, quest.id, Kind::Completed, 0);
-    Page(player,
-         Concat("Спасибо. Держи, как договаривались.</p><p>+", quest.reward, packets::Spoken(" остр")));
+    Page(player, Concat("Спасибо. Держи, как договаривались.</p><p>+", quest.reward, packets::Spoken(" остр")));
   }
 
   void Abort(const Actor& player, std::int32_t clientId) {

@@ -63,7 +63,8 @@ void VoiceServer::Serve(Thread& self) {
 
 void VoiceServer::Answer(ByteSpan datagram) {
   if (datagram.size() <= ClientHeadBytes + TrailerBytes || !AsText(datagram).starts_with(Opening)) return;
-  const ByteSpan signedPart = datagram.first(datagram.size() - TrailerBytes), payload = signedPart.subspan(ClientHeadBytes);
+  const ByteSpan signedPart = datagram.first(datagram.size() - TrailerBytes),
+                 payload = signedPart.subspan(ClientHeadBytes);
   WireReader head(signedPart.subspan(Opening.size()));
   const int type = head.C();
   head.Skip(2);
@@ -72,7 +73,8 @@ void VoiceServer::Answer(ByteSpan datagram) {
   const std::int64_t sequence = head.Q();
   if (found == members.end() || length != std::ssize(datagram) - HeadBytes || payload.size() > LargestMedia) return;
   Member& member = found->second;
-  if (sequence <= member.lastHeard || !EqualSecretly(HmacSha256(member.ticket, signedPart), datagram.last(TrailerBytes)))
+  if (sequence <= member.lastHeard ||
+      !EqualSecretly(HmacSha256(member.ticket, signedPart), datagram.last(TrailerBytes)))
     return;
 
   member.lastHeard = sequence;
@@ -112,7 +114,8 @@ bool VoiceServer::SendDue() {
 void VoiceServer::SendControl(Member& to) {
   const Terms& terms = to.terms;
   to.controlAt = Now() + ControlSeconds;
-  Send(to, Control, Bytes{terms.transmit, terms.listen, Byte(terms.routes), Byte(terms.volume), Byte(terms.radius / 10)});
+  Send(to, Control,
+       Bytes{terms.transmit, terms.listen, Byte(terms.routes), Byte(terms.volume), Byte(terms.radius / 10)});
 }
 
 void VoiceServer::SendAudio(Member& to, std::int32_t speakerId, ByteSpan coded) {

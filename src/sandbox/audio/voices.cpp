@@ -43,8 +43,9 @@ void Voices::Answer(Actor& player, std::string_view action) {
   if (!server) server.emplace();
   const Hash256 ticket = server->Admit(player.Id(), admitted[player.Id()] = terms);
   Place(player);
-  player.Tell(packets::NpcPage(0, Concat("<html><!--QUORREL_VOICE_V3|", player.Id(), '|', Hex(ticket), '|', terms.routes,
-                                         "|0|", int(terms.transmit), '|', int(terms.listen), "--></html>")));
+  player.Tell(
+      packets::NpcPage(0, Concat("<html><!--QUORREL_VOICE_V3|", player.Id(), '|', Hex(ticket), '|', terms.routes, "|0|",
+                                 int(terms.transmit), '|', int(terms.listen), "--></html>")));
 }
 
 void Voices::Place(const Actor& player) {

@@ -34,7 +34,7 @@ std::vector<WorldEntity> Companions(World& world) {
   for (const sample::OtherPlayer& other : sample::OtherPlayers()) {
     const Actor* here = world.FindPlayer(other.name.ru);
     if (!here) here = world.FindPlayer(other.name.en);  // he came when English was spoken
-    const bool nameTaken = here && here->tell;  // by a real player
+    const bool nameTaken = here && here->tell;          // by a real player
     bodies.push_back(here && !nameTaken ? here->body : Absent(other, int(bodies.size())));
     if (nameTaken) bodies.back().name += packets::Spoken(bodies.back().sex == 0 ? "-младший" : "-младшая");
   }

@@ -18,7 +18,8 @@ std::vector<int> OutfitOf(sample::Outfit outfit, int cloak, std::vector<int> mor
 }
 
 std::vector<int> OutfitOf(const sample::OtherPlayer& player) {
-  return OutfitOf(player.outfit, player.cloak, {std::ranges::find(sample::Items(), player.weaponFamily, &sample::Item::family)->id});
+  return OutfitOf(player.outfit, player.cloak,
+                  {std::ranges::find(sample::Items(), player.weaponFamily, &sample::Item::family)->id});
 }
 
 Snapshot<EquipmentAppearance> Wearing(const std::vector<int>& itemIds) {

@@ -81,9 +81,7 @@ class Ferry final : public Feature {
 
   // A client takes it that a ship looks where it goes, so its place is told after that.
   Bytes Departure() const { return packets::VehicleDeparture(ship.objectId, int(ship.speed), 0, ship.destination); }
-  Bytes Place() const {
-    return packets::VehiclePosition(ship.objectId, ship.Sample(world.Now()), ship.heading);
-  }
+  Bytes Place() const { return packets::VehiclePosition(ship.objectId, ship.Sample(world.Now()), ship.heading); }
 
   // At both piers it lies with its bow to the south. On the way back it leaves and comes in astern, and turns at sea.
   int Heading() const {

@@ -37,7 +37,7 @@ struct Realm : std::enable_shared_from_this<Realm> {
   bool stopped = false;
   std::vector<Visit*> visits;  // each is here while it runs
   FaultPlan faults;
-std::function<bool(ByteSpan)> intercept;  // may be empty
+  std::function<bool(ByteSpan)> intercept;  // may be empty
   std::vector<SandboxWorld> worlds;
   std::string loginNotice;
   Roster roster;

@@ -48,7 +48,7 @@ struct Actor {
   std::vector<InventoryItem> items;
   std::vector<std::pair<std::int32_t, std::string>> siblings;  // the other characters of his account
   std::map<int, int> learnedSkills;  // their levels, where a mentor has taught him more than he had
-  std::map<int, int> skillSteps;  // the sub-levels of his enchanted skills
+  std::map<int, int> skillSteps;     // the sub-levels of his enchanted skills
 };
 
 // With the stats of its level and a traveller's things.

@@ -17,9 +17,10 @@ namespace skill = sample::skill;
 using sample::SkillTarget;
 using sample::SkillUse;
 
-constexpr int Taught[] = {skill::Strike,     skill::Whirl,       skill::Arrow,        skill::Bolt,  skill::Stun,
-                          skill::GroundFire, skill::Guard,       skill::Heal,         skill::Vigil, skill::Tailwind,
-                          skill::Blessing,   skill::Crystallize, skill::WeaponMastery, skill::DwarvenCraft, skill::CommonCraft};
+constexpr int Taught[] = {skill::Strike,        skill::Whirl,        skill::Arrow,      skill::Bolt,
+                          skill::Stun,          skill::GroundFire,   skill::Guard,      skill::Heal,
+                          skill::Vigil,         skill::Tailwind,     skill::Blessing,   skill::Crystallize,
+                          skill::WeaponMastery, skill::DwarvenCraft, skill::CommonCraft};
 constexpr int LevelsToASkillLevel = 20, NoReuseGroup = -1;
 constexpr double RecoverySeconds = 3, RecoveredShare = 0.02, SittingFactor = 3;
 // What flies is launched this long before its cast ends, which is when it hits.

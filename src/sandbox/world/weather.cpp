@@ -9,7 +9,8 @@ namespace {
 
 // In the order of the timeline's numbers.
 enum Kind : std::uint8_t { Clear, Cloudy, Drizzle, Rain, Downpour, Storm, LightSnow, Snow, Blizzard };
-constexpr std::array<std::string_view, 9> KindNames{"clear", "cloudy", "drizzle", "rain", "downpour", "storm", "flurry", "snow", "blizzard"};
+constexpr std::array<std::string_view, 9> KindNames{"clear", "cloudy", "drizzle", "rain",    "downpour",
+                                                    "storm", "flurry", "snow",    "blizzard"};
 constexpr std::array Intensities{0.0f, 0.0f, 0.3f, 0.7f, 1.0f, 1.0f, 0.4f, 0.8f, 1.0f};
 
 struct Spell {
@@ -83,7 +84,8 @@ class Weather final : public Feature {
     for (; timeline.count < 2 * std::ssize(Round); ++timeline.count) {
       const Spell& spell = Round[timeline.count % Round.size()];
       const Kind kind = held.value_or(forecast.inThePass ? spell.pass : spell.lowland);
-      timeline.segments[timeline.count] = {.startMinute = minute, .minutes = spell.minutes, .kind = kind, .intensity = Intensities[kind]};
+      timeline.segments[timeline.count] = {
+          .startMinute = minute, .minutes = spell.minutes, .kind = kind, .intensity = Intensities[kind]};
       minute += spell.minutes;
     }
     player.Tell(packets::Weather(timeline));

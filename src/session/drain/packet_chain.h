@@ -50,7 +50,7 @@ enum class PacketObserver {
   WorldActions,
   MotionPresentation,
   OwnTeleport,
-Watcher,  // free for whoever looks on from outside the client
+  Watcher,  // free for whoever looks on from outside the client
   Count,
 };
 

@@ -20,7 +20,8 @@ inline Task<bool> CastSkill(GameSession& session, std::int32_t skillId, bool con
   return session.SendWorld(InventorySkillRequests::Cast(skillId, control, /*shift=*/false));
 }
 
-inline Task<bool> CastSkillAtGround(GameSession& session, std::int32_t skillId, WorldPosition point, bool control, bool shift) {
+inline Task<bool> CastSkillAtGround(GameSession& session, std::int32_t skillId, WorldPosition point, bool control,
+                                    bool shift) {
   return session.SendWorld(InventorySkillRequests::GroundSkill(point, skillId, control, shift));
 }
 

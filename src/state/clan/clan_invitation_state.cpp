@@ -13,7 +13,8 @@ void MainClanInvitationState::Offer(Snapshot<MainClanInvitation> invitation) {
 
 MainClanInvitationState::Answer MainClanInvitationState::Begin(const Snapshot<MainClanInvitation>& expected,
                                                                bool accepted, double now) {
-  if (!CanAnswer(expected)) throw InvalidOperationError(L::T("Приглашение уже изменилось. Проверь текущее приглашение."));
+  if (!CanAnswer(expected))
+    throw InvalidOperationError(L::T("Приглашение уже изменилось. Проверь текущее приглашение."));
   RequireArgument(std::isfinite(now), "now");
   started = now;
   sending = true;

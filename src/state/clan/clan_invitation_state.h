@@ -29,7 +29,9 @@ class MainClanInvitationState {
 
   // Replaces any prompt, and any answer in progress.
   void Offer(Snapshot<MainClanInvitation> invitation);
-  bool CanAnswer(const Snapshot<MainClanInvitation>& expected) const { return expected && expected == prompt && !sending; }
+  bool CanAnswer(const Snapshot<MainClanInvitation>& expected) const {
+    return expected && expected == prompt && !sending;
+  }
   // InvalidOperationError, fit for the player, unless CanAnswer.
   Answer Begin(const Snapshot<MainClanInvitation>& expected, bool accepted, double now);
   // Both are false for a void ticket. After a failure the prompt stays for another try.

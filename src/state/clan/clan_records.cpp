@@ -11,7 +11,8 @@ bool SocialFlag(std::int32_t value) { return CheckedFlag(value, "Invalid social 
 
 MainClanMember MainClanMember::Read(WireReader& reader) {
   MainClanMember member{reader.S(SocialTextLimit), reader.D(), reader.D(), reader.D(), reader.D(), reader.D()};
-  Require(!IsBlank(member.name) && member.objectId >= 0 && Between(member.level, 0, MaximumLevel), "Invalid clan member");
+  Require(!IsBlank(member.name) && member.objectId >= 0 && Between(member.level, 0, MaximumLevel),
+          "Invalid clan member");
   return member;
 }
 
@@ -25,7 +26,8 @@ void MainClanOverview::ReadReserved(WireReader& reader) {
 }
 
 MainClanOverview MainClanOverview::Read(WireReader& reader, std::int32_t id, std::int32_t serverId) {
-  MainClanOverview clan{.id = id, .serverId = serverId, .crestId = reader.D(), .level = reader.D(), .castleId = reader.D()};
+  MainClanOverview clan{
+      .id = id, .serverId = serverId, .crestId = reader.D(), .level = reader.D(), .castleId = reader.D()};
   ReadReserved(reader);
   clan.clanHallId = reader.D();
   ReadReserved(reader);

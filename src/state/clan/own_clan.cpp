@@ -105,7 +105,8 @@ void OwnClan::UpdateMembers(std::string_view name, const MainClanMember* replace
   ClanUnitMap next;
   for (const auto& [unitType, unit] : *units) {
     std::vector<MainClanMember> members = *unit->members;
-    const auto found = std::ranges::find_if(members, [&](const auto& member) { return EqualsNoCase(member.name, name); });
+    const auto found =
+        std::ranges::find_if(members, [&](const auto& member) { return EqualsNoCase(member.name, name); });
     if (found == members.end()) {
       if (replacement && unitType == type) members.push_back(*replacement);
     } else if (replacement && (unitType == type || unitType == MainClan::MainUnit)) {
@@ -159,7 +160,10 @@ void OwnClan::Publish(ClanUnitMap next) {
 }
 
 bool OwnClan::OwnPledge(std::int32_t serverId, std::int32_t id) const {
-  const std::int32_t known = clan ? clan->serverId : overview ? overview->serverId : identity ? identity->serverId : serverId;
+  const std::int32_t known = clan       ? clan->serverId
+                             : overview ? overview->serverId
+                             : identity ? identity->serverId
+                                        : serverId;
   return id == clanId && serverId == known;
 }
 

@@ -7,8 +7,8 @@
 
 namespace orvessa {
 
-using ClanUnitMap = OrderedMap<std::int32_t, Snapshot<MainClan>>;      // by type
-using PledgeInfoMap = OrderedMap<std::int64_t, MainPledgeInfo>;  // by key, the oldest first
+using ClanUnitMap = OrderedMap<std::int32_t, Snapshot<MainClan>>;  // by type
+using PledgeInfoMap = OrderedMap<std::int64_t, MainPledgeInfo>;    // by key, the oldest first
 
 // The clan side of MainSocialState: the player's clan, and the clans that were looked up. Readers stand behind the
 // opcode. After a DataError nothing has changed.

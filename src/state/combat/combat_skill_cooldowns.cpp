@@ -10,7 +10,8 @@ void CombatSkillCooldowns::Observe(const ServerSkillUse& use, int localPlayerId,
   if (!std::isfinite(now)) throw RangeError("That is no time", "now");
   if (use.casterId != localPlayerId || use.reuseMilliseconds == 0) return;
   const int key = Key(use.skillId, use.reuseGroup);
-  if (deadlines.size() >= MaximumGroups) std::erase_if(deadlines, [now](const auto& entry) { return entry.second.at <= now; });
+  if (deadlines.size() >= MaximumGroups)
+    std::erase_if(deadlines, [now](const auto& entry) { return entry.second.at <= now; });
   if (deadlines.size() >= MaximumGroups && !deadlines.contains(key))
     deadlines.erase(std::ranges::min_element(deadlines, {}, [](const auto& entry) { return entry.second.at; }));
   const double length = use.reuseMilliseconds / 1000.0;
@@ -18,7 +19,8 @@ void CombatSkillCooldowns::Observe(const ServerSkillUse& use, int localPlayerId,
   if (Deadline& known = deadlines.try_emplace(key, next).first->second; next.at > known.at) known = next;
 }
 
-std::optional<CombatSkillCooldowns::Reuse> CombatSkillCooldowns::Progress(int skillId, int reuseGroup, double now) const {
+std::optional<CombatSkillCooldowns::Reuse> CombatSkillCooldowns::Progress(int skillId, int reuseGroup,
+                                                                          double now) const {
   const auto found = deadlines.find(Key(skillId, reuseGroup));
   if (found == deadlines.end() || found->second.at <= now) return std::nullopt;
   return Reuse{found->second.at - now, found->second.length};

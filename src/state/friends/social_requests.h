@@ -21,7 +21,9 @@ struct MainSocialRequests {
   static Bytes InviteFriend(std::string_view name) {
     return BeginRequest(SocialRequest::InviteFriend).S(CheckedPlayerName(name)).Bytes();
   }
-  static Bytes AnswerFriend(bool accepted) { return BeginRequest(SocialRequest::AnswerFriend).C(0).D(accepted).Bytes(); }
+  static Bytes AnswerFriend(bool accepted) {
+    return BeginRequest(SocialRequest::AnswerFriend).C(0).D(accepted).Bytes();
+  }
   static Bytes Friends() { return BeginRequest(SocialRequest::Friends).Bytes(); }
   static Bytes RemoveFriend(std::string_view name) {
     return BeginRequest(SocialRequest::RemoveFriend).S(CheckedPlayerName(name)).Bytes();

@@ -50,7 +50,9 @@ void OverheadChatState::Receive(const MainChatMessage& message, double now, doub
 
 // Never the player's own.
 void OverheadChatState::DropSoonest() {
-  const auto end = [this](const auto& entry) { return entry.first == world.PlayerId() ? INFINITY : entry.second.expires; };
+  const auto end = [this](const auto& entry) {
+    return entry.first == world.PlayerId() ? INFINITY : entry.second.expires;
+  };
   entries.Remove(std::int32_t(std::ranges::min_element(entries, {}, end)->first));
 }
 

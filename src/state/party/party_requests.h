@@ -24,7 +24,9 @@ struct MainPartyRequests {
   }
   static Bytes Answer(bool accepted) { return BeginRequest(PartyRequest::Answer).D(accepted).Bytes(); }
   static Bytes Leave() { return BeginRequest(PartyRequest::Leave).Bytes(); }
-  static Bytes Kick(std::string_view name) { return BeginRequest(PartyRequest::Kick).S(CheckedPlayerName(name)).Bytes(); }
+  static Bytes Kick(std::string_view name) {
+    return BeginRequest(PartyRequest::Kick).S(CheckedPlayerName(name)).Bytes();
+  }
   static Bytes Leader(std::string_view name) {
     return BeginRequest(PartyRequest::Leader).S(CheckedPlayerName(name)).Bytes();
   }

@@ -11,7 +11,8 @@ Sprite ActionIcons::Find(int actionId) {
   const ActionEntry* entry = MobileActionCatalog::Find(actionId);
   const ActionPage* page = entry ? MobileActionCatalog::PageOf(*entry) : nullptr;
   if (!page) return {};
-  return SpriteOfResource(page->resource, page->width, page->height, {float(entry->x), float(entry->y), float(entry->width), float(entry->height)});
+  return SpriteOfResource(page->resource, page->width, page->height,
+                          {float(entry->x), float(entry->y), float(entry->width), float(entry->height)});
 }
 
 bool ActionIcons::Configure(const Ref<ui::Image>& image, int actionId) {

@@ -83,7 +83,8 @@ struct Numbers {
     const auto shard = ReadTableOrEmpty<Shard>(ShardName("Mobile/Icons/", key.Kind(), key.id / IdsPerShard));
     for (const Entry& entry : shard.entries) {
       sprites[{entry.id, key.skill, entry.level, entry.sublevel}] = entry.sprite;
-      if (key.skill && ofAllLevels.try_emplace(entry.id, entry.sprite).first->second != entry.sprite) ofAllLevels[entry.id] = -1;
+      if (key.skill && ofAllLevels.try_emplace(entry.id, entry.sprite).first->second != entry.sprite)
+        ofAllLevels[entry.id] = -1;
     }
   }
 

@@ -10,7 +10,8 @@
 
 namespace orvessa {
 
-DeliveredIcons::DeliveredIcons() : cacheCleared(MobileIconTextureCache::Cleared().Subscribe([this] { stale = Sprites() > 0; })) {}
+DeliveredIcons::DeliveredIcons()
+    : cacheCleared(MobileIconTextureCache::Cleared().Subscribe([this] { stale = Sprites() > 0; })) {}
 
 bool DeliveredIcons::Follow() {
   if (auto current = MobileDisplayOverlay::Current(); current != owner || stale) {
@@ -50,9 +51,11 @@ Task<> DeliveredIcons::Load(std::string reference, std::shared_ptr<Icon> icon) {
     if (!binding) throw DataError(L::T("Иконка отсутствует в выбранной версии: ") + reference);
     auto lease = co_await MobileIconTextureCache::Acquire(owner, binding->atlas, binding->pageIndex, token);
     token.ThrowIfCancelled();
-    if (std::ssize(icons) > MaximumSprites && Sprites() >= MaximumSprites) throw InvalidOperationError("Icon sprite cache limit reached");
+    if (std::ssize(icons) > MaximumSprites && Sprites() >= MaximumSprites)
+      throw InvalidOperationError("Icon sprite cache limit reached");
     const UIAtlasSprite& place = *binding->sprite;
-    icon->sprite = SpriteFromTop(lease.texture, {float(place.x), float(place.y), float(place.width), float(place.height)});
+    icon->sprite =
+        SpriteFromTop(lease.texture, {float(place.x), float(place.y), float(place.width), float(place.height)});
     icon->lease = std::move(lease);
     icon->failed = false;
   } catch (const MobileIconTextureCache::BusyException&) {
@@ -85,7 +88,8 @@ void DeliveredIcons::Release() {
 }
 
 int DeliveredIcons::Sprites() const {
-  return static_cast<int>(std::ranges::count_if(icons, [](const auto& icon) { return bool(icon.second->lease.claim); }));
+  return static_cast<int>(
+      std::ranges::count_if(icons, [](const auto& icon) { return bool(icon.second->lease.claim); }));
 }
 
 int DeliveredIcons::Failed() const {

@@ -15,7 +15,8 @@ constexpr int MaxPageSprites = 64, MaxPagePending = 16, MaxReferenceUnits = 160;
 
 }  // namespace
 
-MobileIconAtlas::MobileIconAtlas() : delivered(std::make_unique<DeliveredIcons>()), handle(std::make_shared<MobileIconAtlas*>(this)) {}
+MobileIconAtlas::MobileIconAtlas()
+    : delivered(std::make_unique<DeliveredIcons>()), handle(std::make_shared<MobileIconAtlas*>(this)) {}
 
 MobileIconAtlas::~MobileIconAtlas() { Dispose(); }
 
@@ -29,7 +30,9 @@ void MobileIconAtlas::ConfigureToolkitImageOrNothing(const Ref<ui::Image>& image
 
 bool MobileIconAtlas::ConfigureHtmlImage(const Ref<ui::Image>& image, std::string_view reference) {
   using namespace std::string_view_literals;
-  if (reference.empty() || Length16(reference) > MaxReferenceUnits || reference.find_first_of("/\\:\0"sv) != reference.npos) return false;
+  if (reference.empty() || Length16(reference) > MaxReferenceUnits ||
+      reference.find_first_of("/\\:\0"sv) != reference.npos)
+    return false;
   ToolkitImageBinding::Bind(image, {.atlas = handle, .reference = std::string(reference)});
   return image->HasPicture();
 }

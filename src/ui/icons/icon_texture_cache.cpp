@@ -144,7 +144,11 @@ class Pages final : public MainTasks {
   Owned<Texture> Upload(const Cache::Page& page, ByteSpan payload, std::string_view snapshotId) try {
     quietFrame = MainThread::Frame();
     const auto stage = StallStageLog::Begin("ui.icons.upload", "sync", Concat("bytes=", page.bytes));
-    return Texture::Create({.name = Concat(snapshotId, "/shared-icons/", page.key), .format = page.format, .width = page.width, .height = page.height}, payload);
+    return Texture::Create({.name = Concat(snapshotId, "/shared-icons/", page.key),
+                            .format = page.format,
+                            .width = page.width,
+                            .height = page.height},
+                           payload);
   } catch (const NotSupportedError&) {
     throw NotSupportedError("UI page texture format unsupported on this device", std::current_exception());
   }
@@ -167,11 +171,18 @@ Pages& ThePages() {
 
 Cache::BusyException::BusyException() : InvalidOperationError(L::T("Ожидается свободное место в кеше иконок")) {}
 
-Task<Cache::Lease> Cache::Acquire(const Provider& provider, Snapshot<UIAtlasSelection> atlas, int pageIndex, CancelToken token) {
+Task<Cache::Lease> Cache::Acquire(const Provider& provider, Snapshot<UIAtlasSelection> atlas, int pageIndex,
+                                  CancelToken token) {
   const UIAtlasPage& page = atlas->Page(pageIndex);
-  const auto read = [icons = provider->Icons(), atlas, pageIndex](CancelToken load) { return icons->ReadPage(atlas, pageIndex, std::move(load)); };
-  return AcquirePrepared(provider, {.key = page.astcMips[0].blob.sha256, .width = page.width, .height = page.height,
-                          .bytes = UIDeliveryData::PayloadBytes(page.width, page.height)}, read, std::move(token));
+  const auto read = [icons = provider->Icons(), atlas, pageIndex](CancelToken load) {
+    return icons->ReadPage(atlas, pageIndex, std::move(load));
+  };
+  return AcquirePrepared(provider,
+                         {.key = page.astcMips[0].blob.sha256,
+                          .width = page.width,
+                          .height = page.height,
+                          .bytes = UIDeliveryData::PayloadBytes(page.width, page.height)},
+                         read, std::move(token));
 }
 
 Task<Cache::Lease> Cache::AcquirePrepared(Provider provider, Page page, PayloadReader read, CancelToken token) {

@@ -43,8 +43,8 @@ class MobileIconTextureCache {
   };
 
   // The token ends this wait; the load goes on while somebody else wants the page.
-  static Task<Lease> Acquire(const std::shared_ptr<MobileDisplayDataProvider>& provider, Snapshot<UIAtlasSelection> atlas,
-                             int pageIndex, CancelToken token);
+  static Task<Lease> Acquire(const std::shared_ptr<MobileDisplayDataProvider>& provider,
+                             Snapshot<UIAtlasSelection> atlas, int pageIndex, CancelToken token);
   static Task<Lease> AcquirePrepared(std::shared_ptr<MobileDisplayDataProvider> provider, Page page, PayloadReader read,
                                      CancelToken token);
 

@@ -35,7 +35,9 @@ Handle ToolkitImageBinding::Create(const Ref<ui::Image>& image) {
   binding->placeholder = image->Add<Label>("…");
   binding->placeholder->SetPickable(false);
   binding->placeholder->AddClass("icon-loading");
-  binding->placeholder->Set(style::Position, Position::Absolute).Set(style::Inset, 0).Set(style::TextAlign, TextAlign::MiddleCenter);
+  binding->placeholder->Set(style::Position, Position::Absolute)
+      .Set(style::Inset, 0)
+      .Set(style::TextAlign, TextAlign::MiddleCenter);
 
   const auto refresh = [watched = std::weak_ptr(binding)] {
     if (const Handle alive = watched.lock()) alive->Refresh();
@@ -43,14 +45,16 @@ Handle ToolkitImageBinding::Create(const Ref<ui::Image>& image) {
   binding->poll = image->Every(PollSeconds, refresh, PollSeconds);
   binding->attached = image->Listen<Attached>(refresh);
   // New content or another language takes the pages away from under an image that nobody builds anew.
-  binding->cacheCleared = MobileIconTextureCache::Cleared().Subscribe([poll = binding->poll]() mutable { poll.Restart(); });
+  binding->cacheCleared =
+      MobileIconTextureCache::Cleared().Subscribe([poll = binding->poll]() mutable { poll.Restart(); });
   return binding;
 }
 
 void ToolkitImageBinding::Refresh() {
   const auto atlas = wish.atlas.lock();
   if (!atlas) return poll.Pause();
-  image->SetSprite(wish.reference.empty() ? (*atlas)->ToolkitSprite(wish.key) : (*atlas)->ToolkitHtmlSprite(wish.reference));
+  image->SetSprite(wish.reference.empty() ? (*atlas)->ToolkitSprite(wish.key)
+                                          : (*atlas)->ToolkitHtmlSprite(wish.reference));
   const bool shown = image->HasPicture();
   placeholder->Show(!shown && !wish.collapse);
   if (wish.collapse) image->Show(shown);

@@ -40,7 +40,8 @@ void RadialIcon::PaintContent(PaintContext& context) {
   if (!drawn.texture || radius < 1) return;
   const auto vertex = [&](Vec2 offset, float alpha) {
     const Vec2 share(0.5f + offset.x / 2, 0.5f - offset.y / 2);
-    return DrawVertex{context.content.Center() + offset * radius, drawn.uv.Position() + share * drawn.uv.Size(), Pack(Color{1, 1, 1, alpha})};
+    return DrawVertex{context.content.Center() + offset * radius, drawn.uv.Position() + share * drawn.uv.Size(),
+                      Pack(Color{1, 1, 1, alpha})};
   };
   std::vector<DrawVertex> vertices(1 + 2 * Segments, vertex({0, 0}, centerAlpha));
   std::vector<std::uint32_t> indices;
@@ -50,7 +51,8 @@ void RadialIcon::PaintContent(PaintContext& context) {
     const std::uint32_t inner = 1 + at, next = 1 + (at + 1) % Segments;
     vertices[inner] = vertex(direction * InnerShare, centerAlpha);
     vertices[inner + Segments] = vertex(direction, rimAlpha);
-    indices.insert(indices.end(), {0, inner, next, inner, inner + Segments, next + Segments, inner, next + Segments, next});
+    indices.insert(indices.end(),
+                   {0, inner, next, inner, inner + Segments, next + Segments, inner, next + Segments, next});
   }
   context.painter.Triangles(vertices, indices, drawn.texture);
 }

@@ -14,7 +14,8 @@ struct CharacterStatView {
   static std::string Number(std::optional<std::int64_t> value);
   static std::string Decimal(std::optional<double> value);
   // Fills a meter of the toolkit.
-  static void Resource(const Ref<Element>& meter, std::string_view name, std::optional<double> value, std::optional<double> maximum);
+  static void Resource(const Ref<Element>& meter, std::string_view name, std::optional<double> value,
+                       std::optional<double> maximum);
 };
 
 }  // namespace orvessa

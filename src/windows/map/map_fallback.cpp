@@ -25,7 +25,8 @@ bool MapFallback::DrawPreview(gui::Gui& gui, const Rect& rect) {
   constexpr float RoomForButton = 90;
   DrawMap(gui, rect);
   const bool tapped = gui.Tap(rect).has_value();
-  return (rect.width > RoomForButton && Theme::IconButton({rect.MaxX() - 27, rect.MaxY() - 27, 25, 25}, "plus", true)) ||
+  return (rect.width > RoomForButton &&
+          Theme::IconButton({rect.MaxX() - 27, rect.MaxY() - 27, 25, 25}, "plus", true)) ||
          tapped;
 }
 
@@ -41,7 +42,8 @@ void MapFallback::DrawMap(gui::Gui& gui, const Rect& rect) {
   ForEachMapMark(map, project, [&](const MapMark& mark) {
     const Vec2 at = inner.Position() + mark.point;
     if (mark.kind == MapMarkerKind::Party) return Theme::Fill(Around(at, 5), PartyColor);
-    if (mark.kind != MapMarkerKind::Objective) Theme::Fill(Around(at, 4), mark.kind == MapMarkerKind::Npc ? Gold : OtherColor);
+    if (mark.kind != MapMarkerKind::Objective)
+      Theme::Fill(Around(at, 4), mark.kind == MapMarkerKind::Npc ? Gold : OtherColor);
   });
   if (const std::optional<Vec2> own = project(MapPointOf(lens.Player())); own && !map.Player()->dead) {
     const auto turned = gui.Turn(inner.Position() + *own, map.ArrowAngle());
@@ -56,7 +58,8 @@ void MapFallback::DrawFullAtlas(gui::Gui& gui, const Rect& rect) {
   map.ResizeAtlas(rect.width, rect.height);
   {
     const auto clipped = gui.Clip(rect);
-    if (map.Overview()) gui.Picture({0, 0, rect.width, rect.height}, PictureInSight(map.Overview(), map.AtlasViewport()));
+    if (map.Overview())
+      gui.Picture({0, 0, rect.width, rect.height}, PictureInSight(map.Overview(), map.AtlasViewport()));
     DrawPeople();
   }
   const std::optional<Vec2> tap = gui.Tap(rect);
@@ -65,7 +68,8 @@ void MapFallback::DrawFullAtlas(gui::Gui& gui, const Rect& rect) {
     map.StopAtlasMovement();
   else if (tap)
     map.SelectAtlasPoint({tap->x, tap->y});
-  Theme::Text({rect.x + (walking ? 116 : 8), rect.MaxY() - 40, std::max(40.0f, rect.width - 124), 32}, map.AtlasStatus(), true);
+  Theme::Text({rect.x + (walking ? 116 : 8), rect.MaxY() - 40, std::max(40.0f, rect.width - 124), 32},
+              map.AtlasStatus(), true);
 }
 
 void MapFallback::DrawPeople() {

@@ -17,7 +17,8 @@ void MapMarkerLayer::Marker::CenterOn(Vec2 center, float size) {
   element->Set(style::Translate, {point.x - size / 2, point.y - size / 2});
 }
 
-MapMarkerLayer::MapMarkerLayer(float playerArrowSize) : arrowSize(playerArrowSize), arrow{Add<MapPlayerArrow>(arrowSize)} {
+MapMarkerLayer::MapMarkerLayer(float playerArrowSize)
+    : arrowSize(playerArrowSize), arrow{Add<MapPlayerArrow>(arrowSize)} {
   AddClass("map-markers");
   SetPickable(false);
   arrow.element->Show(false);

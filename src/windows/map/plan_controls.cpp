@@ -49,13 +49,15 @@ void PlanControls::AddSection(std::string_view heading, bool towns) {
   for (const WorldMapDefinition& plan : map.Catalog()->maps) {
     if (plan.IsTown() == towns) plans.emplace_back(plan.Title(), &plan);
   }
-  std::ranges::stable_sort(plans, [](const auto& a, const auto& b) { return Culture::Current().Compare(a.first, b.first) < 0; });
+  std::ranges::stable_sort(
+      plans, [](const auto& a, const auto& b) { return Culture::Current().Compare(a.first, b.first) < 0; });
   for (const auto& [title, plan] : plans) {
     const auto open = [this, plan] {
       list->Show(false);
       map.OpenLocalPlan(*plan);
     };
-    ToolkitUI::HudButton(entries, title, open, {.name = Concat(EntryPrefix, plan->id), .classes = "world-map-plan-item"});
+    ToolkitUI::HudButton(entries, title, open,
+                         {.name = Concat(EntryPrefix, plan->id), .classes = "world-map-plan-item"});
   }
 }
 

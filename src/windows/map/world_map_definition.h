@@ -47,7 +47,7 @@ struct WorldMapDefinition {
 
   std::string id, title, kind;
   std::string englishTitle{};  // may be empty
-  std::string resource;  // its last segment names the image
+  std::string resource;        // its last segment names the image
   int width = 0, height = 0;
   double originX = 0, originY = 0;  // of the upper left pixel
   double scaleX = 0, scaleY = 0;    // pixels in a server unit

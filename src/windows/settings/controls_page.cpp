@@ -50,7 +50,8 @@ void AddTurningRows(SettingsContext& context, ToolkitUI::Parent page) {
                    .current = [] { return int(Controls::cameraMode()); },
                    .changed = [](int index) { Controls::cameraMode.Set(CameraControlMode(index)); }});
   if (Controls::cameraMode() == CameraControlMode::Smooth) {
-    SettingsNote(page, L::T("Палец работает как джойстик: чем дальше от точки касания, тем быстрее поворот. Удержание продолжает вращение."));
+    SettingsNote(page, L::T("Палец работает как джойстик: чем дальше от точки касания, тем быстрее поворот. Удержание "
+                            "продолжает вращение."));
     StoredSlider(page, L::T("Скорость вращения камеры"), "settings-camera-sensitivity", Controls::cameraSensitivity);
     StoredToggle(page, L::T("Показывать джойстик камеры при вращении"), "settings-show-camera-stick",
                  Controls::showCameraStick);
@@ -59,7 +60,8 @@ void AddTurningRows(SettingsContext& context, ToolkitUI::Parent page) {
   const auto DegreesPerCentimetre = [degrees = context.camera.FastDegreesPerCentimetre](float sensitivity) {
     return Concat(TruncateTo<int>(RoundEven(degrees(sensitivity))), L::T("° на 1 см"));
   };
-  SettingsNote(page, L::T("Камера поворачивается вслед за пальцем и останавливается вместе с ним. Начать можно в любом свободном месте экрана."));
+  SettingsNote(page, L::T("Камера поворачивается вслед за пальцем и останавливается вместе с ним. Начать можно в любом "
+                          "свободном месте экрана."));
   StoredSlider(page, L::T("Резкость поворота"), "settings-camera-fast-sensitivity", Controls::cameraFastSensitivity,
                DegreesPerCentimetre);
 }
@@ -71,8 +73,8 @@ void AddCameraRows(SettingsContext& context, ToolkitUI::Parent page) {
                Controls::cameraFollowRun);
   StoredSlider(page, L::T("Скорость выравнивания камеры"), "settings-camera-follow-speed", Controls::cameraFollowSpeed);
   StoredToggle(page, L::T("Скрывать листву перед камерой"), "settings-hide-canopies", Controls::hideCanopies);
-  SettingsSlider(page,
-                 {L::T("Приближение"), "settings-camera-zoom", 0, 1, context.camera.Zoom, Percent, context.camera.SetZoom});
+  SettingsSlider(
+      page, {L::T("Приближение"), "settings-camera-zoom", 0, 1, context.camera.Zoom, Percent, context.camera.SetZoom});
   SettingsAction(context.toolkit, page, L::T("Сбросить положение камеры"), context.camera.ResetCamera,
                  {.name = "settings-camera-reset"});
 }

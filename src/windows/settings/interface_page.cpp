@@ -37,7 +37,8 @@ void AddStatusStripRows(ToolkitUI::Parent page) {
   StoredToggle(page, L::T("Показывать заряд батареи"), "settings-show-battery", Interface::showBattery,
                L::T("Нажатие на батарею показывает, на сколько хватит заряда."));
   StoredToggle(page, L::T("Показывать перегрев"), "settings-show-heat", Interface::showHeat,
-               L::T("Красный огонь у батареи, пока телефон горячий; нажатие объясняет, что снижено. Защита от перегрева работает и без значка."));
+               L::T("Красный огонь у батареи, пока телефон горячий; нажатие объясняет, что снижено. Защита от "
+                    "перегрева работает и без значка."));
   SettingsSelect(page, {L::T("Связь с сервером"),
                         "settings-show-connection",
                         {L::T("Скрыта"), L::T("Деления"), L::T("Миллисекунды"), L::T("Деления и миллисекунды")},
@@ -46,7 +47,8 @@ void AddStatusStripRows(ToolkitUI::Parent page) {
                           Interface::showPing.Set(index & 1);
                           Interface::showLatency.Set(index & 2);
                         },
-                        L::T("Деления — пять ступеней задержки до сервера, миллисекунды — точная задержка у края экрана после батареи.")});
+                        L::T("Деления — пять ступеней задержки до сервера, миллисекунды — точная задержка у края "
+                             "экрана после батареи.")});
 }
 
 }  // namespace
@@ -62,10 +64,14 @@ void BuildInterfaceSettings(SettingsContext& context, ToolkitUI::Parent page) {
   SettingsHeading(page, L::T("В мире"));
   BuildNameplateSettings(page);
   StoredToggle(page, L::T("Выпавшие предметы — моделями"), "settings-ground-item-models", Interface::groundItemModels,
-               L::T("Выпавшие вещи лежат на земле своей моделью, без значка над ними. Список того, что рядом, остаётся у быстрой панели. Без галочки — значок с названием."));
+               L::T("Выпавшие вещи лежат на земле своей моделью, без значка над ними. Список того, что рядом, остаётся "
+                    "у быстрой панели. Без галочки — значок с названием."));
 
   SettingsHeading(page, L::T("Расположение интерфейса"));
-  SettingsNote(page, L::T("Перетащите персонажа, чат, группу, карту и кнопки туда, где удобно. Расположение сохраняется на телефоне."));
+  SettingsNote(
+      page,
+      L::T(
+          "Перетащите персонажа, чат, группу, карту и кнопки туда, где удобно. Расположение сохраняется на телефоне."));
   SettingsAction(context.toolkit, page, L::T("Настроить расположение"), context.OpenHudEditor,
                  {.name = "settings-hud-layout", .enabled = bool(context.OpenHudEditor)});
 }

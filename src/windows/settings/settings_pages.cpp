@@ -42,7 +42,8 @@ void SettingsPages::Key(ViewKey& key) const {
   if (shown == Game && context.content.Revision) key.Add(context.content.Revision());
   if (shown == Voice && context.voice.View) {
     const VoiceSettingsView server = context.voice.View();
-    key.Add(VoiceChatPreferences::enabled(), server.ready, server.transmit, server.listen, server.radius, server.volume);
+    key.Add(VoiceChatPreferences::enabled(), server.ready, server.transmit, server.listen, server.radius,
+            server.volume);
   }
 }
 

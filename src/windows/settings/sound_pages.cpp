@@ -49,8 +49,12 @@ void BuildVoiceMicrophonePermission(SettingsContext& context, ToolkitUI::Parent 
   const auto enable = [&hooks] {
     if (hooks.EnableVoiceMicrophone) hooks.EnableVoiceMicrophone();
   };
-  context.toolkit.Button(row, L::T("Включить"), enable, {.name = "voice-microphone-enable", .classes = "settings-step"});
-  const Ref<Label> note = ToolkitUI::Text(page, L::T("Без микрофона вы слышите игроков, но не можете говорить. Если Android больше не показывает запрос, кнопка откроет настройки приложения."), "settings-note");
+  context.toolkit.Button(row, L::T("Включить"), enable,
+                         {.name = "voice-microphone-enable", .classes = "settings-step"});
+  const Ref<Label> note = ToolkitUI::Text(page,
+                                          L::T("Без микрофона вы слышите игроков, но не можете говорить. Если Android "
+                                               "больше не показывает запрос, кнопка откроет настройки приложения."),
+                                          "settings-note");
   KeepFresh(page, [row, note, &hooks] {
     const bool missing = hooks.VoiceMicrophoneMissing && hooks.VoiceMicrophoneMissing();
     row->Show(missing);
@@ -69,9 +73,11 @@ void AddTalkButtonRows(SettingsContext& context, ToolkitUI::Parent page) {
                          Voice::hold.Set(index == 0);
                          TellVoice(hooks);
                        }});
-  SettingsNote(page, Voice::hold() ? L::T("Нажмите микрофон на экране, говорите и отпустите кнопку.")
-                                   : L::T("Нажмите микрофон на экране один раз, чтобы говорить, и ещё раз, чтобы выключить."));
-  SettingsNote(page, L::T("При сворачивании игры и потере связи микрофон выключается. Для возобновления нажмите кнопку снова."));
+  SettingsNote(page, Voice::hold()
+                         ? L::T("Нажмите микрофон на экране, говорите и отпустите кнопку.")
+                         : L::T("Нажмите микрофон на экране один раз, чтобы говорить, и ещё раз, чтобы выключить."));
+  SettingsNote(
+      page, L::T("При сворачивании игры и потере связи микрофон выключается. Для возобновления нажмите кнопку снова."));
 }
 
 void AddRouteRows(const VoiceSettingsHooks& hooks, ToolkitUI::Parent box) {
@@ -87,7 +93,8 @@ void AddRouteRows(const VoiceSettingsHooks& hooks, ToolkitUI::Parent box) {
       Voice::SetRoutes(routes);
       TellVoice(hooks);
     };
-    sync.Add(SettingsToggle(box, {L::T(RouteTitles[i]), Concat("voice-route-", i), chosen(), sync.After(choose)}), chosen);
+    sync.Add(SettingsToggle(box, {L::T(RouteTitles[i]), Concat("voice-route-", i), chosen(), sync.After(choose)}),
+             chosen);
   }
   SettingsNote(box, L::T("Можно выбрать несколько каналов. Один канал должен оставаться включённым."));
 }
@@ -160,10 +167,11 @@ void BuildVoiceSettings(SettingsContext& context, ToolkitUI::Parent page) {
   page->SetName("voice-settings-content");
   SettingsHeading(page, L::T("Аудиочат"));
   AddVoiceStatus(context.voice, page);
-  SettingsToggle(page, {L::T("Включить аудиочат"), "voice-enabled", Voice::enabled(), [&hooks = context.voice](bool on) {
-                          Voice::enabled.Set(on);
-                          TellVoice(hooks);
-                        }});
+  SettingsToggle(page,
+                 {L::T("Включить аудиочат"), "voice-enabled", Voice::enabled(), [&hooks = context.voice](bool on) {
+                    Voice::enabled.Set(on);
+                    TellVoice(hooks);
+                  }});
   BuildVoiceMicrophonePermission(context, page);
   AddTalkButtonRows(context, page);
   StoredSlider(page, L::T("Громкость голосов на устройстве"), "voice-device-volume", Voice::volume);
@@ -173,7 +181,8 @@ void BuildVoiceSettings(SettingsContext& context, ToolkitUI::Parent page) {
 
 void BuildChatSoundSettings(SettingsContext& context, ToolkitUI::Parent page) {
   SettingsHeading(page, L::T("Сообщения в чате"));
-  SettingsNote(page, L::T("Сигнал, когда вам пишут. Свои сообщения не звучат, один чат звучит не чаще раза в полторы секунды. Зависит от переключателя «Все звуки» и общей громкости."));
+  SettingsNote(page, L::T("Сигнал, когда вам пишут. Свои сообщения не звучат, один чат звучит не чаще раза в полторы "
+                          "секунды. Зависит от переключателя «Все звуки» и общей громкости."));
   for (int kind = 0; kind < ChatSounds::KindCount; ++kind)
     AddChatSoundRows(context.toolkit, ToolkitUI::Box(page, "settings-chat-sound"), ChatSoundKind(kind));
   SettingsAction(context.toolkit, page, L::T("Восстановить звуки чата"), ChatSounds::RestoreDefaults,

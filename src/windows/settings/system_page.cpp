@@ -14,7 +14,7 @@ struct Named {
   const char *id, *name;
 };
 constexpr Named PerformanceScenarios[] = {
-    {"baseline", L::N("Обычная локация")},       {"arena_idle", L::N("Арена без боя")},
+    {"baseline", L::N("Обычная локация")},        {"arena_idle", L::N("Арена без боя")},
     {"arena_10v10", L::N("Арена: бой 10 на 10")}, {"streaming_loop", L::N("Переходы и возврат")},
     {"warm_device", L::N("После прогрева")},
 };
@@ -37,8 +37,8 @@ Ref<Label> Dim(ToolkitUI::Parent page, std::string_view text, std::string_view n
 }
 
 // Silent, unlike the rows: the click would be in the recording.
-void AddPlainDropDown(ToolkitUI::Parent page, std::string_view label, std::string_view name, std::span<const Named> list,
-                      int& chosen, std::function<void(const Named&)> picked = {}) {
+void AddPlainDropDown(ToolkitUI::Parent page, std::string_view label, std::string_view name,
+                      std::span<const Named> list, int& chosen, std::function<void(const Named&)> picked = {}) {
   std::vector<std::string> names;
   for (const Named& entry : list) names.push_back(L::T(entry.name));
   ToolkitUI::Text(page, label, "settings-row-title settings-select-title");
@@ -62,7 +62,11 @@ std::string RecentRuns(const IPerformanceReporting& report) {
 
 void BuildHtmlReport(SettingsContext& context, ToolkitUI::Parent page) {
   SettingsHeading(page, L::T("Отчёт производительности (HTML)"));
-  SettingsNote(page, L::T("Для мест, где проседает FPS: начните запись, закройте настройки и пройдите проблемный маршрут. Сверху будет индикатор с кнопкой «Стоп и отчёт». В отчёте: FPS и время кадра, CPU/GPU, подсистемы игры, рывки и их причины, аллокации, память, загрузки, нагрев и карта мест с худшим FPS. До 35 минут."));
+  SettingsNote(
+      page,
+      L::T("Для мест, где проседает FPS: начните запись, закройте настройки и пройдите проблемный маршрут. Сверху "
+           "будет индикатор с кнопкой «Стоп и отчёт». В отчёте: FPS и время кадра, CPU/GPU, подсистемы игры, рывки и "
+           "их причины, аллокации, память, загрузки, нагрев и карта мест с худшим FPS. До 35 минут."));
   if (!context.PerformanceReport) {
     Dim(page, L::T("Недоступно в этом окне."));
     return;
@@ -85,7 +89,8 @@ void BuildHtmlReport(SettingsContext& context, ToolkitUI::Parent page) {
   const auto start = add(L::T("Начать запись"), "report-start", [&report] { report.Start(); });
   const auto stop = add(L::T("Остановить и сохранить"), "report-stop", [&report] { report.Stop().Detach(); });
   const auto send = add(L::T("В «Загрузки»"), "report-export", [&report] { report.Export(); });
-  Dim(page, L::T("Отчёт сохраняется в папку игры; «В «Загрузки»» копирует его в Download/OVSandbox — откройте файл в браузере телефона или перешлите на компьютер."));
+  Dim(page, L::T("Отчёт сохраняется в папку игры; «В «Загрузки»» копирует его в Download/OVSandbox — откройте файл в "
+                 "браузере телефона или перешлите на компьютер."));
   const Ref<Label> runs = Dim(page, {}, "report-runs");
 
   KeepFresh(status, [=, &report, &failure = context.reportFailure] {
@@ -101,9 +106,10 @@ void BuildHtmlReport(SettingsContext& context, ToolkitUI::Parent page) {
 void AddRecordingRows(SettingsContext& context, ToolkitUI::Parent page) {
   ToolkitUI& toolkit = context.toolkit;
   SettingsHeading(page, L::T("Запись производительности"));
-  Dim(page, L::T("Только Development Build. До 35 минут на профиль. Запишите обычную игру и бой отдельными сценариями. Закройте настройки после начала записи; интерфейс диагностики тоже влияет на кадр."));
-  SettingsToggle(page, {L::T("Показывать оверлей метрик (4 Гц)"), "performance-overlay", GamePerformanceOverlay::Visible,
-                        [](bool on) { GamePerformanceOverlay::Visible = on; }});
+  Dim(page, L::T("Только Development Build. До 35 минут на профиль. Запишите обычную игру и бой отдельными сценариями. "
+                 "Закройте настройки после начала записи; интерфейс диагностики тоже влияет на кадр."));
+  SettingsToggle(page, {L::T("Показывать оверлей метрик (4 Гц)"), "performance-overlay",
+                        GamePerformanceOverlay::Visible, [](bool on) { GamePerformanceOverlay::Visible = on; }});
   AddPlainDropDown(page, L::T("Сценарий"), "performance-scenario", PerformanceScenarios, context.performanceScenario,
                    [](const Named& scenario) {
                      if (GamePerformance::IsRecording()) GamePerformance::SetScenario(scenario.id);
@@ -114,14 +120,15 @@ void AddRecordingRows(SettingsContext& context, ToolkitUI::Parent page) {
       toolkit, buttons, L::T("Начать запись"),
       [&scenario = context.performanceScenario] { GamePerformance::Start(PerformanceScenarios[scenario].id); },
       {.name = "performance-start"});
-  const auto stop =
-      SettingsAction(toolkit, buttons, L::T("Остановить и сохранить"), GamePerformance::Stop, {.name = "performance-stop"});
+  const auto stop = SettingsAction(toolkit, buttons, L::T("Остановить и сохранить"), GamePerformance::Stop,
+                                   {.name = "performance-stop"});
   const Ref<Label> path = Dim(page, {}, "performance-path");
   const auto copy = [&device = context.device] {
     if (device.screen) device.screen->Copy(GamePerformance::OutputDirectory());
   };
   SettingsAction(toolkit, page, L::T("Скопировать путь"), copy, {.name = "performance-copy-path"});
-  Dim(page, L::T("Файлы сохраняются на телефоне. Данные аккаунта, содержимое пакетов и уникальный ID устройства в отчёт не записываются. Файлы автоматически никуда не отправляются."));
+  Dim(page, L::T("Файлы сохраняются на телефоне. Данные аккаунта, содержимое пакетов и уникальный ID устройства в "
+                 "отчёт не записываются. Файлы автоматически никуда не отправляются."));
 
   KeepFresh(status, [=] {
     status->SetText(L::T(GamePerformance::Status()));
@@ -141,12 +148,19 @@ ToolkitUI::Press OnRecorder(std::function<void(PerformanceRecorder&)> action) {
 void AddRouteRows(SettingsContext& context, ToolkitUI::Parent page) {
   ToolkitUI& toolkit = context.toolkit;
   SettingsHeading(page, L::T("Маршрут: запись реального прохода"));
-  Dim(page, L::T("1. Начните профиль, затем запись маршрута. Отметьте A0 в городе после прогрева. 2. Пройдите поле → лес → границу чанков, отметьте телепорт до и после. 3. Вернитесь в ту же точку и ракурс, дождитесь завершения загрузок и 30 секунд, отметьте A1. Повторите для A2/A3. Между отметками закройте настройки."));
-  Dim(page, L::T("Сохраняются серверные координаты и камера раз в секунду, а также в момент отметки. Освещение только записывается: повторяйте время суток и погоду, не меняйте качество. Это capture-only: движение и сервер не управляются, воспроизведение не реализовано, verified=false до проверки реального прохода."));
+  Dim(page,
+      L::T("1. Начните профиль, затем запись маршрута. Отметьте A0 в городе после прогрева. 2. Пройдите поле → лес → "
+           "границу чанков, отметьте телепорт до и после. 3. Вернитесь в ту же точку и ракурс, дождитесь завершения "
+           "загрузок и 30 секунд, отметьте A1. Повторите для A2/A3. Между отметками закройте настройки."));
+  Dim(page,
+      L::T("Сохраняются серверные координаты и камера раз в секунду, а также в момент отметки. Освещение только "
+           "записывается: повторяйте время суток и погоду, не меняйте качество. Это capture-only: движение и сервер не "
+           "управляются, воспроизведение не реализовано, verified=false до проверки реального прохода."));
   const Ref<Label> status = Dim(page, {}, "benchmark-status");
   const Ref<Element> buttons = ToolkitUI::Box(page, "row wrap settings-actions");
-  const auto start = SettingsAction(toolkit, buttons, L::T("Записать маршрут"),
-                                    OnRecorder(&PerformanceRecorder::StartBenchmarkCapture), {.name = "benchmark-start"});
+  const auto start =
+      SettingsAction(toolkit, buttons, L::T("Записать маршрут"),
+                     OnRecorder(&PerformanceRecorder::StartBenchmarkCapture), {.name = "benchmark-start"});
   const auto stop =
       SettingsAction(toolkit, buttons, L::T("Завершить маршрут"),
                      OnRecorder([](PerformanceRecorder& recorder) { recorder.StopBenchmarkRecording("manual"); }),
@@ -188,17 +202,20 @@ void BuildContentSettings(SettingsContext& context, ToolkitUI::Parent page) {
   SettingsAction(toolkit, buttons, L::T("Полная проверка при следующем запуске"), host.ScheduleFullVerification,
                  {.name = "settings-content-verify", .enabled = !content->busy});
   if (!content->hasUpdate) return;
-  SettingsAction(toolkit, buttons,
-                 content->applyRequested ? L::T("Применение после перезапуска включено") : L::T("Применить после перезапуска"),
-                 host.ScheduleUpdate,
-                 {.name = "settings-content-apply", .enabled = !content->busy && !content->applyRequested});
+  SettingsAction(
+      toolkit, buttons,
+      content->applyRequested ? L::T("Применение после перезапуска включено") : L::T("Применить после перезапуска"),
+      host.ScheduleUpdate, {.name = "settings-content-apply", .enabled = !content->busy && !content->applyRequested});
 }
 
 void BuildPerformanceSettings(SettingsContext& context, ToolkitUI::Parent page) {
   SettingsHeading(page, L::T("Отчёты о сбоях"));
-  SettingsToggle(page, {L::T("Отправлять информацию о сбоях"), "settings-send-reports", CrashReports::Enabled(),
-                        CrashReports::SetEnabled,
-                        L::T("При ошибке загрузки, вылете или потере связи разработчику уходит сжатый отчёт: последние строки журнала, модель телефона, версия игры, имя персонажа и место в мире. Логин, пароль и переписка не отправляются.")});
+  SettingsToggle(
+      page,
+      {L::T("Отправлять информацию о сбоях"), "settings-send-reports", CrashReports::Enabled(),
+       CrashReports::SetEnabled,
+       L::T("При ошибке загрузки, вылете или потере связи разработчику уходит сжатый отчёт: последние строки журнала, "
+            "модель телефона, версия игры, имя персонажа и место в мире. Логин, пароль и переписка не отправляются.")});
   BuildHtmlReport(context, page);
   if (!GamePerformance::Compiled()) return;
   AddRecordingRows(context, page);

@@ -92,7 +92,8 @@ void GalleryCamera::Pinch() {
   const Touch *first = ActiveTouch(gestures.touches.first), *second = ActiveTouch(gestures.touches.second);
   if (!first || !second) return CancelPointerGestures();
   const float apart = glm::distance(first->position, second->position);
-  desiredDistance *= CameraZoomInput::ScaleForPixels(*gestures.pinchDistance - apart, PointerScale(), float(engine.frame.delta));
+  desiredDistance *=
+      CameraZoomInput::ScaleForPixels(*gestures.pinchDistance - apart, PointerScale(), float(engine.frame.delta));
   gestures.pinchDistance = apart;
 }
 
@@ -104,7 +105,8 @@ void GalleryCamera::ApplyGameplayDrag(int pointer, Vec2 position) {
   const Vec2 points = *pixels / PointerScale();
   gestures.stick = points / std::max(glm::length(points), PadRadius);
   const float seconds = float(engine.frame.delta), boost = gestures.acceleration.Sample(points, seconds);
-  const Vec2 turn = gestures.stick * ControlSettings::cameraSensitivity() * std::min(seconds, LongestStickFrame) * boost;
+  const Vec2 turn =
+      gestures.stick * ControlSettings::cameraSensitivity() * std::min(seconds, LongestStickFrame) * boost;
   yaw += turn.x * StickYawPerSecond;
   SetGameplayPitchDegrees(gameplayPitch - turn.y * StickPitchPerSecond);
 }
@@ -113,7 +115,8 @@ void GalleryCamera::ApplyGameplayDrag(int pointer, Vec2 position) {
 void GalleryCamera::ApplyFastDrag(int pointer, Vec2 position) {
   if (!gestures.drag.Free() && !gestures.drag.Move(pointer, position)) return;
   const Vec2 previous = std::exchange(gestures.fastPrevious, position).value_or(gestures.drag.Origin());
-  const Vec2 turn = (position - previous) / PointerScale() * ControlSettings::cameraFastSensitivity() * FastDegreesPerPoint;
+  const Vec2 turn =
+      (position - previous) / PointerScale() * ControlSettings::cameraFastSensitivity() * FastDegreesPerPoint;
   yaw += turn.x;
   SetGameplayPitchDegrees(gameplayPitch - turn.y * FastPitchShare);
 }
@@ -142,7 +145,8 @@ void GalleryCamera::ReadWheelAndPan() {
   const Input& input = engine.input;
   if (input.Wheel() != 0 && input.Touches().empty() && !IsOverInterface(input.Pointer()))
     desiredDistance *= std::exp(-input.Wheel() * (gameplayView ? GameplayWheelZoom : InspectionWheelZoom));
-  if (input.Pressed(Key::MouseRight) && allowPan && !IsOverInterface(input.Pointer())) gestures.panPointer = input.Pointer();
+  if (input.Pressed(Key::MouseRight) && allowPan && !IsOverInterface(input.Pointer()))
+    gestures.panPointer = input.Pointer();
   if (!input.Held(Key::MouseRight)) gestures.panPointer.reset();
   if (gestures.panPointer) Pan(input.Pointer() - *std::exchange(gestures.panPointer, input.Pointer()));
 }
@@ -151,15 +155,17 @@ void GalleryCamera::ReadWheelAndPan() {
 void GalleryCamera::Pan(Vec2 pixels) {
   const SceneObject& eye = view->Owner();
   const float metresPerPixel = 2 * view->HalfSizeAt(currentDistance).y / float(std::max(engine.device.facts.height, 1));
-  target->SetPosition(target->Position() - (Level(eye.Right()) * pixels.x + Level(eye.Up()) * pixels.y) * metresPerPixel);
+  target->SetPosition(target->Position() -
+                      (Level(eye.Right()) * pixels.x + Level(eye.Up()) * pixels.y) * metresPerPixel);
 }
 
 void GalleryCamera::OnGui() {
   if (!CameraStickVisible()) return;
   const auto disc = [&](Vec2 middle, float radius, Color color) {
     const Color before = std::exchange(engine.gui.tint, color);
-    engine.gui.Picture({middle.x - radius, float(engine.device.facts.height) - middle.y - radius, 2 * radius, 2 * radius},
-                       {}, {.radius = radius});
+    engine.gui.Picture(
+        {middle.x - radius, float(engine.device.facts.height) - middle.y - radius, 2 * radius, 2 * radius}, {},
+        {.radius = radius});
     engine.gui.tint = before;
   };
   const float radius = PadRadius * PointerScale();

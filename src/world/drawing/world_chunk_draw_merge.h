@@ -30,7 +30,8 @@ class WorldChunkDrawMerge : public Component {
   static bool Enabled();
   // Without an agent it does not wait. A merge that fails or is cancelled is undone; one whose root or meshes go
   // meanwhile gives no draws. Merged or not, what is below the root counts as standing still from now on.
-  static Task<Result> Apply(Ref<SceneObject> root, std::shared_ptr<gltf::DeferAgent> agent = {}, CancelToken token = {});
+  static Task<Result> Apply(Ref<SceneObject> root, std::shared_ptr<gltf::DeferAgent> agent = {},
+                            CancelToken token = {});
 
   // Later, and followed by detail culling.
   static void Defer(Ref<SceneObject> root, bool pack);

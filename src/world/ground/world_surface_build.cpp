@@ -1,5 +1,4 @@
 // How the ground of a streamed chunk is made from what is drawn of it.
-#include "world/obstruction/camera_obstruction_chunk.h"
 #include "engine/render/renderer.h"
 #include "engine/scene/scene_object.h"
 #include "import/pacing/world_import_budget.h"
@@ -12,6 +11,7 @@
 #include "world/ground/world_ground_probe_triangle.h"
 #include "world/ground/world_surface_chunk.h"
 #include "world/materials/world_water_materials.h"
+#include "world/obstruction/camera_obstruction_chunk.h"
 
 namespace orvessa {
 namespace {

@@ -130,7 +130,8 @@ class Inspection {
 
  private:
   static std::optional<PropertyId> TexturePropertyOf(const Shader& shader) {
-    for (const PropertyId& property : {gltf::names::BaseColorTexture.texture, shading::BaseMap, PropertyId("_MainTex")}) {
+    for (const PropertyId& property :
+         {gltf::names::BaseColorTexture.texture, shading::BaseMap, PropertyId("_MainTex")}) {
       if (shader.Declares(property)) return property;
     }
     return {};
@@ -162,8 +163,9 @@ void WorldMaterialDiagnostics::BeforeImport(std::string_view path) {
   const std::span<const std::string> keywords = engine.drawing.GlobalKeywords();
   Write("begin region=", region->key, " api=", engine.device.facts.graphicsApi,
         " quality=", int(GameGraphicsSettings::Preset()), " shaderQuery=", NameOf(shader),
-        " querySupported=", Told(shader && shader->IsSupported()), " queryIsNotActualMaterial=true globals=",
-        Join(keywords.first(std::min(keywords.size(), MostKeywords)), ","), " geometry=", path);
+        " querySupported=", Told(shader && shader->IsSupported()),
+        " queryIsNotActualMaterial=true globals=", Join(keywords.first(std::min(keywords.size(), MostKeywords)), ","),
+        " geometry=", path);
 }
 
 void WorldMaterialDiagnostics::AfterImport(std::string_view path, const gltf::Import& import) {

@@ -52,7 +52,8 @@ bool ConvertTerrain(Material& material, Shader& shader, Texture& detail) {
   if (material.Queue() >= CutOutQueue || !look.texture) return false;
   const gltf::names::TextureSlot& emissive = gltf::names::EmissiveTexture;
   Texture* glow = material.values.TextureOf(emissive.texture);
-  const Vec4 glowPlace = material.Vector(emissive.scaleAndOffset), glowColor = material.Vector(gltf::names::EmissiveFactor);
+  const Vec4 glowPlace = material.Vector(emissive.scaleAndOffset),
+             glowColor = material.Vector(gltf::names::EmissiveFactor);
 
   shading::Convert(material, shader);
   material.SetQueue(OpaqueQueue);

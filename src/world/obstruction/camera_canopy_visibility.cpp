@@ -69,7 +69,8 @@ void CameraCanopyVisibility::Collect(MeshRenderer& renderer, std::vector<Slot>& 
 void CameraCanopyVisibility::Register(Component& owner, std::span<const Slot> slots) {
   BoundsOfPoints all;
   for (const Slot& slot : slots) {
-    if (slot.renderer) all.Add(slot.localBounds.Under(owner.Owner().WorldToLocal() * slot.renderer->Owner().LocalToWorld()));
+    if (slot.renderer)
+      all.Add(slot.localBounds.Under(owner.Owner().WorldToLocal() * slot.renderer->Owner().LocalToWorld()));
   }
   if (!all.IsEmpty()) chunks.push_back({&owner, slots, all.Box()});
 }

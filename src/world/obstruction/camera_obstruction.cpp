@@ -90,7 +90,8 @@ WorldLineOfSight Scan(WorldLineOfSightQuery& query) {
       ++query.nextChunk;
       continue;
     }
-    if (const auto verdict = TestSight(chunk.surfaces[query.nextSurface], ray, reach, query.unsupported)) return *verdict;
+    if (const auto verdict = TestSight(chunk.surfaces[query.nextSurface], ray, reach, query.unsupported))
+      return *verdict;
     query.nextSurface = (query.nextSurface + 1) % chunk.surfaces.size();
     query.nextChunk += query.nextSurface == 0;
   }

@@ -30,7 +30,8 @@ void CameraObstructionChunk::Collect(MeshRenderer& renderer, Parts& result) {
   const std::size_t count = std::min(renderer.mesh->Parts().size(), renderer.materials.size());
   for (std::size_t part = 0; part < count; ++part) {
     const Material* material = renderer.materials[part].Get();
-    if (IsOpaque(material) && material != WorldMaterialFixes::Hidden() && !WorldWaterMaterials::IsSurface(material->name))
+    if (IsOpaque(material) && material != WorldMaterialFixes::Hidden() &&
+        !WorldWaterMaterials::IsSurface(material->name))
       submeshes.push_back(int(part));
   }
   if (!submeshes.empty()) result.surfaces.emplace_back(renderer, std::move(submeshes));

@@ -29,7 +29,9 @@ ObstructionSurface::ObstructionSurface(MeshRenderer& renderer, std::vector<int> 
 
 std::string ObstructionSurface::MeshName() const { return renderer && renderer->mesh ? renderer->mesh->name : "?"; }
 
-const MeshData* ObstructionSurface::Data() const { return renderer && renderer->mesh ? renderer->mesh->Data() : nullptr; }
+const MeshData* ObstructionSurface::Data() const {
+  return renderer && renderer->mesh ? renderer->mesh->Data() : nullptr;
+}
 
 bool ObstructionSurface::KnowsBox() const { return renderer && renderer->Owner().PoseRevision() == boxRevision; }
 
@@ -132,7 +134,8 @@ void ObstructionSurface::ForTrianglesNear(Vec3 from, Vec3 to, float radius, F vi
   ForCorners(*data, [&](std::uint32_t first, std::uint32_t second, std::uint32_t third) {
     const Vec3 &a = points[first], &b = points[second], &c = points[third];
     for (const int axis : {0, 2, 1}) {
-      if (std::max({a[axis], b[axis], c[axis]}) < low[axis] || std::min({a[axis], b[axis], c[axis]}) > high[axis]) return;
+      if (std::max({a[axis], b[axis], c[axis]}) < low[axis] || std::min({a[axis], b[axis], c[axis]}) > high[axis])
+        return;
     }
     visit(Triangle{MovePoint(place, a), MovePoint(place, b), MovePoint(place, c)});
   });

@@ -1,6 +1,5 @@
 #include "world/packs/pack_builder.h"
 
-#include "world/obstruction/camera_obstruction_chunk.h"
 #include "engine/render/detail_group.h"
 #include "engine/render/still_group.h"
 #include "engine/scene/scene_object.h"
@@ -13,6 +12,7 @@
 #include "world/drawing/world_chunk_draw_merge.h"
 #include "world/drawing/world_depth_priority.h"
 #include "world/drawing/world_detail_culling.h"
+#include "world/obstruction/camera_obstruction_chunk.h"
 #include "world/packs/pack_geometry.h"
 #include "world/packs/pack_loading_frame.h"
 
@@ -157,7 +157,8 @@ Task<> PackBuilder::BuildCell(const Pack::CellEntry* cell) {
 
 void PackBuilder::Place(const Pack::ObjectEntry& entry, SceneObject& anchor) const {
   const bool isLevel = entry.name == "environment";
-  SceneObject& object = SceneObject::Create(isLevel ? Concat(WorldDepthPriority::LevelPrefix, anchor.name) : entry.name, &anchor);
+  SceneObject& object =
+      SceneObject::Create(isLevel ? Concat(WorldDepthPriority::LevelPrefix, anchor.name) : entry.name, &anchor);
   object.SetLocal(entry.pose);
   MeshRenderer& whole = Show(object, entry.mesh);
   if (const std::optional<std::size_t> impostor = looks[entry.mesh].impostor) {

@@ -9,8 +9,10 @@ PreparedMesh FillRender(const RegionPackData& pack, const RegionPackData::MeshEn
                            {Attribute::Uv0, Number::F32, 2}},
                 .vertexCount = entry.vertexCount,
                 .indices = pack.Indices(entry)};
-  mesh.streams[0] = ToBytes(ByteSpan(pack.data).subspan(entry.vertexOffset, entry.vertexCount * RegionPackData::VertexStride));
-  for (const RegionPackData::SubmeshEntry& submesh : entry.submeshes) mesh.parts.push_back({submesh.start, submesh.count});
+  mesh.streams[0] =
+      ToBytes(ByteSpan(pack.data).subspan(entry.vertexOffset, entry.vertexCount * RegionPackData::VertexStride));
+  for (const RegionPackData::SubmeshEntry& submesh : entry.submeshes)
+    mesh.parts.push_back({submesh.start, submesh.count});
   mesh.Check();
   mesh.FitBounds();
   mesh.bounds = Bounds::Between(entry.min, entry.max);
@@ -20,7 +22,8 @@ PreparedMesh FillRender(const RegionPackData& pack, const RegionPackData::MeshEn
 GroundPart FillGround(const RegionPackData& pack, const RegionPackData::GroundEntry& part) {
   static_assert(sizeof(Vec3) == RegionPackData::GroundVertexStride);
   std::vector<Vec3> vertices(part.vertexCount);
-  std::memcpy(static_cast<void*>(vertices.data()), pack.data.data() + part.vertexOffset, vertices.size() * sizeof(Vec3));
+  std::memcpy(static_cast<void*>(vertices.data()), pack.data.data() + part.vertexOffset,
+              vertices.size() * sizeof(Vec3));
   std::vector<std::uint32_t> indices = pack.Indices(part);
   CompactGround(vertices, indices);
   return CollisionMesh::Build(vertices, indices);

@@ -69,7 +69,8 @@ RegionPackManifest RegionPackManifest::Parse(ByteSpan file, std::string_view reg
   } catch (const FormatError&) {
     throw DataError(BadManifest, std::current_exception());
   }
-  Demand(manifest.schemaVersion == ManifestSchema && manifest.regionPath == regionFolder && manifest.files, BadManifest);
+  Demand(manifest.schemaVersion == ManifestSchema && manifest.regionPath == regionFolder && manifest.files,
+         BadManifest);
   for (const RegionPackFile& entry : *manifest.files) {
     Demand(entry.path.starts_with(Concat(regionFolder, PackFolder)) && entry.bytes >= 1 &&
                entry.bytes <= RegionPackFile::MaximumRegionBytes && IsHash(entry.sha256),

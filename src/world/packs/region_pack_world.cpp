@@ -24,7 +24,8 @@ Task<std::optional<RegionPackManifest>> RegionPackWorld::TryReadManifest(std::st
                                                                          CancelToken token) {
   const std::string path = ManifestPath(regionFolder);
   if (root.empty() || regionFolder.empty() || !InfoOf(FilePath(root) / path)) co_return std::nullopt;
-  const Bytes file = co_await LocalAssetReader::Read(root, path, RegionPackManifest::MaximumManifestBytes, false, token);
+  const Bytes file =
+      co_await LocalAssetReader::Read(root, path, RegionPackManifest::MaximumManifestBytes, false, token);
   co_return RegionPackManifest::Parse(file, regionFolder);
 }
 
@@ -77,8 +78,9 @@ std::string RegionPackWorld::MemorySummary() {
   const Holdings& held = Stage::Current().holdings;
   return Concat("OVMemory allocated=", GamePerformance::HeapUsed() >> MebibyteShift,
                 "MB gfx=", (held.textureBytes + held.meshBytes + held.targetBytes) >> MebibyteShift,
-                "MB packs=", packs.size(), " meshes=", held.meshes, " arrays=", held.arrays, " textures=", held.textures,
-                " materials=", held.materials, " surfaces=", WorldSurfaceChunk::Active().size());
+                "MB packs=", packs.size(), " meshes=", held.meshes, " arrays=", held.arrays,
+                " textures=", held.textures, " materials=", held.materials,
+                " surfaces=", WorldSurfaceChunk::Active().size());
 }
 
 SceneObject* RegionPackWorld::TryCell(std::string_view id) const {

@@ -22,7 +22,8 @@ Mat3 Simulation(ColorVision vision) {
 }  // namespace
 
 Mat3 ColorVisionCorrection(ColorVision vision) {
-  const Mat3 shift = vision == ColorVision::Tritanopia ? Rows({1, 0, 0.7}, {0, 1, 0.7}, {0, 0, 0}) : Rows({0, 0, 0}, {0.7, 1, 0}, {0.7, 0, 1});
+  const Mat3 shift = vision == ColorVision::Tritanopia ? Rows({1, 0, 0.7}, {0, 1, 0.7}, {0, 0, 0})
+                                                       : Rows({0, 0, 0}, {0.7, 1, 0}, {0.7, 0, 1});
   return Mat3(1) + shift * (Mat3(1) - Simulation(vision));
 }
 

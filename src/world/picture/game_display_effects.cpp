@@ -83,7 +83,8 @@ void GameDisplayEffects::ApplyLighting() {
 void GameDisplayEffects::ApplyPicture() {
   const Settings::Picture& picture = Settings::Effective();
   Mat3 mixer = ColorVisionCorrection(Settings::EffectiveVision());
-  for (int column = 0; column < 3; ++column) mixer[column] = glm::clamp(mixer[column], -ChannelMixerLimit, ChannelMixerLimit);
+  for (int column = 0; column < 3; ++column)
+    mixer[column] = glm::clamp(mixer[column], -ChannelMixerLimit, ChannelMixerLimit);
   engine.drawing.picture = {.on = Settings::NeedsPostProcessing(),
                             .exposure = picture.exposure,
                             .contrast = picture.contrast,

@@ -56,7 +56,9 @@ void ResolutionSteps::MoveTo(int next) {
 }
 
 MobileRenderBudget::MobileRenderBudget(Engine& engine)
-    : engine(engine), backbuffer(engine.drawing), settingsChanged(Settings::Changed().Subscribe([this] { ApplyUserSettings(); })) {
+    : engine(engine),
+      backbuffer(engine.drawing),
+      settingsChanged(Settings::Changed().Subscribe([this] { ApplyUserSettings(); })) {
   engine.drawing.statistics.measuresGpu = true;
   ApplyUserSettings();
 }

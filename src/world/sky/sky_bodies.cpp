@@ -11,9 +11,9 @@
 namespace orvessa {
 namespace {
 
-const PropertyId BodiesId("_OVBodies"), StarId("_OVStar"), CompanionId("_OVCompanion"), CompanionDirId("_OVCompanionDir"),
-    GiantId("_OVGiant"), GiantAxisId("_OVGiantAxis"), GiantEquatorId("_OVGiantEquator"), MoonId("_OVIceMoon"),
-    MoonLightId("_OVIceMoonLight");
+const PropertyId BodiesId("_OVBodies"), StarId("_OVStar"), CompanionId("_OVCompanion"),
+    CompanionDirId("_OVCompanionDir"), GiantId("_OVGiant"), GiantAxisId("_OVGiantAxis"),
+    GiantEquatorId("_OVGiantEquator"), MoonId("_OVIceMoon"), MoonLightId("_OVIceMoonLight");
 
 constexpr float Pi = std::numbers::pi_v<float>;
 constexpr Vec3 Up{0, 1, 0};
@@ -48,7 +48,8 @@ struct Arc {
 
 Vec3 SkyBodies::SunAt(float minute, Vec3 heading, float winter) {
   minute = float(Repeat(minute, DayLength));
-  const float along = Pi * (minute < SunriseMinute ? 1 + minute / SunriseMinute : (minute - SunriseMinute) / DayMinutes);
+  const float along =
+      Pi * (minute < SunriseMinute ? 1 + minute / SunriseMinute : (minute - SunriseMinute) / DayMinutes);
   heading.y = 0;
   heading = glm::dot(heading, heading) < 0.0001f ? Vec3(0, 0, 1) : Unit(heading);
   const float tilt = glm::radians(PathTiltDegrees + WinterTiltDegrees * winter);
@@ -84,7 +85,8 @@ void SkyBodies::PlaceCompanion(Values& globals, Vec3 sun) const {
 
 void SkyBodies::PlaceGiant(Values& globals) {
   const std::int64_t pass = Whole(seconds / (previewGiant ? GiantPassSeconds : GiantPassPeriod));
-  giantProgress = float(previewGiant ? Repeat(seconds / GiantPassSeconds) : (seconds - GiantPassStart(pass)) / GiantPassSeconds);
+  giantProgress =
+      float(previewGiant ? Repeat(seconds / GiantPassSeconds) : (seconds - GiantPassStart(pass)) / GiantPassSeconds);
   SkyDice dice = DiceOf(pass + giantShift, 0x6A09E667, 0x85EBCA77);
   const float azimuth = 2 * Pi * dice.Next(), peak = 15 + 55 * dice.Next();
   const float lean = 0.26f + 0.34f * dice.Next(), roll = -0.45f + 0.9f * dice.Next();
@@ -118,14 +120,17 @@ void SkyBodies::PlaceMoon(Values& globals, float minute) {
 
 std::string SkyBodies::BodiesStatus() const {
   if (!shown) return {};
-  const std::string moonLine = L::F("{0}, освещена {1} %, {2}", moonUp ? L::T("Луна видна") : L::T("Луна за горизонтом (ночью 23:45–06:15)"),
-                                    RoundTo<int>(moonLit * 100), moonPhase < 0.5f ? L::T("убывает") : L::T("растёт"));
+  const std::string moonLine =
+      L::F("{0}, освещена {1} %, {2}", moonUp ? L::T("Луна видна") : L::T("Луна за горизонтом (ночью 23:45–06:15)"),
+           RoundTo<int>(moonLit * 100), moonPhase < 0.5f ? L::T("убывает") : L::T("растёт"));
   if (GiantUp()) {
     const int percent = RoundTo<int>(giantProgress * 100);
-    return moonLine + "\n" + (previewGiant ? L::F("Гигант проходит: {0} % (показ)", percent) : L::F("Гигант проходит: {0} %", percent));
+    return moonLine + "\n" +
+           (previewGiant ? L::F("Гигант проходит: {0} % (показ)", percent) : L::F("Гигант проходит: {0} %", percent));
   }
   const double start = GiantPassStart(Whole(seconds / GiantPassPeriod) + (giantProgress >= 1));
-  return moonLine + "\n" + L::F("Гигант появится через {0} ч", Culture::Invariant().Number((start - seconds) / 3600, "0.0"));
+  return moonLine + "\n" +
+         L::F("Гигант появится через {0} ч", Culture::Invariant().Number((start - seconds) / 3600, "0.0"));
 }
 
 }  // namespace orvessa

@@ -23,7 +23,8 @@ class SkyBodies {
 
   // Seconds since 1970.
   static double GiantPassStart(std::int64_t pass);
-  // The sun at a minute of the game's day: it rises at 6:00, is highest towards `heading` at 15:00, and sets at midnight.
+  // The sun at a minute of the game's day: it rises at 6:00, is highest towards `heading` at 15:00, and sets at
+  // midnight.
   static Vec3 SunAt(float minute, Vec3 heading, float winter);
 
   // Once a frame. `utcSeconds` count from 1970, `now` is the frame's time.

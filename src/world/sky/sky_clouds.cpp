@@ -6,7 +6,8 @@
 namespace orvessa {
 namespace {
 
-const PropertyId DriftId("_OVCloudDrift"), Drift2Id("_OVCloudDrift2"), WindId("_OVCloudWind"), HorizonId("_OVHorizonDrift");
+const PropertyId DriftId("_OVCloudDrift"), Drift2Id("_OVCloudDrift2"), WindId("_OVCloudWind"),
+    HorizonId("_OVHorizonDrift");
 constexpr double RegimeMinutes = 30;
 constexpr float RegimeBlend = 0.35f;  // the last share of a slot, in which it turns into the next
 constexpr Vec2 CalmDirection{0.94f, 0.35f};
@@ -52,7 +53,8 @@ SkyClouds::Regime SkyClouds::Lerp(const Regime& a, const Regime& b, float t) {
 void SkyClouds::Drift(Values& globals, Vec2 wind, double now) {
   const double step = lastDrift < 0 ? 0 : std::clamp(now - lastDrift, 0.0, 0.5) * CloudSpeed;
   lastDrift = now;
-  const glm::dvec2 along = glm::dot(wind, wind) > 0.0001f ? glm::normalize(wind) : CalmDirection, across(-along.y, along.x);
+  const glm::dvec2 along = glm::dot(wind, wind) > 0.0001f ? glm::normalize(wind) : CalmDirection,
+                   across(-along.y, along.x);
   const auto move = [&](glm::dvec2& offset, glm::dvec2 speed) { offset = glm::fract(offset - step * speed); };
   move(deck, along);
   move(billow, 2.2 * along + 0.5 * across);
@@ -71,8 +73,8 @@ SkyClouds::Regime SkyClouds::CurrentRegime(UtcTicks utc, int region, ClimateZone
   const double slots = SecondsSince1970(utc) / 60 / RegimeMinutes;
   const auto slot = TruncateTo<std::int64_t>(std::floor(slots));
   const float blend = glm::smoothstep(1 - RegimeBlend, 1.0f, float(slots - double(slot)));
-  const Regime target =
-      pinned ? RegimeOf(previewRegime, Vec4(0.5f)) : Lerp(RegimeAt(slot, region, zone), RegimeAt(slot + 1, region, zone), blend);
+  const Regime target = pinned ? RegimeOf(previewRegime, Vec4(0.5f))
+                               : Lerp(RegimeAt(slot, region, zone), RegimeAt(slot + 1, region, zone), blend);
   regimeKind = target.kind;
   shown = shown ? Lerp(*shown, target, pinned ? 0.5f : 0.07f) : target;
   return *shown;

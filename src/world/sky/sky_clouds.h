@@ -14,8 +14,9 @@ namespace orvessa {
 class SkyClouds {
  public:
   static constexpr double CloudSpeed = 0.0012;  // of a texture's width, in a second
-  static constexpr std::array RegimeNames{L::N("Кучевые"), L::N("Крупные кучевые"), L::N("Перистые"), L::N("Перистые с кучевыми"),
-                                          L::N("Смешанные"), L::N("Почти ясно"), L::N("Облачно")};
+  static constexpr std::array RegimeNames{
+      L::N("Кучевые"),   L::N("Крупные кучевые"), L::N("Перистые"), L::N("Перистые с кучевыми"),
+      L::N("Смешанные"), L::N("Почти ясно"),      L::N("Облачно")};
 
   struct Regime {
     float threshold;  // the lower, the more of the sky is covered

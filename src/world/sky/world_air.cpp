@@ -8,9 +8,10 @@ namespace {
 using glm::mix, glm::smoothstep;
 
 const PropertyId HorizonId("_OVSkyHorizon"), ZenithId("_OVSkyZenith"), BandId("_OVSkyBand"), SunId("_OVSunDir"),
-    ParamsId("_OVSkyParams"), FogGlowId("_OVFogGlow"), FogGlowDirId("_OVFogGlowDir"), MoonId("_OVMoonDir"), StormId("_OVStorm");
-const PropertyId AirHorizonId("_AirHorizon"), AirMiddleId("_AirMiddle"), AirZenithId("_AirZenith"), AirGlowId("_AirGlow"),
-    AirSunId("_AirSun");
+    ParamsId("_OVSkyParams"), FogGlowId("_OVFogGlow"), FogGlowDirId("_OVFogGlowDir"), MoonId("_OVMoonDir"),
+    StormId("_OVStorm");
+const PropertyId AirHorizonId("_AirHorizon"), AirMiddleId("_AirMiddle"), AirZenithId("_AirZenith"),
+    AirGlowId("_AirGlow"), AirSunId("_AirSun");
 
 // Linear light at three heights of the sky.
 struct Air {
@@ -40,7 +41,8 @@ void PaintWorldAir(Values& globals) {
   const float twilight = smoothstep(-0.3f, -0.02f, sun.y) * (1 - smoothstep(0.0f, 0.2f, sun.y));
   const float clear = std::min(sunshine + globals.Vector(MoonId).w / std::max(night, 0.001f), 1.0f);
 
-  Air air{mix(Vec3(horizon), band, 0.65f * high), mix(band, Vec3(globals.Vector(ZenithId)), 0.35f * high) * mix(Vec3(1), SoftMiddle, sunshine),
+  Air air{mix(Vec3(horizon), band, 0.65f * high),
+          mix(band, Vec3(globals.Vector(ZenithId)), 0.35f * high) * mix(Vec3(1), SoftMiddle, sunshine),
           mix(Vec3(globals.Vector(ZenithId)), band, 0.2f) * mix(Vec3(1), SoftZenith, sunshine)};
   air.Add(Twilight, twilight * mix(0.4f, 1.0f, clear));
   air.Add(Night, night);

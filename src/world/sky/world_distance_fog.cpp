@@ -67,7 +67,8 @@ Fog WorldDistanceFog::InWeather(Fog fog) const {
 void WorldDistanceFog::Activate() {
   active = true;
   previousSky = drawing.surroundings.sky;
-  if (Shader* shader = material ? nullptr : shading::UsableShader("Mobile/FogSky")) material = Material::Create(*shader, "OV fog sky");
+  if (Shader* shader = material ? nullptr : shading::UsableShader("Mobile/FogSky"))
+    material = Material::Create(*shader, "OV fog sky");
   if (material) drawing.surroundings.sky = material;
   sky.Configure(material.Get());
 }
@@ -76,7 +77,8 @@ void WorldDistanceFog::Apply(const Fog& fog) {
   if (!active) Activate();
   const Vec3 horizon = fog.color * sky.FogTint(), zenith = sky.Zenith(fog.color);
   weather.SetSky(horizon, zenith);
-  drawing.surroundings.fog = {.on = true, .color = Shade(fog.color * sky.WorldFogTint()), .start = fog.start, .end = fog.end};
+  drawing.surroundings.fog = {
+      .on = true, .color = Shade(fog.color * sky.WorldFogTint()), .start = fog.start, .end = fog.end};
   // For all shaders: what is far away fades into exactly the sky. Under water there is no sky to fade into.
   drawing.globals.Set(HorizonId, Shade(horizon, underwater));
   drawing.globals.Set(ZenithId, Shade(zenith));

@@ -10,7 +10,8 @@ namespace orvessa {
 class WorldSky;
 class WorldWeather;
 
-// Gives the scene the fog of the tile that the player is in, as weather, haze and water change it, and the sky behind it.
+// Gives the scene the fog of the tile that the player is in, as weather, haze and water change it, and the sky behind
+// it.
 class WorldDistanceFog {
  public:
   WorldDistanceFog(Drawing& drawing, WorldSky& sky, WorldWeather& weather);

@@ -14,12 +14,12 @@ constexpr Vec3 Flame{2.4f, 1.35f, 0.5f};  // linear light
 constexpr float FarthestLit = 24, FadeMetres = 2.5f, LanternReach = 1.3f;
 
 struct LampTable {
-  std::vector<int> lamps;  // x, y, z and reach of each, in the server's units
+  std::vector<int> lamps;     // x, y, z and reach of each, in the server's units
   std::vector<int> lanterns;  // items
 };
 void Fields(auto& json, LampTable& table) {
- json("lamps", table.lamps);
- json("lanterns", table.lanterns);
+  json("lamps", table.lamps);
+  json("lanterns", table.lanterns);
 }
 
 }  // namespace

@@ -10,8 +10,8 @@
 
 namespace orvessa {
 
-// When it gets dark, the lamps nearest to the player light what is around them. Where they stand says the built-in table
-// "Mobile/Lamps"; without it they only glow.
+// When it gets dark, the lamps nearest to the player light what is around them. Where they stand says the built-in
+// table "Mobile/Lamps"; without it they only glow.
 class WorldLamps {
  public:
   static constexpr int MostLit = 8;  // as the shaders have it

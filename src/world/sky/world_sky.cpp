@@ -9,30 +9,36 @@ namespace {
 using Settings = GameGraphicsSettings;
 using glm::mix, glm::smoothstep;
 
-const PropertyId CloudShadowId("_OVCloudShadow"), SunDirId("_OVSunDir"), MoonDirId("_OVMoonDir"), SunColorId("_OVSunColor"),
-    CloudLitId("_OVCloudLit"), CloudShadeId("_OVCloudShade"), CloudStyleId("_OVCloudStyle"), BandId("_OVSkyBand"),
-    ParamsId("_OVSkyParams"), FogGlowId("_OVFogGlow"), FogGlowDirId("_OVFogGlowDir"), SunRaysId("_OVSunRays"),
-    CloudTexId("_OVCloudTex");
+const PropertyId CloudShadowId("_OVCloudShadow"), SunDirId("_OVSunDir"), MoonDirId("_OVMoonDir"),
+    SunColorId("_OVSunColor"), CloudLitId("_OVCloudLit"), CloudShadeId("_OVCloudShade"), CloudStyleId("_OVCloudStyle"),
+    BandId("_OVSkyBand"), ParamsId("_OVSkyParams"), FogGlowId("_OVFogGlow"), FogGlowDirId("_OVFogGlowDir"),
+    SunRaysId("_OVSunRays"), CloudTexId("_OVCloudTex");
 constexpr std::string_view CloudKeyword = "_OV_CLOUDS";
 
 constexpr double StepSeconds = 1;
-constexpr float ShadowScale = 1 / 180.0f, ShadowStrength = 0.45f, MinimumLightElevation = 0.26f, GoldenLightElevation = 0.17f;
+constexpr float ShadowScale = 1 / 180.0f, ShadowStrength = 0.45f, MinimumLightElevation = 0.26f,
+                GoldenLightElevation = 0.17f;
 constexpr float GoldenFogGlow = 0.7f, NoonAirHaze = 0.25f, GoldenAirHaze = 1;
 constexpr float NightLightLevel = 0.9f, NightShadowHue = 0.45f, MoonHue = 0.42f;
 
 constexpr Vec3 White{1};
-constexpr Vec3 DayZenith{0.17f, 0.4f, 0.8f}, DuskZenith{0.2f, 0.3f, 0.6f}, NightZenith{0.022f, 0.035f, 0.09f}, RainZenith{0.4f, 0.43f, 0.48f};
-constexpr Vec3 DayBand{0.66f, 0.78f, 0.93f}, DuskBand{0.98f, 0.76f, 0.6f}, NightBand{0.06f, 0.08f, 0.15f}, RainBand{0.62f, 0.65f, 0.7f};
+constexpr Vec3 DayZenith{0.17f, 0.4f, 0.8f}, DuskZenith{0.2f, 0.3f, 0.6f}, NightZenith{0.022f, 0.035f, 0.09f},
+    RainZenith{0.4f, 0.43f, 0.48f};
+constexpr Vec3 DayBand{0.66f, 0.78f, 0.93f}, DuskBand{0.98f, 0.76f, 0.6f}, NightBand{0.06f, 0.08f, 0.15f},
+    RainBand{0.62f, 0.65f, 0.7f};
 constexpr Vec3 NightFog{0.2f, 0.24f, 0.38f}, DuskFog{1.12f, 0.86f, 0.74f};
-constexpr Vec3 NoonSun{1, 0.95f, 0.86f}, LowSun{1, 0.55f, 0.3f}, GoldenSun{1.08f, 0.72f, 0.42f}, MoonLight{0.62f, 0.72f, 1};
+constexpr Vec3 NoonSun{1, 0.95f, 0.86f}, LowSun{1, 0.55f, 0.3f}, GoldenSun{1.08f, 0.72f, 0.42f},
+    MoonLight{0.62f, 0.72f, 1};
 constexpr Vec3 DuskAmbient{0.9f, 0.93f, 1.15f}, NightAmbient{0.5f, 0.58f, 0.82f};
 constexpr Vec3 DayCloudLit{0.98f, 0.98f, 1}, DayCloudShade{0.6f, 0.65f, 0.74f};
 constexpr Vec3 DuskCloudLit{1, 0.72f, 0.52f}, DuskCloudShade{0.44f, 0.37f, 0.46f};
 constexpr Vec3 NightCloudLit{0.3f, 0.33f, 0.45f}, NightCloudShade{0.1f, 0.11f, 0.17f};
 constexpr Vec3 RainCloudLit{0.56f, 0.58f, 0.62f}, RainCloudShade{0.3f, 0.32f, 0.36f};
 // From the hot zone to the cold one.
-constexpr std::array<Vec3, 5> ZoneZenith{{{0.13f, 0.35f, 0.8f}, {0.15f, 0.38f, 0.81f}, DayZenith, {0.22f, 0.43f, 0.76f}, {0.27f, 0.47f, 0.75f}}};
-constexpr std::array<Vec3, 5> ZoneBand{{{0.82f, 0.78f, 0.7f}, {0.72f, 0.78f, 0.87f}, DayBand, {0.68f, 0.78f, 0.9f}, {0.74f, 0.82f, 0.93f}}};
+constexpr std::array<Vec3, 5> ZoneZenith{
+    {{0.13f, 0.35f, 0.8f}, {0.15f, 0.38f, 0.81f}, DayZenith, {0.22f, 0.43f, 0.76f}, {0.27f, 0.47f, 0.75f}}};
+constexpr std::array<Vec3, 5> ZoneBand{
+    {{0.82f, 0.78f, 0.7f}, {0.72f, 0.78f, 0.87f}, DayBand, {0.68f, 0.78f, 0.9f}, {0.74f, 0.82f, 0.93f}}};
 
 Texture* Attach(Material& sky, std::string_view property, std::string_view path, const PictureOptions& options,
                 std::string_view warning) {
@@ -68,19 +74,23 @@ void WorldSky::Configure(Material* sky) {
   constexpr PictureOptions Globe{.levels = false, .sampling = Belt.sampling};
   boundSky = sky;
   if (!sky) return;
-  Texture* cumulus = Attach(*sky, "_SkyTex", "Mobile/SkyClouds", TiledData, "OVSky cloud texture missing; plain sky used");
+  Texture* cumulus =
+      Attach(*sky, "_SkyTex", "Mobile/SkyClouds", TiledData, "OVSky cloud texture missing; plain sky used");
   globals.Set(CloudTexId, cumulus);
   hasCloudTexture = cumulus;
   Attach(*sky, "_SkyCirrus", "Mobile/SkyCirrus", TiledData, "OVSky cirrus texture missing; cumulus only");
-  Attach(*sky, "_SkyHorizon", "Mobile/SkyHorizon", Belt, "OVSky horizon cloud texture missing; no clouds along the horizon");
-  hasBodyTextures = Attach(*sky, "_SkyBodies", "Mobile/SkyBodies", Globe, NoBodies) && Attach(*sky, "_SkyGiant", "Mobile/SkyGiant", Globe, NoBodies);
+  Attach(*sky, "_SkyHorizon", "Mobile/SkyHorizon", Belt,
+         "OVSky horizon cloud texture missing; no clouds along the horizon");
+  hasBodyTextures = Attach(*sky, "_SkyBodies", "Mobile/SkyBodies", Globe, NoBodies) &&
+                    Attach(*sky, "_SkyGiant", "Mobile/SkyGiant", Globe, NoBodies);
   configured = false;
 }
 
 void WorldSky::Tick(double now) {
   const bool withClouds = Settings::EffectiveClouds() && hasCloudTexture, dayNight = Settings::DayNight();
   clouds.Drift(globals, weather.State().wind, now);
-  bodies.Place(globals, Settings::SkyBodies() && hasBodyTextures, forBodies, SecondsSince1970(weather.ServerTime()), now);
+  bodies.Place(globals, Settings::SkyBodies() && hasBodyTextures, forBodies, SecondsSince1970(weather.ServerTime()),
+               now);
   const float shadows = withClouds && Settings::EffectiveCloudShadows() ? shadowStrength : 0;
   globals.Set(CloudShadowId, Vec4(shadows, ShadowScale, clouds.ShadowOffset()));
   if (configured && now < nextStep && withClouds == cloudy && dayNight == cycle) return;
@@ -97,7 +107,8 @@ void WorldSky::Evaluate(double now) {
   const float minute = Minute();
   Moment m;
   m.clockDriven = minute >= 0 && cycle;
-  m.sun = m.clockDriven ? SkyBodies::SunAt(minute, -baseLightForward, WorldClimate::Winter(weather.Now())) : Unit(-baseLightForward);
+  m.sun = m.clockDriven ? SkyBodies::SunAt(minute, -baseLightForward, WorldClimate::Winter(weather.Now()))
+                        : Unit(-baseLightForward);
   m.height = m.clockDriven ? m.sun.y : std::max(m.sun.y, 0.6f);
   m.risen = smoothstep(-0.03f, 0.05f, m.height);
   m.day = smoothstep(-0.06f, 0.22f, m.height);
@@ -105,7 +116,8 @@ void WorldSky::Evaluate(double now) {
   m.night = 1 - smoothstep(-0.24f, 0.02f, m.height);
   m.overcast = weather.State().overcast;
   m.clear = 1 - 0.92f * m.overcast;
-  m.sunColor = mix(mix(LowSun, NoonSun, std::clamp(2.6f * m.height, 0.0f, 1.0f)), GoldenSun, m.golden * 0.75f * (1 - m.overcast));
+  m.sunColor = mix(mix(LowSun, NoonSun, std::clamp(2.6f * m.height, 0.0f, 1.0f)), GoldenSun,
+                   m.golden * 0.75f * (1 - m.overcast));
 
   hour = m;
   shownOvercast = m.overcast;
@@ -132,7 +144,8 @@ void WorldSky::PaintAir(const Moment& m) {
   globals.Set(SunDirId, Vec4(m.sun, smoothstep(-0.1f, 0.05f, m.height) * m.clear));
   globals.Set(MoonDirId, Vec4(-m.sun, m.night * m.clear));
   globals.Set(SunColorId, Shade(m.sunColor));
-  globals.Set(ParamsId, Vec4(m.night * 1.3f * m.clear, mix(0.8f + 0.2f * m.day, 1.0f, m.overcast), SkyClouds::CloudSpeed, m.night));
+  globals.Set(ParamsId, Vec4(m.night * 1.3f * m.clear, mix(0.8f + 0.2f * m.day, 1.0f, m.overcast),
+                             SkyClouds::CloudSpeed, m.night));
 }
 
 void WorldSky::PaintClouds(const Moment& m, double now) {
@@ -177,7 +190,8 @@ WorldSky::Light WorldSky::LightOf(const Moment& m) const {
 void WorldSky::Publish(const Light& next) {
   constexpr float SameTurn = 0.999999f;
   if (next.drives == light.drives && std::abs(glm::dot(next.rotation, light.rotation)) > SameTurn &&
-      std::abs(next.intensity - light.intensity) <= 0.002f && Close(next.tint, light.tint) && Close(next.ambientTint, light.ambientTint))
+      std::abs(next.intensity - light.intensity) <= 0.002f && Close(next.tint, light.tint) &&
+      Close(next.ambientTint, light.ambientTint))
     return;
   light = next;
   ++revision;

@@ -10,7 +10,8 @@ namespace orvessa {
 
 class WorldWeather;
 
-// The sky through the game's day. Clouds and bodies move in every frame; colours and light are worked out once a second.
+// The sky through the game's day. Clouds and bodies move in every frame; colours and light are worked out once a
+// second.
 class WorldSky {
  public:
   // What the sky asks of the scene's light. The numbers are factors on that light's own.

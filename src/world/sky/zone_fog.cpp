@@ -38,7 +38,8 @@ void Fields(auto& json, Table& table) {
 std::optional<int> TileNamed(std::string_view name) {
   const std::size_t joint = name.find('_');
   if (joint == name.npos) return {};
-  const int column = ParseDigits<int>(name.substr(0, joint)).value_or(0), row = ParseDigits<int>(name.substr(joint + 1)).value_or(0);
+  const int column = ParseDigits<int>(name.substr(0, joint)).value_or(0),
+            row = ParseDigits<int>(name.substr(joint + 1)).value_or(0);
   if (std::min(column, row) < TileMin || std::max(column, row) > TileMax) return {};
   return column * 100 + row;
 }
@@ -46,7 +47,9 @@ std::optional<int> TileNamed(std::string_view name) {
 }  // namespace
 
 int TileAt(Vec3 position) {
-  const auto tiles = [](float metres) { return TruncateTo<std::int16_t>(std::floor(metres * ServerUnitsInMetre / WorldTile::Size)); };
+  const auto tiles = [](float metres) {
+    return TruncateTo<std::int16_t>(std::floor(metres * ServerUnitsInMetre / WorldTile::Size));
+  };
   return (tiles(-position.x) + WorldTile::OriginX) * 100 + tiles(position.z) + WorldTile::OriginY;
 }
 

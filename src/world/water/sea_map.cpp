@@ -16,7 +16,8 @@ constexpr double MinFetch = 0.6, FullFetch = 4;  // tiles
 constexpr double SameSurface = 60;               // server units
 
 bool Joins(const Box& a, const Box& b) {
-  return std::abs(double(a.maxZ) - b.maxZ) <= SameSurface && a.minX <= b.maxX && b.minX <= a.maxX && a.minY <= b.maxY && b.minY <= a.maxY;
+  return std::abs(double(a.maxZ) - b.maxZ) <= SameSurface && a.minX <= b.maxX && b.minX <= a.maxX && a.minY <= b.maxY &&
+         b.minY <= a.maxY;
 }
 
 // For each box, the area in tiles of the body of water that it is a part of.
@@ -33,7 +34,8 @@ std::vector<double> BodyAreas(std::span<const Box> boxes) {
   }
   std::vector<double> areas(boxes.size());
   for (std::size_t i = 0; const Box& box : boxes)
-    areas[root(i++)] += (double(box.maxX) - box.minX) * (double(box.maxY) - box.minY) / WorldTile::Size / WorldTile::Size;
+    areas[root(i++)] +=
+        (double(box.maxX) - box.minX) * (double(box.maxY) - box.minY) / WorldTile::Size / WorldTile::Size;
   for (std::size_t i = 0; i < boxes.size(); ++i) areas[i] = areas[root(i)];
   return areas;
 }
@@ -78,7 +80,8 @@ void SeaMap::Expose(const Box& box, float weight) {
     for (int x = CellOf(box.minX - minX); x <= CellOf(box.maxX - minX); ++x) {
       const float share = covered(x, box.minX - minX, box.maxX - minX) * covered(y, box.minY - minY, box.maxY - minY);
       const float exposure = weight * std::min(1.5f * share, 1.0f);
-      if (Cell& cell = cells[y * width + x]; exposure > cell.exposure) cell = {exposure, float(box.maxZ) / ServerUnitsInMetre};
+      if (Cell& cell = cells[y * width + x]; exposure > cell.exposure)
+        cell = {exposure, float(box.maxZ) / ServerUnitsInMetre};
     }
   }
 }

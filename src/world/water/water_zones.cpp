@@ -27,7 +27,8 @@ std::vector<WaterZones::Box> LoadBoxes() {
       return {};
     }
     if (table->schemaVersion != 1 || !table->boxes || table->boxes->size() % Stride != 0) throw DataError("schema");
-    for (const auto row : RowsOf<Stride>(*table->boxes)) boxes.push_back({row[0], row[1], row[2], row[3], row[4], row[5]});
+    for (const auto row : RowsOf<Stride>(*table->boxes))
+      boxes.push_back({row[0], row[1], row[2], row[3], row[4], row[5]});
   } catch (const Error& error) {
     LogWarning("OVWater zone table invalid: ", error.Message());
   }

@@ -17,10 +17,11 @@
 namespace orvessa {
 namespace {
 
-const PropertyId SeaId("_OVSea"), WindId("_OVSeaWind"), LayersId("_OVSeaLayers"), FineId("_OVSeaFine"), SwellId("_OVSeaSwell"),
-    MapId("_OVSeaMap"), MapPlaceId("_OVSeaMapST");
+const PropertyId SeaId("_OVSea"), WindId("_OVSeaWind"), LayersId("_OVSeaLayers"), FineId("_OVSeaFine"),
+    SwellId("_OVSeaSwell"), MapId("_OVSeaMap"), MapPlaceId("_OVSeaMapST");
 
-constexpr float RiseSeconds = 150, FallSeconds = 280, PreviewSpeed = 12, LongestStep = 0.25f, WindDegreesPerSecond = 1.5f;
+constexpr float RiseSeconds = 150, FallSeconds = 280, PreviewSpeed = 12, LongestStep = 0.25f,
+                WindDegreesPerSecond = 1.5f;
 constexpr double SlotMinutes = 50, NearbySeconds = 0.5;
 constexpr float OriginGrid = 64;
 constexpr float RealScale = 3.9f, Gravity = 9.81f;  // the world is so much smaller than life
@@ -39,14 +40,19 @@ float SlotValue(std::int64_t slot, std::uint32_t region) {
 }  // namespace
 
 WorldSea::WorldSea(Engine& engine, const WorldWeather& weather)
-    : engine(engine), weather(weather), holder(SceneObject::Create("OV sea sound")), surf(*holder, "ov-surf", WeatherSounds::Surf, 0.25f) {}
+    : engine(engine),
+      weather(weather),
+      holder(SceneObject::Create("OV sea sound")),
+      surf(*holder, "ov-surf", WeatherSounds::Surf, 0.25f) {}
 
 void WorldSea::Tick(Vec3 focus, float seconds, double now) {
   if (!map) BuildMap();
   if (!origin) origin = Vec2(RoundEven(focus.x / OriginGrid), RoundEven(focus.z / OriginGrid)) * OriginGrid;
   seconds = std::min(seconds, LongestStep);
   const float target = preview >= 0 ? std::min(preview, 1.0f) : TargetRoughness(focus);
-  roughness = MoveTowards(roughness, target, seconds * (preview >= 0 ? PreviewSpeed : 1) / (target > roughness ? RiseSeconds : FallSeconds));
+  roughness =
+      MoveTowards(roughness, target,
+                  seconds * (preview >= 0 ? PreviewSpeed : 1) / (target > roughness ? RiseSeconds : FallSeconds));
   TurnWind(focus, seconds);
   Integrate(seconds);
   if (now >= nextNearby) {
@@ -67,16 +73,19 @@ void WorldSea::BuildMap() {
     texels.insert(texels.end(), {ToHalf(cell.exposure), ToHalf(cell.height)});
     if (!twoChannels) texels.insert(texels.end(), 2, 0);
   }
-  mapTexture = Texture::Create({.name = "OV sea map",
-                                .format = twoChannels ? TextureFormat::RgHalf : TextureFormat::RgbaHalf,
-                                .width = map->width,
-                                .height = map->height,
-                                .linear = true},
-                               {reinterpret_cast<const std::uint8_t*>(texels.data()), texels.size() * sizeof texels[0]});
+  mapTexture =
+      Texture::Create({.name = "OV sea map",
+                       .format = twoChannels ? TextureFormat::RgHalf : TextureFormat::RgbaHalf,
+                       .width = map->width,
+                       .height = map->height,
+                       .linear = true},
+                      {reinterpret_cast<const std::uint8_t*>(texels.data()), texels.size() * sizeof texels[0]});
   const glm::dvec2 size = glm::dvec2(map->width, map->height) * double(SeaMap::CellSize);
   engine.drawing.globals.Set(MapId, Ref<Texture>(mapTexture));
-  engine.drawing.globals.Set(MapPlaceId, Vec4(-ServerUnitsInMetre / size.x, ServerUnitsInMetre / size.y, -map->minX / size.x, -map->minY / size.y));
-  LogInfo(Format(Culture::Invariant(), "[OVSea] sea map {0}x{1} bodies from {2} zones, sea level {3:0.00}, largest {4:0.0} tiles²",
+  engine.drawing.globals.Set(MapPlaceId, Vec4(-ServerUnitsInMetre / size.x, ServerUnitsInMetre / size.y,
+                                              -map->minX / size.x, -map->minY / size.y));
+  LogInfo(Format(Culture::Invariant(),
+                 "[OVSea] sea map {0}x{1} bodies from {2} zones, sea level {3:0.00}, largest {4:0.0} tiles²",
                  map->width, map->height, WaterZones::Boxes().size(), map->seaLevel, map->largestTiles));
 }
 
@@ -84,7 +93,8 @@ float WorldSea::FairWeather(UtcTicks utc, int tile) {
   const double slots = SecondsSince1970(utc) / 60 / SlotMinutes;
   const auto slot = TruncateTo<std::int64_t>(std::floor(slots));
   const std::uint32_t region = WorldClimate::BlockColumn(tile) * 37 + WorldClimate::BlockRow(tile);
-  return std::lerp(SlotValue(slot, region), SlotValue(slot + 1, region), glm::smoothstep(0.0f, 1.0f, float(slots - double(slot))));
+  return std::lerp(SlotValue(slot, region), SlotValue(slot + 1, region),
+                   glm::smoothstep(0.0f, 1.0f, float(slots - double(slot))));
 }
 
 float WorldSea::TargetRoughness(Vec3 focus) const {
@@ -107,13 +117,16 @@ float WorldSea::TargetRoughness(Vec3 focus) const {
 void WorldSea::TurnWind(Vec3 focus, float seconds) {
   const Vec2 wanted = weather.State().active ? weather.State().wind : WindDirectionAt(TileAt(focus), weather.Now());
   const float most = glm::radians(WindDegreesPerSecond) * seconds;
-  const float angle = std::clamp(std::atan2(wind.x * wanted.y - wind.y * wanted.x, glm::dot(wind, wanted)), -most, most);
+  const float angle =
+      std::clamp(std::atan2(wind.x * wanted.y - wind.y * wanted.x, glm::dot(wind, wanted)), -most, most);
   wind = glm::normalize(Turned(wind, std::cos(angle), std::sin(angle)));
 }
 
 // Each layer drifts at its own angle to the wind.
 void WorldSea::Integrate(float seconds) {
-  const auto drift = [&](Vec2& offset, float speed, Vec2 direction) { offset = glm::fract(offset - speed * seconds * direction); };
+  const auto drift = [&](Vec2& offset, float speed, Vec2 direction) {
+    offset = glm::fract(offset - speed * seconds * direction);
+  };
   drift(swellOffset, SwellScale * (0.11f + 0.49f * roughness), Turned(wind, 0.94f, 0.34f));
   drift(waveOffset, WaveScale * (0.13f + 0.62f * roughness), Turned(Turned(wind, 0.93969f, 0.34202f), 0.62f, -0.78f));
   drift(rippleOffset, RippleScale * (0.05f + 0.27f * Chop()), Turned(wind, 0.90631f, -0.42262f));

@@ -18,7 +18,8 @@ float Lightning::Step(const Sky& sky, Vec3 viewDirection, double now) {
     if (now - strikeAt > 1) Strike(sky.covered, viewDirection, now);
   }
   const auto t = float(now - strikeAt);
-  return strikeScale * std::min(Pulse(t, 0, 0.07f) + 0.6f * Pulse(t, 0.11f, 0.06f) + 0.85f * Pulse(t, 0.22f, 0.16f), 1.0f);
+  return strikeScale *
+         std::min(Pulse(t, 0, 0.07f) + 0.6f * Pulse(t, 0.11f, 0.06f) + 0.85f * Pulse(t, 0.22f, 0.16f), 1.0f);
 }
 
 void Lightning::Strike(bool covered, Vec3 viewDirection, double now) {

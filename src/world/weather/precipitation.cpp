@@ -22,7 +22,8 @@ MeshData BuildQuads(int count, std::uint32_t seed, std::string name) {
   for (int i = 0; i < count; ++i) {
     seeds.insert(seeds.end(), 4, Vec3{dice.Next(), dice.Next(), dice.Next()});
     const float rank = (float(i) + 0.5f) / float(count), luck = dice.Next();
-    for (const Vec2& corner : {Vec2(-1, 0), Vec2(1, 0), Vec2(1, 1), Vec2(-1, 1)}) corners.emplace_back(corner, rank, luck);
+    for (const Vec2& corner : {Vec2(-1, 0), Vec2(1, 0), Vec2(1, 1), Vec2(-1, 1)})
+      corners.emplace_back(corner, rank, luck);
   }
   MeshData data;
   data.name = std::move(name);
@@ -44,11 +45,13 @@ Precipitation::Precipitation(Drawing& drawing)
 
 bool Precipitation::EnsureMesh(int drops) {
   if (!rain.Ensure()) return false;
-  if (!mesh || int(mesh->VertexCount()) != 4 * drops) mesh = Mesh::Create(BuildQuads(drops, DropSeed, "OV rain"), false);
+  if (!mesh || int(mesh->VertexCount()) != 4 * drops)
+    mesh = Mesh::Create(BuildQuads(drops, DropSeed, "OV rain"), false);
   return true;
 }
 
-void Precipitation::DrawRain(const WeatherState& weather, Camera& camera, Vec3 focus, WeatherQuality quality, double now) {
+void Precipitation::DrawRain(const WeatherState& weather, Camera& camera, Vec3 focus, WeatherQuality quality,
+                             double now) {
   const bool full = quality == WeatherQuality::Full;
   const float amount = weather.rain * weather.cover;
   if (amount < 0.01f || !EnsureMesh(full ? FullDrops : SimpleDrops)) return;
@@ -74,7 +77,8 @@ void Precipitation::DrawRain(const WeatherState& weather, Camera& camera, Vec3 f
   if (flakes && weather.blizzard > 0.05f) DrawDrift(weather, camera, focus, full ? 0.45f : 0.25f, color, now);
 }
 
-void Precipitation::DrawDrift(const WeatherState& weather, Camera& camera, Vec3 focus, float share, Color color, double now) {
+void Precipitation::DrawDrift(const WeatherState& weather, Camera& camera, Vec3 focus, float share, Color color,
+                              double now) {
   const Vec3 centre = focus + GroundAhead(camera, 5) + Vec3(0, DriftBox.y / 2, 0);
   color.a *= 0.9f * weather.blizzard;
   driftBlock.Set(BoxId, Vec4(DriftBox, share * weather.blizzard * weather.cover));

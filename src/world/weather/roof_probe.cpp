@@ -7,11 +7,18 @@
 namespace orvessa {
 namespace {
 
-constexpr float RoofProbeHeight = 45, UpwardReach = 65, HeadHeight = 2.2f, DeepRoof = 12, WallReach = 10, ChestHeight = 1.4f;
+constexpr float RoofProbeHeight = 45, UpwardReach = 65, HeadHeight = 2.2f, DeepRoof = 12, WallReach = 10,
+                ChestHeight = 1.4f;
 constexpr int WallsForIndoors = 5;
 constexpr float Slant = 0.70710678f;
-constexpr std::array<Vec3, 8> WallDirections{
-    {{1, 0, 0}, {-1, 0, 0}, {0, 0, 1}, {0, 0, -1}, {Slant, 0, Slant}, {-Slant, 0, Slant}, {Slant, 0, -Slant}, {-Slant, 0, -Slant}}};
+constexpr std::array<Vec3, 8> WallDirections{{{1, 0, 0},
+                                              {-1, 0, 0},
+                                              {0, 0, 1},
+                                              {0, 0, -1},
+                                              {Slant, 0, Slant},
+                                              {-Slant, 0, Slant},
+                                              {Slant, 0, -Slant},
+                                              {-Slant, 0, -Slant}}};
 
 std::optional<float> Nearest(WorldSurfaceChunk::List chunks, const Ray& ray, float reach) {
   std::optional<float> nearest;
@@ -33,7 +40,8 @@ Roof ProbeRoof(Vec3 feet) {
   if (*roof > DeepRoof) return Roof::Indoors;
   int walls = 0;
   for (const Vec3& direction : WallDirections) {
-    if (Nearest(chunks, {feet + Up * ChestHeight, direction}, WallReach) && ++walls == WallsForIndoors) return Roof::Indoors;
+    if (Nearest(chunks, {feet + Up * ChestHeight, direction}, WallReach) && ++walls == WallsForIndoors)
+      return Roof::Indoors;
   }
   return Roof::OpenSides;
 }

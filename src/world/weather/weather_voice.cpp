@@ -15,8 +15,10 @@ WeatherVoice::WeatherVoice()
 
 void WeatherVoice::UpdateSound(const WeatherState& weather, Lightning& lightning, float seconds, double now) {
   const float gain = GameAudioSettings::Gain(GameAudioChannel::Ambience);
-  const float blowing = 0.7f * weather.blizzard + (weather.snowing ? 0.12f * weather.rain : 0) + (weather.storm ? 0.12f : 0);
-  wind.Follow(gain * blowing * (weather.covered ? 0.3f : 1), 1 + 0.06f * float(std::sin(0.23 * now)) * weather.blizzard, seconds);
+  const float blowing =
+      0.7f * weather.blizzard + (weather.snowing ? 0.12f * weather.rain : 0) + (weather.storm ? 0.12f : 0);
+  wind.Follow(gain * blowing * (weather.covered ? 0.3f : 1), 1 + 0.06f * float(std::sin(0.23 * now)) * weather.blizzard,
+              seconds);
 
   const float falling = weather.snowing ? 0 : weather.rain * (weather.storm ? 0.6f : 0.5f);
   rain.Follow(gain * falling * (weather.covered ? 0.35f : weather.sheltered ? 0.8f : 1), 1, seconds);

@@ -38,7 +38,8 @@ class DayBuilder {
   }
 
   void BuildMild(ClimateZone zone) {
-    static constexpr std::array<Mild, 3> Zones{{{0.12f, 0.03f, 220, 0.35f}, {0.6f, 0.15f, 140, 0.3f}, {0.85f, 0.3f, 120, 0.3f}}};
+    static constexpr std::array<Mild, 3> Zones{
+        {{0.12f, 0.03f, 220, 0.35f}, {0.6f, 0.15f, 140, 0.3f}, {0.85f, 0.3f, 120, 0.3f}}};
     const Mild& mild = Zones.at(int(zone) - int(ClimateZone::Warm));
     for (bool wet = dice.Next() < 0.25f; t < DayMinutes; wet = !wet) wet ? WetEvent(mild) : DrySpell(mild);
   }
@@ -234,7 +235,10 @@ float WorldClimate::SnowFloor(ClimateZone zone, float winter) {
 
 float WorldClimate::SnowStep(float cover, const Weather& weather, float minutes) {
   const WeatherKind kind = weather.kind;
-  const float rate = weather.intensity * (kind == LightSnow ? 0.008f : kind == Snow ? 0.02f : kind == Blizzard ? 0.03f : 0);
+  const float rate = weather.intensity * (kind == LightSnow  ? 0.008f
+                                          : kind == Snow     ? 0.02f
+                                          : kind == Blizzard ? 0.03f
+                                                             : 0);
   const float washed = weather.IsWet() ? 0.01f * weather.intensity : 0;
   const float loss = rate > 0 ? 0 : MeltPerMinute(weather.zone, weather.winter) + washed;
   const float lowest = std::min(SnowFloor(weather.zone, weather.winter), cover + rate * minutes);
@@ -253,15 +257,17 @@ float WorldClimate::SnowCoverAt(UtcTicks utc, int tile) {
 
 std::string WorldClimate::DaySummary(UtcTicks utcDay, int tile) {
   constexpr std::array ZoneNames{"Hot", "Warm", "Temperate", "Cool", "Cold"};
-  constexpr std::array KindNames{"Clear", "Cloudy", "Drizzle", "Rain", "Downpour", "Storm", "LightSnow", "Snow", "Blizzard"};
+  constexpr std::array KindNames{"Clear", "Cloudy",    "Drizzle", "Rain",    "Downpour",
+                                 "Storm", "LightSnow", "Snow",    "Blizzard"};
   std::array<int, KindNames.size()> minutes{};
   std::vector<int> blizzards;
   for (const Segment& segment : Day(utcDay, tile, ZoneOf(tile))) {
     minutes[int(segment.kind)] += segment.end - segment.start;
     if (segment.kind == Blizzard) blizzards.push_back(segment.end - segment.start);
   }
-  std::string line = Format(Culture::Invariant(), "{0} tile {1}_{2} {3} winter {4:0.00}:", FormatTime(utcDay, "yyyy-MM-dd", Zone::Utc),
-                            tile / 100, tile % 100, ZoneNames[int(ZoneOf(tile))], Winter(utcDay));
+  std::string line =
+      Format(Culture::Invariant(), "{0} tile {1}_{2} {3} winter {4:0.00}:", FormatTime(utcDay, "yyyy-MM-dd", Zone::Utc),
+             tile / 100, tile % 100, ZoneNames[int(ZoneOf(tile))], Winter(utcDay));
   for (std::size_t kind = 0; kind < minutes.size(); ++kind) {
     if (minutes[kind] > 0) line += Concat(" ", KindNames[kind], "=", minutes[kind]);
   }

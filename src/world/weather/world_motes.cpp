@@ -22,7 +22,8 @@ constexpr std::uint32_t MoteSeed = 11;
 
 }  // namespace
 
-WorldMotes::WorldMotes(Drawing& drawing) : drawing(drawing), layer("OV motes", "Mobile/Motes", "OVMotes shader unavailable") {}
+WorldMotes::WorldMotes(Drawing& drawing)
+    : drawing(drawing), layer("OV motes", "Mobile/Motes", "OVMotes shader unavailable") {}
 
 WorldMotes::Mode WorldMotes::Choose(const WeatherState& weather, float night) {
   if (weather.covered) return Mode::Cellar;
@@ -34,7 +35,8 @@ void WorldMotes::Fade(Mode wanted, float seconds) {
   if (amount == 0) mode = wanted;
 }
 
-void WorldMotes::Draw(const WeatherState& weather, float night, Camera& camera, Vec3 focus, WeatherQuality quality, double now) {
+void WorldMotes::Draw(const WeatherState& weather, float night, Camera& camera, Vec3 focus, WeatherQuality quality,
+                      double now) {
   if (mode == Mode::None || amount < 0.01f || !layer.Ensure()) return;
   if (!mesh) mesh = Mesh::Create(BuildQuads(MeshCount, MoteSeed, "OV motes"), false);
   const Look& look = mode == Mode::Dust ? Dust : Cellar;

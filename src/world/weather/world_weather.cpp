@@ -20,7 +20,8 @@ constexpr int StormPreview = 2;
 
 void ApplyPreview(int preview, WorldClimate::Weather& weather) {
   using enum WeatherKind;
-  constexpr std::array<std::pair<WeatherKind, float>, 5> Previews{{{Clear, 0}, {Rain, 0.7f}, {Storm, 1}, {Snow, 0.85f}, {Blizzard, 1}}};
+  constexpr std::array<std::pair<WeatherKind, float>, 5> Previews{
+      {{Clear, 0}, {Rain, 0.7f}, {Storm, 1}, {Snow, 0.85f}, {Blizzard, 1}}};
   std::tie(weather.kind, weather.intensity) = Previews[std::min<std::size_t>(preview, Previews.size() - 1)];
 }
 
@@ -84,7 +85,8 @@ void WorldWeather::UpdateSnowCover(const WorldClimate::Weather& weather, UtcTick
   float& cover = state.snowCover;
   if (state.fromServer) {
     const bool known = std::exchange(target.serverGeneration, server.Generation()) == server.Generation();
-    cover = known ? WorldClimate::SnowStep(cover, weather, std::clamp(minutes, 0.0f, ServerStepMinutes)) : server.SnowCover();
+    cover = known ? WorldClimate::SnowStep(cover, weather, std::clamp(minutes, 0.0f, ServerStepMinutes))
+                  : server.SnowCover();
   } else if (!previewed && (state.region != target.snowRegion || minutes < 0 || minutes > ReplayAfterMinutes)) {
     cover = climate.SnowCoverAt(utc, tile);
   } else if (previewed == (target.preview >= 0)) {
@@ -127,8 +129,11 @@ Vec2 WorldWeather::Wind(double now) const {
 
 // In steps, so that the scene is seldom lit anew; but full light always comes back exactly.
 void WorldWeather::UpdateLight() {
-  const float sun = 1 - 0.38f * state.overcast + 0.35f * state.flash, ambient = 1 - 0.18f * state.overcast + 0.55f * state.flash;
-  const auto differs = [](float next, float last) { return std::abs(next - last) >= LightStep || (next == 1 && last != 1); };
+  const float sun = 1 - 0.38f * state.overcast + 0.35f * state.flash,
+              ambient = 1 - 0.18f * state.overcast + 0.55f * state.flash;
+  const auto differs = [](float next, float last) {
+    return std::abs(next - last) >= LightStep || (next == 1 && last != 1);
+  };
   if (!differs(sun, sunScale) && !differs(ambient, ambientScale)) return;
   sunScale = sun;
   ambientScale = ambient;

@@ -34,7 +34,8 @@ class DressingFixture : public EngineFixture {
     std::vector<Ref<SceneObject>> bones;
     for (const std::string& path : paths) {
       const std::size_t cut = path.rfind('/');
-      SceneObject& bone = SceneObject::Create(path.substr(cut + 1), cut == path.npos ? &root : root.AtPath(path.substr(0, cut)));
+      SceneObject& bone =
+          SceneObject::Create(path.substr(cut + 1), cut == path.npos ? &root : root.AtPath(path.substr(0, cut)));
       bone.SetLocalPosition({0, 1, 0});
       bones.emplace_back(bone);
     }
@@ -65,7 +66,8 @@ class DressingFixture : public EngineFixture {
     templates[job] = original;
     return original;
   }
-  SkinnedRenderer& SkinnedTemplate(const std::string& job, const std::vector<std::string>& paths = {"Bip01", "Bip01/Bip01_spine2"}) {
+  SkinnedRenderer& SkinnedTemplate(const std::string& job,
+                                   const std::vector<std::string>& paths = {"Bip01", "Bip01/Bip01_spine2"}) {
     SceneObject& original = Template(job);
     return AddSkin(original, job, AddBones(original, paths));
   }
@@ -79,8 +81,9 @@ class DressingFixture : public EngineFixture {
   SceneObject& NewBody() {
     if (!templates.contains("body")) {
       SceneObject& body = Template("body");
-      const auto bones = AddBones(body, {"Bip01", "Bip01/Bip01_spine2", "Bip01/Bip01_spine2/Bip01_head", "Bip01/Bip01_spine2/Bip01_head/Bip01_headnub",
-                                         "Bip01/rig:Weapon_R_Bone", "Bip01/Weapon_L_Bone", "Bip01/shield_l_bone"});
+      const auto bones = AddBones(body, {"Bip01", "Bip01/Bip01_spine2", "Bip01/Bip01_spine2/Bip01_head",
+                                         "Bip01/Bip01_spine2/Bip01_head/Bip01_headnub", "Bip01/rig:Weapon_R_Bone",
+                                         "Bip01/Weapon_L_Bone", "Bip01/shield_l_bone"});
       for (const char* part : {"u", "l", "g", "b", "f", "ah", "bh"}) AddSkin(body, Concat("Body_", part), bones);
     }
     SceneObject& clone = templates.at("body")->Clone(&SceneObject::Create("Avatar", stage.Get()));

@@ -19,14 +19,16 @@ class WeaponsTest : public DressingFixture {
     std::vector<MeshRenderer*> renderers;
     model.Collect(renderers, Include::ActiveOnly);
     std::vector<std::string> held;
-    for (const MeshRenderer* weapon : renderers) held.push_back(weapon->Owner().Parent()->name + ": " + weapon->Owner().name);
+    for (const MeshRenderer* weapon : renderers)
+      held.push_back(weapon->Owner().Parent()->name + ": " + weapon->Owner().name);
     return Join(held, ", ");
   }
 
   const WeaponLookup lookup = [](int item) -> std::optional<ExternalWeaponBinding> {
     constexpr const char* Families[] = {"1HS", "shield", "Bow", "Dual", "Fist", "FishingRod", "1HS"};
     if (item == Unknown) return std::nullopt;
-    ExternalWeaponBinding weapon{item == Liar ? Sword : item, Concat("weapon-", item), Families[item - 1], item == Shield};
+    ExternalWeaponBinding weapon{item == Liar ? Sword : item, Concat("weapon-", item), Families[item - 1],
+                                 item == Shield};
     if (item == Twins || item == Fists) weapon.attachments = {{weapon.job, false}, {weapon.job, true}};
     return weapon;
   };
@@ -52,10 +54,13 @@ TEST_F(PlayerWeaponsTest, EachKindGoesToItsHandAndChoosesItsClips) {
   };
   const Case cases[] = {
       {0, 0, "", "wait_Hand_", "Atk01_Hand_", Phase::Empty},
-      {Sword, Shield, "rig:Weapon_R_Bone: Equipped 1 right, shield_l_bone: Equipped 2 left", "wait_shield_", "Atk01_1HS_"},
+      {Sword, Shield, "rig:Weapon_R_Bone: Equipped 1 right, shield_l_bone: Equipped 2 left", "wait_shield_",
+       "Atk01_1HS_"},
       {Bow, Bow, "Weapon_L_Bone: Equipped 3 left", "wait_Bow_", "Atk01_Bow_"},
-      {Twins, Twins, "rig:Weapon_R_Bone: Equipped 4 right, Weapon_L_Bone: Equipped 4 left", "wait_Dual_", "Atk01_Dual_|paired"},
-      {Fists, 0, "rig:Weapon_R_Bone: Equipped 5 right, Weapon_L_Bone: Equipped 5 left", "wait_Hand_", "Atk01_Hand_|paired"},
+      {Twins, Twins, "rig:Weapon_R_Bone: Equipped 4 right, Weapon_L_Bone: Equipped 4 left", "wait_Dual_",
+       "Atk01_Dual_|paired"},
+      {Fists, 0, "rig:Weapon_R_Bone: Equipped 5 right, Weapon_L_Bone: Equipped 5 left", "wait_Hand_",
+       "Atk01_Hand_|paired"},
       {0, Rod, "", "wait_Hand_", "Atk01_Hand_"},
       {Unknown, Shield, "shield_l_bone: Equipped 2 left", "wait_Hand_", "Atk01_Hand_", Phase::MissingBinding},
       {Sword, Unknown, "rig:Weapon_R_Bone: Equipped 1 right", "wait_1HS_", "Atk01_1HS_"}};

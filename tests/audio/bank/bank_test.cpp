@@ -26,8 +26,14 @@ AudioBankPackageReference Shard(std::string source, std::string exactId, std::st
 }
 
 const AudioBankManifest Flat{1, {2, 2, true}, HashA, 0, 100, {Track("Pack.a"), Track("Pack.b")}, {}};
-const AudioBankManifest Sharded{2,   {2, 2, true}, HashA, 2,
-                                100, {},           {Shard("Sounds/Pack.uax", "", "pack.", HashA), Shard("music/a.b.ogg", "music/a.b", "", HashB)}};
+const AudioBankManifest Sharded{
+    2,
+    {2, 2, true},
+    HashA,
+    2,
+    100,
+    {},
+    {Shard("Sounds/Pack.uax", "", "pack.", HashA), Shard("music/a.b.ogg", "music/a.b", "", HashB)}};
 
 TEST(AudioBankRules, EachBrokenRuleHasItsMessage) {
   using M = AudioBankManifest;
@@ -64,7 +70,9 @@ TEST(AudioBankRules, EachBrokenRuleHasItsMessage) {
     EXPECT_EQ(Thrown([&] { AudioBank(manifest, nullptr, PartialBanks::Refused); }),
               message.empty() ? "" : "DataError: " + message);
   }
-  EXPECT_EQ(Thrown([] { AudioBankData::ValidatePackage({1, "Sounds/Pack.uax", HashA, {Track("Other.a")}}, Sharded.packages[0]); }),
+  EXPECT_EQ(Thrown([] {
+              AudioBankData::ValidatePackage({1, "Sounds/Pack.uax", HashA, {Track("Other.a")}}, Sharded.packages[0]);
+            }),
             "DataError: Audio clip escapes its declared source shard");
 }
 
@@ -96,8 +104,10 @@ class RemoteBank : public EngineFixture {
 
 TEST_F(RemoteBank, FetchesOnlyWhatIsAskedForAndOnlyOnce) {
   auto bank = Open();
-  EXPECT_EQ(Thrown([&] { Await(bank->Resolve("Nowhere.x", {})); }), "KeyNotFoundError: Audio source shard is absent: Nowhere.x");
-  EXPECT_EQ(Thrown([&] { Await(bank->Resolve("Nowhere.x", {})); }), "KeyNotFoundError: Audio event is absent: Nowhere.x");
+  EXPECT_EQ(Thrown([&] { Await(bank->Resolve("Nowhere.x", {})); }),
+            "KeyNotFoundError: Audio source shard is absent: Nowhere.x");
+  EXPECT_EQ(Thrown([&] { Await(bank->Resolve("Nowhere.x", {})); }),
+            "KeyNotFoundError: Audio event is absent: Nowhere.x");
   EXPECT_EQ(site.server.Count(), 1);
   EXPECT_FALSE(bank->TryGetKnownGameEvent("harbour"));
   const AudioBankClip tune = Await(bank->Load(Await(bank->ResolveGameEvent("harbour", {}))->id, {}));
@@ -136,7 +146,8 @@ TEST_F(RemoteBank, WhatIsNotAsItWasPinnedIsRefusedAndTriedAgainLater) {
 TEST_F(RemoteBank, ATrackMustBeWhatItsRecordSays) {
   AudioBankFile file = *Await(Open()->Resolve(ClickId, {}));
   const auto load = [&](AudioBank::Decoding decoding) {
-    WriteFileSafely(folder / "manifest.json", ToJson(AudioBankManifest{1, {1, 1, true}, HashA, 0, file.blob.bytes, {file}, {}}));
+    WriteFileSafely(folder / "manifest.json",
+                    ToJson(AudioBankManifest{1, {1, 1, true}, HashA, 0, file.blob.bytes, {file}, {}}));
     return Thrown([&] { Await(Open()->Load(ClickId, {}, decoding)); });
   };
   file.durationSeconds = 0;
@@ -154,10 +165,12 @@ TEST_F(RemoteBank, APointerCountsOnlyOverHttpsAndWhenItsBankAgrees) {
   pointer.manifest.path = "audio/" + name;
   const auto discover = [&](Uri origin) {
     WriteFileSafely(folder.parent_path() / "audio-bank.json", ToJson(pointer));
-    return Thrown([&] { Await(AudioBank::DiscoverRemote(origin, cache, {}, PartialBanks::Allowed, site.Downloads())); });
+    return Thrown(
+        [&] { Await(AudioBank::DiscoverRemote(origin, cache, {}, PartialBanks::Allowed, site.Downloads())); });
   };
   EXPECT_EQ(discover(site.server.Origin()), "");
-  EXPECT_EQ(discover(*site.server.Origin().Resolve("http://127.0.0.1/")), "ArgumentError: HTTPS audio bank directory required");
+  EXPECT_EQ(discover(*site.server.Origin().Resolve("http://127.0.0.1/")),
+            "ArgumentError: HTTPS audio bank directory required");
   pointer.coverage.complete = false;
   EXPECT_EQ(discover(site.server.Origin()), "DataError: Audio bank pointer differs from pinned manifest");
   pointer.schemaVersion = 1;

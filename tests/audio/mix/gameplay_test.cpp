@@ -103,7 +103,8 @@ TEST_F(Gameplay, AStepSoundsAtEachStridesLength) {
   EXPECT_THAT(Walk(3, 0.8f).Onsets(0.3), ElementsAre(Lt(0.04), DoubleNear(2.05, 0.08)));
   hero.movementMedium = 0;
   Walk(0.01, 0);
-  EXPECT_THAT(started, ElementsAre("StepSound.water.Water_In", "ChrSound.Swim.Swim_Public", "ChrSound.Step_Water.Water_Out"));
+  EXPECT_THAT(started,
+              ElementsAre("StepSound.water.Water_In", "ChrSound.Swim.Swim_Public", "ChrSound.Step_Water.Water_Out"));
 }
 
 TEST_F(Gameplay, ABlowSoundsWhenItLandsHoweverLongItsPacketWaited) {
@@ -133,7 +134,8 @@ TEST_F(Gameplay, OnlyTheKillingBlowIsHeardOnTheDead) {
     wolf.CombatVisuals().deathStarted = clock.Now() + SecondsToLand(Hero) - early;
     Fight(2);
     if (early < 0.5)
-      EXPECT_THAT(started, ElementsAre(HasSubstr("Weapon"), HasSubstr("flesh"), "SkillSound.critical_hit.critical_hit"));
+      EXPECT_THAT(started,
+                  ElementsAre(HasSubstr("Weapon"), HasSubstr("flesh"), "SkillSound.critical_hit.critical_hit"));
     else
       EXPECT_THAT(started, ElementsAre(HasSubstr("Weapon")));
   }
@@ -141,7 +143,8 @@ TEST_F(Gameplay, OnlyTheKillingBlowIsHeardOnTheDead) {
 
 TEST_F(Gameplay, ACancelledSkillFallsSilentAndAShotHasItsOwnSound) {
   PreloadFights();
-  Receive(packets::SkillUse({.casterId = Hero, .targetId = Wolf, .skillId = Bolt, .level = 3, .hitMilliseconds = 1500}));
+  Receive(
+      packets::SkillUse({.casterId = Hero, .targetId = Wolf, .skillId = Bolt, .level = 3, .hitMilliseconds = 1500}));
   EXPECT_GT(Fight(0.6).Peak(), 0.01);
   Receive(packets::SkillCancel(Hero));
   Fight(0.1);
@@ -149,7 +152,8 @@ TEST_F(Gameplay, ACancelledSkillFallsSilentAndAShotHasItsOwnSound) {
   Receive(packets::SkillLaunch({.casterId = Hero, .skillId = Bolt, .level = 3, .targets = {Wolf}}));
   Receive(packets::SkillUse({.casterId = Hero, .targetId = Hero, .skillId = 2039, .level = 1}));
   Fight(0.1);
-  EXPECT_THAT(started, ElementsAre("SkillSound.Magic.gather", "SkillSound.Magic.release", "SkillSound.soul_shot.soul_shot_cast"));
+  EXPECT_THAT(started, ElementsAre("SkillSound.Magic.gather", "SkillSound.Magic.release",
+                                   "SkillSound.soul_shot.soul_shot_cast"));
 }
 
 TEST_F(Gameplay, AFightWithAPackDoesNotClip) {
@@ -209,20 +213,22 @@ TEST_F(Gameplay, TheBankHasEverySoundThatTheTablesAndTheClientName) {
     const AudioMap map(ReadTextResource(Concat("Audio/World/", tile)).value(), tile);
     for (const AudioMap::Emitter& emitter : map.Emitters()) Await(bank->Resolve(emitter.clip, {}));
   }
-  for (const char* leaf : {"accept", "itemget", "middle", "finish", "giveup", "jackpot", "fanfare_2", "before_battle", "tutorial"})
+  for (const char* leaf :
+       {"accept", "itemget", "middle", "finish", "giveup", "jackpot", "fanfare_2", "before_battle", "tutorial"})
     Await(bank->ResolveGameEvent(Concat("ItemSound.quest_", leaf), {}));
   Await(bank->ResolveGameEvent("SkillSound.critical_hit_02", {}));
 }
 
 std::string Tetrahedron(int id, int side, bool force) {
-  return Concat(R"({"id":)", id, R"(,"force":)", force ? "true" : "false", R"(,"points":[0,0,0,)", side, ",0,0,0,", side,
-                ",0,0,0,", side, R"(],"triangles":[0,1,2,0,1,3,0,2,3,1,2,3]})");
+  return Concat(R"({"id":)", id, R"(,"force":)", force ? "true" : "false", R"(,"points":[0,0,0,)", side, ",0,0,0,",
+                side, ",0,0,0,", side, R"(],"triangles":[0,1,2,0,1,3,0,2,3,1,2,3]})");
 }
 
 TEST(AudioMaps, TheSmallestVolumeAroundAPointHoldsUnlessAnotherIsForced) {
-  const AudioMap map(Concat("\xEF\xBB\xBF", R"({"name":"a","emitters":[],"volumes":[)", Tetrahedron(1, 900, false), ',',
-                            Tetrahedron(2, 30, false), ',', Tetrahedron(3, 3, false), ',', Tetrahedron(4, 6, true), "]}"),
-                     "a");
+  const AudioMap map(
+      Concat("\xEF\xBB\xBF", R"({"name":"a","emitters":[],"volumes":[)", Tetrahedron(1, 900, false), ',',
+             Tetrahedron(2, 30, false), ',', Tetrahedron(3, 3, false), ',', Tetrahedron(4, 6, true), "]}"),
+      "a");
   const std::pair<Vec3, int> cases[] = {{{0.5f, 0.5f, 0.5f}, 4}, {{5, 5, 5}, 2},       {{5, 0, 5}, 2},
                                         {{20, 20, 20}, 1},       {{400, 400, 400}, 0}, {{-1, 1, 1}, 0}};
   for (const auto& [point, id] : cases) EXPECT_EQ(map.SelectVolume(point) ? map.SelectVolume(point)->id : 0, id);
@@ -230,7 +236,8 @@ TEST(AudioMaps, TheSmallestVolumeAroundAPointHoldsUnlessAnotherIsForced) {
 
 TEST(AudioMaps, ABrokenMapIsRefusedWhole) {
   const std::string emitter = R"({"id":1,"clip":"x","position":[0,0,0],"radius":80,"volume":1,"pitch":1})";
-  const std::string good = Concat(R"({"name":"a","emitters":[)", emitter, R"(],"volumes":[)", Tetrahedron(1, 9, false), "]}");
+  const std::string good =
+      Concat(R"({"name":"a","emitters":[)", emitter, R"(],"volumes":[)", Tetrahedron(1, 9, false), "]}");
   const std::tuple<std::string, std::string, std::string> cases[] = {
       {R"("name":"a")", R"("name":"b")", "Invalid source audio map"},
       {R"("emitters")", R"("others")", "Invalid source audio map"},

@@ -51,9 +51,8 @@ class MixFixture : public EngineFixture {
   std::map<int, Vec3> actors;
   std::vector<std::string> started;
   const std::shared_ptr<AudioBank> bank = Await(OpenSampleBank());
-  GameAudioPlayback playback{bank, clock, 8192, [this](int id) {
-                               return actors.contains(id) ? std::optional(actors[id]) : std::nullopt;
-                             }};
+  GameAudioPlayback playback{bank, clock, 8192,
+                             [this](int id) { return actors.contains(id) ? std::optional(actors[id]) : std::nullopt; }};
 };
 
 }  // namespace orvessa

@@ -58,7 +58,8 @@ TEST_F(Playback, EachChannelObeysItsOwnVolumeAndTheMaster) {
 
 // A click is a bend in the wave that is sharper than all others in the sound.
 TEST_F(Playback, NoLoopClicksOrPausesAtItsSeam) {
-  for (const char* name : {"AmbSound.Air.wind", "AmbSound.Water.surf", "AmbSound.Water.stream", "AmbSound.Night.crickets"}) {
+  for (const char* name :
+       {"AmbSound.Air.wind", "AmbSound.Water.surf", "AmbSound.Water.stream", "AmbSound.Night.crickets"}) {
     SCOPED_TRACE(name);
     const double length = Await(bank->Resolve(name, {}))->durationSeconds;
     const auto sharpest = [](const Heard& heard) {

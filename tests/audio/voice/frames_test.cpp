@@ -20,8 +20,9 @@ const VoiceBinding Binding = [] {
   std::iota(binding.ticket.begin(), binding.ticket.end(), 0);
   return binding;
 }();
-const Bytes Control = FromHex("4f565643 02 03 00 00 2d00 0900000000000000 01 00 0b 50 46"
-                              "eb0dcc1fa54855d8adf34137fbebd25df6a6ede4bbbd6f533436f94b02b0bc38");
+const Bytes Control = FromHex(
+    "4f565643 02 03 00 00 2d00 0900000000000000 01 00 0b 50 46"
+    "eb0dcc1fa54855d8adf34137fbebd25df6a6ede4bbbd6f533436f94b02b0bc38");
 
 Bytes Signed(int type, const Bytes& body) { return support::VoiceFrame(type, 1, body, Binding.ticket); }
 
@@ -35,9 +36,9 @@ TEST(VoiceFrames, AreWrittenAndReadByteForByte) {
   EXPECT_EQ(last, 9);
   EXPECT_FALSE(VoiceProtocol::TryDecode(Control, Binding.ticket, last));
 
-  const std::tuple<Type, std::int64_t, Bytes> refused[] = {
-      {Type::TalkState, 1, {2}},  {Type::Audio, 1, {}},         {Type::Audio, 1, Bytes(513)},
-      {Type::Hello, 1, Bytes(4)}, {Type::Control, 1, Bytes(5)}, {Type::Audio, 0, {1}}};
+  const std::tuple<Type, std::int64_t, Bytes> refused[] = {{Type::TalkState, 1, {2}},    {Type::Audio, 1, {}},
+                                                           {Type::Audio, 1, Bytes(513)}, {Type::Hello, 1, Bytes(4)},
+                                                           {Type::Control, 1, Bytes(5)}, {Type::Audio, 0, {1}}};
   for (const auto& [type, sequence, payload] : refused)
     EXPECT_EQ(support::Thrown([&] { VoiceProtocol::Encode(Binding, type, sequence, payload); }),
               "ArgumentError: Invalid voice frame");
@@ -66,11 +67,19 @@ TEST(VoiceFrames, OnlyASoundCommentForThisPlayerIsABinding) {
   const std::string page = "19 00000000 '<p><!--QUORREL_VOICE_V3|7|" + ToUpper(Hex(Binding.ticket)) + "| +3|0|1|0-->'";
   const VoiceBinding read = VoiceBinding::TryRead(FromHex(page), 7).value();
   EXPECT_THAT(read, FieldsAre(7, Binding.ticket, true, false));
-  const std::pair<std::string, std::string> damages[] = {
-      {"19 00000000", "19 01000000"}, {"|7|", "|8|"},   {"|7|", "|+7|"}, {"1F|", "1|"}, {"1F|", "1G|"},
-      {" +3", "256"},                 {"|0|", "|2|"},   {"|0|", "|"},    {"-->", "|-->"}, {"-->", ""},
-      {" +3", std::string(56, ' ') + "3"}};
-  for (const auto& [what, with] : damages) EXPECT_FALSE(VoiceBinding::TryRead(FromHex(Replace(page, what, with)), 7)) << with;
+  const std::pair<std::string, std::string> damages[] = {{"19 00000000", "19 01000000"},
+                                                         {"|7|", "|8|"},
+                                                         {"|7|", "|+7|"},
+                                                         {"1F|", "1|"},
+                                                         {"1F|", "1G|"},
+                                                         {" +3", "256"},
+                                                         {"|0|", "|2|"},
+                                                         {"|0|", "|"},
+                                                         {"-->", "|-->"},
+                                                         {"-->", ""},
+                                                         {" +3", std::string(56, ' ') + "3"}};
+  for (const auto& [what, with] : damages)
+    EXPECT_FALSE(VoiceBinding::TryRead(FromHex(Replace(page, what, with)), 7)) << with;
   EXPECT_TRUE(VoiceBinding::TryRead(FromHex(Replace(page, " +3", std::string(55, ' ') + "3")), 7));
 }
 

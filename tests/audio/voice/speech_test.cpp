@@ -24,12 +24,14 @@ class Speech : public EngineFixture {
 
   std::vector<std::int16_t> Sing(int count) {
     std::vector<std::int16_t> samples;
-    for (; count > 0; --count) samples.push_back(std::int16_t(5000 * std::sin(2 * std::numbers::pi * 300 * sung++ / 8000)));
+    for (; count > 0; --count)
+      samples.push_back(std::int16_t(5000 * std::sin(2 * std::numbers::pi * 300 * sung++ / 8000)));
     return samples;
   }
 
   std::unique_ptr<VoiceTransport> Join(int id, int port, sandbox::VoiceServer::Terms terms = {}) {
-    auto transport = std::make_unique<VoiceTransport>("127.0.0.1", port, VoiceBinding{id, server.Admit(id, terms)}, clock);
+    auto transport =
+        std::make_unique<VoiceTransport>("127.0.0.1", port, VoiceBinding{id, server.Admit(id, terms)}, clock);
     StepUntil([&] { return transport->Current().connected; });
     return transport;
   }
@@ -101,7 +103,8 @@ class BadLine : public Speech {
   }
 
   UdpSocket socket = UdpSocket::Bind();
-  std::optional<VoiceTransport> transport{std::in_place, "127.0.0.1", socket.Port(), VoiceBinding{.playerId = 1}, clock};
+  std::optional<VoiceTransport> transport{std::in_place, "127.0.0.1", socket.Port(), VoiceBinding{.playerId = 1},
+                                          clock};
   int sequence = 0;
 };
 
@@ -151,7 +154,9 @@ TEST_F(BadLine, TalkingIsAnnouncedRepeatedAndEndedWhenTheServerFallsSilent) {
 }
 
 TEST_F(BadLine, AServerThatIsGoneIsAFailure) {
-  { const UdpSocket closing = std::move(socket); }
+  {
+    const UdpSocket closing = std::move(socket);
+  }
   clock.Advance(2);
   StepUntil([&] { return transport->Current().failed; });
   EXPECT_FALSE(transport->Current().control);

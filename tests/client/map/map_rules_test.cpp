@@ -50,7 +50,8 @@ TEST(MapCatalog, IsRefusedWhole) {
       {"-131072.0", "-131071.0", "исходной"},
       {"top-left", "bottom-left", "исходной"},
       {"\"maps\"", "\"plans\"", "исходной"},
-      {R"(cave","kind":"dungeon","resource":"MobileWorldMap/cave)", R"(port","kind":"dungeon","resource":"MobileWorldMap/port)", "локальной"},
+      {R"(cave","kind":"dungeon","resource":"MobileWorldMap/cave)",
+       R"(port","kind":"dungeon","resource":"MobileWorldMap/port)", "локальной"},
       {"MobileWorldMap/cave", "MobileWorldMap/port", "локальной"},
       {"dungeon", "town", "локальной"},
       {"dungeon", "sea", "локальной"},
@@ -99,13 +100,18 @@ TEST(MapImages, MustHaveExactlyTheBytesOfTheirLevels) {
     std::int64_t bytes;
     const char* refusal;
   };
-  const Case cases[] = {{1804, 2624, 1, 6, 2109408, nullptr},        {1804, 2624, 12, 6, 2817328, nullptr},
-                        {1804, 2624, 12, 4, 6315824, nullptr},       {1804, 2624, 12, 6, 2817344, "size differs: a"},
-                        {4096, 4096, 13, 4, 22369648, "size differs"}, {1804, 2624, 13, 6, 2817344, "Invalid world map image"},
-                        {4097, 1, 1, 6, 10928, "Invalid world map image"}, {6, 6, 1, 7, 16, "Invalid world map image"}};
+  const Case cases[] = {{1804, 2624, 1, 6, 2109408, nullptr},
+                        {1804, 2624, 12, 6, 2817328, nullptr},
+                        {1804, 2624, 12, 4, 6315824, nullptr},
+                        {1804, 2624, 12, 6, 2817344, "size differs: a"},
+                        {4096, 4096, 13, 4, 22369648, "size differs"},
+                        {1804, 2624, 13, 6, 2817344, "Invalid world map image"},
+                        {4097, 1, 1, 6, 10928, "Invalid world map image"},
+                        {6, 6, 1, 7, 16, "Invalid world map image"}};
   const std::string hash(64, 'a');
   for (const Case& c : cases) {
-    const WorldMapImageManifest manifest{1, hash, {{{"a", c.width, c.height, c.mips, c.block, UIBlob::Of(hash, c.bytes)}}}};
+    const WorldMapImageManifest manifest{
+        1, hash, {{{"a", c.width, c.height, c.mips, c.block, UIBlob::Of(hash, c.bytes)}}}};
     if (c.refusal)
       EXPECT_THAT([&] { manifest.Validate(); }, ThrowsMessage<DataError>(HasSubstr(c.refusal)));
     else
@@ -115,7 +121,8 @@ TEST(MapImages, MustHaveExactlyTheBytesOfTheirLevels) {
 
 // To (2000, 1000) over (0, 0) and (2000, 0).
 const Bytes Route = support::FromHex(
-    "fe110f 01 d0070000e803000000000000 0300 000000000000000000000000 d00700000000000000000000 d0070000e803000000000000");
+    "fe110f 01 d0070000e803000000000000 0300 000000000000000000000000 d00700000000000000000000 "
+    "d0070000e803000000000000");
 
 TEST(MapRoute, BelongsToItsGoalAndShortensBehindThePlayer) {
   MapDestination destination;
@@ -126,8 +133,8 @@ TEST(MapRoute, BelongsToItsGoalAndShortensBehindThePlayer) {
   ASSERT_TRUE(destination.ApplyMoveRoute(Route));
   EXPECT_THROW(destination.ApplyMoveRoute(ByteSpan(Route).first(Route.size() - 1)), DataError);
 
-  const std::pair<WorldMapPoint, std::size_t> walk[] = {{{-200, 0}, 3},  {{300, 300}, 3},  {{600, 100}, 2},
-                                                        {{-900, 0}, 2}, {{1801, 0}, 1}, {{2000, 1000}, 1}};
+  const std::pair<WorldMapPoint, std::size_t> walk[] = {{{-200, 0}, 3}, {{300, 300}, 3}, {{600, 100}, 2},
+                                                        {{-900, 0}, 2}, {{1801, 0}, 1},  {{2000, 1000}, 1}};
   for (const auto& [player, left] : walk) EXPECT_EQ(destination.AdvanceRoute(player).size(), left) << player.x;
   destination.Set({{0, 0}});
   EXPECT_TRUE(destination.AdvanceRoute({}).empty());

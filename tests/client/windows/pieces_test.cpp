@@ -2,11 +2,11 @@
 
 #include "support/engine/panel_tester.h"
 #include "windows/settings/settings_rows.h"
-#include "windows/shared/view_key.h"
 #include "windows/shared/basket.h"
 #include "windows/shared/pager.h"
 #include "windows/shared/second_press.h"
 #include "windows/shared/stepper.h"
+#include "windows/shared/view_key.h"
 
 namespace orvessa {
 namespace {

@@ -26,7 +26,8 @@ class Queue : public testing::Test {
   const SerializedMovementCommands::Road road{
       .current = [] { return true; },
       .currentOrigin = [] { return Vec3(0); },
-      .directionalTarget = [](Vec3, Vec3 direction) { return direction.x > 0 ? std::optional(Vec3(9, 0, 0)) : std::nullopt; },
+      .directionalTarget = [](Vec3,
+                              Vec3 direction) { return direction.x > 0 ? std::optional(Vec3(9, 0, 0)) : std::nullopt; },
       .canMove = [](Vec3 target) { return target.x < 100; },
       .sendMove = [this](Vec3 target, Vec3) { return Send(Concat("move ", int(target.x))); },
       .sendStop = [this] { return Send("stop"); }};

@@ -39,18 +39,24 @@ class Shards : public testing::Test {
   }
   static std::string Fields(std::string_view json) { return "x'" + Hex(Pack(AsBytes(json), Packing::Zlib)) + "'"; }
   ShardedCatalog Reader(ShardedCatalog::Verifier verifier = [](auto&...) { return true; }) const {
-    return {folder.Path(), FromJson<CatalogDescriptor>(AsText(ReadFile(folder / "descriptor.json", 1 << 20))), verifier};
+    return {folder.Path(), FromJson<CatalogDescriptor>(AsText(ReadFile(folder / "descriptor.json", 1 << 20))),
+            verifier};
   }
 
   const support::TempFolder folder;
 };
 
 TEST_F(Shards, AnswersWithTextsIconsAndPooledParameters) {
-  Change("entities/item-ru.sqlite", "UPDATE parameters SET fields_zlib=" + Fields(R"({"additionalname":" [ Гнев ] "})") + " WHERE table_id='item-names'");
-  Change("entities/skill-ru.sqlite", "UPDATE definitions SET sublevel=1; UPDATE localized_names SET sublevel=1; UPDATE parameters SET fields_zlib=" +
-             Fields(R"({"desc_param":"1","enchant_desc":"1","enchant_name":"x"})") + " WHERE table_id='skill-names'");
+  Change("entities/item-ru.sqlite", "UPDATE parameters SET fields_zlib=" +
+                                        Fields(R"({"additionalname":" [ Гнев ] "})") + " WHERE table_id='item-names'");
+  Change(
+      "entities/skill-ru.sqlite",
+      "UPDATE definitions SET sublevel=1; UPDATE localized_names SET sublevel=1; UPDATE parameters SET fields_zlib=" +
+          Fields(R"({"desc_param":"1","enchant_desc":"1","enchant_name":"x"})") + " WHERE table_id='skill-names'");
   std::vector<std::string> verified;
-  ShardedCatalog catalog = Reader([&](const FilePath&, const CatalogFile& file, const CancelToken&) { return verified.push_back(file.path), true; });
+  ShardedCatalog catalog = Reader([&](const FilePath&, const CatalogFile& file, const CancelToken&) {
+    return verified.push_back(file.path), true;
+  });
   EXPECT_THAT(catalog.Lookup({"item", "ru", 901}), testing::IsEmpty());
   EXPECT_EQ(catalog.CurrentShard(), "");
 
@@ -59,7 +65,8 @@ TEST_F(Shards, AnswersWithTextsIconsAndPooledParameters) {
               testing::ElementsAre("Меч +5%", "Гнев", "Острый", "icon.sword"));
   EXPECT_EQ(catalog.Lookup({"item", "ru", 900}).at(0).name, "Лук'; DROP TABLE texts;--");
   const CatalogDisplayRecord strike = catalog.LookupDisplay({"skill", "ru", 7, 2, 1}).at(0);
-  EXPECT_THAT((std::vector{strike.descriptionParameters, strike.enchantDescription, strike.enchantName}), testing::ElementsAre("60;4", "60;4", ""));
+  EXPECT_THAT((std::vector{strike.descriptionParameters, strike.enchantDescription, strike.enchantName}),
+              testing::ElementsAre("60;4", "60;4", ""));
   EXPECT_THAT(verified, testing::ElementsAre("shared.sqlite", "entities/item-ru.sqlite", "entities/skill-ru.sqlite"));
 
   catalog.Dispose();
@@ -78,7 +85,8 @@ TEST_F(Shards, RefusesRowsThatBreakTheirRules) {
       {"DELETE FROM parameters WHERE table_id='skill-names'", "Invalid catalog zlib container or size limit"},
       {"UPDATE parameters SET fields_zlib=" + Fields(R"({"desc_param":"+1"})"), "Invalid desc_param pool index"},
       {"INSERT INTO localized_names SELECT * FROM localized_names", "Ambiguous localized display identity"},
-      {"WITH RECURSIVE n(i) AS (SELECT 1 UNION SELECT i+1 FROM n WHERE i<512) INSERT INTO definitions SELECT d.* FROM definitions d, n",
+      {"WITH RECURSIVE n(i) AS (SELECT 1 UNION SELECT i+1 FROM n WHERE i<512) INSERT INTO definitions SELECT d.* FROM "
+       "definitions d, n",
        "Catalog entity result exceeds limit"},
       {"DROP TABLE definitions", "SQLite prepare failed: no such table: main.definitions"},
   };
@@ -100,7 +108,8 @@ TEST_F(Shards, OpensNoFileThatIsNotTheDescribedOneAndKeepsTheOpenShard) {
   WriteFileSafely(folder / "entities/skill-ru.sqlite", shard);
   EXPECT_EQ(Refusal([&] { catalog.Lookup(Strike); }), "Catalog file byte size differs");
   EXPECT_EQ(catalog.CurrentShard(), "entities/item-ru.sqlite");
-  EXPECT_EQ(Refusal([&] { Reader([](auto&...) { return false; }).Lookup(Sword); }), "Prepared catalog file identity differs");
+  EXPECT_EQ(Refusal([&] { Reader([](auto&...) { return false; }).Lookup(Sword); }),
+            "Prepared catalog file identity differs");
 }
 
 class Delivered : public testing::Test, protected DisplaySite {
@@ -196,7 +205,8 @@ TEST_F(Delivered, TroubleWithTheNetworkIsTriedAgainEverLater) {
   site.server.Behave();
   EXPECT_EQ(Settled("item", 1).status, Ready);
   const Snapshot<MobileIconIndex> index = Await(provider->LoadIconIndex());
-  for (const char* spelling : {"ICON.icon.Sword", "icon.lcon.sword"}) EXPECT_TRUE(index->TryBinding(spelling)) << spelling;
+  for (const char* spelling : {"ICON.icon.Sword", "icon.lcon.sword"})
+    EXPECT_TRUE(index->TryBinding(spelling)) << spelling;
   EXPECT_FALSE(index->TryBinding("icon.LCON.sword"));
 }
 
@@ -234,7 +244,8 @@ TEST_F(Delivered, AnAtlasThatLiesOrRepeatsANameGivesNoIndex) {
   PublishSprites({{"icon.a", 0, 0, 3}});
   Republish("ui", "icons.json", "\"width\":6", "\"width\":5");
   const auto icons = OpenIcons();
-  EXPECT_EQ(Refusal([&] { Await(icons->ReadPage(Await(icons->LoadAtlas(0, {})), 0, {})); }), "Invalid ASTC 6x6 dimensions, profile or payload");
+  EXPECT_EQ(Refusal([&] { Await(icons->ReadPage(Await(icons->LoadAtlas(0, {})), 0, {})); }),
+            "Invalid ASTC 6x6 dimensions, profile or payload");
 }
 
 }  // namespace

@@ -134,9 +134,9 @@ TEST_F(Recorder, RanksTheScopesOfALongFrame) {
   // Equal times in the order of their ids.
   EXPECT_EQ(rows[1][12], rows[0][12]);
   EXPECT_EQ(rows[1][13], 50'000);
-  EXPECT_THAT(std::vector(rows[1].begin() + 20, rows[1].end()),
-              ElementsAre(rows[1][12] + 1, 50'000, rows[1][12] + 4, 40'000, rows[1][12] + 3, 30'000, rows[1][12] + 2,
-                          20'000));
+  EXPECT_THAT(
+      std::vector(rows[1].begin() + 20, rows[1].end()),
+      ElementsAre(rows[1][12] + 1, 50'000, rows[1][12] + 4, 40'000, rows[1][12] + 3, 30'000, rows[1][12] + 2, 20'000));
 }
 
 TEST_F(Recorder, TimesTheEnginesStepsFromItsStartOn) {

@@ -1,5 +1,6 @@
 #include <deque>
 
+#include "cast/traveller.h"
 #include "engine/animation/clip_player.h"
 #include "engine/gltf/import.h"
 #include "engine/render/camera.h"
@@ -9,7 +10,6 @@
 #include "engine/resources.h"
 #include "engine/scene/scene_object.h"
 #include "modelling/glb_writer.h"
-#include "cast/traveller.h"
 #include "sample_world/houses.h"
 #include "sample_world/land.h"
 #include "sample_world/props.h"
@@ -44,7 +44,8 @@ Shape Townsfolk() {
   Shape folk;
   const auto add = [&](cast::TravellerClothes clothes, const cast::Posture& posture, Vec3 position, float yaw) {
     clothes.lantern = false;
-    Put(folk, cast::Standing(cast::TravellerFigure(), posture).Applied(cast::Traveller(clothes)), modelling::At(position, yaw));
+    Put(folk, cast::Standing(cast::TravellerFigure(), posture).Applied(cast::Traveller(clothes)),
+        modelling::At(position, yaw));
   };
   add({.cloak = 0x8a4236, .coat = 0xa88f68}, cast::Waiting(cast::Grip::Hand, 0), {3.3f, 0, 6.6f}, 70);
   add({.cloak = 0x6d4b55, .coat = 0xb9a27c}, cast::Waiting(cast::Grip::Hand, 0.7f), {5.6f, 0, 8.6f}, 235);
@@ -167,7 +168,9 @@ TEST_F(EveningStreet, TheCharacterStridesThroughSunShadowAndFog) {
   ASSERT_TRUE(player.Play("walk"));
   player.State("walk")->time = MidStride;
   player.State("walk")->speed = 0;
-  const Vec3 flame = MovePoint(character.LocalToWorld(), cast::FlameOf(cast::Standing(cast::TravellerFigure(), cast::Walking(cast::Grip::Lamp, MidStride))));
+  const Vec3 flame =
+      MovePoint(character.LocalToWorld(),
+                cast::FlameOf(cast::Standing(cast::TravellerFigure(), cast::Walking(cast::Grip::Lamp, MidStride))));
   Shine(flame, 0.34f, 2.2f);
   LightTheEvening();
   Camera& camera = SceneObject::Create("camera", street.Get()).Add<Camera>();

@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "cast/traveller.h"
 #include "engine/animation/clip_player.h"
 #include "engine/gltf/import.h"
 #include "engine/render/renderer.h"
@@ -10,7 +11,6 @@
 #include "runtime/files.h"
 #include "runtime/json_document.h"
 #include "runtime/uri.h"
-#include "cast/traveller.h"
 #include "support/engine/engine_fixture.h"
 
 namespace engine {

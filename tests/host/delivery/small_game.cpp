@@ -45,7 +45,8 @@ void WriteWorld(const SmallGame& game, const FilePath& folder) {
       if (game.secondPack) role.AddFile(job, region + "/more/pack/pack.json", "{ }");
     }
     const double west = (x - 20) * 32768.0, north = 4 * 32768.0;
-    index.locations.push_back({id, "map.unr", std::string(64, 'a'), "converted", x, 22, {west, north}, {west + 32768, north + 32768}, true});
+    index.locations.push_back(
+        {id, "map.unr", std::string(64, 'a'), "converted", x, 22, {west, north}, {west + 32768, north + 32768}, true});
   }
   role.AddFile(role.AddJob(game.indexJob, "world-index"), game.indexFile, ToJson(index));
   role.Finish();

@@ -2,8 +2,8 @@
 #include "import/pacing/world_import_budget.h"
 #include "measure/memory_pressure.h"
 #include "support/await.h"
-#include "world_fixture.h"
 #include "world/packs/region_pack_world.h"
+#include "world_fixture.h"
 
 namespace orvessa {
 namespace {

@@ -43,7 +43,8 @@ struct Shelf {
 };
 
 TEST(ModelCatalog, PathsStayBelowTheirRoot) {
-  for (const char* path : {"a", "a b/c!.glb", "модели/я", ".a/..b"}) EXPECT_TRUE(ModelCatalogIndex::SafePath(path)) << path;
+  for (const char* path : {"a", "a b/c!.glb", "модели/я", ".a/..b"})
+    EXPECT_TRUE(ModelCatalogIndex::SafePath(path)) << path;
   for (const char* path : {"", "/a", "a/", "a//b", "./a", "a/../b", "a\\b", "c:a", "a?b", "a#b", "a%2e"})
     EXPECT_FALSE(ModelCatalogIndex::SafePath(path)) << path;
   EXPECT_FALSE(ModelCatalogIndex::SafePath(std::string(1025, 'a')));
@@ -54,7 +55,10 @@ struct PackagedModels {
     banks = {1, count, {{.astc = {"bank", SomeHash, 10, count}}}};
     for (int i = 0; i < count; ++i) {
       const std::string id = Concat("m", i);
-      descriptor = {1, "bank", FileAt("manifest.json"), {id, "models", "converted", {FileAt("a.glb"), FileAt("a.glb.astc.json")}}};
+      descriptor = {1,
+                    "bank",
+                    FileAt("manifest.json"),
+                    {id, "models", "converted", {FileAt("a.glb"), FileAt("a.glb.astc.json")}}};
       catalog.jobs.push_back({id, "models", {}});
       descriptors.push_back(ToJson(descriptor));
       const UIBlob blob = support::BlobOf(AsBytes(descriptors.back()));
@@ -69,9 +73,11 @@ struct PackagedModels {
 };
 
 TEST(ModelCatalog, CatalogBankAndDescriptorMustAgree) {
-  const std::string differs = "Model descriptor differs from bank/catalog", inventory = "Model geometry/encoding/metadata budget";
+  const std::string differs = "Model descriptor differs from bank/catalog",
+                    inventory = "Model geometry/encoding/metadata budget";
   ExpectRefusals<PackagedModels>(
-      PackagedModels(2), [](const PackagedModels& m) { ModelCatalogIndex(m.catalog, m.banks).Select("m1", m.descriptor); },
+      PackagedModels(2),
+      [](const PackagedModels& m) { ModelCatalogIndex(m.catalog, m.banks).Select("m1", m.descriptor); },
       {{[](auto& m) { m.catalog.textureEncoding = "astc"; }, "Model catalog/bank coverage"},
        {[](auto& m) { m.catalog.textureEncoding = "PNG"; }, "Model bank bundle identity"},
        {[](auto& m) { m.banks.bundles.push_back({.astc = {"BANK", SomeHash, 10, 1}}); }, "Model bank bundle identity"},
@@ -81,7 +87,8 @@ TEST(ModelCatalog, CatalogBankAndDescriptorMustAgree) {
        {[](auto& m) { m.catalog.jobs[1].id = "other"; }, "Model absent from pinned catalog"},
        {[](auto& m) { m.descriptor.sourceJob.id = "m0"; }, differs},
        {[](auto& m) { m.descriptor.sourceManifest.bytes = 11; }, differs},
-       {[](auto& m) { m.descriptor.sourceJob.outputs[0].sha256 = ToUpper(SomeHash); }, "Model file identity/path/budget"},
+       {[](auto& m) { m.descriptor.sourceJob.outputs[0].sha256 = ToUpper(SomeHash); },
+        "Model file identity/path/budget"},
        {[](auto& m) { m.descriptor.sourceJob.outputs.push_back(FileAt("A.GLB")); }, "Model output aliases"},
        {[](auto& m) { m.descriptor.sourceJob.outputs.push_back(FileAt("b.glb")); }, "Ambiguous model geometry"},
        {[](auto& m) { m.descriptor.sourceJob.outputs[0].path = "a.GLB"; }, inventory},
@@ -94,7 +101,9 @@ TEST(LocalModelCatalog, ReadsOnlyWhatItsPinNamesAndKeepsTheLastSixteen) {
   for (const std::string& text : models.descriptors) shelf.Put("", text);
   models.catalog.bankIndex = shelf.Put("bank-index.json", ToJson(models.banks));
   const std::string pin = shelf.Put("model-catalog.json", ToJson(models.catalog)).sha256;
-  const auto open = [&](std::string hash) { return Await(LocalModelCatalog::Open(hash, shelf.Reader(), shelf.Reader(), {})); };
+  const auto open = [&](std::string hash) {
+    return Await(LocalModelCatalog::Open(hash, shelf.Reader(), shelf.Reader(), {}));
+  };
   EXPECT_EQ(Refusal([&] { open(SomeHash); }), "Model file hash");
 
   const auto catalog = open(pin);
@@ -134,17 +143,21 @@ TEST(WeaponVisualBinding, OnlyWellFormedWeaponsPass) {
     int schema;
     ExternalWeaponBinding weapon;
   };
-  const std::string invalid = "Invalid weapon visual binding", pair = "Paired weapon requires exact right and left source attachments";
+  const std::string invalid = "Invalid weapon visual binding",
+                    pair = "Paired weapon requires exact right and left source attachments";
   const auto single = [](Case& c, const char* family) { c.weapon.family = family, c.weapon.attachments.reset(); };
   ExpectRefusals<Case>(
       {3, {5, "weapon-7", "Dual", false, {{{"weapon-7", false}, {"weapon-7-left", true}}}}},
-      [](const Case& c) { WeaponVisualBinding::Validate(c.schema, c.weapon, [](auto& job) { return job != "weapon-8"; }); },
+      [](const Case& c) {
+        WeaponVisualBinding::Validate(c.schema, c.weapon, [](auto& job) { return job != "weapon-8"; });
+      },
       {{[](auto& c) { c.schema = 2; }, invalid},
        {[](auto& c) { c.schema = 2, c.weapon.itemId = 7; }, ""},
        {[](auto& c) { c.schema = 1, c.weapon.itemId = 7; }, pair},
        {[](auto& c) { c.weapon.job = "weapon-07"; }, invalid},
        {[](auto& c) { std::ranges::reverse(*c.weapon.attachments); }, pair},
-       {[](auto& c) { c.weapon.family = "1HS", c.weapon.attachments->clear(); }, "Single weapon cannot declare paired attachments"},
+       {[](auto& c) { c.weapon.family = "1HS", c.weapon.attachments->clear(); },
+        "Single weapon cannot declare paired attachments"},
        {[&](auto& c) { single(c, "Shield"); }, invalid},
        {[&](auto& c) { single(c, "FishingRod"), c.weapon.leftHand = true; }, invalid},
        {[&](auto& c) { single(c, "Bow"), c.weapon.job = "weapon-8"; }, "Weapon attachment absent from model set"}});
@@ -154,10 +167,18 @@ TEST(WeaponVisualBinding, OnlyWellFormedWeaponsPass) {
 
 WorldNPCManifest OneWolf() {
   WorldNPCManifest manifest{1, "ASTC", SomeHash, SomeHash, SomeHash, SomeHash};
-  manifest.models = {{"npc-wolf", {FileAt("models/npc-wolf/a.glb"), FileAt("models/npc-wolf/a.glb.astc.json"), FileAt("textures/t.astc")}}};
-  manifest.bindings = {{.npcId = 5, .jobId = "npc-wolf", .meshReference = "m", .classReference = "c", .drawScale = -1, .effectiveDrawScale = 1.5f,
-                        .leftHandMount = WorldNPCHandMount{"hand", "arm", SomeHash, "owner", SomeHash, 1, 0, 2}},
-                       {.npcId = 6, .meshReference = "m", .classReference = "c", .unavailable = "lost", .drawScale = -1}};
+  manifest.models = {
+      {"npc-wolf",
+       {FileAt("models/npc-wolf/a.glb"), FileAt("models/npc-wolf/a.glb.astc.json"), FileAt("textures/t.astc")}}};
+  manifest.bindings = {
+      {.npcId = 5,
+       .jobId = "npc-wolf",
+       .meshReference = "m",
+       .classReference = "c",
+       .drawScale = -1,
+       .effectiveDrawScale = 1.5f,
+       .leftHandMount = WorldNPCHandMount{"hand", "arm", SomeHash, "owner", SomeHash, 1, 0, 2}},
+      {.npcId = 6, .meshReference = "m", .classReference = "c", .unavailable = "lost", .drawScale = -1}};
   return manifest;
 }
 
@@ -166,7 +187,8 @@ TEST(WorldNPCCatalog, BindsEveryModelAndNothingElse) {
       OneWolf(), [](const WorldNPCManifest& manifest) { WorldNPCCatalog{manifest}; },
       {{[](auto& m) { m.models[0].id = "npc-Wolf"; }, "Invalid/repeated world NPC model"},
        {[](auto& m) { m.models[0].files[2].path = "textures/t.png"; }, "NPC file belongs to another model"},
-       {[](auto& m) { m.models.push_back({"npc-2", {{"textures/t.astc", SomeHash, 11}}}); }, "NPC file identity collision"},
+       {[](auto& m) { m.models.push_back({"npc-2", {{"textures/t.astc", SomeHash, 11}}}); },
+        "NPC file identity collision"},
        {[](auto& m) { m.textureEncoding = "PNG"; }, "NPC geometry/encoding inventory differs"},
        {[](auto& m) { m.bindings[1].npcId = 5; }, "Invalid/repeated world NPC binding"},
        {[](auto& m) { m.bindings[0].drawScale = 2; }, "Invalid/unverified NPC class defaults"},
@@ -174,7 +196,8 @@ TEST(WorldNPCCatalog, BindsEveryModelAndNothingElse) {
        {[](auto& m) { m.bindings[0].rightHandItemId = 5; }, "Invalid NPC source hand item metadata"},
        {[](auto& m) { m.bindings[0].leftHandMount->boneIndex = 2; }, "Invalid source NPC hand attachment"},
        {[](auto& m) { m.bindings[0].jobId = "npc-5"; }, "NPC appearance model missing"},
-       {[](auto& m) { m.bindings[1].jobId = "npc-wolf"; }, "Unavailable NPC must not silently select another appearance"},
+       {[](auto& m) { m.bindings[1].jobId = "npc-wolf"; },
+        "Unavailable NPC must not silently select another appearance"},
        {[](auto& m) { m.bindings.erase(m.bindings.begin()); }, "Unaddressed world NPC model"}});
 
   const WorldNPCCatalog catalog(WorldNPCCatalog::Decode(AsBytes(ToJson(OneWolf()))));
@@ -191,14 +214,17 @@ TEST(WorldNPCCatalog, RefusesWhatReadsInTwoWays) {
       {R"({"bindings":[{"npc_id":1,"left_hand_mount":7}]})", "NPC hand attachment must be an object or null"},
       {R"({"bindings":[{}]})", "NPC binding presence identity missing"},
       {R"({"bindings":[]} x)", "Incomplete or trailing NPC source JSON"}};
-  for (const auto& [text, refusal] : cases) EXPECT_EQ(Refusal([&] { WorldNPCCatalog::Decode(AsBytes(text)); }), refusal);
+  for (const auto& [text, refusal] : cases)
+    EXPECT_EQ(Refusal([&] { WorldNPCCatalog::Decode(AsBytes(text)); }), refusal);
 }
 
 TEST(LocalArmorCatalog, ChecksAShardWhenItIsFirstNeeded) {
   const auto load = [](const ArmorBindingShard& shard) {
     Shelf shelf;
-    const ArmorBindingManifest index{1, 2, 2, 1, FileAt("source-catalog.json"), {{"morc", 10, 2, shelf.Put("", ToJson(shard))}}};
-    const auto catalog = Await(LocalArmorCatalog::Open(shelf.Put("armor-bindings.json", ToJson(index)).sha256, shelf.Reader(), {}));
+    const ArmorBindingManifest index{
+        1, 2, 2, 1, FileAt("source-catalog.json"), {{"morc", 10, 2, shelf.Put("", ToJson(shard))}}};
+    const auto catalog =
+        Await(LocalArmorCatalog::Open(shelf.Put("armor-bindings.json", ToJson(index)).sha256, shelf.Reader(), {}));
     EXPECT_FALSE(Await(catalog->Load("morc", 10, 0, {})) || Await(catalog->Load("forc", 10, 5, {})));
     EXPECT_EQ(shelf.reads, 1);
     EXPECT_EQ(Await(catalog->Load("morc", 10, 9, {})).value().parts[0].mesh, "set.plate");
@@ -207,7 +233,11 @@ TEST(LocalArmorCatalog, ChecksAShardWhenItIsFirstNeeded) {
     EXPECT_THROW(Await(catalog->Load("morc", 7, 5, {})), ArgumentError);
   };
   ExpectRefusals<ArmorBindingShard>(
-      {1, 10, "morc", {{5, 10, "morc", {{ArmorJob, "set.coat", "u"}}, {"h", "u"}}, {9, 10, "morc", {{ArmorJob, "set.plate", "u"}}}}}, load,
+      {1,
+       10,
+       "morc",
+       {{5, 10, "morc", {{ArmorJob, "set.coat", "u"}}, {"h", "u"}}, {9, 10, "morc", {{ArmorJob, "set.plate", "u"}}}}},
+      load,
       {{[](auto& s) { s.slot = 11; }, "Armor shard differs from index"},
        {[](auto& s) { s.armor[0].itemId = 9; }, "Armor binding identity/order"},
        {[](auto& s) { s.armor[0].parts[0].job.back() = 'A'; }, "Armor source part"},
@@ -230,17 +260,21 @@ class MetadataCache : public testing::Test {
 };
 
 TEST_F(MetadataCache, HasItsFixedLayout) {
-  const std::string head = "4f564d43 02000000 01 6b", strings = " 02000000 01 61 01 70", bank = " 01000000 01 72 00 01000000";
+  const std::string head = "4f564d43 02000000 01 6b", strings = " 02000000 01 61 01 70",
+                    bank = " 01000000 01 72 00 01000000";
   const std::string jobs = " 01000000 01 00000000 00000000 01000000 01000000 01 01000000 00000000 0900000000000000";
   const Bytes file = support::FromHex(head + strings + bank + jobs);
-  ModelMetadataCache::Save(folder.Path(), {"k", {{"r", ExternalModelSourceManifest{1, {{"a", "a", "p", {{"p", "a", 9}}}}}}}});
+  ModelMetadataCache::Save(folder.Path(),
+                           {"k", {{"r", ExternalModelSourceManifest{1, {{"a", "a", "p", {{"p", "a", 9}}}}}}}});
   const std::string written = folder.ReadText(ModelMetadataCache::FileName);
   EXPECT_EQ(Hex(AsBytes(written)), Hex(file) + support::HashOf(file));
   ASSERT_TRUE(Read(file));
 
-  EXPECT_TRUE(Read(support::FromHex(head + strings + bank + " 02000000 00 01 ffffffff ffffffff ffffffff ffffffff"))) << "absent ones";
-  for (const std::string& damaged : {head + strings + bank + jobs + " 00", head + " 01000000 01 61" + bank + jobs,
-                                     head + strings + bank + " 00001000 00000000", head + " ffffffff" + bank + " 00000000 00000000"})
+  EXPECT_TRUE(Read(support::FromHex(head + strings + bank + " 02000000 00 01 ffffffff ffffffff ffffffff ffffffff")))
+      << "absent ones";
+  for (const std::string& damaged :
+       {head + strings + bank + jobs + " 00", head + " 01000000 01 61" + bank + jobs,
+        head + strings + bank + " 00001000 00000000", head + " ffffffff" + bank + " 00000000 00000000"})
     EXPECT_FALSE(Read(support::FromHex(damaged))) << damaged;
   folder.Write(ModelMetadataCache::FileName, Replace(written, "p", "q"));
   EXPECT_FALSE(ModelMetadataCache::Read(folder.Path()));

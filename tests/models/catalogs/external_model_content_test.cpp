@@ -33,7 +33,13 @@ ModelCatalogSourceJob ModelJob(const std::string& id) {
 struct Role {
   std::vector<ModelCatalogSourceJob> delivered{ModelJob("weapon-1"), ModelJob(ArmorJob), ModelJob("npc-1")};
   ExternalModelSourceManifest models{1, {ModelJob("weapon-1"), ModelJob(ArmorJob)}};
-  WorldNPCManifest npcs{1, "ASTC", SomeHash, SomeHash, SomeHash, SomeHash, {{1, "npc-1", "m", "c", "", "", "", "", "", -1}},
+  WorldNPCManifest npcs{1,
+                        "ASTC",
+                        SomeHash,
+                        SomeHash,
+                        SomeHash,
+                        SomeHash,
+                        {{1, "npc-1", "m", "c", "", "", "", "", "", -1}},
                         {{"npc-1", ModelJob("npc-1").outputs}}};
   ExternalWeaponManifest weapons{3, {{{7, "weapon-1", "1HS"}}}, {{57, "weapon-1"}}};
   ArmorBinding coat{5, 10, "melf", {{ArmorJob, "set.coat", "u"}}};
@@ -58,7 +64,8 @@ class ExternalModels : public testing::Test {
       const std::string blob = support::BlobOf(AsBytes(shard)).path;
       add("armor/" + blob, shard);
       add("armor/source-catalog.json", Content);
-      const ArmorBindingManifest armor{1, 1, 1, 1, Record("source-catalog.json"), {{"melf", 10, 1, Record(blob, shard)}}};
+      const ArmorBindingManifest armor{
+          1, 1, 1, 1, Record("source-catalog.json"), {{"melf", 10, 1, Record(blob, shard)}}};
       index.armorBindings = add("armor/armor-bindings.json", ToJson(armor));
     } else {
       index.armorBindings = add("armor.json", ToJson(ExternalArmorManifest{1, {{role.coat}}}));
@@ -75,12 +82,15 @@ class ExternalModels : public testing::Test {
     site.maker.PublishStandalone("models", {site.source / "models"});
     session = Await(ContentDeliverySession::Open("models", releases, store, false, {}));
   }
-  std::shared_ptr<ExternalModelContent> Open(FilePath cache = {}) { return Await(ExternalModelContent::Open(session, {}, cache)); }
+  std::shared_ptr<ExternalModelContent> Open(FilePath cache = {}) {
+    return Await(ExternalModelContent::Open(session, {}, cache));
+  }
 
   support::ContentSite site;
   const std::shared_ptr<ReleaseFetcher> releases = std::make_shared<ReleaseFetcher>(
       std::make_shared<AssetBlobDownloader>(site.server.Origin(), site.cache, site.Downloads()));
-  const std::shared_ptr<AssetReleaseStore> store = std::make_shared<AssetReleaseStore>(site.storage / "state", site.signer.PublicKey());
+  const std::shared_ptr<AssetReleaseStore> store =
+      std::make_shared<AssetReleaseStore>(site.storage / "state", site.signer.PublicKey());
   std::shared_ptr<ContentDeliverySession> session;
 };
 
@@ -105,16 +115,19 @@ TEST_F(ExternalModels, OneInconsistencyRefusesTheWholeRole) {
     content->ValidateModelJob(*Await(session->LoadJob("weapon-1", {})));
     Await(content->ResolveArmor("melf", 10, 5, {}));
   };
-  const std::string setsDiffer = "Models role and source metadata job sets differ", noModel = "External armor source part/model missing";
+  const std::string setsDiffer = "Models role and source metadata job sets differ",
+                    noModel = "External armor source part/model missing";
   support::ExpectRefusals<Role>(
       {}, use,
       {{[](Role& r) { r.delivered.push_back(ModelJob("unknown")); }, setsDiffer},
        {[](Role& r) { r.delivered[2].id = "npc-2"; }, setsDiffer},
        {[](Role& r) { r.changeIndex = [](auto& index) { index.banks[0].root = "B"; }; }, "Source bank identity/path"},
-       {[](Role& r) { r.changeIndex = [](auto& index) { index.weapons.sha256 = SomeHash; }; }, "Metadata file differs from signed job: weapons.json"},
+       {[](Role& r) { r.changeIndex = [](auto& index) { index.weapons.sha256 = SomeHash; }; },
+        "Metadata file differs from signed job: weapons.json"},
        {[](Role& r) { r.strayFile = true; }, "Unused external model metadata outputs"},
        {[](Role& r) { r.models.jobs[0].status = "failed"; }, "Incomplete source model: weapon-1"},
-       {[](Role& r) { r.models.jobs[0].outputs[1].path += "x"; }, "External source model ASTC geometry/companion missing"},
+       {[](Role& r) { r.models.jobs[0].outputs[1].path += "x"; },
+        "External source model ASTC geometry/companion missing"},
        {[](Role& r) { r.models.jobs[0].outputs[2].sha256 = SomeHash; }, "Cross-model output identity collision"},
        {[](Role& r) { r.models.jobs.push_back(ModelJob("npc-1")); }, "Invalid/repeated source model job: npc-1"},
        {[](Role& r) { r.weapons.groundItems[0].job = "purse"; }, "External ground item binding"},
@@ -122,8 +135,10 @@ TEST_F(ExternalModels, OneInconsistencyRefusesTheWholeRole) {
        {[](Role& r) { r.coat.parts[0].job.back() = '0'; }, noModel},
        // These three show only when the job or the shard is loaded.
        {[](Role& r) { r.sharded = true, r.coat.parts[0].job.back() = '0'; }, noModel},
-       {[](Role& r) { r.models.jobs[0].outputs[0].sha256 = SomeHash; }, "Model descriptor differs from source metadata: weapon-1"},
-       {[](Role& r) { r.delivered[0].outputs.push_back(Record("more")); }, "Model descriptor absent from authoritative source metadata"}});
+       {[](Role& r) { r.models.jobs[0].outputs[0].sha256 = SomeHash; },
+        "Model descriptor differs from source metadata: weapon-1"},
+       {[](Role& r) { r.delivered[0].outputs.push_back(Record("more")); },
+        "Model descriptor absent from authoritative source metadata"}});
 }
 
 TEST_F(ExternalModels, ACacheSparesTheBanksAndABadOneCostsASecondAttempt) {

@@ -34,24 +34,30 @@ TEST(MaterialGraphCatalog, JoinsPackagesByTheirImports) {
   EXPECT_EQ(catalog.SourceNode(CapturedBank::ClothHash, 3, "Weave", "Engine.Texture", weave.serializedSha256)->package,
             CapturedBank::Cloth);
 
-  const auto second = [](CapturedBank& b) -> MaterialGraph& {
-    return b.graphs.graphs.emplace_back(b.WeaveGraph());
-  };
+  const auto second = [](CapturedBank& b) -> MaterialGraph& { return b.graphs.graphs.emplace_back(b.WeaveGraph()); };
   ExpectRefusals<CapturedBank>(
       bank, [](const CapturedBank& b) { b.Catalog(); },
       {{[&](auto& b) { second(b); }, ""},
-       {[&](auto& b) { second(b).nodes[0].properties.push_back({"UClamp", "AA=="}); }, "Conflicting captured native node"},
+       {[&](auto& b) { second(b).nodes[0].properties.push_back({"UClamp", "AA=="}); },
+        "Conflicting captured native node"},
        {[&](auto& b) { second(b).sourceSha256 = OtherHash; }, "Mixed native package versions"},
        {[&](auto& b) { second(b).rootExportIndex = 0; }, "Invalid captured material package/root"},
-       {[](auto& b) { b.imports.bindings[0].sourcePackage = "packages/hat.pack"; }, "Invalid native source import identity"},
+       {[](auto& b) { b.imports.bindings[0].sourcePackage = "packages/hat.pack"; },
+        "Invalid native source import identity"},
        {[](auto& b) { b.imports.bindings[0].targetExportIndex = 4; }, "Exact native material node is not captured"},
        {[](auto& b) { b.imports.bindings.push_back(b.imports.bindings[0]); }, "Repeated native import binding"},
-       {[](auto& b) { b.imports.bindings.push_back(b.imports.bindings[0]), b.imports.bindings[1].sourceImportIndex = -2; }, "Unrelated import binding supplied"},
+       {[](auto& b) {
+          b.imports.bindings.push_back(b.imports.bindings[0]), b.imports.bindings[1].sourceImportIndex = -2;
+        },
+        "Unrelated import binding supplied"},
        {[](auto& b) { b.imports.bindings.clear(); }, "Native imported material target is not captured"},
-       {[](auto& b) { b.RobeGraph().nodes[0].references[0].className = "engine.Texture"; }, "Native target class/qualified path differs"},
+       {[](auto& b) { b.RobeGraph().nodes[0].references[0].className = "engine.Texture"; },
+        "Native target class/qualified path differs"},
        {[](auto& b) { b.graphs.graphs.resize(4097); }, "Invalid material dependency inventory"}});
   second(bank).package = "packages/copy.pack";
-  EXPECT_EQ(Refusal([&] { bank.Catalog().SourceNode(CapturedBank::ClothHash, 3, "Weave", "Engine.Texture", weave.serializedSha256); }),
+  EXPECT_EQ(Refusal([&] {
+              bank.Catalog().SourceNode(CapturedBank::ClothHash, 3, "Weave", "Engine.Texture", weave.serializedSha256);
+            }),
             "Serialized source package is ambiguous");
 }
 
@@ -59,9 +65,11 @@ TEST(NativeProgramText, FindsSamplersAndMatricesBetweenAnyBlanks) {
   using Stages = std::map<int, std::string>;
   EXPECT_EQ(NativeProgramText::SampledStages("a=tex2D\n( s [ 3 ] , t);texCUBE(s[0],n);tex2D(s[7],t);mytex2D(s[1],t)"),
             (Stages{{0, "cube"}, {3, "2d"}}));
-  EXPECT_EQ(NativeProgramText::UsedMatrices("mul(m2,float4(a)) mul ( m2 , float4 ( b ) ) mul(m1,float3(c)) mul(m 4,float4(d)) xmul(m5,float3(e))"),
+  EXPECT_EQ(NativeProgramText::UsedMatrices(
+                "mul(m2,float4(a)) mul ( m2 , float4 ( b ) ) mul(m1,float3(c)) mul(m 4,float4(d)) xmul(m5,float3(e))"),
             (std::set{1, 2}));
-  EXPECT_EQ(Refusal([] { NativeProgramText::SampledStages("tex2D(s[1]) texCUBE(s[1])"); }), "Mixed native sampler dimensionality");
+  EXPECT_EQ(Refusal([] { NativeProgramText::SampledStages("tex2D(s[1]) texCUBE(s[1])"); }),
+            "Mixed native sampler dimensionality");
 }
 
 TEST(NativeRenderCatalog, BindsAMaterialToItsProgramAndStages) {
@@ -95,7 +103,8 @@ TEST(NativeRenderCatalog, BindsAMaterialToItsProgramAndStages) {
        {[](auto& m) { m.materials[0].object = "robe"; }, "Native render source identity differs"},
        {[](auto& m) { m.materials[0].nativeLayout.packageVersion = 134; }, "Native material stage layout differs"},
        {[](auto& m) { m.materials[0].nativeLayout.stages.resize(8); }, "Native material stage layout differs"},
-       {[](auto& m) { m.materials[0].nativeLayout.shaderCode = {0, "empty"}; }, "Empty material source has executable binding"},
+       {[](auto& m) { m.materials[0].nativeLayout.shaderCode = {0, "empty"}; },
+        "Empty material source has executable binding"},
        {[](auto& m) { m.materials[0].nativeLayout.shaderCode.text[0] = 'R'; }, "Native string bytes/text differ"},
        {[](auto& m) { ++m.materials[0].nativeLayout.shaderCode.count; }, "Native string serialization differs"},
        {[&](auto& m) { stage(m, 1).ownerExportIndex = 2; }, "Native stage owner/modifier count differs"},
@@ -105,7 +114,8 @@ TEST(NativeRenderCatalog, BindsAMaterialToItsProgramAndStages) {
        {[&](auto& m) { stage(m, 1).texture.issue.clear(); }, "Unsupported unavailable native stage"},
        {[&](auto& m) { stage(m, 0).modifiers[0].reference = "drift"; }, "Native modifier literal differs"},
        {[](auto& m) { m.proceduralSource.reset(); }, "Missing native procedural source identities"},
-       {[](auto& m) { m.proceduralSource->serializedObjects.erase(m.proceduralSource->serializedObjects.begin()); }, "Native procedural stage is not captured"},
+       {[](auto& m) { m.proceduralSource->serializedObjects.erase(m.proceduralSource->serializedObjects.begin()); },
+        "Native procedural stage is not captured"},
        {[](auto& m) { m.materials.push_back(m.materials[0]); }, "Duplicate native render owner"},
        {[](auto& m) { m.unresolvedStageOccurrences = 1; }, "Native program/unavailable coverage differs"}});
 }
@@ -118,16 +128,23 @@ TEST(NativeModelMaterial, IsExactlyThatOfTheBank) {
   const NativeModelMaterialBinding robe(bank.RobeGraph(), graphs, render, textures);
   EXPECT_FALSE(robe.IsStandaloneTexture());
   EXPECT_THROW(robe.Texture(), DataError);
-  EXPECT_EQ(NativeModelMaterialBinding(bank.WeaveGraph(), graphs, render, textures).Texture().width, CapturedBank::WeaveSide);
+  EXPECT_EQ(NativeModelMaterialBinding(bank.WeaveGraph(), graphs, render, textures).Texture().width,
+            CapturedBank::WeaveSide);
 
   ExpectRefusals<MaterialGraph>(
-      bank.RobeGraph(), [&](const MaterialGraph& graph) { NativeModelMaterialBinding(graph, graphs, render, textures); },
+      bank.RobeGraph(),
+      [&](const MaterialGraph& graph) { NativeModelMaterialBinding(graph, graphs, render, textures); },
       {{[](auto& g) { g.rootExportIndex = 0; }, "Native model material root is not captured"},
-       {[](auto& g) { g.nodes[0].properties[0].data = "AA=="; }, "Embedded model material graph differs from captured bank"},
-       {[](auto& g) { g.object = "Drift", g.rootExportIndex = 2; }, "Native material has neither a captured program nor an exact Texture"}});
+       {[](auto& g) { g.nodes[0].properties[0].data = "AA=="; },
+        "Embedded model material graph differs from captured bank"},
+       {[](auto& g) { g.object = "Drift", g.rootExportIndex = 2; },
+        "Native material has neither a captured program nor an exact Texture"}});
 
-  const NativeMeshMaterialMetadata mesh{"Body", 7, {{1, 1}, {2, 0}, {0x80000000, 2}},
-                                        {{"cloth.Weave", "Engine.Texture", -1}, {"Robe", "Engine.FinalBlend", 1}, {"None", "None", 0}}};
+  const NativeMeshMaterialMetadata mesh{
+      "Body",
+      7,
+      {{1, 1}, {2, 0}, {0x80000000, 2}},
+      {{"cloth.Weave", "Engine.Texture", -1}, {"Robe", "Engine.FinalBlend", 1}, {"None", "None", 0}}};
   const NativeMeshMaterialTable table(mesh);
   const MaterialImportBinding* imported = &bank.imports.bindings[0];
   const MaterialNodeLocation weave = *graphs.Node(CapturedBank::Cloth, CapturedBank::ClothHash, 3);
@@ -142,7 +159,10 @@ TEST(NativeModelMaterial, IsExactlyThatOfTheBank) {
   EXPECT_EQ(verify(2, weave, imported), "Native None cannot be replaced by a captured graph");
   EXPECT_EQ(verify(3, weave, imported), "Material ordinal is absent from native mesh table");
   const auto bind = [&](int slot) {
-    return Refusal([&] { NativeModelMaterialBinding(table, slot, CapturedBank::Robe, CapturedBank::RobeHash, nullptr, bank.RobeGraph(), graphs, render, textures); });
+    return Refusal([&] {
+      NativeModelMaterialBinding(table, slot, CapturedBank::Robe, CapturedBank::RobeHash, nullptr, bank.RobeGraph(),
+                                 graphs, render, textures);
+    });
   };
   EXPECT_EQ(bind(0), "");
   EXPECT_EQ(bind(1), "Material class differs from native mesh slot");
@@ -166,7 +186,8 @@ TEST(NativeSpecialInputs, HaveTheCubeAndWhatBurns) {
   EXPECT_EQ(Refusal([&] { inputs.Palette(22); }), "Native procedural object is unavailable");
 
   ExpectRefusals<NativeSpecialInputManifest>(
-      bank.special, [&](const NativeSpecialInputManifest& manifest) { NativeSpecialInputCatalog(manifest, graphs, textures); },
+      bank.special,
+      [&](const NativeSpecialInputManifest& manifest) { NativeSpecialInputCatalog(manifest, graphs, textures); },
       {{[](auto& m) { m.cubemapSource.cubemap.faces.pop_back(); }, "Incomplete native cube description"},
        {[](auto& m) { m.cubemapSource.sourcePackage = "robe.pack"; }, "Native cube package identity differs"},
        {[](auto& m) { m.cubemapSource.cubemap.faces[2].sourceSlot = 3; }, "Invalid/repeated native cube face"},
@@ -174,22 +195,34 @@ TEST(NativeSpecialInputs, HaveTheCubeAndWhatBurns) {
        {[](auto& m) { m.proceduralPayloads.pop_back(); }, "Incomplete native procedural source"},
        {[](auto& m) { m.proceduralSource.graphs[0].sourceSha256 = OtherHash; }, "Mixed procedural package versions"},
        {[](auto& m) { m.proceduralSource.graphs[0].package = "robe.pack"; }, "Procedural package identity differs"},
-       {[](auto& m) { m.proceduralSource.graphs[0].nodes[0].properties[0].data = "AwAAAA=="; }, "Procedural tagged properties/links differ from captured graph"},
-       {[](auto& m) { ++m.proceduralSource.serializedObjects[0].bytes; }, "Invalid native procedural object boundary/identity"},
+       {[](auto& m) { m.proceduralSource.graphs[0].nodes[0].properties[0].data = "AwAAAA=="; },
+        "Procedural tagged properties/links differ from captured graph"},
+       {[](auto& m) { ++m.proceduralSource.serializedObjects[0].bytes; },
+        "Invalid native procedural object boundary/identity"},
        {[](auto& m) { m.proceduralPayloads[0].dataBase64 += "AAAA"; }, "Procedural payload declaration differs"},
        {[](auto& m) { m.proceduralPayloads[0].dataBase64[3] = 'E'; }, "Native procedural bytes differ or repeat"},
-       {[](auto& m) { m.proceduralPayloads[1] = m.proceduralPayloads[0]; }, "Native procedural bytes differ or repeat"}});
+       {[](auto& m) { m.proceduralPayloads[1] = m.proceduralPayloads[0]; },
+        "Native procedural bytes differ or repeat"}});
 }
 
 TEST(NativeSpecialInputs, ReadCompactReferences) {
-  constexpr const char *Boundary = "Invalid cube reference boundary", *Local = "Cube face requires a positive local reference",
+  constexpr const char *Boundary = "Invalid cube reference boundary",
+                       *Local = "Cube face requires a positive local reference",
                        *Cut = "Truncated/overflowing cube reference";
-  const auto read = [](std::string_view hex) { return NativeSpecialInputCatalog::PositiveCompact(ToBase64(FromHex(hex))); };
+  const auto read = [](std::string_view hex) {
+    return NativeSpecialInputCatalog::PositiveCompact(ToBase64(FromHex(hex)));
+  };
   EXPECT_EQ(read("05"), 5);
   EXPECT_EQ(read("4501"), 69);
   EXPECT_EQ(read("7FFFFFFF0F"), 0x7FFFFFFF);
-  for (const auto& [hex, refusal] : {std::pair("00", Boundary), {"85", Local}, {"45", Cut}, {"0500", Boundary}, {"", Local},
-                                     {"414141414141", Local}, {"4080808010", Boundary}, {"4080808011", Cut}})
+  for (const auto& [hex, refusal] : {std::pair("00", Boundary),
+                                     {"85", Local},
+                                     {"45", Cut},
+                                     {"0500", Boundary},
+                                     {"", Local},
+                                     {"414141414141", Local},
+                                     {"4080808010", Boundary},
+                                     {"4080808011", Cut}})
     EXPECT_EQ(Refusal([&] { read(hex); }), refusal) << hex;
 }
 
@@ -233,13 +266,20 @@ TEST(CapturedBank, DamagedDocumentsAreRefused) {
   const auto survive = [](const std::string& document, const std::function<void(std::string_view)>& read) {
     support::ExpectToSurviveDamage(AsBytes(document), [&](ByteSpan damaged) { read(AsText(damaged)); }, {}, 1000);
   };
-  survive(std::string(AsText(bank.Pack().at("material-manifest.json"))), [](auto text) { MaterialTextureCatalog{FromJson<MaterialDeliveryManifest>(text)}; });
-  survive(ToJson(NativeMeshMaterialMetadata{"Body", 7, {{1, 0}}, {{"Robe", "Engine.FinalBlend", 1}}}), [](auto text) { NativeMeshMaterialTable{FromJson<NativeMeshMaterialMetadata>(text)}; });
-  survive(ToJson(bank.graphs), [&](auto text) { MaterialGraphCatalog(FromJson<MaterialGraphSet>(text), bank.imports); });
-  survive(ToJson(bank.imports), [&](auto text) { MaterialGraphCatalog(bank.graphs, FromJson<MaterialImportSet>(text)); });
-  survive(ToJson(bank.render), [&](auto text) { NativeRenderCatalog(FromJson<NativeRenderManifest>(text), graphs, textures); });
-  survive(ToJson(bank.special), [&](auto text) { NativeSpecialInputCatalog(FromJson<NativeSpecialInputManifest>(text), graphs, textures); });
-  survive(ToJson(MaterialMatrixBits{{{"XPlane", 0x3f800000}, {"YPlane"}, {"ZPlane"}, {"WPlane"}}}), [](auto text) { MaterialMatrixReader(FromJson<MaterialMatrixBits>(text)).PlaneFloats("XPlane"); });
+  survive(std::string(AsText(bank.Pack().at("material-manifest.json"))),
+          [](auto text) { MaterialTextureCatalog{FromJson<MaterialDeliveryManifest>(text)}; });
+  survive(ToJson(NativeMeshMaterialMetadata{"Body", 7, {{1, 0}}, {{"Robe", "Engine.FinalBlend", 1}}}),
+          [](auto text) { NativeMeshMaterialTable{FromJson<NativeMeshMaterialMetadata>(text)}; });
+  survive(ToJson(bank.graphs),
+          [&](auto text) { MaterialGraphCatalog(FromJson<MaterialGraphSet>(text), bank.imports); });
+  survive(ToJson(bank.imports),
+          [&](auto text) { MaterialGraphCatalog(bank.graphs, FromJson<MaterialImportSet>(text)); });
+  survive(ToJson(bank.render),
+          [&](auto text) { NativeRenderCatalog(FromJson<NativeRenderManifest>(text), graphs, textures); });
+  survive(ToJson(bank.special),
+          [&](auto text) { NativeSpecialInputCatalog(FromJson<NativeSpecialInputManifest>(text), graphs, textures); });
+  survive(ToJson(MaterialMatrixBits{{{"XPlane", 0x3f800000}, {"YPlane"}, {"ZPlane"}, {"WPlane"}}}),
+          [](auto text) { MaterialMatrixReader(FromJson<MaterialMatrixBits>(text)).PlaneFloats("XPlane"); });
   support::ExpectToSurviveDamage(CapturedBank::FireBody(3), [](ByteSpan body) { NativeFireSeedReader(body, 3); });
   support::ExpectToSurviveDamage(CapturedBank::PaletteBody(), [](ByteSpan body) { NativePaletteReader{body}; });
 }

@@ -39,7 +39,9 @@ TEST_F(MaterialSession, FetchesATextureWhenItIsWanted) {
   const Snapshot<MaterialNodeLocation>& weave = session->TextureNode(0);
   EXPECT_EQ(weave->node.object, "Weave");
   EXPECT_EQ(session->TextureIndex(*weave), 0);
-  EXPECT_EQ(Refusal([&] { session->TextureIndex(*session->Dependencies().Node(CapturedBank::Robe, CapturedBank::RobeHash, 1)); }),
+  EXPECT_EQ(Refusal([&] {
+              session->TextureIndex(*session->Dependencies().Node(CapturedBank::Robe, CapturedBank::RobeHash, 1));
+            }),
             "Captured source texture has no exact delivery binding");
 
   site.server.ForgetRequests();
@@ -48,8 +50,8 @@ TEST_F(MaterialSession, FetchesATextureWhenItIsWanted) {
   EXPECT_EQ(site.server.Count(), 0);
 
   std::vector<MaterialDownloadProgress> progress;
-  const MaterialTextureRecord record = Await(session->EnsureTexture(
-      *weave, [&](MaterialDownloadProgress state) { progress.push_back(state); }, {}));
+  const MaterialTextureRecord record =
+      Await(session->EnsureTexture(*weave, [&](MaterialDownloadProgress state) { progress.push_back(state); }, {}));
   EXPECT_EQ(record.Mips().size(), 4u);
   EXPECT_EQ(site.server.Count("/blobs/"), 4);
   EXPECT_EQ(progress.front(), (MaterialDownloadProgress{0, 4, 0, 80 + 3 * 32}));
@@ -75,11 +77,14 @@ TEST_F(MaterialSession, EarlierReleasesHaveTexturesOnly) {
   const auto session = Open();
   EXPECT_FALSE(session->IsCaptured(1));
   EXPECT_EQ(Refusal([&] { session->TextureNode(1); }), "Texture graph identity is not captured");
-  EXPECT_EQ(Refusal([&] { Await(session->EnsureTexture(1, {}, {})); }), "Animation frame has no captured graph binding");
+  EXPECT_EQ(Refusal([&] { Await(session->EnsureTexture(1, {}, {})); }),
+            "Animation frame has no captured graph binding");
   EXPECT_THROW(session->IsCaptured(7), RangeError);
   EXPECT_EQ(Refusal([&] { session->Dependencies(); }), "This bank has no authenticated native import catalog");
-  EXPECT_EQ(Refusal([&] { Await(session->ReadNativeSpecialInputs({})); }), "This bank has no authenticated native import catalog");
-  EXPECT_EQ(Refusal([&] { Await(session->ReadNativeRenderCatalog({})); }), "This bank has no native renderer input description");
+  EXPECT_EQ(Refusal([&] { Await(session->ReadNativeSpecialInputs({})); }),
+            "This bank has no authenticated native import catalog");
+  EXPECT_EQ(Refusal([&] { Await(session->ReadNativeRenderCatalog({})); }),
+            "This bank has no native renderer input description");
 }
 
 }  // namespace

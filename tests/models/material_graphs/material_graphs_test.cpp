@@ -14,12 +14,16 @@ using support::Refusal;
 const std::string SomeHash(64, 'a');
 
 MaterialGraph Graph() {
-  return FromJson<MaterialGraph>(R"({"package":"tex/town","object":"Mix","root_export_index":1,"external_references":[{"a":1}],
-      "source_sha256":")" + SomeHash + R"(","nodes":[
-      {"export_index":1,"object":"Mix","class":"Engine.Combiner","serialized_sha256":")" + SomeHash + R"(",
+  return FromJson<MaterialGraph>(
+      R"({"package":"tex/town","object":"Mix","root_export_index":1,"external_references":[{"a":1}],
+      "source_sha256":")" +
+      SomeHash + R"(","nodes":[
+      {"export_index":1,"object":"Mix","class":"Engine.Combiner","serialized_sha256":")" +
+      SomeHash + R"(",
        "properties":[{"name":"CombineOperation","type":1,"data":"Ag=="},{"name":"Modulate2X","type":3,"bool":true}],
        "references":[{"field":"Material1","object":"Wall","class":"Engine.Texture","index":3}]},
-      {"export_index":3,"object":"Wall","class":"Engine.Texture","serialized_sha256":")" + SomeHash + R"("}]})");
+      {"export_index":3,"object":"Wall","class":"Engine.Texture","serialized_sha256":")" +
+      SomeHash + R"("}]})");
 }
 
 TEST(MaterialGraph, ACombinerIsReadFromAGraphThatHoldsTogether) {
@@ -50,8 +54,9 @@ TEST(MaterialGraph, CombinersMixAsTheirCodesSay) {
   const struct {
     LegacyCombiner combiner;
     float red, alpha;
-  } cases[] = {{{0, 0}, 0.25f, 0.25f}, {{1, 1}, 0.5f, 0.375f},      {{2, 2, false, true, true}, 0.5f, 1}, {{3, 3}, 0.75f, 0.5f},
-               {{4, 4}, 0, 0.75f},     {{5, 0}, 0.3125f, 0.25f}, {{5, 0, true}, 0.4375f, 0.25f},       {{7, 0}, 0.125f, 0.25f}};
+  } cases[] = {{{0, 0}, 0.25f, 0.25f},         {{1, 1}, 0.5f, 0.375f}, {{2, 2, false, true, true}, 0.5f, 1},
+               {{3, 3}, 0.75f, 0.5f},          {{4, 4}, 0, 0.75f},     {{5, 0}, 0.3125f, 0.25f},
+               {{5, 0, true}, 0.4375f, 0.25f}, {{7, 0}, 0.125f, 0.25f}};
   for (const auto& [combiner, red, alpha] : cases) {
     const MaterialSample mixed = combiner.Evaluate(first, second, mask);
     EXPECT_EQ(std::pair(mixed.r, mixed.a), std::pair(red, alpha)) << combiner.colorOperation;
@@ -77,7 +82,8 @@ TEST(MaterialGraph, AMatrixKeepsItsBits) {
 MaterialDeliveryManifest Bank(std::string encoding, std::array<int, 4> sizes) {
   MaterialDeliveryManifest bank{1, SomeHash, SomeHash, SomeHash, SomeHash, encoding, "top-left"};
   bank.blobs = {bank.graphs = bank.coverage = UIBlob::Of(SomeHash, bank.bytes = 1)};
-  MaterialTextureRecord& wall = bank.textures.emplace_back("tex/town", SomeHash, "Wall", "Engine.Texture", SomeHash, "", 3, 13, 7);
+  MaterialTextureRecord& wall =
+      bank.textures.emplace_back("tex/town", SomeHash, "Wall", "Engine.Texture", SomeHash, "", 3, 13, 7);
   wall.sourceDescriptor = bank.graphs;
   for (int level = 0; level < 4; ++level) {
     bank.blobs.push_back(UIBlob::Of(std::string(64, char('0' + level)), sizes[level]));
@@ -115,9 +121,11 @@ TEST(MaterialTextureCatalog, RefusesABankThatContradictsItself) {
        {[](auto& b) { b.textures.push_back(b.textures[0]); }, "Duplicate source material texture"},
        {[](auto& b) { b.mobileProfile->maxDimension = 1000; }, "Invalid authenticated mobile material profile"},
        {[](auto& b) { b.mobileProfile->textures[0].exportIndex = 4; }, "Mobile source texture coverage differs"},
-       {[](auto& b) { b.mobileProfile->textures[0] = {"tex/town", SomeHash, 3, 26, 14, 1}; }, "Mobile texture does not follow its authenticated mip policy"},
+       {[](auto& b) { b.mobileProfile->textures[0] = {"tex/town", SomeHash, 3, 26, 14, 1}; },
+        "Mobile texture does not follow its authenticated mip policy"},
        {[&](auto& b) { astc(b), b.nativeImports = b.graphs; }, "Legacy material bank cannot declare native imports"},
-       {[&](auto& b) { astc(b), b.etc2SourcePlanSha256 = SomeHash; }, "ASTC material bank cannot declare ETC2 provenance"}});
+       {[&](auto& b) { astc(b), b.etc2SourcePlanSha256 = SomeHash; },
+        "ASTC material bank cannot declare ETC2 provenance"}});
 }
 
 }  // namespace

@@ -24,13 +24,17 @@ MaterialProperty Rate(float value) {
 }
 
 MaterialGraph Armor() {
-  MaterialNode shader = Node(1, "Mail", "Engine.Shader"), combiner = Node(2, "Blend", "Engine.Combiner"), panner = Node(3, "Drift", "Engine.TexPanner");
-  const MaterialNode iron = Node(4, "Iron", TextureClass), gleam = Node(5, "Gleam", TextureClass), mask = Node(6, "Mask", TextureClass);
+  MaterialNode shader = Node(1, "Mail", "Engine.Shader"), combiner = Node(2, "Blend", "Engine.Combiner"),
+               panner = Node(3, "Drift", "Engine.TexPanner");
+  const MaterialNode iron = Node(4, "Iron", TextureClass), gleam = Node(5, "Gleam", TextureClass),
+                     mask = Node(6, "Mask", TextureClass);
   shader.properties = {Flag("TwoSided"), Flag("AlphaTest"), ByteOf("AlphaRef", 128)};
-  shader.references = {To("Diffuse", combiner), To("Specular", panner), To("SpecularityMask", iron), {"Opacity", "None", "None", 0}};
+  shader.references = {
+      To("Diffuse", combiner), To("Specular", panner), To("SpecularityMask", iron), {"Opacity", "None", "None", 0}};
   combiner.properties = {ByteOf("CombineOperation", 5)};
   combiner.references = {To("Material1", iron), To("Material2", panner), To("Mask", mask)};
-  panner.properties = {CapturedBank::Property("PanDirection", 10, Bytes{0, 0, 0, 0, 0, 64, 0, 0, 0xFF, 0xFF, 0xFF, 0xFF}), Rate(1000)};
+  panner.properties = {
+      CapturedBank::Property("PanDirection", 10, Bytes{0, 0, 0, 0, 0, 64, 0, 0, 0xFF, 0xFF, 0xFF, 0xFF}), Rate(1000)};
   panner.references = {To("Material", gleam)};
   return {Package, "Mail", PackageHash, "", 1, {shader, combiner, panner, iron, gleam, mask}};
 }
@@ -51,18 +55,27 @@ TEST(ArmorCombinerBinding, TakesOneShapeOnly) {
     std::function<void(MaterialNode& shader, MaterialNode& combiner, MaterialNode& panner)> change;
     const char* error;
   } cases[] = {
-      {[](auto& s, auto&, auto&) { s.properties[1].boolean = false; }, "NotSupportedError: Armor profile requires captured two-sided alpha test"},
-      {[](auto& s, auto&, auto&) { s.properties.push_back(s.properties[2]); }, "NotSupportedError: Armor material contains duplicate or unsupported source state"},
+      {[](auto& s, auto&, auto&) { s.properties[1].boolean = false; },
+       "NotSupportedError: Armor profile requires captured two-sided alpha test"},
+      {[](auto& s, auto&, auto&) { s.properties.push_back(s.properties[2]); },
+       "NotSupportedError: Armor material contains duplicate or unsupported source state"},
       {[](auto& s, auto&, auto&) { s.properties.pop_back(); }, "DataError: Exact armor property required: AlphaRef"},
-      {[](auto& s, auto&, auto&) { s.references[3].object = "Iron"; }, "DataError: Unexpected empty armor link: Opacity"},
-      {[](auto& s, auto& c, auto&) { s.references[2] = To("SpecularityMask", c); }, "NotSupportedError: Armor input is not an exact texture: SpecularityMask"},
-      {[](auto& s, auto& c, auto&) { s.references[1] = To("Specular", c); }, "NotSupportedError: Unknown armor specular source"},
-      {[](auto&, auto& c, auto&) { c.properties.push_back(ByteOf("AlphaOperation", 0)); }, "NotSupportedError: Armor material contains duplicate or unsupported source state"},
-      {[](auto&, auto& c, auto&) { c.properties[0] = ByteOf("CombineOperation", 4); }, "NotSupportedError: Armor profile requires captured mask blend"},
+      {[](auto& s, auto&, auto&) { s.references[3].object = "Iron"; },
+       "DataError: Unexpected empty armor link: Opacity"},
+      {[](auto& s, auto& c, auto&) { s.references[2] = To("SpecularityMask", c); },
+       "NotSupportedError: Armor input is not an exact texture: SpecularityMask"},
+      {[](auto& s, auto& c, auto&) { s.references[1] = To("Specular", c); },
+       "NotSupportedError: Unknown armor specular source"},
+      {[](auto&, auto& c, auto&) { c.properties.push_back(ByteOf("AlphaOperation", 0)); },
+       "NotSupportedError: Armor material contains duplicate or unsupported source state"},
+      {[](auto&, auto& c, auto&) { c.properties[0] = ByteOf("CombineOperation", 4); },
+       "NotSupportedError: Armor profile requires captured mask blend"},
       {[](auto&, auto& c, auto&) { c.references.pop_back(); }, "DataError: Exact armor link required: Mask"},
-      {[](auto&, auto&, auto& p) { p.properties[1] = Rate(1000.5f); }, "DataError: Armor pan rate is not finite/bounded"},
+      {[](auto&, auto&, auto& p) { p.properties[1] = Rate(1000.5f); },
+       "DataError: Armor pan rate is not finite/bounded"},
       {[](auto&, auto&, auto& p) { p.properties[1] = Rate(NAN); }, "DataError: Armor pan rate is not finite/bounded"},
-      {[](auto&, auto&, auto& p) { p.properties.push_back(CapturedBank::Property("M", 10, Bytes(1025))); }, "DataError: Armor source matrix exceeds limit"},
+      {[](auto&, auto&, auto& p) { p.properties.push_back(CapturedBank::Property("M", 10, Bytes(1025))); },
+       "DataError: Armor source matrix exceeds limit"},
       {[](auto&, auto&, auto& p) { p.properties.push_back(CapturedBank::Property("M", 10, Bytes(1024))); }, ""}};
   for (const auto& [change, error] : cases) {
     MaterialGraph graph = Armor();
@@ -77,12 +90,18 @@ TEST(LegacySurfaceBinding, TakesOneShapeOnly) {
     std::function<void(MaterialGraph& graph)> change;
     const char* error;
   } cases[] = {
-      {[](auto& g) { g.externalReferences.emplace_back(); }, "NotSupportedError: Legacy surface requires package-local captured inputs"},
-      {[](auto& g) { g.nodes[0].properties[0] = ByteOf("FrameBufferBlending", 6); }, "NotSupportedError: Legacy profile requires captured alpha blending"},
-      {[](auto& g) { g.nodes[0].properties[1].boolean = false; }, "NotSupportedError: Legacy profile requires explicit source alpha test"},
+      {[](auto& g) { g.externalReferences.emplace_back(); },
+       "NotSupportedError: Legacy surface requires package-local captured inputs"},
+      {[](auto& g) { g.nodes[0].properties[0] = ByteOf("FrameBufferBlending", 6); },
+       "NotSupportedError: Legacy profile requires captured alpha blending"},
+      {[](auto& g) { g.nodes[0].properties[1].boolean = false; },
+       "NotSupportedError: Legacy profile requires explicit source alpha test"},
       {[](auto& g) { g.nodes[0].properties.pop_back(); }, "DataError: Explicit legacy property required: AlphaRef"},
-      {[](auto& g) { g.nodes[1].references.push_back(g.nodes[1].references[0]); }, "NotSupportedError: Legacy Shader has extra source links"},
-      {[](auto& g) { g.nodes[2].properties[1] = ByteOf("TexCoordSource", 9); }, "NotSupportedError: Legacy profile requires a captured spherical environment map with a world environment source"},
+      {[](auto& g) { g.nodes[1].references.push_back(g.nodes[1].references[0]); },
+       "NotSupportedError: Legacy Shader has extra source links"},
+      {[](auto& g) { g.nodes[2].properties[1] = ByteOf("TexCoordSource", 9); },
+       "NotSupportedError: Legacy profile requires a captured spherical environment map with a world environment "
+       "source"},
       {[](auto& g) { g.nodes[1].references[0].index = 99; }, "DataError: Material graph target is not captured"}};
   for (const auto& [change, error] : cases) {
     MaterialGraph graph = Surfaces()[0];
@@ -136,16 +155,23 @@ TEST_F(LayerMaterials, TheLayersOfAnArmorAreShownOneByOne) {
        {[](auto& s) { s.textures.push_back(s.textures[0]); }, "Armor layer identity/dimensions/repetition"},
        {[](auto& s) { s.textures[0].path = "images/../a.png"; }, "Armor layer identity/dimensions/repetition"},
        {[](auto& s) { s.textures[0].width = 257; }, "Armor layer identity/dimensions/repetition"}});
-  support::ExpectToSurviveDamage(files["manifest.json"], [](ByteSpan text) { ArmorCombinerImageBank("", FromJson<CapturedImageSet>(AsText(text))); }, {}, 500);
+  support::ExpectToSurviveDamage(
+      files["manifest.json"],
+      [](ByteSpan text) { ArmorCombinerImageBank("", FromJson<CapturedImageSet>(AsText(text))); }, {}, 500);
 }
 
 TEST_F(LayerMaterials, AnOldModelIsSeenInFiveViews) {
   const std::vector<MaterialGraph> graphs = Surfaces();
-  Paint(graphs, {{"Skin", {255, 0, 0}}, {"Face", {0, 255, 0}}, {"Coat", {0, 0, 0, 255}}, {"Cut", {0, 0, 0, 5}}, {"Hall", {0, 0, 255}}});
+  Paint(graphs, {{"Skin", {255, 0, 0}},
+                 {"Face", {0, 255, 0}},
+                 {"Coat", {0, 0, 0, 255}},
+                 {"Cut", {0, 0, 0, 5}},
+                 {"Hall", {0, 0, 255}}});
   SkinnedRenderer& model = Model(2);
   const std::vector<Ref<Material>> before = model.materials;
   const auto bind = [&] {
-    return std::make_unique<LegacySurfaceMaterials>(model.Owner(), graphs, Pin(), [this](const std::string& path) { return files.at(path); });
+    return std::make_unique<LegacySurfaceMaterials>(model.Owner(), graphs, Pin(),
+                                                    [this](const std::string& path) { return files.at(path); });
   };
   auto surfaces = bind();
   EXPECT_EQ(surfaces->ImageCount(), 5);

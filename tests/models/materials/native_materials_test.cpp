@@ -117,7 +117,10 @@ TEST_F(NativeMaterials, ARefusedModelStaysAsItWas) {
                {[&] { slots[1].graph.nodes.emplace_back(); }, "Native None carries an invented graph"},
                {[&] { images[0].width = 13; }, "Recovered PNG/native texture identity differs"},
                {[&] { files["flag.png"].pop_back(); }, "Recovered source PNG changed"},
-               {[&] { files["flag.png"] = Flag(11), images[0].bytes = std::ssize(files["flag.png"]), images[0].sha256 = support::HashOf(files["flag.png"]); },
+               {[&] {
+                  files["flag.png"] = Flag(11), images[0].bytes = std::ssize(files["flag.png"]),
+                  images[0].sha256 = support::HashOf(files["flag.png"]);
+                },
                 "Recovered source PNG upload failed"},
                {[&] { slots.pop_back(); }, "Recovered mesh/slot layout differs"}};
   const auto goodSlots = slots;
@@ -139,7 +142,9 @@ TEST(RecoveredNativeModelMaterials, ReadsOnlyInsideItsBank) {
   folder.Write("bank/a.bin", "in");
   folder.Write("BANK/a.bin", "out");
   folder.Write("banks/a.bin", "out");
-  const auto read = [&](const std::string& path) { return RecoveredNativeModelMaterials::ReadLocal(folder / "bank", path); };
+  const auto read = [&](const std::string& path) {
+    return RecoveredNativeModelMaterials::ReadLocal(folder / "bank", path);
+  };
   EXPECT_EQ(AsText(read("./a.bin")), "in");
   for (const std::string path : {"../BANK/a.bin", "../banks/a.bin", "/etc/hostname", ".", ""})
     EXPECT_EQ(Refusal([&] { read(path); }), "Material blob escapes local bank") << path;
@@ -162,7 +167,13 @@ TEST_F(NativeMaterials, AProgramIsGivenExactlyItsInputs) {
        {[](auto& i) { i.matrices.clear(); }, "Missing explicit native matrix"},
        {[](auto& i) { i.matrices[3]; }, "Unknown native matrix supplied"}});
   EXPECT_EQ(Refusal([&] { good.Validate(robe, &quad); }), "Native input vertex stream shape missing: TexCoord1");
-  for (const NativeShaderState bad : {NativeShaderState{11, 0, true, 4, 0, 2000}, {1, 0, true, 0, 0, 2000}, {1, 0, true, 4, 3, 2000}, {1, 0, true, 4, 0, 999}, {1, 0, true, 4, 0, 5001}, {1, 0, true, 4, 0, 2000, true, 1.5f}, {1, 0, true, 4, 0, 2000, true, NAN}})
+  for (const NativeShaderState bad : {NativeShaderState{11, 0, true, 4, 0, 2000},
+                                      {1, 0, true, 0, 0, 2000},
+                                      {1, 0, true, 4, 3, 2000},
+                                      {1, 0, true, 4, 0, 999},
+                                      {1, 0, true, 4, 0, 5001},
+                                      {1, 0, true, 4, 0, 2000, true, 1.5f},
+                                      {1, 0, true, 4, 0, 2000, true, NAN}})
     EXPECT_THROW(bad.Validate(), ArgumentError);
   EXPECT_EQ(NativeShaderInitialization::MaterialFactor(true, false, true), 2);
   EXPECT_EQ(NativeShaderInitialization::MaterialFactor(true, false, false), 1);
@@ -178,7 +189,8 @@ TEST_F(NativeMaterials, AProgramIsGivenExactlyItsInputs) {
   EXPECT_EQ(refusalOf({{0, {robe.stages[1].texture, image}}}), "Native image source identity differs");
   NativeShaderInputs mask = good;
   mask.output = NativeShaderOutput::SpecularMask;
-  EXPECT_THROW(NativeEngineMaterial::Create(robe, streams, mask, textures), NotSupportedError) << "nobody wrote that one";
+  EXPECT_THROW(NativeEngineMaterial::Create(robe, streams, mask, textures), NotSupportedError)
+      << "nobody wrote that one";
 }
 
 TEST(NativeFinalBlend, KnowsTheModesWhoseMeaningIsEstablished) {
@@ -189,7 +201,8 @@ TEST(NativeFinalBlend, KnowsTheModesWhoseMeaningIsEstablished) {
   node.className = "Engine.Shader";
   EXPECT_EQ(Refusal([&] { NativeFinalBlend::TryRead(node); }), "Invalid captured FinalBlend blending property");
   using Factors = NativeFinalBlend::BlendFactors;
-  for (const auto& [mode, factors] : {std::pair(0, Factors{1, 0}), {1, {2, 3}}, {2, {5, 10}}, {4, {1, 6}}, {5, {0, 6}}, {6, {5, 1}}, {7, {0, 1}}})
+  for (const auto& [mode, factors] :
+       {std::pair(0, Factors{1, 0}), {1, {2, 3}}, {2, {5, 10}}, {4, {1, 6}}, {5, {0, 6}}, {6, {5, 1}}, {7, {0, 1}}})
     EXPECT_EQ(NativeFinalBlend::Factors(mode), factors) << mode;
   for (const int unknown : {3, 8, 255}) EXPECT_THROW(NativeFinalBlend::Factors(unknown), NotSupportedError);
 }
@@ -200,7 +213,8 @@ TEST_F(NativeMaterials, ALeaseFetchesWhatItDraws) {
   for (const auto& [path, content] : files) site.WriteSource("material/" + path, content);
   site.maker.PublishStandalone("material", {site.source / "material"});
   const auto store = std::make_shared<AssetReleaseStore>(site.storage / "releases", site.signer.PublicKey());
-  const auto session = Await(MaterialContentSession::Open(std::make_shared<ReleaseFetcher>(site.NewClient().downloader), store, false, {}));
+  const auto session = Await(
+      MaterialContentSession::Open(std::make_shared<ReleaseFetcher>(site.NewClient().downloader), store, false, {}));
   const Snapshot<NativeRenderCatalog> render = Await(session->ReadNativeRenderCatalog({}));
 
   MeshData data = MeshData::Quad();
@@ -210,7 +224,8 @@ TEST_F(NativeMaterials, ALeaseFetchesWhatItDraws) {
   Mesh& streams = Hold(Mesh::Create(data, false));
   MeshRenderer& renderer = Show(streams, Unlit(WhiteLight));
   const Ref<Material> before = renderer.materials[0];
-  const NativeShaderInputs inputs = NativeShaderInputs::Initial(NativeShaderOutput::Color, 1, 0, {{2, Mat4(1)}}, {1, 0, true, 4, 0, 2000});
+  const NativeShaderInputs inputs =
+      NativeShaderInputs::Initial(NativeShaderOutput::Color, 1, 0, {{2, Mat4(1)}}, {1, 0, true, 4, 0, 2000});
   const NativeTextureSampling sampling{false, Wrap::Repeat, Wrap::Clamp, Filter::Point, 0};
   const auto create = [&](std::map<int, NativeTextureSampling> stages) {
     return Await(NativeMaterialLease::Create(session, render->Materials()[0], streams, inputs, stages, {}, {}));
@@ -233,15 +248,20 @@ TEST_F(NativeMaterials, AnImageBankServesAProgramToo) {
   const MaterialNode& weave = bank.WeaveGraph().nodes[0];
   const Bytes flag = Flag();
   const std::string hash = support::HashOf(flag), path = "images/" + hash + ".png";
-  const CapturedImageSet set{1, false, {{CapturedBank::Cloth, CapturedBank::ClothHash, weave.object, weave.serializedSha256, path, hash, weave.exportIndex, 12, 12, 0, std::ssize(flag)}}};
+  const CapturedImageSet set{1,
+                             false,
+                             {{CapturedBank::Cloth, CapturedBank::ClothHash, weave.object, weave.serializedSha256, path,
+                               hash, weave.exportIndex, 12, 12, 0, std::ssize(flag)}}};
   const support::TempFolder folder;
   folder.Write(path, flag);
   const auto pictures = std::make_shared<const ArmorCombinerImageBank>(folder.Path(), set);
   const NativeRenderCatalog render(bank.render, bank.Catalog(), bank.Textures());
   SkinnedRenderer& model = Model(3);
   const auto recovered = Recover(model);
-  const NativeShaderInputs inputs = NativeShaderInputs::Initial(NativeShaderOutput::Color, 1, 0, {{2, Mat4(1)}}, {1, 0, true, 4, 0, 2000});
-  const auto lease = Await(ArmorCombinerImageBank::CreateNative(pictures, render.Materials()[0], model.mesh, inputs, ArmorLayerPixelSpace::Linear, {}));
+  const NativeShaderInputs inputs =
+      NativeShaderInputs::Initial(NativeShaderOutput::Color, 1, 0, {{2, Mat4(1)}}, {1, 0, true, 4, 0, 2000});
+  const auto lease = Await(ArmorCombinerImageBank::CreateNative(pictures, render.Materials()[0], model.mesh, inputs,
+                                                                ArmorLayerPixelSpace::Linear, {}));
   lease->Attach(model, 2);
   Shoot();
   EXPECT_EQ(Shown(4), std::pair(Green, Red));
@@ -252,7 +272,8 @@ TEST_F(NativeMaterials, AnAttachmentLeavesAloneWhatOthersPutInItsPlace) {
   const auto recovered = Recover(model);
   Material& own = Unlit(RedLight);
   NativeMaterialAttachment attachment(own, model.mesh);
-  EXPECT_EQ(Refusal([&] { attachment.Attach(Square(RedLight), 0); }), "Renderer does not use the validated explicit native streams");
+  EXPECT_EQ(Refusal([&] { attachment.Attach(Square(RedLight), 0); }),
+            "Renderer does not use the validated explicit native streams");
   attachment.Attach(model, 1);
   const Ref<Material> others = model.materials[1] = Unlit(BlueLight);
   attachment.Detach();
@@ -278,7 +299,8 @@ TEST_F(NativeMaterials, ATextureIsLoadedOnlyAsItsRecordSays) {
        {[](auto& r) { ++r.astcMips[1].blob.bytes; }, "Material mip byte size differs"},
        {[](auto& r) { r.astcMips[1].blob = r.astcMips[2].blob; }, "Invalid ASTC 6x6 dimensions, profile or payload"}});
   const Bytes ktx = ETC2TextureData::Container(Bytes(16), 1, 1);
-  MaterialTextureRecord dot{.textureEncoding = "ETC2-RGBA8-sRGB", .width = 1, .height = 1, .etc2Mips = {{0, support::BlobOf(ktx)}}};
+  MaterialTextureRecord dot{
+      .textureEncoding = "ETC2-RGBA8-sRGB", .width = 1, .height = 1, .etc2Mips = {{0, support::BlobOf(ktx)}}};
   folder.Write(dot.etc2Mips[0].blob.path, ktx);
   EXPECT_EQ(load(dot)->Options().format, TextureFormat::Etc2Rgba8);
   engine.device.facts.textures = {TextureFormat::Rgba8};

@@ -48,8 +48,8 @@ TEST_F(Templates, ClosingAnOwnerEndsItsClonesBeforeTheirImportAndSparesOthers) {
 
 TEST_F(Templates, LooseHairGoesUnderTheHeadWhereItStands) {
   SceneObject& neck = SceneObject::Create("Neck");
-  SceneObject &head = SceneObject::Create("Armature:bip01 head", &neck), &root = SceneObject::Create("Hair_Root", &neck),
-              &lock = SceneObject::Create("Hair_01", &root);
+  SceneObject &head = SceneObject::Create("Armature:bip01 head", &neck),
+              &root = SceneObject::Create("Hair_Root", &neck), &lock = SceneObject::Create("Hair_01", &root);
   head.SetLocalPosition({0, 2, 0});
   neck.Add<SkinnedRenderer>().bones = {lock, root};
   EXPECT_EQ(AvatarHairAttachment::Attach(neck), 1);
@@ -99,7 +99,8 @@ TEST_F(ActorLit, OnlyWhatItDrawsAlikeGetsTheCheapShader) {
       {"metalrough", [](Material& m) { m.values.Set(MetallicFactor, 0.002f); }},
       {"queue", [](Material& m) { m.SetQueue(2501); }},
       {"st", [](Material& m) { m.values.Set(BaseColorTexture.scaleAndOffset, Vec4(2, 2, 0, 0)); }},
-      {"rotation", [](Material& m) { m.Switch(TextureTransform, true), m.values.Set(BaseColorTexture.rotation, 30.0f); }},
+      {"rotation",
+       [](Material& m) { m.Switch(TextureTransform, true), m.values.Set(BaseColorTexture.rotation, 30.0f); }},
       {"emissive", [](Material& m) { m.values.Set(EmissiveFactor, Vec4(0, 0.1f, 0, 1)); }},
       {"texcoord", [](Material& m) { m.values.Set(BaseColorTexture.uvSet, 1.0f); }}};
   for (const auto& [reason, change] : cases) {

@@ -6,7 +6,8 @@
 namespace support {
 
 // What a voice server sends, rightly signed whatever its body.
-inline runtime::Bytes VoiceFrame(int type, std::int64_t sequence, const runtime::Bytes& body, runtime::Hash256 key = {}) {
+inline runtime::Bytes VoiceFrame(int type, std::int64_t sequence, const runtime::Bytes& body,
+                                 runtime::Hash256 key = {}) {
   runtime::Bytes frame = FromHex("4f565643 02 00 00 00 0000 0000000000000000");
   frame[5] = runtime::Byte(type);
   runtime::WriteLittle(frame, 8, std::uint16_t(body.size() + 40));

@@ -3,7 +3,7 @@
 namespace orvessa {
 
 void PointAt(ClientRig& rig, SandboxServers& servers, SandboxRoad road) {
-rig.Watch(servers);
+  rig.Watch(servers);
   rig.client.transport = servers.Transport(road);
   rig.client.host = servers.Host();
   rig.client.port = Concat(servers.Port(road));

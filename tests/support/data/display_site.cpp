@@ -31,12 +31,17 @@ void DisplaySite::PublishSampleGame() {
   hasIcons = true;
 }
 
-std::shared_ptr<CatalogContentSession> DisplaySite::OpenCatalog() { return Await(CatalogContentSession::Open(releases, store, false, {})); }
+std::shared_ptr<CatalogContentSession> DisplaySite::OpenCatalog() {
+  return Await(CatalogContentSession::Open(releases, store, false, {}));
+}
 
-std::shared_ptr<UIContentSession> DisplaySite::OpenIcons() { return Await(UIContentSession::Open(releases, store, false, {})); }
+std::shared_ptr<UIContentSession> DisplaySite::OpenIcons() {
+  return Await(UIContentSession::Open(releases, store, false, {}));
+}
 
 std::shared_ptr<MobileDisplayDataProvider> DisplaySite::Activate(const std::string& locale) {
-  const auto provider = std::make_shared<MobileDisplayDataProvider>(std::string(64, 'a'), locale, OpenCatalog(), hasIcons ? OpenIcons() : nullptr, clock);
+  const auto provider = std::make_shared<MobileDisplayDataProvider>(std::string(64, 'a'), locale, OpenCatalog(),
+                                                                    hasIcons ? OpenIcons() : nullptr, clock);
   if (const auto before = MobileDisplayOverlay::Activate(provider)) Await(before->Retire());
   return provider;
 }

@@ -33,7 +33,8 @@ class DisplaySite {
 
  private:
   bool hasIcons = false;
-  const std::shared_ptr<orvessa::ReleaseFetcher> releases = std::make_shared<orvessa::ReleaseFetcher>(site.NewClient().downloader);
+  const std::shared_ptr<orvessa::ReleaseFetcher> releases =
+      std::make_shared<orvessa::ReleaseFetcher>(site.NewClient().downloader);
   const std::shared_ptr<orvessa::AssetReleaseStore> store =
       std::make_shared<orvessa::AssetReleaseStore>(site.storage / "releases", site.signer.PublicKey());
 };

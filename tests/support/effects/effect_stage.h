@@ -55,9 +55,12 @@ struct EffectStage {
     std::lock_guard lock(shelf->gate);
     shelf->files[name] = std::move(content);
   }
-  void PutPicture(const std::string& path, int width = 1) { Put(path + ".png", EncodePng({width, 1, Bytes(4 * width, 255)})); }
+  void PutPicture(const std::string& path, int width = 1) {
+    Put(path + ".png", EncodePng({width, 1, Bytes(4 * width, 255)}));
+  }
   std::string PutComponent(std::string_view name, std::vector<EffectData::Emitter> emitters, float speed = 0) {
-    Put(ComponentAt(name) + ".json", ToBytes(ToJson(EffectData::Component{std::string(name), std::move(emitters), speed})));
+    Put(ComponentAt(name) + ".json",
+        ToBytes(ToJson(EffectData::Component{std::string(name), std::move(emitters), speed})));
     return ComponentAt(name);
   }
   int Reads(const std::string& name) {
@@ -70,14 +73,16 @@ struct EffectStage {
       ++shelf->reads[name];
       const auto found = shelf->files.find(name);
       if (found == shelf->files.end()) return EffectFiles::Reading::Done();
-      return found->second ? EffectFiles::Reading::Done(found->second) : EffectFiles::Reading::Failed(std::make_exception_ptr(IoError("unreadable")));
+      return found->second ? EffectFiles::Reading::Done(found->second)
+                           : EffectFiles::Reading::Failed(std::make_exception_ptr(IoError("unreadable")));
     });
   }
   // Publishes, and waits until the component and its textures are there or have failed.
   Snapshot<EffectData::Component> Load(const std::string& path) {
     Publish();
     const auto component = assets->GetComponentBlocking(path);
-    for (const EffectData::Emitter& record : component ? component->emitters : std::vector<EffectData::Emitter>()) Hold(record.texture);
+    for (const EffectData::Emitter& record : component ? component->emitters : std::vector<EffectData::Emitter>())
+      Hold(record.texture);
     return component;
   }
   void Hold(const std::string& texture) {
@@ -109,14 +114,17 @@ struct EffectStage {
     combat->Apply(packet);
     presentation.Observe(world, &*combat, packet, now, 0);
   }
-  void Use(int caster, int target, int skill, int milliseconds) { Tell(packets::SkillUse({caster, target, skill, 1, milliseconds, -1, 0, {}, {}})); }
+  void Use(int caster, int target, int skill, int milliseconds) {
+    Tell(packets::SkillUse({caster, target, skill, 1, milliseconds, -1, 0, {}, {}}));
+  }
   void Launch(int caster, int target, int skill) { Tell(packets::SkillLaunch({caster, skill, 1, {target}})); }
   EffectFrame Frame() const { return {&world, &actors, now, selected, camera}; }
 
   ManualClock clock;
   const std::shared_ptr<Shelf> shelf = std::make_shared<Shelf>();
   const std::shared_ptr<EffectAssets> assets = std::make_shared<EffectAssets>(clock);
-  EffectData::Catalog catalog{1, std::vector<EffectData::Skill>(), std::vector<EffectData::Visual>(), std::vector<EffectData::Abnormal>()};
+  EffectData::Catalog catalog{1, std::vector<EffectData::Skill>(), std::vector<EffectData::Visual>(),
+                              std::vector<EffectData::Abnormal>()};
   EffectData::Items items = [] {
     EffectData::Items empty;
     empty.schema = 1;

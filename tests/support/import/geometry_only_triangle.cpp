@@ -11,7 +11,7 @@ using namespace std::string_literals;
 
 engine::gltf::GlbFile GeometryOnlyTriangle::Glb() {
   return {
-    R"({"asset":{"version":"2.0"},"buffers":[{"byteLength":42}],"images":[],
+      R"({"asset":{"version":"2.0"},"buffers":[{"byteLength":42}],"images":[],
 "bufferViews":[{"buffer":0,"byteLength":36,"target":34962},{"buffer":0,"byteOffset":36,"byteLength":6}],
 "accessors":[{"bufferView":0,"componentType":5126,"count":3,"type":"VEC3","min":[0,0,0],"max":[1,0.1,0]},
  {"bufferView":1,"componentType":5123,"count":3,"type":"SCALAR"}],
@@ -19,8 +19,7 @@ engine::gltf::GlbFile GeometryOnlyTriangle::Glb() {
 "meshes":[{"primitives":[{"attributes":{"POSITION":0},"indices":1,"material":0}]}],
 "nodes":[{"children":[1],"rotation":[0,0,0,1.00004]},{"mesh":0,"scale":[2,2,2]},{"name":"spare"}],
 "scenes":[{"nodes":[0]},{"nodes":[2]}]})",
-    FromHex(
-        "00000000 00000000 00000000  0000803F 00000000 00000000  00000000 CDCCCC3D 00000000  0000 0100 0200")};
+      FromHex("00000000 00000000 00000000  0000803F 00000000 00000000  00000000 CDCCCC3D 00000000  0000 0100 0200")};
 }
 
 GeometryOnlyTriangle::GeometryOnlyTriangle() : glb(*Glb().Pack()), hash(HashOf(glb)) {
@@ -33,7 +32,9 @@ GeometryOnlyTriangle::GeometryOnlyTriangle() : glb(*Glb().Pack()), hash(HashOf(g
 }
 
 Files GeometryOnlyTriangle::At(const std::string& path) const {
-  return {{path, glb}, {path + ".profile.json", ToBytes(AsBytes(profile))}, {path + ".astc.json", ToBytes(AsBytes(metadata))}};
+  return {{path, glb},
+          {path + ".profile.json", ToBytes(AsBytes(profile))},
+          {path + ".astc.json", ToBytes(AsBytes(metadata))}};
 }
 
 }  // namespace support

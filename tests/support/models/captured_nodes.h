@@ -56,7 +56,8 @@ inline void Paint(const std::vector<MaterialGraph>& graphs, const std::map<std::
                   CapturedImageSet& set, Files& files) {
   for (const MaterialGraph& graph : graphs) {
     for (const MaterialNode& node : graph.nodes) {
-      if (node.className != TextureClass || std::ranges::count(set.textures, node.exportIndex, &CapturedImage::exportIndex))
+      if (node.className != TextureClass ||
+          std::ranges::count(set.textures, node.exportIndex, &CapturedImage::exportIndex))
         continue;
       const Pixel color = colors.at(node.object);
       const Bytes png = EncodePng({1, 1, {Byte(color.r), Byte(color.g), Byte(color.b), Byte(color.a)}});

@@ -21,22 +21,35 @@ UtcTicks Date(std::chrono::year_month_day date) {
 
 TEST(Climate, GivesEveryPlayerTheSameDay) {
   WorldClimate climate;
-  for (const auto& [date, tile, line] : std::initializer_list<std::tuple<std::chrono::year_month_day, int, const char*>>{
-           {2025y / 7 / 1, 2514, "2025-07-01 tile 25_14 Hot winter 0.00: Clear=1088 Cloudy=352"},
-           {2025y / 7 / 1, 2222, "2025-07-01 tile 22_22 Warm winter 0.00: Clear=687 Cloudy=625 Drizzle=41 Rain=26 Storm=61"},
-           {2025y / 1 / 15, 2018, "2025-01-15 tile 20_18 Temperate winter 1.00: Clear=841 Cloudy=274 LightSnow=263 Snow=62"},
-           {2025y / 11 / 1, 2016, "2025-11-01 tile 20_16 Cool winter 0.50: Clear=665 Cloudy=413 Drizzle=80 Rain=220 Downpour=24 LightSnow=38"},
-           {2025y / 1 / 15, 2214, "2025-01-15 tile 22_14 Cold winter 1.00: Clear=37 LightSnow=419 Snow=662 Blizzard=322 blizzards 7 (28–59 min)"},
-           {2025y / 7 / 1, 2214, "2025-07-01 tile 22_14 Cold winter 0.00: Clear=136 Cloudy=215 LightSnow=354 Snow=489 Blizzard=246 blizzards 6 (24–53 min)"}})
+  for (
+      const auto& [date, tile, line] : std::initializer_list<std::tuple<std::chrono::year_month_day, int, const char*>>{
+          {2025y / 7 / 1, 2514, "2025-07-01 tile 25_14 Hot winter 0.00: Clear=1088 Cloudy=352"},
+          {2025y / 7 / 1, 2222,
+           "2025-07-01 tile 22_22 Warm winter 0.00: Clear=687 Cloudy=625 Drizzle=41 Rain=26 Storm=61"},
+          {2025y / 1 / 15, 2018,
+           "2025-01-15 tile 20_18 Temperate winter 1.00: Clear=841 Cloudy=274 LightSnow=263 Snow=62"},
+          {2025y / 11 / 1, 2016,
+           "2025-11-01 tile 20_16 Cool winter 0.50: Clear=665 Cloudy=413 Drizzle=80 Rain=220 Downpour=24 LightSnow=38"},
+          {2025y / 1 / 15, 2214,
+           "2025-01-15 tile 22_14 Cold winter 1.00: Clear=37 LightSnow=419 Snow=662 Blizzard=322 blizzards 7 (28–59 "
+           "min)"},
+          {2025y / 7 / 1, 2214,
+           "2025-07-01 tile 22_14 Cold winter 0.00: Clear=136 Cloudy=215 LightSnow=354 Snow=489 Blizzard=246 blizzards "
+           "6 (24–53 min)"}})
     EXPECT_EQ(climate.DaySummary(Date(date) + 600 * TicksPerMinute, tile), line);
 }
 
 TEST(Climate, ZonesAndWinterHaveTheirBorders) {
   using enum ClimateZone;
-  for (const auto& [tile, zone] : {std::pair{2614, Hot}, {2414, Cold}, {2017, Cool}, {2221, Temperate}, {2125, Temperate}, {2525, Warm}})
+  for (const auto& [tile, zone] :
+       {std::pair{2614, Hot}, {2414, Cold}, {2017, Cool}, {2221, Temperate}, {2125, Temperate}, {2525, Warm}})
     EXPECT_EQ(WorldClimate::ZoneOf(tile), zone) << tile;
-  for (const auto& [date, winter] :
-       {std::pair{2025y / 2 / 28, 1.0f}, {2025y / 3 / 1, 1}, {2025y / 3 / 10, 0.4f}, {2025y / 3 / 11, 0}, {2025y / 10 / 31, 0}, {2025y / 11 / 1, 0.5f}})
+  for (const auto& [date, winter] : {std::pair{2025y / 2 / 28, 1.0f},
+                                     {2025y / 3 / 1, 1},
+                                     {2025y / 3 / 10, 0.4f},
+                                     {2025y / 3 / 11, 0},
+                                     {2025y / 10 / 31, 0},
+                                     {2025y / 11 / 1, 0.5f}})
     EXPECT_NEAR(WorldClimate::Winter(Date(date)), winter, 1e-6);
 }
 
@@ -64,7 +77,8 @@ TEST(Climate, SnowMeltsDownToTheFloorOnly) {
 
 TEST(Climate, CloudsGiantAndSeaGoByTheClock) {
   std::vector<int> kinds;
-  for (int slot = 966'000; slot < 966'010; ++slot) kinds.push_back(SkyClouds::RegimeAt(slot, 1'007'007, ClimateZone::Warm).kind);
+  for (int slot = 966'000; slot < 966'010; ++slot)
+    kinds.push_back(SkyClouds::RegimeAt(slot, 1'007'007, ClimateZone::Warm).kind);
   EXPECT_THAT(kinds, testing::ElementsAre(0, 4, 1, 0, 1, 0, 0, 4, 0, 2));
   EXPECT_NEAR(SkyBodies::GiantPassStart(9660), 1738911217.358, 0.01);
   EXPECT_NEAR(WorldSea::FairWeather(FromUnix(579'000ll * 3000 + 1500), 2222), (0.17684 + 0.37463) / 2, 1e-4);
@@ -83,7 +97,8 @@ TEST(WeatherSounds, AreTheSameEverywhere) {
               testing::Pointwise(testing::FloatNear(0.002f), {-0.2969f, -0.0355f, -0.1564f, -0.346f}));
   EXPECT_EQ(thunder.size(), 143'325u);
   EXPECT_EQ(thunder.back(), 0);
-  for (const auto& [samples, peak] : {std::pair{thunder, 0.95f}, {WeatherSounds::Wind(22050), 0.8f}, {WeatherSounds::Surf(22050), 0.8f}})
+  for (const auto& [samples, peak] :
+       {std::pair{thunder, 0.95f}, {WeatherSounds::Wind(22050), 0.8f}, {WeatherSounds::Surf(22050), 0.8f}})
     EXPECT_FLOAT_EQ(std::max(std::ranges::max(samples), -std::ranges::min(samples)), peak);
 }
 
@@ -107,11 +122,13 @@ TEST(ServerWeather, KeepsTheLastGoodTimelineAndItsClock) {
     WorldClimate::Weather weather;
     return server.TryAt(FromUnix(minute * 60 + second), weather) ? int(weather.kind) : -1;
   };
-  EXPECT_THAT((std::array{kindAt(999, 59), kindAt(1059, 59), kindAt(1060, 0), kindAt(1120, 0)}), testing::ElementsAre(-1, 1, 3, -1));
+  EXPECT_THAT((std::array{kindAt(999, 59), kindAt(1059, 59), kindAt(1060, 0), kindAt(1120, 0)}),
+              testing::ElementsAre(-1, 1, 3, -1));
 
   server.Reset();
   server.Reset();
-  EXPECT_EQ(std::tuple(server.Generation(), server.AreaId(), server.UtcNow(), kindAt(1060, 0)), std::tuple(2, 0, clock.Utc(), -1));
+  EXPECT_EQ(std::tuple(server.Generation(), server.AreaId(), server.UtcNow(), kindAt(1060, 0)),
+            std::tuple(2, 0, clock.Utc(), -1));
 }
 
 }  // namespace

@@ -24,7 +24,8 @@ class ChunkFixture : public EngineFixture {
   MeshRenderer& Put(std::string name, const Pose& pose, Material& material, int cubes = 1) {
     const MeshData cube = MeshData::Cube();
     MeshData data = cube;
-    for (int more = 1; more < cubes; ++more) data.indices.insert(data.indices.end(), cube.indices.begin(), cube.indices.end());
+    for (int more = 1; more < cubes; ++more)
+      data.indices.insert(data.indices.end(), cube.indices.begin(), cube.indices.end());
     data.parts[0].indexCount *= cubes;
     data.name = name;
     SceneObject& object = SceneObject::Create(std::move(name), anchor.Get());

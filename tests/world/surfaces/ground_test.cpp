@@ -85,8 +85,10 @@ TEST_F(Ground, ALargeChunkIsCutIntoPartsAndAnAbandonedOneLeavesNothing) {
 }
 
 TEST(PlantNames, AreToldFromStreetsAndLand) {
-  for (const char* plant : {"OakTree_01", "tall_grass", "prop.pinetree", "Street_tree", "TREE"}) EXPECT_TRUE(TreeObject(plant)) << plant;
-  for (const char* other : {"Street_lamp", "grassland", "tree.house", "Bushouse", ""}) EXPECT_FALSE(TreeObject(other)) << other;
+  for (const char* plant : {"OakTree_01", "tall_grass", "prop.pinetree", "Street_tree", "TREE"})
+    EXPECT_TRUE(TreeObject(plant)) << plant;
+  for (const char* other : {"Street_lamp", "grassland", "tree.house", "Bushouse", ""})
+    EXPECT_FALSE(TreeObject(other)) << other;
   EXPECT_TRUE(FoliageMaterial("Street_Tree_01", true));
   EXPECT_FALSE(FoliageMaterial("Streetlamp_01", true));
 }

@@ -68,10 +68,12 @@ TEST_F(WorldMaterials, EachKindGetsItsShader) {
 }
 
 TEST_F(WorldMaterials, ACutOutKeepsItsThresholdAndAMarkedNodeIsNoGround) {
-  const Material& leaves = Imported(Rigid()
-                                        .With(R"("dyed")", R"("dyed","alphaMode":"MASK","alphaCutoff":0.25,"doubleSided":true)")
-                                        .With(R"("wind")", R"("collision":{"collideActors" : false},"wind")"));
-  EXPECT_EQ(std::tuple(leaves.Queue(), leaves.Float(shading::Cutoff), leaves.Float(shading::Cull)), std::tuple(2450, 0.25f, 0.0f));
+  const Material& leaves =
+      Imported(Rigid()
+                   .With(R"("dyed")", R"("dyed","alphaMode":"MASK","alphaCutoff":0.25,"doubleSided":true)")
+                   .With(R"("wind")", R"("collision":{"collideActors" : false},"wind")"));
+  EXPECT_EQ(std::tuple(leaves.Queue(), leaves.Float(shading::Cutoff), leaves.Float(shading::Cull)),
+            std::tuple(2450, 0.25f, 0.0f));
   EXPECT_TRUE(WorldGroundExclusion::Excluded(*renderer));
   Imported(Rigid().With(R"("wind")", R"("collision":{"collideActors":"false"},"wind")"));
   EXPECT_FALSE(WorldGroundExclusion::Excluded(*renderer));
@@ -119,8 +121,9 @@ TEST_F(WorldMaterials, AnIdleOneGoesWithItsTexture) {
 using WorldShaders = DrawingFixture;
 
 TEST_F(WorldShaders, CompileWithEachOfTheirKeywords) {
-  for (const char* name : {"WorldLit", "PackObject", "PackImpostor", "TerrainLayers", "TerrainDetail", "Water", "WorldFx",
-                           "WorldShaderLit", "WorldHidden", "FogSky", "Rain", "Snow", "Motes", "Glow", "SnowFootprint", "WaterRipple"}) {
+  for (const char* name :
+       {"WorldLit", "PackObject", "PackImpostor", "TerrainLayers", "TerrainDetail", "Water", "WorldFx",
+        "WorldShaderLit", "WorldHidden", "FogSky", "Rain", "Snow", "Motes", "Glow", "SnowFootprint", "WaterRipple"}) {
     Shader& shader = *engine.resources.ShaderAt(Concat("Mobile/", name));
     for (int pass = 0; pass < std::ssize(shader.Source().passes); ++pass) {
       for (const std::uint64_t keywords : {0, 1, 2, 4, 8, 16}) {

@@ -40,8 +40,8 @@ std::shared_ptr<Memory> MakeProcMemory(std::filesystem::path root) {
 }
 
 // By itself the C library takes ever larger blocks from its heap, once one of that size was freed. Loading a world then
-// leaves holes there that nothing fills. What is free at the heap's end stays: a frame soon wants it again. Nor does each
-// thread need a heap of its own, with its own holes.
+// leaves holes there that nothing fills. What is free at the heap's end stays: a frame soon wants it again. Nor does
+// each thread need a heap of its own, with its own holes.
 void ReturnLargeBlocks() {
   constexpr int LargeBlock = 256 << 10, KeptAtTheEnd = 64 << 20, Heaps = 2;
   mallopt(M_MMAP_THRESHOLD, LargeBlock);

@@ -8,9 +8,9 @@
 #include "engine/gltf/names.h"
 #include "engine/gltf/read/pictures.h"
 #include "engine/gltf/read/surfaces.h"
+#include "engine/render/texture_allocation.h"
 #include "runtime/text_numbers.h"
 #include "runtime/wait.h"
-#include "engine/render/texture_allocation.h"
 
 namespace engine::gltf {
 namespace {

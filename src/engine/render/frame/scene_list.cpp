@@ -226,7 +226,8 @@ void SceneList::AddInstances(const Draw& draw, DrawCall call, const Sight& sight
 void SceneList::AddCall(const DrawCall& call, const Sight& sight, int order, std::uint64_t age) {
   const auto index = static_cast<std::uint32_t>(calls.size());
   calls.push_back(call);
-  const Paint paint{Ref(call.material->LiveShader()).Id(), call.material->KeywordBits(), call.geometry, call.material->Id()};
+  const Paint paint{Ref(call.material->LiveShader()).Id(), call.material->KeywordBits(), call.geometry,
+                    call.material->Id()};
   if (sight.casts) casters.push_back({.paint = paint, .age = age, .call = index});
   if (!sight.seen) return;
   const int queue = call.material->Queue();

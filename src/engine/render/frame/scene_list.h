@@ -81,7 +81,7 @@ class SceneList {
   ShadowMap* shadows = nullptr;
   Vec3 eye{0};
   std::array<Plane, 6> frustum;
-  std::uint64_t view = 0;  // counts the lists
+  std::uint64_t view = 0;                          // counts the lists
   std::uint64_t mainView = 0, mainViewBefore = 0;  // the last two of the main camera
   double now = 0;
   std::vector<Fading> fading;

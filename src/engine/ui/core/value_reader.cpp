@@ -52,7 +52,7 @@ class ValueReader {
  public:
   ValueReader(SourceReader& source, const Palette& palette) : source(source), palette(palette) {}
 
-Color ColorValue() { return Read(Color{}); }
+  Color ColorValue() { return Read(Color{}); }
 
   StyleValue ValueOf(std::uint8_t id) {
     property = id;
@@ -188,7 +188,7 @@ Color ColorValue() { return Read(Color{}); }
   Color Read(const Color&) {
     if (Word("transparent")) return Transparent;
     if (source.Skip("#")) return HexColor();
-if (source.Skip("$")) return NamedColor();
+    if (source.Skip("$")) return NamedColor();
     if (!Sign("rgba(")) source.Fail("expected a colour");
     return {Channel(FullChannel, ","), Channel(FullChannel, ","), Channel(FullChannel, ","), Channel(1, ")")};
   }
@@ -213,8 +213,8 @@ if (source.Skip("$")) return NamedColor();
   }
 
   SourceReader& source;
-const Palette& palette;
-std::uint8_t property = 0;
+  const Palette& palette;
+  std::uint8_t property = 0;
   bool signs = false;
 };
 
