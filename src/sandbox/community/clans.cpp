@@ -5,6 +5,7 @@
 #include "runtime/text.h"
 #include "sandbox/community/companions.h"
 #include "sandbox/packets/clan_packets.h"
+#include "sandbox/packets/message_packets.h"
 #include "sandbox/packets/packet_fields.h"
 #include "sandbox/packets/social_packets.h"
 #include "sandbox/packets/spoken.h"
@@ -97,6 +98,8 @@ Clans::Clans(World& world) : Feature(world) {
   });
   world.On(ClanRelationRequest::AcademySponsor, [this](Request r) { LinkAcademy(r); });
 
+  world.OnBypass("clan_affairs", [this](const Command& c) { DiscussAffairs(c); });
+
   world.OnCommand("clan", [this](const Command& c) {
     const int rank = c.Number(0, 1);
     leader = rank == 2 ? c.player.Id() : 0;
@@ -135,6 +138,25 @@ void Clans::Invite(Actor& player) {
   const WorldEntity host = Companions(world).front();
   invited.insert(player.Id());
   player.Tell(packets::ClanInvitation({host.objectId, host.name, ClanName}));
+}
+
+void Clans::DiscussAffairs(const Command& c) {
+  const std::string_view step = c.Word(0, "");
+  if (step == "join") return Invite(c.player);
+  if (step == "lead" && IsMember(c.player)) {
+    leader = c.player.Id();
+    SetMember(c.player, true);
+  }
+  const auto show = [&](std::string_view words, std::string_view answer, std::string_view next) {
+    const std::string link =
+        next.empty() ? "" : Concat("<a action=\"bypass -h clan_affairs ", next, "\">", answer, "</a>");
+    c.player.Tell(packets::NpcPage(c.player.targetId,
+                                   Concat("<html><body><p>", words, "</p>", link,
+                                          "<a action=\"bypass -h npc_page\" icon=return>Назад</a></body></html>")));
+  };
+  if (!IsMember(c.player)) return show("Фонарщикам нужны люди. Записать тебя?", "Запиши", "join");
+  if (!Leads(c.player)) return show("Фонарщикам нужен новый глава. Возьмёшься?", "Возьмусь", "lead");
+  show("Фонарщиков теперь ведёшь ты. Все клановые дела — в окне «Клан».", "", "");
 }
 
 void Clans::Entered(Actor& player) {

@@ -8,8 +8,8 @@
 
 namespace orvessa::sandbox {
 
-// The one clan that a player can join, its units and ranks. Commands: "clan [0|1|2]", which makes him leave, a member
-// or the leader; "invite-clan"; and "clan-level LEVEL".
+// The one clan that a player can join and lead, its units and ranks. Commands: "clan [0|1|2]", which makes him leave, a
+// member or the leader; "invite-clan"; and "clan-level LEVEL".
 class Clans final : public Feature {
  public:
   static constexpr std::int32_t ClanId = 501, ServerId = 1;
@@ -52,6 +52,7 @@ class Clans final : public Feature {
   Member* Find(std::string_view name);
   void Answer(Request r, std::int32_t privilege, std::string_view name, const std::function<void(Member&)>& change);
   void InviteOther(Request r);
+  void DiscussAffairs(const Command& c);  // with the harbour's steward
   void TellMember(Request r);
   void TellPower(Request r);
   void ChangeRank(Request r);
