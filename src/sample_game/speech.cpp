@@ -140,6 +140,7 @@ constexpr Text Phrases[] = {
     {"Вот наш", "Here is ours"},
     {"Фонарщикам нужны люди. Записать тебя?", "The Lamplighters need people. Shall I put you down?"},
     {"Запиши", "Please do"},
+    {"Записываю. Торвин ждёт твоего слова.", "Down you go. Torvin waits for your word."},
     {"Фонарщикам нужен новый глава. Возьмёшься?", "The Lamplighters need a new leader. Will you do it?"},
     {"Возьмусь", "I will"},
     {"Фонарщиков теперь ведёшь ты. Все клановые дела — в окне «Клан».",

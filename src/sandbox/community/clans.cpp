@@ -142,7 +142,6 @@ void Clans::Invite(Actor& player) {
 
 void Clans::DiscussAffairs(const Command& c) {
   const std::string_view step = c.Word(0, "");
-  if (step == "join") return Invite(c.player);
   if (step == "lead" && IsMember(c.player)) {
     leader = c.player.Id();
     SetMember(c.player, true);
@@ -154,6 +153,10 @@ void Clans::DiscussAffairs(const Command& c) {
                                    Concat("<html><body><p>", words, "</p>", link,
                                           "<a action=\"bypass -h npc_page\" icon=return>Назад</a></body></html>")));
   };
+  if (step == "join" && !IsMember(c.player)) {
+    show("Записываю. Торвин ждёт твоего слова.", "", "");
+    return Invite(c.player);
+  }
   if (!IsMember(c.player)) return show("Фонарщикам нужны люди. Записать тебя?", "Запиши", "join");
   if (!Leads(c.player)) return show("Фонарщикам нужен новый глава. Возьмёшься?", "Возьмусь", "lead");
   show("Фонарщиков теперь ведёшь ты. Все клановые дела — в окне «Клан».", "", "");
