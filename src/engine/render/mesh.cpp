@@ -55,9 +55,11 @@ void PrepareSkin(PreparedMesh& mesh) {
 }
 
 void Point(int location, int count, Number number, std::size_t stride, std::size_t offset) {
-  const GLenum type = number == Number::F32 ? GL_FLOAT : number == Number::F16 ? GL_HALF_FLOAT : GL_UNSIGNED_BYTE;
+  constexpr GLenum Types[] = {GL_FLOAT, GL_HALF_FLOAT, GL_UNSIGNED_BYTE, GL_INT_2_10_10_10_REV};
+  if (number == Number::Signed10) count = 4;  // no fewer can be named
   glEnableVertexAttribArray(location);
-  glVertexAttribPointer(location, count, type, number == Number::Unit8, stride, BufferOffset(offset));
+  glVertexAttribPointer(location, count, Types[static_cast<int>(number)], number >= Number::Unit8, stride,
+                        BufferOffset(offset));
 }
 
 template <class T>

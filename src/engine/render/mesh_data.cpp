@@ -15,6 +15,10 @@ namespace {
 
 constexpr float LargestByte = 255;
 
+constexpr float LargestSigned10 = 511;
+constexpr int Signed10Bits = 10, Signed10Mask = 0x3ff;
+
+// Of one alone. Those of Signed10 lie in one word.
 std::size_t SizeOf(Number number) { return number == Number::F32 ? 4 : number == Number::F16 ? 2 : 1; }
 
 const VertexField* FindField(const std::vector<VertexField>& fields, Attribute what) {
@@ -43,6 +47,24 @@ void WriteNumber(Byte* at, Number number, float value) {
   } else {
     std::memcpy(at, &value, sizeof value);
   }
+}
+
+void ReadSigned10(const Byte* at, float* values, int count) {
+  std::uint32_t word;
+  std::memcpy(&word, at, sizeof word);
+  for (int i = 0; i < std::min(count, 3); ++i)
+    values[i] = std::max(-1.0f, float(std::int32_t(word << (22 - Signed10Bits * i)) >> 22) / LargestSigned10);
+  if (count == 4) values[3] = std::max(-1.0f, float(std::int32_t(word) >> 30));
+}
+
+void WriteSigned10(Byte* at, const float* values, int count) {
+  std::uint32_t word = 0;
+  for (int i = 0; i < std::min(count, 3); ++i) {
+    const float scaled = std::clamp(values[i], -1.0f, 1.0f) * LargestSigned10;
+    word |= std::uint32_t(int(scaled + std::copysign(0.5f, scaled)) & Signed10Mask) << (Signed10Bits * i);
+  }
+  if (count == 4) word |= std::uint32_t(values[3] > 0 ? 1 : values[3] < 0 ? 3 : 0) << 30;
+  std::memcpy(at, &word, sizeof word);
 }
 
 void RequireLength(const MeshData& mesh, int stream) {
@@ -87,7 +109,7 @@ class Checker {
 
   void Vertices() const {
     for (const VertexField& field : mesh.fields) {
-      Require(static_cast<int>(field.what) < AttributeCount && field.number <= Number::Unit8 && field.count >= 1 &&
+      Require(static_cast<int>(field.what) < AttributeCount && field.number <= Number::Signed10 && field.count >= 1 &&
                   field.count <= 4 && field.stream < StreamCount,
               "a vertex field is impossible");
       Require(FindField(mesh.fields, field.what) == &field, "an attribute is there twice");
@@ -96,7 +118,7 @@ class Checker {
     for (int stream = 0; stream < StreamCount; ++stream) RequireLength(mesh, stream);
     std::vector<Vec4> values;
     for (const VertexField& field : mesh.fields) {
-      if (field.number == Number::Unit8) continue;
+      if (field.number >= Number::Unit8) continue;
       mesh.Read(field.what, values);
       Require(std::ranges::all_of(values, AllFinite<Vec4>), "a vertex holds a number that is not finite");
     }
@@ -190,8 +212,14 @@ void WriteField(MeshData& mesh, const VertexField& field, const float* values, s
   const std::size_t stride = StrideOf(mesh.fields, field.stream), offset = OffsetOf(mesh.fields, field);
   for (std::size_t vertex = 0; vertex < mesh.vertexCount; ++vertex) {
     Byte* at = mesh.streams[field.stream].data() + vertex * stride + offset;
-    for (int i = 0; i < field.count; ++i)
-      WriteNumber(at + i * SizeOf(field.number), field.number, values[vertex * valueStride + i]);
+    const float* from = values + vertex * valueStride;
+    if (field.number == Number::F32) {
+      std::memcpy(at, from, field.count * sizeof(float));
+    } else if (field.number == Number::Signed10) {
+      WriteSigned10(at, from, field.count);
+    } else {
+      for (int i = 0; i < field.count; ++i) WriteNumber(at + i * SizeOf(field.number), field.number, from[i]);
+    }
   }
 }
 
@@ -206,7 +234,9 @@ Mat3 NormalMatrix(const Mat4& place) {
   return cofactors / (glm::dot(x, cofactors[0]) < 0 ? -size : size);
 }
 
-std::size_t VertexField::Size() const { return SizeOf(number) * count; }
+std::size_t VertexField::Size() const {
+  return number == Number::Signed10 ? sizeof(std::uint32_t) : SizeOf(number) * count;
+}
 
 std::size_t StrideOf(std::span<const VertexField> fields, int stream) {
   std::size_t stride = 0;
@@ -238,6 +268,10 @@ void MeshData::Read(Attribute what, std::vector<V>& values) const {
     const Byte* at = streams[field->stream].data() + vertex * stride + offset;
     if (asStored) {
       std::memcpy(&values[vertex], at, sizeof(V));
+      continue;
+    }
+    if (field->number == Number::Signed10) {
+      ReadSigned10(at, &values[vertex][0], count);
       continue;
     }
     for (int i = 0; i < count; ++i) values[vertex][i] = ReadNumber(at + i * SizeOf(field->number), field->number);

@@ -15,7 +15,12 @@
 namespace engine {
 
 enum class Attribute : std::uint8_t { Position, Normal, Tangent, Color, Uv0, Uv1, Uv2, Uv3 };
-enum class Number : std::uint8_t { F32, F16, Unit8 };  // Unit8: a byte read as 0 to 1
+enum class Number : std::uint8_t {
+  F32,
+  F16,
+  Unit8,    // a byte read as 0 to 1
+  Signed10  // for directions: up to three from -1 to 1, and a fourth that is -1, 0 or 1, in four bytes together
+};
 constexpr int AttributeCount = 8, StreamCount = 4;
 
 struct VertexField {  // the fields of a stream are packed in the order given

@@ -92,12 +92,20 @@ class MeshJoiner : MergeScratch {
   Owned<Mesh> Finish() {
     const auto scope = GamePerformance::Measure("World.DrawMergeMesh");
     mesh.name = WorldChunkDrawMerge::MergedMeshName;
-    // A stream for each attribute: none has to be spread among the others.
-    Put(Attribute::Position, 0, positions);
-    Put(Attribute::Normal, 1, normals);
-    Put(Attribute::Uv0, 2, uvs);
+    mesh.vertexCount = std::uint32_t(positions.size());
+    mesh.fields = {{Attribute::Position, Number::F32, 3},
+                   {Attribute::Normal, Number::Signed10, 3},
+                   {Attribute::Uv0, Number::F32, 2}};
     if (atlas) {
-      Put(Attribute::Uv1, 3, slices);
+      mesh.fields.push_back({Attribute::Uv1, Number::F16, 2});
+      mesh.fields.push_back({Attribute::Color, Number::Unit8, 4});
+    }
+    mesh.streams[0].resize(StrideOf(mesh.fields, 0) * mesh.vertexCount);
+    mesh.Write(Attribute::Position, positions);
+    mesh.Write(Attribute::Normal, normals, Number::Signed10);
+    mesh.Write(Attribute::Uv0, uvs);
+    if (atlas) {
+      mesh.Write(Attribute::Uv1, slices, Number::F16);
       mesh.Write(Attribute::Color, tints, Number::Unit8);
     }
     mesh.FitBounds();
@@ -106,14 +114,6 @@ class MeshJoiner : MergeScratch {
 
  private:
   static constexpr std::uint32_t NotCopied = ~0u;
-
-  template <class V>
-  void Put(Attribute what, std::uint8_t stream, const std::vector<V>& values) {
-    const auto* first = reinterpret_cast<const Byte*>(values.data());
-    mesh.vertexCount = std::uint32_t(values.size());
-    mesh.fields.push_back({what, Number::F32, std::uint8_t(V::length()), stream});
-    mesh.streams[stream].assign(first, first + values.size() * sizeof(V));
-  }
 
   const bool atlas;
   MeshData mesh;

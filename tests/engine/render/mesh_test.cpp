@@ -62,7 +62,7 @@ TEST_F(MeshTest, EveryAttributeAndNumberSurvivesWritingReadingAndDrawing) {
       {Attribute::Uv3, "Uv3"}};
   for (const auto& [what, name] : attributes) {
     Material& material = FromCode("", "v.xyz = " + name + ".xyz", "color = vec4(ToLinear(v.xyz), 1.0)");
-    for (const Number number : {Number::F32, Number::F16, Number::Unit8}) {
+    for (const Number number : {Number::F32, Number::F16, Number::Unit8, Number::Signed10}) {
       MeshData data = MeshData::Quad();
       std::vector<Vec3> positions;
       data.Read(Attribute::Position, positions);
@@ -71,7 +71,7 @@ TEST_F(MeshTest, EveryAttributeAndNumberSurvivesWritingReadingAndDrawing) {
       data.Check();
       std::vector<Vec4> read;
       data.Read(what, read);
-      EXPECT_LT(glm::distance(read.at(3), value), 0.001f) << name;
+      EXPECT_LT(glm::distance(read.at(3), value), 0.002f) << name;
       const Owned<Mesh> mesh = Mesh::Create(data, false);
       drawing.Add({.mesh = mesh, .material = material});
       Shoot();

@@ -43,7 +43,7 @@ std::shared_ptr<Memory> MakeProcMemory(std::filesystem::path root) {
 // leaves holes there that nothing fills. What is free at the heap's end stays: a frame soon wants it again. Nor does
 // each thread need a heap of its own, with its own holes.
 void ReturnLargeBlocks() {
-  constexpr int LargeBlock = 256 << 10, KeptAtTheEnd = 64 << 20, Heaps = 2;
+  constexpr int LargeBlock = 256 << 10, KeptAtTheEnd = 8 << 20, Heaps = 2;
   mallopt(M_MMAP_THRESHOLD, LargeBlock);
   mallopt(M_TRIM_THRESHOLD, KeptAtTheEnd);
   mallopt(M_ARENA_MAX, Heaps);

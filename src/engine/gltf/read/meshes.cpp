@@ -199,12 +199,18 @@ class MeshUnpacker::Joiner {
       data.bindPoses[joint] = MirroredPlace(MatrixOf(&numbers[joint * 16]));
   }
 
+  // Of bodies there are many, and each outfit is a mesh of its own: their directions are kept small.
+  Number NumberOf(Attribute what) const {
+    if (what == Attribute::Color) return colorNumber;
+    const bool isDirection = what == Attribute::Normal || what == Attribute::Tangent;
+    return isDirection && !data.bindPoses.empty() ? Number::Signed10 : Number::F32;
+  }
+
   // All fields are named first, so that writing one does not move the others.
   void WriteVertices() {
     for (int i = 0; i < AttributeCount; ++i) {
       const auto what = static_cast<Attribute>(i);
-      if (used[i])
-        data.fields.push_back({what, what == Attribute::Color ? colorNumber : Number::F32, Byte(ComponentsOf(what))});
+      if (used[i]) data.fields.push_back({what, NumberOf(what), Byte(ComponentsOf(what))});
     }
     data.streams[0].resize(StrideOf(data.fields, 0) * data.vertexCount);
     for (const VertexField field : data.fields) {
