@@ -169,6 +169,10 @@ void Clans::Entered(Actor& player) {
   if (IsMember(player)) SetMember(player, true);
 }
 
+void Clans::Leaving(Actor& player) {
+  if (IsMember(player)) members[player.Id()].record = RecordOf(player.body, false);
+}
+
 void Clans::SetMember(Actor& player, bool member) {
   members.erase(player.Id());
   if (member) {

@@ -46,6 +46,7 @@ class Clans final : public Feature {
  private:
   void Populate() override;
   void Entered(Actor& player) override;
+  void Leaving(Actor& player) override;
   void SetMember(Actor& player, bool member);
   void TellRoster(const Actor& player);
   std::vector<Member> Everybody() const;
