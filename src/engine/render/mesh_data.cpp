@@ -61,7 +61,7 @@ void WriteSigned10(Byte* at, const float* values, int count) {
   std::uint32_t word = 0;
   for (int i = 0; i < std::min(count, 3); ++i) {
     const float scaled = std::clamp(values[i], -1.0f, 1.0f) * LargestSigned10;
-    word |= std::uint32_t(int(scaled + std::copysign(0.5f, scaled)) & Signed10Mask) << (Signed10Bits * i);
+    word |= std::uint32_t(TruncateTo<int>(scaled + std::copysign(0.5f, scaled)) & Signed10Mask) << (Signed10Bits * i);
   }
   if (count == 4) word |= std::uint32_t(values[3] > 0 ? 1 : values[3] < 0 ? 3 : 0) << 30;
   std::memcpy(at, &word, sizeof word);

@@ -11,12 +11,12 @@ PreparedMesh FillRender(const RegionPackData& pack, const RegionPackData::MeshEn
                 .indices = pack.Indices(entry)};
   mesh.streams[0] =
       ToBytes(ByteSpan(pack.data).subspan(entry.vertexOffset, entry.vertexCount * RegionPackData::VertexStride));
-  std::vector<Vec3> normals;
-  mesh.Read(Attribute::Normal, normals);
-  mesh.Write(Attribute::Normal, normals, Number::Signed10);
   for (const RegionPackData::SubmeshEntry& submesh : entry.submeshes)
     mesh.parts.push_back({submesh.start, submesh.count});
   mesh.Check();
+  std::vector<Vec3> normals;
+  mesh.Read(Attribute::Normal, normals);
+  mesh.Write(Attribute::Normal, normals, Number::Signed10);
   mesh.FitBounds();
   mesh.bounds = Bounds::Between(entry.min, entry.max);
   return PreparedMesh(std::move(mesh));
