@@ -24,6 +24,7 @@ void main() {
   gl_Position = ClipPosition();
 }
 --- fragment
+include Mobile/WorldAir
 include Mobile/WorldLamps
 include Mobile/FigureLight
 in vec2 uv;

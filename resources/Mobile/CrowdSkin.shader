@@ -38,6 +38,7 @@ void main() {
   gl_Position = ViewProjection * vec4(position, 1.0);
 }
 --- fragment
+include Mobile/WorldAir
 include Mobile/WorldLamps
 include Mobile/FigureLight
 in vec2 uv;

@@ -1,7 +1,6 @@
-// How actors are lit. It comes after Mobile/WorldLamps.
-global _AirHorizon vec4
+// How actors are lit. It comes after Mobile/WorldAir and Mobile/WorldLamps.
 
 vec3 LitFigure(vec3 surface, vec3 position, vec3 normal) {
   vec3 light = Sunlight(position, normal) + Ambient(normal) + LampLight(position, normal);
-  return mix(surface * light, _AirHorizon.rgb, FogAmount(position));
+  return mix(Tamed(surface * light), _AirHorizon.rgb, FogAmount(position));
 }

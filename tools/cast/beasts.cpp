@@ -312,7 +312,7 @@ void MakeCrab(Creature& creature) {
 }
 
 void CarveWing(Whittler& w, float s) {
-  constexpr uint32_t Grey = 0x9fa6b6, White = 0xe8eef4, Tip = 0x34322f;
+  constexpr uint32_t Grey = 0x9fa6b6, White = 0xc6d4e2, Tip = 0x34322f;
   // From the shoulder outwards: x, and z of the leading and the trailing edge.
   constexpr Vec3 Ribs[] = {
       {0.07f, 0.12f, -0.09f}, {0.36f, 0.16f, -0.06f}, {0.6f, 0.09f, -0.07f}, {0.8f, -0.05f, -0.07f}};
@@ -335,7 +335,7 @@ void CarveWing(Whittler& w, float s) {
 }
 
 void MakeGull(Creature& creature, BeastRig::Flight flight, float size, bool saddled) {
-  constexpr Fur Plumage{0xe8eef4, 0xe8eef4, 0xe6e2da};
+  constexpr Fur Plumage{0xc6d4e2, 0xc6d4e2, 0xc9ccc6};
   constexpr uint32_t Beak = 0xd2a445, Shank = 0xd9824a;
   Whittler w(creature, {0, 0.28f, 0});
   w.Tube({{-0.24f, 0.3f, 0.03f, 0.018f},
@@ -382,7 +382,7 @@ bool MakeBeast(int templateId, Creature& creature) {
   using Flight = BeastRig::Flight;
   switch (templateId) {
     case Wolf: MakeWolf(creature, {0x4a4e54, 0x77736a, 0xb3a98f}, 0xe8cf6a, 1, 1); break;
-    case WhiteWolf: MakeWolf(creature, {0xc6d4e2, 0xe8eef4, 0xe6e2da}, 0x4a90f0, 1, 1); break;
+    case WhiteWolf: MakeWolf(creature, {0x9fa6b6, 0xc6d4e2, 0xc9ccc6}, 0x4a90f0, 1, 1); break;
     case Cub: MakeWolf(creature, {0x6e5642, 0x9a8a6c, 0xe2d6bc}, Soot, 1.35f, 0.55f); break;
     case Boar: MakeBoar(creature, {0x3a2a20, 0x54402f, 0x6e5642}, false); break;
     case SaddledBoar: MakeBoar(creature, {0x5e4632, 0x8a6a4b, 0xab8560}, true); break;

@@ -63,7 +63,7 @@ const std::vector<Townsman>& Townspeople() {
       {Bram, FigureOf(Orc, Male), 1, 0, 1, Workman(0x9a5540, DarkLeather), Grip::Sword, Hammer()},
       {Soyka, FigureOf(DarkElf, Female), 1, 0, 2, Housewife(0x24406a, 0x4f8f8c)},
       {Olm, FigureOf(Human, Male, true), 0, 1, 0, Learned(Navy, Linen), Grip::Pole, Staff()},
-      {Vesta, FigureOf(Elf, Female), 6, 1, 0, Learned(0xe6e2da, 0x6a8fb0)},
+      {Vesta, FigureOf(Elf, Female), 6, 1, 0, Learned(0xc9ccc6, 0x3a6f9e)},
       {.id = Radan,
        .figure = FigureOf(Human, Male),
        .hairStyle = 1,

@@ -9,7 +9,7 @@ using enum Sign;
 using Emitters = std::vector<Emitter>;
 
 constexpr uint32_t Linen = 0xfff4dc, Ember = 0xf2703c, Violet = 0xb48cff, Steel = 0x7cc0ee, Moss = 0x8fdc78,
-                   Sea = 0x6fe0d0, Gold = 0xffb930;
+                   Sea = 0x6fe0d0, Gold = 0xffb930, Glow = 0xffc05c;
 constexpr float Waist = 23;  // above the feet
 constexpr Vec3 Up{0, 0, 1};
 
@@ -146,13 +146,13 @@ std::map<std::string, Emitters> Skills() {
       {"arc",
        {Emitter::Mesh("arc", 0, Vec3(38))
             .Once(0.45f)
-            .Turning(Linen, Ember)
+            .Turning(Glow, Ember)
             .Spinning({0, -0.7f, 0}, {0, 0.16f, 0.12f})
             .Grow({0.8f, 1, 1.05f})}},
       {"whirl",
-       {Emitter::Mesh("arc", 0, Vec3(55))
+       {Emitter::Mesh("sweep", 0, Vec3(55))
             .Count(3, 0.55f, 0.4f)
-            .Turning(Linen, Ember)
+            .Turning(Glow, Ember)
             .Spinning({-2.4f, 0, 0}, {0, 0, 0.25f})
             .Grow({0.55f, 1, 1.25f}),
         Emitter::Of(Puff, 0xd8c8a4, 6)

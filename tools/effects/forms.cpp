@@ -117,14 +117,14 @@ Json::Members Gem() {
   return facets.Geometry({{1, 0, 0}, {0, 0, 1}, {-1, 0, 0}, {0, 0, -1}, {0, 1, 0}, {0, -1, 0}});
 }
 
-/// An upright sickle. It has a ridge, so that it is also seen from its edge.
-Json::Members Arc() {
+/// An upright sickle, as broad as that part of its radius. It has a ridge, so that it is also seen from its edge.
+Json::Members Arc(float breadth) {
   constexpr int Steps = 8;
   std::vector<Vec3> places;
   Facets facets;
   for (int step = 0; step <= Steps; ++step) {
     const float along = float(step) / Steps, angle = Mix(1.3f, -1.1f, along),
-                width = 0.24f * std::sin(Pi * along * along);
+                width = breadth * std::sin(Pi * along * along);
     const Vec3 out(std::cos(angle), std::sin(angle), 0), side(0, 0, width * 0.3f);
     places.insert(places.end(), {out, out * (1 - width) + side, out * (1 - width) - side});
     for (int at = 3 * step, flank = 1; step < Steps && flank <= 2; ++flank) {
@@ -183,7 +183,8 @@ void AddTextures(Files& files) {
 
 void AddMeshes(Files& files) {
   files["meshes/gem.json"] = Json::Object(Gem()).Text();
-  files["meshes/arc.json"] = Json::Object(Arc()).Text();
+  files["meshes/arc.json"] = Json::Object(Arc(0.24f)).Text();
+  files["meshes/sweep.json"] = Json::Object(Arc(0.13f)).Text();
   AddCrown(files);
 }
 

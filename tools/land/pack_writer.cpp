@@ -58,13 +58,26 @@ std::vector<District> DistrictsOf(const sample::Tile& tile) {
 /// Packs have the top row of their pictures first.
 Vec2 InPalette(Vec3 color) { return Vec2(0, 1) + PaletteUv(color) * Vec2(1, -1); }
 
+/// Facets of all shapes, each round a point of its own. It goes on at the opposite edges.
 Raster Heather(int side) {
-  constexpr uint32_t Tones[] = {0x7a6478, 0x6c7840, 0xa2838a, 0x7a6478, 0x5c6b45};
+  constexpr uint32_t Tones[] = {0x7a6478, 0x6c7840, 0x5c4a58, 0x7a6478, 0x5c6b45};
   constexpr int Patch = 12;
+  const int patches = side / Patch;
+  const auto chance = [&](glm::ivec2 patch, uint32_t seed) {
+    return float(sample::Chance((patch.x + patches) % patches, (patch.y + patches) % patches, seed));
+  };
   Raster picture{side, side};
   for (int i = 0; i < side * side; ++i) {
-    const int row = i / side / Patch, column = (i % side + row * 5) % side / Patch;
-    const uint32_t tone = Tones[int(sample::Chance(column, row, 61) * std::size(Tones))];
+    const glm::ivec2 pixel(i % side, i / side);
+    uint32_t tone = 0;
+    for (float least = side; const int near : {0, 1, 2, 3, 4, 5, 6, 7, 8}) {
+      const glm::ivec2 patch = pixel / Patch + glm::ivec2(near % 3 - 1, near / 3 - 1);
+      const Vec2 middle = (Vec2(patch) + Vec2(chance(patch, 62), chance(patch, 63))) * float(Patch);
+      if (const float distance = glm::distance(middle, Vec2(pixel)); distance < least) {
+        least = distance;
+        tone = Tones[int(chance(patch, 61) * std::size(Tones))];
+      }
+    }
     picture.rgba.insert(picture.rgba.end(), {uint8_t(tone >> 16), uint8_t(tone >> 8), uint8_t(tone), 255});
   }
   return picture;

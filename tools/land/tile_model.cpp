@@ -124,8 +124,9 @@ class Furnisher {
     Carver c;
     c.map = [](Vec3 p) { return Vec2(p.x * 0.4f, (p.y - p.z) * 0.22f); };
     c.Sheet(6, 6, [&](int i, int j) {
-      const double x = foot.x + 170 - i * 60, y = foot.y + 30 - j * 64;
-      return model.Local(x, y + 14, std::max<double>(sample::GroundZ(x, y), foot.z) + 8 * (j > 0));
+      // One row lies on the edge of the cliff, a line of the grid.
+      const double x = foot.x + 170 - i * 60, y = foot.y - j * sample::GridStep / 4;
+      return model.Local(x, y + 14, j > 0 ? sample::GroundZ(x, y) + 12 : foot.z);
     });
     Add(foot.x, foot.y, {"Waterfall", {Named("Waterfall", c.shape)}}, {}).solid = false;
     const Shape wall = PicturePanel(At(model.Local(foot.x, foot.y + 40, foot.z)), {3, 1});
