@@ -12,9 +12,9 @@ namespace orvessa {
 namespace {
 
 const PropertyId Strength("_Strength");
-constexpr float Darkest = 0.72f;
+constexpr float Darkest = 0.64f;
 // In the radii of a body: its width, its length away from the sun, and how far its middle lies from the feet.
-constexpr float Width = 4, Length = 5.5f, Offset = 0.7f;
+constexpr float Width = 3.6f, Length = 4.8f, Offset = 0.6f;
 constexpr float LeastRadius = 0.08f, LargestRadius = 0.6f;
 constexpr float HighestAboveGround = 0.25f;  // who is higher swims or flies
 
