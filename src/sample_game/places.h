@@ -35,6 +35,8 @@ inline constexpr Spot WarehouseDoor{{83190, 149760, -3680}, South};
 inline constexpr Spot WestGate{{80500, 148000, -3470}, West};
 /// Open grass on both sides of the road, for the first beasts.
 inline constexpr Point Pasture{79000, 148000, -3470};
+inline constexpr Point Arena{79300, 147380, -3470};
+inline constexpr int ArenaRadius = 180;
 inline constexpr Point Quay{82550, 149900, -3680};
 inline constexpr Point PierHead{82550, 151340, -3680};
 inline constexpr Point WaterSteps{82280, 150000, -3680};

@@ -189,8 +189,9 @@ class Builder {
     for (const int x : {81010, 81570}) Line(Fence, {x + 230, 148165}, {x, 148165}, 80, 4, 28);
     Line(Fence, {78300, 147050}, {79900, 146900}, 80, 4, 28);
     Add(Windmill, 78300, 146750, 50, 170, 170, 330);
-    for (const Point& at : {Point{79500, 147250}, {79280, 147130}, {78200, 148750}, {79850, 148900}})
+    for (const Point& at : {Point{79500, 147250}, {79130, 147080}, {78200, 148750}, {79850, 148900}})
       Add(Haystack, at.x, at.y, 0, 76, 76, 70);
+    RingOfArena();
     Add(Signpost, 79560, 147870, South, 6, 6, 62);
     for (const int y : {147880, 148120}) Lamp(80330, y, y < 148000 ? South : North);
     Add(StandingStone, places::BorderStone.x, places::BorderStone.y - 115, South, 40, 26, 88);
@@ -203,6 +204,22 @@ class Builder {
     for (int angle = 40; angle < 360; angle += 40) {
       Add(StandingStone, places::Glade.x + 560 * std::cos(angle * Radian),
           places::Glade.y + 560 * std::sin(angle * Radian), angle + 180, 44, 28, Roll(80, 125));
+    }
+  }
+
+  /// A fence that is open towards the road, with lamps at the entrance and seats for those who watch.
+  void RingOfArena() {
+    constexpr int Sides = 12;
+    const auto at = [](double radius, double angle) {
+      return Point{int(places::Arena.x + radius * std::cos(angle * Radian)),
+                   int(places::Arena.y + radius * std::sin(angle * Radian))};
+    };
+    const auto corner = [&](int number) { return at(places::ArenaRadius, South + (number + 0.5) * 360 / Sides); };
+    for (int side = 0; side + 1 < Sides; ++side) Line(Fence, corner(side), corner(side + 1), 100, 4, 28);
+    for (const int side : {0, Sides - 1}) Lamp(corner(side).x, corner(side).y + 14, North);
+    for (const int angle : {-15, 15, 165, 195, 225, 255}) {
+      const Point seat = at(places::ArenaRadius + 32, angle);
+      Add(Bench, seat.x, seat.y, angle + 180, 46, 14, 22);
     }
   }
 
@@ -231,8 +248,9 @@ class Builder {
 
   bool IsFree(double x, double y, double margin) const {
     const auto near = [&](Point place, double radius) { return std::hypot(x - place.x, y - place.y) < radius; };
-    if (RoadDistance(x, y) < 90 + margin || near(places::Pasture, 720) || near(places::Glade, 700) ||
-        near(places::Isle, 620) || near(places::SnowCamp, 620) || near(places::BorderStone, 240))
+    if (RoadDistance(x, y) < 90 + margin || near(places::Pasture, 720) || near(places::Arena, 320) ||
+        near(places::Glade, 700) || near(places::Isle, 620) || near(places::SnowCamp, 620) ||
+        near(places::BorderStone, 240))
       return false;
     const auto within = [&](const auto& area) {
       return x > area.minX - margin && x < area.maxX + margin && y > area.minY - margin && y < area.maxY + margin;

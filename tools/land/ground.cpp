@@ -24,7 +24,14 @@ bool IsPaved(double x, double y) {
 }
 
 double Ragged(Spot p, double size, uint32_t seed) { return Noise(p.x, p.y, size, seed) - 0.5; }
-double OnRoad(Spot p) { return RoadHalfWidth + 26 * Ragged(p, 90, 51) - sample::RoadDistance(p.x, p.y); }
+/// From the middle of the road, or from the arena and its path, which are of the same sand.
+double SandDistance(double x, double y) {
+  using namespace sample::places;
+  const double path = std::hypot(x - Arena.x, y - glm::clamp<double>(y, Arena.y, Pasture.y));
+  return std::min({sample::RoadDistance(x, y), path + 24, std::hypot(x - Arena.x, y - Arena.y) - ArenaRadius + 70});
+}
+
+double OnRoad(Spot p) { return RoadHalfWidth + 26 * Ragged(p, 90, 51) - SandDistance(p.x, p.y); }
 double OnVerge(Spot p) { return OnRoad(p) + 22 + 60 * Ragged(p, 170, 52); }
 double OnBeach(Spot p) { return sample::WaterLevel + 26 + 30 * Ragged(p, 400, 53) - p.z; }
 double OnDarkPatch(Spot p) { return Ragged(p, 800, 54) + 0.45 * Ragged(p, 210, 55) - 0.07; }
@@ -87,7 +94,7 @@ class GroundLayer {
     const Spot around[] = {corner(0, 0), corner(1, 0), corner(1, 1), corner(0, 1)};
     const Spot middle = (around[0] + around[2]) / 2.0;
     const int first = sample::IsCutFromNorthWest(column, row) ? 0 : 1;
-    const double remote = Remoteness(middle.x, middle.y), road = sample::RoadDistance(middle.x, middle.y);
+    const double remote = Remoteness(middle.x, middle.y), road = SandDistance(middle.x, middle.y);
     for (const int half : {0, 1}) {
       const Polygon triangle{around[first], around[first + 1 + half], around[(first + 2 + half) % 4]};
       const Vec3 normal =

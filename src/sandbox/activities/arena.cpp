@@ -12,8 +12,6 @@
 namespace orvessa::sandbox {
 namespace {
 
-constexpr sample::Point Ground{sample::places::Pasture.x + 300, sample::places::Pasture.y - 620,
-                               sample::places::Pasture.z};
 constexpr sample::Spot Wall{
     {sample::places::WestGate.at.x + 120, sample::places::WestGate.at.y, sample::places::WestGate.at.z}, sample::West};
 constexpr int WallPitch = 25, Apart = 60, OpenArenas = 3, EmptyArena = 2;
@@ -65,7 +63,8 @@ class Arena final : public Feature {
     const WorldPosition from = watchers.contains(player.Id()) ? watchers[player.Id()].from : player.body.position;
     watchers[player.Id()] = {from, /*atArena=*/true};
     CallFighters();
-    world.Teleport(player, Standing({Ground.x, Ground.y + 2 * Apart, Ground.z}));
+    world.Teleport(player,
+                   Standing({sample::places::Arena.x, sample::places::Arena.y + 2 * Apart, sample::places::Arena.z}));
     player.Tell(packets::OlympiadMode(3));
     TellFighters(player);
   }
@@ -101,7 +100,8 @@ class Arena final : public Feature {
       Actor fighter = CrowdMember(int(side) * 5 + 2);
       fighter.body.objectId = world.NewObjectId();
       fighter.body.name = packets::Spoken(side == 0 ? "Эйра" : "Торвин");
-      fighter.body.position = fighter.home = Standing({Ground.x + (side == 0 ? -Apart : Apart), Ground.y, Ground.z});
+      fighter.body.position = fighter.home = Standing(
+          {sample::places::Arena.x + (side == 0 ? -Apart : Apart), sample::places::Arena.y, sample::places::Arena.z});
       fighters.push_back(world.Spawn(std::move(fighter)).Id());
     }
     nextRound = world.Now();
