@@ -32,6 +32,8 @@ Task<> NetworkFiles::EnsureNetworkFiles(Vec3 position, std::string model, Cancel
     ReportTo(progress, std::move(report));
   }));
   co_await Prepare(position, model, source.Token(), both);
+  // Nobody would take back what the last step has said.
+  SetGameContentNotice(world.host, L::T("Ресурсы карты и персонажа проверены."));
 }
 
 void NetworkFiles::Cancel() {

@@ -33,7 +33,9 @@ void ScreenMessages::Update() {
   const bool visible = c.client.InWorld() && !c.hud.Editing() && !c.client.reconnecting;
   layer->Show(visible);
   if (!visible) return;
-  layer->ToggleClass("over-window", c.ui.open.CoversWorld());
+  // On a phone the open menu lies across the middle as well.
+  const bool overMenu = !messages.Lines().empty() && c.document.hud->Find(".global-menu-button.open");
+  layer->ToggleClass("over-window", overMenu || c.ui.open.CoversWorld());
   Follow(announcements, shownAnnouncements, /*areAnnouncements=*/true);
   Follow(messages, shownMessages, /*areAnnouncements=*/false);
   hint.Expire(c.Now());

@@ -10,6 +10,7 @@
 #include "sandbox/packets/message_packets.h"
 #include "sandbox/packets/npc_packets.h"
 #include "sandbox/sandbox_options.h"
+#include "sandbox/world/loot.h"
 
 namespace orvessa::sandbox {
 namespace {
@@ -17,6 +18,7 @@ namespace {
 constexpr std::int32_t TowardsTheHarbour = 16384;
 constexpr std::int32_t FirstItemId = 10'000'000, ItemIdsPerPlayer = 100;
 constexpr std::int64_t MoneyPerLevel = 1250, SkillPointsPerLevel = 60;
+constexpr int NoElement = 254;
 
 struct Belonging {
   std::int32_t itemId;
@@ -60,6 +62,8 @@ Actor PlayerFrom(const CharacterSlot& character) {
   body.cp = body.maxCp = std::floor(character.maxHp / 2);
   Fit(body, character.level);
   body.characterStats.skillPoints = SkillPointsPerLevel * character.level;
+  body.characterStats.experience = 0;
+  for (int level = 1; level < character.level; ++level) *body.characterStats.experience += ExperienceOfLevel(level);
   FitFigures(player);
 
   for (int slot = 0; body.equipment && slot < EquipmentAppearance::SlotCount; ++slot) {
@@ -79,11 +83,16 @@ void FitFigures(Actor& actor) {
   CharacterStatsState& stats = actor.body.characterStats;
   stats.physicalAttack = stats.magicAttack = 20 + 2 * actor.body.level;
   stats.physicalDefense = stats.magicDefense = 50 + 6 * actor.body.level;
+  stats.accuracy = 60 + actor.body.level;
+  stats.evasion = 40 + actor.body.level;
+  stats.physicalCritical = stats.magicCritical = 4;
+  stats.attackElement = NoElement;
   for (const InventoryItem& item : actor.items) {
     const sample::Item* worn = item.equipped ? sample::FindItem(item.itemId) : nullptr;
     if (!worn) continue;
     *stats.physicalAttack += worn->attack;
     *stats.magicAttack += worn->magicAttack;
+    *stats.physicalCritical += worn->critical;
     *stats.physicalDefense += worn->defence;
     *stats.magicDefense += worn->magicDefence;
   }

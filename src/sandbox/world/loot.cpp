@@ -16,9 +16,6 @@ using Argument = SystemMessageArgument;
 constexpr double LyingSeconds = 90, PickUpReach = 40;
 constexpr int Scatter = 30, ExperiencePerLevel = 30, LevelUpGesture = 2122, HighestLevel = 99;
 
-// From that level to the next.
-std::int64_t ExperienceOfLevel(int level) { return 200 * level; }
-
 }  // namespace
 
 Loot::Loot(World& world) : Feature(world) {
@@ -107,6 +104,7 @@ void Loot::GainExperience(Actor& player, std::int64_t amount) {
     within -= double(ExperienceOfLevel(body.level++));
     world.TellAll(packets::SocialAction(player.Id(), LevelUpGesture));
     player.Tell(sample::message::LevelGained, {NumberArgument(body.level)});
+    FitFigures(player);
   }
   stats.experienceFraction = Clamp(within / double(ExperienceOfLevel(body.level)), 0, 1);
   world.Show(player);

@@ -7,6 +7,9 @@
 
 namespace orvessa::sandbox {
 
+// From that level to the next.
+constexpr std::int64_t ExperienceOfLevel(int level) { return 200 * level; }
+
 // What lies on the ground, and what a player gains by a beast that he has felled.
 class Loot final : public Feature {
  public:

@@ -23,6 +23,26 @@ struct Category {
   std::vector<std::string_view> buttons;
 };
 
+// On the bar a button has the sign of its kind. Beside all the others it needs one of its own.
+struct MenuSign {
+  std::string_view name, glyph;
+};
+constexpr MenuSign MenuSigns[] = {
+    {"hud-action", "run"},
+    {"hud-sidebar-Collections", "grid"},
+    {"hud-ability", "bolt"},
+    {"hud-whoami", "equip-face"},
+    {"hud-sidebar-PartyMatching", "search"},
+    {"hud-sidebar-Ranking", "star-filled"},
+    {"hud-raid", "equip-head"},
+    {"hud-siege", "equip-shield"},
+    {"hud-olympiad", "equip-weapon"},
+    {"hud-sidebar-TessarShop", "diamond"},
+    {"hud-prime-shop", "bag"},
+    {"hud-sidebar-StoreSearch", "weight"},
+    {"hud-sidebar-RandomCraft", "macro"},
+};
+
 // The last one also takes the buttons that none of them names.
 std::vector<Category> Categories() {
   return {
@@ -186,6 +206,8 @@ void GlobalMenuBar::AddItem(const Ref<Element>& grid, const Ref<Element>& item) 
   grid->Insert(grid->Count(), item->Remove());
   item->RemoveClass("dialog-action icon-button");
   item->AddClass("global-menu-item");
+  const auto sign = std::ranges::find(MenuSigns, item->Name(), &MenuSign::name);
+  if (sign != std::end(MenuSigns)) item->Find<ToolkitGlyph>()->SetKind(sign->glyph);
   item->On<Click>([this] { SetOpen(false); });
 }
 
