@@ -11,10 +11,12 @@ class Renderer;
 
 namespace orvessa {
 
-// While the player watches, his body is hidden and the stick moves the camera.
+// While the player watches, his body is hidden and the stick moves the camera. It is also hidden while a wall presses
+// the camera into his head, which is hollow.
 class SpectatorView {
  public:
   static constexpr float FarthestCamera = 60, LeastPitch = 12;
+  static constexpr float HeadRadius = 0.16f;             // with hood or hat
   static constexpr double SpectatorRehideSeconds = 0.5;  // for what he has put on meanwhile
 
   explicit SpectatorView(Movement& movement) : m(movement) {}
@@ -26,6 +28,7 @@ class SpectatorView {
   void EnterSpectator();
   void ExitSpectator();
   void ApplySpectatorView(const ObservationStatus& status);
+  bool IsCameraInHead() const;
   void HideSpectatorBody();
   void ShowSpectatorBody();
 
