@@ -69,13 +69,23 @@ class Friends final : public Feature {
   void TellFriends(Actor& player) {
     std::vector<MainFriend> records;
     for (const std::string& name : lists[player.Id()].friends)
-      records.push_back(RecordOf(FindCompanion(world, name).value()));
+      if (const auto companion = FindCompanion(world, name)) records.push_back(RecordOf(*companion));
     player.Tell(packets::FriendList(records));
+  }
+
+  // He may have been befriended under his name in the other language.
+  bool Forget(NoCaseSet& friends, std::string_view name) const {
+    const auto gone = FindCompanion(world, name);
+    return std::erase_if(friends, [&](const std::string& each) {
+             const auto companion = FindCompanion(world, each);
+             return EqualsNoCase(each, name) || (gone && companion && companion->objectId == gone->objectId);
+           }) > 0;
   }
 
   void Befriend(Actor& player, const WorldEntity& companion) {
     NoCaseSet& friends = lists[player.Id()].friends;
-    if (!friends.Has(companion.name)) friends.push_back(companion.name);
+    Forget(friends, companion.name);
+    friends.push_back(companion.name);
     player.Tell(packets::FriendAdded(true, RecordOf(companion)));
   }
 
@@ -100,10 +110,7 @@ class Friends final : public Feature {
 
   void Remove(Request r) {
     const std::string name = r.fields.S(MaximumPlayerNameLength);
-    NoCaseSet& friends = lists[r.player.Id()].friends;
-    const bool known = friends.Has(name);
-    friends.Remove(name);
-    r.player.Tell(packets::FriendRemoved(known, name));
+    r.player.Tell(packets::FriendRemoved(Forget(lists[r.player.Id()].friends, name), name));
   }
 
   void Say(Request r) {

@@ -1,3 +1,4 @@
+#include "data/languages/localization_service.h"
 #include "support/client/window_rig.h"
 
 namespace orvessa {
@@ -42,6 +43,21 @@ TEST_F(Friends, AreInvitedWrittenToAndRemoved) {
   rig.Tap("#friends-confirm-" + id);
   EXPECT_THAT(rig.Sent("7a"), ElementsAre(Wire("7a 'Эйра'")));
   EXPECT_TRUE(rig.Sees("Эйра удалён из друзей") && rig.Sees("Список друзей пуст"));
+}
+
+TEST_F(Friends, AreTheSameInBothLanguages) {
+  const auto friends = [&] { return rig.client.stores.social.Friends(); };
+  Befriend("Эйра");
+  LocalizationService::SetLanguage("en");
+  Befriend("Eira");
+  ASSERT_EQ(friends()->size(), 1u);
+  const std::string id = Concat(friends()->begin()->first);
+  rig.Tap("#friends-remove-" + id);
+  rig.Tap("#friends-confirm-" + id);
+  rig.Open(GameWindowKind::Map);
+  rig.Open(GameWindowKind::Friends);  // asks for the list anew
+  rig.Advance(2);
+  EXPECT_EQ(friends()->size(), 0u);
 }
 
 TEST_F(Friends, AnInvitationOpensTheWindowAndASilentAnswerLapses) {
