@@ -70,7 +70,7 @@ constexpr NpcTemplate AllNpcs[] = {
     Townsman(Ulyana, {"Ульяна", "Ulyana"}, {"Управляющая", "Steward"}, 43, Manor),
     Townsman(Kort, {"Корт", "Kort"}, {"Паромщик", "Ferryman"}, 46, Quests | Ferry),
     Townsman(Yarek, {"Ярек", "Yarek"}, {"Распорядитель арены", "Master of the Arena"}, 48, Olympiad | Observation),
-    Townsman(Mila, {"Мила", "Mila"}, {"Звероводка", "Animal Keeper"}, 44, Pets | Mounts | FishingGear),
+    Townsman(Mila, {"Мила", "Mila"}, {"Звероводка", "Animal Keeper"}, 44, Pets | Mounts),
 };
 
 constexpr OtherPlayer AllOtherPlayers[] = {

@@ -69,7 +69,6 @@ enum Trade : unsigned {
   Observation = 1 << 19,
   Pets = 1 << 20,
   Mounts = 1 << 21,
-  FishingGear = 1 << 22,
 };
 
 struct NpcTemplate {

@@ -78,6 +78,15 @@ void TextBlock::Append(std::string_view stretch, std::size_t place, const Markup
   }
 }
 
+// "1 234"
+bool TextBlock::IsWithinNumber(std::size_t blank) const {
+  const auto isDigit = [&](std::size_t i) {
+    return i < cells.size() && cells[i].sign >= U'0' && cells[i].sign <= U'9';
+  };
+  return blank > 0 && isDigit(blank - 1) && isDigit(blank + 1) && isDigit(blank + 2) && isDigit(blank + 3) &&
+         !isDigit(blank + 4);
+}
+
 void TextBlock::BreakLines(float maxWidth) {
   std::size_t first = 0, word = 0;  // where the line and its last word begin
   int width = 0;
@@ -93,7 +102,7 @@ void TextBlock::BreakLines(float maxWidth) {
       width = 0;
       continue;
     }
-    if (IsBlankSign(cell.sign)) {
+    if (IsBlankSign(cell.sign) && !IsWithinNumber(i)) {
       word = i + 1;
     } else {
       // A second time, if the word is longer than a line.

@@ -47,8 +47,7 @@ constexpr Service Services[] = {
     {Olympiad, "Olympiad 3", "Какие бои идут на арене?"},
     {Observation, "observation", "Посмотреть со стены"},
     {Pets, "pets", "О питомцах"},
-    {Mounts, "mounts", "О ездовых зверях"},
-    {FishingGear, "fishing_gear", "Нужны снасти"},
+    {Mounts, "mounts", "Мне бы верхом"},
 };
 
 struct Lines {

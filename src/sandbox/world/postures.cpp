@@ -10,6 +10,8 @@ namespace {
 
 constexpr int SitAction = 0, DismountAction = 38;
 constexpr int SitDown = 0, StandUp = 1, GroundMountType = 1;
+constexpr std::string_view Farewell =
+    "<html><body><p>Держись за щетину. Слезешь, и он сам найдёт дорогу домой.</p></body></html>";
 constexpr int RevivalQuestion = 1510, RevivalMilliseconds = 60000;
 
 struct Gesture {
@@ -33,6 +35,11 @@ class Postures final : public Feature {
       });
     }
     world.OnAction(DismountAction, [this](Request r) { r.player.body.Mounted() ? Ride(r.player, 0) : r.Refuse(); });
+
+    world.OnBypass("mounts", [this](const Command& c) {
+      if (!c.player.body.Mounted()) Ride(c.player, sample::npcs::SaddledBoar);
+      c.player.Tell(packets::NpcPage(c.player.targetId, Farewell));
+    });
 
     world.OnCommand("sit", [this](const Command& c) { Sit(c.player, true); });
     world.OnCommand("stand", [this](const Command& c) { Sit(c.player, false); });

@@ -325,6 +325,7 @@ void CommercePanel::ClearCart() {
 
 void CommercePanel::SetShopTab(ShopTab tab) {
   if (tab == cart.Tab()) return;
+  notice.clear();
   cart.Open(tab);
   cart.Follow();
   shop.Reset();
