@@ -78,13 +78,14 @@ void TextBlock::Append(std::string_view stretch, std::size_t place, const Markup
   }
 }
 
-// "1 234"
-bool TextBlock::IsWithinNumber(std::size_t blank) const {
+// "× 1 234"
+bool TextBlock::IsWithinAmount(std::size_t blank) const {
   const auto isDigit = [&](std::size_t i) {
     return i < cells.size() && cells[i].sign >= U'0' && cells[i].sign <= U'9';
   };
-  return blank > 0 && isDigit(blank - 1) && isDigit(blank + 1) && isDigit(blank + 2) && isDigit(blank + 3) &&
-         !isDigit(blank + 4);
+  if (blank == 0 || !isDigit(blank + 1)) return false;
+  const bool groups = isDigit(blank - 1) && isDigit(blank + 2) && isDigit(blank + 3) && !isDigit(blank + 4);
+  return groups || cells[blank - 1].sign == U'×';
 }
 
 void TextBlock::BreakLines(float maxWidth) {
@@ -102,7 +103,7 @@ void TextBlock::BreakLines(float maxWidth) {
       width = 0;
       continue;
     }
-    if (IsBlankSign(cell.sign) && !IsWithinNumber(i)) {
+    if (IsBlankSign(cell.sign) && !IsWithinAmount(i)) {
       word = i + 1;
     } else {
       // A second time, if the word is longer than a line.

@@ -99,7 +99,7 @@ class TextBlock {
   };
 
   void Append(std::string_view stretch, std::size_t place, const MarkupState& state);
-  bool IsWithinNumber(std::size_t blank) const;
+  bool IsWithinAmount(std::size_t blank) const;
   void BreakLines(float maxWidth);
   void AddLine(std::size_t first, std::size_t end);
   void Shorten(Vec2 room);
