@@ -5,6 +5,7 @@
 #include "../support/visit.h"
 #include "engine/device/device.h"
 #include "engine/device/memory.h"
+#include "support/live_bytes.h"
 #include "windows/game_windows.h"
 
 namespace orvessa {
@@ -92,9 +93,10 @@ class Hour final : public Visit {
   void Report(int round, double minutes) {
     const struct mallinfo2 heap = mallinfo2();
     constexpr double Mb = 1 << 20;
-    std::printf("%3d %5.1f min: %4.0f MB; heap %5.1f used, %5.1f free", round, minutes,
+    std::printf("%3d %5.1f min: %4.0f MB; heap %5.1f used, %5.1f free; %6.2f own objects", round, minutes,
                 double(rig.engine.device.memory->Figures().value().resident) / Mb,
-                double(heap.uordblks + heap.hblkhd) / Mb, double(heap.fordblks) / Mb);
+                double(heap.uordblks + heap.hblkhd) / Mb, double(heap.fordblks) / Mb,
+                double(support::OwnLiveBytes()) / Mb);
     for (const Counter& counter : rig.engine.drawing.statistics.Counters()) {
       if (counter.unit == "bytes" && counter.name != "Heap")
         std::printf(", %s %.1f", counter.name.data(), counter.value / Mb);
