@@ -34,6 +34,7 @@ constexpr SystemMessage Messages[] = {
     {1510, {"$c1 предлагает воскресить персонажа. Вы согласны?", "$c1 offers to revive you. Do you agree?"}},
     {1562, {"Объявлена война клану «$s1».", "War is declared on the clan $s1."}},
     {1567, {"Война с кланом «$s1» окончена.", "The war with the clan $s1 is over."}},
+    {1569, {"С кланом своего альянса воевать нельзя.", "You cannot fight a clan of your own alliance."}, Refusal},
     {1656, {"Обмен состоялся.", "The exchange is done."}, Gain},
     {message::DuelCountdown, {"Дуэль начнётся через $s1 с.", "The duel begins in $s1 s."}},
     {2975, {"Не хватает остр на почтовый сбор.", "Not enough ostra for the postage."}, Refusal},
@@ -65,6 +66,7 @@ constexpr SystemMessage Messages[] = {
     {message::NotOnline, {"$c1 сейчас не в игре.", "$c1 is not online."}, Refusal},
     {message::DuelWon, {"Дуэль окончена: победа за тобой.", "The duel is over: you have won."}, Gain},
     {message::DuelLost, {"Дуэль окончена: ты уступаешь.", "The duel is over: you have lost."}, Refusal},
+    {message::DuelDrawn, {"Дуэль окончена вничью: время вышло.", "The duel is a draw: the time is up."}},
 };
 
 }  // namespace

@@ -38,6 +38,7 @@ enum : int {
   DuelLost,
   CraftFailed,
   RecipeLearned,
+  DuelDrawn,
 };
 }  // namespace message
 

@@ -285,7 +285,6 @@ constexpr Text Phrases[] = {
     {"Горный союз", "Mountain Alliance"},
     {"Ученики маяка", "Lighthouse Apprentices"},
     {"Ночной дозор", "Night Watch"},
-    {"Северный ветер", "North Wind"},
     {"Смолокуры", "Tar Burners"},
     {"Варим смолу, чиним лодки.", "We boil tar and mend boats."},
     {"Ходим на крабов по вечерам. Новичкам даём фонарь и совет.",

@@ -1,6 +1,8 @@
 #include <algorithm>
 
+#include "sandbox/community/clans.h"
 #include "sandbox/community/companions.h"
+#include "sandbox/community/other_clans.h"
 #include "sandbox/packets/packet_fields.h"
 #include "sandbox/packets/spoken.h"
 #include "state/sidebar/sidebar_requests.h"
@@ -9,7 +11,6 @@ namespace orvessa::sandbox {
 namespace {
 
 constexpr int ListedPlayers = 24, WorldId = 1, Heroes = 3, Season = 30, Days = 5, DaySeconds = 24 * 3600;
-constexpr const char* Clans[] = {"Фонарщики", "Северный ветер", ""};
 
 // The companions, the crowd and the player himself, by their levels.
 class Rankings final : public Feature {
@@ -41,8 +42,10 @@ class Rankings final : public Feature {
     return int(std::ranges::find(bodies, player.Id(), &WorldEntity::objectId) - bodies.begin()) + 1;
   }
 
-  static WireWriter& Named(WireWriter& w, const WorldEntity& body, int place) {
-    return w.SS(body.name).SS(packets::Spoken(Clans[place % std::size(Clans)]));
+  static WireWriter& Named(WireWriter& w, const WorldEntity& body) {
+    const OtherClan* other = FindClan(body.clanId);
+    const char* clan = body.clanId == Clans::ClanId ? Clans::ClanName : other ? other->name : "";
+    return w.SS(body.name).SS(packets::Spoken(clan));
   }
 
   void TellRankers(Request r) {
@@ -50,20 +53,22 @@ class Rankings final : public Feature {
     enum Group { OwnRace = 1, OwnClan, Friends, OwnClass };
     const std::vector<WorldEntity> bodies = Listed(r.player);
     const int own = PlaceOf(r.player);
+    const std::int32_t ownClan = r.player.body.clanId;
     std::vector<int> places;
     for (int place = 1; place <= std::ssize(bodies); ++place) {
       const WorldEntity& body = bodies[place - 1];
-      const bool listed = group == OwnRace                       ? body.race == race
-                          : group == OwnClass                    ? body.classId == classId
-                          : group == OwnClan || group == Friends ? place == own
-                                                                 : true;
+      const bool listed = group == OwnRace    ? body.race == race
+                          : group == OwnClass ? body.classId == classId
+                          : group == OwnClan  ? place == own || (ownClan != 0 && body.clanId == ownClan)
+                          : group == Friends  ? place == own
+                                              : true;
       if (listed && (scope == 0 || std::abs(place - own) <= 3)) places.push_back(place);
     }
     WireWriter w = packets::Begin(SidebarOpcode::Rankers);
     w.C(group).C(scope).D(race).D(classId).D(int(places.size()));
     for (const int place : places) {
       const WorldEntity& body = bodies[place - 1];
-      Named(w, body, place).D(WorldId).D(body.level).D(body.classId).D(body.race).D(place).D(place + 1).D(1).D(1);
+      Named(w, body).D(WorldId).D(body.level).D(body.classId).D(body.race).D(place).D(place + 1).D(1).D(1);
     }
     r.player.Tell(w.Bytes());
   }
@@ -75,7 +80,7 @@ class Rankings final : public Feature {
     w.C(category).C(scope).C(current).D(classId).D(0).D(int(bodies.size())).D(15).D(int(bodies.size()));
     for (int i = 0; i < std::ssize(bodies); ++i) {
       const int wins = Season - i, losses = i / 2;
-      Named(w, bodies[i], i).D(i + 1).D(i + 2).D(wins + losses).D(WorldId).D(bodies[i].level).D(bodies[i].classId);
+      Named(w, bodies[i]).D(i + 1).D(i + 2).D(wins + losses).D(WorldId).D(bodies[i].level).D(bodies[i].classId);
       w.D(3).D(wins).D(losses).D(0).D(wins * 3).D(i < Heroes).D(0);
     }
     r.player.Tell(w.Bytes());
@@ -85,7 +90,7 @@ class Rankings final : public Feature {
     const std::vector<WorldEntity> bodies = Companions(world);
     const auto record = [](const WorldEntity& body, int place) {
       WireWriter w;
-      Named(w, body, place).D(WorldId).D(body.race).D(body.sex).D(body.classId).D(body.level);
+      Named(w, body).D(WorldId).D(body.race).D(body.sex).D(body.classId).D(body.level);
       return w.D(Heroes - place).D(Season - place).D(place).D(0).D(90 - place).D(3).Bytes();
     };
     const Bytes legend = record(bodies.front(), 0);

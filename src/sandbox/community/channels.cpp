@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "sample_game/messages.h"
 #include "sandbox/community/companions.h"
 #include "sandbox/community/parties.h"
 #include "sandbox/packets/gathering_packets.h"
@@ -19,7 +20,8 @@ constexpr int CompanionsPartySize = 3;
 Channels::Channels(World& world) : Feature(world) {
   world.On(CommandChannelRequest::Invite, [this, &world](Request r) {
     const auto companion = FindCompanion(world, r.fields.S(MaximumPlayerNameLength));
-    if (!companion || world.Get<Parties>().Members(r.player).empty()) return r.Refuse();
+    if (!companion) return r.player.Tell(sample::message::PlayerNotFound);
+    if (world.Get<Parties>().Members(r.player).empty()) return r.Refuse();
     world.After(ThinkingSeconds, r.player,
                 [this, body = *companion](Actor& player) { Form(player, body, /*ledByPlayer=*/true); });
   });

@@ -17,6 +17,7 @@ namespace {
 using Opcode = ClanRecruitRequest;
 using State = MainClanRecruitState;
 
+constexpr double ThinkingSeconds = 3;
 constexpr int TextLimit = 512, Applicants = 2, Seekers = 3, FirstSeeker = 40;
 
 // The board of clans that look for members, and the list of characters that look for a clan.
@@ -27,18 +28,14 @@ class ClanRecruiting final : public Feature {
     world.On(Opcode::BoardDetail, [this](Request r) { TellDetail(r.player, r.fields.D()); });
     world.On(Opcode::BoardAccess, [this](Request r) { ChangeAdvert(r); });
     world.On(Opcode::ApplyStatus, [this](Request r) { TellStatus(r.player); });
-    world.On(Opcode::Apply, [this](Request r) {
-      application.karma = r.fields.D();
-      const OtherClan* clan = FindClan(r.fields.D());
-      if (!clan) return TellStatus(r.player);
-      application = {clan->id,   clan->level,  clan->members, clan->style,
-                     clan->name, clan->leader, clan->advert,  r.fields.S(TextLimit)};
-      TellStatus(r.player);
-    });
+    world.On(Opcode::Apply, [this](Request r) { Apply(r); });
     world.On(Opcode::Applied, [this](Request r) {
       if (application.clanId != 0) r.player.Tell(packets::ClanApplication(application));
     });
-    world.On(Opcode::OpenJoin, [](Request r) { r.Refuse(); });
+    world.On(Opcode::OpenJoin, [this](Request r) {
+      const bool open = advert && advert->applicationType == ClanRecruitEntry::OpenApplication;
+      r.fields.D() == Clans::ClanId&& open ? Join(r.player) : r.Refuse();
+    });
     world.On(Opcode::DraftApply, [this](Request r) {
       listed = r.fields.D() != 0;
       TellStatus(r.player);
@@ -71,7 +68,39 @@ class ClanRecruiting final : public Feature {
       const WorldEntity& body = people[FirstSeeker + i];
       (i < Applicants ? applicants : seekers).push_back({body.objectId, body.classId, body.level, i % 4, body.name});
     }
-    advert = {1, 0, "Зажигаем огни на берегу.", "Вечерами ходим к маяку, по воскресеньям чиним пирс."};
+    advert = {1, ClanRecruitEntry::OpenApplication, "Зажигаем огни на берегу.",
+              "Вечерами ходим к маяку, по воскресеньям чиним пирс."};
+  }
+
+  // Those that have an advert, the one that the player can join among them.
+  std::vector<ClanRecruitEntry> Recruiting() const {
+    std::vector<ClanRecruitEntry> clans;
+    for (const OtherClan& clan : OtherClans)
+      clans.push_back({clan.id, clan.level, clan.members, clan.style, 0, 0, packets::Spoken(clan.name),
+                       packets::Spoken(clan.leader), clan.advert});
+    if (const Clans& own = world.Get<Clans>(); advert)
+      clans.push_back({Clans::ClanId, own.level, own.Size(), advert->karma, advert->applicationType, 0,
+                       packets::Spoken(Clans::ClanName), own.LeaderName(), advert->information});
+    return clans;
+  }
+
+  void Apply(Request r) {
+    r.fields.D();
+    const std::vector<ClanRecruitEntry> clans = Recruiting();
+    const auto clan = std::ranges::find(clans, r.fields.D(), &ClanRecruitEntry::clanId);
+    if (clan == clans.end()) return TellStatus(r.player);
+    application = {clan->clanId,   clan->level,      clan->members,     clan->karma,
+                   clan->clanName, clan->leaderName, clan->information, r.fields.S(TextLimit)};
+    TellStatus(r.player);
+    world.After(ThinkingSeconds, r.player, [this](Actor& player) {
+      if (application.clanId == Clans::ClanId) Join(player);
+    });
+  }
+
+  void Join(Actor& player) {
+    application = {};
+    listed = false;
+    if (!world.Get<Clans>().IsMember(player)) world.Get<Clans>().Join(player);
   }
 
   void Enlist(std::string_view name) {
@@ -97,13 +126,11 @@ class ClanRecruiting final : public Feature {
     const std::string query = r.fields.S(TextLimit);
     const std::int32_t sort = r.fields.D(), order = r.fields.D();
     State::Board board{.page = 1, .pageCount = 1};
-    for (const OtherClan& clan : OtherClans) {
-      const std::string subject = packets::Spoken(by == ClanBoardFilter::Leader ? clan.leader : clan.name);
-      if ((level >= 0 && clan.level != level) || (style >= 0 && clan.style != style) ||
-          FindNoCase(subject, query) == subject.npos)
-        continue;
-      board.clans.push_back(
-          {clan.id, clan.level, clan.members, clan.style, clan.openJoin, 0, clan.name, clan.leader, clan.advert});
+    for (ClanRecruitEntry& clan : Recruiting()) {
+      const std::string& subject = by == ClanBoardFilter::Leader ? clan.leaderName : clan.clanName;
+      if ((level < 0 || clan.level == level) && (style < 0 || clan.karma == style) &&
+          FindNoCase(subject, query) != subject.npos)
+        board.clans.push_back(std::move(clan));
     }
     std::ranges::sort(board.clans, [&](const ClanRecruitEntry& a, const ClanRecruitEntry& b) {
       switch (sort) {
@@ -120,7 +147,7 @@ class ClanRecruiting final : public Feature {
   void TellDetail(const Actor& player, std::int32_t id) const {
     if (id == Clans::ClanId && advert) player.Tell(packets::ClanBoardAdvert(id, *advert));
     if (const OtherClan* clan = FindClan(id))
-      player.Tell(packets::ClanBoardAdvert(id, {clan->style, clan->openJoin, clan->advert, clan->details}));
+      player.Tell(packets::ClanBoardAdvert(id, {clan->style, 0, clan->advert, clan->details}));
   }
 
   void ChangeAdvert(Request r) {

@@ -18,7 +18,7 @@ using Opcode = ClanRelationRequest;
 
 constexpr int NameLimit = 64;
 constexpr double ThinkingSeconds = 0.5;
-constexpr int NoSuchClan = 234, WarDeclared = 1562, WarEnded = 1567, NoAlliance = 465, AllyAsked = 511;
+constexpr int NoSuchClan = 234, WarDeclared = 1562, WarEnded = 1567, NoAlliance = 465, AllyAsked = 511, OwnAlly = 1569;
 
 // Wars and the alliance. Command: "invite-ally" asks the player's clan into the alliance of the miners.
 class ClanRelations final : public Feature {
@@ -73,6 +73,7 @@ class ClanRelations final : public Feature {
     const OtherClan* clan = FindClan(r.fields.S(NameLimit));
     if (!Own().Allows(r.player, MainClanPrivilege::War)) return r.Refuse();
     if (!clan) return r.player.Tell(NoSuchClan);
+    if (!Own().allyName.empty() && std::ranges::count(allies, clan->id)) return r.player.Tell(OwnAlly);
     if (!std::ranges::count(declared, clan->name)) declared.push_back(clan->name);
     r.player.Tell(WarDeclared, {{.text = packets::Spoken(clan->name)}});
   }

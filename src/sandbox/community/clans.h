@@ -24,6 +24,7 @@ class Clans final : public Feature {
   explicit Clans(World& world);
 
   void Invite(Actor& player);
+  void Join(Actor& player) { SetMember(player, true); }
   bool IsMember(const Actor& player) const { return members.contains(player.Id()); }
   // Of a player who is no member, too.
   bool Leads(const Actor& player) const { return leader == player.Id(); }

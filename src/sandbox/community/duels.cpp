@@ -9,7 +9,10 @@
 namespace orvessa::sandbox {
 namespace {
 
-constexpr double ThinkingSeconds = 1, CountdownSeconds = 5, ReportSeconds = 0.5;
+namespace message = sample::message;
+
+constexpr double ThinkingSeconds = 1, CountdownSeconds = 5, ReportSeconds = 0.5, FightSeconds = 114,
+                 PartyFightSeconds = 84;
 // Whoever has no more than this share of his health has lost.
 constexpr double DefeatedShare = 0.5;
 
@@ -26,7 +29,7 @@ class Duels final : public Feature {
     world.On(RelationRequest::DuelStart, [this](Request r) {
       const Actor* rival = Rival(r.fields.S(MaximumPlayerNameLength));
       const bool party = r.fields.D() == 1;
-      if (!rival || duels.contains(r.player.Id())) return r.player.Tell(sample::message::PlayerNotFound);
+      if (!rival || duels.contains(r.player.Id())) return r.player.Tell(message::PlayerNotFound);
       this->world.After(ThinkingSeconds, r.player,
                         [this, id = rival->Id(), party](Actor& player) { Prepare(player, id, party); });
     });
@@ -35,7 +38,7 @@ class Duels final : public Feature {
       const auto challenger = challengers.extract(r.player.Id());
       if (challenger && r.fields.D() == 1) Prepare(r.player, challenger.mapped(), /*party=*/false);
     });
-    world.On(RelationRequest::DuelSurrender, [this](Request r) { End(r.player, /*won=*/false); });
+    world.On(RelationRequest::DuelSurrender, [this](Request r) { End(r.player, message::DuelLost); });
     world.OnCommand("invite-duel", [this, &world](const Command& c) {
       const Actor* rival = Rival(c.Word(0, Companions(world).front().name));
       if (!rival) throw ArgumentError("No such companion is here");
@@ -48,7 +51,7 @@ class Duels final : public Feature {
   struct Duel {
     std::int32_t rivalId;
     bool party, fighting = false;
-    double reportAt = 0;
+    double reportAt = 0, endsAt = 0;
   };
 
   Actor* Rival(std::string_view name) const {
@@ -60,7 +63,7 @@ class Duels final : public Feature {
     const Actor* rival = world.Find(rivalId);
     if (!rival || !duels.emplace(player.Id(), Duel{rivalId, party}).second) return;
     player.Tell(packets::Words(DuelOpcode::Ready, {party}));
-    player.Tell(sample::message::DuelCountdown, {NumberArgument(std::int64_t(CountdownSeconds))});
+    player.Tell(message::DuelCountdown, {NumberArgument(std::int64_t(CountdownSeconds))});
     player.Tell(packets::DuelOpponent(RecordOf(rival->body)));
     world.After(CountdownSeconds, player, [this](Actor& self) { Begin(self); });
   }
@@ -69,8 +72,9 @@ class Duels final : public Feature {
     const auto duel = duels.find(player.Id());
     if (duel == duels.end()) return;
     Actor* rival = world.Find(duel->second.rivalId);
-    if (!rival) return End(player, /*won=*/true);
+    if (!rival) return End(player, message::DuelWon);
     duel->second.fighting = true;
+    duel->second.endsAt = world.Now() + (duel->second.party ? PartyFightSeconds : FightSeconds);
     world.Heal(*rival, rival->body.maxHp);
     rival->body.attackable = true;
     world.Show(*rival);
@@ -78,7 +82,7 @@ class Duels final : public Feature {
     world.Fight(*rival, player);
   }
 
-  void End(Actor& player, bool won) {
+  void End(Actor& player, int outcome) {
     const auto duel = duels.extract(player.Id());
     if (!duel) return;
     if (Actor* rival = world.Find(duel.mapped().rivalId)) {
@@ -88,30 +92,32 @@ class Duels final : public Feature {
     }
     world.EndFight(player);
     player.Tell(packets::Words(DuelOpcode::End, {0}));
-    player.Tell(won ? sample::message::DuelWon : sample::message::DuelLost);
+    player.Tell(outcome);
   }
 
   void Leaving(Actor& player) override {
-    End(player, /*won=*/false);
+    End(player, message::DuelLost);
     challengers.erase(player.Id());
   }
 
   static bool IsDefeated(const WorldEntity& body) { return body.dead || body.hp <= DefeatedShare * body.maxHp; }
 
   void Tick() override {
-    std::vector<std::pair<std::int32_t, bool>> over;
+    std::vector<std::pair<std::int32_t, int>> over;
     for (auto& [id, duel] : duels) {
       const Actor& player = *world.Find(id);
       const Actor* rival = world.Find(duel.rivalId);
       if (!duel.fighting) continue;
       if (!rival || IsDefeated(rival->body) || IsDefeated(player.body)) {
-        over.emplace_back(id, !IsDefeated(player.body));
+        over.emplace_back(id, IsDefeated(player.body) ? message::DuelLost : message::DuelWon);
+      } else if (world.Now() >= duel.endsAt) {
+        over.emplace_back(id, message::DuelDrawn);
       } else if (world.Now() >= duel.reportAt) {
         duel.reportAt = world.Now() + ReportSeconds;
         player.Tell(packets::DuelOpponent(RecordOf(rival->body)));
       }
     }
-    for (const auto& [id, won] : over) End(*world.Find(id), won);
+    for (const auto& [id, outcome] : over) End(*world.Find(id), outcome);
   }
 
   std::map<std::int32_t, Duel> duels;                // by player

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <map>
 
+#include "sample_game/messages.h"
 #include "sandbox/community/companions.h"
 #include "sandbox/packets/gathering_packets.h"
 #include "sandbox/packets/packet_fields.h"
@@ -110,7 +111,7 @@ class MatchingRooms final : public Feature {
 
   void Invite(Request r) {
     const auto companion = FindCompanion(world, r.fields.S(MaximumPlayerNameLength));
-    if (!companion) return r.Refuse();
+    if (!companion) return r.player.Tell(sample::message::PlayerNotFound);
     world.After(ThinkingSeconds, r.player, [this, member = RecordOf(*companion, false)](Actor& player) {
       const auto room = rooms.find(player.Id());
       if (room == rooms.end()) return;
