@@ -225,8 +225,6 @@ constexpr Text Phrases[] = {
     {"Рано. Приходи на {0}-м уровне.", "Too early. Come back at level {0}."},
     {"Этот сезон: боёв 0, побед 0, очков 10.", "This season: 0 fights, 0 wins, 10 points."},
     {"Арена {0}", "Arena {0}"},
-    {"Эйра&nbsp;/&nbsp;Торвин", "Eira&nbsp;/&nbsp;Torvin"},
-    {"Лада&nbsp;/&nbsp;Бруно", "Lada&nbsp;/&nbsp;Bruno"},
     {"{0}: на месте.", "{0}: alive."},
     {"{0}: вернётся через {1} ч {2} мин.", "{0}: returns in {1} h {2} min."},
     {"Маяк светит всем. Что тебе нужно в дорогу?", "The lighthouse shines for all. What do you need for the road?"},

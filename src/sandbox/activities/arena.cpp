@@ -18,6 +18,7 @@ constexpr int WallPitch = 25, Apart = 60, OpenArenas = 3, EmptyArena = 2;
 constexpr int States[OpenArenas] = {829, 907, 906};  // they fight, they are about to, it waits for somebody
 constexpr double RoundSeconds = 1, WeakShare = 0.35;
 constexpr std::size_t Fighters = 2;
+constexpr const char* Pairs[EmptyArena][Fighters] = {{"Эйра", "Торвин"}, {"Лада", "Бруно"}};
 
 WorldPosition Standing(sample::Point at) { return {at.x, at.y, int(sample::FloorZ(at.x, at.y, at.z))}; }
 
@@ -50,8 +51,8 @@ class Arena final : public Feature {
       Append(rows, Concat("<a action=\"bypass arenachange ", arena, "\">", packets::Spoken("Арена {0}", arena + 1),
                           "</a>&$", States[arena], ";"));
       if (arena != EmptyArena)
-        Append(rows,
-               arena == 0 ? "<font>Эйра&nbsp;/&nbsp;Торвин</font><br>" : "<font>Лада&nbsp;/&nbsp;Бруно</font><br>");
+        Append(rows, Concat("<font>", packets::Spoken(Pairs[arena][0]), "&nbsp;/&nbsp;",
+                            packets::Spoken(Pairs[arena][1]), "</font><br>"));
     }
     if (master != 0) Append(rows, Concat("<a action=\"bypass -h npc_", master, "_Chat 0\" icon=return>Назад</a>"));
     player.Tell(packets::NpcPage(master, Concat("<html><body>", rows, "</body></html>")));
@@ -62,7 +63,7 @@ class Arena final : public Feature {
       throw ArgumentError("There is nothing to watch");
     const WorldPosition from = watchers.contains(player.Id()) ? watchers[player.Id()].from : player.body.position;
     watchers[player.Id()] = {from, /*atArena=*/true};
-    CallFighters();
+    CallFighters(arena);
     world.Teleport(player,
                    Standing({sample::places::Arena.x, sample::places::Arena.y + 2 * Apart, sample::places::Arena.z}));
     player.Tell(packets::OlympiadMode(3));
@@ -94,12 +95,14 @@ class Arena final : public Feature {
 
   // ---- The match
 
-  void CallFighters() {
+  // All watch the one fight, whichever was asked for last.
+  void CallFighters(int arena) {
+    if (std::exchange(match, arena) != arena) RemoveFighters();
     if (!fighters.empty()) return;
     for (std::size_t side = 0; side < Fighters; ++side) {
       Actor fighter = CrowdMember(int(side) * 5 + 2);
       fighter.body.objectId = world.NewObjectId();
-      fighter.body.name = packets::Spoken(side == 0 ? "Эйра" : "Торвин");
+      fighter.body.name = packets::Spoken(Pairs[arena][side]);
       fighter.body.position = fighter.home = Standing(
           {sample::places::Arena.x + (side == 0 ? -Apart : Apart), sample::places::Arena.y, sample::places::Arena.z});
       fighters.push_back(world.Spawn(std::move(fighter)).Id());
@@ -109,6 +112,10 @@ class Arena final : public Feature {
 
   void SendFightersHome() {
     if (std::ranges::any_of(watchers, [](const auto& entry) { return entry.second.atArena; })) return;
+    RemoveFighters();
+  }
+
+  void RemoveFighters() {
     for (const std::int32_t id : std::exchange(fighters, {})) world.Remove(id);
   }
 
@@ -141,6 +148,7 @@ class Arena final : public Feature {
 
   std::map<std::int32_t, Watcher> watchers;  // by player
   std::vector<std::int32_t> fighters;
+  int match = 0;  // the arena that they fight in
   double nextRound = 0;
 };
 

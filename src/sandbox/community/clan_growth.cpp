@@ -18,7 +18,7 @@ using Opcode = ClanDevelopmentRequest;
 using Catalog = ClanProgressionCatalog;
 using Mission = ClanMissionProgress;
 
-constexpr int NameLimit = 64, NoticeLimit = 4096;
+constexpr int NoticeLimit = 4096;
 constexpr int Bought = 0, LevelTooLow = 2, CannotPay = 3;
 
 // Missions, masteries, the clan's shop and its standing.
@@ -57,16 +57,6 @@ class ClanGrowth final : public Feature {
     world.On(Opcode::ItemBuy, [this](Request r) { r.player.Tell(packets::ClanPurchase(Buy(r))); });
     world.On(Opcode::RankingMyInfo, [this](Request r) { r.player.Tell(packets::ClanOwnRank(Standing())); });
     world.On(Opcode::RankingList, [this](Request r) { TellRanking(r.player); });
-    world.On(Opcode::EnemyList, [this](Request r) { TellEnemies(r.player); });
-    world.On(Opcode::EnemyRegister, [this](Request r) {
-      const OtherClan* clan = FindClan(r.fields.SS(NameLimit));
-      if (clan && !std::ranges::count(enemies, clan->id)) enemies.push_back(clan->id);
-      TellEnemies(r.player);
-    });
-    world.On(Opcode::EnemyDelete, [this](Request r) {
-      std::erase(enemies, r.fields.D());
-      TellEnemies(r.player);
-    });
   }
 
  private:
@@ -83,7 +73,6 @@ class ClanGrowth final : public Feature {
                 {2101, {.progress = 1, .status = Mission::InProgress}}};
     count = {1, 3};
     contribution = {320, 2480, 2000, 1000};
-    enemies = {RowersClan};
     notice = {"Сбор у маяка в восемь. Фонари проверить заранее.", true};
     ForgetMasteries();
   }
@@ -212,22 +201,12 @@ class ClanGrowth final : public Feature {
     player.Tell(packets::ClanRanking(rows));
   }
 
-  void TellEnemies(const Actor& player) const {
-    std::vector<ClanEnemy> rows;
-    for (const std::int32_t id : enemies) {
-      const OtherClan& clan = *FindClan(id);
-      rows.push_back({int(rows.size()) + 2, id, clan.name, clan.leader});
-    }
-    player.Tell(packets::ClanEnemies(rows));
-  }
-
   std::map<std::int32_t, Mission> missions;
   ClanMissionCount count;
   ClanContribution contribution;
   ClanMasteries masteries;
   std::map<std::int32_t, double> skills;  // since when they are on
   ClanNotice notice;
-  std::vector<std::int32_t> enemies;
 };
 
 const std::vector<ClanShopProduct> ClanGrowth::Goods = {

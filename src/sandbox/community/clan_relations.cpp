@@ -9,6 +9,7 @@
 #include "sandbox/packets/spoken.h"
 #include "sandbox/world/world.h"
 #include "state/clan/clan_relation_requests.h"
+#include "state/clan_development/clan_development_requests.h"
 #include "state/friends/social_requests.h"
 
 namespace orvessa::sandbox {
@@ -28,11 +29,22 @@ class ClanRelations final : public Feature {
     world.On(Opcode::WarList, [this](Request r) {
       r.fields.D();
       const int tab = r.fields.D();
-      r.player.Tell(packets::ClanWars(tab, tab == 0 ? declared : attackers));
+      std::vector<std::string> names;
+      for (const std::int32_t id : tab == 0 ? declared : attackers) names.emplace_back(FindClan(id)->name);
+      r.player.Tell(packets::ClanWars(tab, names));
     });
-    world.On(Opcode::DeclareWar, [this](Request r) { DeclareWar(r); });
-    world.On(Opcode::StopWar, [this](Request r) { EndWar(r); });
-    world.On(Opcode::SurrenderWar, [this](Request r) { EndWar(r); });
+    world.On(Opcode::DeclareWar, [this](Request r) { DeclareWar(r, FindClan(r.fields.S(NameLimit))); });
+    world.On(Opcode::StopWar, [this](Request r) { EndWar(r, FindClan(r.fields.S(NameLimit))); });
+    world.On(Opcode::SurrenderWar, [this](Request r) { EndWar(r, FindClan(r.fields.S(NameLimit))); });
+    world.On(ClanDevelopmentRequest::EnemyList, [this](Request r) { TellEnemies(r.player); });
+    world.On(ClanDevelopmentRequest::EnemyRegister, [this](Request r) {
+      DeclareWar(r, FindClan(r.fields.SS(NameLimit)));
+      TellEnemies(r.player);
+    });
+    world.On(ClanDevelopmentRequest::EnemyDelete, [this](Request r) {
+      EndWar(r, FindClan(r.fields.D()));
+      TellEnemies(r.player);
+    });
     world.On(Opcode::AllyInfo, [this](Request r) { TellAlliance(r.player); });
     world.On(Opcode::JoinAlly, [this](Request r) { InviteClan(r); });
     world.On(Opcode::DismissAllyClan, [this](Request r) {
@@ -52,8 +64,8 @@ class ClanRelations final : public Feature {
 
   void Populate() override {
     allies = {TarClan};
-    declared = {FindClan(RowersClan)->name};
-    attackers = {FindClan(RowersClan)->name, FindClan(HuntersClan)->name};
+    declared = {RowersClan};
+    attackers = {RowersClan, HuntersClan};
     for (auto& [id, actor] : world.Actors()) {
       for (const OtherClan& clan : OtherClans) {
         if (packets::IsNamed(clan.leader, actor.body.name)) actor.body.clanId = clan.id;
@@ -69,21 +81,35 @@ class ClanRelations final : public Feature {
       r.player.Tell(packets::ClanIdentity({Clans::ServerId, id, clan->name, ""}));
   }
 
-  void DeclareWar(Request r) {
-    const OtherClan* clan = FindClan(r.fields.S(NameLimit));
+  void DeclareWar(Request r, const OtherClan* clan) {
     if (!Own().Allows(r.player, MainClanPrivilege::War)) return r.Refuse();
     if (!clan) return r.player.Tell(NoSuchClan);
     if (!Own().allyName.empty() && std::ranges::count(allies, clan->id)) return r.player.Tell(OwnAlly);
-    if (!std::ranges::count(declared, clan->name)) declared.push_back(clan->name);
+    if (!std::ranges::count(declared, clan->id)) declared.push_back(clan->id);
     r.player.Tell(WarDeclared, {{.text = packets::Spoken(clan->name)}});
+    TellOfWar();
   }
 
-  void EndWar(Request r) {
-    const std::string name = r.fields.S(NameLimit);
-    if (!Own().Allows(r.player, MainClanPrivilege::War)) return r.Refuse();
-    for (auto* list : {&declared, &attackers})
-      std::erase_if(*list, [&](const std::string& each) { return packets::IsNamed(each, name); });
-    r.player.Tell(WarEnded, {{.text = name}});
+  void EndWar(Request r, const OtherClan* clan) {
+    if (!clan || !Own().Allows(r.player, MainClanPrivilege::War)) return r.Refuse();
+    for (auto* list : {&declared, &attackers}) std::erase(*list, clan->id);
+    r.player.Tell(WarEnded, {{.text = packets::Spoken(clan->name)}});
+    TellOfWar();
+  }
+
+  void TellOfWar() {
+    Own().atWar = !declared.empty() || !attackers.empty();
+    Own().TellAll();
+  }
+
+  void TellEnemies(const Actor& player) const {
+    std::vector<ClanEnemy> rows;
+    for (const std::int32_t id : declared) {
+      const OtherClan& clan = *FindClan(id);
+      const auto stronger = std::ranges::count_if(OtherClans, [&](const auto& c) { return c.points > clan.points; });
+      rows.push_back({int(1 + stronger + (Own().reputation > clan.points)), id, clan.name, clan.leader});
+    }
+    player.Tell(packets::ClanEnemies(rows));
   }
 
   void TellAlliance(const Actor& player) const {
@@ -121,8 +147,7 @@ class ClanRelations final : public Feature {
     Own().TellAll();
   }
 
-  std::vector<std::string> declared, attackers;
-  std::vector<std::int32_t> allies;
+  std::vector<std::int32_t> declared, attackers, allies;  // clans
 };
 
 }  // namespace
