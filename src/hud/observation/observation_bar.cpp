@@ -1,5 +1,6 @@
 #include "hud/observation/observation_bar.h"
 
+#include "hud/arrangement/hud_geometry.h"
 #include "protocol/localization.h"
 #include "state/lobby/character_lobby.h"
 #include "ui/shell/combat_world_bar.h"
@@ -9,6 +10,8 @@ namespace orvessa {
 namespace {
 
 using Status = ObservationStatus;
+
+constexpr float Gap = 8;
 
 Ref<Element> Part(ToolkitUI::Parent parent, std::string_view classes) {
   return ToolkitUI::Ignored(ToolkitUI::Box(parent, classes));
@@ -47,13 +50,20 @@ void ObservationBar::UpdateObservationBar(const Status* status) {
     return bar.reset();
   if (std::exchange(language, L::Revision()) != L::Revision()) bar.reset();
   if (!bar) BuildObservationBar();
-  (*bar)->ToggleClass("under-target", c.Stores().TargetId() != 0);
+  PlaceUnderTarget();
   const auto header = std::tuple(status->revision, status->exit, status->arena);
   if (std::exchange(shownHeader, header) != header) WriteHeader(*status);
   if (std::exchange(shownFighters, status->fighterRevision) != status->fighterRevision) WriteFighters(*status);
 }
 
+// Whose card grows with its options.
+void ObservationBar::PlaceUnderTarget() {
+  const float top = SeenIn((*bar)->Parent(), c.document.hud->Find("#hud-target")).MaxY() + Gap;
+  if (std::exchange(shownTop, top) != top) (*bar)->Set(style::Top, top);
+}
+
 void ObservationBar::BuildObservationBar() {
+  shownTop.reset();
   shownHeader.reset();
   shownFighters.reset();
   const HudElement& root = bar.emplace(ToolkitUI::Ignored(CombatWorldBar(c.engine, c.document, "observation-bar")));

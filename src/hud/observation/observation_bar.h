@@ -26,6 +26,7 @@ class ObservationBar {
   };
 
   void BuildObservationBar();
+  void PlaceUnderTarget();
   void WriteHeader(const ObservationStatus& status);
   void WriteFighters(const ObservationStatus& status);
 
@@ -37,6 +38,7 @@ class ObservationBar {
   std::array<Card, 2> cards;
   std::optional<std::tuple<std::int64_t, ObservationStatus::Exit, int>> shownHeader;
   std::optional<std::int64_t> shownFighters;
+  std::optional<float> shownTop;
 };
 
 }  // namespace orvessa
