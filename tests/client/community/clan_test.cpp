@@ -177,13 +177,13 @@ TEST_F(ClanWindows, TwoCharactersOfOneAccountShareTheirClan) {
 TEST_F(ClanWindows, AWarIsAskedAboutDeclaredAndReadAnew) {
   Open("#clan-tab-3");
   EXPECT_TRUE(rig.Sees("Взаимная война") && !rig.Enabled("#clan-war-declare"));
-  rig.Type("#clan-war-name", " Смолокуры ");
+  rig.Type("#clan-war-name", " Рудокопы ");
   rig.Tap("#clan-war-declare");
   rig.Sent();
   rig.Tap("#clan-question-confirm");
   EXPECT_THAT(rig.Sent(),
-              ElementsAre(support::Wire("03 'Смолокуры'"), "d017000000000000000000", "d017000000000001000000"));
-  EXPECT_TRUE(rig.Sees("Объявлена война клану «Смолокуры».") && rig.Sees("Мы объявили войну"));
+              ElementsAre(support::Wire("03 'Рудокопы'"), "d017000000000000000000", "d017000000000001000000"));
+  EXPECT_TRUE(rig.Sees("Объявлена война клану «Рудокопы».") && rig.Sees("Мы объявили войну"));
 }
 
 TEST_F(ClanWindows, AnotherClanJoinsTheAllianceAndItsLinesStayOutOfTheChat) {
