@@ -27,9 +27,15 @@ void CombatFeatures::Join(PacketChain& packets, UiPass& uiPass) {
   uiPass.updaters.push_back({"combat block", [this] { combat.Update(); }});
   uiPass.updaters.push_back({"observation", [this, playing] { observation.Update(playing()); }});
   uiPass.updaters.push_back({"nameplates", [this, playing] { nameplates.UpdateNameplates(playing()); }});
-  // Below the ways out of the world, which the dead need too.
-  uiPass.modals.insert(uiPass.modals.begin(), {"world actions", [this] { return worldActions.IsOpen(); },
-                                               std::bind_front(&WorldActionsPanel::BuildToolkit, &worldActions)});
+  // Before the windows of the world: the one that is open waits until this is answered.
+  uiPass.screens.insert(uiPass.screens.begin(),
+                        {.name = "world actions",
+                         .wanted =
+                             [this, &client = combat.Context().client] {
+                               return client.InWorld() && !client.reconnecting && worldActions.IsOpen();
+                             },
+                         .build = std::bind_front(&WorldActionsPanel::BuildToolkit, &worldActions),
+                         .giveUp = [] {}});  // it has another form
   uiPass.modals.push_back({"dialogue close", [this] { return combat.DialogueCloseWanted(); },
                            std::bind_front(&CombatHud::BuildDialogueCloseAction, &combat)});
 }

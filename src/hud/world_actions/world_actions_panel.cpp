@@ -24,6 +24,8 @@ void WorldActionsPanel::Observe() {
   if (awaitingSince && c.Now() - *awaitingSince >= RestartSeconds) {
     EndWait(L::T("Подтверждение ещё не пришло. Можно повторить запрос."));
   }
+  // The card of a thing in a window that is hidden now.
+  if (IsOpen() && !c.ui.open.worldActions) c.Toolkit().HideTooltip();
   c.ui.open.worldActions = IsOpen();
 }
 

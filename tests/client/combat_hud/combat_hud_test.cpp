@@ -46,6 +46,15 @@ TEST(WorldActions, TheDeadRiseWhereTheServerAllowsAndMayAskAgainAfterSilence) {
   EXPECT_FALSE(rig.Sees("Персонаж погиб"));
 }
 
+TEST(WorldActions, AWindowWaitsBehindThem) {
+  WindowRig rig;
+  rig.Open(GameWindowKind::Chat);
+  rig.Command("die");
+  EXPECT_TRUE(rig.Sees("Персонаж погиб") && !rig.Sees("#window-close"));
+  rig.Command("rise");
+  EXPECT_TRUE(!rig.Sees("Персонаж погиб") && rig.Sees("#window-close"));
+}
+
 // Message 1510 without arguments, open for 15 s, asked by object 7.
 constexpr std::string_view Question = "f3 e6050000 00000000 983a0000 07000000";
 
