@@ -207,6 +207,8 @@ void BuildCrystallizeFooter(PanelSlot& slot, ToolkitUI::Parent footer, const Inv
     gain->SetText(Concat(L::T("Получишь: "), ServiceAmount(each * subject->Count().value_or(1)), " × ", name));
     button->SetEnabled(subject->Ready() && skilled());
     button->SetText(subject->confirming ? L::T("Подтвердить") : L::T("Кристаллизовать"));
+    button->ToggleClass("primary", !subject->confirming);
+    button->ToggleClass("confirming", subject->confirming);
     std::string text = subject->Complaint();
     if (subject->Current() && !skilled()) text = L::F("Нужен навык «Кристаллизация» уровня {0} или выше", required);
     if (text.empty() && subject->confirming)
