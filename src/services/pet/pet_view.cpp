@@ -176,6 +176,7 @@ void PetWindow::BuildCommands(Parent scroll, Shown shown) {
   }
   if (returnConfirmation) BuildReturnQuestion(scroll, shown);
   const Ref<Element> foot = ToolkitUI::Box(scroll, "row pet-window-foot");
+  foot->ToggleClass("pet-window-asking", returnConfirmation);
   ToolkitUI::Text(foot, ActionButton ? L::T("Удерживай значок и перетащи на панель быстрых кнопок") : "",
                   "grow dim pet-window-hint");
   if (!BeastShotsAuto) return;
