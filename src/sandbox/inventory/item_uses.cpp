@@ -3,6 +3,7 @@
 
 #include "sample_game/items.h"
 #include "sandbox/inventory/bag.h"
+#include "sandbox/packets/combat_packets.h"
 #include "sandbox/packets/inventory_packets.h"
 #include "sandbox/trade/counter.h"
 #include "sandbox/world/loot.h"
@@ -20,6 +21,8 @@ class ItemUses final : public Feature {
  public:
   explicit ItemUses(World& world) : Feature(world), bag(world.Get<Bag>()) {
     bag.consume = [this](Actor& player, std::int32_t itemId) { return Consume(player, itemId); };
+    bag.OnUse(sample::item::CubWhistle, [&world](Actor& player) { world.FollowLink(player, "pets"); });
+    bag.OnUse(sample::item::ScrollOfRevival, [this](Actor& player) { RaiseTarget(player); });
     world.On(InventoryRequestOpcode::DestroyItem, [this](Request r) { GiveUp(r); });
     world.On(InventoryRequestOpcode::DropItem, [this](Request r) { Drop(r); });
     world.On(InventoryRequestOpcode::CrystallizeItem, [this](Request r) { Crystallize(r); });
@@ -60,6 +63,13 @@ class ItemUses final : public Feature {
       player.Tell(packets::ItemReuse({itemId, NoReuseGroup, item->reuseSeconds, item->reuseSeconds}));
     }
     return true;
+  }
+
+  void RaiseTarget(Actor& player) {
+    Actor* fallen = world.Find(player.targetId);
+    const bool companion = fallen && fallen->body.dead && !fallen->body.attackable;
+    if (!companion || !bag.Take(player, sample::item::ScrollOfRevival)) return player.Tell(packets::ActionFailed());
+    world.Raise(*fallen);
   }
 
   // Takes what the request names, also from his body, or refuses.

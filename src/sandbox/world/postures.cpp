@@ -47,7 +47,7 @@ class Postures final : public Feature {
     world.OnCommand("ride", [this](const Command& c) { Ride(c.player, c.Number(0, sample::npcs::SaddledBoar)); });
     world.OnCommand("dismount", [this](const Command& c) { Ride(c.player, 0); });
     world.OnCommand("die", [&world](const Command& c) { world.Hurt(c.player, c.player.body.hp, nullptr); });
-    world.OnCommand("rise", [this](const Command& c) { Rise(c.player); });
+    world.OnCommand("rise", [&world](const Command& c) { world.Raise(c.player); });
     world.OnCommand("offer-revival", [](const Command& c) {
       const MainSystemMessage question{RevivalQuestion, {{.text = packets::Spoken(c.Word(0, "Эйра"))}}};
       c.player.Tell(packets::Confirmation(question, RevivalMilliseconds, 0));
@@ -55,7 +55,7 @@ class Postures final : public Feature {
     world.On(WorldRequestOpcode::AnswerConfirmation, [this](Request r) {
       const int question = r.fields.D(), accepted = r.fields.D(), requester = r.fields.D();
       if (!accepted) return;
-      if (question == RevivalQuestion) Rise(r.player);
+      if (question == RevivalQuestion) this->world.Raise(r.player);
       for (const auto& feature : this->world.Features()) feature->Confirmed(r.player, question, requester);
     });
   }
@@ -94,12 +94,6 @@ class Postures final : public Feature {
     actor.body.mountType = !mount ? 0 : flies ? WorldEntity::FlyingMountType : GroundMountType;
     world.TellAll(packets::Ride(actor.Id(), actor.body.mountType, templateId, actor.body.position));
     world.Show(actor);
-  }
-
-  void Rise(Actor& actor) {
-    if (!std::exchange(actor.body.dead, false)) return;
-    world.TellAll(packets::Revive(actor.Id()));
-    world.Heal(actor, actor.body.maxHp);
   }
 };
 

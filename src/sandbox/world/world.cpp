@@ -347,10 +347,14 @@ void World::Heal(Actor& actor, double hp, double mp) {
   TellAll(HealthPacket(body));
 }
 
-void World::Revive(Actor& actor) {
-  actor.body.dead = false;
+void World::Raise(Actor& actor) {
+  if (!std::exchange(actor.body.dead, false)) return;
   TellAll(packets::Revive(actor.Id()));
   Heal(actor, actor.body.maxHp);
+}
+
+void World::Revive(Actor& actor) {
+  Raise(actor);
   Teleport(actor, actor.home);
 }
 

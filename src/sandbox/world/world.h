@@ -110,7 +110,9 @@ class World {
   // With no health left it falls; an inhabitant who still stands strikes back.
   void Hurt(Actor& actor, double damage, Actor* by);
   void Heal(Actor& actor, double hp, double mp = 0);
-  // At its home, with all its health.
+  // With all its health. Nothing for one that lives.
+  void Raise(Actor& actor);
+  // The same, at its home.
   void Revive(Actor& actor);
 
  private:
