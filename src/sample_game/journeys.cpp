@@ -127,7 +127,7 @@ constexpr Quest AllQuests[] = {
 constexpr Destination Harbour[] = {
     {1, 40, 0, 0, places::Square, {"Площадь Дунмара", "Dunmar Square"}, true},
     {2, 20, 1, 5, places::Quay, {"Причал", "The Quay"}},
-    {3, 60, 2, 10, places::Pasture, {"Выпас у ворот", "The Pasture by the Gate"}},
+    {3, 60, 2, 10, places::Pasture, {"Выпас у ворот", "The Gate Pasture"}},
 };
 constexpr Destination Wood[] = {
     {11, 90, 0, 0, places::BorderStone, {"Пограничный камень", "The Border Stone"}, true},

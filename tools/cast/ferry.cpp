@@ -110,7 +110,8 @@ Shape FerryHull() {
 }
 
 Shape FerryMast() {
-  constexpr float Height = 6.4f, Place = -1.5f, Yard = 2.4f;
+  // So far forward that it hardly comes between a passenger and the camera behind him.
+  constexpr float Height = 6.4f, Place = -5.6f, Yard = 2.4f, Shroud = Place + 1.5f;
   constexpr int Cloths = 8;
   Carver c(82);
   LoadDeck(c);
@@ -129,7 +130,8 @@ Shape FerryMast() {
         c.color);
   }
   c.Paint(DarkLeather);
-  for (const Vec3& foot : {Vec3(-HalfBeam, Bulwark, 0), Vec3(HalfBeam, Bulwark, 0), Vec3(0, 0.8f, Bow - 0.5f)})
+  const Vec3 rail(HalfWidthAt(Shroud), Bulwark, Shroud);
+  for (const Vec3& foot : {rail, rail * Vec3(-1, 1, 1), Vec3(0, 0.8f, Bow - 0.5f)})
     c.Rod(foot, {0, Height - 0.1f, Place}, 0.012f, 0.012f, 3);
   return c.shape;
 }

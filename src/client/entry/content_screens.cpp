@@ -77,7 +77,8 @@ void ContentScreens::BuildStartupDownload(const Ref<Element>& parent) {
     frame->Show(startupFraction.has_value());
     if (!startupFraction) return;
     bar->Set(style::Width, Percent(*startupFraction * 100));
-    line->SetText(host.GameContentNotice());
+    const std::optional<WorldPackProgress>& maps = world.Activity().worldPackDownload;
+    line->SetText(maps ? maps->status : host.GameContentNotice());  // the notice would name the sizes twice
   };
   refresh();
   parent->Every(BootstrapTick, refresh, BootstrapTick);

@@ -56,6 +56,7 @@ void LoginChrome::UpdateAuthNotice() {
   const SessionStage stage = client.Stage();
   const bool failed = refused || (workEnded && (stage == SessionStage::Disconnected || stage == SessionStage::Failed));
   if ((isNew || failed) && AuthNoticeText(text)) notice->Show(messageSeen);
+  if (isNew && text == L::T("Вход на сервер")) notice->Dismiss();  // the player has left what it was about
   AnnounceContentFailure();
 }
 

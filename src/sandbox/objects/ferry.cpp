@@ -63,7 +63,8 @@ class Ferry final : public Feature {
   void Tick() override {
     if (ship.moving && ship.Sample(world.Now()) == ship.destination) {
       Moor(ship.destination);
-      for (const auto& [id, rider] : riders) Call(*world.Find(id), "Причалили. Чтобы сойти, коснитесь пристани");
+      for (const auto& [id, rider] : riders)
+        Call(*world.Find(id), "Причалили. Подойдите к правому борту и коснитесь пристани");
     }
     if (ship.moving && std::exchange(ship.heading, Heading()) != ship.heading) world.TellAll(Place());
     if (!ship.moving && world.Now() >= leavesAt) Depart(Speed);

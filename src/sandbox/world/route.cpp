@@ -10,6 +10,7 @@ namespace orvessa::sandbox {
 namespace {
 
 constexpr int SwimDepth = 30;
+constexpr int Shallows = 110;  // a client has a swimmer walk on the bed nearly to this depth, and aims at it
 constexpr double SampleStep = 24, LongestLeg = 1200, MostOffGround = 20;
 constexpr int AboveEverything = 100'000;
 
@@ -35,7 +36,10 @@ bool IsSwimming(WorldPosition place) {
 
 WorldPosition EndOfWay(WorldPosition from, WorldPosition goal) {
   const sample::Point end = sample::WalkTowards({from.x, from.y, from.z}, goal.x, goal.y);
-  return Footing({end.x, end.y, end.z}, goal.z);
+  // Who wades in goes on at the surface. Further out he may dive.
+  const bool wades = sample::FloorZ(from.x, from.y, from.z) > sample::WaterLevel - Shallows;
+  const bool stays = wades || goal.z > sample::WaterLevel - SwimDepth;
+  return Footing({end.x, end.y, end.z}, stays ? std::max(goal.z, sample::WaterLevel) : goal.z);
 }
 
 WorldPosition EndOfLeg(WorldPosition from, WorldPosition end) {
