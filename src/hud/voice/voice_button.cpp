@@ -36,6 +36,9 @@ VoiceButton::VoiceButton(const HudContext& context, VoiceChat& voice) : c(contex
   enable = ToolkitUI::HudButton(prompt, "", [&clock = c.client.clock] { Microphone::Enable(clock); },
                                 {.name = "voice-mic-enable", .classes = "voice-mic-enable"});
   enable->SetFocusable(false);
+  // Windows lie over them.
+  hint->MoveTo(c.document.screen->Index());
+  prompt->MoveTo(c.document.screen->Index());
   ShowHints(false);
 }
 

@@ -222,6 +222,8 @@ void GameVisit::LeaveWorld() {
   record.level = body.level;
   record.classId = body.classId;
   record.equipment = body.equipment;
+  record.maxHp = body.maxHp;
+  record.maxMp = body.maxMp;
   record.hp = body.dead ? body.maxHp : body.hp;
 }
 

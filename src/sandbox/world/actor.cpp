@@ -98,6 +98,15 @@ void FitFigures(Actor& actor) {
   }
 }
 
+void GrowWithLevel(Actor& player) {
+  WorldEntity& body = player.body;
+  const CharacterSlot grown = SandboxCharacter(body.name, body.level);
+  body.maxHp = grown.maxHp;
+  body.maxMp = grown.maxMp;
+  body.cp = body.maxCp = std::floor(grown.maxHp / 2);
+  FitFigures(player);
+}
+
 void Actor::Tell(std::int32_t messageId, std::vector<SystemMessageArgument> arguments) const {
   if (tell) tell(packets::SystemMessage({messageId, std::move(arguments)}));
 }

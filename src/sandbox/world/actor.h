@@ -55,6 +55,8 @@ struct Actor {
 Actor PlayerFrom(const CharacterSlot& character);
 // Attack and defence: those of its level and of what it wears.
 void FitFigures(Actor& actor);
+// What a player's level gives him: his points, and his figures.
+void GrowWithLevel(Actor& player);
 // What others are told about it when they first see it.
 Bytes InfoPacket(const Actor& actor);
 Bytes HealthPacket(const WorldEntity& body);

@@ -104,7 +104,8 @@ void Loot::GainExperience(Actor& player, std::int64_t amount) {
     within -= double(ExperienceOfLevel(body.level++));
     world.TellAll(packets::SocialAction(player.Id(), LevelUpGesture));
     player.Tell(sample::message::LevelGained, {NumberArgument(body.level)});
-    FitFigures(player);
+    GrowWithLevel(player);
+    world.Heal(player, body.maxHp, body.maxMp);
   }
   stats.experienceFraction = Clamp(within / double(ExperienceOfLevel(body.level)), 0, 1);
   world.Show(player);
