@@ -13,7 +13,7 @@ namespace {
 using Opcode = ResidenceRequestOpcode;
 using Entry = SiegeClanEntry;
 
-constexpr std::int32_t Day = 24 * 60 * 60, Dunmar = 1, LanternHall = 21;
+constexpr std::int32_t Day = 24 * 60 * 60, Dunmar = 1, Besieged = 6, LanternHall = 21;
 constexpr int SignedUp = 637;
 
 Entry EntryOf(const OtherClan& clan, std::int32_t kind = Entry::OtherKind) {
@@ -59,12 +59,15 @@ class Residences final : public Feature {
       castles.push_back({.id = id, .taxPercent = 5 * (id % 4), .siegeDate = first + id % 4 * Day});
     castles[0].ownerClan = FindClan(HuntersClan)->name;
     castles[2].ownerClan = FindClan(RowersClan)->name;
-    castles[5].inProgress = true;
+    castles[Besieged - 1].inProgress = true;
+    castles[Besieged - 1].siegeDate = now - now % 3600;
     halls = {{LanternHall, ResidenceHallInfo::Siege, FindClan(TarClan)->name, FindClan(TarClan)->leader},
              {22, ResidenceHallInfo::Auction, "", ""},
              {27, ResidenceHallInfo::Auction, FindClan(RowersClan)->name, FindClan(RowersClan)->leader},
              {35, ResidenceHallInfo::Other, "", ""}};
-    attackers = {{Dunmar, {EntryOf(*FindClan(RowersClan))}}, {LanternHall, {EntryOf(*FindClan(MinersClan))}}};
+    attackers = {{Dunmar, {EntryOf(*FindClan(RowersClan))}},
+                 {Besieged, {EntryOf(*FindClan(TarClan))}},
+                 {LanternHall, {EntryOf(*FindClan(MinersClan))}}};
     defenders = {
         {Dunmar,
          {EntryOf(*FindClan(HuntersClan), Entry::OwnerKind), EntryOf(*FindClan(MinersClan), Entry::PendingKind)}}};
