@@ -74,9 +74,10 @@ class Fighting final : public Feature {
                    [this](Actor& player, Actor& other) { Address(player, other); });
   }
 
+  // Unless he has chosen another on his way.
   void Address(Actor& player, Actor& other) {
     for (const auto& feature : world.Features()) {
-      if (other.body.isNpc && feature->Talk(player, other)) return;
+      if (player.targetId == other.Id() && other.body.isNpc && feature->Talk(player, other)) return;
     }
     player.Tell(packets::ActionFailed());
   }
