@@ -4,6 +4,7 @@
 #include "sandbox/community/clans.h"
 #include "sandbox/community/other_clans.h"
 #include "sandbox/packets/clan_packets.h"
+#include "sandbox/packets/message_packets.h"
 #include "sandbox/packets/packet_fields.h"
 #include "sandbox/packets/social_packets.h"
 #include "sandbox/packets/spoken.h"
@@ -19,6 +20,7 @@ using Opcode = ClanRelationRequest;
 
 constexpr int NameLimit = 64;
 constexpr double ThinkingSeconds = 0.5;
+constexpr const char* MinersAlliance = "Горный союз";
 constexpr int NoSuchClan = 234, WarDeclared = 1562, WarEnded = 1567, NoAlliance = 465, AllyAsked = 511, OwnAlly = 1569;
 
 // Wars and the alliance. Command: "invite-ally" asks the player's clan into the alliance of the miners.
@@ -53,10 +55,12 @@ class ClanRelations final : public Feature {
     });
     world.On(Opcode::LeaveAlly, [this](Request r) { EndAlliance(r.player); });
     world.On(Opcode::DissolveAlly, [this](Request r) { EndAlliance(r.player); });
-    world.On(Opcode::AnswerAlly, [](Request) {});
-    world.OnCommand("invite-ally", [](const Command& c) {
-      c.player.Tell(packets::AllianceInvitation({1, "Горный союз", FindClan(MinersClan)->leader}));
+    world.On(Opcode::AnswerAlly, [this](Request r) {
+      if (r.fields.D() == 1 && invited == r.player.Id()) JoinMiners(r.player);
+      invited = 0;
     });
+    world.OnBypass("alliance", [this](const Command& c) { DiscussAlliance(c); });
+    world.OnCommand("invite-ally", [this](const Command& c) { InviteToMiners(c.player); });
   }
 
  private:
@@ -116,6 +120,10 @@ class ClanRelations final : public Feature {
     if (Own().allyName.empty()) return player.Tell(NoAlliance);
     MainAllianceInfo alliance{.name = Own().allyName, .leaderClan = Clans::ClanName, .leaderName = Own().LeaderName()};
     alliance.clans.push_back({Clans::ClanName, alliance.leaderName, Own().level, Own().Size(), 5});
+    if (const OtherClan* head = FindClan(Own().allyId)) {
+      alliance.leaderClan = head->name;
+      alliance.leaderName = head->leader;
+    }
     for (const std::int32_t id : allies) {
       const OtherClan& clan = *FindClan(id);
       alliance.clans.push_back({clan.name, clan.leader, clan.level, clan.members, clan.members / 3});
@@ -144,10 +152,37 @@ class ClanRelations final : public Feature {
   void EndAlliance(const Actor& player) {
     if (!Own().Leads(player)) return;
     Own().allyName.clear();
+    allies.clear();
     Own().TellAll();
   }
 
+  void DiscussAlliance(const Command& c) {
+    const auto say = [&](std::string_view words, std::string_view link = {}, std::string_view caption = {}) {
+      c.player.Tell(packets::NpcAnswer(c.player.targetId, words, link, caption));
+    };
+    if (!Own().Leads(c.player)) return say("Об альянсах я говорю с главами кланов.");
+    if (!Own().allyName.empty()) return say("Союзники у вас есть. Все дела с ними — в окне «Клан».");
+    if (c.Word(0, "").empty()) return say("Рудокопы ищут союзников. Позвать их главу?", "alliance miners", "Позови");
+    say("Их глава ждёт твоего слова.");
+    InviteToMiners(c.player);
+  }
+
+  void InviteToMiners(const Actor& player) {
+    invited = player.Id();
+    player.Tell(packets::AllianceInvitation({1, MinersAlliance, FindClan(MinersClan)->leader}));
+  }
+
+  void JoinMiners(const Actor& player) {
+    if (!Own().Leads(player) || !Own().allyName.empty()) return;
+    Own().allyName = MinersAlliance;
+    Own().allyId = MinersClan;
+    allies = {MinersClan};
+    Own().TellAll();
+    TellAlliance(player);
+  }
+
   std::vector<std::int32_t> declared, attackers, allies;  // clans
+  std::int32_t invited = 0;                               // the player whom the miners await
 };
 
 }  // namespace

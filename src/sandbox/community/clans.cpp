@@ -146,20 +146,16 @@ void Clans::DiscussAffairs(const Command& c) {
     leader = c.player.Id();
     SetMember(c.player, true);
   }
-  const auto show = [&](std::string_view words, std::string_view answer, std::string_view next) {
-    const std::string link =
-        next.empty() ? "" : Concat("<a action=\"bypass -h clan_affairs ", next, "\">", answer, "</a>");
-    c.player.Tell(packets::NpcPage(c.player.targetId,
-                                   Concat("<html><body><p>", words, "</p>", link,
-                                          "<a action=\"bypass -h npc_page\" icon=return>Назад</a></body></html>")));
+  const auto say = [&](std::string_view words, std::string_view link = {}, std::string_view caption = {}) {
+    c.player.Tell(packets::NpcAnswer(c.player.targetId, words, link, caption));
   };
   if (step == "join" && !IsMember(c.player)) {
-    show("Записываю. Торвин ждёт твоего слова.", "", "");
+    say("Записываю. Торвин ждёт твоего слова.");
     return Invite(c.player);
   }
-  if (!IsMember(c.player)) return show("Фонарщикам нужны люди. Записать тебя?", "Запиши", "join");
-  if (!Leads(c.player)) return show("Фонарщикам нужен новый глава. Возьмёшься?", "Возьмусь", "lead");
-  show("Фонарщиков теперь ведёшь ты. Все клановые дела — в окне «Клан».", "", "");
+  if (!IsMember(c.player)) return say("Фонарщикам нужны люди. Записать тебя?", "clan_affairs join", "Запиши");
+  if (!Leads(c.player)) return say("Фонарщикам нужен новый глава. Возьмёшься?", "clan_affairs lead", "Возьмусь");
+  say("Фонарщиков теперь ведёшь ты. Все клановые дела — в окне «Клан».");
 }
 
 void Clans::Entered(Actor& player) {
@@ -193,7 +189,7 @@ void Clans::SetMember(Actor& player, bool member) {
 void Clans::Dress(WorldEntity& member) const {
   const bool own = member.clanId == ClanId, allied = own && !allyName.empty();
   member.clanCrestId = own ? crestId : 0;
-  member.allyId = allied ? ClanId : 0;
+  member.allyId = allied ? allyId : 0;
   member.allyCrestId = allied ? allyCrestId : 0;
 }
 
@@ -244,7 +240,7 @@ void Clans::TellRoster(const Actor& player) {
                                   .level = level,
                                   .rank = 3,
                                   .reputation = reputation,
-                                  .allyId = allyName.empty() ? 0 : ClanId,
+                                  .allyId = allyName.empty() ? 0 : allyId,
                                   .allyCrestId = allyCrestId,
                                   .allyName = allyName,
                                   .atWar = atWar};

@@ -42,6 +42,7 @@ class Clans final : public Feature {
   std::int32_t crestId = 0, allyCrestId = 0;
   std::int32_t level = 5, reputation = 1'240'000;
   std::string allyName = "Береговой союз";  // empty: none
+  std::int32_t allyId = ClanId;             // the clan that leads it
   bool atWar = true;
 
  private:

@@ -98,7 +98,7 @@ class Residences final : public Feature {
       list.push_back({.clanId = Clans::ClanId,
                       .crestId = own.crestId,
                       .kind = attacking ? Entry::OtherKind : Entry::PendingKind,
-                      .allyId = own.allyName.empty() ? 0 : Clans::ClanId,
+                      .allyId = own.allyName.empty() ? 0 : own.allyId,
                       .allyCrestId = own.allyName.empty() ? 0 : own.allyCrestId,
                       .name = Clans::ClanName,
                       .leader = own.LeaderName()});

@@ -31,6 +31,12 @@ class Ferry final : public Feature {
         if (!ours || r.player.body.dead || !(this->*answer)(r.player, WorldPosition::Read(r.fields))) r.Refuse();
       });
     }
+    world.OnBypass("ferry", [this](const Command& c) {
+      const bool here = !ship.moving && ship.destination == Town;
+      c.player.Tell(packets::NpcAnswer(c.player.targetId,
+                                       here ? "Паром стоит в конце причала. Коснись палубы, и ты на борту."
+                                            : "Паром сейчас у острова. Подожди в конце причала: он скоро вернётся."));
+    });
     // "ferry wait": it lies in town until "ferry go [SPEED]", and stays where that takes it.
     world.OnCommand("ferry", [this](const Command& c) {
       c.Word(0) == "go" ? Depart(c.Number(1, Speed)) : Moor(Town);

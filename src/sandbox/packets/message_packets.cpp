@@ -69,6 +69,12 @@ Bytes NpcPage(std::int32_t objectId, std::string_view html, std::int32_t itemId,
   return Begin(MessageOpcode::NpcPage).D(objectId).S(Spoken(html), AnyLength).D(itemId).D(0).C(large).Bytes();
 }
 
+Bytes NpcAnswer(std::int32_t objectId, std::string_view words, std::string_view link, std::string_view caption) {
+  const std::string onwards = link.empty() ? "" : Concat("<a action=\"bypass -h ", link, "\">", caption, "</a>");
+  return NpcPage(objectId, Concat("<html><body><p>", words, "</p>", onwards,
+                                  "<a action=\"bypass -h npc_page\" icon=return>Назад</a></body></html>"));
+}
+
 Bytes CinemaFrame(const MainCinemaFrame& f) {
   return NpcPage(0, Concat(f.Prefix, "session=", f.session, "\nrevision=", f.revision, "\nstatus=", f.status,
                            "\ntrack=", f.track, "\npositionMs=", f.positionMs, "\ndurationMs=", f.durationMs,

@@ -17,6 +17,9 @@ Bytes Confirmation(const MainSystemMessage& message, std::int32_t milliseconds, 
 Bytes ScreenText(const ScreenMessage& message);
 Bytes PlaySound(const MainPlaySound& cue);
 Bytes NpcPage(std::int32_t objectId, std::string_view html, std::int32_t itemId = 0, bool large = false);
+// What an NPC answers, with a way back to his greeting. `link` may be "": else it leads on to that command.
+Bytes NpcAnswer(std::int32_t objectId, std::string_view words, std::string_view link = {},
+                std::string_view caption = {});
 Bytes CinemaFrame(const MainCinemaFrame& frame);
 
 }  // namespace orvessa::packets
