@@ -34,7 +34,8 @@ class ClanRecruiting final : public Feature {
     });
     world.On(Opcode::OpenJoin, [this](Request r) {
       const bool open = advert && advert->applicationType == ClanRecruitEntry::OpenApplication;
-      r.fields.D() == Clans::ClanId&& open ? Join(r.player) : r.Refuse();
+      if (!open || r.fields.D() != Clans::ClanId) return r.Refuse();
+      Join(r.player);
     });
     world.On(Opcode::DraftApply, [this](Request r) {
       listed = r.fields.D() != 0;

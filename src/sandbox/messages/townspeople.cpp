@@ -110,7 +110,9 @@ class Townspeople final : public Feature {
   explicit Townspeople(World& world) : Feature(world) {
     world.OnBypass("npc_page", [this](const Command& c) { Greet(c.player); });
     world.OnBypass("Chat", [this](const Command& c) { Greet(c.player); });
-    world.OnBypass("npc_news", [this](const Command& c) { Show(c.player, LinesOf(c.player).news, Back()); });
+    world.OnBypass("npc_news", [this](const Command& c) {
+      c.player.Tell(packets::NpcAnswer(c.player.targetId, LinesOf(c.player).news));
+    });
     world.OnBypass("notices",
                    [](const Command& c) { c.player.Tell(packets::NpcPage(c.player.targetId, NoticeBoard)); });
     world.OnBypass("notices_post", [](const Command& c) {
@@ -124,7 +126,6 @@ class Townspeople final : public Feature {
   }
 
  private:
-  static std::string Back() { return Link("npc_page", "Назад", "return"); }
   static void Show(const Actor& player, std::string_view text, std::string_view links) {
     player.Tell(packets::NpcPage(player.targetId, Concat("<html><body><p>", text, "</p>", links, "</body></html>")));
   }
