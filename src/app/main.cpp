@@ -4,8 +4,6 @@
 #include <vector>
 
 #include "app/application.h"
-#include "engine/device/device.h"
-#include "runtime/culture.h"
 
 namespace orvessa {
 namespace {
@@ -26,7 +24,7 @@ int Start(std::span<const std::string_view> words) {
   }
   options.problemReports = true;
   try {
-    Application application(options, [](Device& device) { Culture::SetCurrent(device.facts.language); });
+    Application application(options);
     return application.Run() ? Succeeded : Failed;
   } catch (const StartError& error) {
     LogError("[App] ", error.Message());

@@ -38,7 +38,7 @@ std::string L::T(std::string_view source) {
   if (const auto phrases = Phrases(); phrases && !source.empty()) {
     if (const auto found = phrases->find(source); found != phrases->end()) return found->second;
   }
-  return std::string(source);
+  return std::string(source.substr(0, source.find("##")));
 }
 
 std::string L::Format(std::string_view source, std::span<const Value> arguments) {

@@ -33,7 +33,8 @@ class L {
   };
   using Pack = std::unordered_map<std::string, std::string, TextHash, std::equal_to<>>;
 
-  // The translation, or the source text when the pack has none.
+  // The translation, or the source text when the pack has none. A word that other languages tell apart takes a remark,
+  // which nobody sees: "Войти##sign-in".
   static std::string T(std::string_view source);
 
   // Translates, then formats in the current culture: L::F("Осталось {0:N0}", count).

@@ -17,7 +17,8 @@ constexpr Point AtKort = places::Townspeople[Kort - Ivona].at, AtTilda = places:
 constexpr QuestStage Pinching[] = {
     {{"Клешни на причале", "Claws on the Quay"},
      {"Крабы облепили сваи и щиплют грузчиков за сапоги. Прогоните хотя бы одного, остальные поймут.",
-      "Crabs sit on the piles and pinch the porters' boots. Chase off at least one, and the others will understand."},
+      "Crabs sit on the piles and pinch the porters' boots. Chase off at least one, and the others will take the "
+      "hint."},
      {"Береговой краб", "Shore Crab"},
      {places::Quay.x - 560, places::Quay.y + 30, places::Quay.z},
      true,
@@ -54,7 +55,7 @@ constexpr QuestStage Tusks[] = {
      Boar,
      3},
     {{"Отнести клыки", "Bring the Tusks"},
-     {"Тильда ждёт на площади.", "Tilda waits on the square."},
+     {"Тильда ждёт на площади.", "Tilda is waiting in the square."},
      {"Тильда", "Tilda"},
      AtTilda},
 };

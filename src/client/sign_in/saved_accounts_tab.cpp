@@ -78,7 +78,7 @@ struct TabBuilder {
     ToolkitUI::Text(title, count > 0 ? L::F("Аккаунт · персонажей: {0}", count) : L::T("Аккаунт"),
                     "auth-account-caption");
 
-    toolkit.Request(head, L::T("Войти"), Entering(account, std::nullopt),
+    toolkit.Request(head, L::T("Войти##account"), Entering(account, std::nullopt),
                     {.name = "saved-account-enter-" + account.id,
                      .classes = "primary auth-account-enter",
                      .enabled = enabled,

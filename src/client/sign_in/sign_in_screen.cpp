@@ -136,7 +136,7 @@ void SignInScreen::BuildCredentials(Parent form) {
     return signIn.SignInWithMemory();
   };
   const Ref<Element> enter =
-      toolkit.Request(ToolkitUI::Box(form, "row auth-actions"), L::T("Войти"), submit,
+      toolkit.Request(ToolkitUI::Box(form, "row auth-actions"), L::T("Войти##account"), submit,
                       {.name = "auth-enter", .classes = "primary", .enabled = accounts.IsIdle()});
   enter->Every(ButtonWatchSeconds, [this, enter] { enter->SetEnabled(accounts.IsIdle()); });
 

@@ -51,7 +51,7 @@ void AppUpdateScreen::BuildStage(Parent body, Parent actions) {
     case ApkUpdateStage::None:
     case ApkUpdateStage::Available:
       Status(body, L::T("Чтобы играть дальше, обновите игру. Персонажи и скачанные файлы игры сохранятся."));
-      BuildStartButton(actions, L::T("Обновить"), "primary");
+      BuildStartButton(actions, L::T("Обновить##game"), "primary");
       break;
     case ApkUpdateStage::Downloading: {
       BuildProgress(body);

@@ -101,7 +101,8 @@ void ClanRelationsPage::BuildWar(Parent list, const MainClanWar& war, bool manag
   if (!manages) return;
   const bool enabled = relations.CanSend();
   if (!war.DeclaredByUs()) {
-    slot.toolkit.Button(row, L::T("Ответить"), [this, name = war.name] { AskDeclareWar(name); }, {.enabled = enabled});
+    slot.toolkit.Button(row, L::T("Ответить##war"), [this, name = war.name] { AskDeclareWar(name); },
+                        {.enabled = enabled});
     return;
   }
   const auto stop = [this, name = war.name] {

@@ -4,6 +4,7 @@
 #include <memory>
 
 #include "protocol/localization.h"
+#include "runtime/culture.h"
 #include "runtime/json.h"
 #include "runtime/language_name.h"
 #include "runtime/log.h"
@@ -122,6 +123,7 @@ void Apply(std::string code) {
     for (PackRecord& pack : ReadRecords<PackRecord>(language))
       for (auto& [source, translation] : pack.entries)
         if (!source.empty() && !translation.empty()) (*phrases)[std::move(source)] = std::move(translation);
+  Culture::SetCurrent(code);  // numbers are written as the words around them
   L::Publish(std::move(code), std::move(phrases));
 }
 

@@ -72,11 +72,13 @@ void BuildSelected(HudEdit& edit, Parent bar, const HudLayout::Movable& block) {
     toolkit.Button(row, more, [&edit, grip] { edit.ResizeSelected(grip, ResizeStep); },
                    {.name = name + "-more", .enabled = value < most - Tolerance});
   };
-  addSteps(HudGrip::Zoom, "hud-edit-scale", L::T("Меньше"), L::T("Больше"), place.scale, HudPlacement::MaxScale);
+  addSteps(HudGrip::Zoom, "hud-edit-scale", L::T("Меньше##size"), L::T("Больше##size"), place.scale,
+           HudPlacement::MaxScale);
   if (HudStretchX(key))
     addSteps(HudGrip::StretchX, "hud-edit-width", L::T("Уже"), L::T("Шире"), place.width, HudPlacement::MaxStretch);
   if (HudStretchY(key))
-    addSteps(HudGrip::StretchY, "hud-edit-height", L::T("Ниже"), L::T("Выше"), place.height, HudPlacement::MaxStretch);
+    addSteps(HudGrip::StretchY, "hud-edit-height", L::T("Ниже##size"), L::T("Выше##size"), place.height,
+             HudPlacement::MaxStretch);
   toolkit.Button(row, L::T("Скрыть"), [&edit, key] { edit.HideHudBlock(key); },
                  {.name = "hud-edit-hide", .enabled = HudState::CanHide(key)});
   toolkit.Button(row, L::T("Как было"), [&edit, key] { edit.SetHudDraft(key, {}); },

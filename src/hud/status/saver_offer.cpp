@@ -25,8 +25,9 @@ SaverOffer::SaverOffer(const HudContext& context)
 void SaverOffer::Build(ToolkitUI::Parent strip) {
   const Ref<Element> box = card.Build(strip);
   title = card.AddLine("title");
-  card.AddLine("text", L::T("Включить экономию батареи? 30 FPS, разрешение 3D 70 %, без теней, эффекты навыков только "
-                            "свои. Ваши настройки графики сохранятся: выключить можно в Настройки → Графика."));
+  card.AddLine("text",
+               L::T("Включить экономию батареи? 30 FPS, разрешение 3D 70 %, без теней, эффекты навыков только "
+                    "свои. Ваши настройки графики сохранятся: выключить можно в Настройки → Батарея и нагрев."));
   const Ref<Element> actions = ToolkitUI::Box(box, "row hud-saver-offer-actions");
   const auto accept = [this] {
     card.Close();

@@ -31,7 +31,7 @@ std::string Karma(Figure reputation) {
 std::string AttackElementName(Figure element) {
   if (!element) return Number({});
   if (*element >= 0 && *element < std::ssize(Elements)) return L::T(Elements[*element]);
-  return *element == NoElement ? L::T("Нет") : Concat(L::T("Элемент #"), *element);
+  return *element == NoElement ? L::T("Нет##element") : Concat(L::T("Элемент #"), *element);
 }
 
 SheetCard Progress(const CharacterStatsState& s) {

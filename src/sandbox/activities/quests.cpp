@@ -152,11 +152,10 @@ class Quests final : public Feature {
         continue;
       progress.kills = 0;
       Notify(*killer, id, Kind::Progressed, ++progress.stage);
-      killer->Tell(
-          packets::ScreenText({.position = NearTheTop,
-                               .timeMilliseconds = 6000,
-                               .text = packets::Spoken("Осталось рассказать: {0}",
-                                                       packets::Spoken(quest.stages[progress.stage - 1].target.ru))}));
+      killer->Tell(packets::ScreenText(
+          {.position = NearTheTop,
+           .timeMilliseconds = 6000,
+           .text = packets::Spoken("Вестей ждёт {0}", packets::Spoken(quest.stages[progress.stage - 1].target.ru))}));
     }
   }
 

@@ -71,7 +71,7 @@ void ShopView::RefreshGoods() {
 
 void ShopView::BuildTabs(Parent heading) {
   const int first = Cart().SellsOnly() ? int(ShopTab::Sell) : int(ShopTab::Buy);
-  std::vector<std::string> titles{L::T("Купить"), L::T("Продать"), L::T("Вернуть")};
+  std::vector<std::string> titles{L::T("Купить"), L::T("Продать"), L::T("Вернуть##shop")};
   titles.erase(titles.begin(), titles.begin() + first);
   const Ref<TabBar> tabs = slot.toolkit.Tabs(
       heading, std::move(titles), int(Cart().Tab()) - first,
@@ -180,7 +180,7 @@ std::string ShopView::DealTitle() const {
 std::string ShopView::DealVerb() const {
   if (Store().Kind() == Kind::Deposit) return L::T("Положить");
   if (Store().Kind() == Kind::Withdraw) return L::T("Забрать");
-  return Cart().ShopBuying() ? L::T("Купить") : Cart().ShopRefund() ? L::T("Вернуть") : L::T("Продать");
+  return Cart().ShopBuying() ? L::T("Купить") : Cart().ShopRefund() ? L::T("Вернуть##shop") : L::T("Продать");
 }
 
 void ShopView::BuildDeal(Parent pane) {

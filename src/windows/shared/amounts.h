@@ -21,7 +21,7 @@ struct AmountRange {
   std::optional<std::int64_t> Parse(std::string_view typed) const;
 };
 
-// "1 234 567"
+// "1 234 567", or as the language has it
 std::string ServiceAmount(std::int64_t value);
 // From `from` on with one decimal at most, and the suffix of its power of a thousand. Suffixes are source texts.
 std::string ShortAmount(std::int64_t value, std::int64_t from, std::span<const char* const> suffixes);

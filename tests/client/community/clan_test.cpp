@@ -183,7 +183,7 @@ TEST_F(ClanWindows, AWarIsAskedAboutDeclaredAndReadAnew) {
   rig.Tap("#clan-question-confirm");
   EXPECT_THAT(rig.Sent(),
               ElementsAre(support::Wire("03 'Рудокопы'"), "d017000000000000000000", "d017000000000001000000"));
-  EXPECT_TRUE(rig.Sees("Объявлена война клану «Рудокопы».") && rig.Sees("Мы объявили войну"));
+  EXPECT_TRUE(rig.Sees("Клану «Рудокопы» объявлена война.") && rig.Sees("Мы объявили войну"));
 }
 
 TEST_F(ClanWindows, AnotherClanJoinsTheAllianceAndItsLinesStayOutOfTheChat) {
