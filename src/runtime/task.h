@@ -59,12 +59,13 @@ class [[nodiscard]] Task {
   }
 
   // The token ends this wait, not the task. If both came, the result counts.
-  Task Until(CancelToken token) const {
-    if (!token.CanBeCancelled() || IsCompleted()) return *this;
+  Task Until(CancelToken token) const& { return Task(*this).Until(std::move(token)); }
+  Task Until(CancelToken token) && {
+    if (!token.CanBeCancelled() || IsCompleted()) return std::move(*this);
     auto wait = std::make_shared<detail::StateOf<T>>();
-    wait->other = handle;
+    wait->other = std::move(handle);
     wait->otherUntil = token;
-    detail::CompleteWithEither(wait, *handle.Shared(), token);
+    detail::CompleteWithEither(wait, *wait->other.Shared(), token);
     return Task(std::move(wait));
   }
 

@@ -82,6 +82,17 @@ TEST(Task, TheLastHandleGetsTheResultMoved) {
   EXPECT_EQ(task.Wait().size(), 100u);
   EXPECT_EQ(Await(std::move(task)).data(), original);
 
+  const auto later = [](Bytes result) -> Task<Bytes> {
+    co_await NextFrame();
+    co_return result;
+  };
+  const CancelSource cancel;
+  for (const CancelToken& token : {CancelToken(), cancel.Token()}) {
+    Bytes result(100, 7);
+    original = result.data();
+    EXPECT_EQ(Await(later(std::move(result)).Until(token)).data(), original);
+  }
+
   const auto only = Task<std::vector<std::unique_ptr<int>>>::Done(std::vector<std::unique_ptr<int>>(2));
   EXPECT_EQ(only.Wait().size(), 2u);
   EXPECT_THROW(only.Wait(), InvalidOperationError);
