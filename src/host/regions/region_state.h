@@ -12,6 +12,7 @@
 #include "runtime/collections.h"
 #include "world/regions/region_streaming_catalog.h"
 #include "world/streaming/region_chunk_streamer.h"
+#include "world/streaming/world_residency_budget.h"
 
 namespace orvessa {
 
@@ -24,6 +25,7 @@ struct LoadedRegion {
   // What its view was last planned for.
   struct ViewInterest {
     IdDigest circle, resident;
+    ResidencyLimits limits;
     bool operator==(const ViewInterest&) const = default;
   };
 

@@ -25,10 +25,11 @@ Task<NeighbourMetadata::Window> NeighbourMetadata::OpenNetworkWindow(std::string
 }
 
 Task<NeighbourMetadata::Window> NeighbourMetadata::OpenAdjacentNetworkMetadata(std::string job, CancelToken token) {
+  // Also for one that is remembered: its job's list of files has been dropped since, and its chunks need it.
+  const RegionFiles files = co_await world.index.FilesOf(job, token);
   Window window = Known(job);
   GamePerformance::Increment(window ? "world.metadata_cache_hits" : "world.metadata_cache_misses");
   if (window) co_return window;
-  const RegionFiles files = co_await world.index.FilesOf(job, token);
   if (!files.Index()) throw DataError(L::T("Нет индекса соседней карты"));
   co_await world.index.ReadRegion(job, token);
   window = co_await OpenNetworkWindow(job, files.Index()->path, token);

@@ -25,6 +25,7 @@ class NeighbourMetadata final : public MainTasks {
 
   // That of a region which is in the scene or remembered, or else a new one.
   Task<Window> OpenNetworkWindow(std::string job, std::string regionPath, CancelToken token);
+  // The same, and its job is bound.
   Task<Window> OpenAdjacentNetworkMetadata(std::string job, CancelToken token);
   // For the region that is about to be entered. It is kept until the next.
   void KeepForEntry(Window window) { entryWindow = std::move(window); }

@@ -1,7 +1,10 @@
 #include "host/streaming/neighbour_windows.h"
 
+#include <algorithm>
+
 #include "host/host_world.h"
 #include "measure/game_performance.h"
+#include "world/engine_position.h"
 #include "world/streaming/world_streaming_window.h"
 
 namespace orvessa {
@@ -42,10 +45,19 @@ double NeighbourWindows::AdjacentJobRange(const std::string& job, Vec3 center) c
   return std::numeric_limits<double>::infinity();
 }
 
+// In the server's units. Within the eight tiles around that of the position it is never more than a tile.
+double NeighbourWindows::PackGap(const std::string& job, Vec3 position) const {
+  const std::optional<WorldTile> tile = WorldTile::OfJob(job);
+  return tile ? tile->WidestGap(position) : std::sqrt(AdjacentJobRange(job, position)) * ServerUnitsInMetre;
+}
+
 // ---- Slots
 
+// Packs take none: a player who steps into a region without one must find room, however many are around him.
 bool NeighbourWindows::HasSlot(const std::string& job) const {
-  return world.stream.neighbours.contains(job) || world.stream.neighbours.size() < MaximumAdjacentNetworkWindows;
+  const auto& all = world.stream.neighbours;
+  return all.contains(job) || std::ranges::count_if(all, [](const auto& each) { return !each.second->pack; }) <
+                                  std::ptrdiff_t{MaximumAdjacentNetworkWindows};
 }
 
 SharedRegion NeighbourWindows::Victim(const std::string& newcomer, Vec3 position, bool mandatory) const {
@@ -119,12 +131,8 @@ void NeighbourWindows::RecordNetworkStreamPosition(Vec3 position) {
 
 bool NeighbourWindows::InReach(const LoadedRegion& window, Vec3 position) const {
   if (!world.IsLive(window)) return false;
-  const double range = AdjacentJobRange(window.job, position);
-  if (window.pack) {
-    const std::optional<WorldTile> tile = WorldTile::OfJob(window.job);
-    if (tile ? tile->WidestGap(position) < PackKeepTiles * WorldTile::Size : std::isfinite(range)) return true;
-  }
-  return std::sqrt(range) <= world.interest.NetworkViewRadius() + ViewHysteresis;
+  if (window.pack && PackGap(window.job, position) < PackKeepTiles * WorldTile::Size) return true;
+  return std::sqrt(AdjacentJobRange(window.job, position)) <= world.interest.NetworkViewRadius() + ViewHysteresis;
 }
 
 void NeighbourWindows::PruneAdjacentNetworkWindows(Vec3 position) {
@@ -135,6 +143,20 @@ void NeighbourWindows::PruneAdjacentNetworkWindows(Vec3 position) {
     if (world.stream.neighbourRequest && world.stream.neighbourRequest->job == window->job)
       world.requests.CancelAdjacentNetworkRequest();
     RemoveAdjacentNetworkWindow(window);
+  }
+  DropFarPacks(position);
+}
+
+// Those that are being built count too, so that the memory is free when they need it.
+void NeighbourWindows::DropFarPacks(Vec3 position) {
+  std::set<std::pair<double, std::string>> packs;
+  for (const auto& [job, window] : world.stream.neighbours)
+    if (window->pack) packs.emplace(PackGap(job, position), job);
+  for (const auto& [job, isPack] : world.crossing.PackNeighboursLoading())
+    if (isPack) packs.emplace(PackGap(job, position), job);
+  for (; packs.size() > MaximumAdjacentPacks; packs.erase(std::prev(packs.end()))) {
+    const SharedRegion farthest = FindAdjacentNetworkWindow(packs.rbegin()->second);
+    if (farthest && farthest->pack && !AdjacentOwnsActualPoint(*farthest)) RemoveAdjacentNetworkWindow(farthest);
   }
 }
 

@@ -10,10 +10,11 @@ namespace orvessa {
 
 class HostWorld;
 
-// Keeps up to eight regions beside the main one, so that one can look and walk across a border.
+// Keeps regions beside the main one, so that one can look and walk across a border: up to eight of chunks, and up to
+// eight packs.
 class NeighbourWindows {
  public:
-  static constexpr std::size_t MaximumAdjacentNetworkWindows = 8;
+  static constexpr std::size_t MaximumAdjacentNetworkWindows = 8, MaximumAdjacentPacks = 8;
   static constexpr double ViewHysteresis = 128;  // metres beyond the view at which one is closed
   static constexpr double PackKeepTiles = 1.5;   // a pack is dear to build, and stays longer
 
@@ -25,7 +26,7 @@ class NeighbourWindows {
   // A copy: windows may go while it is walked.
   std::vector<SharedRegion> AdjacentNetworkSnapshot() const;
 
-  // Whether there is room for the window of a job. A `mandatory` one pushes out even a nearer one.
+  // Whether there is room for a job's window of chunks. A `mandatory` one pushes out even a nearer one.
   bool CanPrepareAdjacentNetworkSlot(const std::string& job, Vec3 position) const;
   bool MakeAdjacentNetworkSlot(const std::string& job, Vec3 position, bool mandatory);
   SharedRegion CreateAdjacentNetworkWindow(std::shared_ptr<WorldStreamingWindow> window);
@@ -41,10 +42,12 @@ class NeighbourWindows {
  private:
   bool AdjacentOwnsActualPoint(const LoadedRegion& window) const;
   double AdjacentJobRange(const std::string& job, Vec3 center) const;
+  double PackGap(const std::string& job, Vec3 position) const;
   bool HasSlot(const std::string& job) const;
   SharedRegion Victim(const std::string& newcomer, Vec3 position, bool mandatory) const;
   bool InReach(const LoadedRegion& window, Vec3 position) const;
   void PruneAdjacentNetworkWindows(Vec3 position);
+  void DropFarPacks(Vec3 position);
 
   HostWorld& world;
   double nextPrune = 0;

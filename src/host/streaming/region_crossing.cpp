@@ -85,7 +85,7 @@ void RegionCrossing::AbandonPackNeighbours() {
 Task<bool> RegionCrossing::LoadPackNeighbour(std::string job, CancelToken token) {
   const CancelSource startedIn = generation;
   const SharedRegion region = world.loader.CreateRegion(job, "PackRegion-" + job);
-  packNeighboursLoading.insert(job);
+  packNeighboursLoading[job] = false;
   bool built = false;
   try {
     built = co_await BuildPackNeighbour(region, token);
@@ -103,6 +103,8 @@ Task<bool> RegionCrossing::BuildPackNeighbour(SharedRegion region, CancelToken t
   std::optional<std::string> folder = RegionPackWorld::FindSideLoadedFolder(region->session->Root(), job);
   if (!folder) folder = files.ServerPackFolder();
   if (!folder) co_return false;
+  if (const auto loading = packNeighboursLoading.find(job); loading != packNeighboursLoading.end())
+    loading->second = true;
   if (!files.Index() || files.Folder() != *folder)
     throw DataError("Side-loaded pack is not for the current region version");
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <set>
+#include <map>
 #include <string>
 
 #include "host/streaming/stream_state.h"
@@ -28,7 +28,8 @@ class RegionCrossing final : public MainTasks {
   // All of them, in the background. `after` is for the log.
   Task<> BuildNeighbours(Vec3 position, std::string after);
   void AbandonPackNeighbours();
-  const std::set<std::string>& PackNeighboursLoading() const { return packNeighboursLoading; }
+  // By job: whether it has a pack, as far as is known.
+  const std::map<std::string, bool>& PackNeighboursLoading() const { return packNeighboursLoading; }
 
  private:
   Task<bool> LoadPackNeighbour(std::string job, CancelToken token);
@@ -36,7 +37,7 @@ class RegionCrossing final : public MainTasks {
 
   HostWorld& world;
   CancelSource generation;  // of the loads that are still wanted
-  std::set<std::string> packNeighboursLoading;
+  std::map<std::string, bool> packNeighboursLoading;
 };
 
 }  // namespace orvessa

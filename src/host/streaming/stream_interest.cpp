@@ -133,8 +133,10 @@ StreamInterest::Candidates StreamInterest::MainNetworkViewCandidates(const Chunk
 }
 
 // With what is resident: a pass brings only a few chunks, and the next must follow as long as the last brought any.
+// With the limits: once memory is no longer short, what had no room is wanted again.
 LoadedRegion::ViewInterest StreamInterest::AdjacentViewInterest(const LoadedRegion& region, Vec3 center) const {
-  return {IdDigest(SelectNetworkView(region, {}, center, {})), IdDigest(region.streamer->Resident())};
+  return {IdDigest(SelectNetworkView(region, {}, center, {})), IdDigest(region.streamer->Resident()),
+          NetworkViewLimits()};
 }
 
 bool StreamInterest::HasBacklog() const {

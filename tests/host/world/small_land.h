@@ -9,3 +9,8 @@
 //   world-20-10  far away, 2 by 2 chunks.
 //   world-20-12  one chunk and no catalogue.
 void WriteSmallLand(const std::filesystem::path& folder);
+
+// 5 by 5 regions of 3 by 3 chunks, from world-20-18 to the west and along z. Some have packs, and some of these are
+// damaged.
+void WriteWideLand(const std::filesystem::path& folder);
+inline constexpr int WideLandSide = 5;

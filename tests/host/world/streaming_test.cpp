@@ -1,3 +1,5 @@
+#include <random>
+
 #include "engine/device/device.h"
 #include "import/pacing/world_import_budget.h"
 #include "measure/memory_pressure.h"
@@ -110,7 +112,7 @@ TEST_F(WorldStreamingTest, WhoIsFasterThanTheLoadingWaitsOnGround) {
   EXPECT_THAT(log.All(LogLevel::Warning), Each(Not(HasSubstr("[OVWorld]"))));
 }
 
-TEST_F(WorldStreamingTest, ANinthNeighbourPushesOutTheFarthestButNeverAPackOrWhereOneSteps) {
+TEST_F(WorldStreamingTest, ANinthNeighbourOfChunksPushesOutTheFarthestButNeverWhereOneSteps) {
   Enter(AtBorder);
   Settle();
   NeighbourWindows& neighbours = world->neighbours;
@@ -119,17 +121,24 @@ TEST_F(WorldStreamingTest, ANinthNeighbourPushesOutTheFarthestButNeverAPackOrWhe
     if (pack) region->pack = region->root->Add<RegionPackWorld>();
     return region;
   };
-  for (int i = 0; i < 6; ++i) open(Concat("pack", i), true);
-  const SharedRegion far = open("far", false), west = neighbours.FindAdjacentNetworkWindow(West);
-  EXPECT_FALSE(neighbours.MakeAdjacentNetworkSlot("as far", player, false)) << "the eye gains nothing by it";
-  EXPECT_TRUE(neighbours.MakeAdjacentNetworkSlot("as far", player, true));
-  EXPECT_TRUE(far->closed && !west->closed);
+  for (int i = 0; i < 8; ++i) open(Concat("pack", i), true);
+  for (int i = 0; i < 7; ++i) {
+    EXPECT_TRUE(neighbours.MakeAdjacentNetworkSlot("new", player, false)) << "packs take no place";
+    open(Concat("x", i), false);
+  }
+  const SharedRegion west = neighbours.FindAdjacentNetworkWindow(West);
+  EXPECT_FALSE(neighbours.MakeAdjacentNetworkSlot("new", player, false)) << "the eye gains nothing by it";
+  EXPECT_TRUE(neighbours.MakeAdjacentNetworkSlot("new", player, true));
+  EXPECT_TRUE(!neighbours.FindAdjacentNetworkWindow("x0") && !west->closed);
 
-  open("pack6", true);
+  // From there all are as far, and the first goes.
+  open("x0", false);
   world->stream.coverage = CoverageStep{player, Beyond};
-  EXPECT_FALSE(neighbours.MakeAdjacentNetworkSlot("as far", player, true));
+  EXPECT_TRUE(neighbours.MakeAdjacentNetworkSlot("new", FarAway, true));
+  EXPECT_FALSE(west->closed);
+  open("x0", false);
   world->stream.coverage.reset();
-  EXPECT_TRUE(neighbours.MakeAdjacentNetworkSlot("as far", player, true));
+  EXPECT_TRUE(neighbours.MakeAdjacentNetworkSlot("new", FarAway, true));
   EXPECT_TRUE(west->closed);
 }
 
@@ -193,13 +202,15 @@ TEST_F(WorldStreamingTest, EachTierKeepsItsBudgetAndTheNearestChunks) {
 TEST_F(WorldStreamingTest, ShortOfMemoryItShrinksForAWhileAndKeepsTheFloor) {
   Enter(Middle);
   Settle();
+  const int all = world->status.Sum().resident;
+  EXPECT_GT(all, 64);
   MemoryPressure::Trim().Raise();
   PlayUntil([&] {
     EXPECT_TRUE(world->NetworkGroundReady(player));
     return world->status.Sum().resident <= 24;
   });
   Step(1, 31);
-  PlayUntil([&] { return Main().ResidentCount() == 64; });
+  PlayUntil([&] { return world->status.Sum().resident == all; });
 }
 
 TEST_F(WorldStreamingTest, FilesBeyondTheBudgetAreFetchedAheadOfNeed) {
@@ -320,6 +331,41 @@ TEST_F(WorldStreamingTest, DevelopersPacksAreCopiedInAndClearedAway) {
   EXPECT_THAT(support::FilesIn(pack), ElementsAre("region.ovr"));
   EXPECT_EQ(world->packs.ClearDevPacks(), "removed packs=1");
   EXPECT_FALSE(InfoOf(pack));
+}
+
+// ---- Across many regions
+
+class WideWorldTest : public WorldFixture {
+ protected:
+  WideWorldTest() : WorldFixture(Source::Delivered, WriteWideLand) {}
+
+  int Packs() const {
+    return int(
+        std::ranges::count_if(world->stream.neighbours, [](const auto& each) { return bool(each.second->pack); }));
+  }
+};
+
+TEST_F(WideWorldTest, ARestlessWalkerReachesEveryGoal) {
+  constexpr float Side = 327.68f, Margin = 5, Stride = 5;
+  std::mt19937 random(39);
+  const auto within = [&](int rows) {
+    const auto along = [&](int regions) {
+      return std::uniform_real_distribution(Margin, regions * Side - Margin)(random);
+    };
+    const float west = along(WideLandSide);
+    return Vec3(-west, 0, along(rows));
+  };
+  constexpr int SoundRows = 2;  // a damaged pack can be walked into, but not entered
+  Enter(within(SoundRows));
+  for (int goal = 1; goal <= 30 && !HasFailure(); ++goal) {
+    if (goal % 9 == 0) Enter(within(SoundRows));
+    if (goal % 7 == 0) MemoryPressure::Trim().Raise();
+    const Vec3 to = within(WideLandSide);
+    SCOPED_TRACE(Concat(goal, ": from ", player.x, ' ', player.z, " to ", to.x, ' ', to.z));
+    WalkTo(to, Stride);
+    PlayUntil([&] { return Packs() <= 8; });
+  }
+  EXPECT_EQ(log.Count("The stream has failed"), 0);
 }
 
 // ---- Without a release

@@ -4,13 +4,12 @@
 #include "engine/render/camera.h"
 #include "engine/scene/scene.h"
 #include "host/packaged_manifests.h"
-#include "small_land.h"
 
 namespace orvessa {
 
-WorldFixture::WorldFixture(Source source) {
+WorldFixture::WorldFixture(Source source, void (*writeLand)(const std::filesystem::path&)) {
   const FilePath land = site.source / "world";
-  WriteSmallLand(land);
+  writeLand(land);
   engine.device.facts.memoryMb = 8192;
   engine.device.facts.isDevelopmentBuild = true;
   engine.scene.mainCamera = eye.Add<Camera>();
@@ -57,15 +56,14 @@ void WorldFixture::Settle() {
   PlayUntil([&] { return world->Now() - since > StreamPump::ChoiceSeconds && world->pump.IsAtRest(); });
 }
 
-int WorldFixture::WalkTo(Vec3 target) {
-  constexpr float Stride = 1;
+int WorldFixture::WalkTo(Vec3 target, float stride) {
   int waited = 0;
   PlayUntil([&] {
     if (world->NetworkRegionChanged(player))
       EXPECT_TRUE(world->TrySeamlessRegionCrossing(player) || world->HoldRegionCrossing(player));
     EXPECT_TRUE(world->TryGround(player)) << world->DescribeNetworkGround(player);
-    if (glm::distance(player, target) <= Stride) return true;
-    const Vec3 next = player + glm::normalize(target - player) * Stride;
+    if (glm::distance(player, target) <= stride) return true;
+    const Vec3 next = player + glm::normalize(target - player) * stride;
     world->RequestNetworkStreamCoverage(player, next);
     const std::optional<Vec3> grounded = world->NetworkGroundReady(next);
     player = grounded.value_or(player);

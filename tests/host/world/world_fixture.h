@@ -7,6 +7,7 @@
 #include "host/geometry/geometry_import.h"
 #include "host/host_configuration.h"
 #include "host/host_world.h"
+#include "small_land.h"
 #include "support/content/content_site.h"
 #include "support/engine/engine_fixture.h"
 #include "support/log_lines.h"
@@ -23,7 +24,8 @@ class WorldFixture : public EngineFixture {
   static constexpr const char *Home = "world-20-18", *West = "world-21-18";
   enum class Source { Delivered, Packaged };
 
-  explicit WorldFixture(Source source = Source::Delivered);
+  explicit WorldFixture(Source source = Source::Delivered,
+                        void (*writeLand)(const std::filesystem::path&) = WriteSmallLand);
 
   Task<> Open(Vec3 position, CancelToken token = {}, WorldHost::Surface surface = WorldHost::Surface::Required);
   void Enter(Vec3 position);
@@ -32,7 +34,7 @@ class WorldFixture : public EngineFixture {
   // Until it has had a choice to make and found nothing to load.
   void Settle();
   // As the controls do it: asks for each step, and takes it only onto ground. Gives the frames that he had to wait.
-  int WalkTo(Vec3 target);
+  int WalkTo(Vec3 target, float stride = 1);
   void Close();
 
   // What a request for that chunk's geometry has in its path.
