@@ -21,6 +21,8 @@ void MainThreadWatchdog::SetPaused(bool value) {
 }
 
 void MainThreadWatchdog::Check() {
+  // While the machine sleeps or the process is stopped, this thread does not run either.
+  if (clock.Now() - std::exchange(checkedAt, clock.Now()) > LongestNap) Beat();
   const bool watching = !paused;  // before the beat, which a resume renews first
   const double silent = clock.Now() - beat;
   const bool stalled = watching && silent >= StallSeconds;

@@ -13,13 +13,13 @@ namespace orvessa {
 // Notices from a thread of its own when the main thread makes no more frames, and says so once for each stall.
 class MainThreadWatchdog {
  public:
-  static constexpr double StallSeconds = 10;
+  static constexpr double StallSeconds = 10, LongestNap = 3;
 
   // Without `dumpStacks`, which runs on the watchdog's thread, a stall is only logged.
   explicit MainThreadWatchdog(std::function<void()> dumpStacks = {}, Clock& clock = Clock::System())
-      : dumpStacks(std::move(dumpStacks)), clock(clock), beat(clock.Now()) {}
+      : dumpStacks(std::move(dumpStacks)), clock(clock), beat(clock.Now()), checkedAt(beat) {}
 
-  // From then on Check is called once a second.
+  // From then on Check is called once a second. After a longer nap than LongestNap the counting begins anew.
   void Start();
   void Beat() { beat = clock.Now(); }
   void SetPaused(bool value);
@@ -30,6 +30,7 @@ class MainThreadWatchdog {
   Clock& clock;
   std::atomic<double> beat;
   std::atomic<bool> paused = false;
+  double checkedAt;
   bool reported = false;
   std::optional<Thread> thread;
 };

@@ -25,6 +25,9 @@ TEST(MainThreadWatchdog, SpeaksOnceForEachStallInTheForeground) {
   EXPECT_EQ(stall(9), 0);
   EXPECT_EQ(stall(25), 1);
   EXPECT_EQ(stall(11), 2);
+  clock.Advance(3600);  // the machine has slept
+  watchdog.Check();
+  EXPECT_EQ(stall(9), 2);
   watchdog.SetPaused(true);
   EXPECT_EQ(stall(60), 2);
   EXPECT_EQ(log.Count("OVWatchdog main thread stalled 10 s"), 2);
