@@ -39,7 +39,7 @@ Task<ReconnectRoute> OpenRoute(TransportOptions options, std::string host, int p
   ReconnectRoute route{.host = std::string(Trim(host)), .port = port};
   switch (ChooseTransport(options, host, port)) {
     case Transport::Replaced: route.factory = co_await options.replacement(token); break;
-    case Transport::Protected: route.factory = GuardConnectionFactory::Create(options.profile, *options.clock); break;
+    case Transport::Protected: route.factory = GuardConnectionFactory::Create(options.profile); break;
     case Transport::Direct: break;
   }
   co_return route;

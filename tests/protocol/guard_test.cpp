@@ -69,7 +69,7 @@ struct Tunnel {
   explicit Tunnel(const char* role = GuardOpening::LoginRole) {
     std::shared_ptr<Stream> near;
     std::tie(near, raw) = StreamPair();
-    client = std::make_shared<GuardStream>(near, clock);
+    client = std::make_shared<GuardStream>(near);
     service = std::make_shared<GuardStream>(raw);
     const Task<> opened = client->Open({role, "1", Ticket}, {});
     Await(service->Admit(Await(service->Accept({})), {}));
@@ -83,7 +83,6 @@ struct Tunnel {
     return std::string(AsText(bytes));
   }
 
-  ManualClock clock;
   std::shared_ptr<Stream> raw;
   std::shared_ptr<GuardStream> client, service;
 };
@@ -94,7 +93,6 @@ TEST(GuardStream, HandsOutDataInPiecesAndControlsInBetween) {
   Tunnel tunnel;
   std::vector<std::string> notices;
   const Subscription listener = tunnel.client->LoginNotice().Subscribe([&](auto& text) { notices.push_back(text); });
-  tunnel.clock.SetUtc(FromUnix(999));
   Await(tunnel.service->SendNotice("Скоро", {}));
   Await(tunnel.service->SendTicket(Ticket, "1", 1000, {}));
   tunnel.Arrive({5, 0, 0, 0, 3, 'a', 'b', 'c'});
@@ -106,9 +104,6 @@ TEST(GuardStream, HandsOutDataInPiecesAndControlsInBetween) {
     return Thrown([&] { tunnel.client->TakeTicket(world); }) == "DataError: Guard transfer ticket missing or expired";
   };
   EXPECT_TRUE(refused("2"));
-  tunnel.clock.SetUtc(FromUnix(1000));
-  EXPECT_TRUE(refused("1"));
-  tunnel.clock.SetUtc(FromUnix(999));
   EXPECT_EQ(tunnel.client->TakeTicket("1"), Ticket);
   EXPECT_TRUE(refused("1"));
 }

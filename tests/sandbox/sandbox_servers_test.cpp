@@ -113,6 +113,26 @@ TEST(SandboxServers, TheGameServerTakesNobodyWhomTheLoginServerHasNotSent) {
                GuardRejectedError);
 }
 
+TEST(SandboxServers, ATicketAdmitsForAMinuteByTheClockOfTheServers) {
+  static ManualClock ahead;  // the player's, whose workers read it for a moment after his end
+  ManualClock clock;
+  ahead.SetUtc(clock.Utc() + 3600 * TicksPerSecond);
+  SandboxServers servers({.clock = &clock});
+  TransportOptions transport = servers.Transport(SandboxRoad::Tunnelled);
+  transport.clock = &ahead;
+  for (const int seconds : {60, 59}) {
+    SandboxPlayer player(transport, servers.Host(), servers.Port(SandboxRoad::Tunnelled));
+    Await(player.SignIn(servers.Login(), Secret(servers.Password())));
+    const int before = servers.Reached(SandboxStep::GameTunnel);
+    servers.Fail(SandboxStep::GameTunnel, SandboxFault::Silence());
+    const Task<> choice = player.ChooseWorld(1);
+    WaitUntil([&] { return servers.Reached(SandboxStep::GameTunnel) > before; });
+    clock.Advance(seconds);
+    servers.Resume();
+    EXPECT_EQ(Thrown([&] { Await(choice); }).empty(), seconds < 60) << seconds;
+  }
+}
+
 TEST(SandboxServers, TheWorldsTimeRunsOnlyForAPlayerAndStopEndsEverything) {
   ManualClock clock;
   SandboxServers servers({.clock = &clock});

@@ -16,7 +16,7 @@ GuardEndpoint::GuardEndpoint(std::string host, int port, std::string serverName,
   }
 }
 
-std::shared_ptr<GuardConnectionFactory> GuardConnectionFactory::Create(const GuardProfile& profile, Clock& clock) {
+std::shared_ptr<GuardConnectionFactory> GuardConnectionFactory::Create(const GuardProfile& profile) {
   // Without a root, TLS would trust all roots of the system.
   if (profile.root.empty()) throw DataError("Guard trust anchor absent");
   if (Hex(Sha256::Of(profile.root)) != profile.rootHash) throw DataError("Guard trust anchor differs from its hash");
@@ -25,15 +25,13 @@ std::shared_ptr<GuardConnectionFactory> GuardConnectionFactory::Create(const Gua
   };
   return std::make_shared<GuardConnectionFactory>(
       GuardEndpoint(profile.host, profile.loginPort, profile.host, profile.serverId),
-      GuardEndpoint(profile.host, profile.gamePort, profile.host, profile.serverId), connect, clock);
+      GuardEndpoint(profile.host, profile.gamePort, profile.host, profile.serverId), connect);
 }
 
-GuardConnectionFactory::GuardConnectionFactory(GuardEndpoint login, GuardEndpoint game, Connector connectVerifiedTLS,
-                                               Clock& clock)
+GuardConnectionFactory::GuardConnectionFactory(GuardEndpoint login, GuardEndpoint game, Connector connectVerifiedTLS)
     : loginEndpoint(std::move(login)),
       gameEndpoint(std::move(game)),
-      connectVerifiedTLS(std::move(connectVerifiedTLS)),
-      clock(clock) {}
+      connectVerifiedTLS(std::move(connectVerifiedTLS)) {}
 
 Task<std::shared_ptr<Stream>> GuardConnectionFactory::Login(std::string host, int port, CancelToken token) {
   if (host != loginEndpoint.host || port != loginEndpoint.port) {
@@ -58,7 +56,7 @@ std::string GuardConnectionFactory::TakeTicket() {
 Task<std::shared_ptr<Stream>> GuardConnectionFactory::Open(GuardEndpoint endpoint, GuardOpening opening,
                                                            CancelToken token) {
   std::shared_ptr<Stream> tls = co_await connectVerifiedTLS(std::move(endpoint), token);
-  const auto tunnel = std::make_shared<GuardStream>(std::move(tls), clock);
+  const auto tunnel = std::make_shared<GuardStream>(std::move(tls));
   try {
     co_await tunnel->Open(opening, token);
     std::lock_guard lock(gate);

@@ -26,10 +26,9 @@ class GuardConnectionFactory final : public IPacketStreamFactory, public WorkerT
   using Connector = std::function<Task<std::shared_ptr<Stream>>(GuardEndpoint, CancelToken)>;
 
   // Over TLS that trusts the profile's root and no other.
-  static std::shared_ptr<GuardConnectionFactory> Create(const GuardProfile& profile, Clock& clock = Clock::System());
+  static std::shared_ptr<GuardConnectionFactory> Create(const GuardProfile& profile);
 
-  GuardConnectionFactory(GuardEndpoint login, GuardEndpoint game, Connector connectVerifiedTLS,
-                         Clock& clock = Clock::System());
+  GuardConnectionFactory(GuardEndpoint login, GuardEndpoint game, Connector connectVerifiedTLS);
 
   Task<std::shared_ptr<Stream>> Login(std::string host, int port, CancelToken token) override;
   Task<std::shared_ptr<Stream>> Game(GameServerEntry server, CancelToken token) override;
@@ -42,7 +41,6 @@ class GuardConnectionFactory final : public IPacketStreamFactory, public WorkerT
   const GuardEndpoint loginEndpoint;
   const GuardEndpoint gameEndpoint;
   const Connector connectVerifiedTLS;
-  Clock& clock;
 
   std::mutex gate;
   std::shared_ptr<GuardStream> login;

@@ -37,7 +37,7 @@ GuardJson::Message RouteMessage(const GuardOpening& opening) {
 GuardRejectedError::GuardRejectedError(std::string code)
     : IoError(L::T("Защита отклонила соединение: ") + code), code(std::move(code)) {}
 
-GuardStream::GuardStream(std::shared_ptr<Stream> tls, Clock& clock) : tls(std::move(tls)), clock(clock) {}
+GuardStream::GuardStream(std::shared_ptr<Stream> tls) : tls(std::move(tls)) {}
 
 Task<std::size_t> GuardStream::Read(std::span<Byte> into, CancelToken token) {
   Check();
@@ -67,8 +67,9 @@ Task<> GuardStream::ReadFrame(CancelToken token) {
 void GuardStream::HandleControl() {
   const GuardJson::Message message = GuardJson::Decode(frame.payload);
   if (isClientLogin && frame.type == GuardFrame::Ticket) {
-    TransferTicket next{TicketOf(message), GuardJson::Text(message, "serverId", MaxIdLength),
-                        GuardJson::Number(message, "expiresAt", 1, std::numeric_limits<std::int64_t>::max())};
+    TransferTicket next{TicketOf(message), GuardJson::Text(message, "serverId", MaxIdLength)};
+    // Only the service can tell when that is: the clock here may be wrong.
+    GuardJson::Number(message, "expiresAt", 1, std::numeric_limits<std::int64_t>::max());
     std::lock_guard lock(ticketGate);
     ticket = std::move(next);
   } else if (isClientLogin && frame.type == GuardFrame::Notice) {
@@ -127,9 +128,8 @@ Task<> GuardStream::Open(GuardOpening opening, CancelToken token) {
 
 std::string GuardStream::TakeTicket(std::string_view targetServer) {
   std::lock_guard lock(ticketGate);
-  if (ticket.value.empty() || ticket.serverId != targetServer || ToUnix(clock.Utc()) >= ticket.expiresAt) {
+  if (ticket.value.empty() || ticket.serverId != targetServer)
     throw DataError("Guard transfer ticket missing or expired");
-  }
   return std::exchange(ticket, {}).value;
 }
 

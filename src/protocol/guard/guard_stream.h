@@ -8,7 +8,6 @@
 
 #include "protocol/guard/guard_frame.h"
 #include "protocol/guard/guard_json.h"
-#include "runtime/clock.h"
 #include "runtime/errors.h"
 #include "runtime/event.h"
 #include "runtime/semaphore.h"
@@ -38,7 +37,7 @@ class GuardStream final : public Stream, public WorkerTasks {
  public:
   static constexpr int MaxIdLength = 64;
 
-  explicit GuardStream(std::shared_ptr<Stream> tls, Clock& clock = Clock::System());
+  explicit GuardStream(std::shared_ptr<Stream> tls);
 
   Task<std::size_t> Read(std::span<Byte> into, CancelToken token) override;
   Task<> Write(ByteSpan bytes, CancelToken token) override;
@@ -63,7 +62,6 @@ class GuardStream final : public Stream, public WorkerTasks {
   struct TransferTicket {
     std::string value;
     std::string serverId;
-    std::int64_t expiresAt = 0;
   };
 
   void Check() const;
@@ -73,7 +71,6 @@ class GuardStream final : public Stream, public WorkerTasks {
   Task<> WriteFrame(Bytes encoded, CancelToken token);
 
   const std::shared_ptr<Stream> tls;
-  Clock& clock;
   std::atomic<bool> closed = false;
   Semaphore writer{1};
   Event<const std::string&> loginNotice;

@@ -58,8 +58,10 @@ GameVisit::GameVisit(std::shared_ptr<Realm> realm, std::shared_ptr<Stream> strea
     : Visit(std::move(realm), std::move(stream), road, SandboxStep::GameTunnel) {}
 
 bool GameVisit::AcceptsTunnel(const GuardOpening& opening) {
+  const std::int64_t now = ToUnix(realm->clock.Utc());
+  std::erase_if(realm->tickets, [&](const auto& issued) { return now >= issued.second.expiresAt; });
   const auto isShown = [&](const auto& issued) {
-    return EqualSecretly(AsBytes(issued.second), AsBytes(opening.ticket));
+    return EqualSecretly(AsBytes(issued.second.value), AsBytes(opening.ticket));
   };
   return opening.role == GuardOpening::GameRole && std::erase_if(realm->tickets, isShown) > 0;
 }

@@ -123,10 +123,10 @@ void LoginVisit::RequireKeys(WireReader& request) const {
 }
 
 void LoginVisit::SendTicket() {
-  const std::string ticket = realm->tickets[account] = Hex(RandomKey(TicketBytes));
-  const std::int64_t expiresAt = ToUnix(realm->clock.Utc()) + TicketSeconds;
-  out->Add([tunnel = tunnel, ticket, world = realm->tunnelWorld, expiresAt](CancelToken token) {
-    return tunnel->SendTicket(ticket, world, expiresAt, token);
+  const Ticket& ticket =
+      realm->tickets[account] = {Hex(RandomKey(TicketBytes)), ToUnix(realm->clock.Utc()) + TicketSeconds};
+  out->Add([tunnel = tunnel, ticket, world = realm->tunnelWorld](CancelToken token) {
+    return tunnel->SendTicket(ticket.value, world, ticket.expiresAt, token);
   });
 }
 

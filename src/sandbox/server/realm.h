@@ -23,6 +23,11 @@ struct Admission {
   bool operator==(const Admission&) const = default;
 };
 
+struct Ticket {
+  std::string value;
+  std::int64_t expiresAt;  // in Unix seconds
+};
+
 // All that the two servers share. Whoever touches what is not constant holds the gate. Made with make_shared.
 struct Realm : std::enable_shared_from_this<Realm> {
   explicit Realm(SandboxOptions options);
@@ -43,7 +48,7 @@ struct Realm : std::enable_shared_from_this<Realm> {
   Roster roster;
   // Both admit once, and an account has one of each at most.
   std::map<const Account*, Admission> admissions;
-  std::map<const Account*, std::string> tickets;
+  std::map<const Account*, Ticket> tickets;
   World world;
 
  private:
