@@ -19,7 +19,8 @@ constexpr float OutlineSteps = 4, MaxOutline = 63;
 
 bool IsShown(char32_t sign) {
   const bool control = sign < 0x20 || (sign >= 0x7F && sign <= 0x9F), own = sign >= 0xE000 && sign <= 0xF8FF;
-  return !control && !own;
+  const bool variation = sign >= 0xFE00 && sign <= 0xFE0F;  // says how the sign before it is to look
+  return !control && !own && !variation;
 }
 
 int FittingSize(int pixelSize) { return std::clamp(pixelSize, 1, Fonts::MaxPixelSize); }

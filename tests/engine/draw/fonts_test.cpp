@@ -54,6 +54,13 @@ TEST_F(Text, TheEllipsisComesExactlyBeyondTheWidth) {
   EXPECT_EQ(RunOf("Мирта", 0).width, ellipsis);
 }
 
+TEST_F(Text, WhatOnlySaysHowASignLooksTakesNoRoom) {
+  const TextRun heart = RunOf("❤"), red = RunOf("❤\uFE0F");
+  EXPECT_GT(heart.width, 0);
+  EXPECT_EQ(red.width, heart.width);
+  EXPECT_FALSE(fonts.Find(font, U'\uFE0F', 14));
+}
+
 TEST_F(Text, ARebuiltAtlasVoidsRunsAndKeepsWhatIsInUse) {
   const support::LogLines log;
   const TextRun before = RunOf("Привет");
