@@ -38,8 +38,20 @@ function(orvessa_sample_part kind part program)
 endfunction()
 
 # orvessa_made_resources(NAME PROGRAM): the target NAME has PROGRAM write built-in resources below the folder it is given.
+# They are used where resources/ has no file of that name.
 function(orvessa_made_resources name program)
-  orvessa_run_maker(${name} ${program} ${RESOURCES})
+  set(folder ${SAMPLE_SOURCES}/resources/${name})
+  set(added ${SAMPLE_SOURCES}/${name}.added)
+  orvessa_run_maker(made_${name} ${program} ${folder} COMMAND ${CMAKE_COMMAND} -E rm -rf ${folder})
+  add_custom_command(
+    OUTPUT ${added}
+    COMMAND ${CMAKE_COMMAND} -DMADE=${folder} -DWRITTEN=${CMAKE_SOURCE_DIR}/resources -DRESOURCES=${RESOURCES} -P
+            ${CMAKE_SOURCE_DIR}/cmake/add_resources.cmake
+    COMMAND ${CMAKE_COMMAND} -E touch ${added}
+    DEPENDS ${SAMPLE_SOURCES}/made_${name}.made ${RESOURCES}.written ${CMAKE_SOURCE_DIR}/cmake/add_resources.cmake
+    COMMENT "Adding ${name}")
+  add_custom_target(${name} DEPENDS ${added})
+  add_dependencies(${name} made_${name})
   add_dependencies(resources ${name})
 endfunction()
 

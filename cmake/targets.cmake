@@ -72,6 +72,7 @@ foreach(path IN LISTS WRITTEN_RESOURCES_BEFORE)
   endif()
 endforeach()
 set(WRITTEN_RESOURCES_BEFORE "${written_resources}" CACHE INTERNAL "")
+file(CONFIGURE OUTPUT ${RESOURCES}.written CONTENT "${written_resources}")
 set(copies)
 foreach(path IN LISTS written_resources)
   add_custom_command(

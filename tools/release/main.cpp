@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "content/trust/release_names.h"
+#include "protocol/deployment.h"
 #include "release/release_maker.h"
 
 namespace orvessa {
@@ -25,7 +26,7 @@ void Make(const std::vector<std::string>& arguments) {
     } else if (argument == "--sequence" && hasValue && ParseSequence(arguments[i + 1])) {
       options.sequence = ParseSequence(arguments[++i]);
     } else if (argument == "--key" && hasValue) {
-      signer.emplace(RsaPrivateKey::FromPem(AsText(ReadFile(arguments[++i], Mebibyte))));
+      signer = ReleaseSigner::Deployed(RsaPrivateKey::FromPem(AsText(ReadFile(arguments[++i], Mebibyte))));
     } else if (argument.starts_with("-")) {
       throw ArgumentError(Usage);
     } else {
@@ -35,6 +36,9 @@ void Make(const std::vector<std::string>& arguments) {
   if (folders.size() != 2) throw ArgumentError(Usage);
 
   const ReleaseMaker maker(folders[1], signer ? *signer : ReleaseSigner::Development());
+  const Deployment& deployment = Deployment::Current();
+  std::printf("Signing for %s, \"%s\", with the key %s\n", deployment.packageName.c_str(),
+              deployment.signingDomain.c_str(), signer ? "that you named" : "that this build made");
   bool hasRoles = false;
   for (const FileInfo& folder : ListFolder(folders[0])) {
     const std::string kind = folder.path.filename().string();

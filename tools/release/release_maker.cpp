@@ -65,6 +65,9 @@ GameSnapshotIdentity ReleaseMaker::PublishGame(const FilePath& source, const Rel
 }
 
 GameSnapshotIdentity ReleaseMaker::PublishGame(const SourceFolders& roles, const ReleaseOptions& options) const {
+  for (const std::string_view name : GameReleaseIndex::RequiredRoles)
+    Demand(roles.contains(std::string(name)),
+           Concat("A game release needs a folder \"", name, "\", and there is none"));
   const std::uint64_t sequence = SequenceFor(GameKind, options);
   std::vector<GameReleaseRole> references;
   std::vector<std::string> envelopes;

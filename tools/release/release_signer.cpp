@@ -16,9 +16,18 @@ ReleaseSigner::ReleaseSigner(RsaPrivateKey privateKey) : key(std::move(privateKe
   }
 }
 
+ReleaseSigner ReleaseSigner::Deployed(RsaPrivateKey key) {
+  ReleaseSigner signer(std::move(key));
+  Demand(signer.publicKey.modulusBase64 == EquipmentReleaseKeyRotation::Deployed().current.modulusBase64,
+         "Clients would refuse this release: the key is not the private half of the deployment's CURRENT_RELEASE_KEY. "
+         "After a change of the deployment, build make_release again.");
+  return signer;
+}
+
 ReleaseSigner ReleaseSigner::Development() {
   const std::string_view pem = DevelopmentKeys::CurrentReleaseKey();
-  if (pem.empty()) throw InvalidOperationError("This deployment has a release key of its own");
+  if (pem.empty())
+    throw InvalidOperationError("The deployment has a release key of its own: name its private half with --key");
   return ReleaseSigner(RsaPrivateKey::FromPem(pem));
 }
 

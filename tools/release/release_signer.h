@@ -11,6 +11,8 @@ class ReleaseSigner {
  public:
   // A key that the deployment names has its id from there; every other is named by the hash of its modulus.
   explicit ReleaseSigner(RsaPrivateKey key);
+  // With the private half of the current key of the deployment. Clients would refuse what another one signs.
+  static ReleaseSigner Deployed(RsaPrivateKey key);
   // With the current key that this build made for itself.
   static ReleaseSigner Development();
 

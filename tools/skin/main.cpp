@@ -126,7 +126,8 @@ std::string PaintSign(const Sign& sign) {
 
 int main(int argc, char** argv) {
   using namespace modelling;
-  return RunMaker(argc, argv, [](const std::filesystem::path& folder) {
+  return RunMaker(argc, argv, [](const std::filesystem::path& resources) {
+    const std::filesystem::path folder = resources / "MobileSkin";
     for (const Box& box : Boxes()) SaveFile(folder / (box.name + ".png"), PaintBox(box));
     for (const Sign& sign : Signs()) SaveFile(folder / (sign.name + ".png"), PaintSign(sign));
     SaveFile(folder / "crest.png", PaintCrest());

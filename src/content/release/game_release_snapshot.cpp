@@ -5,11 +5,10 @@
 #include "content/release/media_bank.h"
 #include "content/release/plain_game_release.h"
 #include "content/trust/release_names.h"
+#include "runtime/format.h"
 
 namespace orvessa {
 namespace {
-
-constexpr const char* RequiredRoles[] = {"world", "models", "catalog", "ui"};
 
 bool IsCompatible(const GameReleaseSet& set, const GameReleaseCapabilities& capabilities) {
   return set.schemaVersion == 1 && set.protocol == GameReleaseIndex::Protocol &&
@@ -39,7 +38,7 @@ GameReleaseIndex::GameReleaseIndex(GameReleaseSet decoded, const GameReleaseCapa
     Demand(IsImmutableReference(role, set.minApkVersionCode) && Find(role.role) == &role,
            "Invalid, repeated or mutable game role reference");
   }
-  for (const std::string name : RequiredRoles) Demand(Contains(name), "Required game role absent: " + name);
+  for (const std::string_view name : RequiredRoles) Demand(Contains(name), Concat("Required game role absent: ", name));
 }
 
 GameReleaseIndex GameReleaseIndex::Decode(ByteSpan manifest, const GameReleaseCapabilities& capabilities) {

@@ -1,7 +1,7 @@
 # cmake -DSETTINGS=file -DFOLDER=folder -DPROJECT_VERSION=text -P generate.cmake
 # Development keys are made once and stay in FOLDER, so what was signed with them stays valid.
 cmake_minimum_required(VERSION 3.25)
-include(${SETTINGS})
+include(${CMAKE_CURRENT_LIST_DIR}/settings.cmake)
 file(MAKE_DIRECTORY ${FOLDER})
 
 # Leaves what the program printed in `printed`.
@@ -12,13 +12,6 @@ function(openssl)
     message(FATAL_ERROR "openssl ${ARGN}: ${failed}\n${errors}")
   endif()
   set(printed "${output}" PARENT_SCOPE)
-endfunction()
-
-function(require_setting name characters length)
-  string(LENGTH "${${name}}" found)
-  if(NOT found EQUAL length OR NOT "${${name}}" MATCHES "^[${characters}]*$")
-    message(FATAL_ERROR "${SETTINGS}: ${name} must be ${length} characters of ${characters}")
-  endif()
 endfunction()
 
 # Hexadecimal digits as the elements of an array.
@@ -40,24 +33,14 @@ function(make_certificate name)
           -out ${name}.pem ${ARGN})
 endfunction()
 
-require_setting(LOGIN_STATIC_KEY "0-9a-f" 32)
-require_setting(GAME_KEY_SUFFIX "0-9a-f" 16)
-require_setting(SIGNING_DOMAIN " -~" 27)
 byte_list(LOGIN_STATIC_KEY_BYTES ${LOGIN_STATIC_KEY})
 byte_list(GAME_KEY_SUFFIX_BYTES ${GAME_KEY_SUFFIX})
 
-if(SAMPLE_CONTENT AND (ROOT_CERTIFICATE OR CURRENT_RELEASE_KEY OR PREVIOUS_RELEASE_KEY))
-  message(FATAL_ERROR "${SETTINGS}: SAMPLE_CONTENT must be OFF beside an own root certificate or release key")
-endif()
 set(SAMPLE_CONTENT_VALUE false)
 if(SAMPLE_CONTENT)
   set(SAMPLE_CONTENT_VALUE true)
 endif()
 
-# The private halves of the development keys are in the program, so whoever has a key of his own trusts none of them.
-if(CURRENT_RELEASE_KEY AND NOT ROOT_CERTIFICATE)
-  message(FATAL_ERROR "${SETTINGS}: an own release key needs an own ROOT_CERTIFICATE")
-endif()
 if(CURRENT_RELEASE_KEY AND NOT PREVIOUS_RELEASE_KEY)
   set(PREVIOUS_RELEASE_KEY ${CURRENT_RELEASE_KEY})
   set(PREVIOUS_RELEASE_KEY_ID "${CURRENT_RELEASE_KEY_ID}")
@@ -82,7 +65,9 @@ foreach(name current previous)
     make_key(${name} -algorithm RSA -pkeyopt rsa_keygen_bits:4096)
     openssl(pkey -in ${name}.key -pubout -out ${name}.pem)
     set(${key} ${FOLDER}/${name}.pem)
-    file(READ ${FOLDER}/${name}.key ${key}_PEM)
+    if(SERVER_KEY_PEM) # else players trust an own root, and no private key goes into their program
+      file(READ ${FOLDER}/${name}.key ${key}_PEM)
+    endif()
   endif()
   if(NOT ${key}_ID)
     openssl(pkey -pubin -in ${${key}} -outform DER -out ${name}.der)

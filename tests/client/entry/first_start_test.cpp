@@ -2,21 +2,41 @@
 
 #include "protocol/deployment.h"
 #include "sandbox/sandbox_content.h"
-#include "support/client/client_rig.h"
+#include "support/client/signing_in.h"
 #include "support/content/release_server.h"
 
 namespace orvessa {
 namespace {
 
-TEST(FirstStart, ShowsTheDownloadAndAWayToTryAgain) {
-  support::ReleaseServer server(SandboxContent::BuiltTree());
+struct FirstStart : testing::Test {
+  std::function<void(HostConfiguration&)> FromServer() {
+    return [this](HostConfiguration& host) {
+      host.ConfigureNetwork(MakeHttpTransport(server.ClientOptions()));
+      host.ConfigureGameDelivery(server.Origin(), EquipmentReleaseKeyRotation::Deployed().current,
+                                 Deployment::Current().versionCode);
+    };
+  }
+
+  support::ReleaseServer server{SandboxContent::BuiltTree()};
+};
+
+// Nobody in the lobby can press a button for it.
+TEST_F(FirstStart, TheLobbyGetsItsFilesAsSoonAsTheServerIsBack) {
+  server.Misbehave("", support::faults::Nothing());
+  SandboxServers servers{{.inhabitants = 0}};
+  ClientRig rig({.configureHost = FromServer()});
+  rig.Until([&] { return rig.features.host.GameContentCanRetry(); });
+  SignInTo(rig, servers);
+  server.ForgetRequests();
+  rig.Until([&] { return server.Count() > 0; });
+  server.Behave();
+  rig.Until([&] { return rig.features.host.GameContentReady(); });
+  rig.Play("tap .lobby-enter");
+}
+
+TEST_F(FirstStart, ShowsTheDownloadAndAWayToTryAgain) {
   server.Misbehave("blobs/", support::faults::Stall(), support::ReleaseServer::Always, 20);
-  ClientRig rig(
-      {.graphics = Graphics::Offscreen, .width = 800, .height = 360, .configureHost = [&](HostConfiguration& host) {
-         host.ConfigureNetwork(MakeHttpTransport(server.ClientOptions()));
-         host.ConfigureGameDelivery(server.Origin(), EquipmentReleaseKeyRotation::Deployed().current,
-                                    Deployment::Current().versionCode);
-       }});
+  ClientRig rig({.graphics = Graphics::Offscreen, .width = 800, .height = 360, .configureHost = FromServer()});
   AssetGallery& host = rig.features.host;
   rig.Play("see #auth-download\n see Подготовка игровых файлов: ");
   EXPECT_FALSE(rig.Sees("#auth-bootstrap-retry"));

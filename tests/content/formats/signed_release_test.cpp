@@ -95,6 +95,13 @@ struct VerifierTest : testing::Test {
   const AssetManifestVerifier verifier{current.PublicKey()};
 };
 
+TEST_F(VerifierTest, OnlyTheDeploymentsOwnKeySignsForPlayers) {
+  const auto signedBy = [](std::string_view pem) { ReleaseSigner::Deployed(RsaPrivateKey::FromPem(pem)); };
+  signedBy(DevelopmentKeys::CurrentReleaseKey());
+  EXPECT_THAT(Refusal([&] { signedBy(DevelopmentKeys::PreviousReleaseKey()); }),
+              testing::HasSubstr("CURRENT_RELEASE_KEY"));
+}
+
 // The maker and the verifier share this function, so only a text of its own keeps them both from drifting.
 TEST_F(VerifierTest, TheSignedMessageHasItsLayout) {
   const std::string id(64, 'c');

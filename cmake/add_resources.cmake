@@ -1,0 +1,10 @@
+# cmake -DMADE=folder -DWRITTEN=resources -DRESOURCES=folder -P add_resources.cmake
+# Puts what a maker has made beside the written resources. A written file of the same name wins.
+file(GLOB_RECURSE paths RELATIVE ${MADE} ${MADE}/*)
+foreach(path IN LISTS paths)
+  if(NOT EXISTS ${WRITTEN}/${path})
+    cmake_path(GET path PARENT_PATH folder)
+    file(MAKE_DIRECTORY ${RESOURCES}/${folder})
+    file(COPY_FILE ${MADE}/${path} ${RESOURCES}/${path} ONLY_IF_DIFFERENT)
+  endif()
+endforeach()
