@@ -147,7 +147,10 @@ void ClientFeatures::ConnectEntry() {
 
   signInScreen.buildEnteringProgress = std::bind_front(&LoadingScreen::BuildEnteringProgress, &loadingScreen);
   signInScreen.buildWorldFailure = std::bind_front(&ContentScreens::BuildWorldLoadFailure, &contentScreens);
-  signInScreen.worldPackDownloadRuns = [this] { return world.Activity().worldPackDownload.has_value(); };
+  // Who types his name meanwhile keeps the form.
+  signInScreen.worldPackDownloadRuns = [this] {
+    return world.Activity().worldPackDownload && !RefAs<TextField>(document.panel->Focused());
+  };
   signInScreen.buildWorldPackDownload = std::bind_front(&ContentScreens::BuildWorldPackDownload, &contentScreens);
   signInScreen.buildGameContentBootstrap = std::bind_front(&ContentScreens::BuildGameContentBootstrap, &contentScreens);
   signInScreen.buildWorldCatalogRecovery = lobbyScreen.BuildContentRecovery =

@@ -23,11 +23,15 @@ void Browse(const SocialLinks::Link& link) {
 std::string SocialLinks::Link::Caption() const { return L::T(sourceCaption); }
 
 std::span<const SocialLinks::Link> SocialLinks::All() {
-  const Deployment& deployment = Deployment::Current();
-  static const Link links[] = {{"cabinet", deployment.cabinetLink, L::N("Личный кабинет")},
-                               {"forum", deployment.forumLink, L::N("Форум")},
-                               {"telegram", deployment.telegramLink, "Telegram"},
-                               {"tiktok", deployment.tikTokLink, "TikTok"}};
+  static const std::vector<Link> links = [] {
+    const Deployment& deployment = Deployment::Current();
+    std::vector<Link> all{{"cabinet", deployment.cabinetLink, L::N("Личный кабинет")},
+                          {"forum", deployment.forumLink, L::N("Форум")},
+                          {"telegram", deployment.telegramLink, "Telegram"},
+                          {"tiktok", deployment.tikTokLink, "TikTok"}};
+    std::erase_if(all, [](const Link& link) { return link.url.empty(); });
+    return all;
+  }();
   return links;
 }
 

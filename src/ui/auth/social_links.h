@@ -7,7 +7,7 @@
 
 namespace orvessa {
 
-// The game's places on the web. Their addresses are settings of the deployment.
+// The game's places on the web. Their addresses are settings of the deployment; one without an address is left out.
 class SocialLinks {
  public:
   struct Link {

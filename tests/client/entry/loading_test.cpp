@@ -165,6 +165,18 @@ TEST(ContentScreens, TheMapDownloadStandsInForTheForm) {
   rig.Play("see #auth-login");
 }
 
+TEST(ContentScreens, TheMapDownloadInterruptsNobodyWhoTypes) {
+  OpenWorld world;
+  ClientRig rig({.world = &world});
+  rig.Play("tap #auth-login\n text mir");
+  world.activity.worldPackDownload = {.state = "Ищем карты"};
+  rig.player.Wait(1);
+  rig.Play("text ta");
+  EXPECT_EQ(rig.player.Get<TextField>("#auth-login")->Value(), "mirta");
+  rig.player.GetPanel()->Focused()->Blur();
+  rig.Play("see Ищем карты");
+}
+
 TEST(ContentScreens, AFaultInTheWorldShowsItsPanelAndTheWaysOutThatExist) {
   EntryRig rig;
   rig.Enter();
