@@ -128,6 +128,7 @@ class PrivateStores final : public Feature {
     std::string sign;
     std::vector<Line> lines;
     double nextCustomer = 0;
+    const Seat* seat = nullptr;  // on the quay
   };
   // What a customer asks for.
   struct Order {
@@ -144,7 +145,7 @@ class PrivateStores final : public Feature {
   }
 
   void Restock(Actor& keeper, const Seat& seat) {
-    Store& store = stores[keeper.Id()] = {.sign = seat.sign};
+    Store& store = stores[keeper.Id()] = {.sign = seat.sign, .seat = &seat};
     for (const Ware& ware : seat.wares)
       store.lines.push_back({Bag::Record(world.NewObjectId(), ware.itemId, ware.count), ware.price});
     OpenStall(world, keeper, seat.operation, seat.sign);
@@ -154,11 +155,10 @@ class PrivateStores final : public Feature {
   void CloseIfEmpty(Actor& keeper, Store& store) {
     std::erase_if(store.lines, [](const Line& line) { return line.item.count == 0; });
     if (!store.lines.empty()) return;
-    const std::string name = keeper.body.name;
     CloseStall(world, keeper);
-    if (keeper.tell) return;
-    world.After(RestockSeconds, keeper,
-                [this, name](Actor& actor) { Restock(actor, *std::ranges::find(Seats(), name, &Seat::name)); });
+    if (!store.seat) return;
+    keeper.busyUntil = world.Now() + RestockSeconds;  // he waits where he is
+    world.After(RestockSeconds, keeper, [this, seat = store.seat](Actor& actor) { Restock(actor, *seat); });
   }
 
   // ---- Setting up

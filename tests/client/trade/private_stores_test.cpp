@@ -67,6 +67,20 @@ TEST_F(PrivateStores, GoodsAndMoneyChangeHands) {
   EXPECT_EQ(rig.AllocationsWhileStill(), 0);
 }
 
+TEST_F(PrivateStores, ASoldOutStoreIsFilledAgainInEnglishToo) {
+  L::Publish("en", nullptr);
+  rig.Command("market");  // its keepers now have English names
+  rig.Command("give 57 5000");
+  Visit("Ратмир");
+  const auto isOpen = [&] { return rig.client.stores.world.Find(rig.client.stores.TargetId())->HasPrivateStore(); };
+  EXPECT_TRUE(isOpen());
+  rig.Tap("#private-store-trade");
+  EXPECT_FALSE(isOpen());
+  rig.Advance(21);
+  EXPECT_TRUE(isOpen());
+  L::Publish({}, nullptr);
+}
+
 TEST_F(PrivateStores, TheOwnStoreOpensFindsACustomerAndCloses) {
   const std::int64_t money = Money();
   OpenAction(PrivateStoresWindow::SellAction);
