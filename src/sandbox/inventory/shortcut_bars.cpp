@@ -20,12 +20,14 @@ ShortcutBars::Bar FirstBar(const Actor& player) {
   const std::vector<KnownSkill> known = Skills::KnownTo(player);
   ShortcutBars::Bar bar;
   for (const int id : {skill::Strike, skill::Whirl, skill::Bolt, skill::GroundFire, skill::Heal, skill::Tailwind}) {
+    const auto skill = std::ranges::find(known, id, &KnownSkill::id);
+    if (skill == known.end()) continue;
     const int index = int(bar.size());
     bar[index] = {.kind = ShortcutKind::Skill,
                   .index = index,
                   .id = id,
                   .enabled = true,
-                  .level = std::ranges::find(known, id, &KnownSkill::id)->level,
+                  .level = skill->level,
                   .reuseGroup = NoReuseGroup};
   }
   return bar;

@@ -2,6 +2,7 @@
 
 #include "runtime/numbers.h"
 #include "sample_game/abnormal_states.h"
+#include "sample_game/classes.h"
 #include "sample_game/messages.h"
 #include "sandbox/packets/combat_packets.h"
 #include "sandbox/packets/inventory_packets.h"
@@ -28,6 +29,12 @@ constexpr double FlightSeconds = 0.4;
 constexpr int LongestBlow = 100;
 constexpr std::pair<int, int> SeenEffects[] = {{skill::Stun, sample::abnormal::Stunned},
                                                {skill::GroundFire, sample::abnormal::Burning}};
+
+// Only mages bring the spark along; a mentor teaches it to anybody.
+bool Knows(const Actor& player, int skillId) {
+  return std::ranges::count(Taught, skillId) > 0 &&
+         (skillId != skill::Bolt || sample::IsMystic(player.body.classId) || player.learnedSkills.contains(skillId));
+}
 
 int LevelOf(const Actor& player, const sample::Skill& skill) {
   const auto learned = player.learnedSkills.find(skill.id);
@@ -67,6 +74,7 @@ int Skills::StepOf(const Actor& player, const sample::Skill& skill) {
 std::vector<KnownSkill> Skills::KnownTo(const Actor& player) {
   std::vector<KnownSkill> known;
   for (const int id : Taught) {
+    if (!Knows(player, id)) continue;
     const sample::Skill& skill = *sample::FindSkill(id);
     known.push_back({.id = id,
                      .level = std::uint16_t(LevelOf(player, skill)),
@@ -96,7 +104,7 @@ bool Skills::CanCast(const Actor& player, const sample::Skill& skill) {
 }
 
 void Skills::Cast(Actor& player, int skillId, std::optional<WorldPosition> place) {
-  const sample::Skill* skill = std::ranges::count(Taught, skillId) > 0 ? sample::FindSkill(skillId) : nullptr;
+  const sample::Skill* skill = Knows(player, skillId) ? sample::FindSkill(skillId) : nullptr;
   if (!skill || skill->use == SkillUse::Passive || player.body.dead || player.body.sitting)
     return player.Tell(packets::ActionFailed());
   const int level = LevelOf(player, *skill);

@@ -9,7 +9,7 @@
 
 namespace orvessa::sandbox {
 
-// Casting, and the effects that stay for a while. Every player knows the same skills, better with his level.
+// Casting, and the effects that stay for a while. Players know nearly the same skills, better with their level.
 class Skills final : public Feature {
  public:
   explicit Skills(World& world);
