@@ -39,6 +39,15 @@ double FeetZ(double x, double y, double floor) {
   return floor < WaterLevel - SwimDepth && WaterZ(x, y) ? WaterLevel - SwimDepth : floor;
 }
 
+/// Near enough to steps for a client to stand a swimmer on them, and too low to climb them.
+bool IsBesideSteps(double x, double y, double feet) {
+  constexpr double Aside = 25;
+  return std::ranges::any_of(Floors(), [&](const Floor& floor) {
+    return floor.kind == FloorKind::Steps && !floor.Covers(x, y) && x > floor.minX - Aside && x < floor.maxX + Aside &&
+           y > floor.minY && y < floor.maxY && floor.ZAt(y) > feet + HighestStep;
+  });
+}
+
 }  // namespace
 
 double FloorZ(double x, double y, double z) {
@@ -66,13 +75,17 @@ Point WalkTowards(Point from, int x, int y) {
   const double dx = double(x) - from.x, dy = double(y) - from.y, strides = std::ceil(std::hypot(dx, dy) / Stride);
   Point reached{from.x, from.y, int(std::lround(FloorZ(from.x, from.y, from.z)))};
   double feet = FeetZ(from.x, from.y, reached.z);
-  bool inside = IsBlocked(from.x, from.y, feet);
+  const auto isBlocked = [](int atX, int atY, double floor, double atFeet) {
+    const bool swims = floor < atFeet;
+    return IsBlocked(atX, atY, atFeet) || (swims && IsBesideSteps(atX, atY, atFeet));
+  };
+  bool inside = isBlocked(from.x, from.y, reached.z, feet);
   for (int stride = 1; stride <= strides; ++stride) {
     const int nextX = from.x + int(std::lround(dx * stride / strides)),
               nextY = from.y + int(std::lround(dy * stride / strides));
     if (!TileAt(nextX, nextY)) break;
     const double floor = FloorZ(nextX, nextY, feet), nextFeet = FeetZ(nextX, nextY, floor);
-    const bool blocked = IsBlocked(nextX, nextY, nextFeet), onGround = floor == GroundZ(nextX, nextY);
+    const bool blocked = isBlocked(nextX, nextY, floor, nextFeet), onGround = floor == GroundZ(nextX, nextY);
     if ((blocked && !inside) || nextFeet - feet > (onGround ? SteepestRise * Stride : HighestStep)) break;
     inside = blocked;
     feet = nextFeet;

@@ -71,10 +71,10 @@ double Isle(double x, double y) {
   return std::lerp(SeaBedZ, places::Isle.z + knolls, Ease(2150, 950, out));
 }
 
-/// The quay is built over the last step of this.
+/// The quay is built over the last step of this. Before it the water is too deep to stand in.
 double Town(double y) {
   if (y <= SlopeFoot) return std::lerp(TownZ, QuayZ, std::clamp((y - SlopeTop) / (SlopeFoot - SlopeTop), 0.0, 1.0));
-  return std::lerp(-3860, SeaBedZ, Ease(150016, 151800, y));
+  return std::lerp(-3875, SeaBedZ, Ease(150016, 151800, y));
 }
 
 /// The river comes over a cliff, and flows between two lines of the grid in a bed of its own.

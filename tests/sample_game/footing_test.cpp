@@ -1,4 +1,5 @@
 #include "sample_game/footing.h"
+#include "sample_game/terrain.h"
 
 #include <gtest/gtest.h>
 
@@ -27,6 +28,18 @@ TEST(Footing, TheWaysAreOpenAndWallsAreNot) {
   for (const auto& [from, to] : open) EXPECT_EQ(WalkTowards(from, to.x, to.y), to) << to.x << " " << to.y;
   EXPECT_GT(WalkTowards({80600, 147500, -3470}, 80000, 147500).x, 80500) << "the town's wall";
   EXPECT_LT(WalkTowards({83500, 150300, -3807}, 83500, 149900).z, -3780) << "the quay, from the water";
+}
+
+// A client stands a swimmer on a bed that is less than 87 deep, and on a tread within 20 of him.
+TEST(Footing, InTheHarbourNobodyIsStoodOnWhatHeSwimsOverOrBeside) {
+  for (int x = 81250; x < 83900; x += 50) {
+    if (x < 82150 || x > 82410) EXPECT_LT(GroundZ(x, 150040), WaterLevel - 87) << x;
+  }
+  const int west = 82200, east = 82360, high = 150100, low = 150290;
+  EXPECT_LE(WalkTowards({west - 200, high, -3807}, east, high).x, west - 20);
+  EXPECT_GE(WalkTowards({east + 100, high, -3807}, west, high).x, east + 20);
+  EXPECT_GT(WalkTowards({west - 200, low, -3807}, west + 80, low).x, west) << "a low tread is climbed from the side";
+  EXPECT_EQ(WalkTowards({82280, 150600, -3807}, 82280, 149950).y, 149950) << "up their front";
 }
 
 }  // namespace
