@@ -19,6 +19,7 @@ struct Quest {
   int after;                   // the quest that must be done before; 0: none
   int giver;                   // a townsman
   Text title, intro, requirement;
+  Text offer, reminder, thanks;  // what its giver says
   std::span<const QuestStage> stages;
   int reward;  // in ostra
 };

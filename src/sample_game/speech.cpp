@@ -118,11 +118,11 @@ constexpr Text Phrases[] = {
     {"Срывать объявления запрещено.", "Do not tear down notices."},
     {"Я возьмусь", "I will do it"},
     {"Дело сделано", "It is done"},
-    {"Пока справляюсь сам. Загляни позже.", "I can manage for now. Look in later."},
+    {"Пока дел нет. Загляни позже.", "There is nothing to do for now. Look in later."},
+    {"Как наше дело?", "How is our errand going?"},
     {"Есть одно дело. Возьмёшься?", "There is something to do. Will you take it on?"},
     {"Вот и славно. Всё записано в журнале, цель отмечена на карте.",
      "Good. It is all in your journal, and the goal is marked on the map."},
-    {"Спасибо. Держи, как договаривались.", "Thank you. Here you are, as agreed."},
     {"Закрой глаза и думай о дороге. Остальное сделаю я.",
      "Close your eyes and think of the road. I will do the rest."},
     {"Дороги перед тобой. Простимся, и выбирай.", "The roads lie before you. Say goodbye, and choose."},
@@ -162,6 +162,7 @@ constexpr Text Phrases[] = {
     {"Нужны удочка в руке и наживка в сумке", "You need a rod in your hand and bait in your bag"},
     {"Корту на причале нужен помощник", "Kort on the quay needs a hand"},
     {"Паром скоро отчалит", "The ferry casts off soon"},
+    {"Паром отчалит через 10 секунд", "The ferry casts off in 10 seconds"},
     {"Причалили. Подойдите к правому борту и коснитесь пристани",
      "We have landed. Go to the starboard rail and tap the pier"},
     {"остр", "ostra"},
@@ -171,6 +172,19 @@ constexpr Text Phrases[] = {
     {"Куплю верёвку и фонарь, недорого.", "Buying a rope and a lantern, cheap."},
     {"К ночи будет туман, держитесь ближе к огням.", "There will be fog tonight, so stay near the lights."},
     {"Кто со мной на крабов?", "Who comes hunting crabs with me?"},
+    {"Тильда опять торгуется за каждый клык.", "Tilda haggles over every tusk again."},
+    {"С пирса видно весь остров. Сходите, не пожалеете.",
+     "You can see the whole isle from the pier. Go and have a look."},
+    {"Брам говорит, горн остынет только к зиме.", "Bram says that his forge won't cool down before winter."},
+    {"Никто не видел мою шляпу? Её унесла чайка.", "Has anybody seen my hat? A gull took it."},
+    {"На выпасе сегодня больше волков, чем овец.", "There are more wolves than sheep on the pasture today."},
+    {"Селёдка у Зоряна свежая, проверено.", "Zoryan's herring is fresh, I have tried it."},
+    {"Кто выиграл вчера на арене?", "Who won in the arena yesterday?"},
+    {"Вода у ступеней тёплая, купайтесь!", "The water by the steps is warm, have a swim!"},
+    {"Колокол звонил или мне показалось?", "Did the bell ring, or did I imagine it?"},
+    {"В Сером лесу снова кто-то жёг костёр.", "Somebody has lit a fire in the Grey Wood again."},
+    {"Ищу попутчиков до пограничного камня.", "Looking for company as far as the border stone."},
+    {"Мила научила чайку воровать пирожки.", "Mila has taught her gull to steal pies."},
     {"Новичкам: у Корта на причале есть работа, это вниз по улице к кораблям. Волки — за западными воротами.",
      "New here? Kort on the quay has work: down the street, towards the ships. The wolves are beyond the west gate."},
     {"Кому нужна группа или клан, шепните мне: «группа» или «клан».",
@@ -234,7 +248,7 @@ constexpr Text Phrases[] = {
     {"Войти", "Enter"},
     {"Отмена", "Cancel"},
     {"Рано. Приходи на {0}-м уровне.", "Too early. Come back at level {0}."},
-    {"Этот сезон: боёв 0, побед 0, очков 10.", "This season: 0 fights, 0 wins, 10 points."},
+    {"Этот сезон: боёв {0}, побед {1}, очков {2}.", "This season: {0} fights, {1} wins, {2} points."},
     {"Арена {0}", "Arena {0}"},
     {"{0}: на месте.", "{0}: alive."},
     {"{0}: вернётся через {1} ч {2} мин.", "{0}: returns in {1} h {2} min."},
@@ -348,7 +362,7 @@ const Dictionary& All() {
     for (const DestinationGroup& group : DestinationGroups())
       for (const Destination& place : group.places) add(place.name);
     for (const Quest& quest : TownQuests()) {
-      add(quest.title), add(quest.intro);
+      for (const Text* text : {&quest.title, &quest.intro, &quest.offer, &quest.reminder, &quest.thanks}) add(*text);
       for (const QuestStage& stage : quest.stages) add(stage.description), add(stage.target);
     }
     read.erase("");

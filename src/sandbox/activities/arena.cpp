@@ -2,6 +2,7 @@
 
 #include "runtime/text.h"
 #include "sample_game/footing.h"
+#include "sandbox/activities/season.h"
 #include "sandbox/packets/journey_packets.h"
 #include "sandbox/packets/message_packets.h"
 #include "sandbox/packets/spoken.h"
@@ -31,7 +32,9 @@ class Arena final : public Feature {
     world.OnBypass("arenachange", [this](const Command& c) { Watch(c.player, c.Number(0)); });
     world.OnBypass("observation", [this](const Command& c) { Climb(c.player); });
     world.OnBypass("olympiad", [](const Command& c) {
-      c.player.Tell(packets::NpcPage(0, "<html><body><p>Этот сезон: боёв 0, побед 0, очков 10.</p></body></html>"));
+      const std::string record =
+          packets::Spoken("Этот сезон: боёв {0}, побед {1}, очков {2}.", season::Fights, season::Wins, season::Points);
+      c.player.Tell(packets::NpcPage(0, Concat("<html><body><p>", record, "</p></body></html>")));
     });
     world.On(ObservationRequest::MatchList, [this](Request r) { List(r.player, 0); });
     world.On(ObservationRequest::OlympiadEnd, [this](Request r) { Leave(r, /*fromArena=*/true); });

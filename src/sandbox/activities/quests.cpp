@@ -84,21 +84,25 @@ class Quests final : public Feature {
   }
 
   void List(const Actor& player) {
-    std::string links;
+    std::string begun, open;
     for (const sample::Quest& quest : sample::TownQuests()) {
       if (quest.giver != TalksTo(player)) continue;
       const Progress* progress = Find(player, quest.id);
-      if (progress ? !progress->done : IsOpen(player, quest)) links += Link(Concat("quest ", quest.id), quest.title.ru);
+      if (progress ? progress->done : !IsOpen(player, quest)) continue;
+      (progress ? begun : open) += Link(Concat("quest ", quest.id), quest.title.ru);
     }
-    Page(player, links.empty() ? "Пока справляюсь сам. Загляни позже." : "Есть одно дело. Возьмёшься?", links);
+    Page(player,
+         !begun.empty()  ? "Как наше дело?"
+         : !open.empty() ? "Есть одно дело. Возьмёшься?"
+                         : "Пока дел нет. Загляни позже.",
+         begun + open);
   }
 
   void Describe(const Actor& player, const sample::Quest& quest) {
     const Progress* progress = Find(player, quest.id);
-    if (!progress) return Page(player, quest.intro.ru, Link(Concat("quest_take ", quest.id), "Я возьмусь"));
-    if (IsLast(quest, *progress))
-      return Page(player, quest.stages.back().description.ru, Link(Concat("quest_done ", quest.id), "Дело сделано"));
-    Page(player, quest.stages[progress->stage - 1].description.ru);
+    if (!progress) return Page(player, quest.offer.ru, Link(Concat("quest_take ", quest.id), "Я возьмусь"));
+    const bool isDone = IsLast(quest, *progress);
+    Page(player, quest.reminder.ru, isDone ? Link(Concat("quest_done ", quest.id), "Дело сделано") : "");
   }
 
   void Take(Actor& player, const sample::Quest& quest) {
@@ -115,7 +119,7 @@ class Quests final : public Feature {
     journals[player.Id()][quest.id].done = true;
     world.Get<Bag>().Give(player, Bag::Money, quest.reward);
     Notify(player, quest.id, Kind::Completed, 0);
-    Page(player, Concat("Спасибо. Держи, как договаривались.</p><p>+", quest.reward, packets::Spoken(" остр")));
+    Page(player, Concat(quest.thanks.ru, "</p><p>+", quest.reward, packets::Spoken(" остр")));
   }
 
   void Abort(const Actor& player, std::int32_t clientId) {

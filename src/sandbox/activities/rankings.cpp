@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "sandbox/activities/season.h"
 #include "sandbox/community/clans.h"
 #include "sandbox/community/companions.h"
 #include "sandbox/community/other_clans.h"
@@ -22,7 +23,8 @@ class Rankings final : public Feature {
     });
     world.On(SidebarRequest::Rankers, [this](Request r) { TellRankers(r); });
     world.On(SidebarRequest::OlympiadMine, [](Request r) {
-      r.player.Tell(packets::Words(SidebarOpcode::MyOlympiad, {0, 0, 0, 12, 7, 4, 1, 0, 38, 9, 15, 6, 61, 0, 0, 0}));
+      r.player.Tell(packets::Words(SidebarOpcode::MyOlympiad, {0, 0, 0, 12, season::Wins, season::Losses, season::Draws,
+                                                               0, season::Points, 9, 15, 6, 61, 0, 0, 0}));
     });
     world.On(SidebarRequest::Olympiad, [this](Request r) { TellOlympiad(r); });
     world.On(SidebarRequest::Heroes, [this](Request r) { TellHeroes(r.player); });

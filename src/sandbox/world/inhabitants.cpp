@@ -15,7 +15,7 @@ using Role = Actor::Role;
 constexpr int StrollRadius = 160, GuardStrollRadius = 50;
 constexpr int GuardedRadius = 900;  // around a guard's post
 constexpr int ShortestRestSeconds = 3, RestSpreadSeconds = 8;
-constexpr int TalkOdds = 6, GestureOdds = 5, HuntOdds = 2;  // one in so many
+constexpr int TalkOdds = 24, GestureOdds = 5, HuntOdds = 2;  // one in so many
 constexpr int PlayerGestures[] = {2, 6, 7, 10, 11}, NpcGesture = 1;
 constexpr int LargestCrowd = 1000, PackRadius = 600;
 constexpr double CastSeconds = 2.5;
@@ -27,7 +27,20 @@ constexpr const char* SmallTalk[] = {
     "Куплю верёвку и фонарь, недорого.",
     "К ночи будет туман, держитесь ближе к огням.",
     "Кто со мной на крабов?",
+    "Тильда опять торгуется за каждый клык.",
+    "С пирса видно весь остров. Сходите, не пожалеете.",
+    "Брам говорит, горн остынет только к зиме.",
+    "Никто не видел мою шляпу? Её унесла чайка.",
+    "На выпасе сегодня больше волков, чем овец.",
+    "Селёдка у Зоряна свежая, проверено.",
+    "Кто выиграл вчера на арене?",
+    "Вода у ступеней тёплая, купайтесь!",
+    "Колокол звонил или мне показалось?",
+    "В Сером лесу снова кто-то жёг костёр.",
+    "Ищу попутчиков до пограничного камня.",
+    "Мила научила чайку воровать пирожки.",
 };
+constexpr int Remarks = std::size(SmallTalk);
 
 // Townspeople and those who keep a store stay where they are, players stroll and talk, beasts roam and come back after
 // their death, and guards see to those that come too near. "crowd N [CASTERS]" keeps so many more players walking about
@@ -145,9 +158,10 @@ class Inhabitants final : public Feature {
     }
     if (actor.body.isNpc) return;
     if (world.Roll(TalkOdds) != 0) return Stroll(actor, StrollRadius);
+    lastRemark = (lastRemark + 1 + world.Roll(Remarks - 1)) % Remarks;  // any but the last one
     world.TellAll(packets::Chat({.objectId = actor.Id(),
                                  .name = actor.body.name,
-                                 .text = packets::Spoken(SmallTalk[world.Roll(std::size(SmallTalk))]),
+                                 .text = packets::Spoken(SmallTalk[lastRemark]),
                                  .playerSpeaker = true}));
   }
 
@@ -189,6 +203,7 @@ class Inhabitants final : public Feature {
   int casters = 0;                  // the first of them
   std::int32_t castersTargetId = 0;
   std::vector<std::int32_t> pack;  // beasts for it to fight
+  int lastRemark = 0;
   bool wanders = true, fights = false, sharesFoe = false, charged = false;
 };
 
