@@ -116,11 +116,12 @@ const std::vector<Ref<Renderer>>& ActorPicking::AvatarRenderers(const ShownActor
 }
 
 int ActorPicking::PickTarget(const Ray& ray) {
+  // In a heap of corpses only the nearest counts the tap: they would take the count from each other.
   for (std::vector<int> rejected; rejected.size() < MostAttempts;) {
     const Picked picked = PickNearest(ray, rejected);
     // Whoever stands farther along the ray is behind the same wall.
     if (picked.id == 0 || CameraObstruction::Occluded(ray, picked.distance)) return 0;
-    if (!c.client.stores.world.Find(picked.id)->dead || DeadTapped(picked.id)) return picked.id;
+    if (!c.client.stores.world.Find(picked.id)->dead || (rejected.empty() && DeadTapped(picked.id))) return picked.id;
     rejected.push_back(picked.id);
   }
   return 0;

@@ -91,6 +91,17 @@ TEST_F(Targeting, ATapChoosesALivingActorAtOnceAndACorpseTheThirdTime) {
   }
 }
 
+TEST_F(Targeting, InAHeapOfCorpsesTheNearestTakesTheTaps) {
+  PutWolf(First, 200);
+  PutWolf(Second, 206);
+  Kill(First), Kill(Second);
+  Play("face 0 20");
+  for (const bool third : {false, false, true}) {
+    combat.Tap(OnScreen(First));
+    EXPECT_EQ(combat.Selecting(), third);
+  }
+}
+
 TEST_F(Targeting, ARayMeetsTheVeryShapeOfTheNearestFigure) {
   Put(sandbox::CrowdMember(0), First, 200, 0);
   Put(sandbox::CrowdMember(0), Second, 300, 0);
