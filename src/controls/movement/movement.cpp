@@ -12,11 +12,13 @@ bool Movement::PlayerUsesGround() const {
 void Movement::ObservePlayerSnapped() {
   if (hooks.dropPendingBoarding) hooks.dropPendingBoarding();
   player.GroundBoundary();
+  routed.CancelMapMovement(AfterRoute::GoOn);
 }
 
 void Movement::ObservePlayerBoarded() {
   state.ReleaseStick();
   state.commands.CancelMove();
+  routed.CancelMapMovement(AfterRoute::GoOn);
 }
 
 void Movement::TrackAvatar(SceneObject& avatar, SceneObject& body) { camera.TrackGameplayAvatar(&avatar, &body); }

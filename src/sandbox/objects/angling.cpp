@@ -1,5 +1,6 @@
 // Fishing from the ends of the piers. With a rod in his hand the player casts again and again, as long as his bait
 // lasts.
+#include "sample_game/footing.h"
 #include "sample_game/items.h"
 #include "sample_game/places.h"
 #include "sample_game/terrain.h"
@@ -7,6 +8,7 @@
 #include "sandbox/packets/message_packets.h"
 #include "sandbox/packets/movement_packets.h"
 #include "sandbox/packets/object_packets.h"
+#include "sandbox/world/postures.h"
 #include "sandbox/world/world.h"
 
 namespace orvessa::sandbox {
@@ -21,7 +23,8 @@ constexpr double CheckSeconds = 2, BiteSeconds = 3, PullSeconds = 1.2, RestSecon
 class Angling final : public Feature {
  public:
   explicit Angling(World& world) : Feature(world) {
-    world.On(MainFishingRequests::AutoFishOpcode, [this](Request r) {
+    world.On(MainFishingRequests::AutoFishOpcode, [this, &world](Request r) {
+      if (!StandUp(world, r.player)) return r.Refuse();
       anglers[r.player.Id()] = {r.player.body.position};
       if (r.fields.C() == 0 || !Cast(r.player)) Stop(r.player.Id());
     });
@@ -51,10 +54,13 @@ class Angling final : public Feature {
     int step = 0, casts = 0;
   };
 
+  // On the pier itself: not in the water beside it, nor on a deck.
   static bool AtSpot(const Actor& actor) {
-    return std::ranges::any_of(Spots, [&](sample::Point spot) {
-      return SquaredDistance(actor.body.position, {spot.x, spot.y, spot.z}) <= SpotRadius * SpotRadius;
-    });
+    const WorldPosition at = actor.body.position;
+    return std::abs(sample::FloorZ(at.x, at.y, at.z) - at.z) <= 1 &&
+           std::ranges::any_of(Spots, [&](sample::Point spot) {
+             return SquaredDistance(at, {spot.x, spot.y, spot.z}) <= SpotRadius * SpotRadius;
+           });
   }
 
   // To the west, away from the ferry.

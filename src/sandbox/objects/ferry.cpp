@@ -1,10 +1,14 @@
 // The ferry between the town's pier and the isle's.
+#include <algorithm>
+
 #include "runtime/numbers.h"
 #include "sample_game/footing.h"
 #include "sample_game/places.h"
+#include "sample_game/scenery.h"
 #include "sandbox/packets/combat_packets.h"
 #include "sandbox/packets/message_packets.h"
 #include "sandbox/packets/movement_packets.h"
+#include "sandbox/world/postures.h"
 #include "sandbox/world/world.h"
 #include "state/world/world_opcodes.h"
 
@@ -15,7 +19,8 @@ namespace places = sample::places;
 
 constexpr int Speed = 300, Southwards = 16384, HalfTurn = 32768, DeckEdge = 250, Gangway = 320, FarthestStep = 900,
               Stopped = 0;
-constexpr double StaySeconds = 45, Astern = 1500, Turning = 3500;  // ways from a pier
+constexpr double StaySeconds = 90, NoticeSeconds = 10;
+constexpr double PierLength = 1500, Astern = 1500, Turning = 3500;  // the last two are ways from a pier
 constexpr WorldPosition Town{places::FerryInTown.x, places::FerryInTown.y, places::FerryInTown.z};
 constexpr WorldPosition Isle{places::FerryAtIsle.x, places::FerryAtIsle.y, places::FerryAtIsle.z};
 
@@ -28,7 +33,8 @@ class Ferry final : public Feature {
                                          {WorldRequestOpcode::LeaveVehicle, &Ferry::Leave}}) {
       world.On(opcode, [this, answer](Request r) {
         const bool ours = r.fields.D() == ship.objectId;
-        if (!ours || r.player.body.dead || !(this->*answer)(r.player, WorldPosition::Read(r.fields))) r.Refuse();
+        const bool able = ours && !r.player.body.dead && StandUp(this->world, r.player);
+        if (!able || !(this->*answer)(r.player, WorldPosition::Read(r.fields))) r.Refuse();
       });
     }
     world.OnBypass("ferry", [this](const Command& c) {
@@ -73,6 +79,11 @@ class Ferry final : public Feature {
         Call(*world.Find(id), "Причалили. Подойдите к правому борту и коснитесь пристани");
     }
     if (ship.moving && std::exchange(ship.heading, Heading()) != ship.heading) world.TellAll(Place());
+    if (!ship.moving && world.Now() >= leavesAt - NoticeSeconds && !std::exchange(noticeGiven, true)) {
+      for (const auto& [id, actor] : world.Actors()) {
+        if (riders.contains(id) || IsOnPier(actor)) Call(actor, "Паром отчалит через 10 секунд");
+      }
+    }
     if (!ship.moving && world.Now() >= leavesAt) Depart(Speed);
     // Who is no longer where the ferry has put him has been teleported.
     std::erase_if(riders,
@@ -109,8 +120,17 @@ class Ferry final : public Feature {
     static_cast<Course&>(ship) = {berth, berth};
     ship.heading = Southwards;
     leavesAt = world.Now() + stay;
+    noticeGiven = false;
     world.TellAll(packets::VehicleRunState(ship.objectId, Stopped));
     world.TellAll(Place());
+  }
+
+  bool IsOnPier(const Actor& actor) const {
+    const WorldPosition at = actor.body.position;
+    return HorizontalDistance(at, ship.origin) <= PierLength &&
+           std::ranges::any_of(sample::Floors(), [&](const sample::Floor& floor) {
+             return floor.kind == sample::FloorKind::Pier && floor.Covers(at.x, at.y) && at.z >= floor.z;
+           });
   }
 
   static void Call(const Actor& passenger, std::string text) {
@@ -146,6 +166,7 @@ class Ferry final : public Feature {
     const WorldPosition from = ship.ToLocal(player.body.position, 0),
                         edge{std::clamp(from.x, -DeckEdge, DeckEdge), from.y, 0};
     Carry(player, riders[player.Id()] = {{edge, edge}, {}});
+    world.FollowElement(player);  // he may have come out of the water
     world.TellAll(packets::GetOnVehicle(player.Id(), ship.objectId, edge));
     Call(player, "Паром скоро отчалит");
     return Move(player, point);
@@ -163,6 +184,7 @@ class Ferry final : public Feature {
 
   VehicleState ship;
   double stay = StaySeconds, leavesAt = 0;
+  bool noticeGiven = false;
   std::map<std::int32_t, Rider> riders;
 };
 

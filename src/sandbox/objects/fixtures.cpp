@@ -10,6 +10,7 @@
 #include "sandbox/packets/movement_packets.h"
 #include "sandbox/packets/npc_packets.h"
 #include "sandbox/packets/object_packets.h"
+#include "sandbox/world/postures.h"
 #include "sandbox/world/world.h"
 
 namespace orvessa::sandbox {
@@ -17,7 +18,7 @@ namespace {
 
 namespace places = sample::places;
 
-constexpr int OpenQuestion = 1140, CloseQuestion = 1141, QuestionMilliseconds = 20'000, DoorHp = 600, SitDown = 0;
+constexpr int OpenQuestion = 1140, CloseQuestion = 1141, QuestionMilliseconds = 20'000, DoorHp = 600;
 constexpr double Reach = 350, GateShutSeconds = 30, GateReach = 100;
 constexpr std::int64_t FilmMilliseconds = 10'000;
 
@@ -49,12 +50,11 @@ class Fixtures final : public Feature {
     }
     if (fixture == &screen) {
       player.Tell(packets::NpcPage(objectId, ScreenPage()));
-    } else if (IsNear(player, *fixture) && !player.body.sitting) {
-      if (fixture == &seat)
-        Sit(player);
-      else
-        player.Tell(packets::Confirmation({.id = fixture->state.closed ? OpenQuestion : CloseQuestion},
-                                          QuestionMilliseconds, objectId));
+    } else if (fixture == &seat) {
+      if (IsNear(player, seat) && !player.body.sitting) Sit(player);
+    } else if (IsNear(player, *fixture) && StandUp(world, player)) {
+      player.Tell(packets::Confirmation({.id = fixture->state.closed ? OpenQuestion : CloseQuestion},
+                                        QuestionMilliseconds, objectId));
     }
     player.Tell(packets::ActionFailed());  // it stays the target: the client waits for no other answer
     return true;
@@ -117,7 +117,7 @@ class Fixtures final : public Feature {
     body.heading = places::Seat.facing * 65536 / 360;
     body.sitting = true;
     world.TellAll(packets::StopMove(player.Id(), body.position, body.heading));
-    world.TellAll(packets::WaitType(player.Id(), SitDown, body.position));
+    world.TellAll(packets::WaitType(player.Id(), Posture::Sit, body.position));
     world.TellAll(packets::ChairSit(player.Id(), places::SeatId));
   }
 

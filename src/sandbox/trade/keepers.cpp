@@ -4,6 +4,7 @@
 #include "sandbox/packets/packet_fields.h"
 #include "sandbox/packets/spoken.h"
 #include "sandbox/world/population.h"
+#include "sandbox/world/postures.h"
 #include "sandbox/world/route.h"
 #include "state/world/world_opcodes.h"
 
@@ -12,8 +13,9 @@ namespace {
 
 constexpr std::int32_t FirstKeeperId = 700'001, North = 49152;
 constexpr int Spacing = 70, LooksApart = 5;
-constexpr int StandUp = 1;
 constexpr double GetsUpAfter = 0.3;
+// On both sides of the way to the pier, and so far apart that their signs can be read from the street.
+constexpr int OnTheQuay[] = {82230, 82390, 82730, 82890}, RowY = 149870;
 
 std::string& SignPlace(WorldEntity& body) {
   if (body.operationType == StoreOperation::Manufacture) return body.privateStoreManufactureTitle;
@@ -27,10 +29,9 @@ Actor Keeper(int number, std::string_view name, std::int32_t operation, const Ac
   WorldEntity& body = keeper.body;
   body.objectId = FirstKeeperId + number;
   body.name = packets::Spoken(name);
-  const sample::Point row{82300, 149870, 0};
   keeper.home = near
                     ? FootingAt(near->body.position.x - 2 * Spacing + number * Spacing, near->body.position.y - Spacing)
-                    : FootingAt(row.x + number * Spacing, row.y);
+                    : FootingAt(OnTheQuay[number], RowY);
   body.position = keeper.home;
   body.heading = near ? North / 3 : North;
   body.operationType = operation;
@@ -61,8 +62,7 @@ void CloseStall(World& world, Actor& keeper) {
   keeper.body.operationType = StoreOperation::None;
   world.Show(keeper);
   world.After(GetsUpAfter, keeper, [&world](Actor& actor) {
-    if (actor.body.operationType != StoreOperation::None || !std::exchange(actor.body.sitting, false)) return;
-    world.TellAll(packets::WaitType(actor.Id(), StandUp, actor.body.position));
+    if (actor.body.operationType == StoreOperation::None) StandUp(world, actor);
   });
 }
 

@@ -6,6 +6,7 @@
 #include "sample_game/recipes.h"
 #include "sample_game/skills.h"
 #include "sandbox/inventory/bag.h"
+#include "sandbox/packets/combat_packets.h"
 #include "sandbox/packets/packet_fields.h"
 #include "sandbox/sandbox_options.h"
 #include "sandbox/trade/keepers.h"
@@ -79,6 +80,7 @@ class Workshops final : public Feature {
   bool Chosen(Actor& player, std::int32_t objectId) override {
     Actor* keeper = world.Find(objectId);
     if (!keeper || keeper == &player || player.targetId != objectId || !keeper->body.HasWorkshop()) return false;
+    player.Tell(packets::ActionFailed());  // he stays the target: the client waits for no other answer
     world.Approach(player, *keeper, TradeReach / 2, [this](Actor& self, Actor& other) { TellOffers(self, other); });
     return true;
   }

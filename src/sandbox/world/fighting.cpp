@@ -2,6 +2,7 @@
 #include "sandbox/packets/combat_packets.h"
 #include "sandbox/packets/movement_packets.h"
 #include "sandbox/world/loot.h"
+#include "sandbox/world/postures.h"
 #include "sandbox/world/world.h"
 #include "state/combat/combat_opcodes.h"
 #include "state/combat/combat_presentation.h"
@@ -68,8 +69,9 @@ class Fighting final : public Feature {
       }
     }
     if (!target || id != r.player.targetId) return Target(r, target);
+    r.Refuse();  // it stays the target: the client waits for no other answer
     if (target->body.attackable) return Attack(r, target);
-    if (target->body.dead || r.player.body.dead || target == &r.player) return r.Refuse();
+    if (target->body.dead || r.player.body.dead || target == &r.player) return;
     world.Approach(r.player, *target, target->body.isNpc ? TalkReach : 2 * Reach,
                    [this](Actor& player, Actor& other) { Address(player, other); });
   }
@@ -84,7 +86,7 @@ class Fighting final : public Feature {
 
   void Attack(Request r, const Actor* foe) {
     const WorldEntity& body = r.player.body;
-    if (!foe || !foe->body.attackable || foe->body.dead || body.dead || body.sitting) return r.Refuse();
+    if (!foe || !foe->body.attackable || foe->body.dead || body.dead || !StandUp(world, r.player)) return r.Refuse();
     if (r.player.targetId != foe->Id()) Target(r, foe);
     world.Fight(r.player, *foe);
   }

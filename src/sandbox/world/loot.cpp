@@ -5,6 +5,8 @@
 #include "sample_game/messages.h"
 #include "sandbox/inventory/bag.h"
 #include "sandbox/packets/actor_packets.h"
+#include "sandbox/packets/combat_packets.h"
+#include "sandbox/world/postures.h"
 #include "sandbox/world/route.h"
 #include "sandbox/world/world.h"
 
@@ -46,9 +48,13 @@ void Loot::Drop(const Actor& source, std::int32_t itemId, std::int64_t count) {
 bool Loot::PickUp(Actor& player, std::int32_t objectId) {
   const auto found = lying.find(objectId);
   if (found == lying.end() || player.body.dead) return false;
+  const bool near = HorizontalDistance(player.body.position, found->second.item.position) <= PickUpReach;
+  if (!near && !StandUp(world, player)) {
+    player.Tell(packets::ActionFailed());
+    return true;
+  }
   found->second.claimedBy = player.Id();
-  if (HorizontalDistance(player.body.position, found->second.item.position) > PickUpReach)
-    world.Walk(player, found->second.item.position);
+  if (!near) world.Walk(player, found->second.item.position);
   return true;
 }
 

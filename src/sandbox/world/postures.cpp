@@ -1,3 +1,4 @@
+#include "sandbox/world/postures.h"
 #include "sample_game/cast.h"
 #include "sandbox/packets/actor_packets.h"
 #include "sandbox/packets/message_packets.h"
@@ -9,7 +10,7 @@ namespace orvessa::sandbox {
 namespace {
 
 constexpr int SitAction = 0, DismountAction = 38;
-constexpr int SitDown = 0, StandUp = 1, GroundMountType = 1;
+constexpr int GroundMountType = 1;
 constexpr std::string_view Farewell =
     "<html><body><p>Держись за щетину. Слезешь, и он сам найдёт дорогу домой.</p></body></html>";
 constexpr int RevivalQuestion = 1510, RevivalMilliseconds = 60000;
@@ -62,6 +63,7 @@ class Postures final : public Feature {
 
   void Died(Actor& victim, Actor*) override {
     victim.body.sitting = false;
+    if (std::exchange(victim.body.operationType, StoreOperation::None) != StoreOperation::None) world.Show(victim);
     if (victim.body.Mounted()) Ride(victim, 0);
   }
 
@@ -69,14 +71,15 @@ class Postures final : public Feature {
   bool Sit(Actor& actor, bool sitting) {
     WorldEntity& body = actor.body;
     if (body.dead || body.Mounted() || body.sitting == sitting) return false;
+    if (!sitting) return StandUp(world, actor);
     world.Stop(actor);
-    body.sitting = sitting;
-    world.TellAll(packets::WaitType(actor.Id(), sitting ? SitDown : StandUp, body.position));
+    body.sitting = true;
+    world.TellAll(packets::WaitType(actor.Id(), Posture::Sit, body.position));
     return true;
   }
 
   bool Show(Actor& actor, int social) {
-    if (actor.body.dead || actor.body.sitting || actor.body.Mounted()) return false;
+    if (actor.body.dead || actor.body.Mounted() || !StandUp(world, actor)) return false;
     world.TellAll(packets::SocialAction(actor.Id(), social));
     return true;
   }
@@ -98,6 +101,13 @@ class Postures final : public Feature {
 };
 
 }  // namespace
+
+bool StandUp(World& world, Actor& actor) {
+  WorldEntity& body = actor.body;
+  if (body.sitting && body.HasStoreSign()) return false;
+  if (std::exchange(body.sitting, false)) world.TellAll(packets::WaitType(actor.Id(), Posture::Stand, body.position));
+  return true;
+}
 
 void AddPostures(World& world) { world.Add<Postures>(); }
 

@@ -6,6 +6,7 @@
 #include "sample_game/messages.h"
 #include "sandbox/packets/combat_packets.h"
 #include "sandbox/packets/inventory_packets.h"
+#include "sandbox/world/postures.h"
 #include "sandbox/world/world.h"
 #include "state/combat/combat_opcodes.h"
 #include "state/inventory/inventory_opcodes.h"
@@ -105,16 +106,14 @@ bool Skills::CanCast(const Actor& player, const sample::Skill& skill) {
 
 void Skills::Cast(Actor& player, int skillId, std::optional<WorldPosition> place) {
   const sample::Skill* skill = Knows(player, skillId) ? sample::FindSkill(skillId) : nullptr;
-  if (!skill || skill->use == SkillUse::Passive || player.body.dead || player.body.sitting)
-    return player.Tell(packets::ActionFailed());
+  if (!skill || skill->use == SkillUse::Passive || player.body.dead) return player.Tell(packets::ActionFailed());
   const int level = LevelOf(player, *skill);
+  Actor* target = world.Find(player.targetId);
+  const std::optional<int> reason = skill->use == SkillUse::Toggle ? std::nullopt : Refusal(player, *skill, target);
+  if (reason) player.Tell(*reason, {SkillArgument(skillId, level)});
+  if (reason || !StandUp(world, player)) return player.Tell(packets::ActionFailed());
   if (skill->use == SkillUse::Toggle) return Toggle(player, skillId, level);
 
-  Actor* target = world.Find(player.targetId);
-  if (const std::optional<int> reason = Refusal(player, *skill, target)) {
-    player.Tell(*reason, {SkillArgument(skillId, level)});
-    return player.Tell(packets::ActionFailed());
-  }
   const bool atFriend = skill->target == SkillTarget::Friend && target && !target->body.isNpc && !target->body.dead;
   if (skill->target == SkillTarget::Ground && !place) place = (target ? *target : player).body.position;
   if (skill->target != SkillTarget::Enemy && !atFriend) target = &player;

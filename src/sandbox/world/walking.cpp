@@ -3,6 +3,7 @@
 #include "sample_game/places.h"
 #include "sandbox/packets/actor_packets.h"
 #include "sandbox/packets/movement_packets.h"
+#include "sandbox/world/postures.h"
 #include "sandbox/world/route.h"
 #include "sandbox/world/world.h"
 #include "state/world/world_opcodes.h"
@@ -79,6 +80,7 @@ class Walking final : public Feature {
       order->onward = place;
       return;
     }
+    if (!StandUp(world, player)) throw ArgumentError("He keeps a store");
     world.Walk(player, place);
     order = {player.Id(), *player.goal};
   }
@@ -100,7 +102,7 @@ class Walking final : public Feature {
   void Move(Request r) {
     const WorldPosition destination = WorldPosition::Read(r.fields);
     CheckPosition(r);
-    if (r.player.body.dead || r.player.body.sitting || world.Now() < r.player.castingUntil) return r.Refuse();
+    if (r.player.body.dead || world.Now() < r.player.castingUntil || !StandUp(world, r.player)) return r.Refuse();
     world.Walk(r.player, destination);
     // A long way is told beforehand, as far as it leads: the map draws it.
     if (const WorldPosition from = r.player.body.position; HorizontalDistance(from, destination) > ShortestToldWay)

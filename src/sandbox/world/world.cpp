@@ -12,6 +12,7 @@
 #include "sandbox/packets/combat_packets.h"
 #include "sandbox/packets/movement_packets.h"
 #include "sandbox/packets/spoken.h"
+#include "sandbox/world/postures.h"
 #include "sandbox/world/route.h"
 #include "state/messages/message_opcodes.h"
 #include "state/world/world_opcodes.h"
@@ -247,6 +248,8 @@ void World::Stop(Actor& actor) {
 }
 
 void World::Teleport(Actor& actor, WorldPosition place) {
+  if (std::exchange(actor.body.operationType, StoreOperation::None) != StoreOperation::None) Show(actor);
+  StandUp(*this, actor);
   EndFight(actor);
   Interrupt(actor);
   actor.goal.reset();
@@ -270,6 +273,7 @@ bool World::FollowElement(Actor& actor) const {
 
 void World::Approach(Actor& actor, Actor& other, double reach, std::function<void(Actor&, Actor&)> then) {
   if (HorizontalDistance(actor.body.position, other.body.position) <= reach) return then(actor, other);
+  if (!StandUp(*this, actor)) return actor.Tell(packets::ActionFailed());
   actor.errand = {other.Id(), reach, std::move(then)};
   Chase(actor, other, reach);
 }
@@ -304,6 +308,7 @@ void World::Interrupt(Actor& actor) {
 }
 
 void World::Fight(Actor& actor, const Actor& foe) {
+  if (!StandUp(*this, actor)) return actor.Tell(packets::ActionFailed());
   actor.errand.reset();
   if (std::exchange(actor.foeId, foe.Id()) == 0) TellAll(packets::AttackStance(actor.Id(), true));
 }

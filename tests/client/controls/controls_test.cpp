@@ -114,6 +114,39 @@ TEST_F(Controls, TwoFingersOnTheWorldZoomAndNeitherWalkNorTurn) {
   EXPECT_THAT(rig.Sent(Move), IsEmpty());
 }
 
+TEST_F(Controls, ATeleportEndsTheWalkThatHeWasOn) {
+  rig.Play("press ~82550,148350\n release\n frames 5");
+  ASSERT_TRUE(controls.movement.state.route.Active());
+  servers.RunCommand("teleport 82700 148300");
+  rig.Play("at 82700 148300\n loaded");
+  rig.Sent();
+  for (const double end = clock.Now() + 2; clock.Now() < end;) Frame();
+  EXPECT_THAT(rig.Sent(Move), IsEmpty());
+  EXPECT_NEAR(ToServer(Figure()).x, 82700, 5);
+}
+
+TEST_F(Controls, WhoSitsGetsUpToWalkToCastAndAfterATeleport) {
+  const auto sits = [&] { return rig.client.stores.world.Player()->sitting; };
+  const auto sit = [&] {
+    servers.RunCommand("sit");
+    RunUntil(sits);
+  };
+  sit();
+  rig.Play("press ~82550,148350\n release");
+  RunUntil([&] { return !controls.movement.state.route.Active(); });
+  EXPECT_NEAR(ToServer(Figure()).y, 148350, 15);
+  EXPECT_FALSE(sits());
+
+  sit();
+  servers.RunCommand("cast 7011");
+  RunUntil([&] { return controls.combat.CastingOwn(); });
+  EXPECT_FALSE(sits());
+
+  sit();
+  servers.RunCommand("teleport 82700 148300");
+  RunUntil([&] { return !sits(); });
+}
+
 TEST_F(Controls, WithASlowServerHeNeverJerksBack) {
   servers.RunCommand("lag 300");
   rig.Play("hold W");

@@ -1,6 +1,7 @@
 #include "engine/render/camera.h"
 #include "objects/object_features.h"
 #include "sandbox/packets/movement_packets.h"
+#include "session/senders/movement_senders.h"
 #include "support/client/window_rig.h"
 #include "world/camera/gallery_camera.h"
 #include "world/engine_position.h"
@@ -161,6 +162,37 @@ TEST_F(Objects, HeAsksToBoardWhenHeHasReachedTheShipInTime) {
   tapShipAhead();
   rig.Advance(31);
   EXPECT_THAT(boardsBesideIt(), IsEmpty());
+}
+
+TEST_F(Objects, TheFerrySaysOnItsPierThatItWillLeave) {
+  const auto sails = [&] { return rig.client.stores.world.Vehicles().begin()->second.moving; };
+  rig.Command("teleport pier");
+  const double start = rig.clock.Now();
+  while (!rig.Sees("Паром отчалит через 10 секунд")) {
+    rig.Advance(1);
+    ASSERT_FALSE(sails());
+  }
+  const double told = rig.clock.Now();
+  EXPECT_GT(told, start + 60);
+  while (!sails()) rig.Advance(1);
+  EXPECT_NEAR(rig.clock.Now() - told, 10, 2);
+}
+
+TEST_F(Objects, WhoBoardsOutOfTheWaterStandsOnTheDeckAndFishesOnlyFromThePier) {
+  rig.Command("ferry wait");
+  rig.Command("teleport pier");
+  rig.Until([&] { return rig.Advance(1), rig.Sees("#fishing-context"); });
+  rig.Command("teleport 82640 151300");
+  rig.Advance(10);
+  EXPECT_EQ(rig.client.stores.world.Player()->movementMedium, WorldEntity::WaterMedium);
+  EXPECT_FALSE(rig.Sees("#fishing-context"));
+
+  const int ferry = rig.client.stores.world.Vehicles().begin()->first;
+  senders::BoardVehicle(*rig.client.session, ferry, {-200, -300, 0}).Detach();
+  rig.Advance(10);
+  EXPECT_TRUE(rig.client.stores.world.Player()->passenger);
+  EXPECT_EQ(rig.client.stores.world.Player()->movementMedium, 0);
+  EXPECT_FALSE(rig.Sees("#fishing-context"));
 }
 
 }  // namespace

@@ -1,0 +1,10 @@
+#pragma once
+
+#include "sandbox/world/world.h"
+
+namespace orvessa::sandbox {
+
+// Whoever sits gets up for what he is told to do next. False: he keeps an open store, and stays where he is.
+bool StandUp(World& world, Actor& actor);
+
+}  // namespace orvessa::sandbox
