@@ -1,5 +1,8 @@
 #include <gmock/gmock.h>
 
+#include <atomic>
+#include <future>
+
 #include "content/release/side_release.h"
 #include "effects/bank/effect_bank.h"
 #include "effects/bank/effect_bank_opener.h"
@@ -225,6 +228,35 @@ TEST_F(DeliveredEffects, PacksComeWhenNeededAndServeWithoutANetworkLater) {
   site.server.Misbehave("", support::faults::Status(404));
   Open();
   EXPECT_EQ(Read("b"), "second");
+}
+
+// Asks something before each transfer.
+struct CuriousNetwork : HttpTransport {
+  Task<HttpResponse> Send(HttpRequest request, CancelToken token) override {
+    if (ask) ask();
+    return real->Send(std::move(request), std::move(token));
+  }
+  std::shared_ptr<HttpTransport> real;
+  std::function<void()> ask;
+};
+
+TEST_F(DeliveredEffects, WhileOnePackComesOthersCanBeHad) {
+  const auto curious = std::make_shared<CuriousNetwork>();
+  curious->real = network;
+  opener.RequestEffectBank({site.server.Origin(), site.signer.PublicKey()}, curious);
+  StepUntil([&] { return opener.Bank(); });
+  std::atomic<int> answers = 0, asked = 0;
+  curious->ask = [&, bank = opener.Bank()] {
+    const auto answer = std::make_shared<std::promise<int>>();
+    std::future<int> ready = answer->get_future();
+    PostToWorker([=] { answer->set_value(bank->ReadyPacks()); });
+    ++asked;
+    if (ready.wait_for(std::chrono::seconds(30)) == std::future_status::ready) ++answers;
+  };
+  EXPECT_EQ(Read("a"), "234");
+  EXPECT_GT(asked, 0);
+  EXPECT_EQ(answers, asked);
+  curious->ask = nullptr;
 }
 
 TEST_F(DeliveredEffects, AFailedPackIsTriedAgainAfterTenSeconds) {

@@ -102,31 +102,35 @@ int EffectBank::ReadyPacks() const {
 
 // One that has failed gives the same failure for a while.
 Task<FilePath> EffectBank::Pack(int index) {
-  std::lock_guard lock(gate);
+  std::unique_lock lock(gate);
   Slot& slot = slots[index];
   if (slot.unpacked && slot.unpacked.Error()) {
     if (!slot.failedAt) slot.failedAt = clock.Now();
     if (clock.Now() - *slot.failedAt >= RetryAfter) slot = {};
   }
-  if (!slot.unpacked) (slot.unpacked = UnpackToDisk(index)).Ignore();
-  return slot.unpacked;
+  if (slot.unpacked) return slot.unpacked;
+  const TaskSource<FilePath> done;
+  (slot.unpacked = done.Task()).Ignore();
+  lock.unlock();  // on a worker the work begins inside the call, and others need their packs meanwhile
+  UnpackToDisk(index, done).Detach();
+  return done.Task();
 }
 
 // A file that is there was written whole, and is trusted by its size.
-Task<FilePath> EffectBank::UnpackToDisk(int index) {
+Task<> EffectBank::UnpackToDisk(int index, TaskSource<FilePath> done) {
   co_await ToWorker();
   const EffectBankPack& pack = *manifest.packs[index];
   const FilePath target = unpackRoot / (pack.rawSha256 + ".bin");
   try {
     if (const std::optional<FileInfo> kept = InfoOf(target); !kept || kept->size != pack.rawBytes)
       WriteFileSafely(target, Unpack(co_await release->Read(pack.blob, lifetime.Token()), pack));
+    done.SetResult(target);
   } catch (const CancelledError&) {
-    throw;
+    done.SetError(std::current_exception());
   } catch (const std::exception& error) {
     LogWarning("VEZerovuv pack ", index, " failed · ", error.what());
-    throw;
+    done.SetError(std::current_exception());
   }
-  co_return target;
 }
 
 EffectFiles::Reading EffectBank::Read(std::string name) {

@@ -53,7 +53,7 @@ class EffectBank final : public WorkerTasks {
   };
 
   Task<FilePath> Pack(int index);
-  Task<FilePath> UnpackToDisk(int index);
+  Task<> UnpackToDisk(int index, TaskSource<FilePath> done);
 
   const std::shared_ptr<SideRelease> release;
   const EffectBankManifest manifest;
