@@ -27,7 +27,7 @@ std::optional<Vec4> FirstValue(const Material& material, std::span<const Propert
 
 }  // namespace
 
-MaterialLook MaterialLook::Of(const Material* material) {
+MaterialLook MaterialLook::Of(const Material* material, bool blends) {
   MaterialLook look;
   if (!material || !material->LiveShader()) return look;
   for (const PropertyId name : TextureProperties) {
@@ -37,7 +37,8 @@ MaterialLook MaterialLook::Of(const Material* material) {
     break;
   }
   look.color = FirstValue(*material, ColorProperties).value_or(look.color);
-  if (material->Has("_ALPHATEST_ON") || material->Float(NativeAlphaTest) > 0.5f || material->Queue() >= CutOutQueue) {
+  const bool isCutOut = material->Has("_ALPHATEST_ON") || material->Float(NativeAlphaTest) > 0.5f;
+  if (isCutOut || (!blends && material->Queue() >= CutOutQueue)) {
     const float value = FirstValue(*material, CutoffProperties).value_or(Vec4(0.5f)).x;
     look.cutoff = std::clamp(value > 1 ? value / 255 : value, LowestCutoff, HighestCutoff);
   }

@@ -152,6 +152,25 @@ TEST_F(Animation, FeetKeepUpWithTheGround) {
   }
 }
 
+TEST_F(Animation, ATemplateWhoseMeasurementFailedIsMeasuredWhenItIsAskedForAgain) {
+  struct Stubborn : Component {
+    Component* CloneTo(SceneObject&, const CloneMap&) const override {
+      if (!std::exchange(refused, true)) throw InvalidOperationError("Not yet");
+      return nullptr;
+    }
+    mutable bool refused = false;
+  };
+  SceneObject::Create("Bip01 L Foot", &body);
+  SceneObject::Create("Bip01 R Foot", &body);
+  const ClipState& run = AddClip("run", 0.8f, 1.2f);
+  body.Add<Stubborn>();
+  for (const bool measured : {false, true}) {
+    gaits.ScheduleCalibration(body);
+    StepUntil([&] { return gaits.PendingCount() == 0; });
+    EXPECT_EQ(gaits.ReferenceFor(run.clip) != nullptr, measured);
+  }
+}
+
 TEST_F(Animation, AnUnimportantActorIsPosedNowAndThenAndLosesNoTime) {
   ClipState& before = AddClip("wait", 1);
   ClipState& walk = AddClip("walk", 2, 2);

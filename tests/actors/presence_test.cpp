@@ -73,6 +73,8 @@ SceneObject& MakeTemplate() {
 
 TEST_F(Pools, ABodyComesBackAsItWasCloned) {
   SceneObject &stage = SceneObject::Create("stage"), &original = MakeTemplate();
+  const Owned<Material> skin = Material::Create(*engine.resources.ShaderAt("Engine/Lit"), "skin");
+  original.AtPath("arm/hand")->Find<MeshRenderer>()->materials = {skin};
   AvatarBodyPool pool(stage);
   SceneObject& body = pool.Rent(original, stage);
   SceneObject& hand = *body.AtPath("arm/hand");
@@ -80,6 +82,7 @@ TEST_F(Pools, ABodyComesBackAsItWasCloned) {
   hand.SetParent(sword.Get());
   hand.SetActive(false);
   hand.Find<MeshRenderer>()->SetEnabled(false);
+  hand.Find<MeshRenderer>()->materials = {Ref<Material>()};  // its wearer's emblem, which has gone meanwhile
   body.SetLocalScale(Vec3(2));
 
   EXPECT_TRUE(pool.Return(body));
@@ -88,6 +91,7 @@ TEST_F(Pools, ABodyComesBackAsItWasCloned) {
   ASSERT_EQ(&pool.Rent(original, stage), &body);
   EXPECT_EQ(body.AtPath("arm/hand"), &hand);
   EXPECT_TRUE(hand.IsActive() && hand.Find<MeshRenderer>()->IsEnabled() && body.Local() == Pose());
+  EXPECT_EQ(hand.Find<MeshRenderer>()->materials.at(0).Get(), skin.Get());
   Destroy(hand);
   EXPECT_FALSE(pool.Return(body));
   EXPECT_EQ(pool.KnownCount(), 0);
@@ -131,6 +135,11 @@ TEST_F(Pools, AFadeBorrowsTheRenderersAndGivesThemBack) {
   runUntil([&] { return alpha(skin) == 0.05f && alpha(weapon) == 0.05f; });
   weapon.Owner().SetParent(nullptr);
   runUntil([&] { return alpha(weapon) == 1; });
+
+  own->SetQueue(BlendedQueue);
+  const Renderer& veil = addPart();
+  runUntil([&] { return veil.HasBlocks(); });
+  EXPECT_EQ(veil.Block(0)->Float(PropertyId("_Cutoff")), 0) << "what is half transparent is no hole";
 
   bool gone = false;
   fades.FadeOut(avatar, [&] { gone = true; });

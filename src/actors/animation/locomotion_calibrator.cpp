@@ -89,11 +89,11 @@ Task<> LocomotionCalibrator::Run() {
       if (entry.original) co_await PrepareTemplate(entry.original);
       GamePerformance::Increment(entry.original ? "Actors.CalibrationJobsCompleted" : "Actors.CalibrationCancelled");
       GamePerformance::Counter("Actors.CalibrationWallUs", PerformanceWallUs(started));
+      prepared.insert(entry.original);
     } catch (const std::exception& error) {
       GamePerformance::Increment("Actors.CalibrationFailed");
       LogWarning("OVGait calibration deferred failure · ", error.what());
     }
-    prepared.insert(entry.original);
   }
   std::erase_if(prepared, [](Ref<SceneObject> original) { return !original; });
   std::erase_if(references, [](const auto& reference) { return !reference.first; });

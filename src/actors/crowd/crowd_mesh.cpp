@@ -130,7 +130,7 @@ void Combiner::AddShape(const MeshData& data, std::span<const Ref<Material>> mat
 
   for (std::size_t i = 0; i < data.parts.size(); ++i) {
     const Material* material = i < materials.size() ? materials[i].Get() : nullptr;
-    const MaterialLook look = MaterialLook::Of(material);
+    const MaterialLook look = MaterialLook::Of(material, /*blends=*/false);
     auto group = std::ranges::find(groups, look, &Group::look);
     if (group == groups.end()) group = groups.insert(group, {look, material ? material->name : "default"});
     const MeshPart& part = data.parts[i];

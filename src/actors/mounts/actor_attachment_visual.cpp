@@ -33,6 +33,13 @@ std::optional<Bounds> BoundsOf(std::span<const Ref<Renderer>> renderers) {
   return all.IsEmpty() ? std::nullopt : std::optional(all.Box());
 }
 
+// A template's boxes have room for every pose: by them the middle would lie beside what is seen.
+void FollowPose(std::span<const Ref<Renderer>> renderers) {
+  for (const Ref<Renderer>& renderer : renderers) {
+    if (auto* skinned = dynamic_cast<SkinnedRenderer*>(renderer.Get())) skinned->boundsFollowPose = true;
+  }
+}
+
 }  // namespace
 
 // ---- A creature
@@ -117,6 +124,7 @@ Task<> ActorAttachmentVisual::Adopt(Creature* creature, std::string job, Task<Re
     if (scale > 0) model.SetLocalScale(model.LocalScale() * scale);
     creature->Show(model);
     if (creature == &mount) FindSeat();
+    if (creature == &agathion) FollowPose(agathion.renderers);
   } catch (const std::exception& error) {
     if (token.IsCancelled()) co_return;
     LogWarning(creature == &mount ? "Mount native model unavailable · " : "Agathion model unavailable · ", job, " · ",

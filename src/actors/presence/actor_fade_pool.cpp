@@ -113,7 +113,7 @@ void ActorFadePool::Adopt(Entry& entry) {
     for (int slot = 0; slot < std::ssize(renderer->materials); ++slot) {
       if (!renderer->materials[slot]) continue;
       block.Clear();
-      MaterialLook::Of(renderer->materials[slot].Get()).WriteTo(block);
+      MaterialLook::Of(renderer->materials[slot].Get(), /*blends=*/true).WriteTo(block);
       block.Set(Alpha, entry.alpha);
       renderer->SetBlock(block, slot);
     }

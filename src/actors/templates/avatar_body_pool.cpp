@@ -93,8 +93,14 @@ bool AvatarBodyPool::Restore(SceneObject& body, const Entry& entry) {
       if (!child.IsActive() || !EquipmentPartPool::Return(child)) Destroy(child);
     }
   }
-  for (const auto& [renderer, enabled] : entry.skins) {
-    if (renderer) renderer->SetEnabled(enabled);
+  // A wearer may have had materials of his own, such as an emblem's, and they may be gone by now.
+  std::vector<Renderer*> models;
+  entry.original->Collect(models, Include::Everything);
+  for (std::size_t i = 0; i < entry.skins.size(); ++i) {
+    const auto& [renderer, enabled] = entry.skins[i];
+    if (!renderer) continue;
+    renderer->SetEnabled(enabled);
+    if (models.size() == entry.skins.size()) renderer->materials = models[i]->materials;
   }
   return true;
 }
