@@ -55,9 +55,11 @@ void VoiceChat::UpdateVoiceChat() {
 
   const VoiceTransport::Status status = transport->Current();
   if (status.failed) {
-    VoiceNotice(L::T(Unreachable));
+    // Once: the attempts that follow every few seconds would leave it on the screen for good.
+    if (login.notice != L::T(Unreachable)) VoiceNotice(L::T(Unreachable));
     return SuspendVoiceChat();
   }
+  if (status.connected && login.notice == L::T(Unreachable)) login.notice.clear();
   if (!status.MayTransmit() || !login.binding->transmit) StopVoiceTransmission();
   if (status.connected) SyncVoiceRoutes(status);
   try {
@@ -176,7 +178,7 @@ std::string VoiceChat::VoiceStatus() const {
   const VoiceTransport::Status status = Status();
   if (!VoiceChatPreferences::enabled()) return L::T("Аудиочат выключен");
   if (status.connected) return L::F("Подключено · принято голоса: {0} с", status.audioFrames / FramesPerSecond);
-  return status.failed ? L::T(Unreachable) : L::T("Подключение к голосовому серверу…");
+  return login.notice == L::T(Unreachable) ? login.notice : L::T("Подключение к голосовому серверу…");
 }
 
 void VoiceChat::ChangeVoice(std::string action) {

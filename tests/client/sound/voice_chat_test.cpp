@@ -127,6 +127,36 @@ TEST_F(VoiceInTheGame, TheMicrophoneIsOpenOnlyWhileThePlayerTalks) {
   }
 }
 
+TEST_F(VoiceInTheGame, AnOutageIsToldOnceHoweverManyAttemptsFollow) {
+  int attempts = 0;
+  bool up = false;
+  const int closed = UdpSocket::Bind().Port();
+  voice.otherEndpoint = [&] {
+    ++attempts;
+    return VoiceEndpoint{"", up ? rig.servers.VoicePort() : closed};
+  };
+  const auto fails = [&] {
+    rig.Until([&, before = attempts] {
+      rig.clock.Advance(0.1);
+      return attempts == before + 2;
+    });
+  };
+  VoiceChatPreferences::enabled.Set(true);
+  for (int outage = 0; outage < 2; ++outage) {
+    rig.Until([&] { return rig.Sees("Голосовое соединение недоступно"); });
+    fails();
+    EXPECT_FALSE(rig.Sees("Голосовое соединение недоступно"));
+    up = true;
+    rig.clock.Advance(VoiceChat::ReconnectSeconds);
+    rig.Until([&] { return voice.Connected(); });
+    up = false;
+    VoiceChatPreferences::enabled.Set(false);
+    rig.player.Frame();
+    rig.clock.Advance(VoiceChat::ReconnectSeconds);
+    VoiceChatPreferences::enabled.Set(true);
+  }
+}
+
 TEST_F(VoiceInTheGame, WhileItIsOffTheButtonLeadsToItsSettingsWhichSteerTheServer) {
   rig.Tap("#hud-voice");
   rig.Tap("#voice-enabled");
