@@ -1,5 +1,6 @@
 # The sample game: makers write the sources of its releases, and `sample_release` publishes them in SAMPLE_TREE, which
-# the content server in the app offers. A deployment without SAMPLE_CONTENT makes none of it.
+# the content server in the app offers. A deployment without SAMPLE_CONTENT makes none of it, unless one asks for
+# `sample_sources`.
 set(SAMPLE_SOURCES ${CMAKE_BINARY_DIR}/sample_game)
 set(SAMPLE_TREE ${CMAKE_BINARY_DIR}/content)
 
@@ -40,7 +41,7 @@ endfunction()
 # orvessa_made_resources(NAME PROGRAM): the target NAME has PROGRAM write built-in resources below the folder it is given.
 # They are used where resources/ has no file of that name.
 function(orvessa_made_resources name program)
-  set(folder ${SAMPLE_SOURCES}/resources/${name})
+  set(folder ${CMAKE_BINARY_DIR}/made/${name})
   set(added ${SAMPLE_SOURCES}/${name}.added)
   orvessa_run_maker(made_${name} ${program} ${folder} COMMAND ${CMAKE_COMMAND} -E rm -rf ${folder})
   add_custom_command(
@@ -59,6 +60,8 @@ endfunction()
 function(orvessa_publish_sample_game)
   get_property(parts GLOBAL PROPERTY SAMPLE_PART_TARGETS)
   get_property(folders GLOBAL PROPERTY SAMPLE_PART_FOLDERS)
+  add_custom_target(sample_sources)
+  add_dependencies(sample_sources ${parts})
   if(NOT SAMPLE_CONTENT OR NOT parts)
     add_custom_target(sample_release)
     return()

@@ -45,7 +45,7 @@ void Make(const std::vector<std::string>& arguments) {
     if (IsChildRole(kind)) {
       hasRoles = true;
     } else if (folder.folder) {
-      const std::uint64_t sequence = maker.PublishStandalone(kind, {folder.path}, options);
+      const std::uint64_t sequence = maker.PublishStandalone(kind, PartsOf(folder.path), options);
       std::printf("%s %s\n", kind.c_str(), std::to_string(sequence).c_str());
     }
   }

@@ -230,6 +230,15 @@ Bytes BlobSource::Read() const {
   return bytes;
 }
 
+std::vector<FilePath> PartsOf(const FilePath& kind) {
+  std::vector<FilePath> parts;
+  if (!InfoOf(kind / ManifestName)) {
+    for (const FileInfo& part : ListFolder(kind))
+      if (part.folder && InfoOf(part.path / ManifestName)) parts.push_back(part.path);
+  }
+  return parts.empty() ? std::vector{kind} : parts;
+}
+
 ReleaseContent ReleaseContent::Of(std::string_view kind, const std::vector<FilePath>& folders) {
   if (ContentDeliveryIndex::IsContentRole(kind)) return JobContent(kind, folders);
   Demand(folders.size() == 1, Concat("One folder holds the source of ", kind));

@@ -22,6 +22,9 @@ struct BlobSource {
 };
 using BlobSources = std::map<std::string, BlobSource>;  // by hash
 
+// The folders that hold the source of a kind: its own, or those in it that have a manifest each.
+std::vector<FilePath> PartsOf(const FilePath& kind);
+
 // The source of one release kind, cut and hashed. Equal files give equal content.
 struct ReleaseContent {
   std::string manifest;

@@ -59,7 +59,7 @@ std::string ChannelArchiveJson(const DownloadArchive& archive) {
 GameSnapshotIdentity ReleaseMaker::PublishGame(const FilePath& source, const ReleaseOptions& options) const {
   SourceFolders roles;
   for (const FileInfo& folder : ListFolder(source)) {
-    if (const std::string name = folder.path.filename().string(); IsChildRole(name)) roles[name] = {folder.path};
+    if (const std::string name = folder.path.filename().string(); IsChildRole(name)) roles[name] = PartsOf(folder.path);
   }
   return PublishGame(roles, options);
 }
