@@ -149,6 +149,7 @@ TEST_F(VoiceInTheGame, AnOutageIsToldOnceHoweverManyAttemptsFollow) {
     up = true;
     rig.clock.Advance(VoiceChat::ReconnectSeconds);
     rig.Until([&] { return voice.Connected(); });
+    rig.player.Frame();
     up = false;
     VoiceChatPreferences::enabled.Set(false);
     rig.player.Frame();
