@@ -44,6 +44,7 @@ void EnchantBatch::Toggle(std::int32_t objectId) {
   outcomes.erase(objectId);
   if (std::erase(items, objectId) > 0) {
     if (focus == objectId) focus = items.empty() ? 0 : items.front();
+    desk.store.ReleaseTarget(objectId);
     return;
   }
   if (items.size() >= Limit) return;

@@ -56,16 +56,22 @@ Task<> EnchantDesk::SendMulti(AsyncAction send) {
   if (const auto failure = co_await FailureOf(std::move(send))) multi.Fail(*failure);
 }
 
-EnchantDesk::Risk EnchantDesk::RiskOf(const std::vector<std::int32_t>& ids) const {
-  Risk risk;
+// The server tells it for the present level of an item only.
+EnchantDesk::Risk EnchantDesk::RiskOf(const std::vector<std::int32_t>& ids, int goal) const {
+  std::size_t known = 0;
+  bool later = false;
   for (const std::int32_t id : ids) {
     const InventoryItem* item = Bag().FindItem(id);
     const auto reward = store.FailRewards().find(id);
-    if (!item || reward == store.FailRewards().end()) continue;
-    ++risk.known;
-    risk.breaks += !reward->second.Keeps(item->itemId);
+    const auto asked = riskAsked.find(id);
+    if (!item || reward == store.FailRewards().end() || asked == riskAsked.end() || asked->second != item->enchant)
+      continue;
+    if (!reward->second.Keeps(item->itemId)) return Risk::Breaks;
+    ++known;
+    later |= goal > item->enchant + 1;
   }
-  return risk;
+  if (known == 0 || known < ids.size()) return Risk::Unknown;
+  return later ? Risk::Later : Risk::None;
 }
 
 void EnchantDesk::ForgetRisk() {
@@ -85,6 +91,7 @@ void EnchantDesk::AskRisk(const std::vector<std::int32_t>& ids, bool free) {
     if (!item || !Accepts(*item)) continue;
     const auto [asked, first] = riskAsked.try_emplace(id, item->enchant);
     if (!first && std::exchange(asked->second, item->enchant) == item->enchant) continue;
+    store.ForgetFailReward(id);
     riskSentAt = Now();
     riskRevision = store.FailRewardRevision();
     SendRisk(id).Detach();

@@ -47,11 +47,10 @@ class EnchantDesk : public GameWindow {
   Task<> SendMulti(AsyncAction send);
 
  protected:
-  // Of these items, how many remain known after a failure, and how many of them break.
-  struct Risk {
-    int known = 0, breaks = 0;
-  };
-  Risk RiskOf(const std::vector<std::int32_t>& ids) const;
+  // Of a failure: it breaks one of the items, breaks none, or breaks none at their present levels only.
+  enum class Risk { Unknown, None, Later, Breaks };
+  // Of attempts up to this level; 0: of one on each.
+  Risk RiskOf(const std::vector<std::int32_t>& ids, int goal) const;
   // Asks what remains of them, one at a time.
   void AskRisk(const std::vector<std::int32_t>& ids, bool free);
   void ForgetRisk();

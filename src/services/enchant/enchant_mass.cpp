@@ -181,6 +181,10 @@ void EnchantMass::Reset() {
 void EnchantMass::Observe(bool free) {
   // Half a list is no reason to take anything for gone.
   if (desk.Bag().SnapshotPending()) return;
+  if (std::erase_if(selection, [this](std::int32_t id) { return !desk.Bag().FindItem(id); }) > 0) {
+    checkDue = true;
+    desk.Changed();
+  }
   if (!Running()) {
     if (free) CheckIdle();
   } else if (desk.multi.Pending() == MainMultiEnchantPending::None) {

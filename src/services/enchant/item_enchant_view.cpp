@@ -16,6 +16,8 @@ std::string Levels(int from, const MainItemEnchantResult& result) {
   return from < 0 ? Concat('+', result.enchantLevel) : Concat('+', from, " → +", result.enchantLevel);
 }
 
+std::string LaterRisk() { return L::T("Сейчас неудача не разрушит предмет, но на следующих уровнях может."); }
+
 std::string OutcomeText(int from, const MainItemEnchantResult& result) {
   if (result.Success()) return L::T("Успех: ") + Levels(from, result);
   return result.SafeFailure() ? L::T("Неудача: ") + Levels(from, result) : L::T("Предмет разрушен");
@@ -117,14 +119,15 @@ void ItemEnchantWindow::BuildPicker(const ToolkitWindow& window) {
                           L::T("Свитки продаются в магазинах и выпадают из монстров."));
 }
 
-void ItemEnchantWindow::BuildRisk(Parent stage, const Ids& ids) {
-  const Risk risk = RiskOf(ids);
-  if (risk.known == 0) return;
+void ItemEnchantWindow::BuildRisk(Parent stage, const Ids& ids, int goal) {
+  const Risk risk = RiskOf(ids, goal);
+  if (risk == Risk::Unknown) return;
   const Ref<Element> row = ToolkitUI::Box(stage, "row bench-line item-enchant-risk");
   row->SetName("item-enchant-risk");
-  row->AddClass(risk.breaks > 0 ? "item-enchant-risk-break" : "item-enchant-risk-keep");
-  if (risk.breaks == 0) {
-    ToolkitUI::Text(row, L::T("Неудача не разрушит предмет, но заточка может снизиться"),
+  row->AddClass(risk == Risk::Breaks ? "item-enchant-risk-break" : "item-enchant-risk-keep");
+  if (risk != Risk::Breaks) {
+    ToolkitUI::Text(row,
+                    risk == Risk::Later ? LaterRisk() : L::T("Неудача не разрушит предмет, но заточка может снизиться"),
                     "grow dim item-enchant-risk-text");
     return;
   }
@@ -150,12 +153,13 @@ void ItemEnchantWindow::BuildRisk(Parent stage, const Ids& ids) {
   });
 }
 
-void ItemEnchantWindow::BuildPromptRisk(Parent prompt, const Ids& ids) const {
-  const Risk risk = RiskOf(ids);
-  const bool safe = risk.breaks == 0 && risk.known > 0 && risk.known == std::ssize(ids);
+void ItemEnchantWindow::BuildPromptRisk(Parent prompt, const Ids& ids, int goal) const {
+  const Risk risk = RiskOf(ids, goal);
+  const bool safe = risk == Risk::None;
   ToolkitUI::Text(prompt,
-                  safe              ? L::T("При неудаче предмет останется, но заточка может снизиться.")
-                  : risk.breaks < 1 ? L::T("Обычный свиток разрушает предмет при неудаче.")
+                  safe                    ? L::T("При неудаче предмет останется, но заточка может снизиться.")
+                  : risk == Risk::Later   ? LaterRisk()
+                  : risk == Risk::Unknown ? L::T("Обычный свиток разрушает предмет при неудаче.")
                   : ids.size() < 2
                       ? L::T("Внимание: при неудаче предмет исчезнет навсегда, останутся только кристаллы.")
                       : L::F("Внимание: каждая неудача уничтожает предмет навсегда — останутся только кристаллы. "
@@ -185,7 +189,7 @@ void ItemEnchantWindow::BuildSingle(const ToolkitWindow& window, Parent stage, P
   const Ref<Element> middle = ToolkitUI::Scroll(stage, "bench-middle item-enchant-middle");
   BuildBatch(middle);
   BuildStatus(middle);
-  BuildRisk(middle, batch.Items());
+  BuildRisk(middle, batch.Items(), /*goal=*/0);
 
   const bool enabled = Scrolls() >= 1 && batch.Settled() && !batch.Running() && store.Pending() != Pending::Attempt &&
                        store.Pending() != Pending::Cancel && store.IsOpen() && store.ScrollItemId() >= 1 &&
@@ -301,7 +305,7 @@ void ItemEnchantWindow::BuildPrompt(const ToolkitWindow& window) {
                                    : L::F("Заточить до +{0}?", only ? only->enchant + 1 : 1),
                     "window-prompt-text item-enchant-prompt-detail");
   }
-  BuildPromptRisk(content, ids);
+  BuildPromptRisk(content, ids, toGoal ? batch.Goal() : 0);
   const Ref<Toggle> remember =
       toGoal ? Ref<Toggle>() : PromptToggle(content, L::T("Запомнить выбор"), "item-enchant-remember");
 

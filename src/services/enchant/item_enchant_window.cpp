@@ -12,10 +12,9 @@ bool ItemEnchantWindow::Apply(const WorldPacket& packet) {
   if (!store.Apply(packet.bytes)) return false;
   const int key = PacketKey(packet.bytes);
   if (key == ItemEnchantOpcode::ScrollArmed) StartAnew();
-  // One that is put anew has no chances and no risks yet, even if it is of the same kind.
-  if (store.ScrollItemId() != scrollSeen || key == ItemEnchantOpcode::ScrollArmed ||
-      key == ItemEnchantOpcode::ScrollAnswer)
-    ScrollChanged();
+  // One that is put anew has no chances and no risks yet, even if it is of the same kind. A refused one changes
+  // nothing.
+  if (store.ScrollRevision() != scrollSeen) ScrollChanged();
   if (key == ItemEnchantOpcode::ScrollArmed) {
     slot.Show(GameWindowKind::ItemEnchant);
   } else if (key != ItemEnchantOpcode::Result && !many) {
@@ -38,7 +37,7 @@ void ItemEnchantWindow::StartAnew() {
 }
 
 void ItemEnchantWindow::ScrollChanged() {
-  scrollSeen = store.ScrollItemId();
+  scrollSeen = store.ScrollRevision();
   ForgetRisk();
   batch.Refit();
   mass.Refit();

@@ -46,8 +46,9 @@ class ItemEnchantWindow final : public EnchantDesk {
   void BuildModes(Parent stage);
   void BuildScroll(Parent stage);
   void BuildPicker(const ToolkitWindow& window);
-  void BuildRisk(Parent stage, const Ids& ids);
-  void BuildPromptRisk(Parent prompt, const Ids& ids) const;
+  // A goal of 0 is one attempt for each.
+  void BuildRisk(Parent stage, const Ids& ids, int goal);
+  void BuildPromptRisk(Parent prompt, const Ids& ids, int goal) const;
   void BuildPromptItems(Parent prompt, const Ids& ids, std::size_t limit);
 
   void BuildSingle(const ToolkitWindow& window, Parent stage, Parent side);
@@ -65,7 +66,7 @@ class ItemEnchantWindow final : public EnchantDesk {
   void BuildMassPrompt(const ToolkitWindow& window);
   std::string MassStatus() const;
 
-  std::int32_t scrollSeen = 0;
+  std::int64_t scrollSeen = 0;
   bool picking = false, many = false;
 };
 

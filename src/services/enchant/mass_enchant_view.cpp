@@ -54,7 +54,7 @@ void ItemEnchantWindow::BuildMass(const ToolkitWindow& window, Parent stage, Par
       L::F("Выбрано {0} из {1} · свитков {2}", mass.Selection().size(), EnchantMass::Limit, ServiceAmount(Scrolls())),
       "bench-line item-enchant-mass-summary")
       ->SetName("item-enchant-mass-summary");
-  BuildRisk(middle, mass.Selection());
+  BuildRisk(middle, mass.Selection(), mass.Repeats() ? mass.Goal() : 0);
   const Ref<Label> status = ToolkitUI::Text(middle, MassStatus(), "bench-line dim item-enchant-mass-status");
   status->SetName("item-enchant-mass-status");
   status->ToggleClass("commerce-short item-enchant-mass-status-fail", !mass.Running() && !mass.Notice().empty());
@@ -209,7 +209,7 @@ void ItemEnchantWindow::BuildMassPrompt(const ToolkitWindow& window) {
     ToolkitUI::Text(content, L::F("Наименьший шанс сейчас: {0}%", chance.substr(0, chance.size() - 1)),
                     "dim window-prompt-text item-enchant-prompt-note");
   }
-  BuildPromptRisk(content, ids);
+  BuildPromptRisk(content, ids, mass.Repeats() ? mass.Goal() : 0);
   const Ref<Element> buttons = ToolkitUI::Box(prompt, "row commerce-actions item-enchant-prompt-buttons");
   slot.toolkit.Button(buttons, L::T("Отмена"), close, {.name = "item-enchant-mass-prompt-cancel"});
   slot.toolkit.Button(buttons, L::T("Начать"), [this] { mass.Start(Free()); },

@@ -72,6 +72,7 @@ void MainItemEnchantState::ApplyResult(WireReader& reader) {
   acceptedObjectId = 0;
   if (lastResult->Cancelled()) {
     scrollItemId = 0;
+    ++scrollRevision;
     notice = L::T("Сервер отменил выбор заточки.");
     uncertain = false;
   } else if (lastResult->requested) {
@@ -123,6 +124,12 @@ void MainItemEnchantState::ApplyFailReward(WireReader& reader) {
   ++revision;
 }
 
+void MainItemEnchantState::ForgetFailReward(std::int32_t objectId) {
+  if (failRewards.erase(objectId) == 0) return;
+  ++failRewardRevision;
+  ++revision;
+}
+
 void MainItemEnchantState::ApplyChances(WireReader& reader) {
   constexpr const char* Rule = "Invalid Main520 enchant probability";
   constexpr int UnusedFields = 3;
@@ -157,6 +164,7 @@ void MainItemEnchantState::ForgetTarget() {
 
 void MainItemEnchantState::Arm(std::int32_t itemId) {
   scrollItemId = itemId;
+  ++scrollRevision;
   lastResult.reset();
   selectedObjectId = 0;
   ForgetTarget();
@@ -187,10 +195,11 @@ void MainItemEnchantState::Close() {
 }
 
 void MainItemEnchantState::Reset() {
-  const std::int64_t next = revision + 1, nextReward = failRewardRevision + 1;
+  const std::int64_t next = revision + 1, nextReward = failRewardRevision + 1, nextScroll = scrollRevision + 1;
   *this = {};
   revision = next;
   failRewardRevision = nextReward;
+  scrollRevision = nextScroll;
 }
 
 bool MainItemEnchantState::BeginScroll(std::int32_t objectId, std::int32_t itemId, double now) {
@@ -210,6 +219,14 @@ bool MainItemEnchantState::BeginTarget(std::int32_t objectId, double now) {
   notice.clear();
   ++revision;
   return true;
+}
+
+void MainItemEnchantState::ReleaseTarget(std::int32_t objectId) {
+  if (selectedObjectId != objectId) return;
+  if (Pending() == Operation::Target) operation.End();
+  selectedObjectId = 0;
+  ForgetTarget();
+  ++revision;
 }
 
 bool MainItemEnchantState::BeginAttempt(double now) {
@@ -243,6 +260,7 @@ void MainItemEnchantState::Fail(std::optional<std::string> reason) {
 void MainItemEnchantState::ForgetScroll(std::string text) {
   ForgetTarget();
   scrollItemId = selectedObjectId = 0;
+  ++scrollRevision;
   if (Pending() == Operation::Scroll || Pending() == Operation::Target) operation.End();
   failRewards.clear();
   notice = std::move(text);

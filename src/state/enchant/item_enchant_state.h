@@ -65,6 +65,8 @@ class MainItemEnchantState {
 
   bool BeginScroll(std::int32_t objectId, std::int32_t itemId, double now);
   bool BeginTarget(std::int32_t objectId, double now);
+  // The player has taken the item back: the answer to its check no longer makes it the target.
+  void ReleaseTarget(std::int32_t objectId);
   bool BeginAttempt(double now);
   // Also in the place of another operation.
   bool BeginCancel(double now);
@@ -75,6 +77,8 @@ class MainItemEnchantState {
 
   bool IsOpen() const { return isOpen; }
   std::int32_t ScrollItemId() const { return scrollItemId; }
+  // Changes with each scroll that is armed or lost, also with one of the same kind.
+  std::int64_t ScrollRevision() const { return scrollRevision; }
   std::int32_t SelectedObjectId() const { return selectedObjectId; }
   std::int32_t AcceptedObjectId() const { return acceptedObjectId; }
   const std::optional<std::int32_t>& ChanceBasisPoints() const { return chance; }
@@ -87,6 +91,8 @@ class MainItemEnchantState {
   const std::map<std::int32_t, std::int32_t>& Chances() const { return chances; }
   const std::map<std::int32_t, MainItemEnchantFailReward>& FailRewards() const { return failRewards; }
   std::int64_t FailRewardRevision() const { return failRewardRevision; }
+  // It is at another level now.
+  void ForgetFailReward(std::int32_t objectId);
   std::int64_t Revision() const { return revision; }
   bool CanSelect() const { return isOpen && scrollItemId >= 1 && !operation.Pending() && !uncertain; }
   bool CanEnchant() const { return CanSelect() && TargetReady(); }
@@ -121,7 +127,7 @@ class MainItemEnchantState {
   std::string notice;
   std::map<std::int32_t, std::int32_t> chances;
   std::map<std::int32_t, MainItemEnchantFailReward> failRewards;
-  std::int64_t failRewardRevision = 0, revision = 0;
+  std::int64_t scrollRevision = 0, failRewardRevision = 0, revision = 0;
 };
 
 }  // namespace orvessa

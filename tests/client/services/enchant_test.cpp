@@ -1,5 +1,6 @@
 #include "sample_game/items.h"
 #include "sandbox/packets/inventory_packets.h"
+#include "sandbox/packets/packet_fields.h"
 #include "services/enchant/item_enchant_window.h"
 #include "support/client/window_rig.h"
 
@@ -19,11 +20,15 @@ struct Enchanting : testing::Test {
     for (const int weapon : {Greatsword, TideBlade, TwinBlades}) rig.Command(Concat("give ", weapon));
     rig.Open(GameWindowKind::ItemEnchant);
   }
-  int Level(int itemId) const {
+  std::int32_t ObjectOf(int itemId) const {
     for (const auto& [id, item] : *rig.client.stores.inventorySkills.Items()) {
-      if (item->itemId == itemId) return item->enchant;
+      if (item->itemId == itemId) return id;
     }
-    return -1;
+    return 0;
+  }
+  int Level(int itemId) const {
+    const InventoryItem* item = rig.client.stores.inventorySkills.FindItem(ObjectOf(itemId));
+    return item ? item->enchant : -1;
   }
   void Choose(std::initializer_list<int> weapons) {
     for (const int weapon : weapons) rig.Tap(Concat(".item-enchant-tile.item-of-", weapon));
@@ -156,6 +161,14 @@ TEST_F(MassEnchanting, RepeatsItsRoundsUntilAllHaveReachedTheGoalOrBroken) {
   EXPECT_TRUE(rig.Sees("#item-enchant-mass-loot"));
 }
 
+TEST_F(MassEnchanting, WhatHasLeftTheBagIsNoLongerCounted) {
+  Select();
+  ASSERT_TRUE(rig.Sees("Выбрано 3 из 40"));
+  rig.Receive(packets::InventoryUpdate(
+      {{ItemChange::Removed, *rig.client.stores.inventorySkills.FindItem(ObjectOf(TideBlade))}}));
+  EXPECT_TRUE(rig.Sees("Выбрано 2 из 40"));
+}
+
 TEST_F(MassEnchanting, TheRunStopsAtEachOfItsSteps) {
   const std::pair<const char*, const char*> steps[] = {
       {"arming", "d02c02"}, {"checking", "d03002"}, {"enchanting", "d03102"}, {"settling", ""}};
@@ -181,6 +194,64 @@ TEST_F(MassEnchanting, TheRunStopsAtEachOfItsSteps) {
       rig.Advance(1);
     }
   }
+}
+
+// The server tells the risk of the present level only: up to +3 nothing breaks.
+TEST_F(Enchanting, AGoalAboveTheNextLevelPromisesNothing) {
+  const std::string_view stays = "При неудаче предмет останется", may = "но на следующих уровнях может";
+  rig.Command(Concat("enchanted ", Greatsword, " 2"));
+  Choose({Greatsword});
+  rig.Tap("#item-enchant-auto");
+  rig.Tap("#item-enchant-preset-6");
+  EXPECT_TRUE(rig.Sees(may) && !rig.Sees(stays));
+  rig.Tap("#item-enchant-target-down");
+  rig.Tap("#item-enchant-target-down");
+  rig.Tap("#item-enchant-target-down");
+  EXPECT_TRUE(rig.Sees(stays) && !rig.Sees(may));
+  rig.Tap("#item-enchant-prompt-cancel");
+  rig.Tap("#item-enchant-mode-mass");
+  rig.Advance(1);
+  rig.Tap("#item-enchant-mass-start");
+  EXPECT_TRUE(rig.Sees(may) && !rig.Sees(stays));
+  rig.Tap("#item-enchant-mass-prompt-cancel");
+  rig.Tap("#item-enchant-mass-once");
+  rig.Tap("#item-enchant-mass-start");
+  EXPECT_TRUE(rig.Sees(stays) && !rig.Sees(may));
+  rig.Tap("#item-enchant-mass-prompt-cancel");
+
+  // What was told for +2 says nothing about +3.
+  rig.Tap("#item-enchant-mode-single");
+  rig.Mute("d02802");
+  rig.Command(Concat("enchanted ", Greatsword, " 3"));
+  rig.Tap("#item-enchant-confirm");
+  EXPECT_FALSE(rig.Sees(stays));
+}
+
+TEST_F(Enchanting, WhatWasTakenOutStaysOutWhenItsCheckIsAnswered) {
+  const std::int32_t sword = ObjectOf(Greatsword);
+  rig.Mute("d04900");
+  Choose({Greatsword, Greatsword});
+  rig.Receive(packets::Words(ItemEnchantOpcode::TargetAnswer, {sword}));
+  rig.Receive(packets::Words(ItemEnchantOpcode::Chances, {1, sword, 10'000, 10'000, 0, 0, 0}));
+  EXPECT_THAT(window().batch.Items(), IsEmpty());
+  // Neither does one whose check was answered before.
+  rig.Mute("");
+  Choose({TideBlade, TideBlade});
+  rig.Receive(packets::Words(ItemEnchantOpcode::FailReward, {sword, 0, 0, 0}));
+  EXPECT_THAT(window().batch.Items(), IsEmpty());
+  EXPECT_FALSE(rig.Enabled("#item-enchant-confirm"));
+}
+
+TEST_F(Enchanting, ARefusedScrollIsSaidWhateverIsChosen) {
+  rig.Command(Concat("give ", BlessedWeaponScroll));
+  Choose({Greatsword, TideBlade});
+  rig.Mute("d0e400");
+  rig.Tap("#item-enchant-scroll-slot");
+  rig.Tap(Concat("#item-enchant-picker-", BlessedWeaponScroll));
+  rig.Receive(packets::Words(ItemEnchantOpcode::ScrollAnswer, {0}));
+  rig.Advance(1);
+  EXPECT_TRUE(rig.Sees("Этот свиток не подходит для заточки."));
+  EXPECT_THAT(window().batch.Items(), SizeIs(2));
 }
 
 TEST_F(Enchanting, ADisconnectEndsEverything) {
