@@ -141,7 +141,7 @@ void ClassTreeWindow::BuildBar(Parent body) {
   };
   if (!offer->available.empty())
     slot.toolkit.Button(bar, L::T("Сменить профессию"), ask,
-                        {.name = "class-tree-take", .classes = "primary", .enabled = ready && taking < 0});
+                        {.name = "class-tree-take", .classes = "primary", .enabled = ready && !request.Pending()});
 }
 
 void ClassTreeWindow::BuildHud(Parent, Parent toolbar) {

@@ -22,6 +22,18 @@ TEST(ClassTree, AChangeTakesAChoiceAndAConfirmation) {
   EXPECT_EQ(rig.client.stores.world.Player()->classId, 15);
 }
 
+TEST(ClassTree, NothingCanBeAskedForBeforeTheTreeHasCome) {
+  WindowRig rig;
+  rig.Visit("class_tree");
+  rig.Tap("#npc-html-close");
+  rig.Tap("#class-tree-node-15");
+  ASSERT_TRUE(rig.Enabled("#class-tree-take"));
+  rig.Tap("#window-close");
+  rig.Mute("23");
+  rig.Open(GameWindowKind::ClassTree);
+  EXPECT_FALSE(rig.Enabled("#class-tree-take"));
+}
+
 TEST(ClassTree, ItComesByItselfOnlyWhenItMay) {
   const auto page = [](std::string_view fields) { return Concat("a6 00000000 '<!--TAVRIN_JOB_TREE|", fields, "-->'"); };
   WindowRig rig;
