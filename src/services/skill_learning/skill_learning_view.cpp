@@ -26,24 +26,33 @@ std::vector<SkillAcquisitionWindow::Terms> SkillAcquisitionWindow::Rows() const 
   return rows;
 }
 
+void SkillAcquisitionWindow::ChooseFirst() {
+  const std::vector<Terms> rows = Rows();
+  choseFirst = !rows.empty();
+  if (rows.empty() || std::ranges::any_of(rows, [this](const Terms& row) { return IsSelected(row); })) return;
+  const auto payable = std::ranges::find_if(rows, [this](const Terms& row) { return Affordable(row); });
+  const Terms& first = payable == rows.end() ? rows.front() : *payable;
+  selected = {first.skillId, first.level};
+}
+
 void SkillAcquisitionWindow::Build(const ToolkitWindow& window) {
   const std::vector<Terms> rows = Rows();
   if (rows.empty()) {
     ToolkitUI::EmptyState(window.body, L::T("Нет доступных навыков"), "book");
     return;
   }
-  // The one that was chosen, or else the first that he can pay.
-  auto chosen = std::ranges::find_if(
-      rows, [this](const Terms& row) { return row.skillId == selected.id && row.level == selected.level; });
-  if (chosen == rows.end()) chosen = std::ranges::find_if(rows, [this](const Terms& row) { return Affordable(row); });
-  if (chosen == rows.end()) chosen = rows.begin();
-
   const Ref<Element> columns = ToolkitUI::Box(window.body, "commerce-trade-columns skill-learning-layout");
   const Ref<Element> side = ToolkitUI::Box(columns, "commerce-available skill-learning-side");
   const Ref<Element> list = ToolkitUI::Scroll(side, "commerce-scroll");
   list->SetName("npc-skill-scroll");
-  for (const Terms& row : rows) SkillOfferRow(list, row, &row == &*chosen);
-  BuildChosen(ToolkitUI::Box(columns, "commerce-offers skill-learning-stage"), *chosen);
+  for (const Terms& row : rows) SkillOfferRow(list, row, IsSelected(row));
+  const Ref<Element> stage = ToolkitUI::Box(columns, "commerce-offers skill-learning-stage");
+  const auto chosen = std::ranges::find_if(rows, [this](const Terms& row) { return IsSelected(row); });
+  if (chosen == rows.end()) {
+    ToolkitUI::EmptyState(stage, L::T("Выберите навык"), "book");
+  } else {
+    BuildChosen(stage, *chosen);
+  }
 }
 
 void SkillAcquisitionWindow::SkillOfferRow(Parent list, const Terms& terms, bool chosen) {
@@ -59,7 +68,7 @@ void SkillAcquisitionWindow::SkillOfferRow(Parent list, const Terms& terms, bool
   const std::string price = terms.CostsSkillPoints() ? (terms.cost > 0 ? "SP " + CompactAmount(terms.cost) : "")
                             : terms.final            ? CompactAmount(terms.cost) + L::T(" репутации клана")
                                                      : L::T("Стоимость уточняется");
-  ToolkitUI::Text(row, price, "commerce-price")->ToggleClass("commerce-short", !Affordable(terms));
+  ToolkitUI::Text(row, price, "commerce-price")->ToggleClass("commerce-short", !PointsSuffice(terms));
   slot.toolkit.Tip(row, [this, known = KnownSkill{.id = terms.skillId, .level = std::uint16_t(terms.level)}] {
     return slot.items.tooltips.Skill(known);
   });

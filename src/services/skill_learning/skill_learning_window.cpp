@@ -5,6 +5,7 @@
 #include "services/skill_learning/skill_learning_senders.h"
 #include "windows/npc/npc_dialogue_window.h"
 #include "windows/shared/amounts.h"
+#include "windows/shared/item_views.h"
 
 namespace orvessa {
 
@@ -46,7 +47,8 @@ bool SkillAcquisitionWindow::Apply(const WorldPacket& packet) {
       if (std::exchange(autoAcquire, false)) ConfirmSkillAcquisition().Detach();
     }
   }
-  if (key == SkillLearningOpcode::NoSkills && shown) notice = L::T("Сервер сообщил: доступных навыков нет.");
+  if (key == SkillLearningOpcode::NoSkills && shown && notice != LearnedText())
+    notice = L::T("Сервер сообщил: доступных навыков нет.");
   if (wait.current == Wait::Verdict && requestedDetails->acquireType == AcquireType::Clan &&
       key == SkillLearningOpcode::List && store.Revision() > revision)
     EndWait(L::T("Сервер обновил список навыков клана. Актуальные навыки отображаются в окне клана."));
@@ -63,6 +65,9 @@ void SkillAcquisitionWindow::Rejected() {
 
 void SkillAcquisitionWindow::Observe() {
   ObserveSkillAcquisition();
+  const bool shown = slot.Window() == GameWindowKind::SkillAcquisition;
+  choseFirst &= shown;
+  if (shown && !choseFirst) ChooseFirst();
   PumpSkillPricePrefetch();
   // Prices that stream in build the window anew once a second at most.
   if (store.PriceRevision() == priceShown || (prefetch && Now() - priceShownAt < PriceSeconds)) return;
@@ -73,6 +78,7 @@ void SkillAcquisitionWindow::Observe() {
 void SkillAcquisitionWindow::Close() {
   dismissed |= slot.Window() == GameWindowKind::SkillAcquisition;
   autoAcquire = false;
+  if (!wait.Pending()) notice.clear();
   store.Close();
 }
 
@@ -140,16 +146,21 @@ void SkillAcquisitionWindow::EndWait(std::string text) {
   notice = std::move(text);
 }
 
+std::string SkillAcquisitionWindow::LearnedText() const {
+  return L::F("Изучен навык «{0}», {1} уровень.", slot.items.labels.Skill(requested.id, requested.level),
+              requested.level);
+}
+
 void SkillAcquisitionWindow::ObserveSkillAcquisition() {
   if (wait.current == Wait::Verdict) {
     const Snapshot<MainSkillAcquisitionResult>& result = store.LastResult();
     if (result && result != previousResult && SkillLevel{result->skillId, result->level} == requested) {
-      return EndWait(result->success    ? ""
+      return EndWait(result->success    ? LearnedText()
                      : SkillShortfall() ? L::T("У вас недостаточно SP или остры.")
                                         : L::T("Сервер отклонил изучение навыка."));
     }
     const KnownSkill* known = Bag().FindSkill(requested.id);
-    if (known && known->level >= requested.level) return EndWait("");
+    if (known && known->level >= requested.level) return EndWait(LearnedText());
   }
   if (!wait.Overdue(Now())) return;
   autoAcquire = false;
@@ -201,8 +212,12 @@ SkillAcquisitionWindow::Terms SkillAcquisitionWindow::TermsOf(const MainSkillOff
   return {offer.skillId, offer.level, offer.acquireType, offer.spCost, known || !listed ? known : &offer.requirements};
 }
 
+bool SkillAcquisitionWindow::PointsSuffice(const Terms& terms) const {
+  return !terms.CostsSkillPoints() || SkillPoints().value_or(terms.cost) >= terms.cost;
+}
+
 bool SkillAcquisitionWindow::Affordable(const Terms& terms) const {
-  if (terms.CostsSkillPoints() && SkillPoints().value_or(terms.cost) < terms.cost) return false;
+  if (!PointsSuffice(terms)) return false;
   return !terms.requirements || std::ranges::all_of(*terms.requirements, [this](const MainSkillRequirement& item) {
     return ServiceItemCount(Bag(), item.itemId) >= item.count;
   });

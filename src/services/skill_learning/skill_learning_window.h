@@ -66,8 +66,13 @@ class SkillAcquisitionWindow final : public GameWindow {
   Terms TermsOf(const MainSkillOffer& offer) const;
   Terms TermsOf(const MainSkillDetails& details) const;
   bool Affordable(const Terms& terms) const;
+  bool IsSelected(const Terms& terms) const { return selected == SkillLevel{terms.skillId, terms.level}; }
   bool SkillShortfall() const;
+  bool PointsSuffice(const Terms& terms) const;
   std::vector<Terms> Rows() const;
+  // Once the window has come into view: the skill chosen before, or else the first that he can pay.
+  void ChooseFirst();
+  std::string LearnedText() const;
 
   void SkillOfferRow(ToolkitUI::Parent list, const Terms& terms, bool chosen);
   void BuildChosen(ToolkitUI::Parent stage, const Terms& terms);
@@ -77,6 +82,7 @@ class SkillAcquisitionWindow final : public GameWindow {
   Outstanding<Wait> wait{AnswerSeconds};
   SkillLevel requested, selected;
   bool autoAcquire = false;  // learn it as soon as its details have come
+  bool choseFirst = false;   // since then only the player chooses
   bool dismissed = false;    // the player has gone to another window: lists do not bring this one back
   std::string notice;
   Snapshot<MainSkillDetails> requestedDetails, staleDetails;

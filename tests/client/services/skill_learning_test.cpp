@@ -1,6 +1,7 @@
 #include "sample_game/items.h"
 #include "sample_game/skills.h"
 #include "sandbox/packets/combat_packets.h"
+#include "sandbox/packets/packet_fields.h"
 #include "services/skill_learning/skill_learning_window.h"
 #include "support/client/window_rig.h"
 
@@ -38,9 +39,35 @@ TEST_F(SkillLearningWindow, ASkillIsLearnedWithOneTap) {
   EXPECT_THAT(rig.Sent(), ElementsAre("73591b00000500000000000000", "7c591b00000500000000000000"));
   EXPECT_EQ(rig.client.stores.inventorySkills.FindSkill(7001)->level, 5);
   EXPECT_FALSE(rig.Sees("#npc-skill-row-7001-5"));
-  EXPECT_TRUE(rig.Sees("#npc-skill-row-7002-5"));
+  // The next one is the player's choice.
+  EXPECT_TRUE(rig.Sees("Изучен навык «") && rig.Sees("Выберите навык") && !rig.Sees("#npc-skill-learn"));
+  rig.Tap("#npc-skill-row-7002-5");
   rig.Command("sp 10");
   EXPECT_FALSE(rig.Enabled("#npc-skill-learn"));
+}
+
+// A price that turns out to be too high leaves the choice where it was.
+TEST(SkillLearning, WhatIsShownFirstStaysChosen) {
+  WindowRig rig;
+  rig.Mute("73");
+  rig.Visit("learn_skills");
+  ASSERT_TRUE(rig.player.Get("#npc-skill-row-7001-5")->HasClass("commerce-chosen"));
+  ASSERT_TRUE(rig.Enabled("#npc-skill-learn"));
+  rig.Receive(packets::Begin(SkillLearningOpcode::TypedDetails)
+                  .D(7001)
+                  .D(5)
+                  .Q(750)
+                  .H(20)
+                  .H(0)
+                  .D(1)
+                  .D(sample::item::Spellbook)
+                  .Q(1)
+                  .D(0)
+                  .Bytes());
+  rig.Advance(1);
+  const Ref<Element> row = rig.player.Get("#npc-skill-row-7001-5");
+  EXPECT_TRUE(row->HasClass("commerce-chosen") && !rig.Enabled("#npc-skill-learn"));
+  EXPECT_FALSE(row->Find(".commerce-price")->HasClass("commerce-short"));  // there are points enough
 }
 
 TEST_F(SkillLearningWindow, AClanLearnsFromTheHerald) {
