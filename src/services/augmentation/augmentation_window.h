@@ -63,7 +63,7 @@ class AugmentationWindow final : public GameWindow {
   int PlayerLevel() const;
   const AugmentCatalog::Target* TargetOf(const InventoryItem* item) const;
   std::int64_t ReplacePrice(const InventoryItem& item) const;
-  // The chosen stone, else the best that the player may use.
+  // The chosen stone, else the best that the player may use. Once he has chosen a kind himself, no other is taken.
   const InventoryItem* Stone();
   bool Usable(const InventoryItem& stone) const;
   Fee QueueFee() const;
@@ -118,6 +118,7 @@ class AugmentationWindow final : public GameWindow {
   std::int64_t changes = 0;
   int tab = 0;
   std::int32_t stoneItemId = 0;
+  bool stoneIsHisChoice = false;
   Prompt prompt = Prompt::None;
   std::int32_t promptObject = 0;
   bool showsResults = false, closeTold = false;

@@ -235,10 +235,7 @@ void PetWindow::BuildInventory(Parent scroll, Shown shown) {
   const Ref<Element> grid = ToolkitUI::Box(scroll, "row wrap pet-items");
   for (int i = first; i < last; ++i) {
     const InventoryItem& item = *items[i];
-    const Ref<ui::Button> cell = slot.items.Cell(grid, item,
-                                                 item.equipped    ? "●"
-                                                 : item.count > 1 ? CompactAmount(item.count)
-                                                                  : "");
+    const Ref<ui::Button> cell = slot.items.Cell(grid, item, item.count > 1 ? CompactAmount(item.count) : "");
     cell->SetName(Concat("pet-item-", item.objectId));
     cell->AddClass(Concat("item-", item.itemId));
     cell->ToggleClass("selected", item.objectId == selection);

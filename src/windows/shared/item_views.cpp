@@ -6,6 +6,7 @@
 #include "state/inventory/inventory_item.h"
 #include "ui/icons/icon_viewport.h"
 #include "ui/toolkit/hold.h"
+#include "ui/toolkit/toolkit_glyph.h"
 
 namespace orvessa {
 namespace {
@@ -85,6 +86,7 @@ Ref<ui::Button> ItemViews::Face(ToolkitUI::Parent parent, const InventoryItem& i
   Picture(cell, item.itemId, "item-image");
   if (item.enchant > 0) ToolkitUI::Ignored(ToolkitUI::Text(cell, Concat('+', item.enchant), "badge"));
   if (!badge.empty()) ToolkitUI::Ignored(ToolkitUI::Text(cell, badge, "badge count"));
+  if (item.equipped) ToolkitUI::Ignored(cell->Add<ToolkitGlyph>("equip-body"))->AddClass("item-worn");
   return cell;
 }
 

@@ -66,6 +66,28 @@ TEST_F(Augmenting, MeltsAStoneIntoEachQueuedItemAndTakesOneOut) {
   EXPECT_EQ(Ends(), std::vector{Kind::Removed});
 }
 
+// The best stone is taken by itself only until the player has chosen one.
+TEST_F(Augmenting, AnotherKindThanTheChosenStoneIsNeverSpent) {
+  rig.Command(Concat("give ", GreatLifeStone));
+  rig.Tap("#augment-stone-slot");
+  rig.Tap(Concat("#augment-stone-", GreatLifeStone));
+  rig.Tap(Concat(".augment-tile.item-of-", TideBlade));
+  rig.Tap("#augment-go");
+  rig.Advance(2);
+  ASSERT_EQ(Ends(), std::vector{Kind::Applied});
+  EXPECT_TRUE(rig.Sees("Выберите камень жизни"));
+  EXPECT_FALSE(rig.Enabled("#augment-go"));
+}
+
+TEST_F(Augmenting, OfTwoEqualBladesTheWornOneIsMarked) {
+  rig.Command(Concat("give ", TideBlade));
+  rig.Command(Concat("wear ", TideBlade));
+  int worn = 0;
+  const auto tiles = rig.player.Root()->FindAll(Concat(".augment-tile.item-of-", TideBlade));
+  for (const Ref<Element>& tile : tiles) worn += bool(tile->Find(".item-worn"));
+  EXPECT_EQ(std::pair(int(tiles.size()), worn), std::pair(2, 1));
+}
+
 TEST_F(Augmenting, ARefusalEndsTheRunWithTheServersReason) {
   rig.Tap("#augment-select-all");
   rig.Command("luck bad");
