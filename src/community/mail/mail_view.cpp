@@ -87,7 +87,7 @@ void MailWindow::BuildBoard(Parent body) {
   if (!entries.empty()) {
     const auto [first, end] = paging.Rows(int(entries.size()));
     for (int i = first; i < end; ++i) BuildEntry(list, entries[i]);
-  } else if (store.Pending() && !ready) {
+  } else if ((store.Pending() || store.BoardIsDue()) && !ready) {
     ToolkitUI::Loading(list);
   } else {
     ToolkitUI::EmptyState(list, ready ? L::T("Писем пока нет") : L::T("Обновите список писем"), "mail");

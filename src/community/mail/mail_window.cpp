@@ -31,16 +31,16 @@ bool MailWindow::Apply(const WorldPacket& packet) {
 }
 
 void MailWindow::Observe() {
-  store.ObserveInventory(Bag().ContentRevision());
+  // Half a list is no reason to take anything for gone.
+  if (!Bag().SnapshotPending()) store.ObserveInventory(Bag().Items());
   store.Observe(Now());
   if (review && !ReviewIsCurrent()) DropReview();
-  if (store.WantsOutboxRefresh() && slot.Window() == GameWindowKind::Mail) RequestBoard(MailBoard::Outbox).Detach();
+  if (store.WantsBoardRefresh() && slot.Window() == GameWindowKind::Mail) RequestBoard(store.Board()).Detach();
   if (store.WantsInboxRefresh()) RefreshIndicator().Detach();
 }
 
 void MailWindow::Open() {
   store.Activate();
-  store.ObserveInventory(Bag().ContentRevision());
   RequestBoard(MailBoard::Inbox).Detach();
 }
 
@@ -67,13 +67,13 @@ std::string MailWindow::Notice() const {
 
 void MailWindow::Ask(MailOperation action, MailBoard board, std::vector<std::int32_t> ids) {
   if (store.Busy()) return;
-  review = {action, board, std::move(ids), store.Revision(), store.DraftRevision(), Bag().ContentRevision()};
+  review = {action, board, std::move(ids), store.Revision(), store.DraftRevision()};
   ++changes;
 }
 
 bool MailWindow::ReviewIsCurrent() const {
-  return review && std::tuple(review->mailRevision, review->draftRevision, review->bagRevision) ==
-                       std::tuple(store.Revision(), store.DraftRevision(), Bag().ContentRevision());
+  return review &&
+         std::pair(review->mailRevision, review->draftRevision) == std::pair(store.Revision(), store.DraftRevision());
 }
 
 void MailWindow::DropReview() {
@@ -96,10 +96,11 @@ Task<> MailWindow::Deliver(std::string failure, Sender sender, A... arguments) {
 }
 
 Task<> MailWindow::RequestBoard(MailBoard board) {
-  if (!Online() || !store.BeginList(board, Now())) return Task<>::Done();
+  if (!Online() || store.Pending()) return Task<>::Done();
   DropReview();
   marked.clear();
   paging.page = 0;
+  if (!store.BeginList(board, Now())) return Task<>::Done();
   return Deliver(L::T("Не удалось передать запрос списка. Переподключитесь, если ответ не придёт."),
                  senders::RequestMailList, board);
 }
@@ -113,8 +114,6 @@ Task<> MailWindow::RequestDetails(std::int32_t id) {
 }
 
 Task<> MailWindow::RequestItems(bool anew) {
-  // What has changed since the last frame is no change while the list is on its way.
-  store.ObserveInventory(Bag().ContentRevision());
   const bool there = !anew && store.ShowPicker();
   if (there || !Online() || !store.BeginItems(Now())) return Task<>::Done();
   DropReview();

@@ -19,7 +19,7 @@ class MailWindow final : public GameWindow {
     MailOperation action = MailOperation::None;
     MailBoard board = MailBoard::Inbox;
     std::vector<std::int32_t> ids;
-    std::int64_t mailRevision = 0, draftRevision = 0, bagRevision = 0;
+    std::int64_t mailRevision = 0, draftRevision = 0;
   };
   enum class CellRole { Inventory, Attachment, Shown };
 
@@ -32,8 +32,8 @@ class MailWindow final : public GameWindow {
   void BuildHud(ToolkitUI::Parent hud, ToolkitUI::Parent toolbar) override;
   WindowFrame Frame() const override;
   std::string Notice() const override;
-  bool Busy() const override { return store.Pending(); }
-  void Key(ViewKey& key) const override { key.Add(store.Revision(), changes); }
+  bool Busy() const override { return store.Pending() || store.BoardIsDue(); }
+  void Key(ViewKey& key) const override { key.Add(store.Revision(), store.InventoryRevision(), changes); }
   void Build(const ToolkitWindow& window) override;
 
   // ---- Requests

@@ -114,7 +114,7 @@ void MainMailState::ApplyBoard(MainMailPacket mail, double now) {
 }
 
 void MainMailState::ApplyDetails(MainMailPacket mail) {
-  if (abandonedDetails.erase({mail.board, mail.details.id}) > 0) return;
+  abandonedDetails.erase({mail.board, mail.details.id});
   const bool inbox = mail.board == MailBoard::Inbox;
   const MailOperation read = inbox ? MailOperation::ReceivedDetails : MailOperation::SentDetails;
   if (Operation() != read || mail.details.id != requestedDetail) return;
@@ -140,8 +140,9 @@ void MainMailState::ApplyItems(MainMailPacket mail) {
   available = std::move(mail.items);
   announcedItems.reset();
   operation.End();
-  itemsReady = active && !inventoryChangedWhileLoading;
-  notice = itemsReady ? "" : L::T("Инвентарь изменился. Обновите список предметов.");
+  itemsReady = active;
+  notice.clear();
+  DropWhatIsGone();
   ++revision;
 }
 
@@ -182,7 +183,7 @@ void MainMailState::ApplySent(bool success) {
   }
   notice = L::T("Сервер подтвердил отправку письма.");
   if (!active || (view != MailView::Compose && view != MailView::Attachments)) return;
-  refreshOutbox = true;
+  refreshBoard = true;
   board = MailBoard::Outbox;
   view = MailView::Board;
 }
@@ -252,7 +253,6 @@ void MainMailState::ApplyArrival(bool arrived) {
     InboxIsStale();
     unreadCount.reset();
   }
-  Of(MailBoard::Inbox).ready = false;
   ++revision;
 }
 
@@ -287,13 +287,29 @@ void MainMailState::AdvanceClock(double now) {
       boards, [&](const Letters& letters) { return std::ranges::any_of(letters.entries, expired); });
 }
 
-void MainMailState::ObserveInventory(std::int64_t newRevision) {
-  const auto before = std::exchange(inventoryRevision, newRevision);
-  if (!before || before == newRevision) return;
-  itemsReady = false;
-  quote.reset();
-  inventoryChangedWhileLoading |= Operation() == MailOperation::Items;
-  if (Mutation() != MailOperation::Send && !selected.empty()) ClearSelection();
+// The list stays in use: what has come since then is in the next one.
+void MainMailState::ObserveInventory(const Snapshot<ItemMap>& bag) {
+  const Snapshot<ItemMap> before = std::exchange(inventory, bag);
+  if (!before || before == bag) return;
+  ++inventoryRevision;
+  std::erase_if(available, [&bag](InventoryItem& item) {
+    const Snapshot<InventoryItem>* held = bag->Find(item.objectId);
+    if (held) item.count = (*held)->count;
+    return !held || (*held)->equipped;
+  });
+  DropWhatIsGone();
+}
+
+void MainMailState::DropWhatIsGone() {
+  // What is on its way with a letter has left the bag, too.
+  if (!itemsReady || Mutation() == MailOperation::Send) return;
+  const auto isGone = [this](const auto& chosen) {
+    const auto item = std::ranges::find(available, chosen.first, &InventoryItem::objectId);
+    return item == available.end() || item->count < chosen.second;
+  };
+  if (std::erase_if(selected, isGone) == 0) return;
+  SelectionChanged();
+  notice = L::T("Из письма убрано то, чего в сумке больше нет в таком количестве.");
   ++revision;
 }
 

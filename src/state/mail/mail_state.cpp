@@ -80,23 +80,30 @@ bool MainMailState::IsCurrent(const MainMailEntry* entry) const {
 }
 
 bool MainMailState::BeginList(MailBoard which, double now) {
-  const MailOperation read = which == MailBoard::Inbox ? MailOperation::Inbox : MailOperation::Outbox;
-  if (!active || Pending() || IsBlocked(read)) return false;
+  if (!active || Pending()) return false;
+  const std::string waiting = L::T("Ожидаем ответ сервера…");
   board = which;
   view = MailView::Board;
-  detailReady = passiveInbox = Of(which).ready = false;
+  detailReady = false;
+  refreshBoard = IsBlocked(ReadOf(which));
+  if (refreshBoard) {
+    notice = waiting;
+    ++revision;
+    return false;
+  }
+  passiveInbox = Of(which).ready = false;
   if (which == MailBoard::Inbox) {
     refreshInbox = false;
     requestedInboxNotices = inboxNotices;
-  } else {
-    refreshOutbox = false;
   }
-  Begin(read, now, L::T("Ожидаем ответ сервера…"));
+  Begin(ReadOf(which), now, waiting);
   return true;
 }
 
+// Not while a letter is written: until the answer it could not be edited.
 bool MainMailState::WantsInboxRefresh() const {
-  return refreshInbox && !active && !Busy() && !IsBlocked(MailOperation::Inbox);
+  const bool onScreen = board == MailBoard::Inbox && (view == MailView::Board || view == MailView::Details);
+  return refreshInbox && (!active || onScreen) && !Busy() && !IsBlocked(MailOperation::Inbox);
 }
 
 bool MainMailState::BeginInboxRefresh(double now) {
@@ -108,14 +115,12 @@ bool MainMailState::BeginInboxRefresh(double now) {
   return true;
 }
 
-bool MainMailState::WantsOutboxRefresh() const {
-  return refreshOutbox && active && view == MailView::Board && board == MailBoard::Outbox && !Pending();
+bool MainMailState::WantsBoardRefresh() const {
+  return BoardIsDue() && active && !Pending() && !IsBlocked(ReadOf(board));
 }
 
 bool MainMailState::BeginDetails(MailBoard which, std::int32_t id, double now) {
-  if (!active || Pending() || !BoardReady(which) || !IsCurrent(Find(which, id)) ||
-      abandonedDetails.contains({which, id}))
-    return false;
+  if (!active || Pending() || !BoardReady(which) || !IsCurrent(Find(which, id))) return false;
   board = which;
   requestedDetail = id;
   detailReady = false;
@@ -186,17 +191,20 @@ bool MainMailState::Edit(MailDraft next) {
   return true;
 }
 
-void MainMailState::ClearSelection() {
-  selected.clear();
+void MainMailState::SelectionChanged() {
   ++selectionRevision;
   ++draftRevision;
   quote.reset();
 }
 
+void MainMailState::ClearSelection() {
+  selected.clear();
+  SelectionChanged();
+}
+
 bool MainMailState::BeginItems(double now) {
   if (!CanLoadItems()) return false;
-  ClearSelection();
-  itemsReady = inventoryChangedWhileLoading = false;
+  itemsReady = false;
   available.clear();
   announcedItems.reset();
   view = MailView::Attachments;
@@ -215,9 +223,7 @@ bool MainMailState::Select(std::int32_t objectId, std::int64_t count) {
     selected[objectId] = count;
   }
   notice.clear();
-  ++selectionRevision;
-  ++draftRevision;
-  quote.reset();
+  SelectionChanged();
   ++revision;
   return true;
 }

@@ -48,7 +48,8 @@ class MainMailState {
   // Whether the packet belonged here. After a DataError nothing has changed.
   bool Apply(ByteSpan packet, double now = 0);
   void Observe(double now);
-  void ObserveInventory(std::int64_t revision);
+  // What the bag no longer has in that number leaves the letter, and the notice says so.
+  void ObserveInventory(const Snapshot<ItemMap>& bag);
   void ServerMessage(const MainSystemMessage& message);
   // Of the request with this generation, if it is still out. With Fail its outcome is unknown; a refused one has
   // never been sent.
@@ -67,6 +68,7 @@ class MainMailState {
   bool Edit(MailDraft next);
   bool Select(std::int32_t objectId, std::int64_t count);
 
+  // Shows that board. While its last request may still be answered, the new one is due instead, as soon as it may go.
   bool BeginList(MailBoard board, double now);
   // In the background, for the indicator.
   bool BeginInboxRefresh(double now);
@@ -89,6 +91,7 @@ class MainMailState {
   std::int64_t Generation() const { return generation; }
   std::int64_t Revision() const { return revision; }
   std::int64_t DraftRevision() const { return draftRevision; }
+  std::int64_t InventoryRevision() const { return inventoryRevision; }
   const std::string& Notice() const { return notice; }
 
   const std::vector<MainMailEntry>& Messages(MailBoard which) const { return Of(which).entries; }
@@ -124,8 +127,9 @@ class MainMailState {
   // Why the draft cannot be sent; empty when it can.
   std::string ObstacleToSend(std::int64_t ostra) const;
 
-  // The window should ask for these.
-  bool WantsOutboxRefresh() const;
+  // The window should ask for these: the list of the board on the screen, and the inbox in the background.
+  bool BoardIsDue() const { return refreshBoard && view == MailView::Board; }
+  bool WantsBoardRefresh() const;
   bool WantsInboxRefresh() const;
 
   bool operator==(const MainMailState&) const = default;
@@ -138,13 +142,18 @@ class MainMailState {
     bool operator==(const Letters&) const = default;
   };
 
+  static MailOperation ReadOf(MailBoard which) {
+    return which == MailBoard::Inbox ? MailOperation::Inbox : MailOperation::Outbox;
+  }
   const Letters& Of(MailBoard which) const { return boards[int(which)]; }
   Letters& Of(MailBoard which) { return boards[int(which)]; }
   void Begin(MailOperation next, double now, std::string text);
   static bool IsMutation(MailOperation which) { return which >= MailOperation::Send; }
   MailOperation Mutation() const { return IsMutation(Operation()) ? Operation() : uncertain; }
   bool CurrentAttachment(MailBoard which) const;
+  void SelectionChanged();
   void ClearSelection();
+  void DropWhatIsGone();
   // Ends the request and what was loaded for the next one.
   void GiveUp(std::string text);
   void Block(MailOperation read);
@@ -187,9 +196,10 @@ class MainMailState {
   std::int64_t sentDraft = 0;  // its revision when it was sent
   std::map<std::int32_t, std::int64_t> selected;
   std::vector<InventoryItem> available;
-  bool itemsReady = false, inventoryChangedWhileLoading = false;
+  bool itemsReady = false;
   std::optional<std::int32_t> announcedItems;
-  std::optional<std::int64_t> inventoryRevision;
+  Snapshot<ItemMap> inventory;
+  std::int64_t inventoryRevision = 0;
   std::optional<std::int64_t> quote;
   std::int64_t selectionRevision = 0, quotedSelection = 0;
   bool feesKnown = false;
@@ -200,7 +210,7 @@ class MainMailState {
   bool inboxUnreadCurrent = false;  // the loaded inbox knows of all that was announced
   std::int64_t inboxNotices = 0, requestedInboxNotices = 0;
   std::set<std::int32_t> removedInboxIds;  // an older list may still have them
-  bool refreshInbox = false, passiveInbox = false, refreshOutbox = false;
+  bool refreshInbox = false, passiveInbox = false, refreshBoard = false;
 
   std::optional<double> clockSetAt;  // local time
   std::int64_t clockSeconds = 0;     // the server's at that time

@@ -7,6 +7,7 @@ namespace {
 using support::Wire;
 using testing::ElementsAre;
 using testing::IsEmpty;
+using testing::SizeIs;
 
 struct MailBox : testing::Test {
   MailBox() {
@@ -60,6 +61,34 @@ TEST_F(MailBox, PaysForAParcelAfterAQuestionOnly) {
   rig.Tap("#mail-confirm");
   EXPECT_EQ(Money(), before - 900);
   EXPECT_FALSE(rig.player.Get("#hud-mail")->HasClass("mail-unread"));
+}
+
+TEST_F(MailBox, ALetterThatArrivesLeavesTheOthersAlive) {
+  rig.Command("letter");
+  rig.Open(GameWindowKind::Mail);
+  rig.Sent();
+  rig.Command("letter 900");
+  EXPECT_THAT(rig.Sent("d064"), SizeIs(1));
+  EXPECT_TRUE(rig.Sees("Фонарь, как договорились"));
+  rig.Tap("С приездом");
+  rig.Command("letter 700");
+  rig.Tap("#mail-take");
+  EXPECT_THAT(rig.Sent("d067"), SizeIs(1));
+}
+
+// The late answer would be taken for that of the new request.
+TEST_F(MailBox, APressAfterSilenceIsKeptUntilItMayBeSent) {
+  rig.Mute("d064");
+  rig.Open(GameWindowKind::Mail);
+  rig.Advance(8.5);
+  EXPECT_TRUE(rig.Sees("Ответ задерживается."));
+  rig.Sent();
+  rig.Mute("");
+  rig.Tap("#mail-refresh");
+  EXPECT_THAT(rig.Sent("d064"), IsEmpty());
+  rig.Advance(31);
+  EXPECT_THAT(rig.Sent("d064"), SizeIs(1));
+  EXPECT_TRUE(rig.Sees("Писем пока нет"));
 }
 
 TEST_F(MailBox, TheTextSurvivesOtherWindowsAndDamagedPackets) {

@@ -35,12 +35,19 @@ Bytes Letter(std::int64_t price) {
 struct Mail : testing::Test {
   Mail() {
     mail.Activate();
-    mail.ObserveInventory(1);
+    Hold({{70, 1000}, {71, 4}});
     mail.BeginList(MailBoard::Inbox, 0);
     Take(Inbox);
   }
   void Take(const Bytes& packet, double now = 0) { EXPECT_TRUE(mail.Apply(packet, now)); }
   void Take(const std::string& hex, double now = 0) { Take(FromHex(hex), now); }
+  // The bag, by object id.
+  void Hold(std::initializer_list<std::pair<std::int32_t, std::int64_t>> counts) {
+    ItemMap items;
+    for (const auto& [id, count] : counts)
+      items.Set(id, std::make_shared<const InventoryItem>(Item(id, id == 70 ? 57 : 9001, count)));
+    mail.ObserveInventory(std::make_shared<const ItemMap>(std::move(items)));
+  }
   void Write() {
     mail.ShowCompose();
     mail.BeginItems(0);
@@ -141,7 +148,25 @@ TEST_F(Mail, AConfirmedLetterLeavesTheFormUnlessItWasGoneOnWith) {
   ASSERT_TRUE(mail.BeginSend(0, 1000));
   Take("fe b500 01000000");
   EXPECT_EQ(mail.Draft(), MailDraft());
-  EXPECT_TRUE(mail.WantsOutboxRefresh());
+  EXPECT_TRUE(mail.WantsBoardRefresh());
+}
+
+TEST_F(Mail, ALetterLosesOnlyWhatTheBagNoLongerHas) {
+  Write();
+  ASSERT_TRUE(mail.Select(70, 300) && mail.Select(71, 3));
+  Hold({{70, 900}, {71, 3}, {72, 1}});
+  EXPECT_EQ(mail.Selected().size(), 2u);
+  EXPECT_TRUE(mail.Notice().empty() && mail.ObstacleToSend(1000).empty());
+  Hold({{70, 900}, {71, 2}});
+  EXPECT_EQ(mail.Selected(), (std::map<std::int32_t, std::int64_t>{{70, 300}}));
+  EXPECT_TRUE(mail.Notice().starts_with("Из письма убрано"));
+
+  // The next list of items does not empty it either.
+  ASSERT_TRUE(mail.Select(71, 2) && mail.BeginItems(0));
+  Take(packets::SendableItemsStart(1));
+  Take(packets::SendableItems({Item(70, 57, 900)}));
+  EXPECT_EQ(mail.Selected(), (std::map<std::int32_t, std::int64_t>{{70, 300}}));
+  EXPECT_TRUE(mail.Notice().starts_with("Из письма убрано"));
 }
 
 TEST_F(Mail, WhatItsBuilderRefusesLeavesNothingOpen) {
@@ -155,8 +180,9 @@ TEST_F(Mail, WhatItsBuilderRefusesLeavesNothingOpen) {
 TEST_F(Mail, AListThatTimedOutIsBlockedForThirtySecondsAtMost) {
   mail.BeginList(MailBoard::Inbox, 10);
   mail.Observe(18.1);
-  EXPECT_FALSE(mail.BeginList(MailBoard::Inbox, 19));
+  EXPECT_FALSE(mail.BeginList(MailBoard::Inbox, 19) || mail.WantsBoardRefresh());
   Take(Inbox, 20);
+  EXPECT_TRUE(mail.WantsBoardRefresh());  // the press is kept
   EXPECT_EQ(mail.Notice(), "Поздний ответ получен. Обновите нужный список ещё раз.");
   EXPECT_TRUE(mail.BeginList(MailBoard::Inbox, 21));
   mail.Observe(29.1);
