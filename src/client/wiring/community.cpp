@@ -27,6 +27,7 @@ void WireCommunity(ClientFeatures& f) {
   FriendsWindow& friends = f.windows->Get<FriendsWindow>();
   TargetSocialHooks& target = f.fighting->combat.Context().social;
   target.challengeDuel = actions.challengeDuel;
+  actions.inviteFriend = target.inviteFriend = std::bind_front(&FriendsWindow::InviteFriend, &friends);
   target.setBlocked = std::bind_front(&FriendsWindow::SetBlocked, &friends);
   target.isBlocked = [&friends](std::string_view name) { return friends.BlockList().Contains(name); };
 }

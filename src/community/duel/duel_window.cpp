@@ -21,7 +21,8 @@ bool DuelWindow::Apply(const WorldPacket& packet) {
   switch (PacketKey(packet.bytes)) {
     case DuelOpcode::AskStart:
       askDeadline = Now() + AnswerSeconds - std::max(0.0, packet.age);
-      if (Now() < askDeadline && PromptMayOpen()) slot.Show(GameWindowKind::Duel);
+      asked = false;
+      if (Now() < askDeadline && MayInterrupt(slot.Window())) Ask();
       break;
     case DuelOpcode::Start:
       startedAt = Now();
@@ -47,19 +48,20 @@ void DuelWindow::ServerMessage(const MainSystemMessage& message) {
 
 // ---- The challenge
 
-// Over these the player expects to be spoken to.
-bool DuelWindow::PromptMayOpen() const {
-  using enum GameWindowKind;
-  constexpr GameWindowKind Interruptible[] = {Closed, Chat, Friends, Quests, Clan, Map, Duel};
-  return std::ranges::count(Interruptible, slot.Window()) > 0;
+void DuelWindow::Ask() {
+  asked = true;
+  slot.Show(GameWindowKind::Duel);
 }
 
 void DuelWindow::Observe() {
   if (!store.Requester()) return;
-  if (Now() >= askDeadline) {
+  if (Now() < askDeadline) {
+    if (slot.Window() == GameWindowKind::Closed) Ask();
+  } else if (asked) {
     Answer(store.RequestGeneration(), false).Detach();
-  } else if (slot.Window() == GameWindowKind::Closed) {
-    slot.Show(GameWindowKind::Duel);
+  } else {
+    // Nobody has refused what the player never saw.
+    store.DismissRequest(store.RequestGeneration());
   }
 }
 

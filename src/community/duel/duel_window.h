@@ -30,7 +30,7 @@ class DuelWindow final : public GameWindow {
   void Build(const ToolkitWindow& window) override;
   void BuildHud(ToolkitUI::Parent hud, ToolkitUI::Parent toolbar) override;
 
-  bool PromptMayOpen() const;
+  void Ask();
   Task<> Answer(std::int64_t generation, bool accepted);
   // Of the fight, or until it begins. None when nobody has said.
   std::optional<double> SecondsLeft() const;
@@ -38,6 +38,7 @@ class DuelWindow final : public GameWindow {
   FriendsWindow& friends;
   MainDuelState store;
   double askDeadline = 0;
+  bool asked = false;  // the player has seen the challenge
   std::optional<double> startedAt, countdownUntil;
 };
 

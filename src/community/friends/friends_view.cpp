@@ -58,12 +58,19 @@ std::string FriendsWindow::Notice() const {
 
 void FriendsWindow::Key(ViewKey& key) const {
   key.Add(Social().Revision(), records.friendsReceived, blockList.Revision(), contacts.Revision(), changes,
-          operation.current);
+          operation.current, invitation.Pending());
   if (serverMessage) key.Add(MessageTexts::MessageLabelKey());
 }
 
 void FriendsWindow::Build(const ToolkitWindow& window) {
   window.body->AddClass("friends-body");
+  window.PutBeforeCross(slot.toolkit.Request(window.header, "",
+                                             [this] { return slot.Run([this] { return RequestTab(); }); },
+                                             {.name = "friends-refresh",
+                                              .classes = "commerce-add",
+                                              .enabled = !slot.pending,
+                                              .glyph = "refresh",
+                                              .hint = L::T("Обновить")}));
   if (!partner.empty()) return BuildTalk(window.body);
   const Ref<TabBar> tabs = slot.toolkit.Tabs(
       window.body,
@@ -139,11 +146,14 @@ void FriendsWindow::BuildFriends(Parent list) {
                      .button = L::T("Пригласить"),
                      .text = friendName,
                      .maxLength = MaximumPlayerNameLength,
-                     .allowed = [this] { return !operation.Pending(); },
+                     .allowed = [this] { return Idle(); },
                      .add = [this] { return InviteFriend(friendName); }});
   if (Social().Friends()->empty()) {
-    if (!records.friendsReceived) {
+    if (!records.friendsReceived && slot.pending) {
       ToolkitUI::Loading(list);
+    } else if (!records.friendsReceived) {
+      ToolkitUI::EmptyState(list, L::T("Данные ещё не получены"), "party",
+                            L::T("Нажмите «Обновить», чтобы повторить запрос."));
     } else {
       ToolkitUI::EmptyState(list, L::T("Список друзей пуст"), "party",
                             L::T("Пригласи игрока по имени или через меню цели."));
@@ -160,7 +170,7 @@ void FriendsWindow::BuildFriends(Parent list) {
 
 void FriendsWindow::BuildFriend(Parent list, const MainFriend& entry) {
   const std::string& name = entry.name;
-  const bool idle = !operation.Pending();
+  const bool idle = Idle();
   const Ref<Element> actions = BuildRow(list, {name, FriendDetail(entry), entry.online});
   const auto named = [id = entry.id](std::string_view action) { return Concat("friends-", action, '-', id); };
   if (removing == name) {

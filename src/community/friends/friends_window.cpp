@@ -7,6 +7,7 @@
 #include "session/senders/social_senders.h"
 #include "windows/chat/chat_window.h"
 #include "windows/frame/social_records.h"
+#include "windows/shared/invitation_view.h"
 #include "windows/shared/message_texts.h"
 
 namespace orvessa {
@@ -43,6 +44,7 @@ FriendsWindow::FriendsWindow(WindowSlot& slot, SocialRecords& records, ChatWindo
       records(records),
       chat(chat),
       operation{FriendshipSeconds},
+      invitation{FriendshipSeconds},
       received(records.Received.Subscribe([this](ByteSpan packet) { SocialPacket(packet); })) {}
 
 const MainFriend* FriendsWindow::FindFriend(std::string_view name) const {
@@ -56,6 +58,12 @@ void FriendsWindow::Say(std::string text) {
   notice = std::move(text);
   serverMessage.reset();
   ++changes;
+}
+
+void FriendsWindow::Tell(std::string text) {
+  if (!text.empty() && slot.Window() != GameWindowKind::Friends)
+    Stores().chat.Append({.channel = ChatChannel::System, .text = text});
+  Say(std::move(text));
 }
 
 Task<> FriendsWindow::Run(AsyncAction action) {
@@ -74,9 +82,7 @@ bool FriendsWindow::Start(FriendOperation next, std::string name) {
   target = std::move(name);
   sending = true;
   explainedUntil = 0;
-  Say(next == FriendOperation::Invite   ? L::T("Приглашение отправляется…")
-      : next == FriendOperation::Remove ? L::T("Ожидаем удаление друга от сервера…")
-                                        : L::T("Ответ отправляется…"));
+  Say(next == FriendOperation::Remove ? L::T("Ожидаем удаление друга от сервера…") : L::T("Ответ отправляется…"));
   return true;
 }
 
@@ -86,22 +92,33 @@ void FriendsWindow::Finish(std::string text) {
   Say(std::move(text));
 }
 
+void FriendsWindow::EndInvitation(std::string text) {
+  invitation.End();
+  invited.clear();
+  Tell(std::move(text));
+}
+
 Task<> FriendsWindow::InviteFriend(std::string name) {
   name = Trim(name);
+  const auto waiting = [this] { return Concat(L::T("Ожидаем ответ от "), invited, "…"); };
   if (name.empty()) {
-    Say(L::T("Введи имя персонажа"));
+    Tell(L::T("Введи имя персонажа"));
   } else if (Social().FriendInviter()) {
-    Say(L::T("Сначала ответь на входящее приглашение"));
+    Tell(L::T("Сначала ответь на входящее приглашение"));
   } else if (FindFriend(name)) {
-    Say(L::T("Этот персонаж уже есть в друзьях"));
-  } else if (Start(FriendOperation::Invite, name)) {
-    if (auto failure = co_await Send(senders::InviteFriend, name)) {
-      Finish(std::move(*failure));
-    } else {
-      friendName.clear();
-      if (operation.current == FriendOperation::Invite) Say(Concat(L::T("Ожидаем ответ от "), name, "…"));
-    }
-    sending = false;
+    Tell(L::T("Этот персонаж уже есть в друзьях"));
+  } else if (!Online()) {
+    Tell(L::T("Для этого действия нужно войти в игровой мир"));
+  } else if (!Idle()) {
+    if (invitation.Pending() && !EqualsNoCase(name, invited)) Tell(waiting());
+  } else {
+    invitation.Begin(true, Now());
+    invited = name;
+    explainedUntil = 0;
+    Say(L::T("Приглашение отправляется…"));
+    if (auto failure = co_await Send(senders::InviteFriend, name)) co_return EndInvitation(std::move(*failure));
+    if (Trim(friendName) == name) friendName.clear();
+    if (invitation.Pending()) Tell(waiting());
   }
 }
 
@@ -140,19 +157,31 @@ Task<> FriendsWindow::RemoveFriend(std::string name) {
   sending = false;
 }
 
+// It answers the player's invitation, or his acceptance of another's.
+void FriendsWindow::FriendshipAnswered(ByteSpan packet) {
+  const bool accepting = operation.current == FriendOperation::Accept;
+  if (!accepting && !invitation.Pending()) return;
+  const FriendNews news = ReadNews(packet);
+  const bool own = !accepting || (invitation.Pending() && EqualsNoCase(news.name, invited));
+  if (news.accepted && !EqualsNoCase(news.name, own ? invited : target)) return;
+  std::string text =
+      news.accepted ? news.name + L::T(" добавлен в друзья") : L::T("Приглашение не принято сервером или игроком");
+  own ? EndInvitation(std::move(text)) : Finish(std::move(text));
+  if (!news.accepted) explainedUntil = Now() + ExplanationSeconds;
+}
+
+void FriendsWindow::ShowInviter() {
+  inviterWaitsUntil.reset();
+  ResetView();
+  tab = Tab::Friends;
+  slot.Show(GameWindowKind::Friends);
+  Say(L::T("Новое приглашение в друзья"));
+}
+
 void FriendsWindow::SocialPacket(ByteSpan packet) {
   const FriendOperation current = operation.current;
-  const bool joining = current == FriendOperation::Invite || current == FriendOperation::Accept;
   switch (PacketKey(packet)) {
-    case SocialOpcode::FriendAdded:
-      if (!joining) return;
-      if (const FriendNews news = ReadNews(packet); !news.accepted) {
-        Finish(L::T("Приглашение не принято сервером или игроком"));
-        explainedUntil = Now() + ExplanationSeconds;
-      } else if (EqualsNoCase(news.name, target)) {
-        Finish(news.name + L::T(" добавлен в друзья"));
-      }
-      return;
+    case SocialOpcode::FriendAdded: return FriendshipAnswered(packet);
     case SocialOpcode::FriendRemoved:
     case SocialOpcode::FriendDelta:
       if (current != FriendOperation::Remove) return;
@@ -168,26 +197,32 @@ void FriendsWindow::SocialPacket(ByteSpan packet) {
     case SocialOpcode::FriendInvitation:
       operation.End();
       target.clear();
-      ResetView();
-      tab = Tab::Friends;
-      slot.Show(GameWindowKind::Friends);
-      Say(L::T("Новое приглашение в друзья"));
+      if (MayInterrupt(slot.Window())) return ShowInviter();
+      inviterWaitsUntil = Now() + FriendshipSeconds;
       return;
   }
 }
 
 void FriendsWindow::ObserveAnswer(const MainSystemMessage& message) {
-  if (!operation.Pending() && Now() >= explainedUntil) return;
+  if (Idle() && Now() >= explainedUntil) return;
   const bool counts = operation.current == FriendOperation::Remove ? message.id == RemovalAnswer
                                                                    : std::ranges::count(InvitationAnswers, message.id);
   if (!counts) return;
-  Finish("");
+  // An acceptance is answered at once, an invitation when the other has made up his mind.
+  operation.Pending() ? Finish("") : EndInvitation("");
   serverMessage = message;
 }
 
 void FriendsWindow::Observe() {
-  if (!sending && operation.Overdue(Now()))
-    Finish(L::T("Ответ пока не получен. Обнови список, чтобы проверить результат."));
+  const auto silence = [] { return L::T("Ответ пока не получен. Обнови список, чтобы проверить результат."); };
+  if (!sending && operation.Overdue(Now())) Finish(silence());
+  if (invitation.Overdue(Now())) EndInvitation(silence());
+  if (!inviterWaitsUntil) return;
+  if (!Social().FriendInviter() || Now() > *inviterWaitsUntil) {
+    inviterWaitsUntil.reset();
+  } else if (slot.Window() == GameWindowKind::Closed) {
+    ShowInviter();
+  }
 }
 
 // ---- The lists
@@ -228,6 +263,7 @@ Task<> FriendsWindow::RequestTab() {
 }
 
 void FriendsWindow::Open() {
+  inviterWaitsUntil.reset();
   ResetView();
   slot.Run([this] { return RequestTab(); }).Detach();
 }
@@ -347,6 +383,9 @@ void FriendsWindow::Reset() {
   contacts.Reset();
   ResetView();
   Finish("");
+  invitation.End();
+  invited.clear();
+  inviterWaitsUntil.reset();
   sending = false;
   tab = Tab::Friends;
   for (std::string* typed : {&friendName, &blockName, &contactName}) typed->clear();

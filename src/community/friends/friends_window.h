@@ -9,16 +9,18 @@ namespace orvessa {
 class ChatWindow;
 class SocialRecords;
 
-enum class FriendOperation { None, Invite, Accept, Decline, Remove };
+enum class FriendOperation { None, Accept, Decline, Remove };
 
 // Friends, the block list and the contacts; and a talk with one friend. An operation about friendship is sent once, and
-// ends with a packet, a message of the server or its time. The others only ask the server for its list again.
+// ends with a packet, a message of the server or its time. The player's own invitation waits beside it, for he may be
+// invited meanwhile. The others only ask the server for its list again.
 class FriendsWindow final : public GameWindow {
  public:
   FriendsWindow(WindowSlot& slot, SocialRecords& records, ChatWindow& chat);
 
-  // The errors of these two are fit for the player.
+  // Says in the window, or else in the chat, what comes of it.
   Task<> InviteFriend(std::string name);
+  // Its errors are fit for the player.
   Task<> SetBlocked(std::string name, bool blocked);
 
   // The lists, and what friends write. It stands in no place of its own: the duel's gives it what is not about duels.
@@ -60,7 +62,11 @@ class FriendsWindow final : public GameWindow {
   Task<> RemoveFriend(std::string name);
   bool Start(FriendOperation next, std::string name);
   void Finish(std::string text);
+  void EndInvitation(std::string text);
+  bool Idle() const { return !operation.Pending() && !invitation.Pending(); }
+  void FriendshipAnswered(ByteSpan packet);
   void SocialPacket(ByteSpan packet);
+  void ShowInviter();
   void ObserveAnswer(const MainSystemMessage& message);
 
   // ---- The lists
@@ -80,6 +86,8 @@ class FriendsWindow final : public GameWindow {
   void MessageReceived(const MainFriendMessage& message);
 
   void Say(std::string text);
+  // Also to a player who has another window before him, or none.
+  void Tell(std::string text);
   void ResetView();
   // A failure becomes the notice.
   Task<> Run(AsyncAction action);
@@ -101,7 +109,10 @@ class FriendsWindow final : public GameWindow {
   Outstanding<FriendOperation> operation;
   std::string target;
   bool sending = false;
-  double explainedUntil = 0;  // a message of the server may still say why an invitation was refused
+  Outstanding<bool> invitation;
+  std::string invited;
+  std::optional<double> inviterWaitsUntil;  // behind a window that he may not replace
+  double explainedUntil = 0;                // a message of the server may still say why an invitation was refused
 
   Tab tab = Tab::Friends;
   std::string partner, talkText;  // with a partner the talk stands in the place of the tabs

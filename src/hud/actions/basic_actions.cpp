@@ -9,7 +9,6 @@
 #include "protocol/localization.h"
 #include "session/senders/action_senders.h"
 #include "session/senders/party_senders.h"
-#include "session/senders/social_senders.h"
 #include "session/senders/world_senders.h"
 #include "state/combat/social_action_request.h"
 #include "state/private_stores/private_stores_requests.h"
@@ -76,8 +75,8 @@ bool BasicActions::IsActionSupported(int id) const {
     case NextFarTarget:
     case PreviousFarTarget:
     case PickUp:
-    case PartyInvite:
-    case FriendInvite: return true;
+    case PartyInvite: return true;
+    case FriendInvite: return bool(inviteFriend);
     case Trade: return bool(inviteTrade);
     case PartyLeave:
     case PartyKick:
@@ -156,8 +155,7 @@ Task<> BasicActions::WithOtherPlayer(int id, const WorldEntity* other) {
       return other ? ConfirmPartyAction(PartyMemberActionKind::Transfer, other->objectId)
                    : ActionHint(L::T("Выбери нового лидера группы"));
     case FriendInvite:
-      return other ? Sent(senders::InviteFriend(*c.Session(), other->name))
-                   : ActionHint(L::T("Выбери игрока для добавления в друзья"));
+      return other ? inviteFriend(other->name) : ActionHint(L::T("Выбери игрока для добавления в друзья"));
     default:
       return other ? challengeDuel(other->name, id == PartyDuel)
                    : ActionHint(L::T("Выбери игрока, которого нужно вызвать на дуэль"));

@@ -30,6 +30,7 @@ class BasicActions final : public MainTasks {
   std::function<Task<>(int actionId)> openPrivateStore;
   std::function<Task<>(std::string name, bool party)> challengeDuel;
   std::function<std::optional<Task<>>()> surrenderDuel;  // nothing: there is no duel
+  std::function<Task<>(std::string name)> inviteFriend;
   // Without it the invitation is simply sent.
   std::function<Task<>(std::string name, int lootRule)> inviteParty;
   // For whoever sees to it that a gesture is played. May be empty.

@@ -11,9 +11,10 @@ namespace orvessa {
 
 class Swimming;
 
-// What the card of another player offers beside a whisper and friendship. A button whose function is unset is left out.
+// What the card of another player offers beside a whisper. A button whose function is unset is left out.
 struct TargetSocialHooks {
   std::function<Task<>(std::string name, bool partyDuel)> challengeDuel;
+  std::function<Task<>(std::string name)> inviteFriend;
   std::function<Task<>(std::string name, bool blocked)> setBlocked;
   std::function<bool(std::string_view name)> isBlocked;  // comes with setBlocked
 };

@@ -1,7 +1,6 @@
 #include "hud/combat/target_social_options.h"
 
 #include "protocol/localization.h"
-#include "session/senders/social_senders.h"
 #include "windows/chat/chat_hud.h"
 #include "windows/game_windows.h"
 
@@ -40,7 +39,7 @@ struct SocialRow {
 
   void AddFriendship() const {
     const Ref<Element> button = Add("hud-target-friend", L::T("В друзья"), L::T("Пригласить в друзья"),
-                                    [&c = c, name = name] { return senders::InviteFriend(*c.Session(), name); });
+                                    std::bind_front(c.social.inviteFriend, name));
     button->Every(FollowSeconds, [&social = c.Stores().social, name = name, button, seen = std::int64_t(-1)]() mutable {
       if (std::exchange(seen, social.Revision()) == social.Revision()) return;
       const auto isHe = [&](const auto& entry) { return EqualsNoCase(entry.second.name, name); };
@@ -73,7 +72,7 @@ void BuildTargetSocialOptions(const CombatContext& c, ToolkitUI::Parent options,
   social.row->SetName("hud-target-social");
   if (c.social.challengeDuel) social.AddDuels();
   social.AddWhisper();
-  social.AddFriendship();
+  if (c.social.inviteFriend) social.AddFriendship();
   if (c.social.setBlocked) social.AddBlocking();
 }
 

@@ -111,7 +111,8 @@ void MainSocialState::ApplyFriendAdded(WireReader& reader) {
     Require(IsValid(entry), "Invalid added friend");
     Publish(With(*friends, entry));
   }
-  friendInviter.reset();
+  // The answer to the player's own invitation leaves him another's.
+  if (friendInviter && (entry.name.empty() || EqualsNoCase(entry.name, *friendInviter))) friendInviter.reset();
 }
 
 void MainSocialState::ApplyFriendRemoved(WireReader& reader) {

@@ -1,5 +1,7 @@
 #include "windows/shared/invitation_view.h"
 
+#include <algorithm>
+
 #include "protocol/localization.h"
 #include "runtime/numbers.h"
 #include "ui/toolkit/toolkit_glyph.h"
@@ -39,6 +41,12 @@ void InvitationHeading(ToolkitUI::Parent parent, const InvitationView& view) {
   ToolkitUI::Text(copy, view.player, "invitation-player");
   ToolkitUI::Text(copy, view.detail, "invitation-detail");
   if (!view.note.empty()) ToolkitUI::Text(copy, view.note, "invitation-loot");
+}
+
+bool MayInterrupt(GameWindowKind open) {
+  using enum GameWindowKind;
+  constexpr GameWindowKind Interruptible[] = {Closed, Chat, Friends, Quests, Clan, Map, Duel};
+  return std::ranges::count(Interruptible, open) > 0;
 }
 
 void BuildInvitation(WindowSlot& slot, const ToolkitWindow& window, const InvitationView& view,

@@ -12,6 +12,9 @@ struct InvitationView {
   double seconds = 15;  // the whole time to answer
 };
 
+// Whether a question may take the place of this window: over it the player expects to be spoken to, and loses nothing.
+bool MayInterrupt(GameWindowKind open);
+
 // The inviter, the time that is left and the two answers, in a window of the class "invitation-dialog". Who refuses
 // when the time is over is the owner.
 void BuildInvitation(WindowSlot& slot, const ToolkitWindow& window, const InvitationView& view,

@@ -32,6 +32,16 @@ TEST(Duel, AChallengeWaitsBehindAWindowThatItMayNotReplace) {
   EXPECT_FALSE(rig.Sees("#duel-invitation"));
   rig.Tap("#window-close");
   EXPECT_TRUE(rig.Sees("#duel-invitation"));
+  rig.Tap("#duel-invitation-reject");
+
+  // Nobody refuses in the name of a player who has never seen it.
+  rig.Open(GameWindowKind::Party);
+  rig.Receive(Challenge);
+  rig.Sent();
+  rig.Advance(16);
+  rig.Tap("#window-close");
+  EXPECT_FALSE(rig.Sees("#duel-invitation"));
+  EXPECT_THAT(rig.Sent("d01c"), IsEmpty());
 }
 
 TEST(Duel, TheCardFollowsTheFightAndAsksBeforeItGivesUp) {

@@ -80,6 +80,37 @@ TEST_F(Friends, AnInvitationOpensTheWindowAndASilentAnswerLapses) {
   EXPECT_TRUE(rig.Sees("Ответ пока не получен"));
 }
 
+// Who invites is invited himself: both are told what came of it.
+TEST_F(Friends, TheOwnInvitationOutlivesAnothers) {
+  rig.Type("#friends-add", "Лада");
+  rig.Tap("#friends-add-submit");
+  rig.Command("invite-friend Бруно");
+  rig.Advance(2);
+  EXPECT_TRUE(rig.Sees("Лада добавлен в друзья") && rig.Sees("#friends-invite-accept"));
+  rig.Tap("#friends-invite-accept");
+  EXPECT_TRUE(rig.Sees("Бруно добавлен в друзья") && rig.Sees("Друзья · 2"));
+}
+
+TEST_F(Friends, AnInvitationWaitsBehindAWindowThatItMayNotReplace) {
+  rig.Open(GameWindowKind::Party);
+  rig.Command("invite-friend Бруно");
+  EXPECT_EQ(rig.windows.Window(), GameWindowKind::Party);
+  rig.Tap("#window-close");
+  EXPECT_TRUE(rig.Sees("#friends-invite-accept"));
+}
+
+TEST_F(Friends, AListThatDidNotComeIsAskedForAgain) {
+  rig.Tap("#window-close");
+  rig.Mute("79");
+  rig.Open(GameWindowKind::Friends);
+  EXPECT_FALSE(rig.Enabled("#friends-refresh"));
+  rig.Advance(6);
+  rig.Mute("");
+  rig.Sent();
+  rig.Tap("#friends-refresh");
+  EXPECT_THAT(rig.Sent("79"), ElementsAre("79"));
+}
+
 TEST_F(Friends, ARefusalIsExplainedByTheServersNextWords) {
   Befriend("Никто");
   EXPECT_TRUE(rig.Sees("Такого игрока сейчас нет") && rig.Enabled("#friends-add"));
