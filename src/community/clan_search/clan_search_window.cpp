@@ -70,7 +70,22 @@ void ClanSearchWindow::Enter(Tab next) {
 
 // ---- Each frame
 
+void ClanSearchWindow::FollowCharacter() {
+  const std::int32_t id = Stores().world.PlayerId();
+  const ClientState& client = slot.client;
+  if (id < 1 || (writer.id == id && writer.world == client.selectedAccountWorld && writer.host == client.host)) return;
+  writer = {client.host, client.selectedAccountWorld, id};
+  filter = {};
+  draft = {};
+  for (std::string* typed : {&query, &applyMessage, &advertShort, &advertLong, &draftQuery}) typed->clear();
+  draftMinimum = "1";
+  draftMaximum = "99";
+  style = advertStyle = 0;
+  advertOpenJoin = false;
+}
+
 void ClanSearchWindow::Observe() {
+  FollowCharacter();
   if (!Shown() || !Online()) return;
   const std::int32_t clan = ClanId();
   if (std::exchange(askApplied, false)) {

@@ -53,6 +53,9 @@ class ClanSearchWindow final : public TrackedBoard<ClanSearchAction> {
   void Build(const ToolkitWindow& window) override;
   std::string_view Tag() const override { return "[ClanSearch] "; }
 
+  // A character that plays after another finds nothing of what that one has typed. A mended connection, which resets
+  // the windows too, leaves it to him.
+  void FollowCharacter();
   bool Shown() const { return slot.Window() == GameWindowKind::ClanSearch; }
   bool Available(Tab which) const;
   void Enter(Tab next);
@@ -83,6 +86,13 @@ class ClanSearchWindow final : public TrackedBoard<ClanSearchAction> {
   void Order(Parent parent, std::vector<std::string> choices, std::int32_t& sort, bool& descending,
              std::function<Task<>()> search);
 
+  struct Character {
+    std::string host;
+    int world = 0;
+    std::int32_t id = 0;
+  };
+
+  Character writer;  // of all that is typed here
   Tab tab = Tab::Clans, startTab = Tab::Clans;
   bool askApplied = false, askAdvert = false, askApplicants = false;
   std::optional<double> appliedAskedAt;
