@@ -26,8 +26,14 @@ void AssignmentPage::Place(ShortcutKind kind, std::int32_t id) {
 
 void AssignmentPage::ChooseFor(int index) {
   slot.Show(PanelTab::Shortcuts);
-  shortcuts.page = index / Shortcuts::PageSize;
+  page = index / Shortcuts::PageSize;
   assignSlot = index;
+}
+
+// Where the bar stands. Turning the pages here does not turn the bar's.
+void AssignmentPage::Open() {
+  waiting.reset();
+  page = shortcuts.page;
 }
 
 WindowFrame AssignmentPage::Frame() const {
@@ -37,11 +43,11 @@ WindowFrame AssignmentPage::Frame() const {
 void AssignmentPage::Key(ViewKey& key) const {
   shortcuts.Key(key);
   actions.Key(key);
-  key.Add(source, assignSlot, waiting.has_value(), slot.Bag().ItemSetRevision());
+  key.Add(page, source, assignSlot, waiting.has_value(), slot.Bag().ItemSetRevision());
 }
 
 void AssignmentPage::KeepSlotOnPage() {
-  const int first = shortcuts.page * Shortcuts::PageSize, end = first + Shortcuts::PageSize;
+  const int first = page * Shortcuts::PageSize, end = first + Shortcuts::PageSize;
   if (assignSlot >= first && assignSlot < end) return;
   assignSlot = first;
   while (assignSlot < end && slot.Bag().FindShortcut(assignSlot)) ++assignSlot;
@@ -52,11 +58,10 @@ void AssignmentPage::Build(const ToolkitWindow& window) {
   KeepSlotOnPage();
   if (waiting) window.PutBeforeCross(ToolkitUI::Text(window.header, L::T("Выберите ячейку"), "inventory-counter"));
   const Ref<Element> bar = ToolkitUI::Box(window.body, "shortcut shortcut-assign-bar");
-  const Shortcuts::Refresher refresh =
-      shortcuts.BuildCells(bar, shortcuts.page, "shortcut-assign-cell-", [this](int index) {
-        assignSlot = index;
-        if (const std::optional<Choice> choice = std::exchange(waiting, std::nullopt)) AssignShortcut(*choice);
-      });
+  const Shortcuts::Refresher refresh = shortcuts.BuildCells(bar, page, "shortcut-assign-cell-", [this](int index) {
+    assignSlot = index;
+    if (const std::optional<Choice> choice = std::exchange(waiting, std::nullopt)) AssignShortcut(*choice);
+  });
   bar->Every(Shortcuts::RefreshSeconds, refresh);
   bar->Child(assignSlot % Shortcuts::PageSize)->AddClass("selected");
   BuildPages(ToolkitUI::Box(window.body, "row shortcut-assign-tools"));
@@ -79,18 +84,19 @@ void AssignmentPage::Build(const ToolkitWindow& window) {
 }
 
 void AssignmentPage::BuildPages(ToolkitUI::Parent parent) {
-  toolkit.Button(parent, "", [this] { shortcuts.ChangePage(-1); },
+  const auto turn = [this](int delta) { page = (page + delta + Shortcuts::PageCount) % Shortcuts::PageCount; };
+  toolkit.Button(parent, "", [turn] { turn(-1); },
                  {.name = "shortcut-assign-prev",
                   .classes = "shortcut-assign-arrow",
                   .glyph = "page-back",
                   .hint = L::T("Предыдущая страница")});
-  for (int page = 0; page < Shortcuts::PageCount; ++page) {
+  for (int i = 0; i < Shortcuts::PageCount; ++i) {
     toolkit
-        .Button(parent, Concat(page + 1), [this, page] { shortcuts.page = page; },
-                {.name = Concat("shortcut-assign-page-", page), .classes = "shortcut-assign-page"})
-        ->ToggleClass("selected", page == shortcuts.page);
+        .Button(parent, Concat(i + 1), [this, i] { page = i; },
+                {.name = Concat("shortcut-assign-page-", i), .classes = "shortcut-assign-page"})
+        ->ToggleClass("selected", i == page);
   }
-  toolkit.Button(parent, "", [this] { shortcuts.ChangePage(1); },
+  toolkit.Button(parent, "", [turn] { turn(1); },
                  {.name = "shortcut-assign-next",
                   .classes = "shortcut-assign-arrow",
                   .glyph = "page-next",

@@ -7,7 +7,7 @@
 namespace orvessa {
 namespace {
 
-constexpr double ShortcutAutoUseTimeout = 3, RefreshSeconds = 0.15;
+constexpr double ShortcutAutoUseTimeout = 3, RepeatSeconds = 1.5, RefreshSeconds = 0.15;
 
 class AutoUseSwitch final : public MainTasks {
  public:
@@ -19,17 +19,20 @@ class AutoUseSwitch final : public MainTasks {
     if (Changeable() && (allowed || !on)) {
       wish = on;
       wishAt = slot.Now();
+      requests = 0;
     }
     Refresh();
   }
 
-  // A wish that is not confirmed is sent again.
+  // A wish that is not confirmed is sent once more. The first request always goes out: another may be on its way.
   void Refresh() {
     if (wish && !sending) {
-      if (Changeable() && Current()->autoUse != *wish && slot.Now() - wishAt <= ShortcutAutoUseTimeout) {
-        Send().Detach();
-      } else {
+      const double waited = slot.Now() - wishAt;
+      if (!Changeable() || waited > ShortcutAutoUseTimeout || (requests > 0 && Current()->autoUse == *wish)) {
         wish.reset();
+      } else if (requests == 0 || (requests == 1 && waited >= RepeatSeconds)) {
+        ++requests;
+        Send().Detach();
       }
     }
     toggle->SetEnabled(Changeable());
@@ -59,6 +62,7 @@ class AutoUseSwitch final : public MainTasks {
   const Ref<Toggle> toggle;
   std::optional<bool> wish;
   double wishAt = 0;
+  int requests = 0;  // for this wish
   bool sending = false;
 };
 

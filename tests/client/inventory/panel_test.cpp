@@ -1,5 +1,6 @@
 #include "inventory/character/character_sheet.h"
 #include "inventory/items/bag_rules.h"
+#include "inventory/shortcuts/auto_use_switch.h"
 #include "panel_rig.h"
 #include "session/senders/inventory_senders.h"
 
@@ -116,6 +117,37 @@ TEST_F(InventoryPanel, ASkillGoesOnTheBarAndIsCastOnlyOnceWhileItIsNotReady) {
   rig.Tap("#shortcut-assign-remove");
   EXPECT_THAT(rig.Sent("3f"), ElementsAre("3f09000000"));
   EXPECT_FALSE(Bag().FindShortcut(9));
+}
+
+TEST_F(InventoryPanel, FillingAnUpperRowLeavesTheBarWhereItStands) {
+  panel.shortcuts.chooseFor(3 * Shortcuts::PageSize + 1);
+  rig.Settle();
+  EXPECT_TRUE(rig.player.Get("#shortcut-assign-page-3")->HasClass("selected"));
+  rig.Tap("#shortcut-assign-next");
+  EXPECT_TRUE(rig.player.Get("#shortcut-assign-page-4")->HasClass("selected"));
+  EXPECT_EQ(panel.shortcuts.page, 0);
+}
+
+// One that is not confirmed is repeated once; a second thought is sent, too.
+TEST_F(InventoryPanel, TheSwitchForAutomaticUseDoesNotPester) {
+  const std::string on = "d0710109 0001", off = "d0710109 0000";
+  senders::RegisterShortcut(*rig.client.session, ShortcutKind::Skill, 9, skill::Strike, 1, 0).Detach();
+  rig.Settle();
+  ASSERT_TRUE(Bag().FindShortcut(9));
+  const Ref<Element> footer = ToolkitUI::Box(rig.features.document.safe);
+  BuildShortcutDetailFooter(panel.slot, footer, *Bag().FindShortcut(9), {});
+  const auto flip = [&] { footer->Find<Toggle>("#shortcut-auto-use")->SetValue(!footer->Find<Toggle>()->Value()); };
+  rig.Mute("d07101");
+  rig.Sent();
+  flip();
+  for (int look = 0; look < 30; ++look) {
+    rig.Advance(0.15);
+    rig.player.Wait(0.16);
+  }
+  EXPECT_THAT(rig.Sent("d07101"), ElementsAre(Wire(on), Wire(on)));
+  flip();
+  flip();
+  EXPECT_THAT(rig.Sent("d07101"), ElementsAre(Wire(on), Wire(off)));
 }
 
 TEST_F(InventoryPanel, APotionThatIsUsedUpKeepsItsPlaceOnTheBar) {
