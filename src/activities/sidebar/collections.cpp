@@ -81,7 +81,8 @@ void CollectionsWindow::Build(const ToolkitWindow& window) {
     if (Listed(each)) listed.push_back(&each);
   }
   const auto page = SidebarPage(listed);
-  if (!page.empty() && std::ranges::count(listed, view.selected, &Definition::id) == 0) Choose(page.front()->id);
+  // One that has left the list, as a complete one does, makes no room for the next.
+  if (!page.empty() && view.selected == 0) Choose(page.front()->id);
   const auto chosen = std::ranges::find(listed, view.selected, &Definition::id);
   const Definition* selected = chosen == listed.end() ? nullptr : *chosen;
 

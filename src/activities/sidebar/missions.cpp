@@ -89,16 +89,16 @@ void MissionsWindow::Build(const ToolkitWindow& window) {
   }
   std::ranges::sort(
       shown, {}, [](const Entry& entry) { return std::pair(MissionOrder(entry.mission->status), entry.mission->id); });
-  const auto isSelected = [this](const Entry& entry) { return entry.mission->id == view.selected; };
-  auto selected = std::ranges::find_if(shown, isSelected);
-  if (selected == shown.end() && !shown.empty()) selected = shown.begin();
-  const std::int32_t selectedId = selected == shown.end() ? 0 : selected->mission->id;
+  // What was shown first stays chosen when a reward moves it down, or takes it away.
+  if (view.selected == 0 && !shown.empty()) view.selected = shown.front().mission->id;
+  const auto selected =
+      std::ranges::find_if(shown, [this](const Entry& entry) { return entry.mission->id == view.selected; });
 
   window.body->AddClass("missions-body");
   window.body->AddSheet(Engine::Current().panels.LoadSheet("MobileInterface/Missions"));
   BuildTabs(window.body, ready);
   const Ref<Element> columns = ToolkitUI::Box(window.body, "missions-columns");
-  BuildList(ToolkitUI::Box(columns, "missions-table"), shown, selectedId);
+  BuildList(ToolkitUI::Box(columns, "missions-table"), shown);
   const Ref<Element> detail = ToolkitUI::Box(columns, "missions-detail");
   if (selected != shown.end()) {
     MissionDetail(detail, *selected);
@@ -133,14 +133,14 @@ void MissionsWindow::BuildTabs(Parent parent, std::span<const int> ready) {
   SidebarRefreshIcon(row);
 }
 
-void MissionsWindow::BuildList(Parent parent, std::span<const Entry> shown, std::int32_t selectedId) {
+void MissionsWindow::BuildList(Parent parent, std::span<const Entry> shown) {
   const Ref<Element> head = ToolkitUI::Box(parent, "row missions-head");
   ToolkitUI::Text(head, L::T("Цикл"), "missions-col-cycle");
   ToolkitUI::Text(head, L::T("Задание"), "missions-col-name");
   ToolkitUI::Text(head, L::T("Статус"), "missions-col-status");
   const Ref<Element> list = ToolkitUI::Scroll(parent, "missions-scroll");
   list->SetName(Concat("missions-list-", view.tab));
-  for (const Entry& entry : shown) MissionRow(list, entry, entry.mission->id == selectedId);
+  for (const Entry& entry : shown) MissionRow(list, entry, entry.mission->id == view.selected);
   if (!shown.empty()) return;
   if (sidebar.Pending()) {
     ToolkitUI::Loading(list);

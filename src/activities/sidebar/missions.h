@@ -24,7 +24,7 @@ class MissionsWindow final : public SidebarWindow {
   void Build(const ToolkitWindow& window) override;
 
   void BuildTabs(Parent parent, std::span<const int> ready);
-  void BuildList(Parent parent, std::span<const Entry> shown, std::int32_t selectedId);
+  void BuildList(Parent parent, std::span<const Entry> shown);
   void MissionRow(Parent list, const Entry& entry, bool chosen);
   void MissionDetail(Parent pane, const Entry& entry);
   bool MissionLocked(const SidebarMissionDefinition* definition) const;

@@ -200,6 +200,7 @@ TEST_F(SidebarWindows, AMissionIsPaidAndItsClockRuns) {
   EXPECT_TRUE(rig.Sees("Сброс через 1 ч. 0 мин."));
   rig.Tap("#sidebar-claim-101");
   EXPECT_EQ(Coins(), 120);
+  EXPECT_TRUE(rig.Sees("#sidebar-claim-101") && rig.Sees("Награда получена"));  // the next is not under the finger
   EXPECT_EQ(rig.windows.Get<Sidebar>().store.claimableMissions, 1);
   EXPECT_FALSE(rig.Sees("#sidebar-mission-104"));
   rig.Tap("#missions-show-locked");
