@@ -43,7 +43,7 @@ VoiceButton::VoiceButton(const HudContext& context, VoiceChat& voice) : c(contex
 }
 
 void VoiceButton::BuildVoiceToolbarButton(ToolkitUI::Parent toolbar) {
-  LetGo(Holds());
+  // A pointer that holds the old button goes over to this one; if it cannot, the next frame lets it go.
   button = ToolkitUI::HudButton(
       toolbar, "", [] {}, {.name = "hud-voice", .classes = "icon-button hud-toolbar-button", .glyph = "microphone"});
   button->SetFocusable(false);

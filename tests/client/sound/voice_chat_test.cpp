@@ -103,6 +103,10 @@ TEST_F(VoiceInTheGame, TheMicrophoneIsOpenOnlyWhileThePlayerTalks) {
   rig.player.Press("#hud-voice");
   rig.player.Tap("#hud-voice", 1);
   EXPECT_TRUE(Records());
+  const int rebuilds = rig.features.uiPass.RebuildCount();
+  rig.features.ui.toolkitUiDirty = rig.features.ui.toolkitDirty = true;
+  rig.Until([&] { return rig.features.uiPass.RebuildCount() > rebuilds; });
+  EXPECT_TRUE(Records());
   rig.player.Release();
   EXPECT_FALSE(Records());
   VoiceChatPreferences::hold.Set(false);
