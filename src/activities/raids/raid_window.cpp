@@ -11,6 +11,9 @@
 namespace orvessa {
 namespace {
 
+std::string ListSilence() { return L::T("Сервер не ответил. Обновите список чуть позже."); }
+std::string ZoneSilence() { return L::T("Сервер не ответил на запрос зоны."); }
+
 std::string MissingCatalogText() {
   return CurrentCatalog<RaidCatalog>() ? "" : L::T("Список рейд-боссов недоступен в этой сборке.");
 }
@@ -25,7 +28,10 @@ RaidWindow::RaidWindow(WindowSlot& slot, TeleportWindow& teleports)
 bool RaidWindow::Apply(const WorldPacket& packet) {
   if (!timers.state.Apply(packet.bytes, Now())) return false;
   ++revision;
-  switch (PacketKey(packet.bytes)) {
+  const int key = PacketKey(packet.bytes);
+  // It has answered after all.
+  if (notice == (key == RaidOpcode::SpawnInfo ? ListSilence() : ZoneSilence())) notice.clear();
+  switch (key) {
     case RaidOpcode::SpawnInfo:
       list.End();
       timers.watch.Observe(timers.state.Spawns(), CurrentCatalog<RaidCatalog>(), timers.UnixNow());
@@ -69,11 +75,11 @@ void RaidWindow::Observe() {
   }
   if (list.Overdue(Now())) {
     list.End();
-    notice = L::T("Сервер не ответил. Обновите список чуть позже.");
+    notice = ListSilence();
   }
   if (zoneAction.Overdue(Now())) {
     zoneAction.End();
-    notice = L::T("Сервер не ответил на запрос зоны.");
+    notice = ZoneSilence();
   }
   // The open window keeps itself up to date.
   if (Now() < pollAt || IsOpen()) return;
