@@ -109,8 +109,8 @@ void VideoRecordingWindow::Open() {
   Say("");
 }
 
-void VideoRecordingWindow::Close() {
-  if (!IsOpen()) return;
+// Its outcome has been seen.
+void VideoRecordingWindow::Leaving() {
   videoNotice.clear();
   if (!recording.Poll(false).Busy()) recording.Acknowledge();
 }

@@ -26,7 +26,10 @@ class VideoRecordingWindow final : public GameWindow {
 
   void Observe() override;
   void Open() override;
-  void Close() override;
+  void Leaving() override;
+  void Close() override {
+    if (IsOpen()) Leaving();
+  }
   void BuildHud(Parent hud, Parent toolbar) override;
   WindowFrame Frame() const override;
   std::string Notice() const override { return videoNotice; }

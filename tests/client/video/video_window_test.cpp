@@ -43,7 +43,7 @@ TEST_F(Video, IsRecordedSavedAndWatched) {
   EXPECT_TRUE(rig.Sees("Сохранено частями: 3"));
   rig.Tap("#video-open");  // the recorder has none to open
   EXPECT_TRUE(rig.Sees("Не удалось открыть видео."));
-  rig.Tap("#window-close");
+  rig.Open(GameWindowKind::Map);
   rig.Open(GameWindowKind::VideoRecording);
   EXPECT_TRUE(rig.Sees("Запись выключена"));
 }
