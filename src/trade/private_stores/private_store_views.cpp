@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "data/labels/item_title_text.h"
 #include "runtime/text.h"
 #include "trade/private_stores/private_stores_window.h"
 #include "ui/toolkit/toolkit_glyph.h"
@@ -14,6 +15,7 @@ namespace {
 using Parent = ToolkitUI::Parent;
 
 constexpr int FilterLength = 40, PriceDigits = 19, SmallestBadge = 2;
+constexpr double NamesSeconds = 0.1;
 
 std::string Ostra(std::int64_t amount) { return ServiceAmount(amount) + L::T(" остр"); }
 
@@ -138,7 +140,7 @@ void PrivateStoresWindow::BuildGoodsHeading(Parent pane) {
     ToolkitUI::Text(heading, store.Buys() ? L::T("Что скупать") : L::T("Предметы в сумке"), "grow commerce-heading");
     const auto typed = [this](const std::string& text) {
       filter = text;
-      FilterGoods();
+      if (parts.goods) FilterGoods();
     };
     ToolkitUI::Field(heading, "", filter, typed,
                      {.name = "private-store-search",
@@ -175,18 +177,32 @@ void PrivateStoresWindow::BuildGoods(Parent pane) {
     BuildGoodsRow(ToolkitUI::Box(line, "grow"), (*built)[matches[index]]);
   });
   parts.goods = pane->Find("#private-store-goods");
+  parts.goods->Every(NamesSeconds, [this] {
+    if (names.Key() != namesFiltered) FilterGoods();
+  });
+  matches.clear();
   FilterGoods();
 }
 
 void PrivateStoresWindow::FilterGoods() {
   const std::string_view wanted = store.Own() ? Trim(filter) : "";
-  matches.clear();
+  bool loading = false;
+  const auto fits = [&](const InventoryItem& item) {
+    loading |= !slot.items.labels.TryItem(item.itemId).isFinal;
+    const std::string title = slot.items.labels.ItemTitle(item.itemId, item.enchant);
+    return FindNoCase(ItemTitleText::Plain(title), wanted) != wanted.npos;
+  };
+  namesFiltered = names.Key();
+  names.Begin();
+  std::vector<int> found;
   for (int index = 0; const MainPrivateStoreRow& row : *built) {
-    if (wanted.empty() || FindNoCase(slot.items.labels.Item(row.item.itemId), wanted) != wanted.npos)
-      matches.push_back(index);
+    if (wanted.empty() || fits(row.item)) found.push_back(index);
     ++index;
   }
-  parts.nothing->Show(matches.empty());
+  names.End();
+  parts.nothing->Show(found.empty() && !loading);
+  if (found == matches) return;
+  matches = std::move(found);
   goodsGrid.Refresh(int(matches.size()));
 }
 

@@ -4,6 +4,7 @@
 #include <memory>
 
 #include "state/private_stores/private_stores_requests.h"
+#include "ui/shell/display_lookup_watch.h"
 #include "windows/frame/game_window.h"
 #include "windows/shared/cell_grid.h"
 
@@ -118,6 +119,8 @@ class PrivateStoresWindow final : public GameWindow {
   Parts parts;
   Snapshot<PrivateStoreRows> built;  // what the view's elements refer to
   std::vector<int> matches;          // the goods that fit the filter
+  DisplayLookupWatch names;          // the filter reads them, and they may come later than the goods
+  std::int64_t namesFiltered = 0;
   CellGrid goodsGrid{{.pitch = {0, 60}, .maximumColumns = 1}}, packageLines{{.pitch = {0, 60}, .maximumColumns = 1}};
   CellGrid ownLines{{.pitch = {0, 108}, .maximumColumns = 1}};
 };
