@@ -12,7 +12,7 @@ namespace orvessa {
 // What the catalog calls a kind of NPC. While it has not answered, the name may still come.
 struct CatalogNpcName {
   static CatalogNpcName Of(int templateId) {
-    const DisplayAnswer answer = MobileDisplayOverlay::Find("npc", templateId);
+    const LabelAnswer answer = MobileDisplayOverlay::FindLabel("npc", templateId);
     return {answer.record ? answer.record->name : std::string(), answer.status == MobileDisplayStatus::Loading};
   }
 

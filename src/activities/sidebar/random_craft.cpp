@@ -67,6 +67,13 @@ void RandomCraftWindow::BuildContent(Parent list) {
   view.tab == Possible ? BuildPossible(list, craft) : BuildMaking(list, craft);
 }
 
+bool RandomCraftWindow::ItemMatches(std::int32_t itemId, bool& loading) const {
+  const GameLabel label = slot.items.labels.TryItem(itemId);
+  const bool matches = SidebarMatches(label.name, itemId);
+  loading |= !matches && !label.isFinal;
+  return matches;
+}
+
 // ---- Making
 
 void RandomCraftWindow::BuildMaking(Parent list, const SidebarCraftDefinition& craft) {
@@ -147,12 +154,14 @@ void RandomCraftWindow::BuildPossible(Parent list, const SidebarCraftDefinition&
                   "dim");
   SidebarSearch(list);
   std::vector<const SidebarItemDefinition*> kept;
+  bool loading = false;
   for (const SidebarItemDefinition& reward : craft.rewards) {
-    if (SidebarMatches(ItemName(reward.id), reward.id)) kept.push_back(&reward);
+    if (ItemMatches(reward.id, loading)) kept.push_back(&reward);
   }
   for (const SidebarItemDefinition* reward : SidebarPage(kept))
     SidebarItemLine(list, {.itemId = reward->id, .count = reward->count});
-  if (kept.empty()) SidebarEmpty(list, true, L::T("Предметы не найдены"));
+  if (kept.empty() && loading) ToolkitUI::Loading(list);
+  if (kept.empty() && !loading) SidebarEmpty(list, true, L::T("Предметы не найдены"));
   SidebarPager(list, int(kept.size()));
 }
 
@@ -275,8 +284,9 @@ void RandomCraftWindow::Extract(const SidebarCraftDefinition& craft) {
 void RandomCraftWindow::BuildBag(Parent list) {
   SidebarSearch(list);
   std::vector<Snapshot<InventoryItem>> kept;
+  bool loading = false;
   for (const auto& [objectId, item] : *Bag().Items()) {
-    if (!item->equipped && item->count > 0 && MaterialOf(*item) && SidebarMatches(ItemName(item->itemId), item->itemId))
+    if (!item->equipped && item->count > 0 && MaterialOf(*item) && ItemMatches(item->itemId, loading))
       kept.push_back(item);
   }
   std::ranges::stable_sort(kept, {}, [](const auto& item) { return std::pair(item->itemId, item->enchant); });
@@ -301,7 +311,8 @@ void RandomCraftWindow::BuildBag(Parent list) {
         {.name = Concat("sidebar-material-", item->itemId),
          .enabled = !sidebar.Pending() && (chosen || materials.size() < MainSidebarRequests::MaximumMaterials)});
   }
-  if (kept.empty())
+  if (kept.empty() && loading) ToolkitUI::Loading(list);
+  if (kept.empty() && !loading)
     slot.toolkit.Notice(list, L::T("Нет материалов"), L::T("В сумке нет подходящих предметов по этому фильтру."),
                         ToolkitNoticeKind::Info);
   SidebarPager(list, int(kept.size()));

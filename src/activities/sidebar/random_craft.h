@@ -34,6 +34,8 @@ class RandomCraftWindow final : public SidebarWindow {
   void BuildAmount(Parent list, const InventoryItem& item);
   void BuildChosen(Parent list, const SidebarCraftDefinition& craft);
   void BuildBag(Parent list);
+  // Whether its name fits the search. `loading` is set while that cannot be said yet.
+  bool ItemMatches(std::int32_t itemId, bool& loading) const;
   // "3 × Кристалл"
   std::string Price(std::int64_t count, std::int32_t itemId) const;
   bool Holds(std::int64_t count, std::int32_t itemId) const;

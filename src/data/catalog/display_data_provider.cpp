@@ -60,6 +60,18 @@ DisplayAnswer MobileDisplayDataProvider::Find(std::string_view kind, std::int64_
   return Get({kind, locale, id, level, sublevel});
 }
 
+LabelAnswer MobileDisplayDataProvider::FindLabel(std::string_view kind, std::int64_t id, std::int64_t level,
+                                                 std::int64_t sublevel) {
+  if (id < 0 || level < 0 || sublevel < 0) return {Missing};
+  const MobileDisplayKey key(kind, locale, id, level, sublevel);
+  {
+    std::lock_guard lock(gate);
+    if (const auto known = labels.find(key); known != labels.end()) return known->second;
+  }
+  const auto [status, record] = Get(key);
+  return {status, record};
+}
+
 Task<> MobileDisplayDataProvider::Load(MobileDisplayKey key, RetryDelay retry) {
   DisplayAnswer answer{Failed};
   try {
@@ -85,6 +97,8 @@ void MobileDisplayDataProvider::Store(const MobileDisplayKey& key, Stored outcom
     values.erase(ages.front());
     ages.pop_front();
   }
+  if (const auto& [status, record] = outcome.answer; status != Failed)
+    labels[key] = {status, record ? std::make_shared<const CatalogLabel>(*record) : nullptr};
   values.emplace(key, std::move(outcome));
   ages.push_back(key);
   ++revision;
@@ -141,6 +155,7 @@ void MobileDisplayDataProvider::Dispose() {
     retired = true;
     values.clear();
     ages.clear();
+    labels.clear();
   }
   lifetime.Cancel();
 }
@@ -174,6 +189,12 @@ DisplayAnswer MobileDisplayOverlay::Find(std::string_view kind, std::int64_t id,
                                          std::int64_t sublevel) {
   const auto provider = Current();
   return provider ? provider->Find(kind, id, level, sublevel) : DisplayAnswer{Missing};
+}
+
+LabelAnswer MobileDisplayOverlay::FindLabel(std::string_view kind, std::int64_t id, std::int64_t level,
+                                            std::int64_t sublevel) {
+  const auto provider = Current();
+  return provider ? provider->FindLabel(kind, id, level, sublevel) : LabelAnswer{Missing};
 }
 
 }  // namespace orvessa

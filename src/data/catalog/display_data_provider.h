@@ -18,13 +18,16 @@ class CatalogContentSession;
 class MobileIconIndex;
 class UIContentSession;
 
-struct DisplayAnswer {
+template <class Record>
+struct DisplayAnswerWith {
   MobileDisplayStatus status = MobileDisplayStatus::Missing;
-  Snapshot<CatalogDisplayRecord> record{};  // with Ready alone
+  Snapshot<Record> record{};  // with Ready alone
 
   // Asking again will not help soon.
   bool IsFinal() const { return status != MobileDisplayStatus::Loading && status != MobileDisplayStatus::Retired; }
 };
+using DisplayAnswer = DisplayAnswerWith<CatalogDisplayRecord>;
+using LabelAnswer = DisplayAnswerWith<CatalogLabel>;
 
 // Serves one catalog in one language to the interface, which never waits: a question is answered from the cache, or
 // with Loading while a worker finds out, and the revision tells when there is more. For any thread.
@@ -37,6 +40,8 @@ class MobileDisplayDataProvider final : public WorkerTasks {
   DisplayAnswer Get(const MobileDisplayKey& key);
   // In its own language, for numbers from outside: what no key can name is Missing.
   DisplayAnswer Find(std::string_view kind, std::int64_t id, std::int64_t level = 0, std::int64_t sublevel = 0);
+  // For lists, which may ask for any number of things: a label that was found is never forgotten.
+  LabelAnswer FindLabel(std::string_view kind, std::int64_t id, std::int64_t level = 0, std::int64_t sublevel = 0);
   void RetryFailures();
 
   int Revision() const { return revision; }
@@ -80,6 +85,7 @@ class MobileDisplayDataProvider final : public WorkerTasks {
   mutable std::mutex gate;
   std::unordered_map<MobileDisplayKey, Stored, MobileDisplayKey::Hash> values;
   std::deque<MobileDisplayKey> ages;  // the keys of `values`, oldest first
+  std::unordered_map<MobileDisplayKey, LabelAnswer, MobileDisplayKey::Hash> labels;
   std::unordered_map<MobileDisplayKey, TaskSource<>, MobileDisplayKey::Hash> pending;
   Task<Snapshot<MobileIconIndex>> iconIndex;
   RetryDelay iconIndexRetry;
@@ -92,8 +98,10 @@ struct MobileDisplayOverlay {
   static std::shared_ptr<MobileDisplayDataProvider> Current();
   // Gives the one before.
   static std::shared_ptr<MobileDisplayDataProvider> Activate(std::shared_ptr<MobileDisplayDataProvider> provider);
-  // Find of the current provider; Missing without one.
+  // Those of the current provider; Missing without one.
   static DisplayAnswer Find(std::string_view kind, std::int64_t id, std::int64_t level = 0, std::int64_t sublevel = 0);
+  static LabelAnswer FindLabel(std::string_view kind, std::int64_t id, std::int64_t level = 0,
+                               std::int64_t sublevel = 0);
 };
 
 }  // namespace orvessa

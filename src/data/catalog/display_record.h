@@ -59,19 +59,22 @@ struct CatalogLocalization {
   std::string enchantName{}, enchantNameParameters{}, enchantDescription{}, enchantDescriptionParameters{};
 };
 
-// What a thing is called, how it is described and which icon it has. What the catalog lacks is empty.
-struct CatalogDisplayRecord {
+// What a list shows of a thing. What the catalog lacks is empty.
+struct CatalogLabel {
+  std::string name, additionalName, iconReference;
+};
+
+// The same, with how it is described.
+struct CatalogDisplayRecord : CatalogLabel {
   CatalogDisplayRecord(const MobileDisplayKey& key, const CatalogEntity& entity, CatalogLocalization localized);
 
   static std::string PrimaryIcon(const CatalogEntity& entity);
   static std::string NormalizeIconReference(std::string_view reference);
 
   MobileDisplayKey key;
-  std::string name, additionalName;
   // Templates with $s1, $s2 and so on, each with its values between semicolons.
   std::string description, descriptionParameters;
   std::string enchantName, enchantNameParameters, enchantDescription, enchantDescriptionParameters;
-  std::string iconReference;
   bool localizationComplete;
   std::string definitionTable, localizedTable;
   std::int64_t definitionLine, localizedLine;

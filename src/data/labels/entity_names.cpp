@@ -11,7 +11,7 @@ std::function<std::string(int)> modelNames;
 }  // namespace
 
 std::string NpcTemplateName(int templateId) {
-  const DisplayAnswer answer = MobileDisplayOverlay::Find("npc", templateId);
+  const LabelAnswer answer = MobileDisplayOverlay::FindLabel("npc", templateId);
   if (answer.record && !answer.record->name.empty()) return answer.record->name;
   return modelNames ? modelNames(templateId) : std::string();
 }

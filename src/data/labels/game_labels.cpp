@@ -31,14 +31,14 @@ void Fields(auto& json, Payload& payload) { json("entries", payload.entries); }
 }  // namespace
 
 GameLabel MobileGameLabels::TryItem(int id) {
-  const DisplayAnswer answer = MobileDisplayOverlay::Find("item", id);
+  const LabelAnswer answer = MobileDisplayOverlay::FindLabel("item", id);
   std::string name = answer.record && !answer.record->name.empty() ? answer.record->name : BundledItem(id);
   return {name.empty() ? Concat(L::T("Предмет #"), id) : std::move(name), answer.IsFinal()};
 }
 
 std::string MobileGameLabels::ItemAdditional(int id) {
   if (!MobileDisplayOverlay::Current()) return Bundled("item", id, 0, 0).additional;
-  const DisplayAnswer answer = MobileDisplayOverlay::Find("item", id);
+  const LabelAnswer answer = MobileDisplayOverlay::FindLabel("item", id);
   return answer.record ? answer.record->additionalName : std::string();
 }
 
@@ -51,7 +51,7 @@ std::string MobileGameLabels::ItemTitle(int id, std::string_view name) {
 }
 
 GameLabel MobileGameLabels::TrySkill(int id, int level, int sublevel) {
-  const DisplayAnswer answer = MobileDisplayOverlay::Find("skill", id, level, sublevel);
+  const LabelAnswer answer = MobileDisplayOverlay::FindLabel("skill", id, level, sublevel);
   std::string name =
       answer.record && !answer.record->name.empty() ? answer.record->name : BundledSkill(id, level, sublevel);
   return {name.empty() ? Concat(L::T("Навык #"), id) : std::move(name), answer.IsFinal()};

@@ -144,7 +144,8 @@ Ref<Element> ItemViews::Row(ToolkitUI::Parent parent, ItemRow row) {
 }
 
 std::optional<std::string> ItemViews::KnownName(int itemId) {
-  if (!MobileDisplayOverlay::Find("item", itemId).record && labels.BundledItem(itemId).empty()) return std::nullopt;
+  if (!MobileDisplayOverlay::FindLabel("item", itemId).record && labels.BundledItem(itemId).empty())
+    return std::nullopt;
   return labels.Item(itemId);
 }
 

@@ -173,6 +173,7 @@ TEST_F(Delivered, TheProviderNeverWaitsAndItsCacheAllocatesNothing) {
   for (int id = 1000; id < 1510; ++id) Settled("npc", id);
   EXPECT_EQ(provider->Get(key).status, Ready);
   Settled("npc", 1);  // the 513th answer
+  EXPECT_EQ(provider->FindLabel("item", 1).record->name, "Меч +5%");  // a list may ask for more than that
   EXPECT_EQ(provider->Get(key).status, Loading);
   Await(provider->Retire());
   EXPECT_EQ(provider->Get({"npc", "ru", 1}).status, Retired);
