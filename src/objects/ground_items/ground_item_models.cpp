@@ -12,6 +12,7 @@
 #include "models/templates/avatar_template_resources.h"
 #include "objects/ground_items/nearest_drops.h"
 #include "runtime/log.h"
+#include "ui/icons/delivered_icons.h"
 #include "ui/icons/icon_atlas.h"
 #include "world/camera/gallery_camera.h"
 #include "world/drawing/world_entity_render_layer.h"
@@ -142,6 +143,7 @@ void GroundItemModels::CreateCard(Model& model) {
 void GroundItemModels::ApplyCardIcon(Model& model) {
   const Sprite icon = icons.ToolkitSprite(IconKey::Item(model.itemId));
   if (!icon.texture) return;
+  model.iconClaim = ClaimIcon(icon);
   Values block;
   block.Set(MainTex, icon.texture);
   block.Set(MainTexPlace, Vec4(icon.uv.Size(), icon.uv.Position()));

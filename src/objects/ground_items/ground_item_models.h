@@ -38,6 +38,7 @@ class GroundItemModels final : public MainTasks {
     int itemId = 0;
     Owned<SceneObject> root;
     Ref<MeshRenderer> card;
+    std::shared_ptr<const void> iconClaim;
     std::shared_ptr<const GroundItemStatue> statue;
     std::optional<WorldPosition> settledAt;
     CancelSource load;

@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 #include <unordered_map>
 
@@ -13,7 +14,8 @@
 
 namespace orvessa {
 
-// The icons of the current provider that one owner holds, by reference. Each keeps a lease on its page. Main thread.
+// The icons of the current provider that one owner holds, by reference. Each is a small copy, so that its page may go.
+// Main thread.
 class DeliveredIcons final : public MainTasks {
  public:
   static constexpr int MaximumPending = 32, MaximumSprites = 512;
@@ -37,36 +39,40 @@ class DeliveredIcons final : public MainTasks {
   Reference ReferenceOf(const IconKey& key);
   // Empty while it is not there. Begins its load, unless `mostPending` are running.
   Sprite Get(const std::string& reference, int mostPending = MaximumPending);
+  // For a server's page: that may name any number of pictures, and must not crowd out the rest.
+  Sprite GetForPage(const std::string& reference);
   bool Holds(std::string_view reference) const { return icons.contains(reference); }
   void Drop(const std::string& reference);
+  // For an owner who does not know who shows what: drops the icons that nobody has claimed or asked for of late.
+  void DropUnclaimed();
   void Release();
 
   int Sprites() const;
   int Pending() const { return pending; }
-  int Failed() const;
-  int Pages() const;
-  // A load has found the cache of pages full.
-  bool Starved() const { return starved; }
   // Of the last failure; else empty.
   const std::string& Error() const { return error; }
 
  private:
   struct Icon {
-    MobileIconTextureCache::Lease lease;
+    Owned<Texture> texture;
     Sprite sprite;
     CancelSource request;
     RetryDelay retry;
-    bool loading = false, failed = false;
+    std::optional<int> idleSince;  // the frame in which nobody claimed it
+    bool loading = false, ofPage = false;
   };
   Task<> Load(std::string reference, std::shared_ptr<Icon> icon);
 
   std::shared_ptr<MobileDisplayDataProvider> owner;
   std::unordered_map<std::string, std::shared_ptr<Icon>, HashNoCase, EqualNoCase> icons;
   int pending = 0, generation = 0;
-  bool starved = false, stale = false;
+  bool stale = false;
   std::string error;
   Subscription cacheCleared;
 };
+
+// Whoever shows an icon for long keeps a claim on it. Nothing for other sprites.
+std::shared_ptr<const void> ClaimIcon(const Sprite& icon);
 
 // Of a picture whose rows lie top first, as those of delivered pages do. `pixels` counts from its top left corner.
 Sprite SpriteFromTop(const Ref<Texture>& texture, const Rect& pixels);

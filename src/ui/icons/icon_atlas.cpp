@@ -10,8 +10,7 @@
 namespace orvessa {
 namespace {
 
-// A server's page may name any number of pictures, and must not crowd out the rest.
-constexpr int MaxPageSprites = 64, MaxPagePending = 16, MaxReferenceUnits = 160;
+constexpr int MaxReferenceUnits = 160;
 
 }  // namespace
 
@@ -48,13 +47,17 @@ std::shared_ptr<ToolkitViewport> MobileIconAtlas::CreateToolkitViewport(int maxi
 Sprite MobileIconAtlas::ToolkitSprite(const IconKey& key) {
   if (!delivered->Follow()) return BuiltInIcons::Find(key);
   const std::string reference = delivered->ReferenceOf(key).name;
-  const Sprite bundled = BundledItemIcons::Find(reference);
-  return bundled.texture ? bundled : delivered->Get(reference);
+  if (const Sprite bundled = BundledItemIcons::Find(reference); bundled.texture) return bundled;
+  const Sprite sprite = delivered->Get(reference);
+  if (!sprite.texture) delivered->DropUnclaimed();  // it may need their room
+  return sprite;
 }
 
 Sprite MobileIconAtlas::ToolkitHtmlSprite(const std::string& reference) {
-  if (!delivered->Follow() || (!delivered->Holds(reference) && delivered->Sprites() >= MaxPageSprites)) return {};
-  return delivered->Get(reference, MaxPagePending);
+  if (!delivered->Follow()) return {};
+  const Sprite sprite = delivered->GetForPage(reference);
+  if (!sprite.texture) delivered->DropUnclaimed();
+  return sprite;
 }
 
 bool MobileIconAtlas::Draw(const Rect& rect, const IconKey& key) {

@@ -77,7 +77,7 @@ class Pages final : public MainTasks {
 
  private:
   void Serve(const Provider& provider) {
-    if (!entries.empty()) Clear();
+    Clear();
     owner = provider;
     quitting = Engine::Current().quitting.Subscribe([this] { Clear(); });
     trimming = MemoryPressure::Trim().Subscribe([this] { RemoveAll(false); });

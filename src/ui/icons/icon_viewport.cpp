@@ -72,7 +72,7 @@ void ToolkitViewport::Refresh() {
   if (IsDisposed()) return;
   FlushDetached();
   FollowProvider();
-  const bool crowded = BoundImages() > maximumImages || icons.Starved();
+  const bool crowded = BoundImages() > maximumImages;
   seen.clear();
   unseen.clear();
   for (auto& [image, cell] : cells) (IsInSight(*image) ? seen : unseen).push_back(&cell);

@@ -13,8 +13,8 @@ namespace orvessa {
 class MobileIconAtlas;
 
 // Serves the images of one grid or list together, and lets go of an icon as soon as none of them wants it. When there
-// are more images than it may serve, or more pages than the cache holds, those in sight are served and the others stay
-// empty until they are. Its owner calls Refresh a few times a second. Made by MobileIconAtlas; main thread.
+// are more images than it may serve, those in sight are served and the others stay empty until they are. Its owner
+// calls Refresh a few times a second. Made by MobileIconAtlas; main thread.
 class ToolkitViewport {
  public:
   ToolkitViewport(MobileIconAtlas& atlas, int maximumImages);

@@ -1,8 +1,8 @@
 #include "ui/icons/image_binding.h"
 
 #include "engine/ui/controls/label.h"
+#include "ui/icons/delivered_icons.h"
 #include "ui/icons/icon_atlas.h"
-#include "ui/icons/icon_texture_cache.h"
 
 namespace orvessa {
 namespace {
@@ -24,6 +24,7 @@ void ToolkitImageBinding::Cancel(const Ref<ui::Image>& image) {
   const Handle* binding = std::any_cast<Handle>(&image->data);
   if (!binding) return;
   (*binding)->wish = {};
+  (*binding)->claim.reset();
   (*binding)->poll.Pause();
   (*binding)->placeholder->Show(false);
 }
@@ -55,6 +56,7 @@ void ToolkitImageBinding::Refresh() {
   if (!atlas) return poll.Pause();
   image->SetSprite(wish.reference.empty() ? (*atlas)->ToolkitSprite(wish.key)
                                           : (*atlas)->ToolkitHtmlSprite(wish.reference));
+  claim = ClaimIcon(image->GetSprite());
   const bool shown = image->HasPicture();
   placeholder->Show(!shown && !wish.collapse);
   if (wish.collapse) image->Show(shown);

@@ -12,7 +12,7 @@ namespace orvessa {
 class MobileIconAtlas;
 
 // Keeps one image up to date. It lives in the image, and asks its atlas only while the image is on a panel and has no
-// icon.
+// icon. With the image goes its claim on the icon.
 class ToolkitImageBinding {
  public:
   struct Wish {
@@ -31,6 +31,7 @@ class ToolkitImageBinding {
   void Refresh();
 
   Wish wish;
+  std::shared_ptr<const void> claim;
   Ref<ui::Image> image;
   Ref<Element> placeholder;
   Timer poll;

@@ -1,4 +1,5 @@
 #include "engine/device/device.h"
+#include "engine/render/texture_section.h"
 #include "runtime/numbers.h"
 #include "runtime/resources.h"
 #include "support/engine/drawing_fixture.h"
@@ -102,6 +103,21 @@ TEST_F(TextureTest, ALayerIsCopiedWithAllItsLevels) {
   Show(quad, material, {.scale = Vec3(4)});
   Shoot();
   EXPECT_THAT((std::array{At(-1, -1), At(1, -1), At(0, 1)}), testing::ElementsAre(Red, Green, Green));
+}
+
+TEST_F(TextureTest, ASectionIsCopiedInWholeBlocks) {
+  Bytes blocks = AstcBlocks(Red, 12 * 16);  // 4 by 3, the last ones cut by the edges
+  std::ranges::copy(AstcBlocks(Blue, 16), &blocks[6 * 16]);
+  std::ranges::copy(AstcBlocks(Green, 16), &blocks[11 * 16]);
+  Texture& page = Hold(Texture::Create({.format = TextureFormat::Astc6x6, .width = 20, .height = 15}, blocks));
+  for (const auto& [wanted, inCopy, width, height, color] :
+       {std::tuple{Rect{13, 7, 4, 4}, Rect{1, 1, 4, 4}, 6, 6, Blue}, {{19, 13, 1, 2}, {1, 1, 1, 2}, 2, 3, Green}}) {
+    Rect pixels = wanted;
+    Texture& copy = Hold(CopySection(page, pixels));
+    EXPECT_EQ(pixels, inCopy);
+    EXPECT_EQ(std::pair(copy.Width(), copy.Height()), std::pair(width, height));
+    EXPECT_THAT(MeanOf(copy), IsAbout(color));
+  }
 }
 
 TEST_F(TextureTest, PixelsComeBackInTheirOwnFormat) {

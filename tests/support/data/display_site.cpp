@@ -24,6 +24,28 @@ void DisplaySite::PublishAtlas(std::span<const modelling::AtlasPage> pages) {
   hasIcons = true;
 }
 
+void DisplaySite::PublishItems(int count, int perPage) {
+  constexpr int Side = 12;
+  std::vector<modelling::CatalogRow> rows;
+  std::vector<modelling::AtlasPage> pages;
+  for (int id = 0; id < count; ++id) {
+    if (id % perPage == 0) {
+      std::vector<std::uint8_t> rgba;
+      const std::uint8_t own = std::uint8_t(pages.size() * 5), full = 255, none = 0;
+      for (int pixel = 0; pixel < Side * Side; ++pixel) {
+        const bool above = pixel < Side * Side / 2;
+        rgba.insert(rgba.end(), {above ? full : none, own, above ? none : full, full});
+      }
+      pages.push_back({{Side, Side, rgba}, {}});
+    }
+    rows.push_back({"item", "ru", id, 0, Concat("Вещь ", id), "", "", Concat("icon.", id)});
+    pages.back().sprites.push_back({Concat("icon.", id), 0, 0, Side});
+  }
+  rows.push_back({"item", "ru", count, 0, "Без картинки", "", "", "icon.absent"});
+  PublishCatalog(rows);
+  PublishAtlas(pages);
+}
+
 void DisplaySite::PublishSampleGame() {
   const FilePath made = ResourceFolder().parent_path() / "sample_game";
   site.maker.PublishStandalone("catalog", {made / "catalog/names"});

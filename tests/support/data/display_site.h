@@ -18,6 +18,9 @@ class DisplaySite {
 
   void PublishCatalog(std::span<const modelling::CatalogRow> rows);
   void PublishAtlas(std::span<const modelling::AtlasPage> pages);
+  // Item N is "Вещь N" with the icon "icon.N", and one more has an icon that no atlas holds. Each page shows so many of
+  // them, red above and blue below.
+  void PublishItems(int count, int perPage);
   // Both, as the build has made them. The test program depends on sample_catalog_names and sample_ui_icons.
   void PublishSampleGame();
 

@@ -32,27 +32,8 @@ class IconFixture : public testing::Test {
  protected:
   explicit IconFixture(Vec2 size = {200, 200}, Graphics graphics = Graphics::None) : tester(size, graphics) {}
 
-  // Item N has the icon N; each page shows so many, red above and blue below.
   void Publish(int items, int perPage) {
-    constexpr int Side = 12;
-    std::vector<modelling::CatalogRow> rows;
-    std::vector<modelling::AtlasPage> pages;
-    for (int id = 0; id < items; ++id) {
-      if (id % perPage == 0) {
-        std::vector<std::uint8_t> rgba;
-        const std::uint8_t own = std::uint8_t(pages.size() * 5), full = 255, none = 0;
-        for (int pixel = 0; pixel < Side * Side; ++pixel) {
-          const bool above = pixel < Side * Side / 2;
-          rgba.insert(rgba.end(), {above ? full : none, own, above ? none : full, full});
-        }
-        pages.push_back({{Side, Side, rgba}, {}});
-      }
-      rows.push_back({"item", "ru", id, 0, "Вещь", "", "", Concat("icon.", id)});
-      pages.back().sprites.push_back({Concat("icon.", id), 0, 0, Side});
-    }
-    rows.push_back({"item", "ru", items, 0, "Без картинки", "", "", "icon.absent"});
-    display.PublishCatalog(rows);
-    display.PublishAtlas(pages);
+    display.PublishItems(items, perPage);
     provider = display.Activate();
   }
 
@@ -234,14 +215,14 @@ TEST_P(LongList, ShowsWhatIsInSightWithOneUploadAFrameAndWithinTheBudget) {
   for (int row = 0; row < Count; ++row)
     viewport->Bind(images.emplace_back(AddImage(list)), IconKey::Item(row * (Count + 20) / Count));
 
-  // A frame that destroys a page uploads none, so no upload hides behind an eviction.
-  const std::int64_t& textures = Stage::Current().holdings.textures;
-  std::int64_t before = textures, uploads = 0;
+  // A frame that destroys a page uploads none, so no upload hides behind an eviction. Each icon is a texture, too.
+  const auto pages = [&] { return Stage::Current().holdings.textures - viewport->Icons().Sprites(); };
+  std::int64_t before = pages(), uploads = 0;
   const auto step = [&] {
-    EXPECT_LE(textures - before, 1);
-    uploads += textures > before;
+    EXPECT_LE(pages() - before, 1);
+    uploads += pages() > before;
     viewport->Refresh();
-    before = textures;
+    before = pages();
     EXPECT_LE(Cache::PageCount(), 32);
     EXPECT_LE(viewport->ServedImages(), GetParam());
   };
@@ -259,6 +240,39 @@ TEST_P(LongList, ShowsWhatIsInSightWithOneUploadAFrameAndWithinTheBudget) {
   for (int row = Count - RowsInSight; row >= 0; row -= 11) scrollTo(row, true);
   EXPECT_GE(uploads, 40);
   EXPECT_EQ(viewport->DeliveryError(), "");
+}
+
+TEST_F(Images, MayShowMorePagesThanTheCacheHolds) {
+  constexpr int Count = 40;
+  Publish(Count, 1);
+  const auto viewport = atlas.CreateToolkitViewport(Count);
+  const Ref<Element> grid = tester.Root()->Add();
+  grid->Set(style::FlexDirection, FlexDirection::Row).Set(style::FlexWrap, FlexWrap::Wrap);
+  std::vector<Ref<ui::Image>> images;
+  for (int id = 0; id < Count; ++id) viewport->Bind(images.emplace_back(AddImage(grid, 20)), IconKey::Item(id));
+  RunUntil([&] {
+    return viewport->Refresh(), std::ranges::all_of(images, [](const auto& image) { return image->HasPicture(); });
+  });
+}
+
+// Windows, cards and server's pages of a whole evening, one after the other.
+TEST_F(Images, AreLetGoOfWhenNobodyShowsThem) {
+  constexpr int Count = 1200, PerPage = 20, AtOnce = 60;
+  Publish(Count, PerPage);
+  const Ref<ui::Image> shortcut = AddImage(tester.Root());
+  atlas.ConfigureToolkitImage(shortcut, IconKey::Item(0));
+  const Ref<Element> window = tester.Root()->Add();
+  for (int first = 0; first < Count; first += AtOnce) {
+    window->Clear();
+    std::vector<Ref<ui::Image>> images;
+    for (int id = first; id < first + AtOnce; ++id) {
+      atlas.ConfigureToolkitImage(images.emplace_back(AddImage(window)), IconKey::Item(id));
+      atlas.ConfigureHtmlImage(images.emplace_back(AddImage(window)), Concat("icon.", id));
+    }
+    RunUntil([&] { return std::ranges::all_of(images, [](const auto& image) { return image->HasPicture(); }); });
+  }
+  EXPECT_TRUE(shortcut->HasPicture());
+  EXPECT_LT(Stage::Current().holdings.textures, Count);
 }
 
 TEST_F(Images, OnlyABuildThatLackedANameIsBuiltAgain) {
@@ -304,7 +318,7 @@ class OpenTooltip : public IconFixture {
 TEST_F(OpenTooltip, GetsTheNameThatTheCatalogGivesLater) {
   tester.Tap(cell);
   ASSERT_NE(Title(), "none");
-  RunUntil([&] { return Title() == "Вещь"; });
+  RunUntil([&] { return Title() == "Вещь 0"; });
 }
 
 TEST_F(OpenTooltip, DoesNotOutliveItsLanguage) {
@@ -312,7 +326,7 @@ TEST_F(OpenTooltip, DoesNotOutliveItsLanguage) {
   tester.Tap(cell);
   document.screen->Clear();
   tester.Wait(1);
-  EXPECT_EQ(Title(), "Вещь");
+  EXPECT_EQ(Title(), "Вещь 0");
   L::Publish({}, nullptr);
   RunUntil([&] { return Title() == "none"; });
 }
