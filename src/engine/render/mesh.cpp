@@ -7,6 +7,7 @@
 #include "engine/render/gpu/gl.h"
 #include "engine/render/gpu/gpu.h"
 #include "engine/render/gpu/shader_code.h"
+#include "engine/render/vertex_numbers.h"
 
 namespace engine {
 namespace {
@@ -17,41 +18,28 @@ struct PackedSkin {
 };
 static_assert(2 * sizeof(PackedSkin) == sizeof(PreparedMesh::VertexSkin));
 
-std::vector<PreparedMesh::VertexSkin> Packed(std::span<const PreparedMesh::VertexSkin> skin) {
-  std::vector<PreparedMesh::VertexSkin> packed((skin.size() + 1) / 2);
-  Byte* to = reinterpret_cast<Byte*>(packed.data());
-  for (const PreparedMesh::VertexSkin& vertex : skin) {
-    PackedSkin small;
-    for (int i = 0; i < PreparedMesh::WeightsPerVertex; ++i) {
-      small.bones[i] = static_cast<std::uint16_t>(vertex.bones[i]);
-      small.weights[i] = static_cast<std::uint16_t>(std::clamp(vertex.weights[i], 0.0f, 1.0f) * UINT16_MAX + 0.5f);
-    }
-    std::memcpy(to, &small, sizeof small);
-    to += sizeof small;
-  }
-  return packed;
-}
-
 void PrepareSkin(PreparedMesh& mesh) {
   const MeshData& data = mesh.data;
-  std::vector<Vec3> positions;
-  data.Read(Attribute::Position, positions);
+  const VertexPositions positions(data);
   std::vector<BoundsOfPoints> reached(data.bindPoses.size() + 1);
-  mesh.skin.resize(data.vertexCount);
+  mesh.skin.resize((data.vertexCount + 1) / 2);
+  Byte* to = reinterpret_cast<Byte*>(mesh.skin.data());
   std::size_t first = 0;
   for (std::size_t vertex = 0; vertex < data.vertexCount; first += data.boneCounts[vertex++]) {
-    PreparedMesh::VertexSkin& skin = mesh.skin[vertex];
+    const Vec3 position = positions[vertex];
+    PackedSkin skin;
     for (int i = 0; i < std::min<int>(data.boneCounts.at(vertex), PreparedMesh::WeightsPerVertex); ++i) {
       const BoneWeight& weight = data.weights.at(first + i);
-      skin.bones[i] = static_cast<float>(weight.bone);
-      skin.weights[i] = weight.weight;
-      if (weight.weight > 0) reached.at(weight.bone).Add(positions.at(vertex));
+      skin.bones[i] = static_cast<std::uint16_t>(weight.bone);
+      skin.weights[i] = static_cast<std::uint16_t>(std::clamp(weight.weight, 0.0f, 1.0f) * UINT16_MAX + 0.5f);
+      if (weight.weight > 0) reached.at(weight.bone).Add(position);
     }
-    if (skin.weights[0] <= 0) reached.back().Add(positions.at(vertex));
+    if (data.boneCounts[vertex] == 0 || data.weights[first].weight <= 0) reached.back().Add(position);
+    std::memcpy(to, &skin, sizeof skin);
+    to += sizeof skin;
   }
   for (std::uint32_t bone = 0; bone < reached.size(); ++bone)
     if (!reached[bone].IsEmpty()) mesh.reach.push_back({bone, reached[bone].Box()});
-  mesh.skin = Packed(mesh.skin);
 }
 
 void Point(int location, int count, Number number, std::size_t stride, std::size_t offset) {

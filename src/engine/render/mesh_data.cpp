@@ -6,6 +6,7 @@
 #include <numeric>
 #include <optional>
 
+#include "engine/render/vertex_numbers.h"
 #include "runtime/errors.h"
 #include "runtime/numbers.h"
 #include "runtime/text_numbers.h"
@@ -13,41 +14,8 @@
 namespace engine {
 namespace {
 
-constexpr float LargestByte = 255;
-
-constexpr float LargestSigned10 = 511;
+constexpr float LargestByte = 255, LargestSigned10 = 511;
 constexpr int Signed10Bits = 10, Signed10Mask = 0x3ff;
-
-// Of one alone. Those of Signed10 lie in one word.
-std::size_t SizeOf(Number number) { return number == Number::F32 ? 4 : number == Number::F16 ? 2 : 1; }
-
-const VertexField* FindField(const std::vector<VertexField>& fields, Attribute what) {
-  const auto found = std::ranges::find(fields, what, &VertexField::what);
-  return found == fields.end() ? nullptr : &*found;
-}
-
-float ReadNumber(const Byte* at, Number number) {
-  if (number == Number::Unit8) return *at / LargestByte;
-  if (number == Number::F16) {
-    std::uint16_t half;
-    std::memcpy(&half, at, sizeof half);
-    return FromHalf(half);
-  }
-  float value;
-  std::memcpy(&value, at, sizeof value);
-  return value;
-}
-
-void WriteNumber(Byte* at, Number number, float value) {
-  if (number == Number::Unit8) {
-    *at = TruncateTo<Byte>(value * LargestByte + 0.5f);
-  } else if (number == Number::F16) {
-    const std::uint16_t half = ToHalf(value);
-    std::memcpy(at, &half, sizeof half);
-  } else {
-    std::memcpy(at, &value, sizeof value);
-  }
-}
 
 void ReadSigned10(const Byte* at, float* values, int count) {
   std::uint32_t word;
@@ -65,6 +33,11 @@ void WriteSigned10(Byte* at, const float* values, int count) {
   }
   if (count == 4) word |= std::uint32_t(values[3] > 0 ? 1 : values[3] < 0 ? 3 : 0) << 30;
   std::memcpy(at, &word, sizeof word);
+}
+
+const VertexField* FindField(const std::vector<VertexField>& fields, Attribute what) {
+  const auto found = std::ranges::find(fields, what, &VertexField::what);
+  return found == fields.end() ? nullptr : &*found;
 }
 
 void RequireLength(const MeshData& mesh, int stream) {
@@ -116,12 +89,8 @@ class Checker {
     }
     Require(mesh.vertexCount == 0 || mesh.Components(Attribute::Position) > 0, "the vertices have no positions");
     for (int stream = 0; stream < StreamCount; ++stream) RequireLength(mesh, stream);
-    std::vector<Vec4> values;
-    for (const VertexField& field : mesh.fields) {
-      if (field.number >= Number::Unit8) continue;
-      mesh.Read(field.what, values);
-      Require(std::ranges::all_of(values, AllFinite<Vec4>), "a vertex holds a number that is not finite");
-    }
+    for (const VertexField& field : mesh.fields)
+      if (field.number < Number::Unit8) Require(IsFinite(field), "a vertex holds a number that is not finite");
   }
 
   void Triangles() const {
@@ -152,6 +121,17 @@ class Checker {
   }
 
  private:
+  bool IsFinite(const VertexField& field) const {
+    const Byte* at = mesh.streams[field.stream].data() + OffsetOf(mesh.fields, field);
+    const std::size_t stride = StrideOf(mesh.fields, field.stream);
+    bool finite = true;
+    for (std::size_t vertex = 0; vertex < mesh.vertexCount; ++vertex, at += stride) {
+      Vec4 value(0);
+      ReadVertex(at, field.number, field.count, &value[0]);
+      finite &= AllFinite(value);
+    }
+    return finite;
+  }
   void Box(const Bounds& box) const {
     Require(AllFinite(box.center) && AllFinite(box.extents), "bounds are not finite");
   }
@@ -211,19 +191,55 @@ void AppendPlaced(std::vector<Vec4>& all, Attribute what, const MeshData::Placed
 void WriteField(MeshData& mesh, const VertexField& field, const float* values, std::size_t valueStride) {
   const std::size_t stride = StrideOf(mesh.fields, field.stream), offset = OffsetOf(mesh.fields, field);
   for (std::size_t vertex = 0; vertex < mesh.vertexCount; ++vertex) {
-    Byte* at = mesh.streams[field.stream].data() + vertex * stride + offset;
-    const float* from = values + vertex * valueStride;
-    if (field.number == Number::F32) {
-      std::memcpy(at, from, field.count * sizeof(float));
-    } else if (field.number == Number::Signed10) {
-      WriteSigned10(at, from, field.count);
-    } else {
-      for (int i = 0; i < field.count; ++i) WriteNumber(at + i * SizeOf(field.number), field.number, from[i]);
-    }
+    WriteVertex(mesh.streams[field.stream].data() + vertex * stride + offset, field.number, field.count,
+                values + vertex * valueStride);
   }
 }
 
 }  // namespace
+
+void detail::ReadPacked(const Byte* at, Number number, int count, float* values) {
+  if (number == Number::Signed10) return ReadSigned10(at, values, count);
+  for (int i = 0; i < count; ++i) {
+    if (number == Number::Unit8) {
+      values[i] = at[i] / LargestByte;
+    } else {
+      std::uint16_t half;
+      std::memcpy(&half, at + i * sizeof half, sizeof half);
+      values[i] = FromHalf(half);
+    }
+  }
+}
+
+void detail::WritePacked(Byte* at, Number number, int count, const float* values) {
+  if (number == Number::Signed10) return WriteSigned10(at, values, count);
+  for (int i = 0; i < count; ++i) {
+    if (number == Number::Unit8) {
+      at[i] = TruncateTo<Byte>(values[i] * LargestByte + 0.5f);
+    } else {
+      const std::uint16_t half = ToHalf(values[i]);
+      std::memcpy(at + i * sizeof half, &half, sizeof half);
+    }
+  }
+}
+
+VertexPositions::VertexPositions(const MeshData& mesh) {
+  const VertexField* field = FindField(mesh.fields, Attribute::Position);
+  if (!field) return;
+  RequireLength(mesh, field->stream);
+  first = mesh.streams[field->stream].data() + OffsetOf(mesh.fields, *field);
+  stride = StrideOf(mesh.fields, field->stream);
+  count = mesh.vertexCount;
+  number = field->number;
+  components = std::min<int>(field->count, 3);
+  isPlain = number == Number::F32 && components == 3;
+}
+
+Vec3 VertexPositions::Unpacked(const Byte* at) const {
+  Vec3 position(0);
+  ReadVertex(at, number, components, &position[0]);
+  return position;
+}
 
 Mat3 NormalMatrix(const Mat4& place) {
   // Cofactors, which unlike the inverse exist for a flattened object, too; scaled so that tiny objects keep normals.
@@ -235,7 +251,8 @@ Mat3 NormalMatrix(const Mat4& place) {
 }
 
 std::size_t VertexField::Size() const {
-  return number == Number::Signed10 ? sizeof(std::uint32_t) : SizeOf(number) * count;
+  constexpr std::size_t Sizes[] = {sizeof(float), sizeof(std::uint16_t), sizeof(Byte)};
+  return number == Number::Signed10 ? sizeof(std::uint32_t) : Sizes[static_cast<int>(number)] * count;
 }
 
 std::size_t StrideOf(std::span<const VertexField> fields, int stream) {
@@ -266,15 +283,10 @@ void MeshData::Read(Attribute what, std::vector<V>& values) const {
   const bool asStored = field->number == Number::F32 && count == V::length();
   for (std::size_t vertex = 0; vertex < vertexCount; ++vertex) {
     const Byte* at = streams[field->stream].data() + vertex * stride + offset;
-    if (asStored) {
+    if (asStored)
       std::memcpy(&values[vertex], at, sizeof(V));
-      continue;
-    }
-    if (field->number == Number::Signed10) {
-      ReadSigned10(at, &values[vertex][0], count);
-      continue;
-    }
-    for (int i = 0; i < count; ++i) values[vertex][i] = ReadNumber(at + i * SizeOf(field->number), field->number);
+    else
+      ReadVertex(at, field->number, count, &values[vertex][0]);
   }
 }
 
@@ -299,10 +311,9 @@ void MeshData::AddPart(std::span<const std::uint32_t> triangles) {
 }
 
 void MeshData::FitBounds() {
-  std::vector<Vec3> positions;
-  Read(Attribute::Position, positions);
+  const VertexPositions positions(*this);
   BoundsOfPoints whole;
-  for (const Vec3& position : positions) whole.Add(position);
+  for (std::size_t vertex = 0; vertex < positions.size(); ++vertex) whole.Add(positions[vertex]);
   bounds = whole.Box();
   for (MeshPart& part : parts) {
     BoundsOfPoints used;

@@ -88,17 +88,8 @@ Accessor::Elements Accessor::Locate(const JsonObject& json, const Storage& stora
 
 template <class T>
 void Accessor::Convert(Elements from, Type type, bool normalized, int components, std::span<T> to) {
-  const auto convert = [&](auto stored) {
-    ConvertFrom<decltype(stored)>(from.first, from.stride, normalized, components, to);
-  };
-  switch (type) {
-    case Type::SignedByte: return convert(std::int8_t{});
-    case Type::Byte: return convert(std::uint8_t{});
-    case Type::SignedShort: return convert(std::int16_t{});
-    case Type::Short: return convert(std::uint16_t{});
-    case Type::Integer: return convert(std::uint32_t{});
-    case Type::Float: return convert(float{});
-  }
+  WithStored(type,
+             [&](auto stored) { ConvertFrom<decltype(stored)>(from.first, from.stride, normalized, components, to); });
 }
 
 template <class T>

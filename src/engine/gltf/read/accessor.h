@@ -1,6 +1,9 @@
 #pragma once
 
+#include <cmath>
 #include <cstdint>
+#include <cstring>
+#include <limits>
 #include <span>
 #include <string_view>
 #include <vector>
@@ -32,7 +35,12 @@ class Accessor {
   /// All numbers in a row. DataError, which names `what` they are, unless they are finite and come in groups of
   /// `wantedComponents`.
   std::vector<float> Floats(int wantedComponents, std::string_view what, Allowance& allowance) const;
-  /// The same for whole numbers without a sign.
+  /// The same for some elements, one after the other: take(const float*). It makes no list of them, but can do that
+  /// only when they stand in the file as they are.
+  bool IsPlain() const { return elements.first && replacedCount == 0; }
+  template <class F>
+  void ForEach(std::span<const std::uint32_t> chosen, int wantedComponents, std::string_view what, F take) const;
+  /// The same as Floats for whole numbers without a sign.
   std::vector<std::uint32_t> Integers(int wantedComponents, std::string_view what, Allowance& allowance) const;
 
  private:
@@ -42,9 +50,14 @@ class Accessor {
     std::size_t stride = 0;
   };
 
+  static constexpr int MostComponents = 16;
+
   static Type TypeOf(const JsonObject& json);
   static std::size_t SizeOf(Type type);
   static Elements Locate(const JsonObject& json, const Storage& storage, std::uint64_t count, std::size_t size);
+  // use(Stored()) for the type in which the numbers are stored.
+  template <class F>
+  static void WithStored(Type type, F use);
   template <class T>
   static void Convert(Elements from, Type type, bool normalized, int components, std::span<T> to);
   template <class T>
@@ -62,5 +75,41 @@ class Accessor {
   Type placeType = Type::Integer;
   Elements places, replacements;
 };
+
+template <class F>
+void Accessor::WithStored(Type type, F use) {
+  switch (type) {
+    case Type::SignedByte: return use(std::int8_t{});
+    case Type::Byte: return use(std::uint8_t{});
+    case Type::SignedShort: return use(std::int16_t{});
+    case Type::Short: return use(std::uint16_t{});
+    case Type::Integer: return use(std::uint32_t{});
+    case Type::Float: return use(float{});
+  }
+}
+
+template <class F>
+void Accessor::ForEach(std::span<const std::uint32_t> chosen, int wantedComponents, std::string_view what,
+                       F take) const {
+  if (components != wantedComponents) Fail(what, "has the wrong type");
+  bool finite = true;
+  WithStored(type, [&]<class Stored>(Stored) {
+    constexpr bool IsWhole = std::is_integral_v<Stored>;
+    const float largest = IsWhole && normalized ? float(std::numeric_limits<Stored>::max()) : 1;
+    float numbers[MostComponents];
+    for (const std::size_t index : chosen) {
+      const runtime::Byte* element = elements.first + index * elements.stride;
+      for (int i = 0; i < wantedComponents; ++i) {
+        Stored stored;
+        std::memcpy(&stored, element + i * sizeof stored, sizeof stored);
+        numbers[i] = static_cast<float>(stored);
+        if (IsWhole && normalized) numbers[i] = std::max(numbers[i] / largest, -1.0f);
+        if (!IsWhole) finite &= std::isfinite(numbers[i]);
+      }
+      take(static_cast<const float*>(numbers));
+    }
+  });
+  if (!finite) Fail(what, "holds a number that is not finite");
+}
 
 }  // namespace engine::gltf

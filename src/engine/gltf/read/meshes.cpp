@@ -5,6 +5,7 @@
 #include <numeric>
 
 #include "engine/gltf/read/space.h"
+#include "engine/render/vertex_numbers.h"
 #include "runtime/text_numbers.h"
 
 namespace engine::gltf {
@@ -29,11 +30,14 @@ Vec4 InEngineSpace(Attribute what, Vec4 value) {
 }
 
 // As a list, with the last two corners swapped: the mirror would turn them inside out.
-Indices TrianglesOf(const Indices& corners, Layout::Mode mode) {
-  const bool isList = mode == Layout::Mode::Triangles;
+Indices TrianglesOf(Indices corners, Layout::Mode mode) {
+  if (mode == Layout::Mode::Triangles) {
+    for (std::size_t i = 0; i + 2 < corners.size(); i += 3) std::swap(corners[i + 1], corners[i + 2]);
+    return corners;
+  }
   Indices triangles;
-  triangles.reserve(isList ? corners.size() : corners.size() * 3);
-  for (std::size_t i = 0; i + 2 < corners.size(); i += isList ? 3 : 1) {
+  triangles.reserve(corners.size() * 3);
+  for (std::size_t i = 0; i + 2 < corners.size(); ++i) {
     const std::size_t odd = mode == Layout::Mode::TriangleStrip ? i % 2 : 0;
     triangles.insert(triangles.end(),
                      {corners[mode == Layout::Mode::TriangleFan ? 0 : i], corners[i + 2 - odd], corners[i + 1 + odd]});
@@ -66,6 +70,11 @@ class MeshUnpacker::Joiner {
       if (skin != None && data.bindPoses.empty() && !primitive.vertices.jointsAndWeights.empty())
         ReadBindPoses(layout.skins[skin]);
     }
+    for (int i = 0; i < AttributeCount; ++i) {
+      const auto what = static_cast<Attribute>(i);
+      if (used[i]) data.fields.push_back({what, NumberOf(what), Byte(ComponentsOf(what))});
+    }
+    stride = StrideOf(data.fields, 0);
   }
 
   MeshData Join() {
@@ -78,6 +87,15 @@ class MeshUnpacker::Joiner {
   }
 
  private:
+  // Vertices of one primitive, on their way into the mesh.
+  struct Piece {
+    const Layout::Vertices& from;
+    std::size_t count;  // of those in the file
+    Indices chosen;
+    std::size_t first;  // in the mesh
+    bool isFlat = false;
+  };
+
   // The triangles of the primitive, over the joined vertices.
   Indices Add(const Layout::Primitive& primitive) {
     const Layout::Vertices& vertices = primitive.vertices;
@@ -88,8 +106,8 @@ class MeshUnpacker::Joiner {
     if (vertices.attributes[Normal] == None) {
       // Without normals the faces are flat, so each needs corners of its own.
       Append(vertices, count, triangles);
+      pieces.back().isFlat = true;
       std::iota(triangles.begin(), triangles.end(), 0);
-      FlattenFrom(first);
     } else if (file.sharedPositions.contains(vertices.attributes[Position])) {
       Append(vertices, count, KeepUsed(triangles));
     } else if (const auto [known, isNew] = firstOf.try_emplace(vertices, first); isNew) {
@@ -121,22 +139,53 @@ class MeshUnpacker::Joiner {
     return layout.accessors[accessor];
   }
 
-  void Append(const Layout::Vertices& vertices, std::size_t count, const Indices& chosen) {
+  void Append(const Layout::Vertices& vertices, std::size_t count, Indices chosen) {
     if (data.vertexCount + chosen.size() > UINT32_MAX) Fail("has too many vertices");
-    for (int i = 0; i < AttributeCount; ++i) {
-      if (!used[i]) continue;
-      const auto what = static_cast<Attribute>(i);
-      allowance.Spend(chosen.size() * sizeof(Vec4));
-      values[i].resize(data.vertexCount + chosen.size(), AbsentValueOf(what));
-      if (vertices.attributes[i] != None)
-        ReadAttribute(what, PerVertex(vertices.attributes[i], count), chosen, values[i].data() + data.vertexCount);
+    allowance.Spend(chosen.size() * stride);
+    pieces.push_back({vertices, count, std::move(chosen), data.vertexCount});
+    data.vertexCount += pieces.back().chosen.size();
+  }
+
+  // They go from the file right to their place. New memory is what costs most in a large mesh.
+  void WriteVertices() {
+    data.streams[0].resize(stride * data.vertexCount);
+    for (const Piece& piece : pieces) {
+      for (const VertexField& field : data.fields) WriteField(piece, field);
+      if (piece.isFlat) Flatten(piece);
+      if (!data.bindPoses.empty()) AppendWeights(piece.from, piece.count, piece.chosen);
+      if (file.sharedPositions.empty()) {
+        file.floats.clear();
+        file.integers.clear();
+      }
     }
-    if (!data.bindPoses.empty()) AppendWeights(vertices, count, chosen);
-    data.vertexCount += chosen.size();
-    if (file.sharedPositions.empty()) {
-      file.floats.clear();
-      file.integers.clear();
+  }
+
+  Byte* PlaceOf(Attribute what, std::size_t vertex) {
+    const VertexField& field = *std::ranges::find(data.fields, what, &VertexField::what);
+    return data.streams[0].data() + vertex * stride + OffsetOf(data.fields, field);
+  }
+
+  void WriteField(const Piece& piece, const VertexField& field) {
+    Byte* to = PlaceOf(field.what, piece.first);
+    const auto write = [&](const Vec4& value) {
+      WriteVertex(to, field.number, field.count, &value[0]);
+      to += stride;
+    };
+    const int source = piece.from.attributes[static_cast<int>(field.what)];
+    if (source == None) {
+      for (std::size_t i = 0; i < piece.chosen.size(); ++i) write(AbsentValueOf(field.what));
+      return;
     }
+    const Accessor& accessor = PerVertex(source, piece.count);
+    const int components = field.what == Attribute::Color && accessor.Components() == 3 ? 3 : field.count;
+    const auto take = [&](const float* numbers) {
+      Vec4 value(1);
+      for (int i = 0; i < components; ++i) value[i] = numbers[i];
+      write(InEngineSpace(field.what, value));
+    };
+    if (accessor.IsPlain()) return accessor.ForEach(piece.chosen, components, "vertices", take);
+    const std::vector<float>& numbers = Floats(accessor, components, "vertices");
+    for (const std::size_t vertex : piece.chosen) take(&numbers[vertex * components]);
   }
 
   const std::vector<float>& Floats(const Accessor& accessor, int components, std::string_view what) {
@@ -149,21 +198,18 @@ class MeshUnpacker::Joiner {
     return numbers.empty() ? numbers = accessor.Integers(WeightsPerSet, "joints", allowance) : numbers;
   }
 
-  void ReadAttribute(Attribute what, const Accessor& accessor, const Indices& chosen, Vec4* to) {
-    const int components = what == Attribute::Color && accessor.Components() == 3 ? 3 : ComponentsOf(what);
-    const std::vector<float>& numbers = Floats(accessor, components, "vertices");
-    for (const std::size_t vertex : chosen) {
-      Vec4 value(1);
-      for (int i = 0; i < components; ++i) value[i] = numbers[vertex * components + i];
-      *to++ = InEngineSpace(what, value);
-    }
-  }
-
-  void FlattenFrom(std::size_t first) {
-    const std::vector<Vec4>& points = values[Position];
-    for (std::size_t i = first; i < points.size(); i += 3) {
-      const Vec3 normal = glm::cross(Unit(points[i + 1] - points[i]), Unit(points[i + 2] - points[i]));
-      std::fill_n(&values[Normal][i], 3, Vec4(Unit(normal), 0));
+  void Flatten(const Piece& piece) {
+    const Byte* from = PlaceOf(Attribute::Position, piece.first);
+    Byte* to = PlaceOf(Attribute::Normal, piece.first);
+    const Number number = NumberOf(Attribute::Normal);
+    for (std::size_t triangle = 0; triangle < piece.chosen.size() / 3; ++triangle) {
+      std::array<Vec3, 3> corners;
+      for (Vec3& corner : corners) {
+        ReadVertex(from, Number::F32, 3, &corner[0]);
+        from += stride;
+      }
+      const Vec3 normal = Unit(glm::cross(Unit(corners[1] - corners[0]), Unit(corners[2] - corners[0])));
+      for (int i = 0; i < 3; ++i, to += stride) WriteVertex(to, number, 3, &normal[0]);
     }
   }
 
@@ -206,21 +252,6 @@ class MeshUnpacker::Joiner {
     return isDirection && !data.bindPoses.empty() ? Number::Signed10 : Number::F32;
   }
 
-  // All fields are named first, so that writing one does not move the others.
-  void WriteVertices() {
-    for (int i = 0; i < AttributeCount; ++i) {
-      const auto what = static_cast<Attribute>(i);
-      if (used[i]) data.fields.push_back({what, NumberOf(what), Byte(ComponentsOf(what))});
-    }
-    data.streams[0].resize(StrideOf(data.fields, 0) * data.vertexCount);
-    for (const VertexField field : data.fields) {
-      const std::vector<Vec4> all = std::move(values[static_cast<int>(field.what)]);
-      if (field.count == 2) data.Write(field.what, std::vector<Vec2>(all.begin(), all.end()), field.number);
-      if (field.count == 3) data.Write(field.what, std::vector<Vec3>(all.begin(), all.end()), field.number);
-      if (field.count == 4) data.Write(field.what, all, field.number);
-    }
-  }
-
   [[noreturn]] void Fail(std::string_view problem) const { throw DataError(Concat("meshes[", mesh, "] ", problem)); }
 
   MeshUnpacker& file;
@@ -230,7 +261,8 @@ class MeshUnpacker::Joiner {
   Allowance& allowance;
   std::array<bool, AttributeCount> used{};
   Number colorNumber = Number::Unit8;
-  std::array<std::vector<Vec4>, AttributeCount> values;
+  std::size_t stride = 0;
+  std::vector<Piece> pieces;
   std::map<Layout::Vertices, std::uint32_t> firstOf;  // primitives often share their vertices
   MeshData data;
 };
