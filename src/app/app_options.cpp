@@ -30,7 +30,7 @@ int Positive(std::string_view option, std::string_view text, int highest) {
 
 const std::string_view AppOptions::Usage = R"(Usage: ./play [OPTION...]
   --sandbox            sign in to the servers inside the app
-  --size 1280x720      of the window, in pixels
+  --size 1280x720      of the window, in pixels; without it most of the monitor
   --frames N           stop after N frames
   --screenshot FILE    write the last frame as a PNG file
   --script FILE        play taps, keys and waits, one a line, and stop at its end
@@ -41,6 +41,7 @@ const std::string_view AppOptions::Usage = R"(Usage: ./play [OPTION...]
 
 AppOptions AppOptions::Parse(std::span<const std::string_view> words) {
   AppOptions options{.dataFolder = DefaultDataFolder(), .downloads = Downloads()};
+  bool hasSize = false;
   for (std::size_t at = 0; at < words.size(); ++at) {
     const std::string_view option = words[at];
     const auto value = [&] {
@@ -56,6 +57,7 @@ AppOptions AppOptions::Parse(std::span<const std::string_view> words) {
     } else if (option == "--size") {
       const std::vector<std::string_view> sides = Split(value(), 'x');
       if (sides.size() != 2) throw ArgumentError("--size is written as 1280x720");
+      hasSize = true;
       options.engine.width = Positive(option, sides[0], LargestSide);
       options.engine.height = Positive(option, sides[1], LargestSide);
     } else if (option == "--frames") {
@@ -72,6 +74,9 @@ AppOptions AppOptions::Parse(std::span<const std::string_view> words) {
       throw ArgumentError(Concat("There is no option ", option));
     }
   }
+  // Scripts and pictures are to have one size everywhere.
+  if (!hasSize && options.script.empty() && options.screenshot.empty())
+    options.engine.width = options.engine.height = 0;
   return options;
 }
 

@@ -30,10 +30,24 @@ AppOptions WithRealDataFolder(AppOptions options) {
   return options;
 }
 
+// A player needs a window. A run that ends by itself may have no display.
+Engine StartEngine(const AppOptions& options) {
+  EngineOptions wanted = options.engine;
+  try {
+    return Engine(wanted);
+  } catch (const NotSupportedError& error) {
+    const bool endsByItself = !options.script.empty() || options.frames || !options.screenshot.empty();
+    if (wanted.graphics != Graphics::Window || !endsByItself) throw StartError(error.Message());
+    LogInfo("[App] Drawing offscreen. ", error.Message());
+  }
+  wanted.graphics = Graphics::Offscreen;
+  return Engine(wanted);
+}
+
 }  // namespace
 
 Application::Application(const AppOptions& wanted, const std::function<void(Device&)>& prepare)
-    : options(WithRealDataFolder(wanted)), startHooks(AddStartHooks(options)), engine(options.engine) {
+    : options(WithRealDataFolder(wanted)), startHooks(AddStartHooks(options)), engine(StartEngine(options)) {
   if (prepare) prepare(engine.device);
   engine.drawing.skipsScreen = options.picturesOnly;
   engine.display.SetTitle("Orvessa");

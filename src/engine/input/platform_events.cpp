@@ -6,6 +6,9 @@
 
 #include "engine/device/device.h"
 #include "engine/engine.h"
+#include "engine/render/display.h"
+#include "engine/ui/controls/keyboard_link.h"
+#include "engine/ui/panels.h"
 
 namespace engine {
 namespace {
@@ -54,7 +57,7 @@ constexpr std::pair<SDL_Scancode, Key> NamedKeys[] = {
     {SDL_SCANCODE_KP_MINUS, Key::KeypadMinus},
 };
 
-Key KeyOf(SDL_Scancode code) {
+Key KeyAt(SDL_Scancode code) {
   if (code >= SDL_SCANCODE_A && code <= SDL_SCANCODE_Z) return Key(int(Key::A) + (code - SDL_SCANCODE_A));
   if (code >= SDL_SCANCODE_1 && code <= SDL_SCANCODE_9) return Key(int(Key::Digit1) + (code - SDL_SCANCODE_1));
   if (code >= SDL_SCANCODE_F1 && code <= SDL_SCANCODE_F12) return Key(int(Key::F1) + (code - SDL_SCANCODE_F1));
@@ -104,6 +107,9 @@ PlatformEvents::~PlatformEvents() {
 
 void PlatformEvents::Poll() {
   if (!SDL_WasInit(SDL_INIT_EVENTS)) return;
+  // Or an input method would take the keys that walk.
+  const bool takesText = engine.panels.Service<ui::KeyboardLink>().TakesText();
+  if (bool(SDL_IsTextInputActive()) != takesText) takesText ? SDL_StartTextInput() : SDL_StopTextInput();
   for (SDL_Event event; SDL_PollEvent(&event);) Handle(event);
 }
 
@@ -137,7 +143,7 @@ void PlatformEvents::Handle(const SDL_Event& event) {
     case SDL_KEYDOWN:
     case SDL_KEYUP:
       inShortcut = (event.key.keysym.mod & KMOD_CTRL) && !(event.key.keysym.mod & (KMOD_ALT | KMOD_MODE));
-      if (const Key key = KeyOf(event.key.keysym.scancode); key != Key::None) {
+      if (const Key key = KeyOf(event.key); key != Key::None) {
         const Kind kind = event.type == SDL_KEYDOWN ? Kind::KeyDown : Kind::KeyUp;
         const InputEvent stroke{.kind = kind, .key = key, .repeat = event.key.repeat != 0};
         engine.input.Inject(WithModifiers(stroke, event.key.keysym.mod));
@@ -146,16 +152,34 @@ void PlatformEvents::Handle(const SDL_Event& event) {
   }
 }
 
+// A key counts by its place: W A S D lie together on every keyboard. With Control the letter counts that the layout
+// gives it, if that is a Latin one. It stays the same key until it is released.
+Key PlatformEvents::KeyOf(const SDL_KeyboardEvent& event) {
+  const SDL_Scancode place = event.keysym.scancode;
+  if (const auto held = shortcutKeys.find(place); held != shortcutKeys.end())
+    return event.type == SDL_KEYUP ? shortcutKeys.extract(held).mapped() : held->second;
+  const SDL_Keycode letter = event.keysym.sym;
+  if (event.type == SDL_KEYUP || event.repeat || !inShortcut || letter < SDLK_a || letter > SDLK_z) return KeyAt(place);
+  return shortcutKeys[place] = Key(int(Key::A) + (letter - SDLK_a));
+}
+
 void PlatformEvents::HandleWindow(const SDL_Event& event) {
   // A window that nobody sees has neither a focus to lose nor a player to minimise it.
   if (engine.options.graphics == Graphics::Offscreen) return;
   switch (event.window.event) {
     case SDL_WINDOWEVENT_FOCUS_GAINED: return engine.SetFocused(true);
     case SDL_WINDOWEVENT_FOCUS_LOST: return engine.SetFocused(false);
-    case SDL_WINDOWEVENT_MINIMIZED: return engine.SetPaused(true);
+    case SDL_WINDOWEVENT_MINIMIZED: return SetMinimised(true);
     case SDL_WINDOWEVENT_RESTORED:
-    case SDL_WINDOWEVENT_MAXIMIZED: return engine.SetPaused(false);
+    case SDL_WINDOWEVENT_MAXIMIZED: return SetMinimised(false);
+    case SDL_WINDOWEVENT_DISPLAY_CHANGED: return engine.display.ReadMonitor();
   }
+}
+
+// On a PC the game goes on, unseen.
+void PlatformEvents::SetMinimised(bool minimised) {
+  if (engine.device.facts.isPhone) return engine.SetPaused(minimised);
+  engine.display.isMinimised = minimised;
 }
 
 Vec2 PlatformEvents::Pixels(std::uint32_t windowId, int x, int y) const {

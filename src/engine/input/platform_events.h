@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <optional>
 #include <utility>
 #include <vector>
@@ -8,6 +9,7 @@
 #include "engine/input/input.h"
 
 union SDL_Event;
+struct SDL_KeyboardEvent;
 
 namespace engine {
 
@@ -27,7 +29,9 @@ class PlatformEvents {
   using FingerId = std::pair<std::int64_t, std::int64_t>;  // the device, and the system's number of the finger
 
   void Handle(const SDL_Event& event);
+  Key KeyOf(const SDL_KeyboardEvent& event);
   void HandleWindow(const SDL_Event& event);
+  void SetMinimised(bool minimised);
   void HandleMouse(const SDL_Event& event);
   void HandleFinger(const SDL_Event& event);
   void HandleGamepad(const SDL_Event& event);
@@ -38,7 +42,8 @@ class PlatformEvents {
   std::vector<std::optional<FingerId>> fingers;  // by our number
   Vec2 mouse{}, stick{};
   bool watchesGamepads = false;
-  bool inShortcut = false;  // Control was held at the last key; with Alt it types further signs
+  bool inShortcut = false;          // Control was held at the last key; with Alt it types further signs
+  std::map<int, Key> shortcutKeys;  // what a place stands for while it is held
 };
 
 }  // namespace engine

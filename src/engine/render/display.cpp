@@ -10,33 +10,62 @@
 #include "runtime/log.h"
 
 namespace engine {
+namespace {
+
+constexpr std::string_view OffscreenDriver = "offscreen";
+// That of a monitor that does not tell its size, and offscreen: so the same pictures come out as in a window.
+constexpr float OrdinaryMonitorDpi = 96;
+
+// SDL hides by itself where it finds no display.
+bool IsHidden() { return SDL_GetCurrentVideoDriver() == OffscreenDriver; }
+bool IsAskedToHide() {
+  const char* wanted = SDL_GetHint(SDL_HINT_VIDEODRIVER);
+  return wanted && wanted == OffscreenDriver;
+}
+
+// Four fifths of the area that the desktop's panels leave.
+std::pair<int, int> MostOfTheMonitor(std::pair<int, int> otherwise) {
+  SDL_Rect free{};
+  if (SDL_GetDisplayUsableBounds(0, &free) != 0) return otherwise;
+  return {std::max(free.w * 9 / 10, 1), std::max(free.h * 9 / 10, 1)};
+}
+
+}  // namespace
 
 Display::Display(Graphics graphics, int width, int height, DeviceFacts& facts) : facts(facts), kind(graphics) {
   RequireMainThread("Opening the display");
-  Resize(width, height);
-  if (graphics == Graphics::None) return;
-  if (graphics == Graphics::Window) {
-    if (Open(Graphics::Window)) return;
-    LogInfo("[Display] No window can be opened, drawing offscreen: ", std::string_view(SDL_GetError()));
-  }
-  if (!Open(Graphics::Offscreen)) throw NotSupportedError(std::string("OpenGL ES 3.2 is needed: ") + SDL_GetError());
+  constexpr int UsualWidth = 1280, UsualHeight = 720;
+  const bool fillsMonitor = width == 0 && height == 0;
+  fillsMonitor ? Resize(UsualWidth, UsualHeight) : Resize(width, height);
+  if (graphics == Graphics::None || Open(graphics, fillsMonitor)) return;
+  const char* problem = graphics == Graphics::Window ? "No window can be opened: " : "OpenGL ES 3.2 is needed: ";
+  throw NotSupportedError(Concat(problem, std::string_view(SDL_GetError())));
 }
 
 Display::~Display() {
   if (kind != Graphics::None) Close();
 }
 
-bool Display::Open(Graphics graphics) {
+bool Display::Open(Graphics graphics, bool fillsMonitor) {
   kind = graphics;
   const bool offscreen = kind == Graphics::Offscreen;
   if (offscreen) {
-    SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "offscreen", SDL_HINT_OVERRIDE);
+    SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, OffscreenDriver.data(), SDL_HINT_OVERRIDE);
     SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
   }
+  SDL_SetHint(SDL_HINT_APP_NAME, program_invocation_short_name);  // the volume control shows it
+  SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0");  // the desktop keeps its effects
+  // Only with EGL can textures come in beside the frame.
+  SDL_SetHint(SDL_HINT_VIDEO_X11_FORCE_EGL, "1");
   const bool started = SDL_InitSubSystem(SDL_INIT_VIDEO) == 0;
   if (offscreen) SDL_ResetHint(SDL_HINT_VIDEODRIVER);
   if (!started) return false;
-  if (std::string_view(SDL_GetCurrentVideoDriver()) == "offscreen") kind = Graphics::Offscreen;
+  if (IsHidden()) kind = Graphics::Offscreen;
+  if (kind != graphics && !IsAskedToHide()) {
+    Close();
+    SDL_SetError("there is no display");
+    return false;
+  }
 
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_ES);
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
@@ -44,9 +73,11 @@ bool Display::Open(Graphics graphics) {
   for (const SDL_GLattr channel : {SDL_GL_RED_SIZE, SDL_GL_GREEN_SIZE, SDL_GL_BLUE_SIZE})
     SDL_GL_SetAttribute(channel, 8);
   SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, 0);
+  std::pair size(width, height);
+  if (fillsMonitor) size = MostOfTheMonitor(size);
   // Offscreen the window only carries the context, and nothing is ever drawn into it.
   window = kind == Graphics::Window
-               ? SDL_CreateWindow("", SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height,
+               ? SDL_CreateWindow("", SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, size.first, size.second,
                                   SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI)
                : SDL_CreateWindow("", 0, 0, 1, 1, SDL_WINDOW_OPENGL | SDL_WINDOW_HIDDEN);
   context = window ? SDL_GL_CreateContext(window) : nullptr;
@@ -61,8 +92,7 @@ bool Display::Open(Graphics graphics) {
     ReadMonitor();
     FollowWindow();
   } else {
-    constexpr float ordinaryMonitorDpi = 96;  // so that the same pictures come out as in a window
-    facts.dpi = ordinaryMonitorDpi;
+    facts.dpi = OrdinaryMonitorDpi;
   }
   return true;
 }
@@ -74,8 +104,9 @@ void Display::Close() {
 }
 
 void Display::ReadMonitor() {
+  if (kind != Graphics::Window) return;
   const int monitor = SDL_GetWindowDisplayIndex(window);
-  if (SDL_GetDisplayDPI(monitor, &facts.dpi, nullptr, nullptr) != 0) facts.dpi = 0;
+  if (SDL_GetDisplayDPI(monitor, &facts.dpi, nullptr, nullptr) != 0) facts.dpi = facts.isPhone ? 0 : OrdinaryMonitorDpi;
   SDL_DisplayMode mode{};
   const auto addRate = [&] {
     const auto rate = static_cast<float>(mode.refresh_rate);
@@ -121,10 +152,10 @@ Bitmap Display::ReadScreen() const {
 }
 
 void Display::Show() {
-  if (kind == Graphics::Window) {
+  if (kind == Graphics::Window && !isMinimised) {
     Gpu::Current()->CopyScreenToWindow();
     SDL_GL_SwapWindow(window);
-  } else if (kind == Graphics::Offscreen) {
+  } else if (kind != Graphics::None) {
     Gpu::Current()->Finish();  // nothing else keeps frames from piling up
   }
 }

@@ -15,7 +15,8 @@ enum class Graphics;
 // so it is the same with a window and without.
 class Display {
  public:
-  // Where no window can be opened it is offscreen. NotSupportedError without OpenGL ES 3.2.
+  // A window of 0 x 0 takes most of its monitor. NotSupportedError without OpenGL ES 3.2, or where no window can be
+  // opened; SDL_VIDEODRIVER=offscreen does without one.
   // It keeps size, safe area, dpi and refresh rates in the facts current.
   Display(Graphics graphics, int width, int height, DeviceFacts& facts);
   ~Display();
@@ -33,13 +34,15 @@ class Display {
 
   // For the frame.
   void FollowWindow();  // takes the size that the player has given it
+  void ReadMonitor();   // after the window has come to another one
   void Show();
 
+  bool isMinimised = false;  // then the screen keeps its picture
+
  private:
-  bool Open(Graphics graphics);
+  bool Open(Graphics graphics, bool fillsMonitor);
   void Close();
   void TakeSize(int width, int height);
-  void ReadMonitor();
 
   DeviceFacts& facts;
   Graphics kind;

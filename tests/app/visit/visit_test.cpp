@@ -51,6 +51,12 @@ TEST_F(Visit, AScriptThatIsNotPlayedToItsEndIsAFailure) {
   EXPECT_EQ(log.Count("[Script] "), 2);
 }
 
+TEST_F(Visit, OnlyARunThatEndsByItselfDoesWithoutADisplay) {
+  for (const char* name : {"DISPLAY", "WAYLAND_DISPLAY", "SDL_VIDEODRIVER"}) unsetenv(name);
+  EXPECT_TRUE(Play(folder.Write("short", "frames 1"), Graphics::Window));
+  EXPECT_THROW(Application(Parse({"--data", folder / "data"})), StartError);
+}
+
 TEST_F(Visit, DoesNotBeginWithoutADataFolder) {
   EXPECT_THROW(Application({.engine = {.graphics = Graphics::None}, .dataFolder = folder.Write("file", "") / "data"}),
                StartError);

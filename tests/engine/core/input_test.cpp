@@ -3,7 +3,9 @@
 #include <SDL2/SDL.h>
 #include <gmock/gmock.h>
 
+#include "engine/device/device.h"
 #include "engine/input/input_script.h"
+#include "engine/render/display.h"
 #include "support/engine/engine_fixture.h"
 
 namespace engine {
@@ -115,11 +117,44 @@ TEST_F(SystemEvents, KeysTheMouseAndTheWindowArrive) {
   EXPECT_EQ(input.Pointer(), Vec2(100, 700));
   EXPECT_EQ(input.Wheel(), 2);
 
-  Push({.window = {.type = SDL_WINDOWEVENT, .event = SDL_WINDOWEVENT_MINIMIZED}});
-  Step();
-  EXPECT_TRUE(engine.IsPaused());
   Push({.type = SDL_QUIT});
   EXPECT_FALSE(engine.Step());
+}
+
+TEST_F(SystemEvents, WithControlTheLettersOfALatinLayoutCount) {
+  constexpr SDL_Keycode CyrillicEf = 0x444;
+  const auto press = [](Uint32 type, SDL_Scancode place, SDL_Keycode letter, int modifiers) {
+    Push({.key = {.type = type, .keysym = {.scancode = place, .sym = letter, .mod = Uint16(modifiers)}}});
+  };
+  const std::tuple<SDL_Scancode, SDL_Keycode, int, Key> table[] = {
+      {SDL_SCANCODE_Q, SDLK_a, KMOD_LCTRL, Key::A},       // on a French keyboard
+      {SDL_SCANCODE_PERIOD, SDLK_v, KMOD_LCTRL, Key::V},  // on a Dvorak one
+      {SDL_SCANCODE_A, CyrillicEf, KMOD_LCTRL, Key::A},
+      {SDL_SCANCODE_W, SDLK_z, KMOD_NONE, Key::W},  // walking goes by the place
+      {SDL_SCANCODE_Q, SDLK_a, KMOD_RCTRL | KMOD_RALT, Key::Q}};
+  for (const auto& [place, letter, modifiers, key] : table) {
+    press(SDL_KEYDOWN, place, letter, modifiers);
+    Step();
+    EXPECT_TRUE(input.Held(key)) << letter;
+    press(SDL_KEYUP, place, letter, KMOD_NONE);  // Control was let go first
+    Step();
+    EXPECT_FALSE(input.Held(Key::Any)) << letter;
+  }
+}
+
+TEST_F(SystemEvents, OnlyAPhoneStandsStillBehindOtherApps) {
+  for (const bool phone : {false, true}) {
+    engine.device.facts.isPhone = phone;
+    Push({.window = {.type = SDL_WINDOWEVENT, .event = SDL_WINDOWEVENT_MINIMIZED}});
+    const int before = engine.frame.number;
+    Step();
+    EXPECT_EQ(engine.IsPaused(), phone);
+    EXPECT_EQ(engine.frame.number, phone ? before : before + 1);
+    EXPECT_EQ(engine.display.isMinimised, !phone);
+    Push({.window = {.type = SDL_WINDOWEVENT, .event = SDL_WINDOWEVENT_RESTORED}});
+    Step();
+    EXPECT_FALSE(engine.IsPaused() || engine.display.isMinimised);
+  }
 }
 
 class Scripts : public Inputs {

@@ -1,3 +1,4 @@
+#include <SDL2/SDL.h>
 #include <signal.h>
 #include <sys/prctl.h>
 #include <sys/wait.h>
@@ -5,6 +6,7 @@
 
 #include <cstdlib>
 
+#include "engine/device/device.h"
 #include "runtime/clock.h"
 #include "support/engine/drawing_fixture.h"
 #include "support/temp_folder.h"
@@ -81,6 +83,12 @@ class SkyAndBall {
     engine.Step(0.02);
   }
 
+  void Hear(SDL_WindowEventID what) {
+    SDL_Event event{.window = {.type = SDL_WINDOWEVENT, .event = Uint8(what)}};
+    SDL_PushEvent(&event);
+    engine.Step(0.02);
+  }
+
   Engine engine;
 
  private:
@@ -89,16 +97,9 @@ class SkyAndBall {
   Owned<Material> sky = Material::Create(*engine.resources.ShaderAt("Engine/GradientSky"), "sky");
 };
 
-TEST(DisplayTest, AWindowShowsWhatIsDrawnOffscreenAndWithoutAnyDisplay) {
+TEST(DisplayTest, AWindowShowsWhatIsDrawnOffscreenUnlessItIsMinimised) {
   const Bitmap offscreen = SkyAndBall(Graphics::Offscreen).engine.display.ReadScreen();
   const Variable driver("SDL_VIDEODRIVER", "x11"), software("LIBGL_ALWAYS_SOFTWARE", "1");
-  {
-    const Variable display("DISPLAY", "");
-    const SkyAndBall nowhere(Graphics::Window);
-    EXPECT_EQ(nowhere.engine.display.Kind(), Graphics::Offscreen);
-    EXPECT_EQ(CountDifferences(ScreenBitmap(), offscreen), 0);
-  }
-
   const XServer server;
   ASSERT_NE(server.number, "") << "Xvfb did not start";
   const Variable display("DISPLAY", ":" + server.number);
@@ -109,6 +110,35 @@ TEST(DisplayTest, AWindowShowsWhatIsDrawnOffscreenAndWithoutAnyDisplay) {
   const double limit = Clock::System().Now() + 60;
   while (CountDifferences(server.Shown(), drawn) > 0 && Clock::System().Now() < limit) window.engine.Step(0.02);
   EXPECT_EQ(CountDifferences(KeepPicture("window-with-sky-and-ball", server.Shown()), drawn), 0);
+
+  window.engine.drawing.surroundings.sky = nullptr;
+  window.Hear(SDL_WINDOWEVENT_MINIMIZED);
+  EXPECT_EQ(CountDifferences(ScreenBitmap(), drawn), 0);
+  window.Hear(SDL_WINDOWEVENT_RESTORED);
+  EXPECT_GT(CountDifferences(ScreenBitmap(), drawn), 1000);
+
+  // This monitor does not tell its size.
+  DeviceFacts& facts = window.engine.device.facts;
+  EXPECT_EQ(std::exchange(facts.dpi, 200), 96);
+  window.Hear(SDL_WINDOWEVENT_DISPLAY_CHANGED);
+  EXPECT_EQ(facts.dpi, 96);
+}
+
+TEST(DisplayTest, AWindowTakesMostOfItsMonitor) {
+  const XServer server;
+  const Variable driver("SDL_VIDEODRIVER", "x11"), display("DISPLAY", ":" + server.number);
+  const Engine engine({.width = 0, .height = 0, .soundOutput = false});
+  EXPECT_EQ(std::pair(engine.display.Width(), engine.display.Height()), std::pair(288, 162));
+}
+
+TEST(DisplayTest, NothingIsDrawnUnseenUnlessThatIsAskedFor) {
+  const Variable display("DISPLAY", ""), wayland("WAYLAND_DISPLAY", "");
+  for (const char* driver : {"x11", ""}) {
+    const Variable chosen("SDL_VIDEODRIVER", driver);
+    EXPECT_THROW(Engine({.soundOutput = false}), NotSupportedError) << driver;
+  }
+  const Variable chosen("SDL_VIDEODRIVER", "offscreen");
+  EXPECT_EQ(Engine({.soundOutput = false}).display.Kind(), Graphics::Offscreen);
 }
 
 }  // namespace

@@ -70,13 +70,14 @@ void FramePainter::Paint(double time) {
   const bool withSettings = drawing.picture.on && std::ranges::any_of(cameras, [](const Ref<Camera>& camera) {
                               return camera->DrawsOnScreen() && camera->picture;
                             });
+  const bool skipsScreen = drawing.skipsScreen || display.isMinimised;
   RenderTexture& screen = gpu.Screen(display.Width(), display.Height());
   RenderTexture* picture = nullptr;
   for (const Ref<Camera>& camera : cameras) {
     if (!camera || !camera->IsRunning()) continue;  // a pass may have ended it
     if (camera->target) {
       PaintCamera(*camera, *camera->target, true);
-    } else if (drawing.skipsScreen) {
+    } else if (skipsScreen) {
       list.Gather(*camera, {}, nullptr);
     } else if (camera->DrawsOnScreen()) {
       const bool isFirst = !picture;
@@ -85,7 +86,7 @@ void FramePainter::Paint(double time) {
     }
   }
   if (!cameras.empty()) ++Stage::Current().pictures;
-  if (drawing.skipsScreen) return;
+  if (skipsScreen) return;
 
   const auto measure = timings.Measure(FrameStep::Drawing);
   if (picture && picture != &screen) FinishPicture(*picture, screen, withSettings);

@@ -106,7 +106,8 @@ void Gpu::ReadAbilities(DeviceFacts& facts) {
   const bool inSoftware = std::string(TextOf(glGetString(GL_RENDERER))).starts_with("llvmpipe");
   abilities.timers = extensions.contains("GL_EXT_disjoint_timer_query") && !inSoftware;
   abilities.switchesEncoding = extensions.contains("GL_EXT_sRGB_write_control");
-  if (extensions.contains("GL_EXT_texture_filter_anisotropic"))
+  // And its anisotropic filter can take half a minute for one picture.
+  if (extensions.contains("GL_EXT_texture_filter_anisotropic") && !inSoftware)
     abilities.anisotropy = NumberOf(GL_MAX_TEXTURE_MAX_ANISOTROPY_EXT);
   abilities.layers = NumberOf(GL_MAX_ARRAY_TEXTURE_LAYERS);
   facts.gpu = TextOf(glGetString(GL_RENDERER));
@@ -184,6 +185,19 @@ void Gpu::CopyScreenToWindow() {
   const int width = screen->Width(), height = screen->Height();
   glBlitFramebuffer(0, 0, width, height, 0, 0, width, height, GL_COLOR_BUFFER_BIT, GL_NEAREST);
   SetTarget(nullptr);
+}
+
+// Some drivers decode an sRGB texture while they copy it. The window would show the bare linear values, far too dark.
+void Gpu::FindOutHowTheWindowCopies() {
+  if (!abilities.switchesEncoding) return;
+  constexpr int Grey = 128, Rounding = 8;
+  SetTarget(&Screen(1, 1), Colors::AsShown);
+  Clear(Vec4(Vec3(Grey / 255.0f), 1));
+  CopyScreenToWindow();
+  Byte copied[4]{};
+  glReadPixels(0, 0, 1, 1, GL_RGBA, GL_UNSIGNED_BYTE, copied);
+  abilities.switchesEncoding = std::abs(copied[0] - Grey) <= Rounding;
+  screen.Reset();
 }
 
 void Gpu::SetEncoding(bool encodes) {

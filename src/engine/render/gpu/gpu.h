@@ -44,6 +44,8 @@ class Gpu {
   RenderTexture& Screen(int width, int height);
   const RenderTexture* LastScreen() const { return screen.Get(); }
   void CopyScreenToWindow();
+  // Before the first picture of a window.
+  void FindOutHowTheWindowCopies();
 
   enum class Colors { Linear, AsShown };
   void SetTarget(RenderTexture* target, Colors colors = Colors::Linear);

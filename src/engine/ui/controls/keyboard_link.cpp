@@ -38,10 +38,10 @@ KeyboardLink::KeyboardLink(Engine& engine)
 
 void KeyboardLink::Offer(Owner who, KeyboardKind newKind, bool multiline, const std::string& text, std::size_t caret,
                          bool reopen) {
-  const std::shared_ptr<SoftKeyboard>& keyboard = engine.device.keyboard;
-  if (!keyboard) return;
   offered = true;
   owner = who;
+  const std::shared_ptr<SoftKeyboard>& keyboard = engine.device.keyboard;
+  if (!keyboard) return;
   Call([&] {
     if (opened == keyboard) {
       const bool knows = kind == newKind && severalLines == multiline && seen.text == text && seen.caret == caret;
@@ -84,6 +84,7 @@ SoftKeyboard* KeyboardLink::KeyboardOf(Owner who) const {
 }
 
 void KeyboardLink::EndFrame() {
+  takesText = offered;
   if (std::exchange(offered, false) || !opened) return;
   Wipe(seen.text);
   seen = {};

@@ -29,6 +29,8 @@ class KeyboardLink : public PanelService {
   // What the keyboard holds, if the player has changed it since the last look.
   std::optional<Contents> TakeChange(Owner who);
   bool IsComposing(Owner who) const;
+  // Whether typing was taken in the last frame, be it from real keys.
+  bool TakesText() const { return takesText; }
   // None unless it was opened for this owner and is not closed.
   SoftKeyboard* KeyboardOf(Owner who) const;
 
@@ -38,7 +40,7 @@ class KeyboardLink : public PanelService {
   Engine& engine;
   std::shared_ptr<SoftKeyboard> prepared, opened;
   Owner owner = 0;
-  bool offered = false;
+  bool offered = false, takesText = false;
   KeyboardKind kind = KeyboardKind::Text;
   bool severalLines = false;
   Contents seen;
