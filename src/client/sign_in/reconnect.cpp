@@ -33,9 +33,11 @@ Reconnect::~Reconnect() {
 
 // ---- The memory
 
+// Only a phone moves between networks. A PC's connections live through a change of its default route, and need none to
+// a server on the same machine.
 void Reconnect::EnsureNetworkWatch() {
   const std::shared_ptr<NetworkWatch> network = device.network;
-  if (networkWatch || !network) return;
+  if (networkWatch || !network || !device.facts.isPhone) return;
   networkWatch = std::make_shared<DeviceNetworkWatch>(
       DeviceNetworkWatch::Device{
           .generation = [network] { return network->Generation(); },

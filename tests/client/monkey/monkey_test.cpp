@@ -37,6 +37,7 @@ RigOptions Monkey::ChooseDevice() {
     network = &PutScripted<ScriptedNetwork>(device.network);
     if (OneIn(2)) vault = &PutScripted<ScriptedVault>(device.vault);
     if (OneIn(2)) return;
+    device.facts.isPhone = true;
     keyboard = &PutScripted<ScriptedKeyboard>(device.keyboard);
     keyboard->area = {0, 0, 800, 150};
     PutScripted<ScriptedViewport>(device.loginViewport);

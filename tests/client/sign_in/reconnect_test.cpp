@@ -1,3 +1,5 @@
+#include <SDL2/SDL.h>
+
 #include "sign_in_stage.h"
 #include "support/client/open_world.h"
 #include "support/session/jumping_clock.h"
@@ -9,9 +11,10 @@ using testing::ElementsAre;
 using testing::EndsWith;
 using testing::StartsWith;
 
-// Its player stands in the world, as Торвин.
+// Its player stands in the world, as Торвин. He has a phone.
 struct ReconnectTest : testing::Test {
   ReconnectTest() {
+    rig.engine.device.facts.isPhone = true;
     stage.ReachLobby();
     rig.Play("tap Торвин\ntap .lobby-enter");
     rig.Until([&] { return client.InWorld() && !client.busy; });
@@ -144,6 +147,37 @@ TEST(Reconnect, HalfAnHourInTheBackgroundWipesThePassword) {
   }
   stage.Settle();
   EXPECT_EQ(stage.accounts.Saved().accounts.size(), 1u);
+}
+
+TEST(Reconnect, OnAPcNeitherAMinimisedWindowNorAnotherRouteCostsTheConnection) {
+  static support::JumpingClock clock;
+  OpenWorld world;
+  SignInStage stage({.clock = &clock, .world = &world});
+  ClientRig& rig = stage.rig;
+  auto& network = PutScripted<ScriptedNetwork>(rig.engine.device.network);
+  stage.ReachLobby();
+  rig.Play("tap .lobby-enter");
+  rig.Until([&] { return stage.client.InWorld(); });
+  const std::shared_ptr<GameSession> session = stage.client.session;
+
+  SDL_InitSubSystem(SDL_INIT_EVENTS);
+  SDL_Event minimised{.window = {.type = SDL_WINDOWEVENT, .event = SDL_WINDOWEVENT_MINIMIZED}};
+  SDL_PushEvent(&minimised);
+  rig.player.Frame();
+  SDL_QuitSubSystem(SDL_INIT_EVENTS);
+  clock.Advance(3600);
+  for (const int reachable : {NetworkWatch::NoNetwork, NetworkWatch::Local}) {
+    network.ChangeTo(reachable);
+    // Each ping follows a look at the state of the connection.
+    const int pings = stage.servers.Reached(SandboxStep::Ping);
+    rig.Until([&] {
+      clock.Advance(1);
+      rig.Settle();
+      return stage.servers.Reached(SandboxStep::Ping) > pings + 1;
+    });
+    EXPECT_FALSE(session->ConnectionUnstable());
+  }
+  EXPECT_TRUE(stage.client.session == session && stage.client.InWorld() && !stage.client.applicationPaused);
 }
 
 TEST(Reconnect, AfterAnHourAwayFromTheWorldTheSavedCharacterIsOneTapAway) {
