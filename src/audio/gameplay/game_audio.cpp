@@ -28,7 +28,6 @@ GameAudio::GameAudio(Engine& engine, ClientState& client, const SoundScene& scen
       client(client),
       scene(scene),
       cues(client.stores.world, scene),
-      hadOutput(engine.audio.HasOutput()),
       clicks(GameAudioSettings::InterfaceClicked().Subscribe([this] { InterfaceAudioClicked(); })) {}
 
 GameAudio::~GameAudio() { StopTasks(); }
@@ -93,22 +92,23 @@ void GameAudio::UpdateGameplayListener(const WorldEntity& player) {
   if (const SceneObject* camera = scene.GameplayCamera()) listener->SetRotation(camera->Rotation());
 }
 
-// An output that has gone is looked for again and again: headphones come back. A device that never had one is left
-// alone.
+// An output that is missing is looked for again and again: headphones are plugged in during the game, too.
 void GameAudio::WatchAudioOutput() {
-  hadOutput |= engine.audio.HasOutput();
+  const bool hears = engine.HasFocus() || !engine.device.facts.isPhone;
   const std::optional<std::string> reason = watchdog.Watch({.now = client.clock.Now(),
                                                             .mixerClock = engine.audio.Clock(),
-                                                            .expected = engine.HasFocus() && hadOutput,
+                                                            .expected = hears && engine.audio.WantsOutput(),
                                                             .frameSeconds = client.InWorld() ? engine.frame.delta : 0});
   if (reason) RestartAudioOutput(*reason);
 }
 
 void GameAudio::RestartAudioOutput(std::string_view reason) {
-  LogWarning("OVAudio output restarted · ", reason,
-             Format(Culture::Invariant(), " · dsp={0:F2}", engine.audio.Clock()));
+  if (engine.audio.HasOutput() || !std::exchange(missesOutput, true))
+    LogWarning("OVAudio output restarted · ", reason,
+               Format(Culture::Invariant(), " · dsp={0:F2}", engine.audio.Clock()));
   EndPlayback();
   engine.audio.Restart();
+  if (engine.audio.HasOutput()) missesOutput = false;
   GameAudioSettings::ApplyMaster();
 }
 

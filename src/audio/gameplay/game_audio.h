@@ -60,7 +60,7 @@ class GameAudio final : public MainTasks {
   Footsteps footsteps;
   Owned<SceneObject> listener;
   OutputWatchdog watchdog;
-  bool hadOutput;
+  bool missesOutput = false;  // and the log says so
   double lastClick = -INFINITY;
   const Subscription clicks;
 };

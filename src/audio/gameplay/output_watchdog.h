@@ -13,7 +13,7 @@ class OutputWatchdog {
 
   struct Reading {
     double now = 0, mixerClock = 0;
-    bool expected = true;     // there has been an output and the app has the focus, so the mixer's clock should run
+    bool expected = true;     // the player would hear an output, so the mixer's clock should run
     double frameSeconds = 0;  // of the last frame, if that showed the world
   };
 

@@ -3,6 +3,7 @@
 #include <bit>
 
 #include "engine/audio/audio.h"
+#include "engine/device/device.h"
 #include "engine/engine.h"
 #include "protocol/localization.h"
 #include "runtime/json.h"
@@ -47,8 +48,7 @@ void VoiceChat::UpdateVoiceChat() {
     return;
   }
   FollowSession();
-  if (client.applicationPaused || !engine.HasFocus() || client.preparingWorld || !VoiceChatPreferences::enabled())
-    return SuspendVoiceChat();
+  if (!IsAttended() || client.preparingWorld || !VoiceChatPreferences::enabled()) return SuspendVoiceChat();
   if (!login.binding) return AskForBinding();
   if (!transport) Connect();
   if (!transport) return;
@@ -71,6 +71,10 @@ void VoiceChat::UpdateVoiceChat() {
     login.reconnectAt = client.clock.Now() + ReconnectSeconds;
     VoiceNotice(L::T("Не удалось открыть аудиочат. Проверьте микрофон и разрешение приложения."));
   }
+}
+
+bool VoiceChat::IsAttended() const {
+  return !client.applicationPaused && (engine.HasFocus() || !engine.device.facts.isPhone);
 }
 
 void VoiceChat::FollowSession() {

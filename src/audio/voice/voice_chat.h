@@ -17,7 +17,7 @@ struct VoiceEndpoint {
 };
 
 // Ties the voice chat to the game: asks the game server for a binding, keeps a transport open while the player is in
-// the world and the app in front, keeps the server's routes as the player has chosen, and moves the speech. Main
+// the world and attends to the app, keeps the server's routes as the player has chosen, and moves the speech. Main
 // thread.
 class VoiceChat final : public MainTasks {
  public:
@@ -29,6 +29,9 @@ class VoiceChat final : public MainTasks {
   ~VoiceChat();
 
   void UpdateVoiceChat();
+  // On a phone another app takes the player away, and may want the microphone. On a PC he hears and talks on while he
+  // uses another window.
+  bool IsAttended() const;
   bool ApplyVoicePacket(ByteSpan packet);
   // Closes microphone and transport. The binding stays, so the voice comes back by itself.
   void SuspendVoiceChat();

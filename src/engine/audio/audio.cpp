@@ -39,11 +39,15 @@ Mixer& Audio::EnsureMixer() {
   return *mixer;
 }
 
+bool Audio::WantsOutput() const {
+  return engine.options.soundOutput.value_or(engine.options.graphics == Graphics::Window);
+}
+
 void Audio::OpenOutput() {
-  if (!engine.options.soundOutput.value_or(engine.options.graphics == Graphics::Window)) return;
+  if (!WantsOutput()) return;
   if (!LogFailure("[Audio] no mixer", [&] { EnsureMixer(); })) return;
   SilenceSoundLibrary();
-  if (SDL_InitSubSystem(SDL_INIT_AUDIO) != 0) return LogWarning("[Audio] no output: ", SDL_GetError());
+  if (SDL_InitSubSystem(SDL_INIT_AUDIO) != 0) return TellOfNoOutput();
   const SDL_AudioSpec format{.freq = Mixer::Rate,
                              .format = AUDIO_F32SYS,
                              .channels = Mixer::Channels,
@@ -51,9 +55,17 @@ void Audio::OpenOutput() {
                              .callback = &Fetch,
                              .userdata = mixer.get()};
   output = SDL_OpenAudioDevice(nullptr, SDL_FALSE, &format, nullptr, 0);
-  if (output) return SDL_PauseAudioDevice(output, SDL_FALSE);
-  LogWarning("[Audio] no output: ", SDL_GetError());
+  if (output) {
+    toldOfNoOutput = false;
+    return SDL_PauseAudioDevice(output, SDL_FALSE);
+  }
+  TellOfNoOutput();
   SDL_QuitSubSystem(SDL_INIT_AUDIO);
+}
+
+// It is looked for again and again.
+void Audio::TellOfNoOutput() {
+  if (!std::exchange(toldOfNoOutput, true)) LogWarning("[Audio] no output: ", SDL_GetError());
 }
 
 void Audio::CloseOutput() {

@@ -29,7 +29,9 @@ class Audio {
   /// Seconds mixed so far: it stands still when the output does.
   double Clock() const;
   int Rate() const;
-  /// False without a sound card: the clock then stands for good reason.
+  /// False in runs that nobody hears: the clock then stands for good reason.
+  bool WantsOutput() const;
+  /// False without a sound card.
   bool HasOutput() const { return output != 0; }
   /// Opens the output anew. No source is lost.
   void Restart();
@@ -47,6 +49,7 @@ class Audio {
 
   Mixer& EnsureMixer();
   void OpenOutput();
+  void TellOfNoOutput();
   void CloseOutput();
   void StopClip(ObjectId clip);
   const SceneObject* Listener() const;
@@ -54,7 +57,8 @@ class Audio {
   Engine& engine;
   std::unique_ptr<Mixer> mixer;  // made when first needed
   std::uint32_t output = 0;
-  float lastVolume = 1;  // that was a number
+  bool toldOfNoOutput = false;  // since the last one
+  float lastVolume = 1;         // that was a number
   Subscription appPause;
 };
 

@@ -101,7 +101,7 @@ void VoiceButton::LetGo(bool stopsTalking) {
 
 void VoiceButton::UpdateVoiceHud() {
   TakePermissionAnswer();
-  const bool present = c.client.InWorld() && !c.client.applicationPaused && c.engine.HasFocus();
+  const bool present = c.client.InWorld() && voice.IsAttended();
   const bool isHeld = pointer && button && button->HasPointer(*pointer);
   if (!present || !isHeld) LetGo(!present || Holds());
   if (present && button) ShowState();

@@ -45,28 +45,24 @@ struct Listener {
   GameAudio game{engine, client, scene};
 };
 
-TEST(SoundCard, OneThatHasGoneIsLookedForUntilItIsBack) {
-  SetSoundCard(Present);
-  Listener player;
-  player.HearAClick();
+TEST(SoundCard, OneThatIsMissingIsLookedForUntilItIsThere) {
+  for (const char* atTheStart : {Present, Absent}) {
+    SetSoundCard(atTheStart);
+    Listener player;
+    if (atTheStart == Present) player.HearAClick();
 
-  SetSoundCard(Absent);
-  player.engine.audio.Restart();  // as the engine does when its output stops
-  ASSERT_FALSE(player.engine.audio.HasOutput());
-  player.Live(20);
-  EXPECT_EQ(player.log.Count(Restarted), 2);
+    SetSoundCard(Absent);
+    player.engine.audio.Restart();  // as the engine does when its output stops
+    ASSERT_FALSE(player.engine.audio.HasOutput());
+    player.Live(30);
+    EXPECT_EQ(player.log.Count(Restarted), 1);
+    EXPECT_EQ(player.log.Count("[Audio] no output"), 1);
 
-  SetSoundCard(Present);
-  for (int second = 0; second < 10 && !player.engine.audio.HasOutput(); ++second) player.Live(1);
-  ASSERT_TRUE(player.engine.audio.HasOutput());
-  player.HearAClick();
-}
-
-TEST(SoundCard, ADeviceWithoutOneIsLeftAlone) {
-  SetSoundCard(Absent);
-  Listener player;
-  player.Live(30);
-  EXPECT_EQ(player.log.Count(Restarted), 0);
+    SetSoundCard(Present);
+    for (int second = 0; second < 10 && !player.engine.audio.HasOutput(); ++second) player.Live(1);
+    ASSERT_TRUE(player.engine.audio.HasOutput());
+    player.HearAClick();
+  }
 }
 
 }  // namespace

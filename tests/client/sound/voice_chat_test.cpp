@@ -91,7 +91,17 @@ TEST_F(VoiceInTheGame, RoutesAreToggledOneAtATimeAndAgainOnlyWhenAToggleWasLost)
   EXPECT_THAT(report(10), IsEmpty());
 }
 
+TEST_F(VoiceInTheGame, OnAPcItGoesOnWhileThePlayerUsesAnotherWindow) {
+  TurnOn();
+  rig.player.Tap("#hud-voice");
+  EXPECT_TRUE(Records());
+  rig.engine.SetFocused(false);
+  rig.player.Frame();
+  EXPECT_TRUE(Records() && voice.Connected());
+}
+
 TEST_F(VoiceInTheGame, TheMicrophoneIsOpenOnlyWhileThePlayerTalks) {
+  rig.engine.device.facts.isPhone = true;
   TurnOn();
   EXPECT_FALSE(Records());
   rig.player.Tap("#hud-voice");
