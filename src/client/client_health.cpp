@@ -28,7 +28,8 @@ ClientHealth::ClientHealth(Engine& engine)
       lowMemory(engine.lowMemory.Subscribe([] { MemoryPressure::Raise(); })),
       flags(PerfFlags::Changed().Subscribe([](std::string_view key) {
         if (key == "bench") GameGraphicsSettings::Apply();
-      })) {
+      })),
+      focus(engine.focusChanged.Subscribe([&engine](bool focused) { ScreenSettings::Apply(engine.device, focused); })) {
   ControlSettings::LoadLeftHanded();
   GameGraphicsSettings::Apply();
   GameAudioSettings::ApplyMaster();

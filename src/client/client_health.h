@@ -23,7 +23,7 @@ class ClientHealth {
 
  private:
   Engine& engine;
-  const Subscription lowMemory, flags;
+  const Subscription lowMemory, flags, focus;
 };
 
 }  // namespace orvessa
