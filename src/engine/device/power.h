@@ -19,6 +19,7 @@ class Power {
  public:
   virtual ~Power() = default;
 
+  /// They may be as old as the last question, and unknown at the first.
   virtual BatteryFigures Battery() = 0;
   virtual bool IsSaving() = 0;
   /// From 0, cool, over 3, severely slowed down, to 6, about to switch off.

@@ -122,9 +122,7 @@ void StatusStrip::Refresh() {
     ShowFps();
     RefreshConnection();
   }
-  // A machine without a battery is not asked again and again.
-  if (refreshes == 0 || (refreshes % 2 == 0 && figures.level >= 0)) RefreshBattery();
-  ++refreshes;
+  if (refreshes++ % 2 == 0) RefreshBattery();
   if (heatTip.IsOpen()) heatTip.fill();
   saverOffer.Refresh(figures);
   ShowGroups();

@@ -155,30 +155,43 @@ TEST_F(OnLinux, TheNetworkIsTheDefaultRoute) {
   }
 }
 
-TEST_F(OnLinux, PowerComesFromSysAndAFailedReadingIsEmpty) {
-  const std::pair<const char*, const char*> files[] = {
-      {"power_supply/A_mouse/type", "Battery"},     {"power_supply/A_mouse/scope", "Device"},
-      {"power_supply/BAT0/type", "Battery\n"},      {"power_supply/BAT0/status", "Discharging\n"},
-      {"power_supply/BAT0/capacity", "42\n"},       {"power_supply/BAT0/temp", "315"},
-      {"power_supply/BAT0/current_now", "500000"},  {"thermal/zone0/temp", "81000"},
-      {"thermal/zone0/trip_point_0_temp", "50000"}, {"thermal/zone0/trip_point_0_type", "active"},
-      {"thermal/zone0/trip_point_1_temp", "80000"}, {"thermal/zone0/trip_point_1_type", "passive"}};
-  for (const auto& [name, text] : files) root.Write(FilePath("sys/class") / name, text);
-  ManualClock clock;
-  const auto power = MakeSysPower(root.Path(), clock);
+// Reading goes on beside us: each question is answered with what the last one has found.
+void AwaitLevel(Power& power, float level) {
+  MainThread::RunUntil([&] { return std::abs(power.Battery().level - level) < 0.001f; }, 60);
+}
+
+TEST_F(OnLinux, TheBatteryThatDischargesComesFirstAndAFailedReadingIsEmpty) {
+  const std::pair<const char*, const char*> files[] = {{"A_mouse/type", "Battery"},
+                                                       {"A_mouse/scope", "Device"},
+                                                       {"A_mouse/status", "Discharging"},
+                                                       {"AC/type", "Mains"},
+                                                       {"BAT0/type", "Battery"},
+                                                       {"BAT0/status", "Not charging"},
+                                                       {"BAT0/capacity", "80"},
+                                                       {"BAT1/type", "Battery\n"},
+                                                       {"BAT1/status", "Discharging\n"},
+                                                       {"BAT1/capacity", "42\n"},
+                                                       {"BAT1/temp", "431"},
+                                                       {"BAT1/current_now", "500000"},
+                                                       {"../thermal/zone0/temp", "81000"},
+                                                       {"../thermal/zone0/trip_point_0_temp", "80000"},
+                                                       {"../thermal/zone0/trip_point_0_type", "passive"}};
+  const FilePath supplies = "sys/class/power_supply";
+  for (const auto& [name, text] : files) root.Write((supplies / name).lexically_normal(), text);
+  const auto power = MakeSysPower(root.Path());
+  AwaitLevel(*power, 0.42f);
   const BatteryFigures battery = power->Battery();
-  EXPECT_FLOAT_EQ(battery.level, 0.42f);
-  EXPECT_EQ(battery.celsius, 31.5f);
   EXPECT_EQ(battery.microamps, -500000);
   EXPECT_EQ(battery.secondsToFull, std::nullopt);
-  EXPECT_EQ(power->ThermalStatus(), 3);
+  // What would be heat for a phone is none here.
+  EXPECT_FALSE(battery.celsius || power->ThermalStatus() || power->ThermalHeadroom(10));
 
-  DeleteTree(root / "sys");
-  EXPECT_EQ(power->Battery().level, -1);
-  clock.Advance(1.9);
-  EXPECT_TRUE(power->ThermalHeadroom(10));
-  clock.Advance(0.2);
-  EXPECT_FALSE(power->ThermalHeadroom(10));
+  root.Write(supplies / "BAT1/status", "Full");
+  AwaitLevel(*power, 0.8f);
+  std::filesystem::rename(root / supplies, root / "kept");
+  AwaitLevel(*power, -1);
+  std::filesystem::rename(root / "kept", root / supplies);
+  AwaitLevel(*power, 0.8f);
 }
 
 TEST_F(OnLinux, MemoryComesFromProc) {

@@ -5,13 +5,12 @@
 
 #include "engine/base.h"
 #include "engine/device/device.h"
-#include "runtime/clock.h"
 
 namespace engine {
 
 // `root` is where /proc and /sys are looked for: tests have their own.
 std::shared_ptr<NetworkWatch> MakeRouteWatch(std::filesystem::path root = "/");
-std::shared_ptr<Power> MakeSysPower(std::filesystem::path root = "/", Clock& clock = Clock::System());
+std::shared_ptr<Power> MakeSysPower(std::filesystem::path root = "/");
 std::shared_ptr<Memory> MakeProcMemory(std::filesystem::path root = "/");
 /// From now on large blocks go back to the system as soon as they are freed, and threads share their heaps.
 void ReturnLargeBlocks();
