@@ -32,8 +32,10 @@ struct HotBattery final : Power {
   bool broken = false;
 };
 
+// On a phone, where nothing else is said.
 class Settings : public testing::Test {
  protected:
+  Settings() { engine.device.facts.isPhone = true; }
   void Restart(int memoryMb, std::string gpu = {}) {
     engine.device.facts.memoryMb = memoryMb;
     engine.device.facts.gpu = std::move(gpu);
@@ -94,12 +96,37 @@ TEST_F(Settings, AChangedValueOutlivesARestartAndBadOnesAreMended) {
 }
 
 TEST_F(Settings, FrameRatesAreThoseOfTheScreen) {
-  const std::pair<std::vector<float>, std::vector<int>> table[] = {
-      {{}, {30, 60, 90, 120}}, {{59.94f, 60}, {30, 60}}, {{144, 60, 90, 1000}, {30, 60, 90, 144}}};
-  for (const auto& [rates, choices] : table) {
+  const std::tuple<bool, std::vector<float>, std::vector<int>> table[] = {
+      {true, {}, {30, 60, 90, 120}},
+      {true, {59.94f, 60}, {30, 60}},
+      {true, {144, 60, 90, 1000}, {30, 60, 90, 144}},
+      {true, {60, 144}, {30, 60, 144}},
+      {false, {}, {30, 60}},
+      {false, {59, 60, 144}, {30, 60}},
+      {false, {90, 60, 144}, {30, 60, 90}},
+      {false, {50, 60}, {30, 50}}};
+  for (const auto& [phone, rates, choices] : table) {
+    engine.device.facts.isPhone = phone;
     engine.device.facts.refreshRates = rates;
     EXPECT_EQ(Graphic::FrameRateChoices(), choices);
   }
+}
+
+TEST_F(Settings, APcBeginsWithSixtyFramesAndMakesNoneThatItsScreenDoesNotShow) {
+  engine.device.facts.isPhone = false;
+  engine.device.facts.refreshRates = {50};
+  Restart(8192);
+  EXPECT_EQ(Graphic::FrameRate(), 50);
+  engine.device.facts.refreshRates = {144, 60};
+  Restart(8192);
+  EXPECT_EQ(Graphic::EffectiveFrameRate(), 60);
+  Graphic::SetFrameRate(30);
+  Restart(8192);
+  EXPECT_EQ(Graphic::EffectiveFrameRate(), 30);
+  Graphic::SetFrameRate(144);
+  EXPECT_EQ(Graphic::EffectiveFrameRate(), 144);
+  engine.device.facts.refreshRates = {60};  // the window is drawn to another monitor
+  EXPECT_EQ(Graphic::EffectiveFrameRate(), 60);
 }
 
 TEST_F(Settings, HeatHoldsBackAtOnceAndLetsGoSlowly) {

@@ -27,8 +27,6 @@ std::string Key(std::string_view name) { return Concat("mobile.graphics.", name)
 
 bool ReadFlag(std::string_view name, bool otherwise) { return Prefs().GetInt(Key(name), otherwise) != 0; }
 
-int ValidFrameRate(int rate) { return rate >= UsualFrameRate && rate <= HighestFrameRate ? rate : LowFrameRate; }
-
 int ValidCharacterLimit(int limit) {
   return limit == 0 ? 0 : Clamp(limit, Settings::MinimumCharacterLimit, Settings::MaximumCharacterLimit);
 }
@@ -40,6 +38,20 @@ int ValidAnimationDetail(int count) {
 const DeviceFacts& Facts() {
   static const DeviceFacts none;
   return Engine::Exists() ? Engine::Current().device.facts : none;
+}
+
+// A PC's screen may be set to less than it can show. Frames beyond that only look like a GPU that cannot keep up.
+int MostFramesShown() {
+  if (Facts().isPhone) return HighestFrameRate;
+  const int rate = Settings::ScreenRefreshRate();
+  return std::abs(rate - UsualFrameRate) <= 1 ? UsualFrameRate : rate;  // 59.94 may come as 59
+}
+
+// A phone begins with the rate that spares its battery.
+int ValidFrameRate(int rate) {
+  const bool phone = Facts().isPhone;
+  if (rate >= (phone ? UsualFrameRate : LowFrameRate) && rate <= HighestFrameRate) return rate;
+  return phone ? LowFrameRate : std::min(UsualFrameRate, MostFramesShown());
 }
 
 // The first number behind the family's name; 0 without one.
@@ -167,7 +179,7 @@ void Settings::SetIdleSaver(bool value) {
 }
 
 void Settings::RestoreDefaults() {
-  Get().frameRate = LowFrameRate;
+  Get().frameRate = ValidFrameRate(0);
   state.dayNight = state.skyBodies = true;
   state.weather = DefaultWeather();
   SetPreset(GraphicsPreset::Auto);
@@ -243,7 +255,8 @@ int Settings::ThermalFrameRate() {
 
 int Settings::EffectiveFrameRate() {
   const bool saving = BatterySaver() && !PerfFlags::bench;
-  return saving ? std::min(ThermalFrameRate(), BatterySaverPolicy::FrameRate) : ThermalFrameRate();
+  const int rate = std::min(ThermalFrameRate(), MostFramesShown());
+  return saving ? std::min(rate, BatterySaverPolicy::FrameRate) : rate;
 }
 
 int Settings::ThermalAnimationDetail() {
@@ -280,6 +293,9 @@ std::vector<int> Settings::FrameRateChoices() {
   if (choices.empty()) choices = {90, 120};
   std::erase_if(choices, [](int rate) { return rate <= UsualFrameRate + 1; });
   choices.insert(choices.begin(), {LowFrameRate, UsualFrameRate});
+  const int most = MostFramesShown();
+  std::erase_if(choices, [&](int rate) { return rate > most; });
+  if (choices.back() < most && !Facts().isPhone) choices.push_back(most);
   return choices;
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/device/device.h"
 #include "engine/render/display.h"
 #include "engine/render/drawing.h"
 #include "measure/game_performance.h"
@@ -80,7 +81,8 @@ void MobileRenderBudget::ApplyUserSettings() {
 }
 
 void MobileRenderBudget::ApplySize() {
-  const float adapted = Scale(engine.display.Width(), engine.display.Height()) * ResolutionSteps::Levels[steps.Level()];
+  const float whole = engine.device.facts.isPhone ? Scale(engine.display.Width(), engine.display.Height()) : 1;
+  const float adapted = whole * ResolutionSteps::Levels[steps.Level()];
   engine.drawing.quality.renderScale =
       fixedScale ? std::clamp(Settings::FixedRenderScale(), MinimumFixedScale, 1.0f)
                  : std::clamp(adapted, Settings::LowTierGpu() ? LowTierMinimumScale : MinimumScale, 1.0f);
@@ -89,7 +91,8 @@ void MobileRenderBudget::ApplySize() {
 void MobileRenderBudget::Step() {
   const double delta = engine.frame.delta;
   const std::optional<double> gpuSeconds = SampleFrameTiming(delta);
-  const int lastLevel = int(ResolutionSteps::Levels.size()) - (Settings::LowTierGpu() ? 1 : 2);
+  const int lastLevel =
+      int(ResolutionSteps::Levels.size()) - (Settings::LowTierGpu() || !engine.device.facts.isPhone ? 1 : 2);
   if (!fixedScale) steps.Observe({engine.frame.now, delta, gpuSeconds, Unthrottled(), FrameRate(), lastLevel});
   ApplySize();
   GamePerformance::Counter("Render.ResolutionLevel", steps.Level());

@@ -53,7 +53,7 @@ class MobileRenderBudget {
   void SetEdgeOptions(int antialiasing, bool sharpen);
   int PostAntialiasing() const { return postAntialiasing; }
 
-  // No picture needs more than 900 x 2000 pixels.
+  // No picture on a phone needs more than 900 x 2000 pixels.
   static float Scale(int width, int height);
 
   // Told how long the main thread works and may work in a frame, in ms, and that frame's seconds. May stay unset.

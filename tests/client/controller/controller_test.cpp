@@ -11,8 +11,9 @@ namespace {
 
 TEST(DisplayScale, FollowsTheKindOfDisplay) {
   const std::tuple<bool, float, int, float> table[] = {
-      {false, 0, 600, 1.25f},    {false, 0, 200, 0.5f}, {true, 0, 200, 0.5f}, {true, 64, 200, 0.4f},
-      {true, 420, 1080, 2.625f}, {false, 93, 720, 1},   {false, 192, 720, 2}, {false, 96, 1080, 1.5f}};
+      {false, 0, 600, 1.25f},    {false, 0, 200, 0.5f}, {true, 0, 200, 0.5f},    {true, 64, 200, 0.4f},
+      {true, 420, 1080, 2.625f}, {false, 93, 720, 1},   {false, 96, 1080, 1.5f}, {false, 200, 720, 1.5f},
+      {false, 200, 1080, 2},     {false, 192, 400, 1}};
   for (const auto& [phone, dpi, height, scale] : table)
     EXPECT_FLOAT_EQ(DisplayScale({.isPhone = phone, .height = height, .dpi = dpi}), scale) << dpi << " " << height;
 }

@@ -1,6 +1,8 @@
 #include "chunk_fixture.h"
+#include "engine/device/device.h"
 #include "engine/gltf/defer_agent.h"
 #include "engine/render/camera.h"
+#include "engine/render/display.h"
 #include "engine/scene/scene.h"
 #include "measure/perf_flags.h"
 #include "settings/graphics/game_graphics_settings.h"
@@ -147,6 +149,16 @@ TEST(Resolution, StepsDownWhileThatHelpsAndComesBackEverLater) {
 }
 
 using RenderBudget = DrawingFixture;
+
+TEST_F(RenderBudget, OnlyAPhoneLeavesOutPixelsBeforeItsGpuIsSlow) {
+  MobileRenderBudget budget(engine);
+  engine.display.Resize(3840, 2160);
+  for (const auto& [phone, scale] : {std::pair{false, 1.0f}, {true, 0.7f}}) {
+    engine.device.facts.isPhone = phone;
+    budget.Step();
+    EXPECT_FLOAT_EQ(drawing.quality.renderScale, scale);
+  }
+}
 
 TEST_F(RenderBudget, TheRendererFollowsTheSettingsAndTheFlags) {
   const MobileRenderBudget budget(engine);
