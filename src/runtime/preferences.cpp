@@ -4,6 +4,7 @@
 #include <limits>
 #include <map>
 #include <mutex>
+#include <set>
 #include <variant>
 
 #include "runtime/errors.h"
@@ -40,19 +41,43 @@ void SetAside(const FilePath& file) {
   }
 }
 
-Settings Load(const FilePath& file) {
+// Nothing before the first start.
+std::optional<Settings> Read(const FilePath& file) {
   try {
     const JsonDocument document(AsText(ReadFile(file, largestFile)));
     Settings settings;
     for (const auto& [name, value] : document.Root().Members()) settings[std::string(name)] = ToSetting(value);
     return settings;
   } catch (const NotFoundError&) {
-    // The first start.
+    return std::nullopt;
+  }
+}
+
+Settings Load(const FilePath& file) {
+  try {
+    return Read(file).value_or(Settings());
   } catch (const Error& error) {
     LogWarning("[Preferences] Starting empty, since ", file.string(), " is unreadable: ", error.Message());
     SetAside(file);
   }
   return {};
+}
+
+// Several clients may run on one file. Another may have changed it since we read it, so only our own changes go in.
+Settings Joined(const FilePath& file, const Settings& ours, const std::set<std::string>& changed) {
+  std::optional<Settings> stored;
+  try {
+    stored = Read(file);
+  } catch (const DataError& error) {
+    LogWarning("[Preferences] Writing all anew, since ", file.string(), " is unreadable: ", error.Message());
+    SetAside(file);
+  }
+  if (!stored) return ours;
+  for (const std::string& key : changed) {
+    const auto set = ours.find(key);
+    set == ours.end() ? void(stored->erase(key)) : void((*stored)[key] = set->second);
+  }
+  return *std::move(stored);
 }
 
 std::string ToText(const Settings& settings) {
@@ -82,7 +107,7 @@ class Preferences::Store {
     const std::scoped_lock lock(diskMutex, mutex);
     file = std::move(path);
     settings = std::move(loaded);
-    writtenRevision = revision;
+    changed.clear();
   }
 
   std::optional<Setting> Find(std::string_view key) {
@@ -102,12 +127,12 @@ class Preferences::Store {
     const auto [place, added] = settings.try_emplace(std::string(key));
     if (!added && place->second == value) return;
     place->second = std::move(value);
-    ++revision;
+    changed.emplace(key);
   }
 
   void Remove(std::string_view key) {
     const std::lock_guard lock(mutex);
-    revision += settings.erase(std::string(key));
+    if (settings.erase(std::string(key)) > 0) changed.emplace(key);
   }
 
   // True when a job has to be started: none is waiting yet.
@@ -134,21 +159,25 @@ class Preferences::Store {
  private:
   void WriteChanges() {
     std::unique_lock lock(mutex);
-    if (file.empty() || revision == writtenRevision) return;
-    const std::uint64_t writing = revision;
-    const std::string text = ToText(settings);
+    if (file.empty() || changed.empty()) return;
+    std::set<std::string> writing = std::exchange(changed, {});
+    const Settings ours = settings;
     lock.unlock();
-    if (file.has_parent_path()) MakeFolders(file.parent_path());
-    WriteFileSafely(file, text);
-    writtenRevision = writing;
+    try {
+      if (file.has_parent_path()) MakeFolders(file.parent_path());
+      WriteFileSafely(file, ToText(Joined(file, ours, writing)));
+    } catch (...) {
+      lock.lock();
+      changed.merge(writing);
+      throw;
+    }
   }
 
   std::mutex diskMutex;  // taken first, and held through a write so that an older state never overtakes a newer one
-  std::uint64_t writtenRevision = 0;
-  std::mutex mutex;  // never held while the disk works
-  FilePath file;     // changed under both
+  std::mutex mutex;      // never held while the disk works
+  FilePath file;         // changed under both
   Settings settings;
-  std::uint64_t revision = 0;
+  std::set<std::string> changed;  // since it was last written
   bool asked = false;
 };
 

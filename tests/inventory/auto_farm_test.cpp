@@ -103,6 +103,30 @@ TEST(AutoFarmStore, KeepsProfilesAndTheLastUsedCharacters) {
   EXPECT_EQ(store.Remembered("0", 5)->draft.priority, 1);
 }
 
+TEST(AutoFarmStore, TwoClientsKeepEachOthersChanges) {
+  const support::TempFolder folder;
+  const auto names = [](const AutoFarmStore& store) {
+    std::vector<std::string> all;
+    for (const AutoFarmProfileData& profile : store.profiles) all.push_back(Concat(profile.name, profile.radius));
+    return all;
+  };
+  AutoFarmStore first(folder.Path());
+  first.profiles = {{.name = "a"}, {.name = "b"}, {.name = "c"}};
+  first.Save();
+  AutoFarmStore second(folder.Path());
+  second.profiles.erase(second.profiles.begin());
+  second.Find("b")->radius = 5;
+  second.Remember("second", 1, {}, {});
+  second.Save();
+  first.Find("c")->radius = 7;
+  first.Remember("first", 1, {}, {});
+  first.Save();
+  EXPECT_THAT(names(first), testing::UnorderedElementsAre("b5", "c7"));
+  const AutoFarmStore stored(folder.Path());
+  EXPECT_EQ(names(stored), names(first));
+  EXPECT_TRUE(stored.Remembered("first", 1) && stored.Remembered("second", 1));
+}
+
 TEST(AutoFarmStore, MovesADamagedFileAside) {
   const support::TempFolder folder;
   folder.Write(FileName, "{\"Profiles\":[{");

@@ -55,42 +55,65 @@ void Fields(auto& json, Content& content) {
   json("Characters", content.characters);
 }
 
+// Nothing without a file. Throws for an error of the disk, and a DataError for a damaged file.
+std::optional<Content> Read(const FilePath& file) {
+  if (!InfoOf(file)) return {};
+  Content content = FromJson<Content>(SkipMark(DecodeUtf8(ReadFile(file, LargestFile))));
+  std::erase_if(content.profiles, [](const AutoFarmProfileData& profile) { return IsBlank(profile.name); });
+  return content;
+}
+
+// What has changed since `before`, put into the list of another client. The last changed is the last.
+template <class T>
+void PutChanges(std::vector<T>& theirs, const std::vector<T>& before, const std::vector<T>& ours,
+                std::string T::* key) {
+  const auto find = [key](const std::vector<T>& list, const T& wanted) {
+    return std::ranges::find_if(list, [&](const T& one) { return EqualsNoCase(one.*key, wanted.*key); });
+  };
+  std::erase_if(theirs,
+                [&](const T& one) { return find(before, one) != before.end() && find(ours, one) == ours.end(); });
+  for (const T& one : ours) {
+    if (const auto old = find(before, one); old != before.end() && ToJson(*old) == ToJson(one)) continue;
+    if (const auto place = find(theirs, one); place != theirs.end()) theirs.erase(place);
+    theirs.push_back(one);
+  }
+}
+
 void WarnUnreadable(const Error& error) { LogWarning("[AutoFarm] profiles unreadable: ", error.what()); }
 
 }  // namespace
 
 AutoFarmStore::AutoFarmStore(const FilePath& folder) : file(folder / "autofarm-profiles.json") {
   try {
-    Merge();
+    const Content content = Read(file).value_or(Content());
+    profiles = storedProfiles = content.profiles;
+    characters = storedCharacters = content.characters;
   } catch (const Error& error) {
     WarnUnreadable(error);
   }
 }
 
-void AutoFarmStore::Merge() {
-  Content content;
+void AutoFarmStore::Save() {
+  std::optional<Content> found;
   try {
-    if (InfoOf(file)) content = FromJson<Content>(SkipMark(DecodeUtf8(ReadFile(file, LargestFile))));
-    fileState = FileState::Read;
+    found = Read(file);
   } catch (const DataError& error) {
     WarnUnreadable(error);
-    fileState = FileState::Damaged;
+    MoveFile(file, FilePath(file) += ".bad", Existing::Replace);
   }
-  std::erase_if(content.profiles,
-                [this](const AutoFarmProfileData& profile) { return IsBlank(profile.name) || Find(profile.name); });
-  profiles.insert(profiles.begin(), content.profiles.begin(), content.profiles.end());
-  for (const AutoFarmCharacterDrafts& character : std::exchange(characters, std::move(content.characters))) {
-    for (const AutoFarmSavedDraft& saved : character.skills)
-      Remember(character.key, saved.skillId, saved.draft, saved.sent);
+  if (!found) {  // then all that is here is news
+    storedProfiles.clear();
+    storedCharacters.clear();
   }
-}
-
-void AutoFarmStore::Save() {
-  if (fileState == FileState::Unreachable) Merge();
-  if (fileState == FileState::Damaged && InfoOf(file)) MoveFile(file, FilePath(file) += ".bad", Existing::Replace);
-  fileState = FileState::Read;
+  Content content = std::move(found).value_or(Content());
+  PutChanges(content.profiles, storedProfiles, profiles, &AutoFarmProfileData::name);
+  PutChanges(content.characters, storedCharacters, characters, &AutoFarmCharacterDrafts::key);
+  if (content.characters.size() > MaximumCharacters)
+    content.characters.erase(content.characters.begin(), content.characters.end() - MaximumCharacters);
   MakeFolders(file.parent_path());
-  WriteFileSafely(file, ToJson(Content{profiles, characters}));
+  WriteFileSafely(file, ToJson(content));
+  profiles = storedProfiles = std::move(content.profiles);
+  characters = storedCharacters = std::move(content.characters);
 }
 
 AutoFarmProfileData* AutoFarmStore::Find(std::string_view name) {

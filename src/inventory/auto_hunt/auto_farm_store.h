@@ -38,7 +38,8 @@ struct AutoFarmCharacterDrafts {
   std::vector<AutoFarmSavedDraft> skills;
 };
 
-// The file of profiles and remembered drafts, which all characters on the device share. Main thread.
+// The file of profiles and remembered drafts, which all characters on the device share, and all clients that run at the
+// same time. Main thread.
 class AutoFarmStore {
  public:
   static constexpr std::size_t MaximumProfiles = 40, MaximumCharacters = 40, MaximumSkills = 160;
@@ -46,7 +47,8 @@ class AutoFarmStore {
   // Never fails: what cannot be read is logged, and the store is empty.
   explicit AutoFarmStore(const FilePath& folder);
 
-  // Destroys nothing that it could not read: such a file is moved aside, or read again first. Throws when it fails.
+  // Puts into the file what was changed here, and takes over what others have changed there. Destroys nothing that it
+  // could not read: a damaged file is moved aside. Throws when it fails.
   void Save();
 
   // In any letter case.
@@ -58,14 +60,11 @@ class AutoFarmStore {
   std::vector<AutoFarmProfileData> profiles;
 
  private:
-  enum class FileState { Read, Unreachable, Damaged };
-
-  // Adds what the file has to what is here. Throws for an error of the disk.
-  void Merge();
-
   FilePath file;
-  FileState fileState = FileState::Unreachable;
   std::vector<AutoFarmCharacterDrafts> characters;  // the last used is the last
+  // As they were in the file when it was last read or written.
+  std::vector<AutoFarmProfileData> storedProfiles;
+  std::vector<AutoFarmCharacterDrafts> storedCharacters;
 };
 
 }  // namespace orvessa

@@ -83,6 +83,33 @@ TEST_F(StoredPreferences, AFailedWriteIsReportedAndMadeUpFor) {
   EXPECT_EQ(AfterAKill("a"), 2);
 }
 
+TEST_F(StoredPreferences, TwoProgramsKeepEachOthersChanges) {
+  for (const char* key : {"kept", "theirs", "removed"}) preferences.Set(key, 1);
+  preferences.Flush();
+  Preferences other(file);
+  other.Set("theirs", 2);
+  other.Set("new", 2);
+  other.Flush();
+  preferences.Set("ours", 3);
+  preferences.Remove("removed");
+  preferences.Flush();
+  const std::pair<const char*, int> expected[] = {{"kept", 1}, {"theirs", 2}, {"new", 2}, {"ours", 3}, {"removed", -1}};
+  for (const auto& [key, value] : expected) EXPECT_EQ(AfterAKill(key), value) << key;
+}
+
+TEST_F(StoredPreferences, AFileThatIsGoneOrSpoiltMeanwhileIsWrittenWhole) {
+  preferences.Set("a", 1);
+  preferences.Flush();
+  folder.Write(file, "{");
+  preferences.Set("b", 2);
+  preferences.Flush();
+  EXPECT_EQ(AfterAKill("a"), 1);
+  DeleteFile(file);
+  preferences.Set("b", 3);
+  preferences.Flush();
+  EXPECT_EQ(AfterAKill("a"), 1);
+}
+
 TEST_F(StoredPreferences, TheLastSaveOfManyThreadsIsWhatStays) {
   const auto count = [this](std::string key) {
     return RunOnWorker([this, key] {
