@@ -65,6 +65,7 @@ void AddWindows(ClientFeatures& features) {
   using Step = WindowStep;
   GameWindows& windows = *features.windows;
   windows.Join(features.packets, features.uiPass);
+  const auto serverClock = [&features] { return features.scenery.environment.serverWeather.UtcNow(); };
 
   auto& chat = windows.Add<ChatLines>(Step::ChatLines);
   auto& chatWindow = windows.Add<ChatWindow>(Kind::Chat, chat);
@@ -95,7 +96,7 @@ void AddWindows(ClientFeatures& features) {
   clan.editCrest = [&emblems](bool ofAlliance) {
     emblems.OpenPledgeCrest(ofAlliance ? PledgeCrestKind::Ally : PledgeCrestKind::Clan);
   };
-  windows.Add<ResidencesWindow>(Kind::Residences);
+  windows.Add<ResidencesWindow>(Kind::Residences).serverClock = serverClock;
 
   WorldMiniMap& map = windows.Add<MapWindow>(Kind::Map).map;
   windows.Add<HennaWindow>(Kind::Henna);
@@ -134,7 +135,9 @@ void AddWindows(ClientFeatures& features) {
   auto& teleports = windows.Add<TeleportWindow>(Kind::Teleport, map.images);
   auto& quests = windows.Add<QuestNavigation>(Step::QuestNavigation, map);
   windows.Add<QuestJournalWindow>(Kind::Quests, quests, teleports, social);
-  windows.Add<RaidWindow>(Kind::RaidTimers, teleports).loginHost = [&features] { return features.signIn.LoginHost(); };
+  auto& raids = windows.Add<RaidWindow>(Kind::RaidTimers, teleports);
+  raids.loginHost = [&features] { return features.signIn.LoginHost(); };
+  raids.timers.serverClock = serverClock;
   auto& combatWorld = windows.Add<CombatWorld>(Step::CombatWorld);
   windows.Add<OlympiadWindow>(Kind::Olympiad, combatWorld);
 

@@ -16,11 +16,14 @@ class RaidTimers {
   explicit RaidTimers(Clock& clock) : clock(clock) {}
 
   double Now() const { return clock.Now(); }
-  std::int64_t UnixNow() const { return ToUnix(clock.Utc()); }
+  std::int64_t UnixNow() const { return ToUnix(serverClock()); }
   int ZoneSeconds() const { return state.ActiveRemaining(Now()); }
   // Whether the HUD shows the time that is left in a hunting zone.
   bool ZoneOnHud() const;
   void ToggleZoneOnHud();
+
+  // By which the bosses come back. The clock of a PC may be wrong.
+  std::function<UtcTicks()> serverClock = [this] { return clock.Utc(); };
 
   MainRaidState state;
   RaidWatch watch;

@@ -61,7 +61,7 @@ std::int32_t ResidencesWindow::SiegeDateOf(const ResidenceCastleInfo& castle) co
 void ResidencesWindow::BuildDate(Parent pane, std::int32_t date, bool inProgress) {
   const Ref<Label> value = boards::Fact(pane, L::T("Осада"), "");
   const auto show = [this, value, date, inProgress] {
-    const std::string left = inProgress ? L::T("идёт сейчас") : SiegeCountdown(date, ToUnix(slot.client.clock.Utc()));
+    const std::string left = inProgress ? L::T("идёт сейчас") : SiegeCountdown(date, ToUnix(serverClock()));
     value->SetText(left.empty() ? SiegeDateText(date) : Concat(SiegeDateText(date), " · ", left));
   };
   show();
@@ -208,7 +208,7 @@ void ResidencesWindow::BuildTimeChoice(Parent pane, const SiegeInfoSnapshot& inf
 std::string ResidencesWindow::CastleObstacle(const ResidenceCastleInfo& castle) const {
   const std::int32_t date = SiegeDateOf(castle);
   if (castle.inProgress) return L::T("Идёт осада: регистрация закрыта.");
-  if (date >= 1 && ToUnix(slot.client.clock.Utc()) >= date - RegistrationLeadSeconds)
+  if (date >= 1 && ToUnix(serverClock()) >= date - RegistrationLeadSeconds)
     return L::T("Регистрация закрыта: она заканчивается за сутки до осады.");
   if (Overview() && Overview()->castleId != 0) return L::T("Клан, владеющий замком, не участвует в чужих осадах.");
   if (Overview() && Between(Overview()->level, 1, MinimumClanLevel - 1))

@@ -19,6 +19,8 @@ class ResidencesWindow final : public ClanBoard {
 
   // None while it is being fetched. Without it no crests are shown.
   std::function<Ref<Texture>(bool ofAlliance, const SiegeClanEntry& clan)> crest;
+  // By which sieges begin. The clock of a PC may be wrong.
+  std::function<UtcTicks()> serverClock = [this] { return slot.client.clock.Utc(); };
 
   MainResidenceState store;
 

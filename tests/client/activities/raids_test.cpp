@@ -1,6 +1,7 @@
 #include "activities/raids/raid_texts.h"
 #include "activities/raids/raid_window.h"
 #include "runtime/preferences.h"
+#include "sandbox/packets/actor_packets.h"
 #include "sandbox/packets/combat_packets.h"
 #include "sandbox/packets/journey_packets.h"
 #include "support/client/window_rig.h"
@@ -39,7 +40,8 @@ TEST_F(Raids, APinnedBossCountsDownOnTheHudInPlace) {
   const Ref<Label> time = rig.player.Get("#hud-timer-60005")->Find<Label>(".raid-hud-time");
   const std::string before = time->Text();
   EXPECT_TRUE(before.starts_with("8:5")) << before;
-  rig.clock.SetUtc(rig.clock.Utc() + 90 * TicksPerSecond);
+  // The server's clock counts, which comes with the weather.
+  rig.Receive(packets::Weather({.serverUtcMillis = (ToUnix(rig.clock.Utc()) + 90) * 1000}));
   rig.Until([&] { return !time || time->Text() != before; });
   ASSERT_TRUE(time);  // the same element
   EXPECT_NE(time->Text(), before);
