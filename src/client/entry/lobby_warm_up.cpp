@@ -46,6 +46,10 @@ void LobbyWarmUp::ObserveLobbyWarm() {
     preview.Prewarm(job);
     ++count;
   }
+  // The first sight of a harbour would else be a ship of boxes.
+  for (const char* part : {"vehicle-boat-base", "vehicle-boat-mast"}) {
+    if (host.HasNetworkModel(part)) preview.Prewarm(part);
+  }
   const bool creation = facts.memoryMb > ByMemory::SmallMegabytes;
   if (creation) preview.Prewarm(ActorTemplates::ResolveCharacterModel(0, 0, 0));  // whom the creation form shows first
   LogInfo("OVLoadTiming lobby warm jobs=", count, " creation=", creation);

@@ -87,12 +87,12 @@ bool Ships::PresentPassenger(WorldEntity& actor, ShownActor& shown) {
   shown.avatar->SetPosition(shown.position);
   shown.avatar->SetRotation(ServerRotation(ship.DeckHeading() + (actor.passenger->heading & 0xFFFF)));
 
+  const bool walks = actor.passenger->IsMoving(now);
+  // Of his course on the deck: his steps there are whole centimetres, and would make his gait tremble.
+  const double step = c.engine.frame.step;
+  shown.view.animation->ObserveMovement({}, {actor.passenger->speed / ServerUnitsInMetre * step, 0, 0}, step, walks);
   const std::string_view gait = actor.running ? ActorAction::Run : ActorAction::Walk;
-  actorFeatures.clips.Animate(actor, shown,
-                              actor.dead                       ? ActorAction::Death
-                              : actor.passenger->IsMoving(now) ? gait
-                                                               : ActorAction::Wait,
-                              now);
+  actorFeatures.clips.Animate(actor, shown, actor.dead ? ActorAction::Death : walks ? gait : ActorAction::Wait, now);
   shown.view.animation->SampleVisualLod(actor.objectId, now);
   if (&actor == c.Player()) c.actors.control->AcceptGround(shown.position);
   return true;

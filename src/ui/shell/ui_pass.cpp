@@ -5,6 +5,8 @@
 
 #include "engine/device/device.h"
 #include "engine/device/soft_keyboard.h"
+#include "engine/render/camera.h"
+#include "engine/scene/scene.h"
 #include "measure/game_performance.h"
 #include "measure/run_step.h"
 #include "measure/stall_stage_log.h"
@@ -25,6 +27,15 @@ constexpr float SideInsetShare = 0.5f;
 constexpr float CompactBelowHeight = 330, LowBelowHeight = 460, SnugBelowWidth = 780, NarrowBelowWidth = 620;
 constexpr double FaultWindowSeconds = 30, LongestWaitForHands = 1, LongestWaitForNews = 1;
 constexpr int RetriedFaults = 3;
+
+// The sky and the light of a frame are chosen before this pass, and only for a camera that is on. So what is shown
+// before a world opens stays for one more frame.
+bool WorldOpens(const Engine& engine, const ClientState& client) {
+  Camera* camera = engine.scene.mainCamera.Get();
+  if (!client.InWorld() || !camera || camera->IsEnabled()) return false;
+  camera->SetEnabled(true);
+  return true;
+}
 
 }  // namespace
 
@@ -61,7 +72,7 @@ void UiPass::AddKey(std::string_view name, std::function<std::int64_t()> read,
 void UiPass::Run() {
   const auto scope = GamePerformance::Measure("UI.LateFrame");
   document.pointerGate.Sweep(engine.input, document.panel);
-  if (AwaitsEnd()) return;
+  if (AwaitsEnd() || WorldOpens(engine, client)) return;
   ChooseFrameRate();
   for (const Step& step : updaters) RunStep(step.name, step.run, InterfaceArea);
   const bool hidden = client.applicationQuitting || (suspended && suspended());

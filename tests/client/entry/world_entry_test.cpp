@@ -51,7 +51,9 @@ TEST(WorldEntry, TheServerHearsOfTheEntryOnlyWhenTheWorldIsReady) {
   EXPECT_EQ(rig.features.reconnect.Reconnector()->CharacterObjectId(), chosen.objectId);
   EXPECT_EQ(rig.client.worldLoadProgress, 1);
   EXPECT_EQ(rig.features.load.Progress().Generation(), 1) << "the bar went back between the two halves";
-  EXPECT_FALSE(rig.client.busy || rig.world.preparing || rig.Sees(".entering-progress"));
+  EXPECT_FALSE(rig.client.busy || rig.world.preparing);
+  rig.player.Frame();  // for which the loading screen stays
+  EXPECT_FALSE(rig.Sees(".entering-progress"));
   rig.Until([&] { return rig.log.Count("kind=entry") == 1; });
 }
 
