@@ -295,8 +295,10 @@ void ItemEnchantWindow::BuildPrompt(const ToolkitWindow& window) {
   const Ref<Element> content = ToolkitUI::Scroll(prompt, "window-prompt-content");
   BuildPromptItems(content, ids, EnchantBatch::Limit);
   const InventoryItem* only = ids.size() == 1 ? Bag().FindItem(ids.front()) : nullptr;
-  if (only)
+  if (only) {
+    content->Find(".item-enchant-prompt-items")->AddClass("item-enchant-prompt-named");
     ToolkitUI::RichText(content, slot.items.labels.ItemTitle(only->itemId, only->enchant), "item-enchant-prompt-item");
+  }
   if (toGoal) {
     BuildGoal(content);
   } else {
@@ -305,10 +307,11 @@ void ItemEnchantWindow::BuildPrompt(const ToolkitWindow& window) {
                                    : L::F("Заточить до +{0}?", only ? only->enchant + 1 : 1),
                     "window-prompt-text item-enchant-prompt-detail");
   }
-  BuildPromptRisk(content, ids, toGoal ? batch.Goal() : 0);
   const Ref<Toggle> remember =
       toGoal ? Ref<Toggle>() : PromptToggle(content, L::T("Запомнить выбор"), "item-enchant-remember");
 
+  // Below what scrolls: on a phone it would be out of sight.
+  BuildPromptRisk(prompt, ids, toGoal ? batch.Goal() : 0);
   const Ref<Element> buttons = ToolkitUI::Box(prompt, "row commerce-actions item-enchant-prompt-buttons");
   slot.toolkit.Button(buttons, L::T("Отмена"), [this] { batch.CloseAsk(); }, {.name = "item-enchant-prompt-cancel"});
   const auto start = [this, toGoal, remember] {

@@ -209,7 +209,7 @@ void ItemEnchantWindow::BuildMassPrompt(const ToolkitWindow& window) {
     ToolkitUI::Text(content, L::F("Наименьший шанс сейчас: {0}%", chance.substr(0, chance.size() - 1)),
                     "dim window-prompt-text item-enchant-prompt-note");
   }
-  BuildPromptRisk(content, ids, mass.Repeats() ? mass.Goal() : 0);
+  BuildPromptRisk(prompt, ids, mass.Repeats() ? mass.Goal() : 0);
   const Ref<Element> buttons = ToolkitUI::Box(prompt, "row commerce-actions item-enchant-prompt-buttons");
   slot.toolkit.Button(buttons, L::T("Отмена"), close, {.name = "item-enchant-mass-prompt-cancel"});
   slot.toolkit.Button(buttons, L::T("Начать"), [this] { mass.Start(Free()); },
