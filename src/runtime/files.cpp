@@ -9,6 +9,7 @@
 #include <functional>
 #include <system_error>
 
+#include "runtime/disk_full_error.h"
 #include "runtime/errors.h"
 #include "runtime/file.h"
 #include "runtime/file_system.h"
@@ -96,6 +97,7 @@ void detail::ThrowFileError(std::string_view action, const FilePath& path, int c
   if (MeansMissing(code)) throw NotFoundError(message);
   if (code == EEXIST) throw FileExistsError(message);
   if (code == EACCES || code == EPERM || code == EROFS) throw AccessError(message);
+  if (code == ENOSPC || code == EDQUOT || code == EFBIG) throw DiskFullError(message);
   throw IoError(message);
 }
 
@@ -107,6 +109,12 @@ FileInfo detail::ToFileInfo(FilePath path, const struct stat& status) {
           .size = folder ? 0 : status.st_size,
           .written = ToTicks(status.st_mtim),
           .changed = ToTicks(status.st_ctim)};
+}
+
+const DiskFullError* DiskFullIn(const std::exception_ptr& error) noexcept {
+  const Error* link = ErrorAs<Error>(error);
+  while (link && !dynamic_cast<const DiskFullError*>(link)) link = ErrorAs<Error>(link->Cause());
+  return static_cast<const DiskFullError*>(link);
 }
 
 std::optional<FileInfo> InfoOf(const FilePath& path) {

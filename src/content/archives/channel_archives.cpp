@@ -11,6 +11,7 @@
 #include "content/trust/release_names.h"
 #include "protocol/localization.h"
 #include "runtime/buffers.h"
+#include "runtime/disk_full_error.h"
 #include "runtime/zip.h"
 
 namespace orvessa {
@@ -166,7 +167,7 @@ Task<> ChannelArchives::FetchArchive(const ArchiveInstall* install, FilePath loc
   Demand(response.length.value_or(expected) == expected, "Archive response length differs");
   if (downloader->Options().availableSpace(downloader->CacheRoot()) <
       expected + extractionBytes + RetainedArchives::SpareBytes) {
-    throw IoError(L::T("Недостаточно свободного места для архива и распаковки"));
+    throw DiskFullError(L::T("Недостаточно свободного места для архива и распаковки"));
   }
 
   IncomingFile file(partial, start == 0 ? IncomingFile::Fresh : IncomingFile::Resumed);

@@ -6,6 +6,7 @@
 #include "content/cache/cache_files.h"
 #include "protocol/localization.h"
 #include "runtime/clock.h"
+#include "runtime/disk_full_error.h"
 #include "runtime/log.h"
 
 namespace orvessa {
@@ -31,7 +32,7 @@ void RetainedArchives::Use::Reserve(std::int64_t bytes) {
   for (const auto& [key, reserved] : owner.active) required += reserved;
   owner.PruneRetainedArchives(required);
   if (owner.availableSpace(owner.root) < required) {
-    throw IoError(L::T("Недостаточно свободного места для архивов и распаковки"));
+    throw DiskFullError(L::T("Недостаточно свободного места для архивов и распаковки"));
   }
   owner.active[sha256] += bytes;
 }

@@ -1,6 +1,7 @@
 #include "content/cache/cache_files.h"
 
 #include "content/cache/cache_directory_guard.h"
+#include "content/cache/disk_room.h"
 #include "runtime/buffers.h"
 
 namespace orvessa {
@@ -28,7 +29,7 @@ std::optional<FileInfo> LinkRule::CheckFile(const FilePath& path) const {
 
 void LinkRule::MakeFolder(const FilePath& directory) const {
   CheckTree(directory);
-  MakeFolders(directory);
+  TakingRoom([&] { MakeFolders(directory); });
   CheckTree(directory);
 }
 

@@ -21,7 +21,7 @@ class IncomingFile {
 
   std::int64_t Size() const { return size; }
   void Append(ByteSpan bytes);
-  void Flush() { file.Flush(); }
+  void Flush();
   // Flushes without keeping a worker. The file must live, and be left alone, until the task ends.
   Task<> FlushAside();
   // Of the whole file, once nothing more comes. Only a resumed file is read again for it.

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "content/transfer/network_failure_report.h"
+#include "runtime/disk_full_error.h"
 #include "runtime/log.h"
 #include "runtime/numbers.h"
 
@@ -16,7 +17,7 @@ constexpr double FirstPause = 0.5, LongestPause = 8;
 }  // namespace
 
 bool TransientTransfer(const std::exception_ptr& error) {
-  if (!error || ErrorAs<EndOfStreamError>(error)) return false;
+  if (!error || ErrorAs<EndOfStreamError>(error) || ErrorAs<DiskFullError>(error)) return false;
   if (const auto* refusal = ErrorAs<AssetHttpStatusError>(error)) {
     return refusal->status >= FirstServerError || refusal->status == RequestTimeout ||
            refusal->status == TooManyRequests;

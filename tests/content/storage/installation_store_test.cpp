@@ -75,7 +75,7 @@ TEST_F(InstallationTest, AForgottenBlobStaysForgottenEvenWhenTheFirstWriteFails)
     const FullDisk disk;
     failure = Thrown([&] { store.Forget(first.Hash()); });
   }
-  EXPECT_THAT(failure, testing::StartsWith("IoError"));
+  EXPECT_THAT(failure, testing::StartsWith("DiskFullError"));
   EXPECT_FALSE(store.IsStartupComplete(release));
   store.Forget(first.Hash());
   EXPECT_EQ(Restarted().ReadInstalledBlobs(), (InstalledBlobs{{second.Hash(), 2}}));

@@ -102,7 +102,7 @@ TEST_F(LedgerTest, AnAppendThatFailedIsNotContinued) {
     const FullDisk disk(SizeOf(root / LedgerName) + 20);
     failure = Thrown([&] { ledger.Save(); });
   }
-  EXPECT_THAT(failure, testing::StartsWith("IoError"));
+  EXPECT_THAT(failure, testing::StartsWith("DiskFullError"));
   ledger.Save();
   EXPECT_TRUE(KnownAfterRestart());
 }

@@ -74,7 +74,7 @@ TEST_F(Files, AFullDiskLosesNothingAndLeavesNothing) {
     support::FullDisk full(10);
     errors = {Thrown([&] { WriteFileSafely(state, Bytes(100, 2)); }), Thrown([&] { CopyFile(large, state); })};
   }
-  EXPECT_THAT(errors, Each(AllOf(StartsWith("IoError: "), HasSubstr(state.string()))));
+  EXPECT_THAT(errors, Each(AllOf(StartsWith("DiskFullError: "), HasSubstr(state.string()))));
   EXPECT_EQ(folder.ReadText("state"), "old");
   EXPECT_THAT(Names(), ElementsAre("large", "state"));
 }
@@ -141,7 +141,7 @@ TEST_F(Files, RefusalsHaveTheirKinds) {
       {"FileExistsError", [&] { MakeFolders(file); }},
       {"AccessError", [&] { File("/proc/sys/kernel/osrelease", File::Mode::Write); }},  // also for the superuser
       {"IoError", [&] { ReadFile(folder.Path(), 9); }},
-      {"IoError", [&] { File("/dev/full", File::Mode::Write).Write(AsBytes("x")); }},
+      {"DiskFullError", [&] { File("/dev/full", File::Mode::Write).Write(AsBytes("x")); }},
       {"DataError", [&] { ReadFile(file, 4); }},
       {"DataError", [&] { ReadFile("/proc/self/status", 99999); }},  // claims to be empty, and then has content
   };

@@ -77,7 +77,7 @@ TEST_F(StoredPreferences, AFailedWriteIsReportedAndMadeUpFor) {
     support::FullDisk full;
     preferences.Flush();
   });
-  EXPECT_THAT(error, testing::StartsWith("IoError"));
+  EXPECT_THAT(error, testing::StartsWith("DiskFullError"));
   EXPECT_EQ(AfterAKill("a"), 1);
   preferences.Flush();
   EXPECT_EQ(AfterAKill("a"), 2);
