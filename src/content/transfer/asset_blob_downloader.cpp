@@ -171,10 +171,8 @@ Task<Bytes> AssetBlobDownloader::ReadVerifiedBlob(UIBlob reference, CancelToken 
   }
 }
 
-void AssetBlobDownloader::RequireFullVerification() {
-  verifiedFiles.Clear();
-  installation.Invalidate();
-}
+// The receipt holds until a file is found bad: who has to stop before the end can still start without the network.
+void AssetBlobDownloader::RequireFullVerification() { verifiedFiles.Clear(); }
 
 void AssetBlobDownloader::Dispose() {
   disposed = true;

@@ -7,6 +7,7 @@
 #include "content/transfer/asset_headers.h"
 #include "content/transfer/asset_transport_policy.h"
 #include "content/transfer/network_failure_report.h"
+#include "content/transfer/transfer_retry.h"
 #include "content/trust/release_names.h"
 #include "measure/load_profiler.h"
 #include "runtime/buffers.h"
@@ -47,8 +48,9 @@ void CheckRange(const HttpHeaders& headers, bool archive) {
 
 HttpResponse CheckedHead(const HttpResponse& answer, std::int64_t maximumBytes) {
   const int family = answer.status / 100;
-  Demand(family == 2 || family == 4 || family == 5, "Asset redirect or invalid response status");
   HttpResponse response{.status = answer.status};
+  if (family == 4 || family == 5) return response;  // whatever the error's page looks like
+  if (family != 2) throw AssetHttpStatusError(answer.status);
   const auto take = [&](const char* name) {
     const auto values = answer.headers.FindAll(name);
     if (values.empty()) return std::optional<std::string>();
@@ -141,7 +143,7 @@ class AssetHttpTransport::Transfer final : public Reader, public WorkerTasks {
       throw IoError(Concat("Asset HTTPS request timed out after ", timeoutMs, " ms"), RecordTimeout(Stage::Request));
     }
     if (dynamic_cast<const FormatError*>(&error)) throw DataError(MalformedHeader, std::current_exception());
-    if (dynamic_cast<const DataError*>(&error)) throw;
+    if (dynamic_cast<const DataError*>(&error) || dynamic_cast<const AssetHttpStatusError*>(&error)) throw;
     const std::string reason = NetworkFailureReport::FailureReason(error);
     Profile(-1, "failed " + reason);
     Record(Stage::Request, error);

@@ -1,6 +1,7 @@
 #include "content/transfer/release_fetcher.h"
 
 #include "content/transfer/asset_headers.h"
+#include "content/transfer/transfer_retry.h"
 #include "content/trust/release_names.h"
 
 namespace orvessa {
@@ -54,8 +55,8 @@ Task<AuthenticatedAssetRelease> ReleaseFetcher::FetchRelease(std::string kind, s
   AssetHttpTransport& transport = downloader->Transport();
   const HttpResponse response =
       co_await transport.Send(transport.RequestFor((pin ? pin->scope : "") + ReleaseFileName(kind)), token);
-  Demand(response.status == HttpOk && !response.headers.Has("Content-Range"),
-         "Invalid release response status, origin or encoding");
+  if (response.status != HttpOk) throw AssetHttpStatusError(response.status);
+  Demand(!response.headers.Has("Content-Range"), "Invalid release response status, origin or encoding");
   if (const auto length = response.length)
     Demand(length >= 1 && length <= Limit && (!pin || length == pin->bytes), TooLong);
   Bytes envelope = co_await ReadBody(response.body, Limit, TooLong, token);

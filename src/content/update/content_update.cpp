@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "content/cache/disk_room.h"
 #include "content/release/plain_game_release.h"
 #include "protocol/localization.h"
 #include "runtime/log.h"
@@ -36,7 +37,7 @@ void RequireRoomForReceipt(const AssetBlobDownloader& downloader, const GameStar
   constexpr std::int64_t longestLine = 2 * (64 + 1), smallFiles = Mebibyte;
   const std::int64_t needed = (files.FileCount() + std::ssize(files.Resources())) * longestLine + smallFiles;
   if (downloader.Options().availableSpace(downloader.CacheRoot()) < needed) {
-    throw IoError("Not enough free space to complete the installation");
+    throw NoRoom();
   }
 }
 
@@ -55,7 +56,6 @@ Task<ContentUpdate::Result> ContentUpdate::Run(Options options, CancelToken call
   const CancelToken token = linked.Token();
   AssetBlobDownloader& downloader = *coordinator->Downloader();
   co_await ToWorker();
-  if (options.fullVerification) downloader.RequireFullVerification();
   Result result = co_await SelectAndPrepare(&options, token);
 
   ReportTo(options.progress, {GameUpdateStage::Preparing, L::T("Подготовка названий, описаний и иконок…")});
@@ -118,7 +118,10 @@ Task<ContentUpdate::Result> ContentUpdate::SelectAndPrepare(const Options* optio
   for (bool first = true;; first = false) {
     Result result = co_await Select(options, first, token);
     Mark(*options, "check");
-    if (!options->fullVerification && co_await coordinator->IsStartupReady(result.release, ReceiptLocale, token)) {
+    // Offline nothing could be replaced: then the verification waits for a start that reaches the server.
+    const bool verify = options->fullVerification && !result.offline;
+    if (verify && first) coordinator->Downloader()->RequireFullVerification();
+    if (!verify && co_await coordinator->IsStartupReady(result.release, ReceiptLocale, token)) {
       Mark(*options, "receipt");
       ReportTo(options->progress, {GameUpdateStage::MetadataReady, L::T("Ресурсы актуальны. Открытие каталогов…")});
       co_return result;

@@ -21,7 +21,7 @@ class ContentUpdate final : public WorkerTasks {
 
   // Each function may be empty.
   struct Options {
-    bool fullVerification = false;  // believes neither receipt nor ledger
+    bool fullVerification = false;  // believes neither receipt nor ledger, unless the origin cannot be reached
     GameProgressSink progress;
     // Hears the name of each finished stage, on a worker: "check", "receipt" or "receipt.missing", "files", "active",
     // "activate", "commit".
@@ -35,7 +35,7 @@ class ContentUpdate final : public WorkerTasks {
 
   struct Result {
     GameSnapshot release;                    // active, with all its start-up files
-    bool offline = false;                    // the origin did not answer, and the release in use serves
+    bool offline = false;                    // the origin gave no release, and the one in use serves
     Snapshot<GameStartupDownload> prepared;  // null when the receipt was good
   };
 
@@ -44,7 +44,7 @@ class ContentUpdate final : public WorkerTasks {
 
   Task<Result> Run(Options options, CancelToken token);
 
-  // A failure of the way there, not of what came. One's own cancel is to be asked for first.
+  // A failure of the way there or of the server, not of what came. One's own cancel is to be asked for first.
   static bool UpdateServerUnreachable(const std::exception_ptr& error);
 
  private:

@@ -73,6 +73,7 @@ class GameStartupDownload::Run final : public WorkerTasks {
           co_await sources.downloader->IsCached(blob, token)) {
         CountPresent(blob);
       } else {
+        sources.downloader->Installation().Forget(blob.Hash());
         absent.push_back(index);
       }
     }

@@ -240,7 +240,7 @@ Task<> DeliveryStartup::Deliver(std::shared_ptr<StartupTimeline> timeline, Cance
   token.ThrowIfCancelled();
 
   Prefs().Set(ApplyKey, 0);
-  Prefs().Set(VerifyKey, 0);
+  if (!result.offline) Prefs().Set(VerifyKey, 0);
   Prefs().Save();
   host.metadataReady = true;
   ReportGameContent(host,

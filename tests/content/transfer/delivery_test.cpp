@@ -150,7 +150,7 @@ TEST_F(DeliveryTest, ACandidateThatANewerReleaseHasOvertakenIsNotActivated) {
   const GameSnapshot candidate = Checked();
   WriteRequiredRoles(1);
   server.Misbehave("ui.release.json", faults::Status(404));
-  EXPECT_THROW(Checked(), DataError);
+  EXPECT_THROW(Checked(), AssetHttpStatusError);
   EXPECT_EQ(Await(client.coordinator->Candidate({})), nullptr);
   const auto activation = [&](const ContentClient& by) {
     return Refusal(

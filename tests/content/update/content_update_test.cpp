@@ -221,6 +221,33 @@ TEST_F(ContentUpdateTest, FullVerificationFindsWhatTheReceiptHides) {
   ExpectNothingLeftToDo();
 }
 
+TEST_F(ContentUpdateTest, AFullVerificationKeepsNobodyOutWhoseFilesAreGood) {
+  Publish();
+  NewClient().Update();
+  const auto startOffline = [&](bool fullVerification) {
+    server.Misbehave("", faults::Nothing());
+    EXPECT_TRUE(NewClient().Update({.fullVerification = fullVerification}).offline);
+    server.Behave();
+  };
+  startOffline(true);
+  startOffline(false);
+
+  // Neither does one that was begun and not finished.
+  const CancelSource player;
+  const auto leave = [&](std::string_view stage) {
+    if (stage == "receipt.missing") player.Cancel();
+  };
+  EXPECT_THROW(Await(NewClient().Start({.fullVerification = true, .mark = leave}, player.Token())), CancelledError);
+  startOffline(true);
+
+  const Bytes body = ReadFile(source / "models/models/hero/body.glb", Mebibyte);
+  folder.Write(cache / BlobOf(body).path, Noise(body.size(), 1));
+  server.Misbehave("/blobs/", faults::Status(404));
+  EXPECT_THROW(NewClient().Update({.fullVerification = true}), AssetHttpStatusError);
+  server.Misbehave("", faults::Nothing());
+  EXPECT_THROW(NewClient().Update(), HttpError);
+}
+
 TEST_F(ContentUpdateTest, AChannelThatIsRepublishedMeanwhileIsCheckedOnceMore) {
   Publish({.shape = Shape::Channel});
   const Bytes stale = Offered("game.release.json");

@@ -18,6 +18,8 @@ using testing::StartsWith;
 
 constexpr const char* GameFile = "game.release.json";
 constexpr const char* Rejected = "DataError: Release key, role or sequence rejected";
+constexpr const char* NoRoom =
+    "DiskFullError: На устройстве закончилось свободное место. Освободите его и повторите попытку.";
 
 // A device has a good release; the server has a newer one, and then something goes wrong. After each test the good
 // release must start without the server, with all its files.
@@ -107,9 +109,26 @@ TEST_F(HostileServerTest, AnOlderRelease) {
   EXPECT_EQ(FailureOfUpdate(), Rejected);
 }
 
+TEST_F(HostileServerTest, AnErrorInThePlaceOfARelease) {
+  const Fault encodedPage = [](HttpExchange& exchange, HonestAnswer answer) {
+    answer.status = 502;
+    answer.headers.Add("Content-Encoding", "gzip");
+    answer.Send(exchange);
+  };
+  for (const Fault& fault :
+       {faults::Status(404), faults::Status(500), faults::Status(503), faults::Redirect(), encodedPage}) {
+    for (const char* part : {GameFile, "models.release.json"}) {
+      server.Behave();
+      server.Misbehave(part, fault);
+      const ContentUpdate::Result start = NewClient().Update();
+      EXPECT_TRUE(start.offline);
+      EXPECT_EQ(start.release->Identity(), good->Identity());
+    }
+  }
+  EXPECT_EQ(server.Count("elsewhere"), 0);
+}
+
 TEST_F(HostileServerTest, AWithheldNewerRelease) {
-  EXPECT_EQ(FailureWith(GameFile, faults::Status(404)),
-            "DataError: Invalid release response status, origin or encoding");
   EXPECT_EQ(FailureWith(body.path, faults::Status(404)), "AssetHttpStatusError: Asset response status 404");
   // Once it has been seen, the server cannot pretend that there is nothing new.
   EXPECT_EQ(FailureWith(GameFile, faults::Instead(goodFile)), Rejected);
@@ -171,10 +190,8 @@ TEST_F(HostileServerTest, AnUntrustedCertificate) {
   EXPECT_EQ(server.Count(), 0);
 }
 
-TEST_F(HostileServerTest, Redirects) {
-  for (const std::string& part : {std::string(GameFile), std::string("models.release.json"), body.path}) {
-    EXPECT_EQ(FailureWith(part, faults::Redirect()), "DataError: Asset redirect or invalid response status") << part;
-  }
+TEST_F(HostileServerTest, ARedirectedFile) {
+  EXPECT_EQ(FailureWith(body.path, faults::Redirect()), "AssetHttpStatusError: Asset response status 302");
   EXPECT_EQ(server.Count("elsewhere"), 0);
 }
 
@@ -309,7 +326,8 @@ TEST_F(HostileServerTest, AnArchiveWithForeignEntries) {
 }
 
 TEST_F(HostileServerTest, AFullDisk) {
-  WriteSource("models/models/hero/large.glb", Noise(300'000, 1));
+  const Bytes large = Noise(300'000, 1);
+  WriteSource("models/models/hero/large.glb", large);
   for (const Shape shape : {Shape::Ordinary, Shape::Channel}) {
     Publish({.shape = shape});
     // With no room at all the release itself cannot be stored; with some, its largest file does not fit.
@@ -324,22 +342,22 @@ TEST_F(HostileServerTest, AFullDisk) {
       failure = FailureOfUpdate();
     }
     EXPECT_TRUE(offline);
-    EXPECT_THAT(failure, StartsWith("IoError"));
+    EXPECT_EQ(failure, NoRoom);
+    EXPECT_LE(server.Count(BlobOf(large).path), 1) << "trying again makes no room";
   }
 
   DownloaderOptions nearlyFull = Downloads();
   nearlyFull.availableSpace = [](const FilePath&) { return RetainedArchives::SpareBytes; };
   server.ForgetRequests();
   EXPECT_EQ(Thrown([&] { ContentClient(server.Origin(), storage, nearlyFull).Update(); }),
-            "IoError: Недостаточно свободного места для архивов и распаковки");
+            "DiskFullError: Недостаточно свободного места для архивов и распаковки");
   EXPECT_EQ(server.Count(".zip"), 0);
 }
 
 TEST_F(HostileServerTest, ADiskThatTheLastFileFills) {
   DownloaderOptions full = Downloads();
   full.availableSpace = [](const FilePath&) { return 0; };
-  EXPECT_EQ(Thrown([&] { ContentClient(server.Origin(), storage, full).Update(); }),
-            "IoError: Not enough free space to complete the installation");
+  EXPECT_EQ(Thrown([&] { ContentClient(server.Origin(), storage, full).Update(); }), NoRoom);
 }
 
 }  // namespace

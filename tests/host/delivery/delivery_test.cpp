@@ -111,10 +111,14 @@ TEST_F(Delivery, ALaterStartOnlyAsksForTheReleaseAndNeedsNoServer) {
   ASSERT_EQ(site.server.Count(), 1);
   EXPECT_EQ(site.server.Count("game.release.json"), 1);
 
-  site.server.Misbehave("", faults::Nothing());
-  EXPECT_EQ(Start(), Ready);
-  EXPECT_EQ(log.Count("offline start"), 1);
-  EXPECT_EQ(ItemName(), "Плащ");
+  for (const support::Fault& fault :
+       {faults::Nothing(), faults::Redirect(), faults::Status(404), faults::Status(500), faults::Status(503)}) {
+    site.server.Behave();
+    site.server.Misbehave("", fault);
+    EXPECT_EQ(Start(), Ready);
+    EXPECT_EQ(ItemName(), "Плащ");
+  }
+  EXPECT_EQ(log.Count("offline start"), 5);
 }
 
 TEST_F(Delivery, AFullVerificationMendsWhatTheReceiptHides) {
@@ -125,6 +129,17 @@ TEST_F(Delivery, AFullVerificationMendsWhatTheReceiptHides) {
   DeleteFile(site.cache / UIBlob::Of(hash, 1).path);
   EXPECT_THAT(Start(), StartsWith(Ready));
   EXPECT_EQ(site.server.Count(hash), 1);
+  EXPECT_EQ(Prefs().GetInt(DeliveryStartup::VerifyKey), 0);
+}
+
+TEST_F(Delivery, AFullVerificationWaitsForTheServer) {
+  Start();
+  host->Delivery().ScheduleFullGameContentVerification();
+  site.server.Misbehave("", faults::Nothing());
+  EXPECT_EQ(Start(), Ready);
+  EXPECT_EQ(Prefs().GetInt(DeliveryStartup::VerifyKey), 1);
+  site.server.Behave();
+  EXPECT_THAT(Start(), StartsWith(Ready));
   EXPECT_EQ(Prefs().GetInt(DeliveryStartup::VerifyKey), 0);
 }
 
