@@ -70,13 +70,18 @@ TEST_F(TemplatesTest, AFailureIsToldInThePlayersWordsAndKeptUntilTheNextSignIn) 
 
   const FilePath file = "packaged/SampleContent/character.glb";
   const std::string whole = folder.ReadText(file);
-  folder.Write(file, whole.substr(0, whole.size() - 1) + char(whole.back() ^ 1));
-  EXPECT_EQ(failure("character-morc"), "InvalidOperationError: Не удалось загрузить модель персонажа");
-  folder.Write(file, whole);
-  EXPECT_NE(failure("character-morc"), "");
-  EXPECT_EQ(log.Count("OVAvatarLoad failed · character-morc"), 1);
-  templates.ResetLoads();
-  EXPECT_EQ(failure("character-morc"), "");
+  const std::pair<const char*, std::function<void(const char* job)>> ways[] = {
+      {"character-morc", [&](const char*) { templates.ResetLoads(); }},
+      {"character-forc", [&](const char* job) { templates.ForgetFailure(job); }}};
+  for (const auto& [job, forget] : ways) {
+    folder.Write(file, whole.substr(0, whole.size() - 1) + char(whole.back() ^ 1));
+    EXPECT_EQ(failure(job), "InvalidOperationError: Не удалось загрузить модель персонажа");
+    folder.Write(file, whole);
+    EXPECT_NE(failure(job), "");
+    EXPECT_EQ(log.Count(Concat("OVAvatarLoad failed · ", job)), 1);
+    forget(job);
+    EXPECT_EQ(failure(job), "");
+  }
 }
 
 }  // namespace

@@ -14,6 +14,7 @@
 #include "models/bundles/mobile_resource_manager.h"
 #include "models/templates/avatar_template_resources.h"
 #include "protocol/localization.h"
+#include "runtime/disk_full_error.h"
 #include "runtime/log.h"
 #include "session/client_state.h"
 
@@ -128,7 +129,8 @@ Task<Ref<SceneObject>> ActorTemplates::LoadTemplate(std::string job, CancelToken
     token.ThrowIfCancelled();
     cause = std::current_exception();
   }
-  throw InvalidOperationError(L::T("Не удалось загрузить модель персонажа"), cause);
+  const DiskFullError* full = DiskFullIn(cause);
+  throw InvalidOperationError(full ? full->Message() : L::T("Не удалось загрузить модель персонажа"), cause);
 }
 
 Task<Ref<SceneObject>> ActorTemplates::EquipmentTemplate(std::string job, CancelToken token) {
@@ -389,6 +391,11 @@ void ActorTemplates::ResetLoads() {
   unavailable.clear();
   npcModels.clear();
   std::exchange(avatarLoads, CancelSource()).Cancel();
+}
+
+void ActorTemplates::ForgetFailure(std::string_view job) {
+  if (const auto found = unavailable.find(job); found != unavailable.end()) unavailable.erase(found);
+  retries.Succeeded(job);
 }
 
 void ActorTemplates::EnsureAvatarContentOwner() {

@@ -93,6 +93,8 @@ class ActorTemplates final : public MainTasks {
   bool MemoryShort() const;
   // Ends the loads that run, and forgets all failures.
   void ResetLoads();
+  // Of one job, whose files have been fetched anew.
+  void ForgetFailure(std::string_view job);
   // When other content has been bound, raises ContentChanged and retires all templates.
   void EnsureAvatarContentOwner();
   Event<> ContentChanged;

@@ -167,6 +167,7 @@ Task<> WorldEntry::BuildWorld(Preparation* run, Bytes packet) {
   const std::string job = BodyOrFail(*stores.world.Player());
   co_await files.EnsureEntryFiles(position, job, run->entry);
   RequireCurrent(*run);
+  with.templates.ForgetFailure(job);
   with.templates.DropLobbyBodyCurves(job);
 
   co_await with.world.OpenNetworkWorld(

@@ -99,6 +99,21 @@ TEST(WorldEntry, DeliveredFilesComeBeforeTheChoiceIsSent) {
   EXPECT_EQ(rig.features.load.Progress().Generation(), 2);
 }
 
+TEST(WorldEntry, ABodyThatFailedInTheLobbyIsLoadedAnew) {
+  const support::TempFolder folder;
+  const char* file = "packaged/SampleContent/character.glb";
+  std::string whole;
+  EntryRig rig({.configureHost = [&](HostConfiguration& host) {
+    std::filesystem::copy(host.Settings().packagedRoot, folder / "packaged", std::filesystem::copy_options::recursive);
+    host.ConfigurePackagedRoot(folder / "packaged");
+    whole = folder.ReadText(file);
+    folder.Write(file, whole.substr(0, whole.size() / 2));
+  }});
+  rig.Play("see Не удалось загрузить модель персонажа");
+  folder.Write(file, whole);
+  rig.Enter();
+}
+
 TEST(WorldEntry, EveryFailureEndsOnTheSignInScreenWithItsReason) {
   const struct {
     const char* reason;
