@@ -60,6 +60,18 @@ TEST_F(Monitor, MeasuresFromTheFirstUnansweredPing) {
   }
 }
 
+TEST_F(Monitor, TheTimeInTheLobbyIsNoLatency) {
+  Tick(5);
+  EXPECT_EQ(Hex(server->Receive()), "b1");
+  const Task<bool> returned = session->ReturnToCharacters();
+  server->Answer(ScriptedServer::CharacterList());
+  Await(returned);
+  clock.Advance(0.5);
+  ReachWorld();
+  Hear({0xD9});
+  EXPECT_EQ(session->RoundTripMilliseconds(), -1);
+}
+
 TEST_F(Monitor, GivesUpAServerThatTalksButDoesNotListen) {
   Clog().Detach();
   for (int second = 1; second < 20; ++second) {

@@ -20,8 +20,11 @@ class ConnectionHealth {
   void GamePacketReceived(int opcode, double now);
   // Begins a round trip, unless one is still being measured.
   void PingSent(double now);
-  // Silence counts only from here.
-  void ResetConnectionGrace(double now) { graceStart = now; }
+  // Silence counts only from here, and a round trip that is still being measured no more.
+  void ResetConnectionGrace(double now) {
+    graceStart = now;
+    pingSentAt = Never;
+  }
   void SetDoubt(Doubt value) { doubt = value; }
 
   bool Unstable() const { return doubt != Doubt::None; }
