@@ -142,8 +142,10 @@ void MobileGameClient::ObserveEvent(GameSession& session, const SessionEvent& ev
   ClientFeatures& f = *features;
   if (event.servers) f.client.servers = event.servers;
   if (event.characters) TakeCharacters(event.characters);
-  if (event.characters && event.stage == SessionStage::Characters && f.client.stores.world.Player())
+  if (event.characters && event.stage == SessionStage::Characters && f.client.stores.world.Player()) {
     Disconnect({.session = true});  // back from the world
+    f.client.busy = false;          // where a region may have been loading
+  }
   f.signIn.ObserveSavedAccountEvent(event);
   if (event.stage == SessionStage::Disconnected || event.stage == SessionStage::Failed)
     ObserveEnd(session, event.stage);
@@ -184,6 +186,7 @@ void MobileGameClient::Disconnect(Keep keep) {
   ClientFeatures& f = *features;
   ClientState& client = f.client;
   f.audio->Reset();
+  RunStep("close card", [&] { f.document.toolkit.HideTooltip(); });
   RunStep("reset exit report", [&] { f.exit.ResetExitReport(); });
   RunStep("reset region recovery", [&] {
     f.catalogRefresh.Cancel();

@@ -253,5 +253,19 @@ TEST_F(Lobby, AReturnThatIsNotAnsweredFailsBothItselfAndTheSession) {
   EXPECT_EQ(session->LastFailure(), text);
 }
 
+TEST_F(Lobby, ALineThatBreaksIsMendedUnlessThePlayerWasLeaving) {
+  for (const bool refused : {true, false}) {
+    ReachWorld();
+    const Task<bool> returned = session->ReturnToCharacters();
+    if (refused) server->Answer({0x71, 0, 0, 0, 0});
+    if (refused) EXPECT_FALSE(Await(returned));
+    server->Hang();
+    EXPECT_EQ(Failure(), refused ? "Соединение с сервером закрыто. Войди снова."
+                                 : "Сервер не подтвердил выход. Подключитесь заново.");
+    EXPECT_EQ(session->Recoverable(), refused);
+    Restart();
+  }
+}
+
 }  // namespace
 }  // namespace orvessa

@@ -196,10 +196,10 @@ Task<> WorldEntry::BuildWorld(Preparation* run, Bytes packet) {
 Task<> WorldEntry::ConfirmEntry(Preparation* run) {
   RequireCurrent(*run);
   ReportPhase(*run, L::T("Вход в мир сервера…"));
+  if (bindReconnect) bindReconnect();
   co_await run->owner->EnterWorld();
   // A session that ended on the way says why in its own last event.
   if (client.session != run->owner || run->owner->Stage() != SessionStage::InWorld) co_return;
-  if (bindReconnect) bindReconnect(run->owner);
   if (!IsCurrent(*run)) co_return;  // a teleport among the server's first packets has taken over
   with.load.CompleteLoad();
   ReportPhase(*run, L::T("Персонаж готов"));

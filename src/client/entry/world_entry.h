@@ -35,8 +35,9 @@ class WorldEntry final : public MainTasks {
   WorldEntry(ClientState& client, UiState& ui, ActorState& actors, const Neighbours& neighbours);
   ~WorldEntry() { StopTasks(); }
 
-  // Told of each session that has entered the world. May be empty.
-  std::function<void(const std::shared_ptr<GameSession>&)> bindReconnect;
+  // Told right before the server hears of an entry: a connection that breaks over it is to bring this character back.
+  // May be empty.
+  std::function<void()> bindReconnect;
   // Told when the stores know the own character. May be empty.
   std::function<void()> characterSelected;
   // Shows the own character with this body, when its ground and its template are there. May be empty.

@@ -99,11 +99,9 @@ Task<> GameExit::LeaveGame(bool quit) {
   const std::shared_ptr<GameSession> owner = client.session;
   exitPending = ui.toolkitDirty = true;
   exitNotice.clear();
-  bool released = false;
   std::string notice;
   try {
-    released = co_await owner->ReturnToCharacters();
-    if (!released) notice = L::T("Завершите бой или текущее действие и повторите.");
+    if (!co_await owner->ReturnToCharacters()) notice = L::T("Завершите бой или текущее действие и повторите.");
   } catch (const CancelledError&) {
     // The session has ended, and says why itself.
   } catch (const std::exception& error) {
@@ -113,7 +111,8 @@ Task<> GameExit::LeaveGame(bool quit) {
   exitNotice = notice;
   exitPending = false;
   ui.toolkitDirty = true;
-  if (released && quit) QuitGameApplication();
+  // Without an answer there is nothing left to wait for either: the session has ended.
+  if (quit && owner->Stage() != SessionStage::InWorld) QuitGameApplication();
 }
 
 void GameExit::ResetExitReport() {

@@ -61,9 +61,9 @@ void Reconnect::RememberReconnectCredentials(GameSession& owner, Destination des
   reconnector->Remember(std::move(user), std::move(password));
 }
 
-void Reconnect::BindReconnect(const std::shared_ptr<GameSession>& owner) {
+void Reconnect::BindReconnect() {
   const int world = client.selectedAccountWorld, character = client.stores.world.PlayerId();
-  if (!owner || !reconnector || owner->Stage() != SessionStage::InWorld || world < 1 || character < 1) return;
+  if (!reconnector || world < 1 || character < 1) return;
   reconnector->Bind(world, character);
   if (networkWatch && reconnector->Armed()) networkWatch->Hold();
 }
@@ -86,15 +86,18 @@ void Reconnect::ReconnectPause(bool paused) {
 void Reconnect::ObserveReconnect() {
   if (!reconnector) return;
   if (!client.reconnecting) return reconnector->Observe(client.session.get());
-  const int attempt = reconnector->Attempts();
-  if (std::exchange(attemptShown, attempt) != attempt) ui.toolkitDirty = true;
+  std::string title = Title();
+  ui.toolkitDirty |= title != titleShown;
+  titleShown = std::move(title);
 }
 
 bool Reconnect::TryBeginReconnect() {
   const std::shared_ptr<GameSession> failed = client.session;
   if (!reconnector || client.reconnecting || !client.stores.world.Player() || !reconnector->ShouldRecover(failed.get()))
     return false;
+  Lost.Raise();
   client.reconnecting = client.busy = ui.toolkitDirty = true;
+  toolkit.HideTooltip();
   LogWarning("[GameConnection] reconnecting after ", failed->LastFailureDetail());
   RunReconnect(failed).Detach();
   return true;
@@ -129,7 +132,7 @@ Task<> Reconnect::RunReconnect(std::shared_ptr<GameSession> failed) {
     if (reconnector == mine) WipeReconnect();
   } else if (client.Stage() == SessionStage::InWorld) {
     client.message = L::T("Соединение восстановлено");
-    BindReconnect(result.session);
+    Mended.Raise();
   } else {
     // Its last event, which would have said this, is never taken.
     if (client.Stage() == SessionStage::Failed) client.message = result.session->LastFailure();
@@ -162,7 +165,9 @@ void Reconnect::GiveUp(const std::shared_ptr<GameSession>& ended) {
 // ---- The overlay
 
 std::string Reconnect::Title() const {
-  if (client.preparingWorld) return L::T("Соединение восстановлено. Загрузка мира…");
+  // A preparation may also be one that the lost session had begun.
+  if (reconnector && reconnector->State() == ReconnectState::Online)
+    return L::T("Соединение восстановлено. Загрузка мира…");
   const std::optional<std::string> notice = reconnector ? reconnector->Notice() : std::nullopt;
   return notice.value_or(L::T("Переподключение…"));
 }

@@ -8,6 +8,7 @@
 
 #include "client/sign_in/destination.h"
 #include "engine/device/device.h"
+#include "runtime/event.h"
 #include "session/client_state.h"
 #include "ui/base.h"
 #include "ui/ui_state.h"
@@ -33,11 +34,13 @@ class Reconnect final : public MainTasks {
   std::function<Task<>(Bytes selected)> prepareWorld;
   // The client's session has taken the place of this one. May be empty.
   std::function<void(const GameSession& failed)> replaced;
+  Event<> Lost;    // a recovery begins, and all is still as the lost session left it
+  Event<> Mended;  // the player is in the world again
 
   // For each sign-in, just before its login.
   void RememberReconnectCredentials(GameSession& owner, Destination destination, std::string user, Secret password);
-  // When the world has been entered: from now on a failure is mended.
-  void BindReconnect(const std::shared_ptr<GameSession>& owner);
+  // Before each entry into the world: from then on a failure is mended, and brings back the character in the stores.
+  void BindReconnect();
   // Forgets the credentials, and stops a recovery.
   void WipeReconnect();
   // None while no credentials are remembered.
@@ -69,7 +72,7 @@ class Reconnect final : public MainTasks {
   std::shared_ptr<SessionReconnector> reconnector;  // of the current sign-in; a recovery is known by it
   std::shared_ptr<DeviceNetworkWatch> networkWatch;
   std::optional<double> pausedAt;
-  int attemptShown = 0;
+  std::string titleShown;
 };
 
 }  // namespace orvessa

@@ -112,10 +112,11 @@ Task<bool> CharacterSelection::ReturnToCharacters() {
   if (core->Stage() != SessionStage::InWorld) throw InvalidOperationError(L::T("Персонаж не в игре"));
   if (restartReply) throw InvalidOperationError(L::T("Запрос уже отправлен"));
   Task<bool> answer = restartReply.emplace().Task();
+  const std::string unconfirmed = L::T("Сервер не подтвердил выход. Подключитесь заново.");
+  core->SetLeaving(unconfirmed);
   lock.unlock();
   try {
-    co_return co_await core->Ask(SessionRequests::ReturnToCharacters(), answer, ReturnSeconds,
-                                 L::T("Сервер не подтвердил выход. Подключитесь заново."));
+    co_return co_await core->Ask(SessionRequests::ReturnToCharacters(), answer, ReturnSeconds, unconfirmed);
   } catch (...) {
     core->Fail(std::current_exception());
     throw;
@@ -193,6 +194,7 @@ bool CharacterSelection::ReceiveWhileReturning(ByteSpan packet) {
   } else {
     return false;
   }
+  core->SetLeaving({});
   std::exchange(restartReply, {})->SetResult(returned);
   return true;
 }

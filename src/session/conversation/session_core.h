@@ -54,6 +54,9 @@ class SessionCore final : public WorkerTasks {
   static const FlowLocal<CancelToken>& MacroRequestIntent();
 
   void SetServerNotice(std::string notice);
+  // While the player is leaving the world, a line that breaks is not mended, and this is what he reads. Empty: he
+  // stays.
+  void SetLeaving(std::string unconfirmed);
   // Only the first failure counts, and none after Dispose.
   void Fail(std::exception_ptr error);
   void Dispose();
@@ -79,6 +82,7 @@ class SessionCore final : public WorkerTasks {
   std::shared_ptr<PacketConnection> login;
   std::shared_ptr<PacketConnection> game;
   std::string serverNotice;
+  std::string leaving;
   Failure failure;
 };
 

@@ -74,6 +74,15 @@ TEST_F(ReconnectTest, AWorldThatDoesNotLoadAgainLeavesNoSession) {
   EXPECT_THAT(stage.Notice(), testing::HasSubstr("Карта не читается"));
 }
 
+TEST_F(ReconnectTest, TheOverlaySaysWhenTheNextAttemptComes) {
+  rig.features.document.toolkit.ShowTooltip("Меч", "Острый", rig.features.document.safe);
+  rig.Play("see .tooltip");
+  stage.servers.Fail(SandboxStep::Credentials, SandboxFault::Cut(), SandboxServers::Always);
+  Cut();
+  EXPECT_FALSE(rig.Sees(".tooltip"));
+  rig.Play("see Повтор через");
+}
+
 TEST_F(ReconnectTest, ASecondFailureWhileTheWorldLoadsEndsTheRecovery) {
   world.held = true;
   Cut();
@@ -104,8 +113,11 @@ TEST_F(ReconnectTest, TheButtonLeavesWhileTheWorldLoads) {
 }
 
 TEST_F(ReconnectTest, WhoIsSentAwayIsNotBroughtBack) {
+  rig.features.document.toolkit.ShowTooltip("Меч", "Острый", rig.features.document.safe);
+  rig.Play("see .tooltip");
   stage.servers.Kick();
   ExpectSignedOut();
+  EXPECT_FALSE(rig.Sees(".tooltip"));
   EXPECT_EQ(stage.servers.Reached(SandboxStep::Credentials), 1);
 }
 
