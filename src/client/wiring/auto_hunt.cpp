@@ -4,7 +4,10 @@
 #include "controls/control_features.h"
 #include "hud/hud_features.h"
 #include "inventory/auto_hunt/auto_hunt_features.h"
+#include "inventory/panel/inventory_skills_panel.h"
+#include "protocol/localization.h"
 #include "trade/shop/commerce_panel.h"
+#include "windows/chat/chat_lines.h"
 #include "windows/game_windows.h"
 #include "windows/npc/npc_dialogue_window.h"
 
@@ -29,6 +32,30 @@ class SceneCombat final : public AutoUseCombat {
   CombatInteraction& combat;
 };
 
+// Nobody enters the world hunting or drinking by himself, and so a mended connection leaves him idle among the beasts.
+// He may look away: he is told, and told again after each further loss.
+class StoppedByALoss {
+ public:
+  explicit StoppedByALoss(ClientFeatures& f) : f(f) {}
+
+  void Note() {
+    if (f.client.session != mended.lock()) hunt = potions = false;
+    hunt |= f.autoHunt->hunt.Active();
+    potions |= f.panel->supplies.SupplyActive(SupplyMode::Cp) || f.panel->supplies.SupplyActive(SupplyMode::Mp);
+  }
+  void Tell() {
+    mended = f.client.session;
+    ChatLines& chat = f.windows->Get<ChatLines>();
+    if (hunt) chat.Tell(L::T("Связь прерывалась: автоохота выключена. Включите её снова."));
+    if (potions) chat.Tell(L::T("Связь прерывалась: автоматические зелья CP и MP выключены. Включите их снова."));
+  }
+
+ private:
+  ClientFeatures& f;
+  std::weak_ptr<GameSession> mended;
+  bool hunt = false, potions = false;
+};
+
 }  // namespace
 
 void WireAutoHunt(ClientFeatures& f, const FilePath& dataFolder) {
@@ -40,6 +67,9 @@ void WireAutoHunt(ClientFeatures& f, const FilePath& dataFolder) {
     autoHunt.window.Close();
     autoHunt.rulesWindow.Close();
   }));
+  const auto stopped = std::make_shared<StoppedByALoss>(f);
+  f.wires.push_back(f.reconnect.Lost.Subscribe([stopped] { stopped->Note(); }));
+  f.wires.push_back(f.reconnect.Mended.Subscribe([stopped] { stopped->Tell(); }));
   f.controls->combat.AutoFarmActive = [&autoHunt] { return autoHunt.hunt.Active(); };
   f.hud->layer.Add(HudOrder::Toolbar, {"auto-hunt", [&autoHunt](const HudPlaces& places) {
                                          autoHunt.window.BuildAutomationToolbar(places.toolbar);

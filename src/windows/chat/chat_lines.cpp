@@ -46,6 +46,11 @@ void ChatLines::Announce(const Snapshot<MainChatMessage>& line) {
   announcements.Push(ScreenTextOf(line, ScreenAnnouncementSeconds), Now());
 }
 
+void ChatLines::Tell(std::string text) {
+  packetAge = 0;
+  Announce(Stores().chat.Append({.channel = ChatChannel::System, .text = std::move(text)}));
+}
+
 void ChatLines::ShowScreenMessage(const ScreenMessage& message) {
   if (message.hide) return screenMessages.Reset();
   MainChatMessage line{.text = GameWindowLabels::StripItemMarkers(message.text)};

@@ -21,6 +21,9 @@ class ChatLines final : public WindowFeature {
   // Whether a send can begin now on this channel.
   bool CanSay(std::int32_t channel) const { return Online() && !sending && ChatChannelAvailable(Stores(), channel); }
 
+  // A word of the client itself: it stays in the chat, and stands over the world for a while.
+  void Tell(std::string text);
+
   // They expire by themselves.
   const ScreenTextList& ScreenAnnouncements() const { return announcements; }
   const ScreenTextList& ScreenMessages() const { return screenMessages; }

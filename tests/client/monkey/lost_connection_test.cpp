@@ -1,10 +1,14 @@
 #include "controls/control_features.h"
+#include "inventory/auto_hunt/auto_hunt_features.h"
+#include "inventory/panel/inventory_skills_panel.h"
+#include "sample_game/items.h"
 #include "support/client/window_rig.h"
 #include "windows/shared/amounts.h"
 
 namespace orvessa {
 namespace {
 
+namespace item = sample::item;
 constexpr int Herring = 9002, HerringPrice = 10;
 constexpr WorldPosition Pasture{79000, 148000}, Pass{82000, -115000, -1000};
 
@@ -31,10 +35,11 @@ struct LostConnectionRig : WindowRig {
     Type("#private-store-amount-1", "12");
     player.Tap("#private-store-trade");
   }
-  std::int32_t Herrings() const {
+  std::int32_t ObjectOf(int itemId) const {
     const auto& items = *client.stores.inventorySkills.Items();
-    return std::ranges::find(items, Herring, [](const auto& entry) { return entry.second->itemId; })->first;
+    return std::ranges::find(items, itemId, [](const auto& entry) { return entry.second->itemId; })->first;
   }
+  std::int32_t Herrings() const { return ObjectOf(Herring); }
   void OfferHerrings() {
     Command("invite-trade Торвин");
     Tap("#trade-invitation-accept");
@@ -115,6 +120,30 @@ TEST_P(LostConnection, BringsThePlayerBackWithAllHeHadAndHeCanDoTheSameAgain) {
     EXPECT_LE(rig.Worth(), worth);
     EXPECT_GE(rig.Worth(), worth - round * pursuit.fee);
     EXPECT_TRUE(rig.Enabled("#hud-global-menu"));
+  }
+}
+
+TEST(AfterALostConnection, ThePlayerReadsWhatHasStopped) {
+  LostConnectionRig rig;
+  AutoHunt& hunt = rig.features.autoHunt->hunt;
+  AutoSupplies& supplies = rig.features.panel->supplies;
+  rig.Command(Concat("give ", item::ManaPotion, " 3"));
+  rig.Until([&] { return hunt.Editable(); });
+  hunt.SendAutomationSettings(true);
+  supplies.Choose(SupplyMode::Mp, rig.ObjectOf(item::ManaPotion));
+  rig.Settle();
+  supplies.ToggleSupply(SupplyMode::Mp, true);
+  rig.Until([&] { return hunt.Active() && supplies.SupplyActive(SupplyMode::Mp); });
+
+  // Who looks away may lose the connection twice.
+  for (int loss = 0; loss < 2; ++loss) {
+    rig.LoseConnection();
+    EXPECT_FALSE(supplies.SupplyActive(SupplyMode::Mp));
+    std::vector<std::string> told;
+    for (const auto& line : rig.client.stores.chat.Messages()) told.push_back(line->text);
+    EXPECT_THAT(told, testing::IsSupersetOf(
+                          {testing::HasSubstr("автоохота выключена"), testing::HasSubstr("зелья CP и MP выключены")}));
+    EXPECT_TRUE(rig.Sees("автоохота выключена"));
   }
 }
 
