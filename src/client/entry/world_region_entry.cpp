@@ -158,7 +158,7 @@ Task<> WorldRegionEntry::Arrive(Preparation* run) {
   const SceneObject* avatar = actors.Avatar(client.stores.world.PlayerId());
   actors.cameraAnchor->SetPosition((avatar ? avatar->Position() : PlayerPosition()) +
                                    Vec3(0, ActorState::CameraAnchorHeight, 0));
-  GroundPrepared.Raise();
+  if (takeControl) takeControl();
   with.load.ReportLoad(LoadingStage::World, 1);
   // Also for a teleport whose own preparation a later one has replaced.
   if (regionAppearingPending) co_await senders::Appearing(*run->owner);

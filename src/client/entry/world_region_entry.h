@@ -34,10 +34,11 @@ class WorldRegionEntry final : public MainTasks {
   Event<> PlayerTeleported;  // the server has done it, and nothing is loaded yet
   Event<> Leaving;           // what belongs to the old place can go
   Event<> MotionReset;       // at the beginning and at the end: nobody glides from here to there
-  Event<> GroundPrepared;    // the character can stand, and the camera's anchor is on it
   Event<> Ended;             // well or not
   // Ends when the character stands still. Unset, it does so anyway.
   std::function<Task<>(CancelToken)> stopPlayer;
+  // The character can stand, and the camera's anchor is on it. What this throws fails the preparation.
+  std::function<void()> takeControl;
 
   // Of every world packet, after the stores have had it.
   void ObserveOwnTeleport(ByteSpan packet);

@@ -33,15 +33,15 @@ void WireControls(ClientFeatures& f) {
   };
   f.actorPass.spectatorCameraOffset = [&] { return movement.state.spectatorOffset; };
   f.regionEntry.stopPlayer = std::bind_front(&PlayerMovement::WaitGroundStop, &movement.player);
+  f.regionEntry.takeControl = [&] {
+    controls.FollowPlayer();
+    f.view.Open();
+  };
   f.wires.push_back(f.exit.Opening.Subscribe([&] {
     movement.routed.CancelMapMovement(AfterRoute::GoOn);
     movement.state.commands.CancelMove();
   }));
   f.wires.push_back(f.regionEntry.Leaving.Subscribe([&] { movement.player.GroundBoundary(); }));
-  f.wires.push_back(f.regionEntry.GroundPrepared.Subscribe([&] {
-    controls.FollowPlayer();
-    f.view.Open();
-  }));
   f.wires.push_back(f.regionEntry.Ended.Subscribe([&] { movement.player.RefreshGroundNotice(); }));
 
   controls.aim.SkillTitle = [](const KnownSkill& skill) { return MobileGameLabels().Skill(skill.id, skill.level); };

@@ -86,6 +86,27 @@ TEST_F(RegionEntryTest, NobodyIsPutWhereThereIsNoGround) {
   EXPECT_FALSE(client.InWorld());
 }
 
+TEST_F(RegionEntryTest, GroundThatIsRefusedAtTheArrivalFailsIt) {
+  world.ground.reusable = true;
+  const auto floor = std::exchange(world.ground.floor, [](Vec3) { return std::nullopt; });
+  Teleport(snow);
+  Play("see Под персонажем ещё нет загруженной поверхности");
+  EXPECT_THAT(Sent(Appearing), IsEmpty());
+  world.ground.floor = floor;
+  Play("tap #world-load-retry");
+  AwaitArrival();
+  EXPECT_THAT(Sent(Appearing), ElementsAre(Appearing));
+}
+
+TEST_F(RegionEntryTest, TheLobbyIsUsableAfterATeleportOnTheWayBackToIt) {
+  world.held = true;
+  const Task<bool> returned = client.session->ReturnToCharacters();
+  Teleport(snow);
+  Until([&] { return returned.IsCompleted(); });
+  world.held = false;
+  Enter();
+}
+
 TEST_F(RegionEntryTest, ALoadThatThePauseEndedStartsAgainOnReturn) {
   world.failure = std::make_exception_ptr(CancelledError());
   Teleport(snow);
