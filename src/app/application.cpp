@@ -19,10 +19,13 @@ namespace {
 
 constexpr std::size_t LargestScript = 1 << 20;
 
-// Without its folder the client could keep nothing.
+// Without its folder the client could keep nothing. It holds names, places and reports, which are nobody else's.
 AppOptions WithRealDataFolder(AppOptions options) {
   try {
     MakeFolders(options.dataFolder);
+    std::error_code refused;
+    std::filesystem::permissions(options.dataFolder, std::filesystem::perms::owner_all, refused);
+    if (refused) LogWarning("[App] The data folder stays open to others: ", refused.message());
   } catch (const Error& error) {
     throw StartError(Concat("The data folder ", options.dataFolder.string(), " cannot be made: ", error.Message()));
   }

@@ -8,6 +8,11 @@
 namespace orvessa {
 namespace {
 
+// A terminal that is closed ends the program as well as a polite request does, unless it was started to outlive it.
+void EndWithTheTerminal() {
+  if (std::signal(SIGHUP, [](int) { std::raise(SIGTERM); }) == SIG_IGN) std::signal(SIGHUP, SIG_IGN);
+}
+
 constexpr int Succeeded = 0, Failed = 1, Misused = 2;
 
 int Start(std::span<const std::string_view> words) {
@@ -42,6 +47,7 @@ int main(int count, char** arguments) {
   runtime::MainThread::Attach();
   runtime::SetFatalHandler({});
   std::signal(SIGPIPE, SIG_IGN);
+  orvessa::EndWithTheTerminal();
   const int status = orvessa::Start(std::vector<std::string_view>(arguments + 1, arguments + count));
   // All is saved. No worker holds up the end, and none finds a static object destroyed under it.
   std::fflush(nullptr);

@@ -34,6 +34,18 @@ TEST(SandboxLobby, CreatesOnlyWhatItsRulesAllow) {
   EXPECT_FALSE(player.Session().Lobby()->HasRoom());
 }
 
+TEST(SandboxLobby, ANewCharacterHasANumberThatNoEarlierStartGave) {
+  std::set<int> numbers;
+  for (int start = 0; start < 2; ++start) {
+    SandboxStage stage;
+    stage.clock.Advance(3600 * start);
+    stage.ReachLobby(stage.player);
+    ASSERT_TRUE(Await(stage.player.Create("Вея")));
+    numbers.insert(stage.player.FindCharacter("Вея")->objectId);
+  }
+  EXPECT_EQ(numbers.size(), 2u);
+}
+
 TEST(SandboxLobby, DeletionTakesItsTimeAndCanBeTakenBack) {
   SandboxStage stage;
   SandboxPlayer& player = stage.player;

@@ -1,6 +1,9 @@
 #include "diagnostics/reports/previous_session.h"
 
+#include <unistd.h>
+
 #include <algorithm>
+#include <filesystem>
 
 #include "engine/device/exit_records.h"
 #include "runtime/format.h"
@@ -65,6 +68,15 @@ int PidOf(std::string_view marker) {
   return pid;
 }
 
+// Empty for a process that is not there or not ours.
+std::string ProgramOf(int pid) {
+  constexpr std::string_view replaced = " (deleted)";  // by a newer build
+  std::error_code unknown;
+  std::string program = std::filesystem::read_symlink(Concat("/proc/", pid, "/exe"), unknown);
+  if (program.ends_with(replaced)) program.resize(program.size() - replaced.size());
+  return program;
+}
+
 void AppendTrace(ExitRecords& records, const ExitRecord& record, std::string& details) {
   try {
     const std::vector<std::string> trace = records.Trace(record.time, TraceLines);
@@ -120,6 +132,13 @@ bool ReadExitReasons(ExitRecords& records, const SessionRemains& remains, UtcTic
 }
 
 }  // namespace
+
+bool StillRuns(const SessionRemains& remains) {
+  const int pid = PidOf(remains.marker);
+  if (pid <= 0 || pid == getpid()) return false;
+  const std::string program = ProgramOf(pid);
+  return !program.empty() && program == ProgramOf(getpid());
+}
 
 PreviousSessionFindings PreviousSession(const SessionRemains& remains, ExitRecords* records, UtcTicks now) {
   PreviousSessionFindings found;

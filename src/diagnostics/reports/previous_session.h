@@ -17,6 +17,9 @@ struct SessionRemains {
   std::string marker, log;
 };
 
+// It is not over: its process lives, and is another one of this program.
+bool StillRuns(const SessionRemains& remains);
+
 struct PreviousSessionFindings {
   struct Report {
     std::string kind, title, details, previousLog;

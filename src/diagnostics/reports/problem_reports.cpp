@@ -47,17 +47,27 @@ std::string StoredInstallId() {
 }  // namespace
 
 // The two files from which the next start learns how this run ended. One writes at a time, and an older log never
-// replaces a newer one.
+// replaces a newer one. While another client runs on the same folder they are that one's, and stay as they are.
 class ProblemReports::SessionFiles : public std::enable_shared_from_this<SessionFiles> {
  public:
-  explicit SessionFiles(const FilePath& root) : marker(root / "session.open"), log(root / "session.log") {}
+  explicit SessionFiles(const FilePath& root)
+      : marker(root / "session.open"),
+        log(root / "session.log"),
+        remains{TextOf(marker), TextOf(log)},
+        areOthers(StillRuns(remains)) {}
 
-  SessionRemains Read() const { return {TextOf(marker), TextOf(log)}; }
+  // Of the run before.
+  SessionRemains TakeRemains() {
+    SessionRemains taken = std::exchange(remains, {});
+    return areOthers ? SessionRemains() : taken;
+  }
   void WriteMarker(std::string_view text) {
+    if (areOthers) return;
     const std::lock_guard lock(gate);
     Quietly([&] { WriteFileSafely(marker, text); });
   }
   void WriteLogLater(std::string text) {
+    if (areOthers) return;
     PostToWorker([self = shared_from_this(), text = std::move(text), number = ++logsPosted] {
       const std::lock_guard lock(self->gate);
       if (number < self->logWritten) return;
@@ -66,6 +76,7 @@ class ProblemReports::SessionFiles : public std::enable_shared_from_this<Session
     });
   }
   void Close() {
+    if (areOthers) return;
     const std::lock_guard lock(gate);
     logWritten = std::numeric_limits<int>::max();
     Quietly([&] { DeleteFile(marker); });
@@ -79,6 +90,8 @@ class ProblemReports::SessionFiles : public std::enable_shared_from_this<Session
   }
 
   const FilePath marker, log;
+  SessionRemains remains;
+  const bool areOthers;
   std::mutex gate;
   int logsPosted = 0, logWritten = 0;
 };
@@ -132,7 +145,8 @@ void ProblemReports::Listen() {
 }
 
 void ProblemReports::ReportPreviousSession() {
-  const PreviousSessionFindings found = PreviousSession(files->Read(), engine.device.exitRecords.get(), clock.Utc());
+  const PreviousSessionFindings found =
+      PreviousSession(files->TakeRemains(), engine.device.exitRecords.get(), clock.Utc());
   if (!found.event.empty()) journal.Event(found.event);
   if (!store->enabled) return;
   for (const auto& report : found.reports)

@@ -26,6 +26,17 @@ TEST(InterfaceFont, IsTheOneThatTheApplicationNames) {
   EXPECT_EQ(rig.features.document.version->Resolved(style::Font), font);
 }
 
+TEST(DataFolder, IsNobodyElses) {
+  namespace fs = std::filesystem;
+  const support::TempFolder folder;
+  fs::create_directory(folder / "present");
+  fs::permissions(folder / "present", fs::perms(0755));
+  for (const char* name : {"present", "new"}) {
+    ClientRig rig({.dataFolder = folder / name});
+    EXPECT_EQ(fs::status(folder / name).permissions(), fs::perms::owner_all) << name;
+  }
+}
+
 class Controller : public testing::Test {
  protected:
   void EnterWorld() {

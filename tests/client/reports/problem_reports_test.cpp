@@ -1,5 +1,10 @@
 #include "diagnostics/reports/problem_reports.h"
 
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <csignal>
+
 #include "diagnostics/reports/previous_session.h"
 #include "engine/device/exit_records.h"
 #include "measure/crash_reports.h"
@@ -135,6 +140,30 @@ TEST(ProblemReports, OnlyARunThatDiedOnTheScreenIsReportedByTheNext) {
     if (end == End::Killed)
       EXPECT_THAT(TextOf(arrived[0]), AllOf(HasSubstr("without quitting"), HasSubstr("I last words")));
   }
+}
+
+TEST(ProblemReports, AClientThatStillRunsIsNotReportedByAnother) {
+  const support::TempFolder data;
+  const pid_t other = fork();
+  if (other == 0) {
+    pause();
+    _exit(0);
+  }
+  const std::string marker = Concat("state: running\npid: ", other, '\n');
+  data.Write("diagnostics/session.open", marker);
+  const auto arrived = [&] {
+    Reporting<ClientRig> rig({.dataFolder = data.Path()});
+    rig.engine.SetPaused(true);
+    rig.engine.Step();
+    rig.engine.SetPaused(false);
+    return rig.ArrivedKinds();
+  };
+  EXPECT_THAT(arrived(), IsEmpty());
+  EXPECT_EQ(data.ReadText("diagnostics/session.open"), marker);
+
+  kill(other, SIGKILL);
+  waitpid(other, nullptr, 0);
+  EXPECT_THAT(arrived(), ElementsAre("crash"));
 }
 
 TEST(ProblemReports, NewProblemsAreReportedWithoutWhatThePlayerTyped) {
