@@ -18,6 +18,12 @@ constexpr std::pair<int, int> limits[] = {
     {SQLITE_LIMIT_EXPR_DEPTH, 32},          {SQLITE_LIMIT_ATTACHED, 1},           {SQLITE_LIMIT_VARIABLE_NUMBER, 16},
 };
 
+// What runs by itself: a schema that came from outside may hold tables and indexes, and nothing else that acts.
+constexpr int activeSchema[] = {SQLITE_DBCONFIG_ENABLE_VIEW, SQLITE_DBCONFIG_ENABLE_TRIGGER,
+                                SQLITE_DBCONFIG_TRUSTED_SCHEMA};
+// Of one statement. It takes some half a second.
+constexpr int mostSteps = 50'000'000;
+
 std::string Describe(const char* step, sqlite3* connection) {
   return std::string("SQLite ") + step + " failed: " + DecodeUtf8Lossy(AsBytes(sqlite3_errmsg(connection)));
 }
@@ -99,6 +105,8 @@ Database::Database(const FilePath& path) {
   handle.reset(connection);
   if (result != SQLITE_OK) throw IoError(Describe("open", connection));
   for (const auto& [limit, value] : limits) sqlite3_limit(connection, limit, value);
+  for (const int feature : activeSchema) sqlite3_db_config(connection, feature, 0, nullptr);
+  sqlite3_progress_handler(connection, mostSteps, [](void*) { return 1; }, nullptr);
   LimitMemory(*this, "main");
 }
 

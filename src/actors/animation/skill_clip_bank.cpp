@@ -13,6 +13,15 @@ constexpr const char* ReleaseKind = "skillclips";
 constexpr double TransferTimeoutSeconds = 60;
 constexpr double RetrySeconds[] = {10, 20, 40, 60, 120};
 constexpr std::size_t KeyDigits = 16;
+constexpr const char* NotThisClip = "Skill clip identity/content differs";
+
+// Refuses any other model before its pictures are decoded.
+class ClipOnly final : public gltf::AddOn {
+ public:
+  void OnDocument(gltf::Import&, gltf::Document& document) override {
+    if (!document.materials.empty()) throw DataError(NotThisClip);
+  }
+};
 
 }  // namespace
 
@@ -136,12 +145,14 @@ Task<> SkillClipBank::Load(std::shared_ptr<Entry> entry) {
   ++loading;
   try {
     const SharedBytes file = Share(co_await downloader->ReadVerifiedBlob(listed.blob, lifetime.Token(), !offline));
-    auto import = std::make_shared<gltf::Import>(std::make_shared<gltf::FrameBudgetAgent>());
+    auto import =
+        std::make_shared<gltf::Import>(std::make_shared<gltf::FrameBudgetAgent>(), nullptr,
+                                       std::vector<std::shared_ptr<gltf::AddOn>>{std::make_shared<ClipOnly>()});
     if (!co_await import->Load(file, Concat("file:///skill-clips/", listed.blob.sha256, ".glb")))
       throw DataError("Skill clip import failed");
     const std::vector<Ref<Clip>> clips = import->Clips();
     if (clips.size() != 1 || clips[0]->name != listed.name || !import->Materials().empty())
-      throw DataError("Skill clip identity/content differs");
+      throw DataError(NotThisClip);
     import->Slim();
     Evict();
     entry->import = std::move(import);

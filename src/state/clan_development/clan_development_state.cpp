@@ -5,7 +5,7 @@
 #include "runtime/numbers.h"
 #include "runtime/text.h"
 #include "state/inventory/inventory_item.h"
-#include "state/packet_checks.h"
+#include "state/kept_entries.h"
 
 namespace orvessa {
 namespace {
@@ -97,6 +97,7 @@ ClanMasteries ReadMasteries(WireReader& reader) {
 void MergeMissions(WireReader& reader, std::map<std::int32_t, ClanMissionProgress>& missions) {
   for (int left = reader.Count(State::MaximumRows); left > 0; --left) {
     const std::int32_t id = reader.D(), progress = reader.D();
+    RequireRoom(missions, id);
     missions[id] = {progress, reader.C()};
   }
   reader.End();
@@ -128,6 +129,7 @@ void Read(ByteSpan packet, double now, ClanDevelopmentRecords& records) {
       const std::int32_t skill = reader.D();
       reader.D();
       const std::int32_t seconds = std::max(0, reader.D());
+      RequireRoom(records.timedSkills, skill);
       records.timedSkills[skill] = {reader.C(), seconds, now};
       break;
     }

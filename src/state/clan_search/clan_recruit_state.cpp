@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "state/packet_checks.h"
+#include "state/kept_entries.h"
 
 namespace orvessa {
 namespace {
@@ -80,6 +80,7 @@ bool MainClanRecruitState::Apply(ByteSpan packet) {
       detail.applicationType = reader.D();
       reader.D();
       reader.End();
+      RequireRoom(details, clan, MaximumTexts);
       details[clan] = std::move(detail);
       break;
     }
@@ -89,6 +90,7 @@ bool MainClanRecruitState::Apply(ByteSpan packet) {
       const std::int32_t player = reader.D();
       std::string message = Text(reader);
       reader.End();
+      RequireRoom(messages, player, MaximumTexts);
       messages[player] = std::move(message);
       break;
     }

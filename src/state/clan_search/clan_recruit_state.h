@@ -74,6 +74,7 @@ struct ClanRecruitInfo {
 class MainClanRecruitState {
  public:
   static constexpr int MaximumBoardRows = 64, MaximumListRows = 512, MaximumSubPledges = 16, MaximumText = 512;
+  static constexpr int MaximumTexts = 8192;  // that are kept of all clans or applicants
 
   enum Status : std::int32_t {
     StatusUnknown = -1,

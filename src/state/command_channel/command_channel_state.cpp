@@ -94,6 +94,7 @@ void MainCommandChannelState::ApplyUpdate(WireReader& reader) {
   const bool present = reader.D() != 0;
   reader.End();
   const auto known = Find(next.leaderId);
+  Require(!present || known != parties.end() || std::ssize(parties) < MaximumParties, "Too many parties in a channel");
   std::int64_t count = memberCount;
   if (known != parties.end()) count -= known->memberCount;
   if (present) count += next.memberCount;

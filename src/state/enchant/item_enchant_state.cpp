@@ -1,6 +1,7 @@
 #include "state/enchant/item_enchant_state.h"
 
 #include "state/enchant/item_enchant_requests.h"
+#include "state/kept_entries.h"
 
 namespace orvessa {
 namespace {
@@ -119,6 +120,7 @@ void MainItemEnchantState::ApplyFailReward(WireReader& reader) {
   }
   reader.End();
   if (objectId <= 0) return;
+  RequireRoom(failRewards, objectId);
   failRewards[objectId] = reward;
   ++failRewardRevision;
   ++revision;
@@ -142,6 +144,7 @@ void MainItemEnchantState::ApplyChances(WireReader& reader) {
     for (int i = 0; i < UnusedFields; ++i) Require(reader.D() >= 0, Rule);
   }
   reader.End();
+  Require(chances.size() <= MostSmallEntries, "More enchant chances than are ever kept");
   if (const auto found = told.find(selectedObjectId);
       found != told.end() && Pending() == Operation::Target && !uncertain)
     chance = found->second;

@@ -1,8 +1,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "state/kept_entries.h"
 #include "state/mail/mail_state.h"
-#include "state/packet_checks.h"
 
 namespace orvessa {
 namespace {
@@ -190,6 +190,7 @@ void MainMailState::ApplySent(bool success) {
 
 void MainMailState::ApplyChanges(const MainMailPacket& mail) {
   const bool inbox = mail.board == MailBoard::Inbox;
+  Require(removedInboxIds.size() <= MostSmallEntries, "More deleted letters than are ever kept");
   const MailOperation mutation = Mutation();
   std::vector<MainMailEntry>& entries = Of(mail.board).entries;
   for (const MainMailChange& change : mail.changes) {

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "state/packet_checks.h"
+#include "state/kept_entries.h"
 
 namespace orvessa {
 namespace {
@@ -110,7 +110,9 @@ void MainResidenceState::ApplyClans(WireReader& reader, bool defending) {
     clan.allyCrestId = reader.D();
   }
   reader.End();
-  (defending ? defenders : attackers)[residence] = std::move(clans);
+  std::map<std::int32_t, SiegeClanList>& lists = defending ? defenders : attackers;
+  RequireRoom(lists, residence, MaximumResidences);
+  lists[residence] = std::move(clans);
   lastListResidence = residence;
 }
 

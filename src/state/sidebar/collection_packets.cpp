@@ -131,10 +131,10 @@ void MainSidebarState::ReadCategory(WireReader& reader) {
   const SidebarCollectionCategory before = std::exchange(category, std::move(next));
   // Another category may list it too.
   const auto replace = [this, &before, &category](std::set<std::int32_t>& ids, auto list) {
+    std::set<std::int32_t> listed;
+    for (const auto& [id, each] : categories) listed.insert((each.*list).begin(), (each.*list).end());
     for (const std::int32_t id : before.*list) {
-      const bool listed = std::ranges::any_of(
-          categories, [&](const auto& each) { return std::ranges::count(each.second.*list, id) > 0; });
-      if (!listed) ids.erase(id);
+      if (!listed.contains(id)) ids.erase(id);
     }
     ids.insert((category.*list).begin(), (category.*list).end());
   };

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "state/combat/combat_opcodes.h"
+#include "state/kept_entries.h"
 #include "state/messages/message_opcodes.h"
 
 namespace orvessa {
@@ -113,6 +114,7 @@ void MainSkillAcquisitionState::ApplyDetails(WireReader& reader, bool typed) {
   reader.End();
 
   const std::int64_t key = Key(next.skillId, next.level);
+  RequireRoom(knownRequirements, key, MaximumKnownSkills);
   knownRequirements[key] = next.requirements;
   if (prefetching.erase(key) > 0) {
     lastWasPrefetch = true;

@@ -70,6 +70,7 @@ struct MainSkillAcquisitionResult {
 class MainSkillAcquisitionState {
  public:
   static constexpr int MaximumSkills = 2048, MaximumRequirements = 128;
+  static constexpr int MaximumKnownSkills = 8 * MaximumSkills;  // whose price is kept
 
   // Whether the packet belonged here. After a DataError nothing has changed.
   bool Apply(ByteSpan packet);

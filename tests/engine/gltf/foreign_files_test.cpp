@@ -110,13 +110,15 @@ TEST_F(ForeignFilesTest, BrokenAndUnsupportedOnesAreRefused) {
 
 TEST(ForeignPictureTest, AJpegIsReadUprightAndRefusedWhenCutOrTooLarge) {
   const Bytes file = Contents(Samples / "../OBJ/SpiderTex.jpg");
-  const Bitmap picture = DecodePicture(file, LargestBitmapSide);
+  Allowance allowance(1 << 30);
+  const Bitmap picture = DecodePicture(file, LargestBitmapSide, allowance);
   KeepPicture("foreign-jpeg", picture);
   EXPECT_THAT(PixelAt(picture, 20, 10), IsAbout({76, 68, 49}));
   EXPECT_THAT(PixelAt(picture, 200, 240), IsAbout({59, 51, 30}));
-  EXPECT_THROW(DecodePicture(file, picture.width - 1), NotSupportedError);
+  EXPECT_THROW(DecodePicture(file, picture.width - 1, allowance), NotSupportedError);
   for (std::size_t length = 3; length < file.size(); length += 397)
-    EXPECT_THROW(DecodePicture(ToBytes(ByteSpan(file).first(length)), LargestBitmapSide), DataError) << length;
+    EXPECT_THROW(DecodePicture(ToBytes(ByteSpan(file).first(length)), LargestBitmapSide, allowance), DataError)
+        << length;
 }
 
 }  // namespace

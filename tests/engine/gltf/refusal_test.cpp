@@ -2,9 +2,11 @@
 
 #include <random>
 
+#include "engine/gltf/read/pictures.h"
 #include "import_fixture.h"
 #include "runtime/text.h"
 #include "runtime/text_numbers.h"
+#include "support/await.h"
 
 namespace engine::gltf {
 namespace {
@@ -137,6 +139,58 @@ TEST_F(RefusalTest, ATreeTooDeepForTheStackIsRefused) {
   for (int node = 1; node < 20000; ++node) file.json += Concat(R"({"children":[)", node, "]},");
   file.json += "{}]}";
   EXPECT_THAT(ProblemOf(file.Pack()), HasSubstr("too deep"));
+}
+
+// A square of one colour, or so its header says. It is as long as it must be to be believed.
+Bytes PngOfNothing(int side) {
+  Bytes file = FlagPicture();
+  for (const int at : {16, 20})
+    for (int byte = 0; byte < 4; ++byte) file[at + byte] = Byte(side >> (24 - 8 * byte));
+  file.resize(std::size_t(side) * side / (1032 * 8) + 1);
+  return file;
+}
+
+TEST_F(RefusalTest, APictureOfNothingIsRefusedBeforeItIsDecoded) {
+  const std::string picture = Concat(R"("uri":")", DataUri(PngOfNothing(8192)), R"(",)");
+  EXPECT_THAT(ProblemOf(flag.With(R"("bufferView":3,)", picture).Pack()),
+              HasSubstr("images[0]: The file unpacks to far more than it holds"));
+
+  // Several of them share what one may take.
+  Allowance allowance(0);
+  const auto problem = [&, file = PngOfNothing(3000)] {
+    return support::Thrown([&] { DecodePicture(file, LargestBitmapSide, allowance); });
+  };
+  EXPECT_THAT(problem(), HasSubstr("broken"));
+  EXPECT_THAT(problem(), HasSubstr("far more"));
+}
+
+// A grey square that says of each frequency, as often as there are passes, that it has nothing of it.
+Bytes JpegInScans(int passes) {
+  Bytes file = {0xff, 0xd8, 0xff, 0xdb, 0, 67, 0};
+  const auto append = [&file](std::initializer_list<int> bytes) {
+    file.insert(file.end(), bytes.begin(), bytes.end());
+  };
+  file.resize(file.size() + 64, 1);
+  append({0xff, 0xc2, 0, 11, 8, 0, 8, 0, 8, 1, 1, 0x11, 0});
+  for (const int table : {0x00, 0x10})
+    append({0xff, 0xc4, 0, 20, table, 1, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0});
+  const auto scan = [&](int frequency, int precision) {
+    append({0xff, 0xda, 0, 8, 1, 1, 0, frequency, frequency, precision, 0x7f});
+  };
+  scan(0, 0);
+  for (int pass = 1; pass <= passes; ++pass)
+    for (int frequency = 1; frequency < 64; ++frequency)
+      scan(frequency, pass == 1 ? passes - 1 : (passes - pass + 1) << 4 | (passes - pass));
+  append({0xff, 0xd9});
+  return file;
+}
+
+TEST_F(RefusalTest, AJpegMayComeInScansButNotInAnyNumber) {
+  Allowance allowance(0);
+  const Bitmap grey = DecodePicture(JpegInScans(1), LargestBitmapSide, allowance);
+  EXPECT_THAT(PixelAt(grey, 3, 3), IsAbout({128, 128, 128}));
+  EXPECT_THAT(support::Thrown([&] { DecodePicture(JpegInScans(2), LargestBitmapSide, allowance); }),
+              HasSubstr("too many scans"));
 }
 
 // The sanitizers are the judges of these two.

@@ -84,6 +84,14 @@ TEST_F(Sqlite, NoRefusalLeavesAStatement) {
       {prepare, [&] { Row(repeat("SELECT 1", ",1", 64)); }},
       {prepare, [&] { Row(repeat("SELECT 1", "+1", 33)); }},
       {prepare, [&] { Row("SELECT ?17"); }},
+      {prepare,
+       [&] {
+         Database(Make("view",
+                       "CREATE VIEW items AS WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i FROM n)"
+                       " SELECT i FROM n"))
+             .Prepare("SELECT * FROM items");
+       }},
+      {step, [&] { Row("WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i FROM n) SELECT max(i) FROM n"); }},
       {step, [&] { Row("SELECT zeroblob(4194305)"); }},
       {step, [&] { database.Execute("DELETE FROM items"); }},
       {step, [&] { database.Attach(folder / "none", "missing"); }},

@@ -54,7 +54,12 @@ Document::Use Flipped(Document::Use use) {
 
 TextureLoader::TextureLoader(Model& model, std::shared_ptr<const Storage> storage,
                              const std::vector<std::shared_ptr<AddOn>>& addOns, Pacer& pacer, const Settings& settings)
-    : model(model), storage(std::move(storage)), addOns(addOns), pacer(pacer), settings(settings) {
+    : model(model),
+      storage(std::move(storage)),
+      allowance(std::make_shared<Allowance>(this->storage->FileSize())),
+      addOns(addOns),
+      pacer(pacer),
+      settings(settings) {
   const Document& document = *model.document;
   model.textures.resize(document.textureImages.size());
   formsOfImage.resize(document.images.size());
@@ -128,12 +133,12 @@ Task<SharedBytes> TextureLoader::BytesOf(int image) const {
 
 Task<std::vector<Bitmap>> TextureLoader::Decode(int image, bool linear) const {
   const int largestSide = std::min(Engine::Current().device.facts.maxTextureSize, LargestBitmapSide);
-  auto decode = [document = model.document, storage = storage, image, linear, largestSide,
+  auto decode = [document = model.document, storage = storage, allowance = allowance, image, linear, largestSide,
                  levels = settings.textureLevels] {
     const Document::Image& source = document->images[image];
     if (source.bufferView == None && !IsDataUri(source.uri)) throw DataError("The picture lies outside the file");
     std::vector<Bitmap> all;
-    all.push_back(DecodePicture(CopyOf(source, *storage), largestSide));
+    all.push_back(DecodePicture(CopyOf(source, *storage), largestSide, *allowance));
     if (levels) AddLevels(all, linear);
     return all;
   };

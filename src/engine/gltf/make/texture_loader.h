@@ -6,6 +6,7 @@
 #include "engine/gltf/import.h"
 #include "engine/gltf/make/model.h"
 #include "engine/gltf/make/pacer.h"
+#include "engine/gltf/read/accessor.h"
 
 namespace engine::gltf {
 
@@ -39,6 +40,7 @@ class TextureLoader final : public MainTasks {
 
   Model& model;
   std::shared_ptr<const Storage> storage;
+  std::shared_ptr<Allowance> allowance;  // of all pictures of the file
   const std::vector<std::shared_ptr<AddOn>>& addOns;
   Pacer& pacer;
   Settings settings;

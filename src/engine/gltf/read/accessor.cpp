@@ -43,8 +43,10 @@ void ConvertFrom(const Byte* from, std::size_t stride, bool normalized, int comp
 Allowance::Allowance(std::size_t fileSize) : left((std::uint64_t{64} << 20) + 64 * std::uint64_t{fileSize}) {}
 
 void Allowance::Spend(std::uint64_t bytes) {
-  if (bytes > left) throw DataError("The file unpacks to far more than it holds");
-  left -= bytes;
+  std::uint64_t had = left;
+  do {
+    if (bytes > had) throw DataError("The file unpacks to far more than it holds");
+  } while (!left.compare_exchange_weak(had, had - bytes));
 }
 
 Accessor::Accessor(const JsonObject& json, const Storage& storage, int index)

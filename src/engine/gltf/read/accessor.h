@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <cmath>
 #include <cstdint>
 #include <cstring>
@@ -12,7 +13,8 @@
 
 namespace engine::gltf {
 
-/// Keeps a small file from unpacking to any size, by naming the same bytes again and again or numbers without bytes.
+/// Keeps a small file from unpacking to any size, by naming the same bytes again and again, numbers without bytes or
+/// large pictures of nothing. For any thread.
 class Allowance {
  public:
   explicit Allowance(std::size_t fileSize);
@@ -20,7 +22,7 @@ class Allowance {
   void Spend(std::uint64_t bytes);
 
  private:
-  std::uint64_t left;
+  std::atomic<std::uint64_t> left;
 };
 
 /// A list of scalars, vectors or matrices, checked to lie inside its buffer view.

@@ -4,6 +4,7 @@
 #include <array>
 #include <csetjmp>
 #include <cstdio>
+#include <cstring>
 
 // clang-format off: it needs <cstdio> before it
 #include <jpeglib.h>
@@ -17,6 +18,8 @@ namespace engine::gltf {
 namespace {
 
 constexpr std::size_t PixelBytes = 4, AlphaByte = 3;
+// A progressive picture comes in a dozen. Each of them walks over the whole picture, even when it says nothing.
+constexpr int MostScans = 100;
 
 class JpegReader {
  public:
@@ -28,6 +31,9 @@ class JpegReader {
     errors.emit_message = [](j_common_ptr common, int level) {
       if (level < 0) Fail(common);
     };
+    progress.progress_monitor = [](j_common_ptr common) {
+      if (reinterpret_cast<j_decompress_ptr>(common)->input_scan_number > MostScans) Fail(common, "too many scans");
+    };
   }
   ~JpegReader() { jpeg_destroy_decompress(&jpeg); }
 
@@ -35,6 +41,7 @@ class JpegReader {
   bool ReadSize(ByteSpan file, Bitmap& bitmap) {
     if (setjmp(onFailure)) return false;
     jpeg_create_decompress(&jpeg);
+    jpeg.progress = &progress;
     jpeg_mem_src(&jpeg, file.data(), file.size());
     jpeg_read_header(&jpeg, TRUE);
     bitmap.width = jpeg.image_width;
@@ -58,18 +65,24 @@ class JpegReader {
 
  private:
   static void Fail(j_common_ptr common) {
+    char words[JMSG_LENGTH_MAX];
+    common->err->format_message(common, words);
+    Fail(common, words);
+  }
+  static void Fail(j_common_ptr common, const char* words) {
     auto* reader = static_cast<JpegReader*>(common->client_data);
-    common->err->format_message(common, reader->problem);
+    std::strncpy(reader->problem, words, sizeof reader->problem - 1);
     std::longjmp(reader->onFailure, 1);
   }
 
   jpeg_decompress_struct jpeg{};
   jpeg_error_mgr errors{};
+  jpeg_progress_mgr progress{};
   std::jmp_buf onFailure;
   char problem[JMSG_LENGTH_MAX]{};
 };
 
-Bitmap DecodeJpeg(ByteSpan file, int largestSide) {
+Bitmap DecodeJpeg(ByteSpan file, int largestSide, Allowance& allowance) {
   JpegReader reader;
   Bitmap bitmap;
   if (!reader.ReadSize(file, bitmap)) reader.Throw();
@@ -79,9 +92,17 @@ Bitmap DecodeJpeg(ByteSpan file, int largestSide) {
   constexpr std::size_t MostPixelsPerByte = 8 * 8 * 8;
   const std::size_t pixelCount = static_cast<std::size_t>(bitmap.width) * bitmap.height;
   if (pixelCount / MostPixelsPerByte > file.size()) throw DataError("A JPEG picture is too short for its size");
+  allowance.Spend(pixelCount * PixelBytes);
   bitmap.pixels.resize(pixelCount * PixelBytes);
   if (!reader.ReadPixels(bitmap)) reader.Throw();
   return bitmap;
+}
+
+Bitmap DecodeAllowedPng(ByteSpan file, int largestSide, Allowance& allowance) {
+  const BitmapSize size = PngSize(file);
+  // One that is too large is refused for that.
+  if (std::max(size.width, size.height) <= largestSide) allowance.Spend(PixelBytes * size.width * size.height);
+  return DecodePng(file, largestSide);
 }
 
 // Between sRGB and linear light, in steps that are fine enough to give every byte back as it was.
@@ -120,9 +141,9 @@ Bitmap Halved(const Bitmap& large, bool linear) {
 
 }  // namespace
 
-Bitmap DecodePicture(ByteSpan file, int largestSide) {
-  if (AsText(file).starts_with("\xff\xd8\xff")) return DecodeJpeg(file, largestSide);
-  if (AsText(file).starts_with("\x89PNG")) return DecodePng(file, largestSide);
+Bitmap DecodePicture(ByteSpan file, int largestSide, Allowance& allowance) {
+  if (AsText(file).starts_with("\xff\xd8\xff")) return DecodeJpeg(file, largestSide, allowance);
+  if (AsText(file).starts_with("\x89PNG")) return DecodeAllowedPng(file, largestSide, allowance);
   throw NotSupportedError("A picture is neither PNG nor JPEG");
 }
 

@@ -1,0 +1,45 @@
+#include <gmock/gmock.h>
+
+#include "protocol/wire_writer.h"
+#include "state/clan_search/clan_recruit_state.h"
+#include "state/residences/residence_state.h"
+#include "state/skill_learning/skill_learning_state.h"
+
+namespace orvessa {
+namespace {
+
+// How many entries a store keeps of a server that goes on telling new ones, and whether it still takes the first.
+template <class State>
+std::pair<int, bool> Kept(const std::function<Bytes(int id)>& packet) {
+  constexpr int Endless = 1 << 20;
+  State state;
+  int kept = 0;
+  try {
+    while (kept < Endless && state.Apply(packet(kept + 1))) ++kept;
+  } catch (const DataError&) {
+  }
+  return {kept, state.Apply(packet(1))};
+}
+
+TEST(KeptEntries, HaveALimitHoweverManyAServerTells) {
+  const auto siege = [](int opcode) {
+    return [=](int id) { return WireWriter().C(opcode).D(id).Zeros(5 * 4).Bytes(); };
+  };
+  EXPECT_EQ(Kept<MainResidenceState>(siege(ResidenceOpcode::AttackerList)), std::pair(256, true));
+  EXPECT_EQ(Kept<MainResidenceState>(siege(ResidenceOpcode::DefenderList)), std::pair(256, true));
+
+  const auto detail = [](int clan) {
+    return WireWriter().C(0xFE).H(0x143).D(clan).D(0).S("").S("").Zeros(2 * 4).Bytes();
+  };
+  const auto message = [](int player) { return WireWriter().C(0xFE).H(0x146).D(player).S("").Bytes(); };
+  EXPECT_EQ(Kept<MainClanRecruitState>(detail), std::pair(MainClanRecruitState::MaximumTexts, true));
+  EXPECT_EQ(Kept<MainClanRecruitState>(message), std::pair(MainClanRecruitState::MaximumTexts, true));
+
+  const auto price = [](int skill) {
+    return WireWriter().C(SkillLearningOpcode::Details).D(skill).D(1).Q(0).Zeros(2 * 4).Bytes();
+  };
+  EXPECT_EQ(Kept<MainSkillAcquisitionState>(price), std::pair(MainSkillAcquisitionState::MaximumKnownSkills, true));
+}
+
+}  // namespace
+}  // namespace orvessa
