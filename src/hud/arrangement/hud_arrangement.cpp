@@ -439,8 +439,10 @@ void HudArrangement::ArrangePartyHud(const Screen& screen) const {
   const int members = PartyMembers();
   if (members == 0) return;
   const HudPlacement place = c.hud.HudPlace("party");
+  // Where the chat has to give way, a small window has no more room than a phone.
+  const bool small = screen.phone || layer->HasClass("hud-chat-collapsed");
   const auto [corner, reach, rows, tight] =
-      screen.phone && !place.Resized() ? PlanPartyOnPhone(screen) : PlanPartyInColumn(screen);
+      small && !place.Resized() ? PlanPartyOnPhone(screen) : PlanPartyInColumn(screen);
 
   PartyGeometry geometry(screen.compact, place);
   const float room = (reach - corner.x) / place.scale - 2 * geometry.padding;

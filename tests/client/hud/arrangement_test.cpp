@@ -68,8 +68,12 @@ TEST(HudArrangement, NothingOverlapsOnAnyScreenForEitherHand) {
       for (const char* command : {"party 8", "pet", "effect 7011", "foe 60005", "target Белый"}) rig.Command(command);
       for (const char* block : {".party-member", "#hud-pet", ".player-effect", ".target"}) rig.See(block);
     }
-    for (const auto& [width, height, scale] :
-         {std::tuple(800, 360, 1.f), {1024, 768, 1}, {1280, 720, 1}, {2400, 1080, 2.4f}}) {
+    for (const auto& [width, height, scale] : {std::tuple(800, 360, 1.f),
+                                               {854, 480, 1},
+                                               {960, 540, 1},
+                                               {1024, 768, 1},
+                                               {1280, 720, 1},
+                                               {2400, 1080, 2.4f}}) {
       for (const bool left : {false, true}) {
         SCOPED_TRACE(Concat(width, 'x', height, " left=", left, " fighting=", fighting));
         ControlSettings::leftHanded.Set(left);
