@@ -5,6 +5,7 @@
 #include "engine/scene/scene.h"
 #include "host/host_world.h"
 #include "hud/hud_features.h"
+#include "import/pacing/shared_import_scheduler.h"
 #include "inventory/panel/inventory_skills_panel.h"
 #include "inventory/panel/settings_page.h"
 #include "measure/perf_flags.h"
@@ -53,6 +54,8 @@ void WirePerformance(ClientFeatures& f, const ClientOptions& options) {
   f.uiPass.updaters.push_back({"performance tools", [&f, &tools, rebuilds = 0]() mutable {
                                  if (std::exchange(rebuilds, f.uiPass.RebuildCount()) != f.uiPass.RebuildCount())
                                    tools.report.Mark("hud", f.uiPass.LastReason());
+                                 for (const std::string& run : std::exchange(SharedImportDeferAgent::LongRuns(), {}))
+                                   tools.report.Mark("import", run);
                                  tools.Update(f.client.InWorld(), f.sandbox.IsVisited());
                                }});
   f.wires.push_back(f.host.ContentBound().Subscribe([identity] { GamePerformance::SetContentIdentity(identity()); }));

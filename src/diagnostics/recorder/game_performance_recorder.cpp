@@ -8,6 +8,7 @@
 #include "protocol/localization.h"
 #include "runtime/format.h"
 #include "runtime/log.h"
+#include "world/ground/world_surface_chunk.h"
 
 namespace orvessa {
 namespace {
@@ -142,6 +143,8 @@ void GamePerformanceRecorder::OnUpdate() {
   if (IsSuspended()) return;
 
   ApplyScenario(now);
+  // No frame was recorded just now: what has been counted since the last one belongs to none.
+  if (!boundary) WorldSurfaceChunk::FlushPerformanceCounters();
   boundary = now;
   GamePerformance::ResetFrame();
   GamePerformance::AcceptSamples(true);

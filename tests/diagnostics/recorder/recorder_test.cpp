@@ -12,6 +12,7 @@
 #include "support/engine/engine_fixture.h"
 #include "support/engine/scripted_services.h"
 #include "support/temp_folder.h"
+#include "world/ground/world_surface_chunk.h"
 
 namespace orvessa {
 namespace {
@@ -113,6 +114,34 @@ TEST_F(Recorder, TellsTheStoryOfARun) {
   EXPECT_THAT(times, ElementsAre(30, 20, 20, 20));
   EXPECT_THAT(lines.back(), HasSubstr(R"("incomplete":false,"excluded_partial_frames":2)"));
   EXPECT_EQ(recorder.RecordingStatus(), "Профиль сохранён");
+}
+
+TEST_F(Recorder, CountsOnlyTheGroundQueriesOfItsOwnFrames) {
+  auto& ground = object.Add<WorldSurfaceChunk>();
+  const auto ask = [&](int times) {
+    for (int i = 0; i < times; ++i) ground.MayGroundIntersect({});
+  };
+  const auto counted = [] {
+    for (const GamePerformance::CounterData& counter : GamePerformance::Counters())
+      if (counter.name == "world.ground_world_bounds_checks") return counter.window.total;
+    return 0.0;
+  };
+  ask(100);
+  recorder.StartRecording("");
+  ask(100);
+  Frame();
+  ask(2);
+  Frame();
+  EXPECT_EQ(counted(), 2);
+  engine.SetFocused(false);
+  ask(100);
+  Frame();
+  engine.SetFocused(true);
+  Frame();
+  ask(3);
+  Frame();
+  EXPECT_EQ(counted(), 3);
+  Finish();
 }
 
 TEST_F(Recorder, RanksTheScopesOfALongFrame) {
