@@ -54,8 +54,9 @@ void WirePerformance(ClientFeatures& f, const ClientOptions& options) {
   f.uiPass.updaters.push_back({"performance tools", [&f, &tools, rebuilds = 0]() mutable {
                                  if (std::exchange(rebuilds, f.uiPass.RebuildCount()) != f.uiPass.RebuildCount())
                                    tools.report.Mark("hud", f.uiPass.LastReason());
-                                 for (const std::string& run : std::exchange(SharedImportDeferAgent::LongRuns(), {}))
-                                   tools.report.Mark("import", run);
+                                 // In place: even an empty new list would allocate in every frame.
+                                 for (auto& runs = SharedImportDeferAgent::LongRuns(); !runs.empty(); runs.pop_front())
+                                   tools.report.Mark("import", runs.front());
                                  tools.Update(f.client.InWorld(), f.sandbox.IsVisited());
                                }});
   f.wires.push_back(f.host.ContentBound().Subscribe([identity] { GamePerformance::SetContentIdentity(identity()); }));
