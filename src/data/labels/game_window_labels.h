@@ -29,6 +29,8 @@ class GameWindowLabels {
                    ItemMarkers markers = ItemMarkers::Without);
   // The template, with its placeholders.
   std::string SystemName(int id);
+  // Whether the game data has a text for it.
+  bool HasSystem(int id);
   engine::Color SystemColor(int id);
 
   // By the id as it stands, else by the server's id for it.

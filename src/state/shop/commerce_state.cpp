@@ -156,8 +156,13 @@ const InventoryItem* MainCommerceState::FindAvailable(std::int32_t objectId) con
   return found == now.available->end() ? nullptr : &*found;
 }
 
+void MainCommerceState::ForgetInvitation() {
+  now.inviterId = 0;
+  ++revision;
+}
+
 void MainCommerceState::ClearExchange() {
-  now.partnerId = now.partnerLevel = 0;
+  now.partnerId = now.partnerLevel = now.inviterId = 0;
   now.ownConfirmed = now.otherConfirmed = false;
   now.own = now.other = {};
   now.announcedChanges.reset();
@@ -259,9 +264,13 @@ MainCommerceState::Change MainCommerceState::ReadWarehouse(WireReader& reader, C
 MainCommerceState::Change MainCommerceState::ReadInvitation(WireReader& reader) {
   const std::int32_t partner = ReadId(reader, "Invalid transaction identity");
   reader.End();
+  if (Serves()) {
+    now.inviterId = partner;
+    return Change::Flags;
+  }
   ClearExchange();
   now.kind = CommerceKind::TradeInvite;
-  now.partnerId = partner;
+  now.partnerId = now.inviterId = partner;
   now.pending = false;
   now.available = Fresh<std::vector<InventoryItem>>();
   now.lastTradeResult = NoTrade;
@@ -361,6 +370,10 @@ MainCommerceState::Change MainCommerceState::ReadAvailability(WireReader& reader
 MainCommerceState::Change MainCommerceState::ReadTradeDone(WireReader& reader) {
   const bool completed = CheckedFlag(reader.D(), "Invalid transaction flag");
   reader.End();
+  if (Serves()) {  // the trade has never begun
+    now.inviterId = 0;
+    return Change::Flags;
+  }
   ClearExchange();
   now.lastTradeResult = completed ? TradeCompleted : TradeCancelled;
   now.kind = CommerceKind::Closed;

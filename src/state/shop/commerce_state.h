@@ -39,8 +39,8 @@ struct PricedItem {
 };
 using PricedItems = std::vector<PricedItem>;
 
-// The one business that can be open at a time: a merchant's lists, a warehouse, or a trade with another player. Lists
-// are replaced whole, never changed.
+// The one business that can be open at a time: a merchant's lists, a warehouse, or a trade with another player. A shop
+// and a warehouse go on behind an invitation to trade, until a trade begins. Lists are replaced whole, never changed.
 class MainCommerceState {
  public:
   static constexpr int MaximumRows = 1400;
@@ -49,6 +49,8 @@ class MainCommerceState {
   // Whether the packet belonged here. After a DataError nothing has changed.
   bool Apply(ByteSpan packet);
   void Reset();
+  // It has been answered.
+  void ForgetInvitation();
 
   CommerceKind Kind() const { return now.kind; }
   bool IsWarehouse() const { return Kind() == CommerceKind::Deposit || Kind() == CommerceKind::Withdraw; }
@@ -60,6 +62,7 @@ class MainCommerceState {
   std::int32_t WarehouseType() const { return IsWarehouse() ? now.warehouseType : 0; }  // 1 to 4
   std::int32_t PartnerId() const { return now.partnerId; }
   std::int32_t PartnerLevel() const { return now.partnerLevel; }
+  std::int32_t InviterId() const { return now.inviterId; }  // 0: nobody asks
   // The list that belongs to the last header has not come yet.
   bool Pending() const { return now.pending; }
   bool OwnConfirmed() const { return now.ownConfirmed; }
@@ -97,7 +100,7 @@ class MainCommerceState {
   struct Session {
     CommerceKind kind = CommerceKind::Closed;
     std::int64_t money = 0;
-    std::int32_t listId = 0, inventorySlots = 0, warehouseType = 0, partnerId = 0, partnerLevel = 0;
+    std::int32_t listId = 0, inventorySlots = 0, warehouseType = 0, partnerId = 0, partnerLevel = 0, inviterId = 0;
     bool pending = false, ownConfirmed = false, otherConfirmed = false, saleCompleted = false;
     TradeResult lastTradeResult = NoTrade;
     Snapshot<PricedItems> buy = Fresh<PricedItems>(), sell = buy, refund = buy;
@@ -108,6 +111,7 @@ class MainCommerceState {
     bool operator==(const Session&) const = default;
   };
 
+  bool Serves() const { return Kind() == CommerceKind::Shop || IsWarehouse(); }
   void ClearExchange();
   Change Read(int opcode, WireReader& reader);
   Change ReadMerchant(WireReader& reader);

@@ -23,7 +23,6 @@ bool BeginsBusiness(ByteSpan packet) {
   WireReader reader = BodyOf(packet);
   switch (PacketKey(packet)) {
     case CommerceOpcode::MerchantWindow: return MerchantWindow(reader.D()) == MerchantWindow::BuyList;
-    case CommerceOpcode::TradeInvitation: return true;
     case CommerceOpcode::Deposit:
     case CommerceOpcode::Withdraw:
     case CommerceOpcode::TradeStart: return reader.C() != ListPhase;
@@ -38,10 +37,13 @@ bool BeginsBusiness(ByteSpan packet) {
 bool CommercePanel::Apply(const WorldPacket& packet) {
   const Kind before = store.Kind();
   if (!store.Apply(packet.bytes)) return false;
-  const int opcode = PacketKey(packet.bytes);
+  if (PacketKey(packet.bytes) == CommerceOpcode::TradeInvitation) {
+    if (store.Kind() == Kind::TradeInvite) ResetPanel();
+    if (invited) invited(packet.age);
+    return true;
+  }
   const bool begins = BeginsBusiness(packet.bytes);
   if (begins) ResetPanel();
-  if (opcode == CommerceOpcode::TradeInvitation && invited) invited(packet.age);
   Received(packet.bytes);
   const bool open = slot.Window() == GameWindowKind::Commerce;
   if (store.Kind() != Kind::Closed && begins && !open) slot.Show(GameWindowKind::Commerce);
@@ -63,6 +65,7 @@ void CommercePanel::Received(ByteSpan packet) {
     case CommerceOpcode::OwnConfirmed:
     case CommerceOpcode::OtherConfirmed: break;
     case CommerceOpcode::TradeDone:
+      if (store.Kind() != Kind::Closed) return;  // it has never begun, and a shop goes on
       EndWait();
       notice =
           store.LastTradeResult() == MainCommerceState::TradeCompleted ? L::T("Обмен завершён") : L::T("Обмен отменён");
@@ -79,12 +82,13 @@ void CommercePanel::Received(ByteSpan packet) {
 
 void CommercePanel::ServerMessage(const MainSystemMessage& message) {
   if (!awaiting) return;
-  notice = slot.messages.PlainMessageText(message);
-  if (std::ranges::count(RefusingMessages, message.id) > 0) Refuse();
+  const bool refuses = std::ranges::count(RefusingMessages, message.id) > 0;
+  notice = refuses ? slot.messages.RefusalText(message) : slot.messages.PlainMessageText(message);
+  if (refuses) Refuse();
 }
 
 void CommercePanel::EndWait() {
-  awaiting = false;
+  awaiting = inviting = false;
   move.reset();
   offering = 0;
 }
@@ -123,11 +127,24 @@ void CommercePanel::Observe() {
     EndWait();
     ClearCart();
     if (slot.Window() == GameWindowKind::Commerce) slot.Close();
-  } else if (awaiting && Now() - sentAt > AnswerSeconds) {
+  } else if (awaiting && !Busy()) {
+    FollowSilence();
+  }
+  FollowLists();
+}
+
+// What had no answer may still go through: it keeps the window locked. A trade that has not begun does not.
+void CommercePanel::FollowSilence() {
+  if (std::exchange(inviting, false)) {
+    EndWait();
+    notice = L::T("Игрок не ответил.");
+  } else if (store.Kind() == Kind::TradeInvite) {
+    Reset();
+    notice = L::T("Обмен не начался.");
+  } else {
     notice = store.Kind() == Kind::Trade ? L::T("Ответ пока не получен. Закройте и заново откройте обмен.")
                                          : L::T("Ответ пока не получен. Закрой и заново открой окно у NPC.");
   }
-  FollowLists();
 }
 
 void CommercePanel::FollowLists() {
@@ -218,7 +235,13 @@ Task<> CommercePanel::Confirm() {
 }
 
 Task<> CommercePanel::Answer(bool accepted) {
-  if (awaiting || !Online()) co_return;
+  if (!Online()) co_return;
+  if (store.Kind() != Kind::TradeInvite) {  // a shop goes on, also one that waits for its answer
+    store.ForgetInvitation();
+    if (auto failure = co_await Send(senders::AnswerTrade, accepted)) notice = std::move(*failure);
+    co_return;
+  }
+  if (awaiting) co_return;
   const int wait = waits + 1;
   co_await Ask([this, accepted] { return senders::AnswerTrade(Session(), accepted); });
   if (!accepted && awaiting && wait == waits) Reset();
@@ -227,6 +250,7 @@ Task<> CommercePanel::Answer(bool accepted) {
 Task<> CommercePanel::Invite(std::int32_t playerId) {
   if (awaiting) co_return;
   const int wait = waits + 1;
+  inviting = true;
   co_await Ask([this, playerId] { return senders::InviteTrade(Session(), playerId); });
   if (awaiting && wait == waits) notice = L::T("Запрос обмена отправлен");
 }
@@ -347,15 +371,14 @@ std::optional<int> CommercePanel::WarehouseUsedAfterDeal() const {
   return fill->used;
 }
 
-// Others store and fetch in a clan's warehouse too: what is remembered of it warns, and forbids nothing.
+// What is remembered may be out of date, or of another world: it warns, and the server decides.
 void CommercePanel::CheckWarehouseRoom(std::int32_t key) {
   if (store.Kind() != Kind::Deposit || WarehouseLimit() < 1) return;
   const PricedItem* row = cart.Find(key);
   const auto fill = WarehouseFill::Load(Place());
   if (!row || (fill && !fill->TakesSlot(row->item))) return;
-  if (WarehouseUsedAfterDeal().value_or(cart.Size()) < WarehouseLimit()) return;
-  notice = L::T("На складе нет свободных ячеек");
-  if (store.WarehouseType() != ClanWarehouseType) throw ArgumentError(notice);
+  if (WarehouseUsedAfterDeal().value_or(cart.Size()) >= WarehouseLimit())
+    notice = L::T("На складе нет свободных ячеек");
 }
 
 std::string CommercePanel::Status() const {

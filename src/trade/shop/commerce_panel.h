@@ -1,5 +1,6 @@
 #pragma once
 
+#include "state/inventory/purse.h"
 #include "trade/fallback_window.h"
 #include "trade/shop/commerce_fallback.h"
 #include "trade/shop/shop_view.h"
@@ -8,8 +9,8 @@
 
 namespace orvessa {
 
-// The window of a merchant, a warehouse and a trade with another player. One request is out at a time; after silence
-// the window stays locked until it is opened anew.
+// The window of a merchant, a warehouse and a trade with another player. One request is out at a time, and only its own
+// answer ends the wait; after silence the window stays locked until it is opened anew.
 class CommercePanel final : public FallbackWindow {
  public:
   static constexpr double AnswerSeconds = 15;
@@ -51,8 +52,7 @@ class CommercePanel final : public FallbackWindow {
   void TakeOut(std::int32_t key);
   void ClearCart();
   void SetShopTab(ShopTab tab);
-  // The character's money now; the store knows that of the time when the list was told.
-  std::int64_t Money() const { return Bag().Ostra(); }
+  std::int64_t Money() const { return PurseOf(Bag(), store.Money()); }
   // 0 while it is not known.
   int WarehouseLimit() const;
   // Slots in use once the cart has been moved; nothing while that is not known.
@@ -73,7 +73,6 @@ class CommercePanel final : public FallbackWindow {
 
   bool Apply(const WorldPacket& packet) override;
   void ServerMessage(const MainSystemMessage& message) override;
-  void Rejected() override { Refuse(); }
   void Observe() override;
   void Close() override { trade.Leave(); }
   void Reset() override;
@@ -91,6 +90,7 @@ class CommercePanel final : public FallbackWindow {
   void EndWait();
   void Refuse();
   void Received(ByteSpan packet);
+  void FollowSilence();
   void FollowLists();
   void CheckWarehouseRoom(std::int32_t key);
   Move PlannedMove() const;
@@ -99,6 +99,7 @@ class CommercePanel final : public FallbackWindow {
   WarehouseFill::Place Place() const { return {Stores().world.PlayerId(), store.WarehouseType()}; }
 
   bool awaiting = false;
+  bool inviting = false;  // it waits for another player, who may never answer: the wait ends by its time
   double sentAt = 0;
   int waits = 0;  // a request that fails late ends no later wait
   std::optional<Move> move;

@@ -11,13 +11,11 @@ TradeInvitation::TradeInvitation(WindowSlot& slot, CommercePanel& panel)
 }
 
 void TradeInvitation::Begin(double packetAge) {
-  partner = panel.store.PartnerId();
+  inviter = panel.store.InviterId();
   IncomingInvitation::Begin(packetAge);
 }
 
-bool TradeInvitation::Current() const {
-  return panel.store.Kind() == CommerceKind::TradeInvite && panel.store.PartnerId() == partner;
-}
+bool TradeInvitation::Current() const { return inviter != 0 && panel.store.InviterId() == inviter; }
 
 bool TradeInvitation::LeavesNothing() const { return panel.store.Kind() == CommerceKind::Closed; }
 
@@ -26,7 +24,7 @@ std::string TradeInvitation::Title() const { return L::T("Предложение
 InvitationView TradeInvitation::View() const {
   return {.name = "trade-invitation",
           .glyph = "trade",
-          .player = panel.PartnerName(),
+          .player = panel.NameOf(inviter),
           .detail = L::T("Хочет обменяться с вами")};
 }
 

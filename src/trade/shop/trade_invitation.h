@@ -21,7 +21,7 @@ class TradeInvitation final : public IncomingInvitation {
   Task<bool> Answer(bool accepted) override;
 
   CommercePanel& panel;
-  std::int32_t partner = 0;
+  std::int32_t inviter = 0;
 };
 
 }  // namespace orvessa

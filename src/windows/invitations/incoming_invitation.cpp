@@ -8,24 +8,36 @@ void IncomingInvitation::Begin(double packetAge) {
   deadline = Now() + InvitationDuration - std::max(0.0, packetAge);
   actorId = Stores().world.PlayerId();
   ++number;
-  slot.Show(kind);
+  if (!opened || slot.Window() != kind) Appear();  // else it takes the place of the one before
+}
+
+void IncomingInvitation::Appear() {
+  opened = slot.Window() == GameWindowKind::Closed;
+  place = opened ? kind : slot.Window();
+  if (opened) slot.Show(kind);
+}
+
+void IncomingInvitation::Disappear() {
+  if (std::exchange(opened, false) && slot.Window() == kind) slot.Close();
 }
 
 void IncomingInvitation::Observe() {
   if (!deadline) return;
   if (Held()) {
-    if (Now() >= *deadline) Reply(number, false).Detach();
+    if (Now() >= *deadline) return Reply(number, false).Detach();
+    if (slot.Window() == GameWindowKind::Closed) Appear();  // what it stood before has closed behind it
     return;
   }
   deadline.reset();
-  if (slot.Window() == kind && LeavesNothing()) slot.Close();
+  if (LeavesNothing()) Disappear();
+  opened = false;
 }
 
 Task<> IncomingInvitation::Reply(int answered, bool accepted) {
   if (answered != number || !Held() || !Online()) co_return;
   accepted &= Now() < *deadline;
   deadline.reset();
-  if (slot.Window() == kind) slot.Close();
+  Disappear();
   if (const auto failure = co_await FailureOf([this, accepted] { return Answer(accepted); }))
     LogWarning("[Invitation] Response failed: ", *failure);
 }

@@ -57,6 +57,10 @@ const std::string& MessageTexts::MessageText(const MainChatMessage& line) {
   return line.rendered.emplace(std::move(formatted.text));
 }
 
+std::string MessageTexts::RefusalText(const MainSystemMessage& message) {
+  return labels.HasSystem(message.id) ? PlainMessageText(message) : L::T("Сделка отклонена.");
+}
+
 engine::Color MessageTexts::ChatColor(const MainChatMessage& line) {
   if (line.system) return labels.SystemColor(line.system->id);
   return line.systemMessageId > 0 ? labels.SystemColor(line.systemMessageId) : ChannelColor(line.channel);

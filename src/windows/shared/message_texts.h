@@ -18,6 +18,8 @@ class MessageTexts {
     return GameWindowLabels::StripItemMarkers(MessageText(line));
   }
   std::string PlainMessageText(const MainSystemMessage& message) { return labels.System(message, &world).text; }
+  // Of a message that refuses a deal: not each of them has a text.
+  std::string RefusalText(const MainSystemMessage& message);
   engine::Color ChatColor(const MainChatMessage& line);
   // Changes with the language, and when the catalog has answered.
   static std::int64_t MessageLabelKey();

@@ -109,8 +109,8 @@ TEST_F(Trade, ASumBeyondAllNumbersForbidsBuyingAndDoesNotReadZero) {
 
 TEST_F(Trade, RefusalsAndSilenceEndOrKeepTheWait) {
   rig.Mute("40");
-  const std::pair<Bytes, bool> answers[] = {
-      {packets::SystemMessage({279}), true}, {packets::SystemMessage({9010}), false}, {packets::ActionFailed(), true}};
+  const std::pair<Bytes, bool> answers[] = {{packets::SystemMessage({279}), true},
+                                            {packets::SystemMessage({9010}), false}};
   for (const auto& [answer, ends] : answers) {
     rig.Visit("shop");
     rig.Tap("#commerce-add-9001");
@@ -183,7 +183,7 @@ TEST_F(Trade, TheWarehouseRefusesAThingThatIsNamedTwice) {
   EXPECT_EQ(Held(9002), 0);
 }
 
-TEST_F(Trade, AFullWarehouseTakesOnlyWhatJoinsAStackAndAClansOnlyWarns) {
+TEST_F(Trade, OfAFullWarehouseIsOnlyWarnedUnlessAThingJoinsAStack) {
   const auto item = [](int id, int itemId) {
     return InventoryItem{.objectId = id, .itemId = itemId, .count = 2, .type = 5};
   };
@@ -200,7 +200,7 @@ TEST_F(Trade, AFullWarehouseTakesOnlyWhatJoinsAStackAndAClansOnlyWarns) {
     EXPECT_EQ(panel.notice, "") << "it joins a stack";
     panel.SelectQuantity(72, 1);
     EXPECT_EQ(panel.notice, "На складе нет свободных ячеек");
-    EXPECT_EQ(panel.cart.Chosen(72), type == 2 ? 1 : 0);
+    EXPECT_EQ(panel.cart.Chosen(72), 1) << "the server decides";
   }
 }
 
@@ -235,8 +235,9 @@ TEST_F(Trade, WhatATradeHasRefusedCanBeOfferedAgain) {
   const int object = ObjectOf(9001);
   panel.Offer(object, 1).Detach();
   rig.Settle();
+  rig.Receive(packets::ActionFailed());  // of something else
   EXPECT_TRUE(panel.TradeItemLocked(object) && panel.Awaiting());
-  rig.Receive(packets::ActionFailed());
+  rig.Receive(packets::SystemMessage({794}));
   EXPECT_FALSE(panel.TradeItemLocked(object));
   rig.Tap("#commerce-cancel");
   EXPECT_THAT(rig.Sent("1c"), ElementsAre("1c00000000"));
@@ -248,11 +249,53 @@ TEST_F(Trade, AnInvitationInVainLocksNoLaterTrade) {
   panel.OpenTrade().Detach();
   rig.Settle();
   rig.Tap(".commerce-invite");
+  EXPECT_FALSE(rig.Enabled(".commerce-invite"));
+  rig.Advance(16);
+  EXPECT_TRUE(rig.Sees("Игрок не ответил.") && rig.Enabled(".commerce-invite"));
+  rig.Tap(".commerce-invite");
   rig.Open(GameWindowKind::PrimeShop);
   rig.Advance(16);
   panel.OpenTrade().Detach();
   rig.Settle();
   EXPECT_TRUE(rig.Enabled(".commerce-invite"));
+}
+
+TEST_F(Trade, AnInvitationLeavesTheShopAndItsBasketAsTheyWere) {
+  rig.Visit("shop");
+  rig.Tap("#commerce-add-9001");
+  const std::pair<const char*, const char*> invitations[] = {{"invite-party", "#party-invitation-reject"},
+                                                             {"invite-trade Торвин", "#trade-invitation-reject"},
+                                                             {"invite-trade Торвин", ""}};
+  for (const auto& [invitation, refuse] : invitations) {
+    rig.Command(invitation);
+    EXPECT_FALSE(rig.Sees("#commerce-go"));
+    *refuse ? rig.Tap(refuse) : rig.Advance(16);
+    EXPECT_TRUE(rig.Sees("#commerce-deal-9001") && rig.Enabled("#commerce-go")) << invitation;
+  }
+  EXPECT_THAT(rig.Sent("55"), ElementsAre("5500000000", "5500000000"));
+
+  // What is out is answered behind the question.
+  const std::int64_t bread = Held(9001);
+  rig.Mute("40");
+  rig.Tap("#commerce-go");
+  const std::vector<std::string> order = rig.Sent("40");
+  rig.Command("invite-trade Торвин");
+  rig.Mute("");
+  rig.client.session->SendWorld(support::FromHex(order.front())).Detach();
+  rig.Tap("#trade-invitation-reject");
+  EXPECT_TRUE(rig.Sees("Покупка совершена"));
+  EXPECT_EQ(Held(9001), bread + 1);
+  rig.Command("invite-trade Торвин");
+  rig.Tap("#trade-invitation-accept");
+  rig.Advance(1);
+  EXPECT_TRUE(rig.Sees("#commerce-confirm"));
+}
+
+TEST_F(Trade, UntilThePurseIsToldTheSumOfTheListCounts) {
+  rig.client.stores.inventorySkills.Reset();
+  rig.Receive(packets::MerchantBuyList(500, 1, 0, {{.item = {.itemId = 9001, .count = -1, .type = 5}, .price = 9}}));
+  rig.Tap("#commerce-add-9001");
+  EXPECT_TRUE(rig.Sees("500 остр") && rig.Enabled("#commerce-go"));
 }
 
 TEST_F(Trade, AnInvitationIsRefusedByItsTime) {
