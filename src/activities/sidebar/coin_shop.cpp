@@ -65,9 +65,15 @@ void CoinShopWindow::Key(ViewKey& key) const {
 void CoinShopWindow::Reset() {
   SidebarWindow::Reset();
   basket.lines.Clear();
-  basket.running = false;
+  basket.running = buying = ends = false;
   sent = total = 0;
   failure.clear();
+}
+
+void CoinShopWindow::Left() {
+  SidebarWindow::Left();
+  ends = buying;
+  basket.running &= buying;
 }
 
 void CoinShopWindow::Build(const ToolkitWindow& window) {
@@ -311,8 +317,11 @@ Task<> CoinShopWindow::StartShopPurchase() {
 Task<> CoinShopWindow::SendShopPurchase() {
   const auto [id, amount] = basket.Head().value();
   ++sent;
+  buying = true;
   const auto settled = [this](bool bought) {
+    buying = false;
     basket.Settle(bought);
+    basket.running &= !std::exchange(ends, false);
     if (!bought) failure = sidebar.Notice();
     if (!basket.running) sent = total = 0;
   };

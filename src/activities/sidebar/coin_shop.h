@@ -9,7 +9,7 @@
 namespace orvessa {
 
 // Goods for rare currencies. What is in the basket is bought line by line; what was refused, or had no answer, ends
-// the run and stays.
+// the run and stays. So does the window's closing, after the answer to what is out.
 class CoinShopWindow final : public SidebarWindow {
  public:
   using SidebarWindow::SidebarWindow;
@@ -28,6 +28,7 @@ class CoinShopWindow final : public SidebarWindow {
   void Key(ViewKey& key) const override;
   void Build(const ToolkitWindow& window) override;
   void Reset() override;
+  void Left() override;
 
   void BuildGoods(Parent pane);
   void AddShopGoodsRow(Parent list, const SidebarShopProduct& product);
@@ -53,8 +54,9 @@ class CoinShopWindow final : public SidebarWindow {
   void Advance();
 
   Basket basket{.amounts = {1, 10'000}};
-  int sent = 0, total = 0;  // of the run
-  std::string failure;      // of the last purchase
+  bool buying = false, ends = false;  // a purchase is out; it is the last of the run
+  int sent = 0, total = 0;            // of the run
+  std::string failure;                // of the last purchase
   double refreshAt = 0;
   Ref<Label> totalLabel;
   Ref<ui::Button> buyButton;

@@ -91,14 +91,12 @@ void ClanDevelopmentWindow::PurchaseSettled() {
 }
 
 // A silent purchase may still have gone through. Until the shop's list has answered, its result would be taken for that
-// of the next, so nothing more is bought.
+// of the next, so nothing more is bought. The page asks again whenever it is opened.
 void ClanDevelopmentWindow::ObservePurchase() {
-  if (!purchase || Now() - purchase->sentAt <= AnswerSeconds || !Online()) return;
-  if (!std::exchange(purchase->silent, true)) {
-    basket.running = false;
-    notice = L::T("Ответ не получен. Покупка могла пройти — проверьте инвентарь и остру.");
-  }
-  purchase->sentAt = Now();
+  if (!purchase || purchase->silent || Now() - purchase->sentAt <= AnswerSeconds || !Online()) return;
+  purchase->silent = true;
+  basket.running = false;
+  notice = L::T("Ответ не получен. Покупка могла пройти — проверьте инвентарь и остру.");
   Ask(Requests::ItemList());
 }
 

@@ -104,6 +104,11 @@ TEST_F(ClanDevelopment, ASilentPurchaseIsNeverTakenForTheNext) {
   rig.Advance(5.2);
   EXPECT_TRUE(rig.Sees("Покупка могла пройти") && !rig.Enabled("#clan-shop-buy"));
   EXPECT_THAT(rig.Sent("d049"), ElementsAre("d04901"));
+  rig.Advance(11);
+  EXPECT_THAT(rig.Sent("d049"), IsEmpty());
+  rig.Tap("#clan-development-tab-5");
+  rig.Tap("#clan-development-tab-4");
+  EXPECT_THAT(rig.Sent("d049"), ElementsAre("d04901"));
   rig.Receive(packets::ClanPurchase(0));  // late, and still of that line
   EXPECT_TRUE(rig.Sees("Выберите товар слева"));
   rig.Tap("#clan-shop-1539");

@@ -66,6 +66,22 @@ TEST_F(SidebarWindows, WhatWasNotBoughtEndsTheRunAndSaysWhy) {
   }
 }
 
+TEST_F(SidebarWindows, ClosingTheShopEndsTheRunAfterWhatIsOut) {
+  FillBasket();
+  rig.Mute(Buy);
+  rig.Tap("#sidebar-shop-buy");
+  const std::vector<std::string> order = rig.Sent(Buy);
+  ASSERT_THAT(order, SizeIs(1));
+  rig.Tap("#window-close");
+  rig.Mute("");
+  rig.client.session->SendWorld(support::FromHex(order.front())).Detach();
+  rig.Sent();
+  rig.Open(GameWindowKind::TessarShop);
+  rig.Advance(2);
+  EXPECT_THAT(rig.Sent(Buy), IsEmpty());
+  EXPECT_TRUE(!rig.Sees("#sidebar-deal-11") && rig.Sees("#sidebar-deal-12") && rig.Enabled("#sidebar-shop-buy"));
+}
+
 TEST_F(SidebarWindows, ABasketKnowsItsLimitsAndItsPrice) {
   rig.Open(GameWindowKind::TessarShop);
   rig.Tap("#sidebar-shop-tab-1");
