@@ -17,6 +17,10 @@ using Operation = RecipeOperation;
 constexpr std::int32_t DwarvenCraftSkill = 172, CommonCraftSkill = 1320;
 constexpr std::int64_t Unlimited = std::numeric_limits<std::int64_t>::max();
 
+constexpr bool Makes(Operation operation) {
+  return operation == Operation::MakeSelf || operation == Operation::MakeShop;
+}
+
 constexpr bool BelongsToSetUp(Operation operation) {
   return operation == Operation::Manage || operation == Operation::SetShop || operation == Operation::QuitShop;
 }
@@ -196,6 +200,7 @@ void RecipesWindow::SelectRecipe(std::int32_t id, bool shop) {
 }
 
 void RecipesWindow::Rejected() {
+  if (Makes(store.Operation())) return;
   StopRecipeCraft();
   store.Fail(L::T("Сервер отклонил действие с рецептом."));
 }
@@ -203,12 +208,21 @@ void RecipesWindow::Rejected() {
 void RecipesWindow::Observe() {
   store.Observe(Now());
   if (run.Going()) ContinueRecipeCraft();
+  if (leftSetUp && !store.Pending()) LeaveSetUp();
+}
+
+// The server holds him in a set-up that he has left; a workshop that he has opened stays.
+void RecipesWindow::LeaveSetUp() {
+  leftSetUp = false;
+  const WorldEntity* player = Stores().world.Player();
+  const bool open = player && player->operationType == StoreOperation::Manufacture;
+  if (std::exchange(serverManaging, false) && !open && Online()) Send(senders::QuitRecipeShop).Detach();
 }
 
 // All windows hear when any of them closes.
 void RecipesWindow::Close() {
   if (!std::exchange(shown, false)) return;
-  if (std::exchange(serverManaging, false) && Online()) Send(senders::QuitRecipeShop).Detach();
+  leftSetUp = true;
   store.Close();
   deleteId = 0;
   run = {};
@@ -223,7 +237,7 @@ void RecipesWindow::Reset() {
   rows.page = tiles.page = 0;
   bookCounts.clear();
   prices.clear();
-  serverManaging = shown = false;
+  serverManaging = shown = leftSetUp = false;
   run = {};
 }
 

@@ -73,6 +73,7 @@ class RecipesWindow final : public GameWindow {
 
   // ---- What the store says
   void ObserveOwnShop(const WorldPacket& packet);
+  void LeaveSetUp();
   void TakeNewBook(int opcode);
   void TakeShop();
   void SelectRecipe(std::int32_t id, bool shop);
@@ -134,6 +135,7 @@ class RecipesWindow final : public GameWindow {
   std::int64_t edits = 0;
   bool serverManaging = false;  // the server holds the player in the set-up of his workshop
   bool shown = false;
+  bool leftSetUp = false;  // the window has closed: once nothing is out, the set-up ends as well
   int requests = 0;
   Run run;
 };

@@ -126,6 +126,26 @@ TEST_F(Recipes, TheOwnWorkshopOpensAndForbidsCrafting) {
   EXPECT_THAT(rig.Sent(), ElementsAre("bc"));
 }
 
+TEST_F(Recipes, AWorkshopOpensAlsoWhenTheWindowIsClosedBeforeItsAnswer) {
+  const auto does = [&] { return rig.client.stores.world.Player()->operationType; };
+  for (const bool opens : {true, false}) {
+    OpenBook(172);
+    rig.Tap("#recipe-workshop");
+    if (!rig.Sees("#recipe-offer-2")) rig.Tap("#recipe-tile-2");
+    rig.Type("#recipe-offer-price-2", "500");
+    rig.Mute("bb");
+    rig.Sent();
+    rig.Tap("#recipe-workshop-open");
+    const std::vector<std::string> order = rig.Sent("bb");
+    ASSERT_THAT(order, SizeIs(1));
+    rig.Tap("#window-close");
+    rig.Mute("");
+    if (opens) rig.client.session->SendWorld(support::FromHex(order.front())).Detach();
+    rig.Advance(9);
+    EXPECT_EQ(does(), opens ? StoreOperation::Manufacture : StoreOperation::None) << "no set-up is left behind";
+  }
+}
+
 TEST(RecipesInTown, TheSmithOpensTheBook) {
   constexpr int WithTheSmith = 20;
   WindowRig rig{{}, WithTheSmith};
