@@ -6,7 +6,7 @@
 
 #include "runtime/numbers.h"
 #include "runtime/text.h"
-#include "state/inventory/inventory_skills_state.h"
+#include "state/inventory/purse.h"
 #include "state/requests.h"
 
 namespace orvessa {
@@ -128,8 +128,9 @@ std::shared_ptr<PrivateStoreQuote> MainPrivateStoresRequests::Quote(const MainPr
   }
   if (!own && deal->packaged && deal->selection.size() != rows.size()) Refuse(L::N("Выберите все предметы пакета."));
   const bool pays = own == buys;
-  if (pays && deal->total > bag.Ostra()) Refuse(L::N("Недостаточно остры."));
-  if (!pays) AddChecked(bag.Ostra(), deal->total);
+  const std::int64_t money = PurseOf(bag, store.OstraAtList());
+  if (pays && deal->total > money) Refuse(L::N("Недостаточно остры."));
+  if (!pays) AddChecked(money, deal->total);
   if (w.Length() > int(MaximumPacketSize)) Refuse(L::N("Слишком много предметов для одного запроса."));
 
   deal->packet = w.Bytes();

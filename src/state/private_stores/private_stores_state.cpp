@@ -5,7 +5,7 @@
 #include <unordered_set>
 
 #include "state/inventory/inventory_opcodes.h"
-#include "state/inventory/inventory_skills_state.h"
+#include "state/inventory/purse.h"
 #include "state/packet_checks.h"
 #include "state/private_stores/private_stores_requests.h"
 #include "state/world/own_character_packets.h"
@@ -327,7 +327,7 @@ bool MainPrivateStoresState::BeginQuote(const std::shared_ptr<PrivateStoreQuote>
     return true;
   }
   trade = quote;
-  ostraBeforeTrade = bag.Ostra();
+  ostraBeforeTrade = PurseOf(bag, ostraAtList);
   notice = Buys() ? L::T("Продаём…") : L::T("Покупаем…");
   return true;
 }
@@ -351,7 +351,7 @@ bool MainPrivateStoresState::FailOperation(std::int64_t generation, std::string 
 bool MainPrivateStoresState::Observe(double now, const InventorySkillsState& bag, bool ownerOpen) {
   const std::int64_t before = snapshot;
   if (Operation() == Op::Trade && trade && trade->total > 0) {
-    const std::int64_t paid = Buys() ? bag.Ostra() - ostraBeforeTrade : ostraBeforeTrade - bag.Ostra();
+    const std::int64_t change = PurseOf(bag, ostraAtList) - ostraBeforeTrade, paid = Buys() ? change : -change;
     if (paid == trade->total) CompleteTrade();
   }
   if (!own && hasList && !ownerOpen && !ownerClosed) {
@@ -361,20 +361,12 @@ bool MainPrivateStoresState::Observe(double now, const InventorySkillsState& bag
     notice = L::T("Владелец закрыл лавку.");
     ++revision;
   }
-  if (std::isfinite(now) && operation.Overdue(now)) FailUnanswered(bag);
-  return snapshot != before;
-}
-
-void MainPrivateStoresState::FailUnanswered(const InventorySkillsState& bag) {
-  if (Operation() != Op::Trade)
-    return Fail(
+  if (std::isfinite(now) && operation.Overdue(now)) {
+    Fail(
         L::T("Ответ не подтверждён. Проверьте инвентарь и обновите лавку перед новым действием. Запрос не повторяется "
              "автоматически."));
-  const bool bagChanged = trade && trade->inventoryRevision != bag.ContentRevision();
-  Fail(bagChanged ? L::T("Сделка не подтверждена, но инвентарь изменился. Проверьте инвентарь, затем снова нажмите на "
-                         "торговца.")
-                  : L::T("Сделка не состоялась: подойдите ближе к торговцу и нажмите на него ещё раз — товар или цена "
-                         "могли измениться."));
+  }
+  return snapshot != before;
 }
 
 bool MainPrivateStoresState::ServerMessage(const MainSystemMessage& message) {

@@ -123,7 +123,6 @@ class MainPrivateStoresState {
   void ClearPending();
   void EndWith(std::string text, bool stillFresh);
   void Publish(PrivateStoreRows nextRows, PrivateStoreRows nextAvailable);
-  void FailUnanswered(const InventorySkillsState& bag);
 
   PrivateStoreKind kind = PrivateStoreKind::Sell;
   Outstanding<PrivateStoreOperation> operation{AnswerSeconds};

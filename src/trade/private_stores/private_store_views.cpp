@@ -299,8 +299,10 @@ void PrivateStoresWindow::BuildDeal(Parent pane) {
     ToolkitUI::EmptyState(pane, title, "trade", hint);
   } else if (store.Own() || store.Packaged()) {
     (store.Own() ? ownLines : packageLines)
-        .Build(pane, "private-store-lines", count,
-               [this, picked](Parent line, int index) { BuildLine(ToolkitUI::Box(line, "grow"), *picked[index]); });
+        .Build(pane, "private-store-lines", count, [this, picked](Parent line, int index) {
+          // When a purchase has ended, the draft is gone, and the view is about to follow.
+          if (drafts.contains(picked[index]->slot)) BuildLine(ToolkitUI::Box(line, "grow"), *picked[index]);
+        });
   } else {
     const Ref<Element> list = ToolkitUI::Scroll(pane, "commerce-scroll private-store-basket");
     for (const MainPrivateStoreRow* row : picked) BuildLine(ToolkitUI::Box(list), *row);
@@ -488,7 +490,7 @@ void PrivateStoresWindow::RefreshDeal() const {
   const bool own = store.Own(), pays = own == store.Buys();
   const int picked = int(drafts.size());
   const std::optional<std::int64_t> total = PrivateStoreDraftTotal();
-  const std::int64_t balance = Bag().Ostra();
+  const std::int64_t balance = Money();
   const bool lacks = pays && total > balance;
   parts.total->SetText(picked == 0 ? "—" : total ? Ostra(*total) : own ? L::T("проверьте цены") : "—");
   parts.total->ToggleClass("commerce-short", lacks || (own && !total));

@@ -267,7 +267,9 @@ void PrivateStoresWindow::TogglePrivateStoreRow(const MainPrivateStoreRow& row) 
   if (drafts.erase(row.slot) > 0) return;
   const bool sells = store.Own() && !store.Buys();
   const std::int64_t price = store.Own() && row.unitPrice < 1 ? row.referencePrice : row.unitPrice;
-  drafts[row.slot] = {Concat(sells ? std::max<std::int64_t>(1, PrivateStoreOwned(row)) : 1), Concat(price)};
+  // What no shop has a price for is given away only by who types a 0.
+  drafts[row.slot] = {Concat(sells ? std::max<std::int64_t>(1, PrivateStoreOwned(row)) : 1),
+                      store.Own() && price < 1 ? "" : Concat(price)};
 }
 
 void PrivateStoresWindow::SelectPrivateStorePackage() {

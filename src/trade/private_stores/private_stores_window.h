@@ -3,6 +3,7 @@
 #include <map>
 #include <memory>
 
+#include "state/inventory/purse.h"
 #include "state/private_stores/private_stores_requests.h"
 #include "ui/shell/display_lookup_watch.h"
 #include "windows/frame/game_window.h"
@@ -29,7 +30,7 @@ class PrivateStoresWindow final : public GameWindow {
  private:
   // As typed, so that a half-typed amount survives every rebuild.
   struct PrivateStoreDraft {
-    std::string quantity = "1", price = "0";
+    std::string quantity = "1", price;
   };
   // What follows the draft without a rebuild. All of them are there while a list is shown.
   struct Parts {
@@ -80,6 +81,7 @@ class PrivateStoresWindow final : public GameWindow {
   // None when an amount or a price is no number, or when the sum is too large.
   std::optional<std::int64_t> PrivateStoreDraftTotal() const;
   std::vector<const MainPrivateStoreRow*> Picked() const;
+  std::int64_t Money() const { return PurseOf(Bag(), store.OstraAtList()); }
   const PrivateStoreRows& Goods() const { return store.Own() ? *store.Available() : *store.Rows(); }
   bool Editable() const { return store.Fresh() && !store.Pending(); }
 

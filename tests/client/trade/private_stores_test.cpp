@@ -4,6 +4,7 @@
 #include "hud/actions/basic_actions.h"
 #include "hud/hud_features.h"
 #include "sandbox/packets/character_packets.h"
+#include "sandbox/packets/message_packets.h"
 #include "support/client/window_rig.h"
 #include "windows/shared/amounts.h"
 
@@ -14,7 +15,7 @@ using testing::ElementsAre;
 using testing::IsEmpty;
 using testing::StartsWith;
 
-constexpr int Herring = 9002;
+constexpr int Herring = 9002, Tessar = 91663;
 
 struct PrivateStores : testing::Test {
   PrivateStores() { rig.Command("market"); }
@@ -113,6 +114,30 @@ TEST_F(PrivateStores, TheOwnStoreOpensFindsACustomerAndCloses) {
   rig.Advance(10);
   EXPECT_EQ(Money(), money + 100);
   EXPECT_TRUE(rig.Sees("Что откроем?"));
+}
+
+TEST_F(PrivateStores, WhatNoShopHasAPriceForNeedsOne) {
+  rig.Command(Concat("give ", Tessar, " 5"));
+  OpenAction(PrivateStoresWindow::SellAction);
+  const PrivateStoreRows& rows = *rig.windows.Get<PrivateStoresWindow>().store.Available();
+  const int slot =
+      std::ranges::find(rows, Tessar, [](const MainPrivateStoreRow& row) { return row.item.itemId; })->slot;
+  rig.Tap(Concat("#private-store-pick-", slot));
+  EXPECT_TRUE(rig.Sees("Укажите цену за штуку") && !rig.Enabled("#private-store-open"));
+  rig.Type(Concat("#private-store-price-", slot), "0");
+  EXPECT_TRUE(rig.Enabled("#private-store-open")) << "a gift";
+}
+
+TEST_F(PrivateStores, APackageCanBeScrolledWhileItsPurchaseCompletes) {
+  rig.Command("give 57 5000");
+  Visit("Ратмир");
+  rig.Mute("83");
+  rig.Tap("#private-store-trade");
+  const Ref<ListView> lines = rig.player.Get<ListView>("#private-store-lines");
+  rig.windows.Apply({packets::SystemMessage({559})});
+  EXPECT_NO_THROW(lines->Rebind());
+  rig.Settle();
+  EXPECT_TRUE(rig.Sees("Покупка завершена."));
 }
 
 TEST_F(PrivateStores, ClosingTheWindowLeavesTheSetUpButNotAnOpenStore) {
