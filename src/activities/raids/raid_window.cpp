@@ -13,6 +13,9 @@ namespace {
 
 std::string ListSilence() { return L::T("Сервер не ответил. Обновите список чуть позже."); }
 std::string ZoneSilence() { return L::T("Сервер не ответил на запрос зоны."); }
+std::string EntrySilence() {
+  return L::T("Вход не подтверждён: нужны мирная зона, отсутствие боя и кармы, подходящий уровень и оставшееся время.");
+}
 
 std::string MissingCatalogText() {
   return CurrentCatalog<RaidCatalog>() ? "" : L::T("Список рейд-боссов недоступен в этой сборке.");
@@ -30,7 +33,9 @@ bool RaidWindow::Apply(const WorldPacket& packet) {
   ++revision;
   const int key = PacketKey(packet.bytes);
   // It has answered after all.
-  if (notice == (key == RaidOpcode::SpawnInfo ? ListSilence() : ZoneSilence())) notice.clear();
+  const bool late =
+      key == RaidOpcode::SpawnInfo ? notice == ListSilence() : notice == ZoneSilence() || notice == EntrySilence();
+  if (late) notice.clear();
   switch (key) {
     case RaidOpcode::SpawnInfo:
       list.End();
@@ -57,12 +62,9 @@ bool RaidWindow::Apply(const WorldPacket& packet) {
 }
 
 void RaidWindow::Rejected() {
-  if (!zoneAction.Pending()) return;
-  notice = zoneAction.End() == Exit
-               ? L::T("Покинуть зону не удалось: персонаж в бою или уже перемещается.")
-               : L::T(
-                     "Войти не удалось: нужны мирная зона, отсутствие боя и кармы, подходящий уровень и оставшееся "
-                     "время.");
+  if (zoneAction.current != Exit) return;
+  zoneAction.End();
+  notice = L::T("Покинуть зону не удалось: персонаж в бою или уже перемещается.");
 }
 
 // ---- The frame
@@ -78,8 +80,7 @@ void RaidWindow::Observe() {
     notice = ListSilence();
   }
   if (zoneAction.Overdue(Now())) {
-    zoneAction.End();
-    notice = ZoneSilence();
+    notice = zoneAction.End() == Exit ? ZoneSilence() : EntrySilence();
   }
   // The open window keeps itself up to date.
   if (Now() < pollAt || IsOpen()) return;

@@ -1,8 +1,8 @@
 #include <algorithm>
 
-#include "sandbox/inventory/bag.h"
 #include "sandbox/packets/inventory_packets.h"
 #include "sandbox/packets/packet_fields.h"
+#include "sandbox/trade/counter.h"
 #include "sandbox/world/world.h"
 #include "state/freight/freight_requests.h"
 
@@ -53,7 +53,7 @@ class Freight final : public Feature {
   void Send(Request r) {
     auto& parcel = parcels[r.fields.D()];
     Bag& bag = world.Get<Bag>();
-    if (!bag.Take(r.player, Bag::Money, Fee)) return r.Refuse();
+    if (!bag.Take(r.player, Bag::Money, Fee)) return r.player.Tell(refusal::NotEnoughMoney);
     for (int left = r.fields.D(); left > 0; --left) {
       const std::int32_t objectId = r.fields.D();
       const std::int64_t count = r.fields.Q();

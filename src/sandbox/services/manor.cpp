@@ -1,9 +1,9 @@
 #include <algorithm>
 
 #include "sample_game/items.h"
-#include "sandbox/inventory/bag.h"
 #include "sandbox/packets/message_packets.h"
 #include "sandbox/packets/packet_fields.h"
+#include "sandbox/trade/counter.h"
 #include "sandbox/world/world.h"
 #include "state/manor/manor_requests.h"
 
@@ -134,7 +134,7 @@ class Manor final : public Feature {
     if (plant == std::end(Plants)) return r.Refuse();
     Lot& lot = seeds[plant - Plants];
     if (count < 1 || count > lot.amount) return r.player.Tell(packets::SystemMessage({NoRoomForMore}));
-    if (!world.Get<Bag>().Take(r.player, Bag::Money, count * lot.price)) return r.Refuse();
+    if (!world.Get<Bag>().Take(r.player, Bag::Money, count * lot.price)) return r.player.Tell(refusal::NotEnoughMoney);
     lot.amount -= count;
     world.Get<Bag>().Give(r.player, plant->seed, count);
   }
@@ -147,7 +147,8 @@ class Manor final : public Feature {
     const std::int64_t count = r.fields.Q();
     if (plant == std::end(Plants)) return r.Refuse();
     Lot& lot = crops[plant - Plants];
-    if (count > lot.amount || !world.Get<Bag>().TakeFrom(r.player, objectId, count)) return r.Refuse();
+    if (count > lot.amount || !world.Get<Bag>().TakeFrom(r.player, objectId, count))
+      return r.player.Tell(packets::SystemMessage({NoRoomForMore}));
     lot.amount -= count;
     const int reward = lot.reward == 1 ? plant->reward1 : plant->reward2;
     const std::int64_t worth = std::max<std::int64_t>(1, sample::FindItem(reward)->price);

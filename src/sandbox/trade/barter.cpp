@@ -52,8 +52,8 @@ class Barter final : public Feature {
     const std::int32_t list = r.fields.D(), id = r.fields.D();
     const std::int64_t amount = r.fields.Q();
     const auto entry = std::ranges::find(entries, id, &ExchangeEntry::id);
-    if (list != TildasList || entry == entries.end()) return r.Refuse();
-    if (amount < 1 || amount > MainMultiSellAmounts::Limit(*entry)) return r.Refuse();
+    const bool offered = list == TildasList && entry != entries.end();
+    if (!offered || amount < 1 || amount > MainMultiSellAmounts::Limit(*entry)) return r.player.Tell(Lacking);
     const auto lacks = [&](const ExchangeIngredient& cost) {
       return Held(r.player, cost.itemId) < MultiplySaturating(cost.count, amount);
     };

@@ -21,7 +21,8 @@ class PlayerTrades final : public Feature {
   explicit PlayerTrades(World& world) : Feature(world), bag(world.Get<Bag>()) {
     world.On(CommerceRequest::InviteTrade, [this](Request r) {
       const Actor* partner = this->world.Find(r.fields.D());
-      if (!partner || partner->body.isNpc || partner->tell || trades.contains(r.player.Id())) return r.Refuse();
+      if (!partner || partner->body.isNpc || partner->tell || trades.contains(r.player.Id()))
+        return r.player.Tell(refusal::NotAllowed);
       Later(r.player, [this, id = partner->Id()](Actor& player) { Begin(player, id); });
     });
     world.On(CommerceRequest::AnswerTrade, [this](Request r) {
@@ -75,9 +76,9 @@ class PlayerTrades final : public Feature {
     const std::int32_t objectId = r.fields.D();
     const std::int64_t count = r.fields.Q();
     const InventoryItem* held = Bag::Loose(r.player, objectId);
-    if (trade == trades.end() || !held || count < 1 || held->IsQuestItem()) return r.Refuse();
+    if (trade == trades.end() || !held || count < 1 || held->IsQuestItem()) return r.player.Tell(refusal::NotAllowed);
     std::int64_t& given = trade->second.given[objectId];
-    if (count > held->count - given) return r.Refuse();
+    if (count > held->count - given) return r.player.Tell(refusal::NotAllowed);
     given += count;
     InventoryItem added = *held, left = *held;
     added.count = count;
@@ -89,7 +90,7 @@ class PlayerTrades final : public Feature {
 
   void Confirm(Request r) {
     const auto trade = trades.find(r.player.Id());
-    if (trade == trades.end()) return r.Refuse();
+    if (trade == trades.end()) return r.player.Tell(packets::TradeDone(false));
     if (r.fields.D() != 1) {
       trades.erase(trade);
       return r.player.Tell(packets::TradeDone(false));

@@ -2,10 +2,10 @@
 
 #include "runtime/numbers.h"
 #include "sample_game/items.h"
-#include "sandbox/inventory/bag.h"
 #include "sandbox/packets/inventory_packets.h"
 #include "sandbox/packets/packet_fields.h"
 #include "sandbox/sandbox_options.h"
+#include "sandbox/trade/counter.h"
 #include "sandbox/trade/keepers.h"
 #include "state/private_stores/private_stores_requests.h"
 
@@ -16,7 +16,7 @@ namespace item = sample::item;
 using Op = StoreOperation;
 
 constexpr int SellAction = 10, BuyAction = 28, PackageAction = 61;
-constexpr int Sold = 378, Bought = 559, NotEnoughMoney = 279;
+constexpr int Sold = 378, Bought = 559;
 constexpr std::int64_t Largest = std::numeric_limits<std::int64_t>::max();
 constexpr double RestockSeconds = 20;
 
@@ -233,7 +233,7 @@ class PrivateStores final : public Feature {
       if (line.item.count < 1 || line.price < 0) return r.Refuse();
       cost = AddSaturating(cost, MultiplySaturating(line.item.count, line.price));
     }
-    if (cost > Bag::Count(r.player, Bag::Money)) return r.player.Tell(NotEnoughMoney);
+    if (cost > Bag::Count(r.player, Bag::Money)) return r.player.Tell(refusal::NotEnoughMoney);
     Open(r.player, Op::Buy, std::move(lines));
   }
 
@@ -272,7 +272,7 @@ class PrivateStores final : public Feature {
 
   void Purchase(Request r) {
     Actor* keeper = KeeperFor(r, /*buys=*/false);
-    if (!keeper) return r.Refuse();
+    if (!keeper) return r.player.Tell(refusal::NotAllowed);
     Store& store = stores[keeper->Id()];
     std::vector<Order> orders(r.fields.Count(MainPrivateStoresState::MaximumRows));
     std::int64_t cost = 0;
@@ -282,14 +282,14 @@ class PrivateStores final : public Feature {
       const std::int64_t price = r.fields.Q();
       const auto line = std::ranges::find(store.lines, order.objectId, [](const Line& l) { return l.item.objectId; });
       if (line == store.lines.end() || price != line->price || order.count < 1 || order.count > line->item.count)
-        return r.Refuse();
+        return r.player.Tell(refusal::NotAllowed);
       order.line = &*line;
       cost = AddSaturating(cost, MultiplySaturating(order.count, price));
     }
     const bool whole = orders.size() == store.lines.size() &&
                        std::ranges::all_of(orders, [](const Order& o) { return o.count == o.line->item.count; });
-    if (keeper->body.operationType == Op::PackageSell && !whole) return r.Refuse();
-    if (cost == Largest || !bag.Take(r.player, Bag::Money, cost)) return r.player.Tell(NotEnoughMoney);
+    if (keeper->body.operationType == Op::PackageSell && !whole) return r.player.Tell(refusal::NotAllowed);
+    if (cost == Largest || !bag.Take(r.player, Bag::Money, cost)) return r.player.Tell(refusal::NotEnoughMoney);
     for (const Order& order : orders) {
       const std::int32_t itemId = order.line->item.itemId;
       if (keeper->tell) bag.TakeFrom(*keeper, order.objectId, order.count);
@@ -303,7 +303,7 @@ class PrivateStores final : public Feature {
 
   void Sale(Request r) {
     Actor* keeper = KeeperFor(r, /*buys=*/true);
-    if (!keeper) return r.Refuse();
+    if (!keeper) return r.player.Tell(refusal::NotAllowed);
     Store& store = stores[keeper->Id()];
     std::vector<Order> orders(r.fields.Count(MainPrivateStoresState::MaximumRows));
     std::int64_t cost = 0;
@@ -318,11 +318,12 @@ class PrivateStores final : public Feature {
       const auto his = std::ranges::find(r.player.items, order.objectId, &InventoryItem::objectId);
       if (line == store.lines.end() || price != line->price || his == r.player.items.end() || his->equipped ||
           his->itemId != itemId || order.count < 1 || order.count > std::min(line->item.count, his->count))
-        return r.Refuse();
+        return r.player.Tell(refusal::NotAllowed);
       order.line = &*line;
       cost = AddSaturating(cost, MultiplySaturating(order.count, price));
     }
-    if (cost == Largest || (keeper->tell && !bag.Take(*keeper, Bag::Money, cost))) return r.Refuse();
+    if (cost == Largest || (keeper->tell && !bag.Take(*keeper, Bag::Money, cost)))
+      return r.player.Tell(refusal::NotAllowed);
     for (const Order& order : orders) {
       const std::int32_t itemId = order.line->item.itemId;
       bag.TakeFrom(r.player, order.objectId, order.count);

@@ -52,7 +52,8 @@ class Warehouses final : public Feature {
   void Store(Request r) {
     const auto rows = ReadRows(r, LooseThings(r.player));
     std::vector<InventoryItem>& shelf = kept[r.player.Id()];
-    if (!rows || shelf.size() + rows->size() > WarehousePlaces) return r.Refuse();
+    if (!rows) return r.player.Tell(refusal::NotAllowed);
+    if (shelf.size() + rows->size() > WarehousePlaces) return r.player.Tell(refusal::NoRoom);
     if (!bag.Take(r.player, Bag::Money, Fee * std::ssize(*rows))) return r.player.Tell(refusal::NotEnoughMoney);
     for (const Row& row : *rows) {
       InventoryItem item = *Bag::Loose(r.player, row.objectId);
@@ -71,8 +72,8 @@ class Warehouses final : public Feature {
   void Fetch(Request r) {
     std::vector<InventoryItem>& shelf = kept[r.player.Id()];
     const auto rows = ReadRows(r, shelf);
-    if (!rows) return r.Refuse();
-    if (r.player.items.size() + rows->size() > BagPlaces) return r.player.Tell(refusal::BagFull);
+    if (!rows) return r.player.Tell(refusal::NotAllowed);
+    if (r.player.items.size() + rows->size() > BagPlaces) return r.player.Tell(refusal::NoRoom);
     for (const Row& row : *rows) {
       const auto held = std::ranges::find(shelf, row.objectId, &InventoryItem::objectId);
       InventoryItem item = *held;

@@ -24,6 +24,7 @@ bool ItemEnchantWindow::Apply(const WorldPacket& packet) {
 }
 
 void ItemEnchantWindow::Rejected() {
+  if (store.Pending() == Pending::Attempt) return;
   store.Fail(L::T("Сервер не подтвердил действие заточки. Отмените выбор и используйте свиток заново."));
 }
 

@@ -7,6 +7,11 @@
 #include "windows/shared/amounts.h"
 
 namespace orvessa {
+namespace {
+
+constexpr int NotEnoughMoney = 279;
+
+}  // namespace
 
 void FreightWindow::ClearList() {
   amounts.clear();
@@ -29,9 +34,17 @@ void FreightWindow::Observe() {
   if (store.Revision() != before) ClearList();
 }
 
+void FreightWindow::ServerMessage(const MainSystemMessage& message) {
+  if (message.id == NotEnoughMoney && store.Operation() == FreightOperation::Send) Refuse(L::T("Недостаточно остры."));
+}
+
 void FreightWindow::Rejected() {
-  if (!store.Pending()) return;
-  store.Fail(L::T("Сервер отклонил действие с грузом. Обновите список предметов."));
+  if (store.Operation() == FreightOperation::LoadItems)
+    Refuse(L::T("Сервер отклонил действие с грузом. Обновите список предметов."));
+}
+
+void FreightWindow::Refuse(std::string reason) {
+  store.Fail(std::move(reason));
   ClearList();
 }
 
@@ -85,10 +98,7 @@ Task<> FreightWindow::ConfirmFreight() {
   const std::vector<MainFreightSelection> freight = store.Selection();
   if (!confirming || !Online() || !Sendable() || !store.BeginSend(Now())) co_return;
   confirming = false;
-  if (auto failure = co_await Send(senders::SendFreight, store.RecipientId(), freight)) {
-    store.Fail(std::move(*failure));
-    ClearList();
-  }
+  if (auto failure = co_await Send(senders::SendFreight, store.RecipientId(), freight)) Refuse(std::move(*failure));
 }
 
 }  // namespace orvessa

@@ -17,6 +17,7 @@ class FreightWindow final : public GameWindow {
 
  private:
   bool Apply(const WorldPacket& packet) override;
+  void ServerMessage(const MainSystemMessage& message) override;
   void Rejected() override;
   void Observe() override;
   void Close() override;
@@ -28,6 +29,7 @@ class FreightWindow final : public GameWindow {
   void Build(const ToolkitWindow& window) override;
 
   void ClearList();
+  void Refuse(std::string reason);
   void Toggle(const InventoryItem& item);
   void SetAmount(const InventoryItem& item, std::string typed);
   // Every amount, as typed, is one that can be sent.

@@ -94,7 +94,7 @@ void HennaWindow::Build(const ToolkitWindow& window) {
   }
   const Ref<Element> foot = ToolkitUI::Box(side, "row henna-foot");
   ToolkitUI::Text(foot, L::T("В сумке:"), "commerce-summary-label");
-  HennaAmount(slot.items, foot, OstraItemId, ServiceAmount(Bag().Ostra()));
+  HennaAmount(slot.items, foot, OstraItemId, ServiceAmount(Money()));
 
   stage->SetName("henna-stage");
   if (offer) return BuildPick(stage, *offer);
@@ -114,7 +114,7 @@ void HennaWindow::BuildOffer(Parent list, const MainHennaOffer& offer, bool chos
   const Ref<Element> cost = ToolkitUI::Box(row, "henna-row-cost");
   HennaAmount(slot.items, cost, offer.itemId, Concat(ServiceAmount(held), " / ", ServiceAmount(offer.count)),
               held < offer.count);
-  HennaAmount(slot.items, cost, OstraItemId, CompactAmount(offer.price), Bag().Ostra() < offer.price);
+  HennaAmount(slot.items, cost, OstraItemId, CompactAmount(offer.price), Money() < offer.price);
 }
 
 void HennaWindow::BuildInstalled(Parent list) const {
@@ -183,11 +183,11 @@ void HennaWindow::BuildPick(Parent stage, const MainHennaOffer& offer) {
   const Ref<Element> actions = ToolkitUI::Box(stage, "row commerce-actions henna-actions"),
                      cost = ToolkitUI::Box(actions, "henna-cost");
   cost->SetName("henna-cost");
-  HennaAmount(slot.items, cost, OstraItemId, ServiceAmount(offer.price), Bag().Ostra() < offer.price);
+  HennaAmount(slot.items, cost, OstraItemId, ServiceAmount(offer.price), Money() < offer.price);
   HennaAmount(slot.items, cost, offer.itemId, "× " + ServiceAmount(offer.count),
               ServiceItemCount(Bag(), offer.itemId) < offer.count);
   slot.toolkit.Request(actions, L::T("Нанести"), [this, id = offer.symbolId] { return ApplyHenna(id); },
-                       {.name = "henna-go", .classes = "primary", .enabled = !store.Pending() && obstacle.empty()});
+                       {.name = "henna-go", .classes = "primary", .enabled = store.CanBegin() && obstacle.empty()});
 }
 
 }  // namespace orvessa

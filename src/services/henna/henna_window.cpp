@@ -39,7 +39,7 @@ std::string HennaWindow::Obstacle(const MainHennaOffer& offer) const {
   if (!offer.eligible) return L::T("Недоступно текущему классу");
   if (const std::int64_t held = ServiceItemCount(Bag(), offer.itemId); held < offer.count)
     return L::F("Нужно {0} красок, в сумке {1}", ServiceAmount(offer.count), ServiceAmount(held));
-  if (Bag().Ostra() < offer.price) return L::T("Недостаточно остры");
+  if (Money() < offer.price) return L::T("Недостаточно остры");
   return store.Installed().size() >= MainHennaState::SlotCount ? L::T("Все слоты заняты") : "";
 }
 
@@ -53,7 +53,7 @@ Task<> HennaWindow::SelectHenna(std::int32_t symbolId) {
 }
 
 Task<> HennaWindow::ApplyHenna(std::int32_t symbolId) {
-  if (store.Pending()) return Task<>::Done();
+  if (!store.CanBegin()) return Task<>::Done();
   if (store.ShowsDrawDetailsOf(symbolId)) return DrawHenna();
   Task<> asking = SelectHenna(symbolId);
   drawOnDetails = store.Pending();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "state/henna/henna_state.h"
+#include "state/inventory/purse.h"
 #include "windows/frame/game_window.h"
 
 namespace orvessa {
@@ -17,7 +18,9 @@ class HennaWindow final : public GameWindow {
 
   bool Apply(const WorldPacket& packet) override;
   void ServerMessage(const MainSystemMessage& message) override { store.ServerMessage(message); }
-  void Rejected() override { store.Fail(L::T("Сервер отклонил действие с татуировкой.")); }
+  void Rejected() override {
+    if (store.Operation() == HennaOperation::Details) store.Fail(L::T("Сервер отклонил действие с татуировкой."));
+  }
   void Observe() override { store.Observe(Now()); }
   void Leaving() override { drawOnDetails = false; }
   void Close() override { drawOnDetails = false; }
@@ -30,6 +33,7 @@ class HennaWindow final : public GameWindow {
 
   // The one that was chosen, or else the first that can be drawn, or else the first. Null without offers.
   const MainHennaOffer* SelectedOffer() const;
+  std::int64_t Money() const { return PurseOf(Bag(), store.Ostra()); }
   // Why it cannot be drawn; empty when it can.
   std::string Obstacle(const MainHennaOffer& offer) const;
   Task<> SelectHenna(std::int32_t symbolId);

@@ -5,6 +5,7 @@
 
 #include "protocol/localization.h"
 #include "services/manor/manor_senders.h"
+#include "state/inventory/purse.h"
 #include "windows/shared/amounts.h"
 #include "windows/shared/item_views.h"
 
@@ -39,8 +40,6 @@ void ManorWindow::ServerMessage(const MainSystemMessage& message) {
   if (std::ranges::count(TradeRefusals, message.id) > 0)
     store.Fail(L::T("Сервер отклонил сделку. Проверьте ресурсы, свободное место и доступность манора."));
 }
-
-void ManorWindow::Rejected() { store.Fail(L::T("Сервер отклонил сделку. Обновите список у управляющего манором.")); }
 
 void ManorWindow::Observe() { store.Observe(Bag().SnapshotPending() ? nullptr : Bag().Items().get(), Now()); }
 
@@ -81,7 +80,8 @@ std::int64_t ManorWindow::ManorInventoryCount(const MainManorRow& row) const {
 bool ManorWindow::ManorTradeValid(const MainManorRow* row, std::int64_t count) const {
   if (!row || store.Pending() || store.TradeStale() || !store.IsOpen() || !MainManorRequests::CanTrade(*row, count))
     return false;
-  if (store.View() == ManorView::BuySeeds) return std::min(store.Ostra(), Bag().Ostra()) >= count * row->price;
+  if (store.View() == ManorView::BuySeeds)
+    return std::min(store.Ostra(), PurseOf(Bag(), store.Ostra())) >= count * row->price;
   return store.View() == ManorView::SellCrops && row->manorId > 0 && (row->reward == 1 || row->reward == 2) &&
          std::min(row->owned, ManorInventoryCount(*row)) >= count;
 }

@@ -19,7 +19,6 @@ class ManorWindow final : public GameWindow {
  private:
   bool Apply(const WorldPacket& packet) override;
   void ServerMessage(const MainSystemMessage& message) override;
-  void Rejected() override;
   void Observe() override;
   void Close() override;
   void Reset() override;

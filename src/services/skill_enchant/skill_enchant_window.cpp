@@ -103,8 +103,8 @@ void SkillEnchantWindow::EndWait(std::string text) {
 }
 
 void SkillEnchantWindow::Observe() {
-  if (const auto& result = store.LastResult();
-      result && request.current == Request::Attempt && result != previousResult) {
+  if (const auto& result = store.LastResult(); result && result != previousResult) {  // it may come late
+    previousResult = result;
     EndWait(result->success ? L::T("Сервер подтвердил успешное улучшение.")
                             : L::T("Попытка улучшения завершилась неудачей."));
   } else if (request.Overdue(Now())) {
@@ -113,7 +113,7 @@ void SkillEnchantWindow::Observe() {
 }
 
 void SkillEnchantWindow::Rejected() {
-  if (Waiting()) EndWait(L::T("Сервер отклонил действие с улучшением навыка."));
+  if (request.current == Request::Question) EndWait(L::T("Сервер отклонил действие с улучшением навыка."));
 }
 
 bool SkillEnchantWindow::Apply(const WorldPacket& packet) {

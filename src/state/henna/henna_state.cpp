@@ -52,6 +52,7 @@ void MainHennaState::ApplyDrawList(WireReader& reader) {
   offers = std::move(next);
   maximumSlots = slots;
   ostra = money;
+  uncertain = false;
   if (Operation() != HennaOperation::Draw) return Show(HennaView::DrawList);
   ++revision;
 }
@@ -94,6 +95,7 @@ void MainHennaState::ApplyInstalled(WireReader& reader) {
   installed = std::move(symbols);
   bonuses = std::move(totals);
   installedKnown = true;
+  if (std::exchange(uncertain, false)) notice.clear();
   if (!drawing) {
     ++revision;
     return;
@@ -122,7 +124,7 @@ const MainHennaOffer* MainHennaState::FindOffer(std::int32_t symbolId) const {
 
 bool MainHennaState::BeginDetails(std::int32_t symbolId, bool removal, double now) {
   const bool listed = removal ? CountInstalled(symbolId) > 0 : FindOffer(symbolId) != nullptr;
-  if (!listed || !operation.Begin(HennaOperation::Details, now)) return false;
+  if (!listed || uncertain || !operation.Begin(HennaOperation::Details, now)) return false;
   expected = {symbolId, removal};
   notice = L::T("Получаем сведения о татуировке…");
   ++revision;
@@ -131,7 +133,7 @@ bool MainHennaState::BeginDetails(std::int32_t symbolId, bool removal, double no
 
 bool MainHennaState::BeginDraw(double now) {
   if (!details || details->removal || !details->offer.eligible || details->ostra < details->offer.price) return false;
-  if (!operation.Begin(HennaOperation::Draw, now)) return false;
+  if (uncertain || !operation.Begin(HennaOperation::Draw, now)) return false;
   expected = {details->offer.symbolId};
   if (installedKnown) expected.installedBefore = CountInstalled(expected.symbolId);
   notice = L::T("Ожидаем подтверждения нанесения от сервера…");
@@ -140,7 +142,9 @@ bool MainHennaState::BeginDraw(double now) {
 }
 
 void MainHennaState::Observe(double now) {
-  if (operation.Overdue(now)) Fail(L::T("Сервер пока не подтвердил действие. Откройте услугу у NPC повторно."));
+  if (!operation.Overdue(now)) return;
+  uncertain = Operation() == HennaOperation::Draw;
+  Fail(L::T("Сервер пока не подтвердил действие. Откройте услугу у NPC повторно."));
 }
 
 void MainHennaState::Fail(std::optional<std::string> reason) {

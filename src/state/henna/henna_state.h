@@ -73,6 +73,8 @@ class MainHennaState {
   HennaView View() const { return view; }
   HennaOperation Operation() const { return operation.current; }
   bool Pending() const { return operation.Pending(); }
+  // A drawing that had no answer may have been paid for: until the server tells more, nothing begins.
+  bool CanBegin() const { return !Pending() && !uncertain; }
   const std::vector<MainHennaOffer>& Offers() const { return offers; }
   const MainHennaOffer* FindOffer(std::int32_t symbolId) const;
   const std::vector<MainInstalledHenna>& Installed() const { return installed; }
@@ -113,7 +115,7 @@ class MainHennaState {
   std::vector<MainInstalledHenna> installed;
   std::vector<MainHennaStat> bonuses;
   std::optional<MainHennaDetails> details;
-  bool installedKnown = false;
+  bool installedKnown = false, uncertain = false;
   int maximumSlots = 0;
   std::int64_t ostra = 0;
   std::string notice;

@@ -119,11 +119,7 @@ void MultiSellPanel::ServerMessage(const MainSystemMessage& message) {
   const bool done = message.id == ExchangeDone;
   if (!done && std::ranges::count(RefusingMessages, message.id) == 0) return;
   pending = false;
-  notice = done ? L::T("Обмен выполнен") : slot.messages.PlainMessageText(message);
-}
-
-void MultiSellPanel::Rejected() {
-  if (std::exchange(pending, false)) notice = L::T("Обмен не выполнен");
+  notice = done ? L::T("Обмен выполнен") : slot.messages.RefusalText(message);
 }
 
 void MultiSellPanel::Observe() {

@@ -8,7 +8,7 @@
 namespace orvessa {
 
 // What an NPC gives for other things: the offers at the left, the chosen one at the right. One exchange is out at a
-// time; after silence the window stays locked until the list is opened anew.
+// time, and only its own answer ends the wait; after silence the window stays locked until the list is opened anew.
 class MultiSellPanel final : public FallbackWindow {
  public:
   static constexpr int OffersPerPage = 16, ToolkitComponentBudget = 32;
@@ -50,7 +50,6 @@ class MultiSellPanel final : public FallbackWindow {
 
   bool Apply(const WorldPacket& packet) override;
   void ServerMessage(const MainSystemMessage& message) override;
-  void Rejected() override;
   void Observe() override;
   void Reset() override;
   WindowFrame Frame() const override;

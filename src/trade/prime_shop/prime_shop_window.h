@@ -1,5 +1,6 @@
 #pragma once
 
+#include "state/inventory/purse.h"
 #include "state/outstanding.h"
 #include "state/prime_shop/prime_shop_requests.h"
 #include "windows/frame/game_window.h"
@@ -47,7 +48,7 @@ class PrimeShopWindow final : public GameWindow {
   std::string BoughtText(const PrimeShopProduct& product, std::int64_t amount) const;
 
   bool Buying() const { return request.Pending() || basket.running; }
-  std::int64_t Balance() const { return Bag().Ostra(); }
+  std::int64_t Balance() const { return PurseOf(Bag(), store.Ostra()); }
   // The cost of the lines that can be read.
   struct Sum {
     bool valid = true;

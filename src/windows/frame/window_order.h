@@ -32,7 +32,8 @@ inline constexpr Place Apply[] = {CombatWorld,    CommandChannel, ResidenceEmble
 inline constexpr Place ServerMessage[] = {ChatLines,    Commerce, MultiSell, Henna,
                                           Host::Routes, Friends,  Dialogue,  ResidenceEmblem};
 
-inline constexpr Place Rejected[] = {Henna, SkillEnchant, Host::Routes, SkillAcquisition, Commerce, MultiSell};
+// A refusal does not say what it refuses. So it ends no wait for something that costs money or things.
+inline constexpr Place Rejected[] = {Henna, SkillEnchant, Host::Routes, SkillAcquisition};
 
 inline constexpr Place Observe[] = {TradeInvitation,
                                     PartyInvitation,

@@ -53,10 +53,9 @@ TEST_F(Teleports, SilenceRefusalAndAnEmptyPurse) {
   rig.Open(GameWindowKind::Teleport);
   EXPECT_TRUE(rig.Sees("Сервер не начал телепортацию"));
   rig.Tap("#teleport-confirm");
-  rig.Receive(packets::ActionFailed());
+  rig.Receive(packets::ActionFailed());  // of something else, perhaps
   rig.Open(GameWindowKind::Teleport);
-  EXPECT_TRUE(rig.Sees("Сервер отклонил телепортацию"));
-  EXPECT_TRUE(rig.Enabled("#teleport-confirm"));
+  EXPECT_FALSE(rig.Enabled("#teleport-confirm"));
 }
 
 struct Favorites : testing::Test {

@@ -1,4 +1,3 @@
-#include "sandbox/packets/combat_packets.h"
 #include "sandbox/packets/message_packets.h"
 #include "services/henna/henna_label.h"
 #include "services/henna/henna_window.h"
@@ -37,19 +36,22 @@ TEST_F(Henna, IsDrawnAsSoonAsItsDetailsHaveCome) {
 }
 
 TEST_F(Henna, SilenceAndRefusalsEndTheWaitAndNothingIsSentAgain) {
-  const std::pair<std::function<void()>, const char*> endings[] = {
-      {[&] { rig.Advance(8.1); }, "Сервер пока не подтвердил действие"},
-      {[&] { rig.Receive(packets::ActionFailed()); }, "Сервер отклонил действие с татуировкой."},
-      {[&] { rig.Receive(packets::SystemMessage({900})); }, "Нет свободного места для татуировки."}};
   rig.Mute("6f");
-  for (const auto& [end, text] : endings) {
+  const auto draw = [&] {
     rig.Tap("#henna-offer-2");
     rig.Tap("#henna-go");
     rig.Tap("#henna-go");
-    end();
-    EXPECT_TRUE(rig.Sees(text) && rig.Enabled("#henna-go")) << text;
     EXPECT_THAT(rig.Sent("6f"), ElementsAre("6f02000000"));
-  }
+  };
+  draw();
+  rig.Receive(packets::SystemMessage({900}));
+  EXPECT_TRUE(rig.Sees("Нет свободного места для татуировки.") && rig.Enabled("#henna-go"));
+  draw();
+  rig.Advance(8.1);
+  rig.Tap("#henna-offer-3");
+  EXPECT_TRUE(rig.Sees("Сервер пока не подтвердил действие") && !rig.Enabled("#henna-go")) << "it may be paid for";
+  rig.Visit("henna");
+  EXPECT_TRUE(rig.Enabled("#henna-go"));
 }
 
 TEST_F(Henna, DetailsThatComeAfterTheWaitOrTheWindowDrawNothing) {

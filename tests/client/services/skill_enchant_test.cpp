@@ -1,5 +1,4 @@
 #include "sample_game/items.h"
-#include "sandbox/packets/combat_packets.h"
 #include "services/skill_enchant/skill_enchant_window.h"
 #include "support/client/window_rig.h"
 
@@ -39,19 +38,15 @@ TEST_F(SkillEnchanting, RaisesTheSkillAndLosesItAgain) {
 }
 
 TEST_F(SkillEnchanting, AnAttemptWithoutAnAnswerIsNotRepeated) {
-  const std::pair<std::function<void()>, const char*> endings[] = {
-      {[&] { rig.Advance(8.2); }, "Сервер пока не подтвердил действие"},
-      {[&] { rig.Receive(packets::ActionFailed()); }, "Сервер отклонил действие с улучшением навыка."}};
-  for (const auto& [end, text] : endings) {
-    rig.Mute("d00f");
-    rig.Tap("#skill-enchant-start");
-    rig.Tap("#skill-enchant-confirm");
-    EXPECT_THAT(rig.Sent("d00f"), SizeIs(1));
-    end();
-    EXPECT_TRUE(rig.Sees(text) && !rig.Sees("#skill-enchant-start")) << text;
-    EXPECT_THAT(rig.Sent("d00f"), IsEmpty());
-    rig.Tap("#skill-enchant-refresh");
-  }
+  rig.Mute("d00f");
+  rig.Tap("#skill-enchant-start");
+  rig.Tap("#skill-enchant-confirm");
+  EXPECT_THAT(rig.Sent("d00f"), SizeIs(1));
+  rig.Advance(8.2);
+  EXPECT_TRUE(rig.Sees("Сервер пока не подтвердил действие") && !rig.Sees("#skill-enchant-start"));
+  EXPECT_THAT(rig.Sent("d00f"), IsEmpty());
+  rig.Tap("#skill-enchant-refresh");
+  EXPECT_TRUE(rig.Enabled("#skill-enchant-start"));
 }
 
 // Or the player could not open it again for the rest of the wait.

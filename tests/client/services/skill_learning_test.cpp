@@ -1,6 +1,5 @@
 #include "sample_game/items.h"
 #include "sample_game/skills.h"
-#include "sandbox/packets/combat_packets.h"
 #include "sandbox/packets/packet_fields.h"
 #include "services/skill_learning/skill_learning_window.h"
 #include "support/client/window_rig.h"
@@ -89,7 +88,6 @@ TEST_F(SkillLearningWindow, SilenceAndRefusalsEndTheWait) {
   rig.Mute("7c");
   const std::pair<std::function<void()>, const char*> endings[] = {
       {[&] { rig.Advance(8.1); }, "Сервер пока не подтвердил действие. Запросите"},
-      {[&] { rig.Receive(packets::ActionFailed()); }, "Сервер отклонил действие с навыком."},
       {[&] { rig.Receive("fe 4303 591b0000 05000000 01 00000000"); }, "Сервер отклонил изучение навыка."}};
   for (const auto& [end, text] : endings) {
     rig.Tap("#npc-skill-row-7001-5");

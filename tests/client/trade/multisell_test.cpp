@@ -1,4 +1,4 @@
-#include "sandbox/packets/combat_packets.h"
+#include "sandbox/packets/message_packets.h"
 #include "sandbox/packets/multisell_packets.h"
 #include "support/client/window_rig.h"
 #include "trade/multisell/multisell_panel.h"
@@ -53,8 +53,8 @@ TEST_F(Barter, AfterSilenceItIsLockedUntilAnotherList) {
   rig.Visit("multisell");
   EXPECT_TRUE(rig.Enabled("#multisell-confirm"));
   rig.Tap("#multisell-confirm");
-  rig.Receive(packets::ActionFailed());
-  EXPECT_TRUE(rig.Sees("Обмен не выполнен"));
+  rig.Receive(packets::SystemMessage({1860}));
+  EXPECT_TRUE(rig.Sees("Сделка отклонена.") && rig.Enabled("#multisell-confirm")) << "no text is known for it";
 }
 
 TEST_F(Barter, PagesHoldSixteenOffersOrThirtyTwoLines) {
