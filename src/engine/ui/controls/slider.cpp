@@ -7,6 +7,11 @@
 #include "runtime/errors.h"
 
 namespace engine::ui {
+namespace {
+
+constexpr float DragThreshold = 8;  // less than a scroll view waits for
+
+}  // namespace
 
 Slider::Slider(float low, float high) : ValueElement(low), low(low), high(high) {
   if (!std::isfinite(high - low)) throw ArgumentError("The range of a slider is not finite");
@@ -18,18 +23,31 @@ Slider::Slider(float low, float high) : ValueElement(low), low(low), high(high) 
   handle->Set(style::Position, Position::Absolute).Set(style::Top, Percent(50));
   PlaceHandle();
 
-  On<PointerDown>([this](PointerDown& event) {
+  // A drag that begins beside the handle sets the value if it goes sideways, and else is left to the scroll view
+  // around. Where such a press began is known until its direction is.
+  const auto undecided = std::make_shared<std::optional<Vec2>>();
+  On<PointerDown>([this, undecided](PointerDown& event) {
     if (event.button != 0) return;
     const bool onHandle = handle->Contains(event.target);
     grip = onHandle ? handle->FromPanel(event.position).x - handle->LayoutRect().width / 2 : 0;
+    *undecided = onHandle ? std::nullopt : std::optional(FromPanel(event.position));
     CapturePointer(event.pointer);
-    if (!onHandle) Follow(event);
   });
   // The holder is asked, not a flag of our own: a slider that was rebuilt in mid-drag has seen no press.
-  On<PointerMove>([this](PointerMove& event) {
+  On<PointerMove>([this, undecided](PointerMove& event) {
     if (!HasPointer(event.pointer) || event.button != 0) return;
+    if (*undecided) {
+      const Vec2 way = glm::abs(FromPanel(event.position) - **undecided);
+      if (way.x < DragThreshold || way.x < way.y) return;
+      undecided->reset();
+    }
     event.Stop();
     Follow(event);
+  });
+  On<PointerUp>([this, undecided](PointerUp& event) {
+    const std::optional<Vec2> pressed = std::exchange(*undecided, std::nullopt);
+    if (event.button == 0 && pressed && glm::distance(FromPanel(event.position), *pressed) < DragThreshold)
+      Follow(event);
   });
 }
 

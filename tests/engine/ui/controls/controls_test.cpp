@@ -113,6 +113,24 @@ TEST_F(Controls, ASliderJumpsByItsTrackAndMovesByItsHandle) {
   EXPECT_EQ(slider->Value(), 0) << "rebuilt in mid-drag";
 }
 
+TEST_F(Controls, ADragThatBeginsBesideAHandleSetsTheSliderOnlySideways) {
+  const Ref<ScrollView> view = window->Add<ScrollView>();
+  view->Set(style::Height, 100);
+  const Ref<Slider> slider = view->Add<Slider>(0, 100);
+  view->Add()->Set(style::Height, 300).Set(style::FlexShrink, 0);
+  ui.Frame();
+  const Vec2 middle = slider->PanelRect().Center();
+  ui.Drag(middle, middle - Vec2(5, 60));
+  EXPECT_EQ(slider->Value(), 0);
+  EXPECT_GT(view->Scroll().y, 40);
+
+  view->ScrollTo({0, 0});
+  ui.Wait(1);
+  ui.Drag(middle, middle + Vec2(50, 20));
+  EXPECT_NEAR(slider->Value(), 75, 1);
+  EXPECT_EQ(view->Scroll().y, 0);
+}
+
 TEST_F(Controls, TabsOpenByTapAndScrollByDrag) {
   const Ref<TabBar> tabs = window->Add<TabBar>(std::vector<std::string>(8, "Навыки"));
   ui.Frame();
