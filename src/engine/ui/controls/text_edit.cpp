@@ -97,6 +97,7 @@ void TextEdit::Type(std::string_view typed) {
 }
 
 void TextEdit::TakeOver(std::string_view other, std::size_t otherCaret) {
+  const std::size_t from = std::min(anchor, caret), to = std::max(anchor, caret);
   otherCaret = StartOfSign(other, otherCaret);
   // What was typed ends at the caret, so the common end reaches no further than that.
   std::size_t tail = 0;
@@ -107,7 +108,12 @@ void TextEdit::TakeOver(std::string_view other, std::size_t otherCaret) {
   const std::string_view newHead = other.substr(0, other.size() - tail);
   anchor = StartOfSign(text, std::size_t(std::ranges::mismatch(oldHead, newHead).in1 - oldHead.begin()));
   caret = oldHead.size();
-  Type(newHead.substr(anchor));
+  const std::string_view typed = newHead.substr(anchor);
+  if (from != to && text != other) {  // the keyboard knows of no selection
+    anchor = std::min(anchor, from);
+    caret = std::max(caret, to);
+  }
+  Type(typed);
   if (text == other) anchor = caret = otherCaret;
 }
 

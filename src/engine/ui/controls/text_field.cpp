@@ -73,20 +73,35 @@ TextField::TextField(TextFieldOptions initial) {
 TextField::~TextField() { Wipe(StoredValue()); }
 
 void TextField::ListenToPointers() {
-  On<PointerDown>([this](PointerDown& event) {
+  // A number that is typed replaces the one that stands there. So such a field gets the focus with all of it selected,
+  // which the press that brings the focus leaves alone until it drags.
+  struct Press {
+    bool bringsFocus = false;
+    std::optional<int> place;
+  };
+  const auto press = std::make_shared<Press>();
+  On<FocusIn>([this, press] {
+    if (!options.numberPad || succeeds) return;
+    Select(0, int(Value().size()));
+    for (int pointer = 0; pointer < PointerCount; ++pointer) press->bringsFocus |= HasPointer(pointer);
+  });
+  On<PointerDown>([this, press](PointerDown& event) {
     if (event.button != 0 || event.target.Get() != this) return;
     const int place = int(PlaceAt(FromPanel(event.position)));
-    Select(place, place);
+    press->place = std::exchange(press->bringsFocus, false) ? std::optional(place) : std::nullopt;
+    if (!press->place) Select(place, place);
     if (HasFocus()) OfferToKeyboard(true);
   });
   // The mouse selects. A finger is left to the scroll view around the field, unless the field scrolls itself.
-  On<PointerMove>([this](PointerMove& event) {
+  On<PointerMove>([this, press](PointerMove& event) {
     if (!HasPointer(event.pointer) || event.button != 0) return;
     const bool selects = event.pointer == MousePointer;
     if (!selects && ScrollLimit() <= 0) return;
     event.Stop();
     const int place = int(PlaceAt(FromPanel(event.position)));
-    Select(selects ? Anchor() : place, place);
+    if (press->place == place) return;
+    const int from = std::exchange(press->place, std::nullopt).value_or(Anchor());
+    Select(selects ? from : place, place);
   });
   On<Wheel>([this](Wheel& event) {
     const float wanted = std::clamp(scroll.y - event.delta.y * WheelNotch, 0.0f, ScrollLimit());

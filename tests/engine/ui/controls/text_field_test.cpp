@@ -200,6 +200,32 @@ TEST_F(TextFields, TheKeyboardStaysUpFromFieldToField) {
   EXPECT_FALSE(password->Keyboard());
 }
 
+TEST_F(TextFields, ATypedNumberReplacesTheOneThatStandsThere) {
+  PlugInKeyboard();
+  const auto start = [&] {
+    ui.Root()->Clear();
+    ui.Frame();
+    field = Add({.numberPad = true}, "12");
+    ui.Frame();
+    ui.Tap({11, 20});
+    EXPECT_EQ(State(), "[12|");
+  };
+  start();
+  for (const char* digit : {"5", "0"}) Inject(InputEvent::Kind::Text, digit);
+  ui.Frame();
+  EXPECT_EQ(State(), "50|");
+  ui.Tap({11, 20});
+  EXPECT_EQ(State(), "|50") << "the second tap sets the caret";
+
+  start();
+  for (const char* digit : {"5", "0"}) {
+    keyboard->Type(digit);
+    ui.Frame();
+  }
+  EXPECT_EQ(State(), "50|");
+  EXPECT_EQ(keyboard->Text(), "50");
+}
+
 TEST_F(TextFields, TypingGoesOnThroughRebuilds) {
   PlugInKeyboard();
   Rebuild("0");
