@@ -32,7 +32,8 @@ void ForEachMapMark(const WorldMiniMap& map, Project project, Put put) {
   };
   const PartyRoster& party = *map.Stores().party.Members();
   for (const auto& [id, actor] : map.Stores().world.Entities()) {
-    if (actor->dead || actor.get() == map.Player() || party.Contains(id)) continue;
+    const bool placed = actor->positionRevision > 0;  // a screen or a throne may be announced without a place
+    if (!placed || actor->dead || actor.get() == map.Player() || party.Contains(id)) continue;
     markPerson(map.MapPosition(*actor), {id, {}, actor->isNpc ? MapMarkerKind::Npc : MapMarkerKind::Actor});
   }
   for (const auto& [id, member] : party) {

@@ -218,12 +218,17 @@ void WorldMiniMap::SwitchScope() {
   toWorld ? ShowWorld() : CenterAtlasOnOpen();
 }
 
-// As it was left for a plan, else whole.
+// As it was left for a plan, else as much as there is room for, with the player in it.
 void WorldMiniMap::ShowWorld() {
   UpdateMapSurface();
   followPlayer = false;
   const std::optional<SavedView> saved = std::exchange(savedWorldView, std::nullopt);
-  saved ? atlasViewport.Restore(saved->center, saved->zoom) : atlasViewport.FitWorld();
+  if (saved) {
+    atlasViewport.Restore(saved->center, saved->zoom);
+  } else {
+    atlasViewport.FitWorld();
+    if (Player()) atlasViewport.Follow(PlayerPoint());
+  }
   SetClickStatus({});
 }
 

@@ -5,6 +5,7 @@
 #include "support/client/damaged_resources.h"
 #include "support/client/lossy_network.h"
 #include "support/client/window_rig.h"
+#include "windows/map/map_marks.h"
 #include "windows/map/map_overlays.h"
 
 namespace orvessa {
@@ -92,6 +93,16 @@ TEST(Map, OtherPlansAreOnlyLookedAtAndTheWorldComesBackAsItWasLeft) {
   EXPECT_EQ(rig.map.AtlasViewport().Center(), left.Center());
   rig.Tap("#window-close");
   EXPECT_EQ(rig.map.ActiveMap().id, "dunmar");
+}
+
+TEST(Map, TheWorldOpensWithThePlayerAndWithoutWhatHasNoPlace) {
+  MapRig rig;
+  rig.Receive("9f 18000000 58020000 01000000 01000000 02000000 01000000 00000000 05000000 09000000 00000000 03000000");
+  rig.Tap("#full-map-scope");
+  EXPECT_TRUE(rig.map.AtlasViewport().Screen(MapPointOf(rig.map.Player()->position)));
+  ForEachMapMark(
+      rig.map, [](WorldMapPoint where) { return std::optional(ViewPoint(where)); },
+      [](const MapMark& mark) { EXPECT_NE(mark.id, 600); });
 }
 
 TEST(Map, AFocusedObjectiveIsFollowedOnTheWorldMapUntilItIsGone) {
