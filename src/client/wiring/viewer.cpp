@@ -2,6 +2,8 @@
 
 #include "client/client_features.h"
 #include "diagnostics/viewer/resource_viewer.h"
+#include "engine/gui/gui.h"
+#include "world/camera/gallery_camera.h"
 
 namespace orvessa {
 
@@ -17,9 +19,18 @@ void WireViewer(ClientFeatures& f) {
     f.signIn.SignOut();
     f.ui.toolkitDirty = true;
   };
-  f.uiPass.updaters.push_back({"viewer", [&viewer] { viewer.Update(); }});
+  f.uiPass.updaters.push_back({"viewer", [&f, &viewer] {
+                                 viewer.Update();
+                                 // Its own choice holds, whatever the player has set for the game.
+                                 const std::optional<int> rate = viewer.performance.RequestedFrameRate();
+                                 if (viewer.IsOpen() && rate) f.engine.targetFrameRate = *rate;
+                               }});
   f.uiPass.frameRateCap = [before = std::move(f.uiPass.frameRateCap), &viewer] {
-    return viewer.IsOpen() ? viewer.performance.RequestedFrameRate().value_or(INT32_MAX) : before();
+    return viewer.IsOpen() ? INT32_MAX : before();
+  };
+  // The interface is hidden then, and in nobody's way.
+  f.view.Orbit().WorldActionBlocks = [before = std::move(f.view.Orbit().WorldActionBlocks), &f](Vec2 point) {
+    return f.viewer->IsOpen() ? f.engine.gui.Covers(point) : before(point);
   };
 }
 

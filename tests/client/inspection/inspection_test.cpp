@@ -6,6 +6,8 @@
 #include "diagnostics/inspection/inspection_panels.h"
 #include "diagnostics/viewer/resource_viewer.h"
 #include "engine/device/device.h"
+#include "engine/input/input.h"
+#include "engine/render/camera.h"
 #include "engine/render/drawing.h"
 #include "engine/scene/scene_object.h"
 #include "host/host_world.h"
@@ -13,7 +15,9 @@
 #include "runtime/action.h"
 #include "runtime/base64.h"
 #include "sandbox/sandbox_content.h"
+#include "settings/graphics/game_graphics_settings.h"
 #include "support/client/client_rig.h"
+#include "world/camera/gallery_camera.h"
 
 namespace orvessa {
 namespace {
@@ -71,6 +75,27 @@ class InspectionTest : public testing::Test, Content, public ClientRig {
 
   InspectionPanels& panels = *features.inspection;
 };
+
+TEST_F(InspectionTest, TheHiddenInterfaceHoldsNeitherTheCameraNorTheFrameRate) {
+  Play("model\n menu Скрыть меню");
+  const GalleryCamera& camera = features.view.Orbit();
+  const Vec3 before = camera.View().Owner().Forward();
+  const auto inject = [&](InputEvent::Kind kind, Vec2 at) {
+    engine.input.Inject({.kind = kind, .position = at});
+    player.Frame();
+  };
+  inject(InputEvent::Kind::Press, {600, 300});
+  for (const float x : {650.f, 700.f}) inject(InputEvent::Kind::Move, {x, 300});
+  inject(InputEvent::Kind::Release, {700, 300});
+  Until([&] { return glm::distance(camera.View().Owner().Forward(), before) > 0.1f; });
+
+  GameGraphicsSettings::SetFrameRate(30);
+  for (const bool saving : {true, false}) {
+    features.viewer->performance.SetSavingPower(saving);
+    player.Frame();
+    EXPECT_EQ(engine.targetFrameRate, saving ? 30 : 60);
+  }
+}
 
 TEST_F(InspectionTest, ADeveloperGoesThroughAllPanels) {
   Play("model\n menu Проверить атласы интерфейса");
