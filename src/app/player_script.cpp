@@ -18,6 +18,7 @@
 #include "runtime/resources.h"
 #include "sample_game/speech.h"
 #include "sandbox/packets/spoken.h"
+#include "ui/toolkit/weighty_button.h"
 #include "windows/game_windows.h"
 #include "world/camera/avatar_camera_focus.h"
 
@@ -34,6 +35,8 @@ constexpr float ChestShare = 0.6f;  // of the way from the feet to the head
 std::optional<Vec2> PlaceOfElement(const Ref<Panel>& panel, std::string_view what) {
   const Ref<Element> element = FindOnScreen(panel, what);
   if (!element || !element->IsEnabledInTree()) return std::nullopt;
+  if (const Ref<ui::Button> button = element->Closest<ui::Button>(); button && !CountsPresses(button))
+    return std::nullopt;
   const Vec2 middle = element->PanelRect().Center();
   const Ref<Element> hit = panel->Pick(middle);
   const bool reached = element->Contains(hit) || (hit && !element->IsPickable() && hit->Contains(element));

@@ -5,6 +5,7 @@
 #include "measure/run_step.h"
 #include "protocol/localization.h"
 #include "settings/controls/control_settings.h"
+#include "ui/toolkit/back_key.h"
 
 namespace orvessa {
 
@@ -14,12 +15,14 @@ HudLayer::HudLayer(const HudContext& context) : c(context) {
         if (menu && !menu->Owns(press.target)) menu->SetOpen(false);
       },
       Phase::TrickleDown);
-  // Back leaves one thing at a time: the menu, or the line that is being typed.
+  // Back leaves one thing at a time: a card, the menu, or the line that is being typed.
   backs = c.document.panel->Root()->Listen<KeyDown>(
       [this](KeyDown& event) {
         if (event.key != Key::Escape || hidden || !Wanted()) return;
         const Ref<Element>& focused = c.document.panel->Focused();
-        if (menu && menu->IsOpen()) {
+        if (CloseCard(c.Toolkit(), *c.document.panel)) {
+          // It was on top.
+        } else if (menu && menu->IsOpen()) {
           menu->SetOpen(false);
         } else if (focused && c.document.hud->Contains(focused)) {
           focused->Blur();

@@ -4,6 +4,7 @@
 #include "engine/device/soft_keyboard.h"
 #include "engine/input/input.h"
 #include "protocol/localization.h"
+#include "ui/toolkit/back_key.h"
 
 namespace orvessa {
 
@@ -29,7 +30,8 @@ bool CloseGamePrompt::BackPressed() const {
 void CloseGamePrompt::UpdateCloseGameBackButton() {
   if (client.applicationPaused) return;
   if (client.Stage() == SessionStage::InWorld) return SetOpen(false);
-  if (BackPressed()) ui.closeGamePrompt ? DismissCloseGamePrompt() : ShowCloseGamePrompt();
+  if (!BackPressed() || CloseCard(document.toolkit, *document.panel)) return;
+  ui.closeGamePrompt ? DismissCloseGamePrompt() : ShowCloseGamePrompt();
 }
 
 void CloseGamePrompt::SetOpen(bool open) {

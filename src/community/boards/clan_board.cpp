@@ -1,5 +1,6 @@
 #include "community/boards/clan_board.h"
 
+#include "engine/ui/subject.h"
 #include "protocol/localization.h"
 #include "settings/sound/game_audio_settings.h"
 
@@ -73,9 +74,11 @@ Ref<ui::Button> ClanBoard::ArmedButton(ToolkitUI::Parent parent, std::string_vie
   if (armed) options.classes += " danger";
   const std::string shown =
       armed ? (armedText.empty() ? L::T("Нажмите ещё раз") : std::string(armedText)) : std::string(text);
-  return slot.toolkit.Request(
+  const Ref<ui::Button> button = slot.toolkit.Request(
       parent, shown, [this, key, action]() -> Task<> { return press.Press(key, Now()) ? action() : Task<>::Done(); },
       options);
+  SetSubject(button, armed ? "sure" : "");
+  return button;
 }
 
 void ClanBoard::ClanKey(ViewKey& key) const {

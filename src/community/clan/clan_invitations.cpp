@@ -1,6 +1,7 @@
 #include "community/clan/clan_invitations.h"
 
 #include "community/clan/clan_senders.h"
+#include "engine/ui/subject.h"
 #include "runtime/log.h"
 #include "session/senders/social_senders.h"
 #include "ui/shell/ui_pass.h"
@@ -77,6 +78,7 @@ void ClanInvitations::BuildClanPrompt(const ToolkitWindow& window, const Snapsho
   InvitationHeading(window.body, {.glyph = "crest",
                                   .player = prompt->inviterName,
                                   .detail = L::F("Приглашает тебя в клан «{0}».", prompt->clanName)});
+  SetSubject(window.shell, Concat(prompt->inviterName, ' ', prompt->clanName));
   const bool enabled = !State().Sending();
   slot.toolkit.Request(window.footer, L::T("Отклонить"), [this, prompt] { return AnswerClanInvitation(prompt, false); },
                        {.name = "clan-invitation-reject", .enabled = enabled, .answer = ButtonAnswer::Decline});

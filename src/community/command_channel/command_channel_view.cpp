@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "community/command_channel/command_channel_window.h"
+#include "engine/ui/subject.h"
 #include "state/lobby/character_lobby.h"
 #include "ui/toolkit/toolkit_glyph.h"
 #include "windows/shared/countdown_notice.h"
@@ -55,6 +56,7 @@ void CommandChannelWindow::BuildInvitationBlock(Parent list) {
   };
   CountdownNotice(slot.toolkit, list, *store.Inviter(), secondsLeft, text)->SetName("channel-invitation");
   const Ref<Element> answers = ToolkitUI::Box(list, "row wrap party-answers");
+  SetSubject(answers, Concat(generation));
   slot.toolkit.Request(answers, L::T("Принять"), [this, generation] { return Answer(generation, true); },
                        {.name = "channel-invitation-accept", .classes = "primary"});
   slot.toolkit.Request(answers, L::T("Отклонить"), [this, generation] { return Answer(generation, false); },

@@ -75,7 +75,7 @@ void EmblemEditor::Enter() {
 }
 
 void EmblemEditor::Dismiss() {
-  deleteArmed = false;
+  deleting = {};
   if (target && Stores().social.Clan() && slot.Has(GameWindowKind::Clan)) {
     slot.Show(GameWindowKind::Clan);
   } else {
@@ -93,11 +93,12 @@ void EmblemEditor::Reset() {
   steward = 0;
   pageSeenAt = -INFINITY;
   target.reset();
-  autoPick = deleteArmed = false;
+  autoPick = false;
+  deleting = {};
 }
 
 void EmblemEditor::SetEmblemTarget(std::optional<PledgeCrestKind> next) {
-  deleteArmed = false;
+  deleting = {};
   if (next == target) return;
   target = next;
   if (step == EmblemStep::Done) Go(EmblemStep::Editing, "");

@@ -5,6 +5,7 @@
 #include "state/emblems/pledge_crest.h"
 #include "state/emblems/residence_emblem.h"
 #include "windows/frame/game_window.h"
+#include "windows/shared/second_press.h"
 
 namespace orvessa {
 
@@ -89,7 +90,8 @@ class EmblemEditor final : public GameWindow {
   std::optional<PledgeCrestKind> target;  // none: the residence's logo
   int previewGeneration = 0;
   bool previewBusy = false, previewDirty = false;
-  bool autoPick = false, deleteArmed = false;
+  bool autoPick = false;
+  SecondPress deleting;
 
   EmblemStep step = EmblemStep::Editing;
   std::string notice;

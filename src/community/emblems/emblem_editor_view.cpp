@@ -139,9 +139,10 @@ void EmblemEditor::BuildNotice(Parent parent) const {
 
 void EmblemEditor::BuildDelete(Parent parent, std::string_view words) {
   if (!target || CurrentCrestId() == 0) return;
+  const bool armed = !deleting.armed.empty();
   slot.toolkit.Request(
-      parent, deleteArmed ? L::T("Удалить: подтвердить") : std::string(words), [this] { return DeletePledgeCrest(); },
-      {.name = "crest-delete", .classes = deleteArmed ? "danger" : "", .enabled = Online() && !EmblemBusy()});
+      parent, armed ? L::T("Удалить: подтвердить") : std::string(words), [this] { return DeletePledgeCrest(); },
+      {.name = "crest-delete", .classes = armed ? "danger" : "", .enabled = Online() && !EmblemBusy()});
 }
 
 void EmblemEditor::BuildActions(Parent side) {

@@ -32,7 +32,7 @@ Task<> EmblemEditor::UploadResidenceEmblem() {
 }
 
 Task<> EmblemEditor::RunPledgeCrestUpload(PledgeCrestKind kind) {
-  deleteArmed = false;
+  deleting = {};
   if (std::optional<std::string> refusal = PledgeCrestRefusal(kind, /*deleting=*/false)) {
     notice = std::move(*refusal);
     ++revision;
@@ -56,7 +56,7 @@ Task<> EmblemEditor::RunPledgeCrestUpload(PledgeCrestKind kind) {
 
 Task<> EmblemEditor::DeletePledgeCrest() {
   if (!target || EmblemBusy() || !Online()) co_return;
-  if (!std::exchange(deleteArmed, !deleteArmed)) {
+  if (!deleting.Press("crest", Now())) {
     notice = L::T("Нажмите «Удалить» ещё раз, чтобы убрать текущую эмблему.");
     ++revision;
     co_return;

@@ -2,6 +2,7 @@
 
 #include "community/friends/friends_window.h"
 #include "data/tables/class_name_catalog.h"
+#include "engine/ui/subject.h"
 #include "state/friends/relation_requests.h"
 #include "ui/toolkit/toolkit_glyph.h"
 #include "ui/toolkit/toolkit_keyboard_submit.h"
@@ -136,9 +137,11 @@ void FriendsWindow::BuildFriends(Parent list) {
     const Ref<Element> text = ToolkitUI::Box(row, "friends-info");
     ToolkitUI::Text(text, *inviter, "friends-name");
     ToolkitUI::Text(text, L::T("Предлагает дружбу"), "friends-detail");
-    slot.toolkit.Request(row, L::T("Отклонить"), [this] { return AnswerFriend(false); },
+    SetSubject(row, *inviter);
+    const auto answer = [this, inviter = *inviter](bool accepted) { return AnswerFriend(inviter, accepted); };
+    slot.toolkit.Request(row, L::T("Отклонить"), [answer] { return answer(false); },
                          {.name = "friends-invite-reject", .classes = "friends-text-action", .enabled = idle});
-    slot.toolkit.Request(row, L::T("Принять"), [this] { return AnswerFriend(true); },
+    slot.toolkit.Request(row, L::T("Принять"), [answer] { return answer(true); },
                          {.name = "friends-invite-accept", .classes = "primary friends-text-action", .enabled = idle});
   }
   BuildAddRow(list, {.name = "friends-add",
@@ -249,9 +252,11 @@ void FriendsWindow::BuildContacts(Parent list) {
       isFriend ? OpenTalk(name) : chat.OpenWhisper(name);
     };
     slot.toolkit.Button(actions, "", write, Icon("friends-contact-write-" + name, "chat", L::T("Написать")));
-    slot.toolkit.Request(
-        actions, "", [this, name] { return DeleteContact(name); },
-        Icon("friends-contact-delete-" + name, "close", L::T("Удалить из контактов")));
+    // The next contact moves up to where this one was.
+    ButtonOptions remove = Icon("friends-contact-delete-" + name, "close", L::T("Удалить из контактов"));
+    remove.classes += " weighty";
+    SetSubject(
+        slot.toolkit.Request(actions, "", [this, name] { return DeleteContact(name); }, remove), Concat(list->Count()));
   }
   ToolkitUI::Text(list, L::F("{0} из {1}", contacts.Names().size(), MainContactsState::Capacity), "dim friends-count");
 }

@@ -122,13 +122,14 @@ Task<> FriendsWindow::InviteFriend(std::string name) {
   }
 }
 
-Task<> FriendsWindow::AnswerFriend(bool accepted) {
-  const std::optional<std::string> inviter = Social().FriendInviter();
-  if (!inviter || !Start(accepted ? FriendOperation::Accept : FriendOperation::Decline, *inviter)) co_return;
+// Only who was on the screen when the player answered.
+Task<> FriendsWindow::AnswerFriend(std::string inviter, bool accepted) {
+  if (Social().FriendInviter() != inviter) co_return;
+  if (!Start(accepted ? FriendOperation::Accept : FriendOperation::Decline, inviter)) co_return;
   if (auto failure = co_await Send(senders::AnswerFriend, accepted)) {
     Finish(std::move(*failure));
   } else {
-    Stores().social.DismissFriendInvitation(*inviter);
+    Stores().social.DismissFriendInvitation(inviter);
     if (!accepted) {
       Finish(L::T("Приглашение отклонено"));
     } else if (operation.current == FriendOperation::Accept) {

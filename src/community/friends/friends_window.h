@@ -58,7 +58,7 @@ class FriendsWindow final : public GameWindow {
   const MainFriend* FindFriend(std::string_view name) const;
 
   // ---- Friendship
-  Task<> AnswerFriend(bool accepted);
+  Task<> AnswerFriend(std::string inviter, bool accepted);
   Task<> RemoveFriend(std::string name);
   bool Start(FriendOperation next, std::string name);
   void Finish(std::string text);

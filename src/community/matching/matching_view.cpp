@@ -2,6 +2,7 @@
 
 #include "community/matching/matching_window.h"
 #include "community/party/loot_rule_choice.h"
+#include "engine/ui/subject.h"
 #include "runtime/culture.h"
 #include "state/lobby/character_lobby.h"
 #include "windows/shared/countdown_notice.h"
@@ -119,6 +120,7 @@ void PartyMatchingWindow::BuildInvitation(Parent list) {
       ->SetName("matching-invitation");
   const bool enabled = Ready() && store.CanAnswerInvitation(invitation.generation);
   const Ref<Element> answers = ToolkitUI::Box(list, "row wrap party-answers");
+  SetSubject(answers, Concat(invitation.generation));
   const auto answer = [this, generation = invitation.generation](bool accepted) {
     return Answer(generation, accepted);
   };

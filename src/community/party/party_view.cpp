@@ -2,6 +2,7 @@
 
 #include "community/party/loot_rule_choice.h"
 #include "community/party/party_panel.h"
+#include "engine/ui/subject.h"
 #include "runtime/culture.h"
 #include "state/lobby/character_lobby.h"
 #include "state/player_name.h"
@@ -88,6 +89,7 @@ void PartyPanel::BuildInvitation(Parent list) {
       ->SetName("party-incoming-invitation");
   const bool enabled = Ready() && Party().CanAnswerInvitation(OwnId(), generation);
   const Ref<Element> answers = ToolkitUI::Box(list, "row wrap party-answers");
+  SetSubject(answers, Concat(generation));
   const auto answer = [this, generation](bool accepted) {
     return Party().CanAnswerInvitation(OwnId(), generation) ? Answer(accepted) : Task<>::Done();
   };
@@ -146,6 +148,7 @@ void PartyPanel::BuildLootVote(Parent list) {
   const std::int64_t generation = vote->generation;
   const bool enabled = Ready() && Party().CanAnswerLootVote(OwnId(), generation);
   const Ref<Element> answers = ToolkitUI::Box(list, "row wrap party-answers");
+  SetSubject(answers, Concat(generation));
   slot.toolkit.Request(answers, L::T("Согласен"), [this, generation] { return AnswerLootVote(generation, true); },
                        {.name = "party-loot-vote-yes", .classes = "primary", .enabled = enabled});
   slot.toolkit.Request(answers, L::T("Против"), [this, generation] { return AnswerLootVote(generation, false); },

@@ -1,5 +1,6 @@
 #include "hud/actions/couple_invitation.h"
 
+#include "engine/ui/subject.h"
 #include "protocol/localization.h"
 #include "runtime/action.h"
 #include "session/senders/action_senders.h"
@@ -54,6 +55,7 @@ void CoupleInvitation::BuildCoupleActionInvitation(ToolkitUI::Parent modal) {
       toolkit.Window(modal, L::T("Парное действие"), [this, shown] { Decline(shown).Detach(); });
   window.shell->SetName("couple-invitation");
   window.shell->AddClass("couple-invitation");
+  SetSubject(window.shell, Concat(shown));
   const WorldEntity* inviter = c.Stores().world.Find(actor);
   ToolkitUI::Text(window.body,
                   L::F("{0} предлагает: {1}", inviter ? inviter->name : L::T("Игрок"), GestureName(action)));

@@ -1,5 +1,6 @@
 #include "hud/editor/edit_panels.h"
 
+#include "engine/ui/subject.h"
 #include "hud/arrangement/hud_geometry.h"
 #include "protocol/localization.h"
 
@@ -181,7 +182,8 @@ void BuildProfileRow(HudEdit& edit, Parent list, const std::string& name, const 
   toolkit.Button(row, L::T("Показать"), [&edit, name] { edit.ShowProfile(name); }, {.name = id + "-show"});
   toolkit.Button(row, L::T("Для всех"), useForAll, {.name = id + "-all"});
   toolkit.Button(row, L::F("Только {0}", character), useForOne, {.name = id + "-one"});
-  if (!name.empty()) toolkit.Button(row, L::T("Удалить"), remove, {.name = id + "-delete"});
+  if (!name.empty())
+    SetSubject(toolkit.Button(row, L::T("Удалить"), remove, {.name = id + "-delete", .classes = "weighty"}), name);
 }
 
 void BuildEditProfiles(HudEdit& edit, Parent layer) {

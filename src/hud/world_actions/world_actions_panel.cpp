@@ -1,5 +1,6 @@
 #include "hud/world_actions/world_actions_panel.h"
 
+#include "engine/ui/subject.h"
 #include "hud/combat/combat_context.h"
 #include "protocol/localization.h"
 #include "session/senders/world_senders.h"
@@ -76,6 +77,7 @@ void WorldActionsPanel::BuildToolkit(ToolkitUI::Parent modal) {
 }
 
 void WorldActionsPanel::BuildQuestion(const ToolkitWindow& window, const Snapshot<ServerConfirmation>& question) {
+  SetSubject(window.shell, Concat(question->revision));
   ToolkitUI::Text(window.body, TextOf(*question), "world-actions-text");
   c.Toolkit().Request(window.footer, L::T("Отклонить"), [this, question] { return Answer(question, false); },
                       {.name = "world-question-decline", .enabled = !answering, .answer = ButtonAnswer::Decline});
@@ -89,7 +91,7 @@ void WorldActionsPanel::BuildRestartPoints(const ToolkitWindow& window) {
   for (bool first = true; const RestartPoint& point : AllowedPoints()) {
     c.Toolkit().Request(window.body, point.title, [this, type = point.type] { return Restart(type); },
                         {.name = Concat("world-restart-", point.type),
-                         .classes = std::exchange(first, false) ? "world-restart primary" : "world-restart",
+                         .classes = std::exchange(first, false) ? "world-restart primary" : "world-restart weighty",
                          .enabled = !awaitingSince});
   }
 }

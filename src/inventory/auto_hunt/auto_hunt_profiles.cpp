@@ -142,9 +142,9 @@ void AutoHuntProfiles::BuildProfile(ToolkitUI::Parent list, const AutoFarmProfil
   const auto twice = [&](std::string_view verb, std::string_view label, std::string_view question,
                          std::function<std::string()> action) {
     const std::string key = Concat(verb, ':', name);
-    const bool armed = confirm.Armed(0) == key;
+    const bool armed = confirm.Armed(slot.client.clock.Now()) == key;
     const auto press = [this, key, action] {
-      if (confirm.Press(key, 0)) rules.notice = action();
+      if (confirm.Press(key, slot.client.clock.Now())) rules.notice = action();
     };
     slot.toolkit.Button(
         row, armed ? question : label, press,

@@ -1,5 +1,6 @@
 #include "inventory/auto_hunt/auto_hunt_window.h"
 
+#include "engine/ui/subject.h"
 #include "inventory/auto_hunt/auto_rule_form.h"
 #include "protocol/localization.h"
 #include "ui/menu/global_menu_bar.h"
@@ -139,9 +140,10 @@ void AutoHuntWindow::BuildFooter(ToolkitUI::Parent footer) {
   notice->Every(AutoHuntRulesWindow::RefreshSeconds, [this, notice] { notice->SetText(hunt.notice); });
   slot.toolkit.Button(footer, L::T("Сохранить настройки"), [this] { hunt.SendAutomationSettings(hunt.Active()); },
                       {.name = "auto-hunt-save", .enabled = hunt.Editable()});
-  slot.toolkit.Button(footer, hunt.Active() ? L::T("Остановить") : L::T("Начать автоохоту"),
-                      [this] { hunt.SendAutomationSettings(!hunt.Active()); },
-                      {.name = "auto-hunt-toggle", .classes = "primary", .enabled = hunt.Editable()});
+  SetSubject(slot.toolkit.Button(footer, hunt.Active() ? L::T("Остановить") : L::T("Начать автоохоту"),
+                                 [this, start = !hunt.Active()] { hunt.SendAutomationSettings(start); },
+                                 {.name = "auto-hunt-toggle", .classes = "primary", .enabled = hunt.Editable()}),
+             hunt.Active() ? "stop" : "start");
 }
 
 }  // namespace orvessa

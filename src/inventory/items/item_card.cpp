@@ -8,6 +8,7 @@
 #include "ui/toolkit/toolkit_glyph.h"
 #include "windows/shared/amounts.h"
 #include "windows/shared/item_views.h"
+#include "windows/shared/second_press.h"
 
 namespace orvessa {
 namespace {
@@ -22,8 +23,9 @@ struct Subject {
   const bool mayBeWorn;
   std::string quantity;
   const std::weak_ptr<GameSession> owner = slot.windows.client.session;
-  bool confirming = false;
+  SecondPress confirm{};
 
+  bool Confirming() const { return !confirm.armed.empty(); }
   const InventoryItem* Current() const {
     const InventoryItem* item = slot.Bag().FindItem(opening.objectId);
     const bool same = item && item->itemId == opening.itemId && item->count > 0 && (mayBeWorn || !item->equipped);
@@ -43,7 +45,6 @@ struct Subject {
 
   template <class Sender, class... A>
   void Send(Sender sender, A... more) {
-    confirming = false;
     PanelSlot& panel = slot;
     panel
         .Run([=, item = *Current(), count = *Count()](GameSession& session) {
@@ -55,7 +56,7 @@ struct Subject {
   // For what cannot be undone: the first press only asks.
   template <class Sender>
   void SendWhenConfirmed(Sender sender) {
-    if (Ready() && std::exchange(confirming, true)) Send(sender);
+    if (Ready() && confirm.Press("item", slot.windows.client.clock.Now())) Send(sender);
   }
 };
 using SharedSubject = std::shared_ptr<Subject>;
@@ -83,7 +84,7 @@ void BuildQuantity(ToolkitUI::Parent parent, const SharedSubject& subject, std::
   const Ref<Element> row = ToolkitUI::Box(parent, "row item-detail-quantity");
   const auto edited = [subject](const std::string& typed) {
     subject->quantity = typed;
-    subject->confirming = false;
+    subject->confirm = {};
   };
   ToolkitUI::NumericField(row, "", subject->quantity, edited,
                           {.name = std::move(name), .classes = "item-detail-amount", .maxLength = QuantityDigits})
@@ -172,8 +173,8 @@ void BuildDestroy(ToolkitUI::Parent row, const SharedSubject& subject) {
       ToolkitUI::Ignored(ToolkitUI::Text(destroy, L::T("Подтвердить"), "item-detail-destroy-confirm"));
   Follow(row, [subject, destroy, confirm] {
     destroy->SetEnabled(subject->Ready());
-    destroy->ToggleClass("confirming", subject->confirming);
-    confirm->Show(subject->confirming);
+    destroy->ToggleClass("confirming", subject->Confirming());
+    confirm->Show(subject->Confirming());
   });
 }
 
@@ -206,12 +207,12 @@ void BuildCrystallizeFooter(PanelSlot& slot, ToolkitUI::Parent footer, const Inv
   Follow(footer, [=] {
     gain->SetText(Concat(L::T("Получишь: "), ServiceAmount(each * subject->Count().value_or(1)), " × ", name));
     button->SetEnabled(subject->Ready() && skilled());
-    button->SetText(subject->confirming ? L::T("Подтвердить") : L::T("Кристаллизовать"));
-    button->ToggleClass("primary", !subject->confirming);
-    button->ToggleClass("confirming", subject->confirming);
+    button->SetText(subject->Confirming() ? L::T("Подтвердить") : L::T("Кристаллизовать"));
+    button->ToggleClass("primary", !subject->Confirming());
+    button->ToggleClass("confirming", subject->Confirming());
     std::string text = subject->Complaint();
     if (subject->Current() && !skilled()) text = L::F("Нужен навык «Кристаллизация» уровня {0} или выше", required);
-    if (text.empty() && subject->confirming)
+    if (text.empty() && subject->Confirming())
       text = L::T("Предмет исчезнет безвозвратно. Нажми ещё раз, чтобы кристаллизовать.");
     SetPrompt(*prompt, text);
   });
@@ -235,7 +236,7 @@ void BuildItemDetailFooter(PanelSlot& slot, ToolkitUI::Parent footer, const Inve
   }
   Follow(footer, [subject, prompt, canDrop] {
     std::string text = subject->Complaint();
-    if (text.empty() && subject->confirming)
+    if (text.empty() && subject->Confirming())
       text = L::T("Удалить ×") + ServiceAmount(*subject->Count()) + L::T(" безвозвратно?");
     if (text.empty() && canDrop && subject->Moving()) text = L::T("Дождись остановки, чтобы выбросить предмет");
     SetPrompt(*prompt, text);

@@ -10,6 +10,7 @@
 #include "runtime/numbers.h"
 #include "services/abilities/ability_window.h"
 #include "ui/menu/global_menu_bar.h"
+#include "ui/toolkit/back_key.h"
 #include "windows/shared/amounts.h"
 #include "windows/shared/item_views.h"
 
@@ -187,6 +188,7 @@ void AbilityWindow::BuildDialog() {
     dialog = Dialog::None;
     ++revision;
   };
+  CloseBeforeWindow(slot.toolkit, shade, close);
   slot.toolkit.Button(actions, L::T("Отмена"), close, {.name = "ability-dialog-cancel"});
   slot.toolkit.Request(actions, L::T("ОК"), [this] { return Confirm(); },
                        {.name = "ability-dialog-ok", .classes = "primary ability-dialog-ok", .enabled = Online()});

@@ -93,7 +93,7 @@ void AugmentationWindow::BuildDetail(const ToolkitWindow& window, const Inventor
           Ask(Prompt::None);
           RequestRemoval(id);
         },
-        {.name = "augment-detail-remove", .classes = "augment-remove", .enabled = !Busy() && store.IsOpen()});
+        {.name = "augment-detail-remove", .classes = "augment-remove weighty", .enabled = !Busy() && store.IsOpen()});
   }
   const auto toggle = [this, id] {
     ToggleQueue(id);

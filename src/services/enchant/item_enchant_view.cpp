@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "data/tables/item_tables.h"
+#include "engine/ui/subject.h"
 #include "services/enchant/item_enchant_window.h"
 #include "windows/shared/amounts.h"
 #include "windows/shared/item_views.h"
@@ -196,8 +197,9 @@ void ItemEnchantWindow::BuildSingle(const ToolkitWindow& window, Parent stage, P
                        !store.Uncertain() && !batch.Items().empty();
   const Ref<Element> actions = ToolkitUI::Box(stage, "row commerce-actions item-enchant-actions");
   if (batch.Running()) {
-    slot.toolkit.Button(actions, L::T("Стоп"), [this] { batch.StopSoon(); },
-                        {.name = "item-enchant-auto", .classes = "item-enchant-stop"});
+    SetSubject(slot.toolkit.Button(actions, L::T("Стоп"), [this] { batch.StopSoon(); },
+                                   {.name = "item-enchant-auto", .classes = "item-enchant-stop"}),
+               "stop");
   } else {
     slot.toolkit.Button(actions, L::T("Авто"), [this] { batch.Ask(true); },
                         {.name = "item-enchant-auto", .classes = "item-enchant-auto", .enabled = enabled});

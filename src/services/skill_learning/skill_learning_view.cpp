@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "engine/ui/subject.h"
 #include "protocol/localization.h"
 #include "runtime/text.h"
 #include "services/skill_learning/skill_learning_window.h"
@@ -107,11 +108,13 @@ void SkillAcquisitionWindow::BuildChosen(Parent stage, const Terms& terms) {
   items(/*money=*/false);
 
   const Ref<Element> actions = ToolkitUI::Box(stage, "row commerce-actions");
-  slot.toolkit.Request(actions, L::T("Изучить навык"),
-                       [this, id = terms.skillId, level = terms.level] { return Learn(id, level); },
-                       {.name = "npc-skill-learn",
-                        .classes = "primary",
-                        .enabled = !wait.Pending() && AcquireType::IsKnown(terms.acquireType) && Affordable(terms)});
+  SetSubject(
+      slot.toolkit.Request(
+          actions, L::T("Изучить навык"), [this, id = terms.skillId, level = terms.level] { return Learn(id, level); },
+          {.name = "npc-skill-learn",
+           .classes = "primary",
+           .enabled = !wait.Pending() && AcquireType::IsKnown(terms.acquireType) && Affordable(terms)}),
+      Concat(terms.skillId, '-', terms.level));
 }
 
 // What he has, and what it takes.

@@ -1,3 +1,4 @@
+#include "engine/ui/subject.h"
 #include "protocol/localization.h"
 #include "services/try_on/try_on_window.h"
 #include "windows/shared/amounts.h"
@@ -27,7 +28,7 @@ WindowFrame MerchantPreviewWindow::Frame() const {
 
 void MerchantPreviewWindow::Build(const ToolkitWindow& window) {
   // The answer was about what was in view.
-  if (std::exchange(shownPage, paging.page) != paging.page) confirming = false;
+  if (std::exchange(shownPage, paging.page) != paging.page) trying = {};
   const Ref<Element> columns = ToolkitUI::Box(window.body, "commerce-trade-columns merchant-preview-layout");
   BuildOffers(ToolkitUI::Box(columns, "commerce-available"));
 
@@ -42,6 +43,7 @@ void MerchantPreviewWindow::Build(const ToolkitWindow& window) {
     ToolkitUI::Box(stage, "grow");
   }
 
+  const bool confirming = !trying.armed.empty();
   const std::vector<std::int32_t> chosen = Selection();
   const std::optional<std::int64_t> price = store.Quote(chosen);
   const Ref<Element> foot = ToolkitUI::Box(stage, "merchant-preview-foot");
@@ -66,11 +68,13 @@ void MerchantPreviewWindow::Build(const ToolkitWindow& window) {
         ->ToggleClass("commerce-short", price && !store.Affordable(chosen));
     sum(L::T("Остра в списке торговца: "), ServiceAmount(store.Ostra()), "")->AddClass("merchant-preview-balance");
   }
-  slot.toolkit.Request(ToolkitUI::Box(foot, "row commerce-actions"),
-                       confirming ? L::T("Подтвердить примерку") : L::T("Примерить"), [this] { return Try(); },
-                       {.name = "merchant-preview-confirm",
-                        .classes = "primary",
-                        .enabled = store.Editable() && store.Affordable(chosen)});
+  SetSubject(
+      slot.toolkit.Request(ToolkitUI::Box(foot, "row commerce-actions"),
+                           confirming ? L::T("Подтвердить примерку") : L::T("Примерить"), [this] { return Try(); },
+                           {.name = "merchant-preview-confirm",
+                            .classes = "primary",
+                            .enabled = store.Editable() && store.Affordable(chosen)}),
+      trying.armed);
 }
 
 void MerchantPreviewWindow::BuildOffers(Parent side) {

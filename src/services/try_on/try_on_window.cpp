@@ -9,7 +9,7 @@ namespace orvessa {
 
 bool MerchantPreviewWindow::Apply(const WorldPacket& packet) {
   if (!store.Apply(packet.bytes)) return false;
-  confirming = false;
+  trying = {};
   if (PacketKey(packet.bytes) != TryOnOpcode::List) return true;
   ++generation;
   selection.clear();
@@ -34,7 +34,7 @@ void MerchantPreviewWindow::Observe() {
 
 void MerchantPreviewWindow::Close() {
   store.Close();
-  confirming = false;
+  trying = {};
   SuspendMerchantPreviewRenderer();
 }
 
@@ -42,26 +42,25 @@ void MerchantPreviewWindow::Reset() {
   ++generation;
   store.Reset();
   selection.clear();
-  confirming = false;
+  trying = {};
   paging.page = 0;
   SuspendMerchantPreviewRenderer();
 }
 
 void MerchantPreviewWindow::Key(ViewKey& key) const {
-  key.Add(store.Revision(), generation, selection.size(), paging.page, confirming, portrait && portrait->Loading());
+  key.Add(store.Revision(), generation, selection.size(), paging.page, trying.armed, portrait && portrait->Loading());
 }
 
 void MerchantPreviewWindow::Toggle(std::int32_t itemId) {
   if (!store.Editable()) return;
   if (selection.erase(itemId) == 0 && selection.size() < MainMerchantPreviewState::MaximumSelection)
     selection.insert(itemId);
-  confirming = false;
+  trying = {};
 }
 
 Task<> MerchantPreviewWindow::Try() {
   if (!store.Editable() || !store.Affordable(Selection())) return Task<>::Done();
-  if (std::exchange(confirming, !confirming)) return SendMerchantPreview();
-  return Task<>::Done();
+  return trying.Press("try", Now()) ? SendMerchantPreview() : Task<>::Done();
 }
 
 Task<> MerchantPreviewWindow::SendMerchantPreview() {

@@ -7,6 +7,7 @@
 #include "state/try_on/try_on_state.h"
 #include "windows/frame/game_window.h"
 #include "windows/shared/pager.h"
+#include "windows/shared/second_press.h"
 
 namespace orvessa {
 
@@ -49,7 +50,7 @@ class MerchantPreviewWindow final : public GameWindow {
   std::set<std::int32_t> selection;
   Paging paging;
   int shownPage = 0;
-  bool confirming = false;
+  SecondPress trying;
   int generation = 0;  // of the list
   std::unique_ptr<MerchantPortrait> portrait;
 };

@@ -2,6 +2,7 @@
 
 #include "engine/engine.h"
 #include "engine/ui/panels.h"
+#include "engine/ui/subject.h"
 #include "protocol/localization.h"
 #include "settings/sound/game_audio_settings.h"
 #include "trade/prime_shop/prime_shop_window.h"
@@ -186,14 +187,15 @@ void PrimeShopWindow::BuildDeal(Parent pane) {
   const auto clear = [this] {
     if (Buying()) return;
     basket.lines.Clear();
-    giftMode = giftArmed = false;
+    giftMode = false;
+    giving = {};
   };
   slot.toolkit.Button(actions, L::T("Отмена"), clear,
                       {.name = "prime-shop-clear", .enabled = !basket.lines.empty() && !Buying()});
   const auto turn = [this] {
     if (Buying()) return;
     giftMode = !giftMode;
-    giftArmed = false;
+    giving = {};
   };
   gift = slot.toolkit.Button(actions, L::T("Подарок"), turn,
                              {.name = "prime-shop-gift",
@@ -201,6 +203,7 @@ void PrimeShopWindow::BuildDeal(Parent pane) {
                               .hint = L::T("Отправить покупку другому персонажу по почте")});
   buy = slot.toolkit.Request(actions, "", [this] { return giftMode ? SendGift() : Purchase(); },
                              {.name = "prime-shop-buy", .classes = "primary"});
+  SetSubject(buy, giving.armed);
   RefreshDeal();
   total->Every(LiveSeconds, [this, shown = Balance()]() mutable {
     if (std::exchange(shown, Balance()) != Balance()) RefreshDeal();
@@ -210,6 +213,7 @@ void PrimeShopWindow::BuildDeal(Parent pane) {
 void PrimeShopWindow::RefreshDeal() {
   const Sum sum = BasketSum();
   const bool empty = basket.lines.empty(), lacking = !empty && Balance() < sum.cost;
+  const bool giftArmed = !giving.armed.empty();
   const bool several = giftMode && basket.lines.size() > 1;
   total->SetText(Concat(empty ? "—" : ServiceAmount(sum.cost), " (", ServiceAmount(Balance()), ')'));
   total->ToggleClass("commerce-short", lacking);
@@ -244,7 +248,7 @@ void PrimeShopWindow::BuildLine(Parent list, const PrimeShopProduct& product, co
   const auto change = [this, id, show](const std::string& now) {
     if (Buying()) return;
     if (std::string* kept = basket.lines.Find(id)) *kept = now;
-    giftArmed = false;
+    giving = {};
     show(now);
     RefreshDeal();
   };
@@ -266,7 +270,7 @@ void PrimeShopWindow::BuildGiftForm(Parent list) {
   form->SetName("prime-gift-form");
   const auto name = [this](const std::string& typed) {
     receiver = typed;
-    giftArmed = false;
+    giving = {};
     RefreshDeal();
   };
   ToolkitUI::Field(

@@ -45,7 +45,7 @@ bool PrimeShopWindow::Apply(const WorldPacket& packet) {
   if (!store.Apply(packet.bytes)) return false;
   if (store.Received(PrimeShopList::Catalog) != catalogSeen) listsPending = false;
   if (store.OpenRevision() != opened && slot.Window() != GameWindowKind::PrimeShop) {
-    giftArmed = false;
+    giving = {};
     slot.Show(GameWindowKind::PrimeShop);
     RequestLists().Detach();
   }
@@ -87,7 +87,8 @@ void PrimeShopWindow::Finish(Request finished) {
 // What has not been bought stays in the basket.
 void PrimeShopWindow::EndRun(std::string why) {
   request.End();
-  basket.running = giftArmed = false;
+  basket.running = false;
+  giving = {};
   notice = std::move(why);
 }
 
@@ -106,7 +107,8 @@ void PrimeShopWindow::Reset() {
   request.End();
   bought.clear();
   lines = sent = 0;
-  listsPending = giftMode = giftArmed = false;
+  listsPending = giftMode = false;
+  giving = {};
   receiver.clear();
   message.clear();
   notice.clear();
@@ -116,7 +118,7 @@ void PrimeShopWindow::Reset() {
 // ---- What the player asks for
 
 void PrimeShopWindow::Open() {
-  giftArmed = false;
+  giving = {};
   if (!Buying()) notice.clear();
   RequestLists().Detach();
 }
@@ -158,7 +160,7 @@ Task<> PrimeShopWindow::Purchase() {
   sent = 0;
   bought.clear();
   notice.clear();
-  giftArmed = false;
+  giving = {};
   co_await SendPurchase();
 }
 
@@ -175,9 +177,8 @@ Task<> PrimeShopWindow::SendPurchase() {
 
 Task<> PrimeShopWindow::SendGift() {
   if (!CanBuy()) co_return;
-  if (!std::exchange(giftArmed, true)) co_return;
+  if (!giving.Press("gift", Now())) co_return;
   const auto& [id, typed] = *basket.lines.begin();
-  giftArmed = false;
   notice.clear();
   bought.clear();
   request.Begin(Request::Gift, Now());
@@ -199,7 +200,7 @@ Task<> PrimeShopWindow::ToggleFavorite(std::int32_t productId) {
 void PrimeShopWindow::ToggleBasket(std::int32_t productId) {
   if (Buying()) return;
   basket.Toggle(productId);
-  giftArmed = false;
+  giving = {};
 }
 
 void PrimeShopWindow::BuildHud(Parent, Parent toolbar) {
@@ -218,7 +219,7 @@ WindowFrame PrimeShopWindow::Frame() const {
 }
 
 void PrimeShopWindow::Key(ViewKey& key) const {
-  key.Add(store.Revision(), notice, tab, giftMode, giftArmed, listsPending, request.current, basket.running, sent,
+  key.Add(store.Revision(), notice, tab, giftMode, giving.armed, listsPending, request.current, basket.running, sent,
           basket.lines.size());
 }
 

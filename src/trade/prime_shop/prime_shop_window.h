@@ -5,6 +5,7 @@
 #include "state/prime_shop/prime_shop_requests.h"
 #include "windows/frame/game_window.h"
 #include "windows/shared/basket.h"
+#include "windows/shared/second_press.h"
 
 namespace orvessa {
 
@@ -28,7 +29,7 @@ class PrimeShopWindow final : public GameWindow {
   bool Apply(const WorldPacket& packet) override;
   void Observe() override;
   void Open() override;
-  void Close() override { giftArmed = false; }
+  void Close() override { giving = {}; }
   void Reset() override;
   void BuildHud(Parent hud, Parent toolbar) override;
   WindowFrame Frame() const override;
@@ -78,7 +79,8 @@ class PrimeShopWindow final : public GameWindow {
   double listsAt = 0;
   int catalogSeen = 0;
 
-  bool giftMode = false, giftArmed = false;
+  bool giftMode = false;
+  SecondPress giving;
   std::string receiver, message, notice;
   int tab = RecommendedTab;
 

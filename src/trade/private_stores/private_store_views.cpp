@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "data/labels/item_title_text.h"
+#include "engine/ui/subject.h"
 #include "runtime/text.h"
 #include "trade/private_stores/private_stores_window.h"
 #include "ui/toolkit/toolkit_glyph.h"
@@ -469,9 +470,12 @@ void PrivateStoresWindow::BuildDealFooter(Parent pane, int picked) {
                               : store.Buys()     ? L::T("Продать")
                               : store.Packaged() ? L::T("Купить пакет")
                                                  : L::T("Купить");
-  parts.go =
-      slot.toolkit.Request(actions, caption, [this] { return ConfirmPrivateStore(); },
-                           {.name = store.Own() ? "private-store-open" : "private-store-trade", .classes = "primary"});
+  const auto go = [this, list = store.ListRevision()] {
+    return store.ListRevision() == list ? ConfirmPrivateStore() : Task<>::Done();
+  };
+  parts.go = slot.toolkit.Request(
+      actions, caption, go, {.name = store.Own() ? "private-store-open" : "private-store-trade", .classes = "primary"});
+  SetSubject(parts.go, Concat(store.ListRevision()));
 }
 
 std::string PrivateStoresWindow::DealHint() const {

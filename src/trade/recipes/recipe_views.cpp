@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "data/tables/recipe_definitions.h"
+#include "engine/ui/subject.h"
 #include "runtime/format.h"
 #include "runtime/numbers.h"
 #include "state/inventory/inventory_skills_state.h"
@@ -342,10 +343,19 @@ void RecipesWindow::BuildCheckout(Parent pane, const Bench& shownBench) {
                                      : L::T("Столько, на сколько хватает материалов и MP")});
   const std::string name = shop ? "recipe-shop-order" : "recipe-craft";
   if (run.Going()) {
+    SetSubject(row, "stop");
     *craft = slot.toolkit.Button(row, L::F("Стоп · осталось {0}", run.left), [this] { StopRecipeCraft(); },
                                  {.name = name, .classes = "primary"});
   } else {
-    const auto start = [this, shop] { StartRecipeCraft(CraftAmounts.Parse(amounts[shop]).value_or(0), shop); };
+    // The crafter may ask for more by now.
+    const auto fee = [this, id, shop] {
+      const MainRecipePrice* offer = BenchOf(id, shop).offer;
+      return offer ? offer->fee : 0;
+    };
+    const auto start = [this, shop, fee, seen = fee()] {
+      if (fee() == seen) StartRecipeCraft(CraftAmounts.Parse(amounts[shop]).value_or(0), shop);
+    };
+    SetSubject(row, Concat(id, '/', fee()));
     *craft = slot.toolkit.Button(row, "", start, {.name = name, .classes = "primary"});
   }
   refresh();

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/ui/subject.h"
 #include "protocol/localization.h"
 #include "runtime/culture.h"
 #include "state/packet_checks.h"
@@ -431,9 +432,13 @@ void CommercePanel::BuildView(const ToolkitWindow& window) {
 void CommercePanel::BuildInvitation(const ToolkitWindow& window) {
   ToolkitUI::Text(window.body, PartnerName() + L::T(" предлагает обмен"), "commerce-invite-title");
   const Ref<Element> row = ToolkitUI::Box(window.body, "row commerce-actions");
-  slot.toolkit.Request(row, L::T("Отклонить"), [this] { return Answer(false); },
+  SetSubject(row, Concat(store.PartnerId()));
+  const auto answer = [this, partner = store.PartnerId()](bool accepted) {
+    return store.PartnerId() == partner ? Answer(accepted) : Task<>::Done();
+  };
+  slot.toolkit.Request(row, L::T("Отклонить"), [answer] { return answer(false); },
                        {.name = "commerce-reject", .enabled = !awaiting, .answer = ButtonAnswer::Decline});
-  slot.toolkit.Request(row, L::T("Принять"), [this] { return Answer(true); },
+  slot.toolkit.Request(row, L::T("Принять"), [answer] { return answer(true); },
                        {.name = "commerce-accept", .classes = "primary", .enabled = !awaiting});
 }
 

@@ -2,8 +2,10 @@
 
 #include <algorithm>
 
+#include "engine/ui/subject.h"
 #include "protocol/localization.h"
 #include "trade/shop/commerce_panel.h"
+#include "ui/toolkit/back_key.h"
 #include "ui/toolkit/toolkit_decoration.h"
 #include "windows/shared/amounts.h"
 #include "windows/shared/count_badge.h"
@@ -82,18 +84,23 @@ void TradeView::BuildTrade(Parent body) {
                       {.name = "commerce-cancel", .classes = "commerce-cancel"});
   const InventoryItem* item = store.FindAvailable(picked);
   const bool asks = item && item->count > 1 && panel.CanEdit() && !panel.TradeItemLocked(picked);
-  const auto confirm = [this] {
+  // Only what the partner gave when the player pressed.
+  std::string offered;
+  for (const auto& [id, other] : *store.OtherOffer()) offered += Concat(id, '*', other->count, ' ');
+  const auto confirm = [this, seen = store.OtherOffer()] {
+    if (panel.store.OtherOffer() != seen) return Task<>::Done();
     picked = 0;
     return panel.Confirm();
   };
-  slot.toolkit.Request(actions,
-                       store.OwnConfirmed() ? L::T("Вы подтвердили")
-                       : panel.Awaiting()   ? L::T("Ожидаем…")
-                                            : L::T("Подтвердить"),
-                       confirm,
-                       {.name = "commerce-confirm",
-                        .classes = asks ? "" : "primary",  // the picker's button leads on
-                        .enabled = !panel.Awaiting() && !store.OwnConfirmed() && panel.TradeReady()});
+  SetSubject(slot.toolkit.Request(actions,
+                                  store.OwnConfirmed() ? L::T("Вы подтвердили")
+                                  : panel.Awaiting()   ? L::T("Ожидаем…")
+                                                       : L::T("Подтвердить"),
+                                  confirm,
+                                  {.name = "commerce-confirm",
+                                   .classes = asks ? "weighty" : "primary",  // the picker's button leads on
+                                   .enabled = !panel.Awaiting() && !store.OwnConfirmed() && panel.TradeReady()}),
+             offered);
 
   if (asks) BuildPicker(body, *item);
 }
@@ -165,13 +172,11 @@ void TradeView::DismissPicker() {
 void TradeView::BuildPicker(Parent body, const InventoryItem& item) {
   const AmountRange range{1, CommerceCart::Maximum(item)};
   const Ref<Element> overlay = ToolkitUI::Box(body, "commerce-trade-picker-overlay");
-  const auto dismiss = [this](auto& event) {
+  overlay->SetName("commerce-trade-picker");
+  CloseBeforeWindow(slot.toolkit, overlay, [this] { picked = 0; });
+  ToolkitUI::Box(overlay, "commerce-trade-picker-dismiss")->On<PointerDown>([this](PointerDown& event) {
     event.Stop();
     DismissPicker();
-  };
-  ToolkitUI::Box(overlay, "commerce-trade-picker-dismiss")->On<PointerDown>(dismiss);
-  overlay->On<KeyDown>([dismiss](KeyDown& event) {
-    if (event.key == Key::Escape) dismiss(event);
   });
   const Ref<Element> picker = ToolkitUI::Box(overlay, "commerce-trade-picker");
   ToolkitDecoration::Surface(picker, "ornate");

@@ -2,6 +2,8 @@
 
 #include <memory>
 
+#include "engine/ui/panel.h"
+
 namespace orvessa {
 namespace {
 
@@ -28,6 +30,12 @@ void ListenForHold(const Ref<Element>& element, double seconds, std::function<vo
   });
   element->On<PointerUp>([press] { press->timer.Pause(); }, Phase::TrickleDown);
   element->On<PointerCancel>([press] { press->timer.Pause(); });
+}
+
+void EndPresses(const Ref<Element>& element) {
+  const Ref<Panel> panel = element->GetPanel();
+  for (int pointer = 0; panel && pointer < PointerCount; ++pointer)
+    if (element->Contains(panel->PointerHolder(pointer))) panel->ReleasePointer(pointer);
 }
 
 }  // namespace orvessa

@@ -6,6 +6,7 @@
 #include "runtime/text.h"
 #include "runtime/text_scanner.h"
 #include "ui/shell/display_lookup_watch.h"
+#include "ui/toolkit/hold.h"
 #include "ui/toolkit/toolkit_decoration.h"
 #include "ui/toolkit/toolkit_ui.h"
 
@@ -136,6 +137,7 @@ void ToolkitUI::Tip(const Ref<Element>& target, std::function<TooltipText()> con
   const auto open = [this, target, hold, content = std::move(content), options = std::move(options)] {
     if (std::exchange(hold->spent, true)) return;
     if (options.selected) options.selected();
+    EndPresses(target);
     LiveTip tip{this, tooltipLayer, target, content, options.build};
     tip.Show(tip.Compose());
   };

@@ -10,6 +10,7 @@
 #include "settings/sound/game_audio_settings.h"
 #include "ui/toolkit/toolkit_decoration.h"
 #include "ui/toolkit/toolkit_glyph.h"
+#include "ui/toolkit/weighty_button.h"
 
 namespace orvessa {
 namespace {
@@ -77,6 +78,9 @@ Ref<ui::Button> ToolkitUI::HudButton(Parent parent, std::string_view text, Press
   if (!button->HasClass("item-cell")) button->AddClass("dialog-action");
   button->ToggleClass("answer-accept", options.answer == ButtonAnswer::Accept);
   button->ToggleClass("answer-decline", options.answer == ButtonAnswer::Decline);
+  constexpr std::string_view Weighty[] = {"primary", "danger", "weighty"};
+  const auto classed = [&](std::string_view name) { return button->HasClass(name); };
+  if (options.answer != ButtonAnswer::None || std::ranges::any_of(Weighty, classed)) MakeWeighty(button);
   if (!options.glyph.empty()) button->Add<ToolkitGlyph>(options.glyph);
   button->On<Click>([action = std::move(action)] {
     GameAudioSettings::Click();

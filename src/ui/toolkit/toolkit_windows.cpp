@@ -1,12 +1,10 @@
 // The factory's windows, and what a window shows while it waits, is empty or has failed.
 #include <algorithm>
 
-#include "engine/device/device.h"
-#include "engine/device/soft_keyboard.h"
-#include "engine/engine.h"
 #include "engine/ui/panel.h"
 #include "protocol/localization.h"
 #include "runtime/text.h"
+#include "ui/toolkit/back_key.h"
 #include "ui/toolkit/toolkit_decoration.h"
 #include "ui/toolkit/toolkit_glyph.h"
 #include "ui/toolkit/toolkit_spinner.h"
@@ -49,11 +47,6 @@ void WhenAttached(const Ref<Element>& element, std::function<void()> afterLayout
   element->On<Attached>(schedule);
 }
 
-bool KeyboardIsVisible() {
-  const auto& keyboard = Engine::Current().device.keyboard;
-  return keyboard && keyboard->State() == KeyboardState::Open;
-}
-
 Ref<Element> AddHeaderSpinner(const Ref<Element>& footer) {
   const Ref<Element> header = footer->Parent() ? footer->Parent()->Find(".modal-header") : nullptr;
   if (!header) return {};
@@ -75,11 +68,8 @@ ToolkitWindow ToolkitUI::Window(Parent parent, std::string_view title, Press clo
   CoverModalViewport(frame, Box(frame, "modal-backdrop"));
 
   const Ref<Element> shell = Box(frame, "window modal-shell");
-  shell->SetFocusable(true, false);
   ToolkitDecoration::Surface(shell, "ornate");
-  WhenAttached(shell, [shell] {
-    if (!shell->Contains(shell->GetPanel()->Focused())) shell->Focus();
-  });
+  TakeFocus(shell);
 
   const Ref<Element> header = Box(shell, "row header modal-header");
   Text(header, title, "title grow modal-title");
@@ -92,12 +82,7 @@ ToolkitWindow ToolkitUI::Window(Parent parent, std::string_view title, Press clo
       }
     };
     cross = CloseButton(header, L::T("Закрыть окно"), dismiss, "close modal-close");
-    frame->On<KeyDown>([this, dismiss](KeyDown& event) {
-      if (event.key != Key::Escape || KeyboardIsVisible()) return;
-      event.Stop();
-      dismiss();
-      Invalidate();
-    });
+    CloseOnBack(*this, frame, dismiss);
   }
 
   const Ref<Element> body = Box(shell, "body modal-body"), footer = Box(shell, "row footer modal-footer");

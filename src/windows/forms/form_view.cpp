@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "engine/ui/subject.h"
 #include "protocol/localization.h"
 #include "runtime/format.h"
 #include "runtime/numbers.h"
@@ -93,10 +94,11 @@ class FormView {
     const Ref<Element> box = ToolkitUI::Box(body, "modal-notice notice-info tavrin-form-confirm");
     ToolkitUI::Text(box, action.confirm, "modal-notice-title");
     const Ref<Element> row = ToolkitUI::Box(box, "row modal-notice-actions");
-    slot.toolkit.Button(
-        row, action.caption.empty() ? L::T("Подтвердить") : action.caption,
-        [&owner = owner, action] { owner.TavrinAct(action); },
-        {.name = "tavrin-confirm", .classes = action.style == TavrinButtonStyle::Danger ? "danger" : "primary"});
+    SetSubject(slot.toolkit.Button(row, action.caption.empty() ? L::T("Подтвердить") : action.caption,
+                                   [&owner = owner, action] { owner.TavrinAct(action); },
+                                   {.name = "tavrin-confirm",
+                                    .classes = action.style == TavrinButtonStyle::Danger ? "danger" : "primary"}),
+               action.command);
     slot.toolkit.Button(row, L::T("Отмена"), [&owner = owner] { owner.confirm.reset(); }, {.name = "tavrin-cancel"});
   }
 
@@ -194,10 +196,11 @@ class FormView {
       const char* style = action.style == TavrinButtonStyle::Primary  ? " primary"
                           : action.style == TavrinButtonStyle::Danger ? " danger"
                                                                       : "";
-      slot.toolkit.Button(parent, action.caption, [&owner = owner, action] { owner.TavrinAct(action); },
-                          {.name = Concat(place, '-', &action - node.actions.data()),
-                           .classes = Concat(classes, style),
-                           .enabled = enabled && !action.command.empty()});
+      SetSubject(slot.toolkit.Button(parent, action.caption, [&owner = owner, action] { owner.TavrinAct(action); },
+                                     {.name = Concat(place, '-', &action - node.actions.data()),
+                                      .classes = Concat(classes, style, " weighty"),
+                                      .enabled = enabled && !action.command.empty()}),
+                 action.command);
     }
   }
 
@@ -232,6 +235,7 @@ class FormView {
               : Ref<Element>(slot.toolkit.Button(
                     table, "", Sending(row.command),
                     {.name = Concat(place, '-', index), .classes = "tavrin-form-table-link", .enabled = enabled}));
+      SetSubject(line, row.command);
       line->RemoveClass("dialog-action");
       line->AddClass("row tavrin-form-table-row");
       line->ToggleClass("tavrin-form-table-odd", index % 2 == 1);

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 
+#include "engine/ui/subject.h"
 #include "protocol/localization.h"
+#include "runtime/text.h"
 #include "state/text_parts.h"
 #include "windows/npc/html_values.h"
 #include "windows/shared/item_views.h"
@@ -165,11 +167,14 @@ void NativeNpcHtmlToolkit::BuildAction(const Node& node, Parent parent) {
   if (!node.row) return;
   if (node.row->kind == DialogueRowKind::Text) return void(ToolkitUI::Text(parent, node.row->text, "npc-html-text"));
   const std::string_view glyph = GlyphOf(node);
-  const Ref<ui::Button> button = toolkit.Request(
-      parent, node.row->text,
-      [submit = options.submit, row = Snapshot<DialogueRow>(page, node.row)] { return submit(*row); },
-      {.classes = "npc-html-action native-game-button", .enabled = !options.pending, .glyph = std::string(glyph)});
+  const Ref<ui::Button> button =
+      toolkit.Request(parent, node.row->text,
+                      [submit = options.submit, row = Snapshot<DialogueRow>(page, node.row)] { return submit(*row); },
+                      {.classes = "npc-html-action native-game-button weighty",
+                       .enabled = !options.pending,
+                       .glyph = std::string(glyph)});
   button->SetName(Concat("npc-action-", actionCount++));
+  SetSubject(button, Concat(TextHash64(page->html)));  // on the next page another stands there
   button->ToggleClass("npc-html-link", !glyph.empty());
   button->ToggleClass("npc-html-sized", glyph.empty() || !node.Attribute("width").empty());
   if (Is(node, "align", "left")) button->Set(style::TextAlign, TextAlign::MiddleLeft);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/ui/subject.h"
 #include "protocol/localization.h"
 #include "runtime/numbers.h"
 #include "ui/toolkit/toolkit_glyph.h"
@@ -53,6 +54,7 @@ void BuildInvitation(WindowSlot& slot, const ToolkitWindow& window, const Invita
                      std::function<Task<>(bool accepted)> answer) {
   window.shell->SetName(view.name);
   window.shell->AddClass("invitation-dialog");
+  SetSubject(window.shell, Concat(view.player, ' ', view.deadline));
   InvitationHeading(window.body, view);
   Countdown(window, slot.client.clock, view);
   slot.toolkit.Request(window.footer, L::T("Отклонить"), [answer] { return answer(false); },

@@ -101,24 +101,19 @@ Ref<ui::Button> ItemViews::Tile(ToolkitUI::Parent parent, const InventoryItem& i
   cell->SetName(tile.name);
   cell->AddClass(Concat("item-of-", item.itemId, ' ', tile.classes));
   cell->SetEnabled(tile.enabled);
-  // The release of a press that was held is no tap.
-  const auto held = std::make_shared<bool>();
-  cell->On<PointerDown>([held] { *held = false; }, Phase::TrickleDown);
   const auto act = [invalidate = toolkit.Invalidate](const ToolkitUI::Press& action) {
     GameAudioSettings::Click();
     action();
     invalidate();
   };
-  cell->On<Click>([held, act, tap = std::move(tile.tap)] {
-    if (!*held) act(tap);
-  });
+  cell->On<Click>([act, tap = std::move(tile.tap)] { act(tap); });
   if (tile.hold) {
-    ListenForHold(cell, HoldSeconds, [held, act, hold = std::move(tile.hold)] {
-      *held = true;
+    ListenForHold(cell, HoldSeconds, [cell = cell.Get(), act, hold = std::move(tile.hold)] {
+      EndPresses(cell);
       act(hold);
     });
   } else {
-    toolkit.Tip(cell, [this, item] { return tooltips.Item(item); }, {.selected = [held] { *held = true; }});
+    toolkit.Tip(cell, [this, item] { return tooltips.Item(item); });
   }
   return cell;
 }

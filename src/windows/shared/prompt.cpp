@@ -1,6 +1,7 @@
 #include "windows/shared/prompt.h"
 
 #include "protocol/localization.h"
+#include "ui/toolkit/back_key.h"
 #include "ui/toolkit/toolkit_check_mark.h"
 
 namespace orvessa {
@@ -14,6 +15,7 @@ Ref<Element> BuildPrompt(ToolkitUI& toolkit, const ToolkitWindow& window, Prompt
     close();
     toolkit.Invalidate();
   });
+  CloseBeforeWindow(toolkit, shade, frame.close);
   const Ref<Element> prompt = ToolkitUI::Box(shade, "window-prompt"),
                      head = ToolkitUI::Box(prompt, "row window-prompt-head");
   ToolkitUI::Text(head, frame.title, "grow window-prompt-title");

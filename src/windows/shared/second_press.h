@@ -4,6 +4,8 @@
 #include <string>
 #include <string_view>
 
+#include "ui/toolkit/weighty_button.h"
+
 namespace orvessa {
 
 // What destroys takes two presses. The first arms its key, for so many seconds.
@@ -11,9 +13,10 @@ struct SecondPress {
   double seconds = INFINITY, armedAt = 0;
   std::string armed;
 
-  // True the second time.
+  // True the second time, once it could be read what the first has asked.
   bool Press(std::string_view key, double now) {
     const bool second = !key.empty() && Armed(now) == key;
+    if (second && now - armedAt < ReadingSeconds) return false;
     armed = second ? "" : key;
     armedAt = now;
     return second;

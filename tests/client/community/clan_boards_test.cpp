@@ -22,6 +22,7 @@ struct ClanBoards : testing::Test {
   void TapTwice(std::string_view button) {
     rig.Tap(button);
     EXPECT_TRUE(rig.Sees("Нажмите ещё раз"));
+    rig.Advance(0.5);
     rig.Tap(button);
   }
   WindowRig rig{{}, /*inhabitants=*/12};

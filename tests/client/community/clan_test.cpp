@@ -27,6 +27,7 @@ struct ClanWindows : testing::Test {
   void TapTwice(std::string_view button) {
     rig.Tap(button);
     EXPECT_TRUE(rig.Sees("Нажмите ещё раз"));
+    rig.Advance(0.5);
     rig.Tap(button);
   }
   WindowRig rig{{}, /*inhabitants=*/12};
@@ -168,6 +169,7 @@ TEST_F(ClanWindows, TwoCharactersOfOneAccountShareTheirClan) {
       rig.clock.Advance(0.05);
       return rig.client.InWorld() && !rig.client.busy;
     });
+    rig.Settle();  // the server has let him in, too
     rig.Command("clan");
     EXPECT_TRUE(rig.windows.Get<ClanManagement>().store.FindMember("Торвин"));
   }

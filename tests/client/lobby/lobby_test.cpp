@@ -4,6 +4,7 @@
 #include "measure/load_profiler.h"
 #include "state/lobby/character_selection_prompt.h"
 #include "support/allocations.h"
+#include "support/client/careful_player.h"
 #include "support/engine/pictures.h"
 
 namespace orvessa {
@@ -99,6 +100,7 @@ TEST_F(EntryTest, OnlyTwoQuickTapsOfOneKindOnOneRowEnter) {
 TEST_F(EntryTest, WhileOneEntersNothingElseStartsAndAFailureIsShown) {
   TaskSource<> answer;
   outcome = answer.Task();
+  LookAtScreen(player);
   player.Tap(".lobby-enter");
   EXPECT_FALSE(Enabled(".lobby-enter") || Enabled("#lobby-create") || Enabled("#lobby-delete") || Enabled(RowOf(1)));
   answer.SetError(std::make_exception_ptr(IoError("Нет места")));
@@ -107,6 +109,7 @@ TEST_F(EntryTest, WhileOneEntersNothingElseStartsAndAFailureIsShown) {
 
   answer = {};
   outcome = answer.Task();
+  LookAtScreen(player);
   player.Tap(".lobby-enter");
   player.Tap("#lobby-close");
   SignIn();

@@ -2,6 +2,7 @@
 #include "inventory/auto_hunt/auto_hunt_features.h"
 #include "inventory/panel/inventory_skills_panel.h"
 #include "sample_game/items.h"
+#include "support/client/careful_player.h"
 #include "support/client/window_rig.h"
 #include "windows/shared/amounts.h"
 
@@ -33,6 +34,7 @@ struct LostConnectionRig : WindowRig {
     Advance(2);
     Tap("#private-store-pick-1");
     Type("#private-store-amount-1", "12");
+    LookAtScreen(player);
     player.Tap("#private-store-trade");
   }
   std::int32_t ObjectOf(int itemId) const {
@@ -51,6 +53,7 @@ struct LostConnectionRig : WindowRig {
   void StoreHerrings() {
     Visit("deposit");
     Tap(Concat("#commerce-add-", Herrings()));
+    LookAtScreen(player);
     player.Tap("#commerce-go");
   }
   void FetchHerrings() {

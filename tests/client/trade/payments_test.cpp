@@ -139,10 +139,11 @@ TEST_P(Paying, GoesOutOnceAndClaimsNothingUntilItsOwnAnswer) {
   rig.Command("give 57 100000");
   for (const std::string& command : payment.commands) rig.Command(command);
   payment.prepare(rig);
+  rig.Advance(0.5);  // some ask once more before they pay
   rig.Sent();
   rig.Mute(payment.request);
   rig.Tap(payment.button);
-  rig.Advance(0.5);  // some ask once more before they pay
+  rig.Advance(0.5);
   const std::vector<std::string> sent = rig.Sent(payment.request);
   ASSERT_THAT(sent, SizeIs(1));
 

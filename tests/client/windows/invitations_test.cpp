@@ -27,7 +27,8 @@ TEST(PartyInvitation, IsAnsweredOnceByAButtonTheCrossOrTheTime) {
   rig.Command("invite-party");
   rig.Tap("#party-invitation-accept");
   EXPECT_THAT(rig.Sent("43"), ElementsAre("4301000000"));
-  EXPECT_TRUE(rig.client.stores.party.InParty() && !rig.windows.IsOpen());
+  EXPECT_TRUE(rig.client.stores.party.InParty());
+  EXPECT_EQ(rig.windows.Window(), GameWindowKind::Chat) << "what the invitation stood before is back";
 }
 
 TEST(PartyInvitation, ALateAcceptanceIsARefusalAndJoiningDropsItUnanswered) {

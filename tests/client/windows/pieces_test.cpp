@@ -66,6 +66,7 @@ TEST_F(Pieces, TheQuantityCardAddsToWhatIsInTheCart) {
   EXPECT_TRUE(!Enabled("#card-add") && screen->Find(".commerce-invalid"));
   for (int i = 0; i < 3; ++i) player.Tap("#card-amount-more");
   EXPECT_EQ(player.Text(".commerce-card-amount-cost"), "= 120 остр");
+  player.Wait(0.5);  // it has to be read
   player.Tap("#card-add");
   EXPECT_EQ(total, 5);
   screen->Clear();
@@ -133,11 +134,11 @@ TEST(SmallPieces, ABasketIsLockedWhileItIsBoughtAndKeepsWhatWasNot) {
   EXPECT_TRUE(!basket.Head() && basket.lines.size() == 2);
 }
 
-TEST(SmallPieces, ASecondPressCountsOnlyForItsKeyAndInTime) {
+TEST(SmallPieces, ASecondPressCountsOnlyForItsKeyAndNeitherAtOnceNorTooLate) {
   SecondPress press{.seconds = 3};
-  EXPECT_THAT((std::vector{press.Press("a", 0), press.Press("b", 1), press.Press("b", 5), press.Press("b", 6),
-                           press.Press("b", 6)}),
-              ElementsAre(false, false, false, true, false));
+  EXPECT_THAT((std::vector{press.Press("a", 0), press.Press("b", 1), press.Press("b", 5), press.Press("b", 5.12),
+                           press.Press("b", 6), press.Press("b", 6)}),
+              ElementsAre(false, false, false, false, true, false));
 }
 
 TEST(SmallPieces, AKeyChangesWithAnyValueAndWithAnotherSnapshotOfEqualContent) {

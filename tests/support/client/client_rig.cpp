@@ -10,6 +10,7 @@
 #include "runtime/action.h"
 #include "sandbox/sandbox_servers.h"
 #include "settings/sound/voice_chat_preferences.h"
+#include "support/client/careful_player.h"
 #include "support/client/installed_game.h"
 #include "support/engine/pictures.h"
 
@@ -87,6 +88,7 @@ void ClientRig::Until(const std::function<bool()>& done) {
 }
 
 void ClientRig::Play(std::string_view text) {
+  LookAtScreen(player);
   const std::unique_ptr<InputScript> script = app.Play(text);
   script->patience = PatienceSeconds / 2;
   Until([&] { return script->IsFinished(); });

@@ -3,6 +3,7 @@
 #include "data/languages/localization_service.h"
 #include "measure/load_profiler.h"
 #include "measure/stall_stage_log.h"
+#include "support/client/careful_player.h"
 
 namespace orvessa {
 namespace {
@@ -63,6 +64,8 @@ void WindowRig::Tap(std::string_view what) {
     if (!target) throw KeyNotFoundError(Concat("Nothing to tap: ", what));
     return target;
   };
+  if (const Ref<ui::Button> button = find()->Closest<ui::Button>(); button && !CountsPresses(button))
+    LookAtScreen(player);
   const Ref<Element> target = find();
   if (const Ref<ScrollView> view = target->Closest<ScrollView>()) {
     view->Reveal(target);

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "engine/device/device.h"
+#include "engine/ui/subject.h"
 #include "runtime/text.h"
 #include "settings/sound/game_audio_settings.h"
 #include "support/engine/panel_tester.h"
@@ -43,7 +44,7 @@ TEST_F(Toolkit, ARequestThatFailsShowsWhyAndAsksForTwoRebuilds) {
                                       {.answer = ButtonAnswer::Accept});
   EXPECT_EQ(button->Classes(), "dialog-action answer-accept");
   EXPECT_EQ(toolkit.Button(screen, "", [] {}, {.classes = "item-cell"})->Classes(), "item-cell");
-  player.Frame();
+  player.Wait(0.5);
   player.Tap(button);
   player.Frame();
   EXPECT_EQ(std::tie(sounds, rebuilds), std::tuple(1, 2));
@@ -52,6 +53,61 @@ TEST_F(Toolkit, ARequestThatFailsShowsWhyAndAsksForTwoRebuilds) {
   player.Tap({790, 20});  // beside the card, on the button
   EXPECT_EQ(tooltips->Count(), 0);
   EXPECT_EQ(sounds, 1);
+}
+
+TEST_F(Toolkit, AWeightyButtonHearsOnlyAPressThatBeganWhenItCouldBeRead) {
+  std::string heard;
+  const auto build = [&](std::string_view subject, ButtonOptions options = {.classes = "primary"}) {
+    screen->Clear();
+    options.name = "go";
+    SetSubject(toolkit.Button(screen, "", [&heard, subject] { heard += Concat(subject, ' '); }, options), subject);
+    player.Frame();
+  };
+  const auto after = [&](double seconds) {
+    player.Wait(seconds);
+    player.Tap("#go");
+    return std::exchange(heard, "");
+  };
+  for (const ButtonOptions& options :
+       {ButtonOptions{.classes = "wide primary"}, ButtonOptions{.classes = "danger"},
+        ButtonOptions{.answer = ButtonAnswer::Accept}, ButtonOptions{.classes = "weighty"}}) {
+    build("new", options);
+    EXPECT_EQ(after(0.12), "");
+    EXPECT_EQ(after(0.3), "new ");
+    screen->Clear();
+    player.Frame();
+  }
+  build("light", {});
+  EXPECT_EQ(after(0), "light ");
+
+  build("a");
+  player.Wait(0.3);
+  build("a");
+  EXPECT_EQ(after(0.12), "a ") << "it was in sight before it was rebuilt";
+  build("b");
+  EXPECT_EQ(after(0.12), "") << "this is another question";
+  player.Wait(0.3);
+  screen->Show(false);
+  player.Frame();
+  screen->Show(true);
+  player.Frame();
+  EXPECT_EQ(after(0.12), "") << "it was hidden";
+
+  player.Wait(0.4);
+  for (const auto& [next, expected] : {std::pair("b", "b "), {"c", ""}}) {
+    player.Press("#go");
+    build(next);
+    player.Wait(0.5);
+    player.Release();
+    EXPECT_EQ(std::exchange(heard, ""), expected) << "a finger rested on the first";
+  }
+  player.Get("#go")->Focus();
+  build("c");
+  player.PressKey(Key::Enter);
+  EXPECT_EQ(std::exchange(heard, ""), "c ");
+  build("d");
+  player.PressKey(Key::Enter);
+  EXPECT_EQ(heard, "");
 }
 
 TEST_F(Toolkit, ARequestWhoseBytesDidNotLeaveHasFailed) {
@@ -140,8 +196,12 @@ TEST_F(Toolkit, ATipOpensAfterAStillHoldAndStaysInsideTheLayer) {
   player.Release();
   EXPECT_EQ(tooltips->Count(), 0);
 
+  int clicks = 0;
+  cell->On<Click>([&clicks] { ++clicks; });
   player.Press(cell);
   player.Wait(0.5);
+  player.Release();
+  EXPECT_EQ(clicks, 0);
   const Rect card = player.Get(".tooltip")->PanelRect();
   EXPECT_NEAR(card.x + card.width, 796, 0.01);
   EXPECT_NEAR(card.y + card.height, 343, 0.01);

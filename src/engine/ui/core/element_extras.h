@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <memory>
+#include <string>
 #include <vector>
 
 #include "engine/ui/element.h"
@@ -29,6 +30,7 @@ struct ElementExtras {
   std::vector<std::shared_ptr<const StyleSheet>> sheets;
   std::vector<std::shared_ptr<TimerState>> timers;
   std::vector<RunningTransition> transitions;
+  std::string subject;
 };
 
 // The triangles of an element that has been in view, and what they were made for.

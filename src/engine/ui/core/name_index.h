@@ -7,15 +7,17 @@
 #include <vector>
 
 #include "engine/ui/element.h"
+#include "engine/ui/subject.h"
 
 namespace engine::ui {
 
 // What a rebuilt element must share with the one whose focus or press it takes over.
 struct Identity {
   Identity() = default;
-  explicit Identity(const Element& element) : name(element.Name()), type(typeid(element)) {}
+  explicit Identity(const Element& element)
+      : name(element.Name()), subject(SubjectOf(element)), type(typeid(element)) {}
 
-  std::string name;
+  std::string name, subject;
   std::type_index type = typeid(void);
 };
 
@@ -28,6 +30,9 @@ class NameIndex {
   std::span<Element* const> Candidates(std::string_view name) const;
   // The only enabled and visible element with this identity; none if there are several.
   Ref<Element> Successor(const Identity& identity) const;
+
+  static void SetSubject(Element& element, std::string_view subject);
+  static std::string SubjectOf(const Element* element);
 
  private:
   std::unordered_map<Word, std::vector<Element*>> byName;

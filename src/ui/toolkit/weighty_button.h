@@ -1,0 +1,18 @@
+#pragma once
+
+#include "engine/ui/element.h"
+#include "ui/base.h"
+
+namespace orvessa {
+
+// As long as it takes to read what a button does.
+constexpr double ReadingSeconds = 0.4;
+
+// The button ignores presses that began before it could be read: a finger that was on its way to what stood there
+// before, and the second half of a double tap. One that is built anew, with the same name and subject, has been in
+// sight as long as the one before.
+void MakeWeighty(const Ref<Element>& button);
+// False for a weighty button that would ignore a press now.
+bool CountsPresses(const Ref<Element>& button);
+
+}  // namespace orvessa

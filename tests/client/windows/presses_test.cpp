@@ -1,0 +1,257 @@
+// A player who taps too fast, or whose finger rests while the screen changes under it.
+#include "inventory/panel/inventory_skills_panel.h"
+#include "sample_game/items.h"
+#include "support/client/careful_player.h"
+#include "support/client/window_rig.h"
+#include "ui/toolkit/weighty_button.h"
+
+namespace orvessa {
+namespace {
+
+namespace item = sample::item;
+using testing::IsEmpty;
+using testing::SizeIs;
+
+struct Presses : testing::Test {
+  std::int32_t ObjectOf(std::int32_t itemId) const {
+    for (const auto& [id, item] : *rig.client.stores.inventorySkills.Items()) {
+      if (item->itemId == itemId) return id;
+    }
+    throw KeyNotFoundError("No such item");
+  }
+  // At once, wherever it has come up.
+  void TapAtOnce(std::string_view button) {
+    const Ref<Element> there = FindOnScreen(rig.player.GetPanel(), button);
+    ASSERT_TRUE(there) << button;
+    rig.player.Tap(there);
+  }
+  // Two taps within 120 ms, with all that the server says to the first between them.
+  void TapTwice(std::string_view first, std::string_view second) {
+    rig.clock.Advance(ReadingSeconds);
+    LookAtScreen(rig.player);
+    TapAtOnce(first);
+    rig.SettleInNoTime();
+    rig.clock.Advance(0.08);
+    rig.player.Wait(0.08);
+    TapAtOnce(second);
+  }
+
+  WindowRig rig{{}, /*inhabitants=*/12};
+};
+
+TEST_F(Presses, ASecondTapDoesNotAnswerWhatTheFirstHasAsked) {
+  const auto open = [this](GameWindowKind window) { rig.Open(window); };
+  const struct {
+    const char* name;
+    std::function<void()> prepare;
+    std::string ask, confirm;
+    const char* request;
+  } cases[] = {
+      {"destroying",
+       [&] {
+         rig.Command(Concat("give ", int(item::Herring), " 20"));
+         rig.features.panel->Show(PanelTab::Inventory);
+         rig.Settle();
+         rig.Tap(Concat(".item-of-", int(item::Herring)));
+       },
+       "#inventory-item-destroy", "#inventory-item-destroy", "60"},
+      {"class",
+       [&] {
+         rig.Command("give 57 200000");
+         rig.Visit("class_tree");
+         rig.Tap("#npc-html-close");
+         rig.Tap("#class-tree-node-15");
+       },
+       "#class-tree-take", "#class-tree-confirm", "23"},
+      {"skill enchanting",
+       [&] {
+         rig.Command(Concat("give ", int(item::Spellbook), " 20"));
+         rig.Visit("enchant_skills");
+         rig.Tap("#skill-enchant-skill-7001");
+         rig.Tap("#skill-enchant-route-7001-1001");
+       },
+       "#skill-enchant-start", "#skill-enchant-confirm", "d00f"},
+      {"freight",
+       [&] {
+         rig.Command(Concat("give ", int(item::Herring), " 20"));
+         rig.Visit("freight");
+         rig.Tap("Торвин");
+         rig.Tap(Concat("#freight-item-", ObjectOf(item::Herring)));
+       },
+       "#freight-send", "#freight-confirm", "a8"},
+      {"a letter",
+       [&] {
+         open(GameWindowKind::Mail);
+         rig.Tap("#mail-tab-compose");
+         rig.Type("#mail-recipient", "Эйра");
+         rig.Tap(Concat("#mail-item-", ObjectOf(item::Spellbook)));
+         rig.Tap("#mail-add-item");
+       },
+       "#mail-review-send", "#mail-confirm-send", "d063"},
+      {"seeds",
+       [&] {
+         rig.Visit("manor_buy");
+         rig.Tap(Concat("#manor-row-", int(item::FlaxSeed)));
+       },
+       "#manor-trade", "#manor-confirm", "c5"},
+      {"a collection",
+       [&] {
+         rig.Command("give 9001 20");
+         open(GameWindowKind::Collections);
+         rig.Tap("#collections-category-6");
+       },
+       ".collections-register", "#sidebar-confirm-submit", "d0e101"},
+      {"trying on",
+       [&] {
+         rig.Visit("try_on");
+         rig.Tap(Concat("#merchant-preview-select-", int(item::TravellerCoat)));
+       },
+       "#merchant-preview-confirm", "#merchant-preview-confirm", "c7"},
+      {"a gift",
+       [&] {
+         rig.Command("item-shop");
+         rig.Tap("#prime-add-10");
+         rig.Tap("#prime-shop-gift");
+         rig.Type("#prime-gift-receiver", "Эйра");
+       },
+       "#prime-shop-buy", "#prime-shop-buy", "d0b400"},
+      {"the clan's level",
+       [&] {
+         rig.Command("clan 2");
+         rig.Command("clan-level 3");
+         open(GameWindowKind::ClanDevelopment);
+         rig.Tap("#clan-development-tab-0");
+       },
+       "#clan-level-up", "#clan-level-up", "d04101"},
+      {"a mastery", [&] { rig.Tap("#clan-development-tab-3"); }, "#clan-mastery-learn-1", "#clan-mastery-learn-1",
+       "d045"},
+  };
+  for (const auto& each : cases) {
+    SCOPED_TRACE(each.name);
+    each.prepare();
+    rig.Sent();
+    TapTwice(each.ask, each.confirm);
+    EXPECT_THAT(rig.Sent(each.request), IsEmpty());
+    rig.Advance(0.5);
+    rig.Tap(each.confirm);
+    EXPECT_THAT(rig.Sent(each.request), SizeIs(1));
+  }
+}
+
+TEST_F(Presses, WhatComesUpUnderTheFingerIsNotPressed) {
+  const struct {
+    const char *comes, *button, *request;
+  } cases[] = {
+      {"invite-party", "#party-invitation-reject", "43"},        {"invite-party", "#party-invitation-accept", "43"},
+      {"invite-friend", "#friends-invite-accept", "78"},         {"invite-duel", "#duel-invitation-accept", "d01c00"},
+      {"invite-clan", "#clan-invitation-accept", "27"},          {"offer-revival", "#world-question-accept", "c6"},
+      {"invite-trade Торвин", "#trade-invitation-accept", "55"}, {"die", "#world-restart-0", "7d"},
+  };
+  for (const auto& [comes, button, request] : cases) {
+    SCOPED_TRACE(comes);
+    rig.Sent();
+    rig.servers.RunCommand(comes);
+    rig.SettleInNoTime();
+    rig.Until([&, what = button] { return rig.Sees(what); });
+    TapAtOnce(button);
+    EXPECT_THAT(rig.Sent(request), IsEmpty());
+    rig.Tap(button);
+    EXPECT_THAT(rig.Sent(request), SizeIs(1));
+    rig.Command("party 0");
+  }
+}
+
+TEST_F(Presses, AFingerAnswersOnlyTheQuestionThatItWasPutOn) {
+  const struct {
+    const char *first, *second, *button, *request;
+  } cases[] = {
+      {"invite-party Эйра", "invite-party Торвин", "#party-invitation-accept", "43"},
+      {"invite-party Эйра", "invite-party Торвин", "#party-invitation-reject", "43"},
+      {"invite-friend Эйра", "invite-friend Торвин", "#friends-invite-accept", "78"},
+      {"offer-revival Эйра", "offer-revival Торвин", "#world-question-accept", "c6"},
+      {"link emblem", "link manor", "#npc-action-0", "23"},
+  };
+  for (const auto& [first, second, button, request] : cases) {
+    SCOPED_TRACE(Concat(first, ", ", button));
+    for (const bool changes : {true, false}) {
+      rig.Command("party 0");
+      rig.windows.Close();
+      rig.Command(first);
+      rig.clock.Advance(ReadingSeconds);
+      LookAtScreen(rig.player);
+      rig.Sent();
+      rig.player.Press(button);
+      rig.Command(changes ? second : "give 57 1");
+      rig.player.Release();
+      EXPECT_THAT(rig.Sent(request), SizeIs(changes ? 0 : 1));
+    }
+  }
+}
+
+// ---- Holding, and the Back key
+
+struct InATrade : Presses {
+  InATrade() {
+    rig.Command(Concat("give ", int(item::Herring), " 20"));
+    rig.Command("invite-trade Торвин");
+    rig.Tap("#trade-invitation-accept");
+    rig.Advance(1);
+    stack = Concat("#trade-inventory-", ObjectOf(item::Herring));
+  }
+  void Hold(std::string_view what) {
+    rig.player.Press(std::string(what));
+    rig.player.Wait(0.5);
+    EXPECT_TRUE(rig.Sees(".tooltip"));
+  }
+  void Back() {
+    rig.player.PressKey(Key::Escape);
+    rig.Settle();
+  }
+  std::string stack;
+};
+
+TEST_F(InATrade, HoldingAThingOnlyTellsAboutIt) {
+  const auto hold = [this](std::string_view what) {
+    SCOPED_TRACE(what);
+    rig.Sent();
+    Hold(what);
+    rig.features.ui.toolkitDirty = true;  // all is built anew under the finger
+    rig.player.Frame();
+    rig.player.Release();
+    EXPECT_TRUE(rig.Sees(".tooltip"));
+    EXPECT_THAT(rig.Sent(), IsEmpty());
+    rig.features.document.toolkit.HideTooltip();
+  };
+  hold(stack);
+  EXPECT_FALSE(rig.Sees("#commerce-trade-add"));
+  Back();
+  rig.Open(GameWindowKind::Mail);
+  rig.Tap("#mail-tab-compose");
+  const std::string letter = Concat("#mail-item-", ObjectOf(item::Herring));
+  hold(letter);
+  EXPECT_FALSE(rig.Sees("#mail-add-item") || rig.player.Get(letter)->HasClass("selected"));
+}
+
+TEST_F(InATrade, BackClosesOneThingAtATime) {
+  Hold(stack);
+  rig.player.Release();
+  rig.Sent();
+  Back();
+  EXPECT_TRUE(!rig.Sees(".tooltip") && rig.Sees("#commerce-confirm"));
+  rig.Tap(stack);
+  EXPECT_TRUE(rig.Sees("#commerce-trade-add"));
+  Back();
+  EXPECT_TRUE(!rig.Sees("#commerce-trade-add") && rig.Sees("#commerce-confirm"));
+  EXPECT_THAT(rig.Sent(), IsEmpty());
+  Back();
+  EXPECT_FALSE(rig.windows.IsOpen());
+
+  rig.Visit("augment");
+  rig.Tap("#augment-stone-slot");
+  EXPECT_TRUE(rig.Sees("#augment-stone-picker"));
+  Back();
+  EXPECT_TRUE(!rig.Sees("#augment-stone-picker") && rig.Sees("#augment-stone-slot"));
+}
+
+}  // namespace
+}  // namespace orvessa
