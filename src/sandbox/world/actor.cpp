@@ -16,7 +16,8 @@ namespace orvessa::sandbox {
 namespace {
 
 constexpr std::int32_t TowardsTheHarbour = 16384;
-constexpr std::int32_t FirstItemId = 10'000'000, ItemIdsPerPlayer = 100;
+// Below those that the world gives. A character's own number may be large.
+constexpr std::int32_t FirstItemId = 10'000'000, ItemIdsPerPlayer = 100, PlayersWithItems = 100'000;
 constexpr std::int64_t MoneyPerLevel = 1250, SkillPointsPerLevel = 60;
 constexpr int NoElement = 254;
 
@@ -36,7 +37,8 @@ void Fit(WorldEntity& body, int level) {
 }
 
 void AddItem(Actor& player, InventoryItem item) {
-  item.objectId = FirstItemId + player.Id() * ItemIdsPerPlayer + static_cast<int>(player.items.size());
+  item.objectId =
+      FirstItemId + player.Id() % PlayersWithItems * ItemIdsPerPlayer + static_cast<int>(player.items.size());
   player.items.push_back(item);
 }
 
