@@ -77,7 +77,7 @@ void ChatHud::BuildTabs(ToolkitUI::Parent row) {
 Ref<ChatLog> ChatHud::AddLog(ToolkitUI::Parent parent, int tab) {
   ChatLogOptions options{.type = HudChatTabs[tab].type,
                          .rows = HudChatRows,
-                         .firstUnread = unread.Marker(tab),
+                         .firstUnread = [this, tab] { return unread.Marker(tab); },
                          .chooseName = [this](std::string name) { BeginWhisper(name); }};
   if (demoLines) options.demoLines = demoLines(options.type);
   const Ref<ChatLog> view = parent->Add<ChatLog>(slot, viewports[tab], std::move(options));

@@ -87,6 +87,8 @@ void ChatLog::FollowStore() {
       rows[i].element->MoveTo(int(i));
     }
   }
+  const Snapshot<MainChatMessage> unread = options.firstUnread ? options.firstUnread() : nullptr;
+  for (const Row& row : rows) row.element->ToggleClass("chat-unread-start", row.line == unread);
 }
 
 Ref<Element> ChatLog::AddLine(const Snapshot<MainChatMessage>& line, const std::string& text) {
@@ -95,7 +97,6 @@ Ref<Element> ChatLog::AddLine(const Snapshot<MainChatMessage>& line, const std::
                                      : ToolkitUI::Box(Content(), "row wrap chat-line");
   if (!plain) FillIconLine(element, text);
   element->Set(style::TextColor, slot.messages.ChatColor(*line));
-  element->ToggleClass("chat-unread-start", line == options.firstUnread);
   if (options.chooseName && line->playerSpeaker && !line->name.empty()) {
     element->On<Click>([this, name = std::string(WithoutArrow(line->name))](Click& event) {
       if (glm::distance(event.position, pressedAt) <= ChatTapSlop) options.chooseName(name);

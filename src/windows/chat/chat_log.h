@@ -23,9 +23,9 @@ struct ChatViewport {
 struct ChatLogOptions {
   std::int32_t type = 0;
   std::size_t rows = MainChatState::MaximumLines;
-  Snapshot<MainChatMessage> firstUnread;
-  std::vector<std::string> demoLines;                // until there is a real one
-  std::function<void(std::string name)> chooseName;  // for a tap on what a player has said; may be empty
+  std::function<Snapshot<MainChatMessage>()> firstUnread;  // the line to be marked, if any; may be empty
+  std::vector<std::string> demoLines;                      // until there is a real one
+  std::function<void(std::string name)> chooseName;        // for a tap on what a player has said; may be empty
 };
 
 // The lines of one type. It follows the store by itself and touches only the lines that came, went or changed, so chat

@@ -5,6 +5,10 @@
 namespace orvessa {
 
 void ChatUnread::Observe(const MainChatState& chat, std::int32_t ownId, bool hudVisible) {
+  if (std::exchange(visible, hudVisible) && !hudVisible) {
+    counts[selected] = 0;
+    markers[selected].reset();
+  }
   const auto& lines = chat.Messages();
   const std::int64_t fresh = chat.Revision() - std::exchange(counted, chat.Revision()).value_or(chat.Revision());
   for (auto line = lines.end() - std::min<std::int64_t>(fresh, std::ssize(lines)); line != lines.end(); ++line) {

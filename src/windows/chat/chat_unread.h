@@ -9,7 +9,8 @@ namespace orvessa {
 // How many lines each tab of the HUD's chat has had since the player last looked at it.
 class ChatUnread {
  public:
-  // The first call after a reset counts nothing.
+  // The first call after a reset counts nothing. Of the tab that is open, what the HUD shows has been read by the time
+  // it is hidden.
   void Observe(const MainChatState& chat, std::int32_t ownId, bool hudVisible);
   // The new tab keeps its marker until it is left.
   void SwitchHudChannel(int index);
@@ -26,6 +27,7 @@ class ChatUnread {
   std::array<int, HudChatTabCount> counts{};
   std::array<Snapshot<MainChatMessage>, HudChatTabCount> markers;
   std::optional<std::int64_t> counted;  // the store's revision
+  bool visible = false;
 };
 
 }  // namespace orvessa
