@@ -93,7 +93,9 @@ const HudPlacements& HudArrangement::ActiveHudPlacements() {
 }
 
 Ref<Element> HudArrangement::FindMovable(const HudLayout::Movable& block) const {
-  return block.key == "joystick" ? c.document.safe->Find("#hud-joystick") : Find(block.selector);
+  if (block.key == "joystick") return c.document.safe->Find("#hud-joystick");
+  const Ref<Element> own = Find(block.selector);
+  return own ? own : layer->Find(block.selector);  // a delivered skin may name what lies deeper
 }
 
 void HudArrangement::ArrangeToolkitHud() {
@@ -150,8 +152,24 @@ void HudArrangement::PlaceShortcuts(const Screen& screen) const {
   if (upright) stack->Set(style::Bottom, std::max(132.f, screen.joystickFactor * 120 + 12));
   const float atStick = screen.BySize(160, screen.rightHanded ? 106 : 110, 7);
   const float atAttack = upright ? 7 : screen.compact ? 113 : 157;
-  const float free = std::max(0.f, screen.width - atStick - atAttack), width = std::min(free, WidestShortcuts);
-  PinLeft(stack, (screen.rightHanded ? atStick : atAttack) + (free - width) / 2).Set(style::Width, width);
+  float left = screen.rightHanded ? atStick : atAttack,
+        right = screen.width - (screen.rightHanded ? atAttack : atStick);
+  const auto place = [&] {
+    const float free = std::max(0.f, right - left), width = std::min(free, WidestShortcuts);
+    return Rect{left + (free - width) / 2, LaidOut(stack).y, width, LaidOut(stack).height};
+  };
+  // The upper rows reach up to the ring. A button that the player has put into their midst is his affair.
+  constexpr float RingShare = 0.25f;
+  const Rect wanted = place();
+  for (const std::string_view selector : RingSlots) {
+    const Rect slot = SeenIn(layer, Find(selector));
+    if (!slot.Overlaps(wanted)) continue;
+    if (screen.rightHanded && slot.x > wanted.MaxX() - wanted.width * RingShare) right = std::min(right, slot.x - Gap);
+    if (!screen.rightHanded && slot.MaxX() < wanted.x + wanted.width * RingShare)
+      left = std::max(left, slot.MaxX() + Gap);
+  }
+  const Rect box = place();
+  PinLeft(stack, box.x).Set(style::Width, box.width);
 }
 
 void HudArrangement::PlaceCombat(const Screen& screen) const {
@@ -169,6 +187,10 @@ float HudArrangement::LeftColumnBottom(const Screen& screen) const {
     if (!block.IsEmpty() && block.x < screen.HeroWidth()) bottom = std::min(bottom, block.y - Clearance);
   };
   endAbove(LaidOut(Find(".shortcut-stack")));
+  // In a small window the supplies above the shortcuts reach over to the chat.
+  Rect supplies = LaidOut(Find("#auto-supplies-bar"));
+  supplies.x -= Edge + Gap;
+  endAbove(supplies);
   if (const Ref<Element> combat = Find(".combat")) {
     // With the ring, which a left hand has on this side.
     const Vec2 corner = LaidOut(combat).Position();
@@ -228,7 +250,9 @@ void HudArrangement::PlaceRightColumn(const Screen& screen) const {
   float top = toolbar.IsEmpty() ? 40 : toolbar.MaxY() + Edge;
   if (!target.IsEmpty() && target.MaxX() + Clearance > screen.width - screen.HeroWidth())
     top = std::max(top, target.MaxY() + Gap);
-  const float bottom = (stack.IsEmpty() ? screen.height : stack.y) - Clearance;
+  // Several rows of shortcuts reach up beside the column, not under it.
+  const bool under = stack.MaxX() > screen.width - Edge - NarrowestRightColumn;
+  const float bottom = (under ? stack.y : screen.height) - Clearance;
 
   const float beside = screen.width - screen.HeroWidth() - Clearance;
   float width = Clamp(beside, NarrowestRightColumn, WidestRightColumn);
@@ -335,6 +359,7 @@ void HudArrangement::PlaceFollowers() const {
       widest = std::max(NarrowestLoot, bar.x - left - Above);
     PinLeft(loot, left).Set(style::Top, Auto()).Set(style::Bottom, bottom).Set(style::MaxWidth, widest);
   }
+  PlaceSwimButtons(SeenIn(layer, supplies ? supplies : shortcuts));
   if (c.hud.placeRingProfiles) c.hud.placeRingProfiles();
   const Ref<Element> timers = Find("#hud-timers");
   if (const Rect map = SeenIn(layer, Find(".map")); timers && !map.IsEmpty()) {
@@ -342,6 +367,19 @@ void HudArrangement::PlaceFollowers() const {
     const float top = pet.Overlaps({map.x - 2 * Clearance, map.y, Clearance, map.height}) ? pet.MaxY() + Gap : map.y;
     PinRight(timers, std::max(0.f, area.width - map.x + Clearance)).Set(style::Top, std::max(0.f, top));
   }
+}
+
+// Beside the ring, but not on what lies there above the shortcuts.
+void HudArrangement::PlaceSwimButtons(const Rect& below) const {
+  const Ref<Element> combat = Find(".combat"), swim = combat ? combat->Find(".hud-swim") : Ref<Element>();
+  const Rect block = SeenIn(layer, combat), buttons = SeenIn(layer, swim);
+  if (buttons.IsEmpty()) return;
+  const bool above = buttons.x < below.MaxX() && below.x < buttons.MaxX();
+  const float scale = block.width / LaidOut(combat).width;
+  if (above)
+    swim->Set(style::Bottom, (block.MaxY() - below.y + Gap) / scale);
+  else
+    swim->Unset(style::Bottom);
 }
 
 // 0 while the list is not shown.

@@ -36,6 +36,7 @@ class HudArrangement {
 
   void ApplyHudArrangement(const Screen& screen);
   void PlaceFollowers() const;
+  void PlaceSwimButtons(const Rect& below) const;
 
   int PartyMembers() const;
   int PartyRows(float room) const;

@@ -137,10 +137,14 @@ void CombatRing::PlaceRingProfiles() const {
   }
   Vec2 corner(left ? edge - bar.width : edge, button.MaxY() - bar.height);
   if (const Rect stack = SeenIn(layer, FindBlock(layer, ".shortcut-stack")); !stack.IsEmpty()) {
-    const Rect controls = SeenIn(layer, FindBlock(layer, ".shortcut-stack")->Find(".shortcut-row-controls"));
+    // Of the lowest row: above it the ring comes close.
+    const std::vector<Ref<Element>> rows = FindBlock(layer, ".shortcut-stack")->FindAll(".shortcut-row-controls");
+    const Rect controls = rows.empty() ? Rect{} : SeenIn(layer, rows.back());
     const float middle =
         controls.IsEmpty() ? stack.MaxY() - std::min(stack.height, ShortcutRowHeight) / 2 : controls.Center().y;
-    corner = {std::max(stack.MaxX(), controls.MaxX()) + BesideShortcuts, middle - bar.height / 2};
+    // On the ring's side: on the other one is the stick.
+    corner = {left ? stack.x - BesideShortcuts - bar.width : std::max(stack.MaxX(), controls.MaxX()) + BesideShortcuts,
+              middle - bar.height / 2};
     // A row of profiles is longer than the gap there, and passes below the thumb's button.
     if (profiles->Count() > 1) corner.y = LaidOut(layer).height - bar.height - ScreenMargin;
   }

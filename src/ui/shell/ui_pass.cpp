@@ -22,6 +22,8 @@ namespace {
 
 constexpr int FrameRateOutsideWorld = 30;
 constexpr float LowestScale = 0.5f, HighestScale = 8;
+// The HUD needs so many units both ways. However large the player wants it, it grows no further.
+constexpr float FewestUnits = 360;
 // A notch takes less room than the system reserves for it.
 constexpr float SideInsetShare = 0.5f;
 constexpr float CompactBelowHeight = 330, LowBelowHeight = 460, SnugBelowWidth = 780, NarrowBelowWidth = 620;
@@ -110,9 +112,11 @@ void UiPass::ChooseFrameRate() {
 }
 
 void UiPass::FollowSettings() {
+  const DeviceFacts& facts = engine.device.facts;
   // A monitor's scale is chosen so that lines lie on whole pixels: there the setting's first value leaves it alone.
-  const float neutral = engine.device.facts.isPhone ? 1 : InterfaceSettings::interfaceScale.first;
-  ui.scaleFactor = InterfaceSettings::interfaceScale() / neutral;
+  const float neutral = facts.isPhone ? 1 : InterfaceSettings::interfaceScale.first;
+  const float largest = float(std::min(facts.width, facts.height)) / FewestUnits / ui.uiScale;
+  ui.scaleFactor = std::min(InterfaceSettings::interfaceScale() / neutral, largest);
   ui.surfaceOpacity = InterfaceSettings::interfaceOpacity();
 }
 

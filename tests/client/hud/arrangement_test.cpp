@@ -1,9 +1,12 @@
 #include "engine/render/camera.h"
+#include "engine/render/drawing.h"
 #include "hud/editor/hud_edit.h"
 #include "hud_rig.h"
 #include "inventory/panel/inventory_skills_panel.h"
 #include "runtime/zip.h"
+#include "sandbox/packets/message_packets.h"
 #include "settings/controls/control_settings.h"
+#include "settings/interface/interface_settings.h"
 #include "world/camera/gallery_camera.h"
 
 namespace orvessa {
@@ -25,7 +28,7 @@ bool BelongTogether(std::string_view a, std::string_view b) {
   return (a == "#hud-pet" && b == ".hero") || (round(a) && round(b));
 }
 
-void ExpectApart(HudRig& rig) {
+void ExpectApart(HudRig& rig, bool middleFree) {
   std::vector<std::pair<std::string, Rect>> blocks;
   for (const char* selector : {".hero",
                                ".chat",
@@ -47,7 +50,8 @@ void ExpectApart(HudRig& rig) {
                                "#hud-ring-slot-4",
                                "#hud-ring-slot-5",
                                "#hud-pet",
-                               "#hud-nearby-targets"}) {
+                               "#hud-nearby-targets",
+                               "#hud-ring-profiles"}) {
     if (rig.Sees(selector)) blocks.emplace_back(selector, rig.Where(selector));
   }
   const Rect screen = rig.Where("#hud");
@@ -56,6 +60,7 @@ void ExpectApart(HudRig& rig) {
     for (const auto& [other, otherBox] : blocks)
       EXPECT_FALSE(name < other && Overlap(box, otherBox) && !BelongTogether(name, other)) << name << ' ' << other;
   }
+  if (!middleFree) return;
   // Of the middle third, the top belongs to the target and the bottom to the shortcuts.
   const Rect middle{screen.width / 3, 80, screen.width / 3, screen.height - 200};
   for (const auto& [name, box] : blocks) EXPECT_FALSE(Overlap(box, middle)) << name;
@@ -79,10 +84,27 @@ TEST(HudArrangement, NothingOverlapsOnAnyScreenForEitherHand) {
         ControlSettings::leftHanded.Set(left);
         rig.Resize(width, height, scale);
         rig.Rebuild();
-        ExpectApart(rig);
+        ExpectApart(rig, /*middleFree=*/true);
         rig.ClientRig::Picture(
             Concat("hud-", width, 'x', height, left ? "-left" : "-right", fighting ? "-fight" : "-idle"));
         EXPECT_EQ(rig.Where("#hud-joystick").x > rig.Where("#hud-primary-action").x, left);
+
+        // A party of eight with a pet still has no room beside several rows.
+        if (fighting) continue;
+        rig.engine.drawing.skipsScreen = true;
+        for (int rows = 1; rows <= 4; ++rows) {
+          if (rows > 1) rig.Tap("#shortcut-add-row");
+          for (const float size : {0.75f, 1.f, 1.3f}) {
+            SCOPED_TRACE(Concat(rows, " rows at ", size));
+            InterfaceSettings::interfaceScale.Set(size);
+            rig.Rebuild();
+            ExpectApart(rig, /*middleFree=*/false);
+          }
+          InterfaceSettings::interfaceScale.Set(InterfaceSettings::interfaceScale.first);
+          rig.Rebuild();
+        }
+        for (int rows = 4; rows > 1; --rows) rig.Tap("#shortcut-remove-row");
+        rig.engine.drawing.skipsScreen = false;
       }
     }
   }
@@ -115,6 +137,19 @@ TEST(HudLayer, WaitsUnderAWindowAndComesBackUnlessSomethingChanged) {
   rig.features.panel->Show(PanelTab::Inventory);
   rig.Settle();
   EXPECT_EQ(rig.features.document.hud->Count(), 0);
+}
+
+TEST(HudLayer, TheOldestLineThatCameUnderAWindowIsMarked) {
+  HudRig rig;
+  for (const std::string text : {"раз", "два"}) {
+    rig.Open(GameWindowKind::Mail);
+    for (const std::string& line : {text, text + " и"})
+      rig.Receive(packets::Chat({.objectId = 8, .name = "Эйра", .text = line, .playerSpeaker = true}));
+    rig.Tap(".modal-close");
+    const std::vector<Ref<Element>> marked = rig.player.Root()->FindAll(".chat-unread-start");
+    ASSERT_EQ(marked.size(), 1u);
+    EXPECT_THAT(RefAs<Label>(marked[0])->Text(), testing::EndsWith(text));
+  }
 }
 
 TEST(WorldCamera, RestsBehindAnErrorButNotWhileReconnecting) {
