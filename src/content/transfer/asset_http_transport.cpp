@@ -11,6 +11,7 @@
 #include "content/trust/release_names.h"
 #include "measure/load_profiler.h"
 #include "runtime/buffers.h"
+#include "runtime/log.h"
 #include "runtime/numbers.h"
 #include "runtime/text.h"
 #include "runtime/text_numbers.h"
@@ -91,12 +92,14 @@ class AssetHttpTransport::Transfer final : public Reader, public WorkerTasks {
 
   Task<HttpResponse> Start(HttpRequest request) {
     request.timeout = std::numeric_limits<double>::infinity();  // the deadline does that
+    const std::string address = request.uri.Text();
     try {
       deadline.Token().ThrowIfCancelled();
       const HttpResponse answer = co_await report.network->Send(std::move(request), deadline.Token());
       deadline.Token().ThrowIfCancelled();
       headersMs = ElapsedMs();
       status = answer.status;
+      if (status / 100 != 2) LogWarning("[AssetDownload] ", address, " was answered with status ", status);
       HttpResponse response = CheckedHead(answer, maximumBytes);
       declared = response.length;
       body = answer.body;

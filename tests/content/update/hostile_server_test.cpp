@@ -7,6 +7,7 @@
 #include "runtime/text.h"
 #include "runtime/zip.h"
 #include "support/full_disk.h"
+#include "support/log_lines.h"
 #include "update_fixture.h"
 
 namespace orvessa {
@@ -120,8 +121,10 @@ TEST_F(HostileServerTest, AnErrorInThePlaceOfARelease) {
     for (const char* part : {GameFile, "models.release.json"}) {
       server.Behave();
       server.Misbehave(part, fault);
+      const LogLines log;
       const ContentUpdate::Result start = NewClient().Update();
       EXPECT_TRUE(start.offline);
+      EXPECT_EQ(log.Count(Concat(part, " was answered with status ")), 1);
       EXPECT_EQ(start.release->Identity(), good->Identity());
     }
   }
