@@ -155,6 +155,21 @@ ReleaseContent JobContent(std::string_view role, const std::vector<FilePath>& fo
   return {ToJson(manifest), std::move(cutter.blobs)};
 }
 
+// What the descriptor of a catalog says about the databases beside it.
+struct CatalogShard {
+  ContentSourceOutput file;
+};
+void Fields(auto& json, CatalogShard& shard) { json("file", shard.file); }
+
+struct CatalogFiles {
+  ContentSourceOutput shared;
+  std::vector<CatalogShard> shards;
+};
+void Fields(auto& json, CatalogFiles& files) {
+  json("shared", files.shared);
+  json("shards", files.shards);
+}
+
 // The kinds whose formats their readers define: the documents come with the files, and name those by their paths.
 class ListedContent {
  public:
@@ -177,6 +192,7 @@ class ListedContent {
         all.push_back(FileAt(path));
       }
     }
+    if (kind == "catalog" && files.contains(CatalogDescriptor)) CheckCatalog();
     const std::string listing = ToJson(all), version = HashOf(manifest + listing);
     manifest = Replace(manifest, R"("@version")", JsonQuote(version));
     manifest = Replace(manifest, R"("@bytes")", Concat(cutter.BlobBytes()));
@@ -187,6 +203,20 @@ class ListedContent {
   }
 
  private:
+  static constexpr const char* CatalogDescriptor = "descriptor.json";
+
+  // Clients refuse a catalog whose databases have changed behind their descriptor.
+  void CheckCatalog() {
+    const Bytes text = ReadFile(folder / CatalogDescriptor, ContentDeliveryIndex::MaxFileBytes);
+    const auto described = FromJson<CatalogFiles>(AsText(text));
+    const auto check = [this](const ContentSourceOutput& file) {
+      Demand(FileAt(file.path).sha256 == file.sha256,
+             Concat("A file differs from its descriptor: ", folder / file.path));
+    };
+    check(described.shared);
+    for (const CatalogShard& shard : described.shards) check(shard.file);
+  }
+
   const CatalogDeliveryFile& FileAt(const std::string& path) {
     if (const auto known = files.find(path); known != files.end()) return known->second;
     Demand(ContentDeliveryIndex::SafePath(path) && path != ManifestName && begun.insert(path).second,

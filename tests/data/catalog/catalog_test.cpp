@@ -156,6 +156,11 @@ TEST_F(Delivered, ADescriptorThatLiesAboutASizeOpensNoSession) {
   EXPECT_EQ(Refusal([&] { OpenCatalog(); }), "Catalog source/delivery identity differs");
 }
 
+TEST_F(Delivered, ADatabaseThatHasChangedBehindItsDescriptorIsNotPublished) {
+  EXPECT_THAT(Refusal([&] { Republish("catalog", "shared.sqlite", "Sword", "Blade"); }),
+              testing::StartsWith("A file differs from its descriptor: "));
+}
+
 TEST_F(Delivered, TheProviderNeverWaitsAndItsCacheAllocatesNothing) {
   const auto provider = Activate();
   const MobileDisplayKey key("item", "ru", 1);
@@ -172,7 +177,7 @@ TEST_F(Delivered, TheProviderNeverWaitsAndItsCacheAllocatesNothing) {
 
   for (int id = 1000; id < 1510; ++id) Settled("npc", id);
   EXPECT_EQ(provider->Get(key).status, Ready);
-  Settled("npc", 1);  // the 513th answer
+  Settled("npc", 1);                                                  // the 513th answer
   EXPECT_EQ(provider->FindLabel("item", 1).record->name, "Меч +5%");  // a list may ask for more than that
   EXPECT_EQ(provider->Get(key).status, Loading);
   Await(provider->Retire());
