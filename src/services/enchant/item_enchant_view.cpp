@@ -189,8 +189,8 @@ void ItemEnchantWindow::BuildPromptItems(Parent prompt, const Ids& ids, std::siz
 void ItemEnchantWindow::BuildSingle(const ToolkitWindow& window, Parent stage, Parent side) {
   const Ref<Element> middle = ToolkitUI::Scroll(stage, "bench-middle item-enchant-middle");
   BuildBatch(middle);
-  BuildStatus(middle);
   BuildRisk(middle, batch.Items(), /*goal=*/0);
+  BuildStatus(middle);
 
   const bool enabled = Scrolls() >= 1 && batch.Settled() && !batch.Running() && store.Pending() != Pending::Attempt &&
                        store.Pending() != Pending::Cancel && store.IsOpen() && store.ScrollItemId() >= 1 &&
@@ -294,6 +294,8 @@ void ItemEnchantWindow::BuildPrompt(const ToolkitWindow& window) {
                                                    {.name = "item-enchant-prompt",
                                                     .title = toGoal ? L::T("Автозаточка") : L::T("Заточка"),
                                                     .close = [this] { batch.CloseAsk(); }});
+  // It does not scroll: on a phone it would be out of sight.
+  BuildPromptRisk(prompt, ids, toGoal ? batch.Goal() : 0);
   const Ref<Element> content = ToolkitUI::Scroll(prompt, "window-prompt-content");
   BuildPromptItems(content, ids, EnchantBatch::Limit);
   const InventoryItem* only = ids.size() == 1 ? Bag().FindItem(ids.front()) : nullptr;
@@ -312,8 +314,6 @@ void ItemEnchantWindow::BuildPrompt(const ToolkitWindow& window) {
   const Ref<Toggle> remember =
       toGoal ? Ref<Toggle>() : PromptToggle(content, L::T("Запомнить выбор"), "item-enchant-remember");
 
-  // Below what scrolls: on a phone it would be out of sight.
-  BuildPromptRisk(prompt, ids, toGoal ? batch.Goal() : 0);
   const Ref<Element> buttons = ToolkitUI::Box(prompt, "row commerce-actions item-enchant-prompt-buttons");
   slot.toolkit.Button(buttons, L::T("Отмена"), [this] { batch.CloseAsk(); }, {.name = "item-enchant-prompt-cancel"});
   const auto start = [this, toGoal, remember] {

@@ -191,6 +191,7 @@ void ItemEnchantWindow::BuildMassPrompt(const ToolkitWindow& window) {
   const auto close = [this] { mass.CloseAsk(); };
   const Ref<Element> prompt = orvessa::BuildPrompt(
       slot.toolkit, window, {.name = "item-enchant-mass-prompt", .title = L::T("Массовая заточка"), .close = close});
+  BuildPromptRisk(prompt, ids, mass.Repeats() ? mass.Goal() : 0);
   const Ref<Element> content = ToolkitUI::Scroll(prompt, "window-prompt-content");
   BuildPromptItems(content, ids, Icons);
   ToolkitUI::Text(content,
@@ -209,7 +210,6 @@ void ItemEnchantWindow::BuildMassPrompt(const ToolkitWindow& window) {
     ToolkitUI::Text(content, L::F("Наименьший шанс сейчас: {0}%", chance.substr(0, chance.size() - 1)),
                     "dim window-prompt-text item-enchant-prompt-note");
   }
-  BuildPromptRisk(prompt, ids, mass.Repeats() ? mass.Goal() : 0);
   const Ref<Element> buttons = ToolkitUI::Box(prompt, "row commerce-actions item-enchant-prompt-buttons");
   slot.toolkit.Button(buttons, L::T("Отмена"), close, {.name = "item-enchant-mass-prompt-cancel"});
   slot.toolkit.Button(buttons, L::T("Начать"), [this] { mass.Start(Free()); },

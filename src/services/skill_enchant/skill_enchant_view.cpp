@@ -268,6 +268,9 @@ void SkillEnchantWindow::BuildActions(Parent pane, const MainSkillEnchantDetails
         actions, L::T("Обновить условия"), refresh,
         {.name = "skill-enchant-refresh", .classes = "primary skill-enchant-go", .enabled = Selected() && !Waiting()});
   } else if (confirms) {
+    ToolkitUI::Text(actions, L::T(std::ranges::find(Modes, type, &Mode::type)->hint),
+                    type == SkillEnchantType::Normal ? "commerce-short skill-enchant-confirm" : "skill-enchant-confirm")
+        ->SetName("skill-enchant-risk");
     ToolkitUI::Text(actions, L::F("Потратить ресурсы? Шанс {0}%", details ? details->chance : 0),
                     "grow skill-enchant-confirm");
     slot.toolkit.Button(actions, L::T("Отмена"), [this] { confirms = false; },

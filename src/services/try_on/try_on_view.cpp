@@ -35,6 +35,8 @@ void MerchantPreviewWindow::Build(const ToolkitWindow& window) {
   const Ref<Element> stage = ToolkitUI::Box(columns, "commerce-offers merchant-preview-stage");
   if (store.LastResult()) {
     BuildPortrait(stage);
+    stage->ToggleClass("merchant-preview-faceless",
+                       !portrait || (!portrait->Loading() && !portrait->Message().empty()));
     BuildResult(ToolkitUI::Scroll(stage, "commerce-scroll merchant-preview-list"));
   } else {
     ToolkitUI::Text(stage, L::T("Примерка экипировки"), "commerce-heading merchant-preview-heading");
