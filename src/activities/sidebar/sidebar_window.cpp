@@ -35,7 +35,13 @@ void SidebarWindow::Key(ViewKey& key) const {
 
 Task<> SidebarWindow::RefreshSidebar() {
   sidebar.confirmation.reset();
-  return sidebar.Request(Question());
+  SidebarExchange question = Question();
+  if (view.filters && onPhone) {
+    question.settled = [this](bool answered) {
+      if (answered) view.filters = false;
+    };
+  }
+  return sidebar.Request(std::move(question));
 }
 
 void SidebarWindow::Restart() {
@@ -52,6 +58,7 @@ bool SidebarWindow::PageTurned() {
 
 void SidebarWindow::Build(const ToolkitWindow& window) {
   PageTurned();
+  onPhone = bool(window.body->Closest(".low"));
   const Ref<ScrollView> list = ToolkitUI::Scroll(window.body, "sidebar-scroll");
   list->SetName("sidebar-content");
   BuildContent(list);
@@ -137,7 +144,11 @@ void SidebarWindow::AskingTabs(Parent parent, std::string_view name, std::vector
 void SidebarWindow::SidebarSearch(Parent parent, Press search, std::string placeholder) {
   const Press apply = [this, search = std::move(search)] {
     Restart();
-    if (search) search();
+    if (search) {
+      search();
+    } else if (onPhone) {
+      view.filters = false;
+    }
     slot.toolkit.Invalidate();
   };
   const auto allowed = [this] { return !sidebar.Pending(); };

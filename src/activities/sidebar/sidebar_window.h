@@ -102,6 +102,7 @@ class SidebarWindow : public GameWindow {
  private:
   const GameWindowKind kind;
   int shownPage = 0;
+  bool onPhone = false;  // where filters leave no room for what they find, and fold when it comes
 };
 
 }  // namespace orvessa

@@ -100,6 +100,7 @@ class ClanSearchWindow final : public TrackedBoard<ClanSearchAction> {
 
   ClanBoardFilter filter;
   std::string query;
+  bool filtersFolded = false;  // a phone has no room for them beside the finds
   std::int32_t selectedClan = 0;
   std::string applyMessage;
   std::int32_t style = 0;  // that the character looks for

@@ -201,7 +201,7 @@ TEST_F(SidebarWindows, MaterialsBecomeChargesAndOneOfFiveItems) {
   EXPECT_TRUE(rig.Sees("Ячейка 1 · закреплена") && rig.Sees("15 × Тессар"));
   rig.Tap("#sidebar-craft-make");
   rig.Tap("#sidebar-confirm-submit");
-  EXPECT_TRUE(rig.Sees("Обновите список, чтобы получить варианты."));
+  EXPECT_TRUE(rig.Sees("Нажмите «Обновить варианты»."));
 }
 
 TEST_F(SidebarWindows, AMissionIsPaidAndItsClockRuns) {
@@ -273,6 +273,19 @@ TEST_F(SidebarWindows, BlessingsAndCommandsAreAnsweredByPages) {
   rig.Tap("#hud-global-menu");
   rig.Tap("#hud-whoami");
   EXPECT_TRUE(rig.Sees("В книге гавани"));
+}
+
+TEST(SidebarOnAPhone, FiltersMakeRoomForWhatTheyHaveFound) {
+  WindowRig rig;
+  rig.Resize(1600, 720, 2);
+  rig.Open(GameWindowKind::Ranking);
+  rig.Tap("#sidebar-filters");
+  rig.Tap("#sidebar-rank-group-1");
+  EXPECT_TRUE(rig.Sees(".sidebar-rank-row") && !rig.Sees("#sidebar-rank-group-1"));
+  rig.Resize(1280, 720, 1);
+  rig.Tap("#sidebar-filters");
+  rig.Tap("#sidebar-rank-group-0");
+  EXPECT_TRUE(rig.Sees("#sidebar-rank-group-1"));
 }
 
 }  // namespace
