@@ -91,9 +91,10 @@ Refresh SettingsChoice(ToolkitUI::Parent parent, ChoiceRow row) {
 }
 
 Refresh SettingsSelect(ToolkitUI::Parent parent, ChoiceRow row) {
-  ToolkitUI::Text(parent, row.title, "settings-row-title settings-select-title");
+  const Ref<Element> line = ToolkitUI::Box(parent, "settings-select-row");
+  ToolkitUI::Text(line, row.title, "settings-row-title settings-select-title");
   const int last = int(row.choices.size()) - 1;
-  const Ref<DropDown> field = parent->Add<DropDown>(std::move(row.choices));
+  const Ref<DropDown> field = line->Add<DropDown>(std::move(row.choices));
   field->SetName(row.name);
   field->AddClass("settings-select");
   ToolkitUI::FitDropdown(field);

@@ -41,8 +41,9 @@ void AddPlainDropDown(ToolkitUI::Parent page, std::string_view label, std::strin
                       std::span<const Named> list, int& chosen, std::function<void(const Named&)> picked = {}) {
   std::vector<std::string> names;
   for (const Named& entry : list) names.push_back(L::T(entry.name));
-  ToolkitUI::Text(page, label, "settings-row-title settings-select-title");
-  const Ref<DropDown> field = page->Add<DropDown>(std::move(names));
+  const Ref<Element> line = ToolkitUI::Box(page, "settings-select-row");
+  ToolkitUI::Text(line, label, "settings-row-title settings-select-title");
+  const Ref<DropDown> field = line->Add<DropDown>(std::move(names));
   field->SetName(name);
   field->AddClass("settings-select");
   field->SetSilently(chosen);
