@@ -13,7 +13,7 @@ using Parent = ToolkitUI::Parent;
 
 std::string Expiry(std::int32_t seconds) {
   if (seconds == std::numeric_limits<std::int32_t>::max()) return L::T("Без срока");
-  return FormatTime(FromUnix(seconds), "dd.MM · HH:mm");
+  return L::F("до {0}##date", FormatTime(FromUnix(seconds), "dd.MM · HH:mm"));
 }
 
 std::string Flags(const MainMailEntry& entry) {
