@@ -313,7 +313,10 @@ void GameWindows::BuildWindow(ToolkitUI::Parent layer, Entry& entry) {
   built.shell->SetName(frame.name.empty() ? Concat("window-", PlaceName(entry.place)) : frame.name);
   built.shell->AddClass(frame.classes);
   built.shell->Set(style::MaxWidth, frame.maxWidth);
-  if (frame.heightPercent > 0) built.shell->Set(style::Height, Percent(frame.heightPercent));
+  if (frame.heightPercent > 0) {
+    built.shell->Set(style::Height, Percent(frame.heightPercent));
+    built.shell->AddClass("tall");
+  }
   if (!frame.sheet.empty()) built.shell->AddSheet(Engine::Current().panels.LoadSheet(frame.sheet));
   if (frame.footer) BuildFooter(built.footer, view);
   view.Build(built);

@@ -190,16 +190,16 @@ void MissionsWindow::MissionDetail(Parent pane, const Entry& entry) {
       "dim missions-subtitle");
   if (MissionLocked(definition)) ToolkitUI::Text(card, L::T("Недоступно на вашем уровне"), "commerce-short");
 
-  ToolkitUI::Text(card, L::T("Условия выполнения"), "section");
-  if (definition && !definition->description.empty()) ToolkitUI::Text(card, definition->description, "missions-text");
-  MissionBar(card, received ? std::max(mission->progress, mission->required) : mission->progress, mission->required,
-             "missions-bar-large");
   if (definition && !definition->rewards.empty()) {
     ToolkitUI::Text(card, L::T("Награда"), "section");
     const Ref<Element> rewards = ToolkitUI::Box(card, "row wrap missions-rewards");
     for (const SidebarItemDefinition& reward : definition->rewards)
       SidebarItemCell(rewards, reward.id, reward.count, reward.enchant, "missions-reward");
   }
+  ToolkitUI::Text(card, L::T("Условия выполнения"), "section");
+  if (definition && !definition->description.empty()) ToolkitUI::Text(card, definition->description, "missions-text");
+  MissionBar(card, received ? std::max(mission->progress, mission->required) : mission->progress, mission->required,
+             "missions-bar-large");
   if (definition && MissionResetSeconds(definition->period) > 0) {
     ToolkitUI::Text(card, L::T("Осталось"), "section");
     const auto left = [this, period = definition->period] { return SidebarTime(MissionResetSeconds(period)); };
