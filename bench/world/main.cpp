@@ -3,6 +3,8 @@
 //   teleports    what is held after each of ten visits to the snow. Without GALLIUM_NOOP, under which Mesa itself leaks
 //   square       frames a second on the square with its townspeople
 //   environment  what sky, weather, sea and light take of a frame, by day, in a night's storm and in a blizzard
+//   firsts       the longest frames of what is seen for the first time: a skill, a rain, a dusk, far lands. All frames
+//                are drawn, and the driver finds no shader in its cache
 // Times of frames are those that the main thread has had the processor for, so other programs disturb them little.
 #include <cstdio>
 
@@ -42,6 +44,8 @@ class Tour final : public Visit {
     rig.features.view.Orbit().SetGameplayPitchDegrees(LowPitch);
     frames.clear();
   }
+  // The driver needs the same programs as for a large picture, but less time for each frame.
+  void Shrink() { rig.Resize(320, 180, 0.25f); }
   void Leave() { rig.Play("exit\ntap #exit-to-lobby\nsee .lobby-enter"); }
 
   void Hurry() { servers.RunCommand(Concat("speed ", Gallop)); }
@@ -119,6 +123,18 @@ class Tour final : public Visit {
     std::printf("%-24s median %.3f ms, 99 %% %.3f, most %.3f (limit 0.3); %ld allocations (limit 0)\n", name,
                 Percentile(times, 50), Percentile(times, 99), Percentile(times, 100), allocations);
   }
+  // Of the frames since the last report, in play and on loading screens.
+  void ReportLongest(const char* name) {
+    const auto longest = [](const std::vector<Cost>& costs) {
+      Cost most{};
+      for (const Cost& cost : costs) most = {std::max(most.own, cost.own), std::max(most.gl, cost.gl)};
+      return most;
+    };
+    std::vector<Cost> playing;
+    for (const Sample& frame : std::exchange(frames, {})) playing.push_back(frame.cost);
+    const Cost play = longest(playing), load = longest(std::exchange(loading, {}));
+    std::printf("%-28s %8.1f %8.1f | %8.1f %8.1f\n", name, play.own, play.gl, load.own, load.gl);
+  }
   void ReportFrameRate() {
     constexpr int Frames = 150;
     const std::int64_t started = Nanoseconds();
@@ -149,12 +165,14 @@ class Tour final : public Visit {
   void Spent(Cost cost) override {
     const bool inWorld = std::exchange(playing, rig.client.InWorld());
     const SceneObject* avatar = rig.features.actors.Avatar(rig.client.stores.world.PlayerId());
+    if (!playing) loading.push_back(cost);
     if (!inWorld || !playing || !avatar) return;
     frames.push_back({cost, rig.engine.drawing.statistics.counts, LoadingSituation::Now().viewHoles,
                       rig.features.host.World().TryGround(avatar->Position()).has_value()});
   }
 
   std::vector<Sample> frames, reported;
+  std::vector<Cost> loading;
   bool playing = false;
 };
 
@@ -211,6 +229,40 @@ void MeasureTheEnvironment() {
   visit.ReportEnvironment("a blizzard");
 }
 
+void MeasureTheFirsts() {
+  const auto enter = [](Tour& visit) {
+    visit.Shrink();
+    visit.Enter("From the button to the first frame, with downloads");
+    visit.Play("minute 720\nweather 0\nloaded\nwait 5");
+  };
+  const support::TempFolder cache;
+  setenv("MESA_SHADER_CACHE_DIR", (cache / "rain").c_str(), true);
+  {
+    Tour visit({.inhabitants = 0});
+    enter(visit);
+    std::printf("\n%-28s %8s %8s | %8s %8s\n", "The longest frame, ms", "own work", "driver", "loading:", "driver");
+    std::printf("%-28s %8d %8d |\n", "limit", 12, 400);
+    visit.ReportLongest("arriving");
+    visit.Play("aim 7008\ntap #ground-aim-cast\ngone #ground-aim-cast\nwait 3");
+    visit.ReportLongest("the first skill");
+    visit.Play("weather 1\nwait 5");
+    visit.ReportLongest("the first rain");
+  }
+  setenv("MESA_SHADER_CACHE_DIR", (cache / "dusk").c_str(), true);
+  Tour visit({.inhabitants = 0});
+  enter(visit);
+  visit.ReportLongest("arriving again");
+  for (int minute = 1080; minute <= 1320; minute += 10) visit.Play(Concat("minute ", minute, "\nwait 0.2"));
+  visit.ReportLongest("the first dusk");
+  visit.Play("minute 720\nwait 1");
+  visit.Teleport(places::SnowCamp);
+  visit.Play("wait 3");
+  visit.ReportLongest("a far teleport to the snow");
+  visit.Teleport(places::Square);
+  visit.Play("wait 3");
+  visit.ReportLongest("and back");
+}
+
 void MeasureTheSquare() {
   Tour visit(SandboxOptions{});
   visit.Enter("From the button to the first frame, with downloads");
@@ -229,4 +281,5 @@ int main(int count, char** arguments) {
   if (wanted("teleports")) orvessa::MeasureTeleports();
   if (wanted("environment")) orvessa::MeasureTheEnvironment();
   if (wanted("square")) orvessa::MeasureTheSquare();
+  if (wanted("firsts")) orvessa::MeasureTheFirsts();
 }

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "engine/scene/object.h"
+#include "runtime/semaphore.h"
 #include "runtime/wait.h"
 
 namespace engine {
@@ -30,6 +31,9 @@ class Resources final : public MainTasks {
   /// A .png file. "smoke@16.png" is the picture array "smoke": 16 layers, stacked from the top down.
   Texture* Picture(std::string_view path);
   Texture* Picture(std::string_view path, const PictureOptions& options);
+  /// Unpacks it on a worker and uploads it in steps, so that Picture then has it at once and no frame is held up.
+  /// After a cancel nothing is loaded.
+  Task<Ref<Texture>> PreparePicture(std::string path, PictureOptions options, CancelToken token = {});
   Shader* ShaderAt(std::string_view path);
   Material* MaterialAt(std::string_view path);
   std::vector<Material*> MaterialsIn(std::string_view folder);
@@ -55,6 +59,8 @@ class Resources final : public MainTasks {
   Task<Ref<SceneObject>> LoadModel(std::string path, std::string key);
 
   std::map<std::string, Owned<Object>, std::less<>> loaded;
+  Semaphore uploads{1};  // of prepared pictures
+  std::size_t uploadedInFrame = 0;
   KeyedTasks<std::string, Ref<SceneObject>> loadingModels;
   std::shared_ptr<gltf::DeferAgent> modelAgent;  // one budget for all of them
 };

@@ -1,14 +1,19 @@
 #include "client/entry/shader_warm_up.h"
 
+#include "engine/device/device.h"
+#include "engine/engine.h"
 #include "engine/resources.h"
 #include "measure/game_performance.h"
 #include "measure/stall_stage_log.h"
+#include "ui/icons/action_icons.h"
 #include "world/materials/world_terrain_detail.h"
 #include "world/materials/world_water_materials.h"
+#include "world/sky/sky_pictures.h"
 
 namespace orvessa {
 namespace {
 
+constexpr const char* Gloom = "_GLOOM";  // as it is drawn when it is not a fair day
 constexpr const char* WarmupMaterials[] = {"LegacyActorAlpha/DepthBlend", "LegacyActorAlpha/DepthBlendTransform",
                                            "LegacyActorAlpha/DepthBlendTransformEmissive"};
 struct WarmupShader {
@@ -52,6 +57,8 @@ void ShaderWarmUp::StepShaderWarmup() {
     queue = ListVariants();
     WorldTerrainDetail::Preload();
     WorldWaterMaterials::Preload();
+    PreloadSkyPictures();
+    ActionIcons::Preload();
   } else if (queue->Warm(ShaderWarmupVariantsPerFrame)) {
     GamePerformance::Increment("Render.ShaderCollectionsWarmed");
     queue.reset();
@@ -61,12 +68,19 @@ void ShaderWarmUp::StepShaderWarmup() {
 
 ShaderWarmup ShaderWarmUp::ListVariants() const {
   ShaderWarmup variants;
+  // A driver that draws in software makes its programs anew for the real picture.
+  if (Engine::Current().device.facts.gpu.starts_with("llvmpipe")) return variants;
   for (const char* path : WarmupMaterials)
     if (Material* material = resources.MaterialAt(path)) variants.Add(*material, {}, Geometry::Skinned);
   for (const auto& [path, geometry, keyword] : WarmupShaders) {
     Shader* shader = resources.ShaderAt(path);
     if (!shader || !shader->HasPass(MainPass)) continue;
-    variants.Add(*shader, MainPass, keyword ? std::vector<std::string>{keyword} : std::vector<std::string>{}, geometry);
+    std::vector<std::string> keywords;
+    if (keyword) keywords.push_back(keyword);
+    variants.Add(*shader, MainPass, keywords, geometry);
+    if (!shader->HasKeyword(Gloom)) continue;
+    keywords.emplace_back(Gloom);
+    variants.Add(*shader, MainPass, keywords, geometry);
   }
   return variants;
 }

@@ -36,7 +36,9 @@ void LoginChrome::UpdateBackground() {
   document.background->Show(shown);
   document.version->Show(shown && screen.IsWanted());
   if (!shown) return parallax.reset();
-  if (!parallax) parallax = std::make_unique<AuthParallaxBackground>(document.background, document.panel->Root());
+  if (!parallax)
+    parallax = std::make_unique<AuthParallaxBackground>(document.background, document.panel->Root(),
+                                                        AuthParallaxBackground::Start::WhenReady);
   parallax->Tick(engine.frame.delta, !client.applicationPaused && engine.HasFocus());
 }
 

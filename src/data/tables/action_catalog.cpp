@@ -97,9 +97,10 @@ Summons ReadSummons() try {
 
 const ActionEntry* MobileActionCatalog::Find(int id) { return FindRow(CurrentActions().entries, id); }
 
+const std::vector<ActionPage>& MobileActionCatalog::Pages() { return CurrentActions().pages; }
+
 const ActionPage* MobileActionCatalog::PageOf(const ActionEntry& entry) {
-  const std::vector<ActionPage>& pages = CurrentActions().pages;
-  return entry.page >= 0 && entry.page < std::ssize(pages) ? &pages[entry.page] : nullptr;
+  return entry.page >= 0 && entry.page < std::ssize(Pages()) ? &Pages()[entry.page] : nullptr;
 }
 
 int SummonActionCatalog::SkillOf(int action) {

@@ -41,6 +41,7 @@ struct MobileActionCatalog {
   static const ActionEntry* Find(int id);
   // Null when the entry names no page.
   static const ActionPage* PageOf(const ActionEntry& entry);
+  static const std::vector<ActionPage>& Pages();
 };
 
 // What a pet or a summoned creature can be told to do. Main thread.

@@ -52,7 +52,10 @@ Subscription Drawing::AddPass(PassPoint point, int order, std::function<void(Pas
   return painter ? painter->AddPass(point, order, std::move(draw)) : Subscription();
 }
 
-void Drawing::SwitchGlobal(std::string_view keyword, bool on) { SwitchName(keywords, keyword, on); }
+void Drawing::SwitchGlobal(std::string_view keyword, bool on) {
+  SwitchName(keywords, keyword, on);
+  if (painter) painter->rehearsal.Expect(keyword);
+}
 
 bool Drawing::HasGlobal(std::string_view keyword) const { return std::ranges::count(keywords, keyword) > 0; }
 

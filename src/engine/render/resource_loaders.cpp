@@ -2,7 +2,9 @@
 
 #include "engine/render/declaration_lines.h"
 #include "engine/render/material.h"
+#include "engine/render/png_texture.h"
 #include "engine/render/shader_source.h"
+#include "engine/render/texture_allocation.h"
 #include "engine/resources.h"
 #include "runtime/resources.h"
 #include "runtime/text_numbers.h"
@@ -33,17 +35,42 @@ std::string_view FolderOf(std::string_view path) {
 
 std::string NameOf(std::string_view path) { return std::string(path.substr(path.rfind('/') + 1)); }
 
-Owned<Texture> LoadPicture(std::string_view path, const PictureOptions& options) {
-  if (const std::optional<Bytes> file = ReadResource(path, "png"))
-    return Texture::FromPng(*file, NameOf(path), options);
-  const std::string prefix = Concat(path, "@");
-  for (const ResourceName& resource : ListResources(FolderOf(path))) {
-    if (resource.kind != "png" || !resource.path.starts_with(prefix)) continue;
-    const int layers = ParseDigits<int>(resource.path.substr(prefix.size())).value_or(0);
-    if (layers > 0) return Texture::FromPng(ReadResource(resource.path, "png").value(), NameOf(path), options, layers);
-  }
-  return {};
+Key PictureKey(std::string_view path, const PictureOptions& options) {
+  const Sampling& sampling = options.sampling;
+  return Key("png", path,
+             {options.linear, options.levels, options.topRowFirst, static_cast<int>(sampling.filter),
+              static_cast<int>(sampling.u), static_cast<int>(sampling.v), sampling.anisotropy});
 }
+
+// Any thread.
+struct PictureFile {
+  static std::optional<PictureFile> Read(std::string_view path) {
+    if (std::optional<Bytes> file = ReadResource(path, "png")) return PictureFile{std::move(*file)};
+    const std::string prefix = Concat(path, "@");
+    for (const ResourceName& resource : ListResources(FolderOf(path))) {
+      if (resource.kind != "png" || !resource.path.starts_with(prefix)) continue;
+      const int layers = ParseDigits<int>(resource.path.substr(prefix.size())).value_or(0);
+      if (layers > 0) return PictureFile{ReadResource(resource.path, "png").value(), layers};
+    }
+    return {};
+  }
+
+  Bytes bytes;
+  int layers = 0;
+};
+
+struct UnpackedPicture {
+  static std::optional<UnpackedPicture> Read(const std::string& path, const PictureOptions& options) {
+    const std::optional<PictureFile> file = PictureFile::Read(path);
+    if (!file) return {};
+    UnpackedPicture picture{PngTextureOptions(file->bytes, NameOf(path), options, file->layers)};
+    picture.pixels = UnpackPngTexture(file->bytes, picture.texture, options.topRowFirst);
+    return picture;
+  }
+
+  TextureOptions texture;
+  Bytes pixels{};
+};
 
 // NAME PATH [linear] [repeat]
 Texture& ReadTexture(Resources& resources, const DeclarationLines& line) {
@@ -92,11 +119,42 @@ Texture* Resources::Picture(std::string_view path) { return Picture(path, {}); }
 
 Texture* Resources::Picture(std::string_view path, const PictureOptions& options) {
   RequireMainThread("Loading a picture");
-  const Sampling& sampling = options.sampling;
-  const Key key("png", path,
-                {options.linear, options.levels, options.topRowFirst, static_cast<int>(sampling.filter),
-                 static_cast<int>(sampling.u), static_cast<int>(sampling.v), sampling.anisotropy});
-  return Load<Texture>(key, [&] { return LoadPicture(path, options); });
+  return Load<Texture>(PictureKey(path, options), [&] {
+    const std::optional<PictureFile> file = PictureFile::Read(path);
+    return file ? Texture::FromPng(file->bytes, NameOf(path), options, file->layers) : Owned<Texture>();
+  });
+}
+
+Task<Ref<Texture>> Resources::PreparePicture(std::string path, PictureOptions options, CancelToken token) {
+  constexpr std::size_t FrameBytes = 4 << 20, PixelBytes = 4;
+  RequireMainThread("Preparing a picture");
+  if (const Owned<Object>* kept = Kept(PictureKey(path, options))) co_return static_cast<Texture*>(kept->Get());
+  const std::optional<UnpackedPicture> picture =
+      co_await RunOnWorker([path, options] { return UnpackedPicture::Read(path, options); }, token);
+  token.ThrowIfCancelled();
+  if (!picture) co_return {};
+
+  Owned<Texture> texture = co_await AllocateTexture(picture->texture);
+  const Permit turn = co_await uploads.Acquire(token);
+  const int width = texture->Width(), height = texture->Height();
+  const std::size_t rowBytes = width * PixelBytes;
+  const int step = std::max<int>(1, FrameBytes / rowBytes);
+  ByteSpan rest = picture->pixels;
+  for (int layer = 0; !rest.empty(); ++layer) {
+    for (int row = 0; row < height; row += step) {
+      const std::size_t bytes = std::min(step, height - row) * rowBytes;
+      if (uploadedInFrame + bytes > FrameBytes) {
+        co_await NextFrame(token);
+        uploadedInFrame = 0;
+      }
+      texture->Upload(rest.first(bytes), 0, layer, row);
+      rest = rest.subspan(bytes);
+      uploadedInFrame += bytes;
+    }
+  }
+  texture->MakeLevels();
+  token.ThrowIfCancelled();
+  co_return Load<Texture>(PictureKey(path, options), [&] { return std::move(texture); });
 }
 
 Shader* Resources::ShaderAt(std::string_view path) {

@@ -7,6 +7,7 @@
 #include "engine/render/gpu/gl.h"
 #include "engine/render/gpu/gpu.h"
 #include "engine/render/gpu/shader_code.h"
+#include "engine/render/png_texture.h"
 #include "runtime/text_numbers.h"
 
 namespace engine {
@@ -67,7 +68,7 @@ Owned<Texture> Texture::Create(const TextureOptions& options, ByteSpan levels) {
   return texture;
 }
 
-Owned<Texture> Texture::FromPng(ByteSpan file, std::string name, const PictureOptions& picture, int layers) {
+TextureOptions PngTextureOptions(ByteSpan file, std::string name, const PictureOptions& picture, int layers) {
   const BitmapSize size = PngSize(file);
   TextureOptions options{
       .name = std::move(name), .layers = layers, .linear = picture.linear, .sampling = picture.sampling};
@@ -76,16 +77,32 @@ Owned<Texture> Texture::FromPng(ByteSpan file, std::string name, const PictureOp
   options.width = size.width;
   options.height = size.height / LayerCount(options);
   options.levels = picture.levels ? FullLevelCount(options.width, options.height) : 1;
-  CheckOptions(options);
+  return options;
+}
 
-  Bitmap bitmap = DecodePng(file, std::max(size.width, size.height));
-  if (picture.topRowFirst) bitmap.FlipRows();
+Bytes UnpackPngTexture(ByteSpan file, const TextureOptions& options, bool topRowFirst) {
+  Bitmap bitmap = DecodePng(file, std::max(options.width, options.height * LayerCount(options)));
+  if (topRowFirst) bitmap.FlipRows();
+  if (topRowFirst || options.layers < 2) return std::move(bitmap.pixels);
+  // The first layer is the top one, and the bottom row is the first.
+  Bytes pixels;
+  pixels.reserve(bitmap.pixels.size());
+  const std::size_t bytes = LayerBytes(options, 0);
+  for (int layer = options.layers; layer-- > 0;) {
+    const auto first = bitmap.pixels.begin() + layer * bytes;
+    pixels.insert(pixels.end(), first, first + bytes);
+  }
+  return pixels;
+}
+
+Owned<Texture> Texture::FromPng(ByteSpan file, std::string name, const PictureOptions& picture, int layers) {
+  const TextureOptions options = PngTextureOptions(file, std::move(name), picture, layers);
+  CheckOptions(options);
+  const Bytes pixels = UnpackPngTexture(file, options, picture.topRowFirst);
   Owned<Texture> texture = Create(options);
   const std::size_t bytes = LayerBytes(options, 0);
-  for (int layer = 0; layer < LayerCount(options); ++layer) {
-    const int stored = picture.topRowFirst ? layer : LayerCount(options) - 1 - layer;
-    texture->Upload(ByteSpan(bitmap.pixels).subspan(stored * bytes, bytes), 0, layer);
-  }
+  for (int layer = 0; layer < LayerCount(options); ++layer)
+    texture->Upload(ByteSpan(pixels).subspan(layer * bytes, bytes), 0, layer);
   texture->MakeLevels();
   return texture;
 }

@@ -15,6 +15,9 @@ using parallax::StageHeight;
 using parallax::StageWidth;
 
 constexpr Color Night{0.047f, 0.102f, 0.188f, 1};
+// Without smaller levels: the pictures are shown near their own size, and making the levels would delay the start. As
+// plain data they go to the screen without a way through linear light, which is much cheaper to draw.
+constexpr PictureOptions Loaded{.linear = true, .levels = false};
 constexpr double LongestStep = 0.05, IdleSeconds = 7;
 // Shares of the remaining way, per second.
 constexpr float ReturnRate = 0.6f, FollowRate = 2.2f;
@@ -31,6 +34,8 @@ const std::array<Bird, parallax::Birds.size()> Flock{{{{880, 235}, {568, 296}, {
                                                       {{849, 456}, {178, 78}, {-48, -0.9f}, 6, 0.85f, 4.8f},
                                                       {{383, 550}, {172, 61}, {31, -0.6f}, 4, 0.7f, 1.6f},
                                                       {{1139, 566}, {71, 39}, {-53, -0.5f}, 3, 0.85f, 5.4f}}};
+
+std::string PathOf(const parallax::Cutout& cutout) { return std::string(parallax::Folder) + cutout.name; }
 
 float Sine(double radians) { return float(std::sin(radians)); }
 float Wrapped(double value, double span) {
@@ -79,10 +84,39 @@ Owned<Texture> CreateTone() {
 
 }  // namespace
 
-AuthParallaxBackground::AuthParallaxBackground(Ref<Element> host, Ref<Element> input) : host(host) {
+AuthParallaxPictures::AuthParallaxPictures() {
+  using namespace parallax;
+  std::vector<Cutout> wanted{Sky, Mist, Ship, RigLeft, RigRight, FrameTop, FrameBottom};
+  wanted.insert(wanted.end(), parallax::Birds.begin(), parallax::Birds.end());
+  for (const Cutout& cutout : wanted)
+    pictures.push_back(Engine::Current().resources.PreparePicture(PathOf(cutout), Loaded, end.Token()));
+}
+
+AuthParallaxPictures::~AuthParallaxPictures() {
+  end.Cancel();
+  for (const Task<Ref<Texture>>& picture : pictures) {
+    picture.Ignore();
+    if (picture.IsCompleted() && !picture.Error()) Engine::Current().resources.Unload(picture.Wait());
+  }
+}
+
+bool AuthParallaxPictures::AreReady() const {
+  return std::ranges::all_of(pictures, [](const auto& picture) { return picture.IsCompleted(); });
+}
+
+AuthParallaxBackground::AuthParallaxBackground(Ref<Element> host, Ref<Element> input, Start start)
+    : host(host), input(input) {
+  host->Set(style::BackgroundColor, Night);
+  if (start == Start::WhenReady)
+    pictures = std::make_unique<AuthParallaxPictures>();
+  else
+    Begin();
+}
+
+void AuthParallaxBackground::Begin() {
   try {
     Build();
-    Listen(input);
+    Listen();
     Fit();
     Paint();
   } catch (...) {
@@ -92,7 +126,7 @@ AuthParallaxBackground::AuthParallaxBackground(Ref<Element> host, Ref<Element> i
 }
 
 void AuthParallaxBackground::Build() {
-  host->Set(style::Overflow, Overflow::Hidden).Set(style::BackgroundColor, Night);
+  host->Set(style::Overflow, Overflow::Hidden);
   stage = Layer(host, "stage");
   stage->Set(style::Overflow, Overflow::Hidden);
   Origin(stage, 0, 0);
@@ -124,10 +158,7 @@ void AuthParallaxBackground::Build() {
 }
 
 Ref<Element> AuthParallaxBackground::Picture(const Ref<Element>& parent, const parallax::Cutout& cutout, Vec2 size) {
-  // Without smaller levels: the pictures are shown near their own size, and making the levels would delay the start.
-  // As plain data they go to the screen without a way through linear light, which is much cheaper to draw.
-  const Ref<Texture> texture = Engine::Current().resources.Picture(std::string(parallax::Folder) + cutout.name,
-                                                                   {.linear = true, .levels = false});
+  const Ref<Texture> texture = Engine::Current().resources.Picture(PathOf(cutout), Loaded);
   if (!texture) throw InvalidOperationError(std::string("Missing authentication parallax layer: ") + cutout.name);
   textures.push_back(texture);
   const Ref<Element> layer = Layer(parent, cutout.name, size);
@@ -136,7 +167,7 @@ Ref<Element> AuthParallaxBackground::Picture(const Ref<Element>& parent, const p
   return layer;
 }
 
-void AuthParallaxBackground::Listen(const Ref<Element>& input) {
+void AuthParallaxBackground::Listen() {
   const auto aim = [this](const PointerEvent& event) { Aim(event); };
   // A mouse goes on steering after its button is released.
   const auto release = [this](const PointerUp& event) { pointerActive &= event.pointer == MousePointer; };
@@ -155,6 +186,7 @@ void AuthParallaxBackground::Dispose() {
     if (texture) Engine::Current().resources.Unload(texture);
   }
   textures.clear();
+  pictures.reset();
   toneTexture = {};
 }
 
@@ -178,6 +210,7 @@ void AuthParallaxBackground::ForgetPointer() {
 }
 
 void AuthParallaxBackground::Tick(double frameSeconds, bool animate) {
+  if (!stage && pictures && pictures->AreReady()) Begin();
   if (!stage) return;
   if (!animate) return ForgetPointer();
   const float step = float(std::clamp(frameSeconds, 0.0, LongestStep));

@@ -1,16 +1,32 @@
 #pragma once
 
 #include <array>
+#include <memory>
 #include <string>
 #include <vector>
 
 #include "engine/render/texture.h"
 #include "runtime/subscription.h"
+#include "runtime/task.h"
 #include "ui/auth/parallax_air.h"
 #include "ui/auth/parallax_pictures.h"
 #include "ui/base.h"
 
 namespace orvessa {
+
+/// Unpacks the pictures of the landscape beside the frames, so that building it holds up none. What has come is
+/// unloaded at the end.
+class AuthParallaxPictures {
+ public:
+  AuthParallaxPictures();
+  ~AuthParallaxPictures();
+
+  bool AreReady() const;
+
+ private:
+  const CancelSource end;
+  std::vector<Task<Ref<Texture>>> pictures;
+};
 
 /// The harbour behind the sign-in and the lobby, seen from the deck of a ship. Its layers lie on one stage that covers
 /// the host; they sway slowly and lean towards the pointer, the near ones more than the far ones.
@@ -18,8 +34,11 @@ class AuthParallaxBackground {
  public:
   static constexpr float Width = parallax::StageWidth, Height = parallax::StageHeight;
 
-  /// `input` is the element whose pointer steers. Throws when a picture is missing, and then leaves nothing behind.
-  AuthParallaxBackground(Ref<Element> host, Ref<Element> input);
+  enum class Start { Now, WhenReady };
+
+  /// `input` is the element whose pointer steers. Throws when a picture is missing, and then leaves nothing behind. One
+  /// that starts when its pictures are ready does all that in a later Tick, and has a plain colour until then.
+  AuthParallaxBackground(Ref<Element> host, Ref<Element> input, Start start = Start::Now);
   AuthParallaxBackground(const AuthParallaxBackground&) = delete;
   AuthParallaxBackground& operator=(const AuthParallaxBackground&) = delete;
   ~AuthParallaxBackground() { Dispose(); }
@@ -32,8 +51,9 @@ class AuthParallaxBackground {
   double Elapsed() const { return seconds; }
 
  private:
+  void Begin();
   void Build();
-  void Listen(const Ref<Element>& input);
+  void Listen();
   Ref<Element> Picture(const Ref<Element>& parent, const parallax::Cutout& cutout, Vec2 size = {Width, Height});
   void Fit();
   void Aim(const PointerEvent& event);
@@ -41,7 +61,8 @@ class AuthParallaxBackground {
   void Paint();
   void PaintBirds(Vec2 lean);
 
-  Ref<Element> host, stage, sky, mistBack, mistFront, ship, ropeLeft, ropeRight;
+  std::unique_ptr<AuthParallaxPictures> pictures;
+  Ref<Element> host, input, stage, sky, mistBack, mistFront, ship, ropeLeft, ropeRight;
   std::array<Ref<Element>, parallax::Birds.size()> birds;
   Ref<ParallaxAir> air;
   std::vector<Ref<Texture>> textures;

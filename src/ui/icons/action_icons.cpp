@@ -3,9 +3,16 @@
 #include "data/tables/action_catalog.h"
 #include "engine/engine.h"
 #include "engine/gui/gui.h"
+#include "engine/render/texture.h"
+#include "engine/resources.h"
 #include "ui/icons/built_in_icons.h"
 
 namespace orvessa {
+
+void ActionIcons::Preload() {
+  for (const ActionPage& page : MobileActionCatalog::Pages())
+    Engine::Current().resources.PreparePicture(page.resource, {}).Detach();
+}
 
 Sprite ActionIcons::Find(int actionId) {
   const ActionEntry* entry = MobileActionCatalog::Find(actionId);

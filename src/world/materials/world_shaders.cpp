@@ -29,6 +29,10 @@ Texture* BuiltInPicture(std::string_view path, const PictureOptions& options) {
   return Engine::Current().resources.Picture(path, options);
 }
 
+void PrepareBuiltInPicture(std::string path, const PictureOptions& options) {
+  Engine::Current().resources.PreparePicture(std::move(path), options).Detach();
+}
+
 void WarnOnce(std::string_view warning) {
   Engine::Current().resources.Load<Object>(Concat("warning:", warning), [&] {
     LogWarning(warning);

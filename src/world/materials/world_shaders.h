@@ -38,6 +38,8 @@ struct BaseLook {
 // Null when it is missing, or does not work on this device.
 Shader* UsableShader(std::string_view path);
 Texture* BuiltInPicture(std::string_view path, const PictureOptions& options = Tiled);
+// So that BuiltInPicture has it at once when it is needed.
+void PrepareBuiltInPicture(std::string path, const PictureOptions& options = Tiled);
 // The same words are logged once in the life of an engine.
 void WarnOnce(std::string_view warning);
 

@@ -44,7 +44,8 @@ void Fields(auto& json, FileContents& file) {
   json("meshes", file.meshes);
 }
 
-Texture* DetailPicture() { return shading::BuiltInPicture("Mobile/TerrainDetail", shading::TiledData); }
+constexpr const char* DetailPath = "Mobile/TerrainDetail";
+Texture* DetailPicture() { return shading::BuiltInPicture(DetailPath, shading::TiledData); }
 
 bool ConvertTerrain(Material& material, Shader& shader, Texture& detail) {
   constexpr float LeastEmission = 0.001f;
@@ -86,7 +87,7 @@ std::vector<int> WorldTerrainDetail::TerrainMaterials(ByteSpan glb) {
   return {materials.begin(), materials.end()};
 }
 
-void WorldTerrainDetail::Preload() { DetailPicture(); }
+void WorldTerrainDetail::Preload() { shading::PrepareBuiltInPicture(DetailPath, shading::TiledData); }
 
 int WorldTerrainDetail::Apply(const gltf::Import& import, std::span<const int> materials) {
   if (materials.empty()) return 0;

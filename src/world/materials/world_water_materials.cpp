@@ -18,8 +18,9 @@ const PropertyId NormalMap("_NormalMap"), FoamMap("_FoamMap"), ShallowColor("_Sh
 constexpr int WaterQueue = 2990;
 constexpr Vec4 Shallow{0.1f, 0.34f, 0.33f, 1}, Deep{0.015f, 0.075f, 0.11f, 1}, CalmLook{0.6f, 0.45f, 400, 1.5f};
 
-Texture* NormalPicture() { return shading::BuiltInPicture("Mobile/Water/WaterNormal", shading::TiledData); }
-Texture* FoamPicture() { return shading::BuiltInPicture("Mobile/Water/WaterFoam", shading::TiledData); }
+constexpr const char *NormalPath = "Mobile/Water/WaterNormal", *FoamPath = "Mobile/Water/WaterFoam";
+Texture* NormalPicture() { return shading::BuiltInPicture(NormalPath, shading::TiledData); }
+Texture* FoamPicture() { return shading::BuiltInPicture(FoamPath, shading::TiledData); }
 
 bool Configure(Material& material, std::string_view name, shading::BaseLook look) {
   Shader* shader = shading::UsableShader(WorldWaterMaterials::ShaderResource);
@@ -51,8 +52,7 @@ bool Configure(Material& material, std::string_view name, shading::BaseLook look
 }  // namespace
 
 void WorldWaterMaterials::Preload() {
-  NormalPicture();
-  FoamPicture();
+  for (const char* path : {NormalPath, FoamPath}) shading::PrepareBuiltInPicture(path, shading::TiledData);
 }
 
 bool WorldWaterMaterials::IsSurface(std::string_view materialName) {

@@ -1,6 +1,7 @@
 #include "world/sky/world_sky.h"
 
 #include "world/materials/world_shaders.h"
+#include "world/sky/sky_pictures.h"
 #include "world/weather/world_weather.h"
 
 namespace orvessa {
@@ -40,13 +41,30 @@ constexpr std::array<Vec3, 5> ZoneZenith{
 constexpr std::array<Vec3, 5> ZoneBand{
     {{0.82f, 0.78f, 0.7f}, {0.72f, 0.78f, 0.87f}, DayBand, {0.68f, 0.78f, 0.9f}, {0.74f, 0.82f, 0.93f}}};
 
-Texture* Attach(Material& sky, std::string_view property, std::string_view path, const PictureOptions& options,
-                std::string_view warning) {
-  Texture* texture = shading::BuiltInPicture(path, options);
+struct SkyPicture {
+  const char *property, *path;
+  PictureOptions options;
+  const char* warning;
+};
+// Where they wrap round the sky, a level would be chosen wrongly.
+constexpr PictureOptions Belt{.linear = true, .levels = false, .sampling = {.u = Wrap::Repeat}};
+constexpr PictureOptions Globe{.levels = false, .sampling = Belt.sampling};
+constexpr const char* NoBodies = "OVSky body textures missing; plain sun and moon used";
+constexpr SkyPicture Cumulus{"_SkyTex", "Mobile/SkyClouds", shading::TiledData,
+                             "OVSky cloud texture missing; plain sky used"};
+constexpr SkyPicture Cirrus{"_SkyCirrus", "Mobile/SkyCirrus", shading::TiledData,
+                            "OVSky cirrus texture missing; cumulus only"};
+constexpr SkyPicture Horizon{"_SkyHorizon", "Mobile/SkyHorizon", Belt,
+                             "OVSky horizon cloud texture missing; no clouds along the horizon"};
+constexpr SkyPicture Bodies{"_SkyBodies", "Mobile/SkyBodies", Globe, NoBodies};
+constexpr SkyPicture Giant{"_SkyGiant", "Mobile/SkyGiant", Globe, NoBodies};
+
+Texture* Attach(Material& sky, const SkyPicture& picture) {
+  Texture* texture = shading::BuiltInPicture(picture.path, picture.options);
   if (texture)
-    sky.values.Set(PropertyId(property), texture);
+    sky.values.Set(PropertyId(picture.property), texture);
   else
-    shading::WarnOnce(warning);
+    shading::WarnOnce(picture.warning);
   return texture;
 }
 
@@ -66,23 +84,20 @@ struct WorldSky::Moment : Hour {
 WorldSky::WorldSky(Values& globals, const WorldWeather& weather)
     : globals(globals), weather(weather), zenithDay(DayZenith), climateZenith(DayZenith), climateBand(DayBand) {}
 
+void PreloadSkyPictures() {
+  for (const SkyPicture& picture : {Cumulus, Cirrus, Horizon, Bodies, Giant})
+    shading::PrepareBuiltInPicture(picture.path, picture.options);
+}
+
 void WorldSky::Configure(Material* sky) {
-  using shading::Tiled, shading::TiledData;
-  constexpr std::string_view NoBodies = "OVSky body textures missing; plain sun and moon used";
-  // Where they wrap round the sky, a level would be chosen wrongly.
-  constexpr PictureOptions Belt{.linear = true, .levels = false, .sampling = {.u = Wrap::Repeat}};
-  constexpr PictureOptions Globe{.levels = false, .sampling = Belt.sampling};
   boundSky = sky;
   if (!sky) return;
-  Texture* cumulus =
-      Attach(*sky, "_SkyTex", "Mobile/SkyClouds", TiledData, "OVSky cloud texture missing; plain sky used");
+  Texture* cumulus = Attach(*sky, Cumulus);
   globals.Set(CloudTexId, cumulus);
   hasCloudTexture = cumulus;
-  Attach(*sky, "_SkyCirrus", "Mobile/SkyCirrus", TiledData, "OVSky cirrus texture missing; cumulus only");
-  Attach(*sky, "_SkyHorizon", "Mobile/SkyHorizon", Belt,
-         "OVSky horizon cloud texture missing; no clouds along the horizon");
-  hasBodyTextures = Attach(*sky, "_SkyBodies", "Mobile/SkyBodies", Globe, NoBodies) &&
-                    Attach(*sky, "_SkyGiant", "Mobile/SkyGiant", Globe, NoBodies);
+  Attach(*sky, Cirrus);
+  Attach(*sky, Horizon);
+  hasBodyTextures = Attach(*sky, Bodies) && Attach(*sky, Giant);
   configured = false;
 }
 

@@ -44,6 +44,21 @@ TEST_F(ShaderTest, TheWarmUpDrawsEachVariantOnceAndOutOfSight) {
   EXPECT_THROW(warmup.Add(lit, DepthOnlyPass, {"_NONE"}), ArgumentError);
 }
 
+// A program that does not compile shows that it has been asked for.
+TEST_F(ShaderTest, TheOtherStateOfAGlobalKeywordIsTriedOutUnseen) {
+  drawing.SwitchGlobal("DUSK", false);
+  Show(quad, FromCode("keywords DUSK", "", "\n#ifdef DUSK\ncolor = nothing;\n#endif\ncolor = vec4(0, 1, 0, 1)"));
+  Square(RedLight, {2, 0, 0});
+  for (int i = 0; i < 2; ++i) {
+    Shoot();
+    EXPECT_EQ(At(0, 0), Green);
+    EXPECT_EQ(At(2, 0), Red);
+    EXPECT_EQ(drawing.statistics.counts.draws, 2);
+  }
+  EXPECT_THAT(log.All(LogLevel::Error), testing::ElementsAre(HasSubstr("does not compile")));
+  log.Clear();
+}
+
 TEST_F(ShaderTest, ACompilerErrorNamesFileAndLineOnce) {
   Material& broken = FromCode("property _A float", "", "color = nothing");
   Show(quad, broken);

@@ -187,6 +187,24 @@ TEST_F(TextureTest, PicturesAndMaterialsAreLoadedByPath) {
   EXPECT_NE(resources.Picture("Art/mark"), resources.Picture("Art/mark", {.linear = true}));
   EXPECT_FALSE(resources.Picture("Art/smo"));
 
+  // Prepared aside they are the same. Who asks meanwhile does not wait, and who has given up leaves nothing.
+  constexpr PictureOptions Flat{.levels = false};
+  const Ref<Texture> aside = Await(resources.PreparePicture("Art/smoke", Flat));
+  ASSERT_TRUE(aside);
+  EXPECT_EQ(resources.Picture("Art/smoke", Flat), aside.Get());
+  EXPECT_EQ(PixelAt(BitmapOf(*aside, 0), 0, 0), Red);
+  EXPECT_EQ(PixelAt(BitmapOf(*aside, 1), 0, 0), Blue);
+  const Task<Ref<Texture>> late = resources.PreparePicture("Art/mark", Flat);
+  const Texture* mark = resources.Picture("Art/mark", Flat);
+  EXPECT_EQ(Await(late).Get(), mark);
+  EXPECT_FALSE(Await(resources.PreparePicture("Art/smo", {})));
+  const int objects = LiveObjectCount();
+  const CancelSource gone;
+  const Task<Ref<Texture>> unwanted = resources.PreparePicture("Art/smoke", {.topRowFirst = true}, gone.Token());
+  gone.Cancel();
+  EXPECT_THROW(Await(unwanted), CancelledError);
+  EXPECT_EQ(LiveObjectCount(), objects);
+
   const std::vector<Material*> found = resources.MaterialsIn("Art");
   ASSERT_THAT(found, testing::ElementsAre(resources.MaterialAt("Art/good")));
   Material& good = *found[0];

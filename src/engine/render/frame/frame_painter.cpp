@@ -36,7 +36,8 @@ const Surroundings& Around(const Camera& camera, const Drawing& drawing) {
 }  // namespace
 
 FramePainter::FramePainter(Gpu& gpu, const Drawing& drawing, const Display& display, FrameTimings& timings)
-    : gpu(gpu),
+    : rehearsal(gpu, drawer),
+      gpu(gpu),
       drawing(drawing),
       display(display),
       timings(timings),
@@ -64,6 +65,7 @@ void FramePainter::Paint(double time) {
   drawer.time = time;
   gpu.allowsAnisotropy = drawing.quality.anisotropy;
   list.BeginFrame(time);
+  rehearsal.BeginFrame();
   if (!WantsShadows()) shadows.Free();
   ListCameras();
 
@@ -188,22 +190,22 @@ void FramePainter::PaintShadows(const Camera& camera) {
   ViewValues view = ViewOf(camera);
   view.viewProjection = shadows.Begin();
   drawer.SetView(view);
-  drawer.BeginSeries();
-  for (const SceneList::Entry& caster : list.casters) drawer.Draw(list.calls[caster.call], DrawPurpose::Shadow);
+  PaintEntries(list.casters, DrawPurpose::Shadow);
   shadows.End();
   surface.shadowed = true;
 }
 
 void FramePainter::PaintScene(const Camera& camera) {
   EnterSurface();
-  PaintEntries(list.solid);
+  PaintEntries(list.solid, DrawPurpose::Seen);
   if (!camera.clear && Around(camera, drawing).sky) PaintSky(camera);
-  PaintEntries(list.blended);
+  PaintEntries(list.blended, DrawPurpose::Seen);
 }
 
-void FramePainter::PaintEntries(std::span<const SceneList::Entry> entries) {
+void FramePainter::PaintEntries(std::span<const SceneList::Entry> entries, DrawPurpose purpose) {
   drawer.BeginSeries();
-  for (const SceneList::Entry& entry : entries) drawer.Draw(list.calls[entry.call], DrawPurpose::Seen);
+  for (const SceneList::Entry& entry : entries) drawer.Draw(list.calls[entry.call], purpose);
+  for (const SceneList::Entry& entry : entries) rehearsal.Try(list.calls[entry.call], purpose);
 }
 
 // The sky has a perspective of its own, which holds its cube whatever the camera's planes are, and the greatest depth.
@@ -219,9 +221,11 @@ void FramePainter::PaintSky(const Camera& camera) {
   const Mesh& cube = Stage::Current().Cube();
   const Mat4 place = Place({camera.Owner().Position(), {}, Vec3(CubeSide)});
   glDepthRangef(1, 1);
+  const DrawCall call{
+      .mesh = &cube, .part = &cube.Parts()[0], .material = Around(camera, drawing).sky.Get(), .place = &place};
   drawer.BeginSeries();
-  drawer.Draw({.mesh = &cube, .part = &cube.Parts()[0], .material = Around(camera, drawing).sky.Get(), .place = &place},
-              DrawPurpose::Sky);
+  drawer.Draw(call, DrawPurpose::Sky);
+  rehearsal.Try(call, DrawPurpose::Sky);
   glDepthRangef(0, 1);
   drawer.SetView(scene);
 }

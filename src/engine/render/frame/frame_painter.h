@@ -9,6 +9,7 @@
 #include "engine/render/frame/frame_timer.h"
 #include "engine/render/frame/list_drawer.h"
 #include "engine/render/frame/mesh_drawer.h"
+#include "engine/render/frame/rehearsal.h"
 #include "engine/render/frame/scene_list.h"
 #include "engine/render/frame/shadow_map.h"
 
@@ -23,6 +24,7 @@ class FramePainter {
   Subscription AddPass(PassPoint point, int order, std::function<void(Pass&)> draw);
   void Paint(double time);
   FrameTimer timer;
+  Rehearsal rehearsal;
 
  private:
   friend class Pass;
@@ -40,7 +42,7 @@ class FramePainter {
   void PaintShadows(const Camera& camera);
   void PaintScene(const Camera& camera);
   void PaintSky(const Camera& camera);
-  void PaintEntries(std::span<const SceneList::Entry> entries);
+  void PaintEntries(std::span<const SceneList::Entry> entries, DrawPurpose purpose);
   void FinishPicture(RenderTexture& picture, RenderTexture& screen, bool withSettings);
   void RunPasses(PassPoint point);
   bool EnterSurface();

@@ -14,7 +14,8 @@ MeshDrawer* current = nullptr;
 
 }  // namespace
 
-MeshDrawer::MeshDrawer(Gpu& gpu, const Drawing& drawing) : gpu(gpu), drawing(drawing) {
+MeshDrawer::MeshDrawer(Gpu& gpu, const Drawing& drawing)
+    : globalKeywords(&drawing.GlobalKeywords()), gpu(gpu), drawing(drawing) {
   glGenBuffers(1, &viewBuffer);
   glBindBufferBase(GL_UNIFORM_BUFFER, 0, viewBuffer);
   glBufferData(GL_UNIFORM_BUFFER, sizeof view, &view, GL_STREAM_DRAW);
@@ -94,7 +95,7 @@ bool MeshDrawer::Prepare(const DrawCall& call, DrawPurpose purpose) {
     const std::string_view passName = purpose == DrawPurpose::Shadow ? ShadowCasterPass : MainPass;
     if (!shader || !call.material->IsPassOn(passName)) return false;
     const std::optional<int> pass = shader->Source().PassIndex(passName);
-    const std::uint64_t keywords = call.material->KeywordBits() | shader->KeywordBits(drawing.GlobalKeywords());
+    const std::uint64_t keywords = call.material->KeywordBits() | shader->KeywordBits(*globalKeywords);
     Program* program = pass ? shader->ProgramFor(*pass, keywords, call.geometry)
                             : Stage::Current().Own(OwnShader::PlainShape).Uses().ProgramFor(0, 0, call.geometry);
     if (!program) return false;

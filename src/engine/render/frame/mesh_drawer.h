@@ -48,6 +48,8 @@ class MeshDrawer {
   bool Prepare(const DrawCall& call, DrawPurpose purpose);
 
   double time = 0;
+  // The drawing's own, unless something is rehearsed under others.
+  const std::vector<std::string>* globalKeywords;
 
  private:
   const Values& HolderOf(const ShaderProperty& property, const DrawCall& call) const;

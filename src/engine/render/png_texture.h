@@ -1,0 +1,15 @@
+#pragma once
+
+#include <string>
+
+#include "engine/render/texture.h"
+
+// A picture's way from its file to a texture, for loaders that unpack it on a worker.
+namespace engine {
+
+// From the file's header alone; DataError. With `layers` as Texture::FromPng.
+TextureOptions PngTextureOptions(ByteSpan file, std::string name, const PictureOptions& picture, int layers);
+// The largest level as the texture takes it, layer after layer. Any thread; errors as of DecodePng.
+Bytes UnpackPngTexture(ByteSpan file, const TextureOptions& options, bool topRowFirst);
+
+}  // namespace engine
