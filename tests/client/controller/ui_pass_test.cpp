@@ -40,11 +40,11 @@ TEST(UiPass, RebuildsOnlyWhenSomethingChangedAndSaysWhat) {
 }
 
 TEST(UiPass, TheSafeLayerTakesHalfOfANotch) {
-  ClientRig rig({.width = 1200, .height = 600, .scale = 2});
-  rig.engine.device.facts.safeArea = {80, 20, 1100, 570};
+  ClientRig rig({.width = 1200, .height = 720, .scale = 2});
+  rig.engine.device.facts.safeArea = {80, 80, 1100, 630};
   rig.player.Frame();
   const InterfaceDocument& document = rig.features.document;
-  EXPECT_EQ(document.safe->PanelRect(), (Rect{20, 5, 575, 285}));
+  EXPECT_EQ(document.safe->PanelRect(), (Rect{20, 5, 575, 315}));
   EXPECT_TRUE(document.root->HasClass("compact") && document.root->HasClass("narrow"));
 }
 

@@ -11,7 +11,8 @@ using View = CharacterLobbyPanel::View;
 // on 1280 x 720 the rows begin at y = 66, 62 apart, and the three buttons are at y = 684.
 class BrokenLobby : public LobbyRig {
  public:
-  explicit BrokenLobby(const RigOptions& options = {}) : LobbyRig({}, options) {
+  explicit BrokenLobby(const RigOptions& options = {}, SandboxOptions sandbox = {})
+      : LobbyRig(std::move(sandbox), options) {
     features.lobbyScreen.BuildContentRecovery = [this](const Ref<Element>&, bool) {
       if (broken) throw DataError("half built");
     };
@@ -83,7 +84,10 @@ TEST(LobbyFallback, AnswersTheServersQuestion) {
 }
 
 TEST(LobbyFallback, OneFingerScrollsTheList) {
-  BrokenLobby rig({.width = 800, .height = 300});
+  SandboxOptions full;
+  std::vector<CharacterSlot>& characters = full.accounts[0].characters;
+  characters.resize(full.maximumSlots, characters.front());
+  BrokenLobby rig({.width = 800, .height = 360}, std::move(full));
   rig.UntilReplaced();
   const auto rowAtTheTop = [&] {
     rig.player.Tap({100, 90});
