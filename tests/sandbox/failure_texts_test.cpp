@@ -12,6 +12,7 @@ constexpr const char* Broken = "Соединение с игровым серв�
 constexpr const char* TooSlow = "Превышено время подключения. Попробуй войти снова.";
 constexpr const char* Unexpected = "Сервер прислал неожиданный ответ при входе. Попробуй войти снова.";
 constexpr const char* InUse = "Аккаунт уже используется. Заверши предыдущий сеанс.";
+constexpr const char* NotLetOut = "Сервер не подтвердил выход. Подключитесь заново.";
 constexpr const char* LobbyTooSlow = "Сервер не завершил действие с персонажем за 25 секунд";
 
 struct Failure {
@@ -22,6 +23,10 @@ struct Failure {
 };
 
 bool IsInWorld(Step step) { return step >= Step::Enter; }
+// Who was leaving the world is not put back into it.
+bool IsMended(const Failure& failure) {
+  return IsInWorld(failure.step) && failure.step != Step::Return && failure.fault.kind != Fault::Kind::Refuse;
+}
 
 // Passes every step up to that one.
 Task<> Journey(SandboxStage* stage, Step last) {
@@ -49,7 +54,8 @@ class FailureTexts : public TestWithParam<SandboxRoad> {
  protected:
   // A lost connection in the world mends itself. Nothing else does.
   void Check(const std::vector<Failure>& failures) {
-    for (const auto& [step, fault, text, seconds] : failures) {
+    for (const Failure& failure : failures) {
+      const auto& [step, fault, text, seconds] = failure;
       if (GetParam() == SandboxRoad::Direct && (step == Step::LoginTunnel || step == Step::GameTunnel)) continue;
       SCOPED_TRACE(Concat("step ", static_cast<int>(step), ", reason ", fault.reason));
       SandboxStage stage(GetParam());
@@ -60,8 +66,7 @@ class FailureTexts : public TestWithParam<SandboxRoad> {
       stage.clock.Advance(seconds);
       WaitUntil([&] { return !stage.player.LastFailure().empty(); });
       EXPECT_THAT(stage.player.LastFailure(), text);
-      IsInWorld(step) && fault.kind != Fault::Kind::Refuse ? ExpectBack(stage.player)
-                                                           : ExpectStopped(stage.player, text);
+      IsMended(failure) ? ExpectBack(stage.player) : ExpectStopped(stage.player, text);
     }
   }
 };
@@ -93,7 +98,8 @@ TEST_P(FailureTexts, ACutAtEveryStep) {
   for (int number = 0; number < static_cast<int>(Step::Other); ++number) {
     const auto step = static_cast<Step>(number);
     // In the world more requests may be on their way, and those turn the close into a reset.
-    failures.push_back({step, Fault::Cut(), AnyOf(Closed, IsInWorld(step) ? Broken : Closed)});
+    const Matcher<std::string> text = AnyOf(Closed, IsInWorld(step) ? Broken : Closed);
+    failures.push_back({step, Fault::Cut(), step == Step::Return ? Matcher<std::string>(NotLetOut) : text});
   }
   Check(failures);
 }
@@ -107,7 +113,7 @@ TEST_P(FailureTexts, SilenceAtEveryQuestion) {
   add({Step::Play, Step::GameTunnel, Step::GameKey, Step::Admission}, 25, TooSlow);
   add({Step::Templates, Step::Create, Step::Refresh, Step::Delete, Step::Restore}, 25, LobbyTooSlow);
   add({Step::Select}, 25, "Сервер не подтвердил выбор персонажа за 25 секунд");
-  add({Step::Return}, 20, "Сервер не подтвердил выход. Подключитесь заново.");
+  add({Step::Return}, 20, NotLetOut);
   Check(failures);
 }
 

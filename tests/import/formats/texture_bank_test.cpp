@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "content/transfer/transfer_retry.h"
 #include "engine/device/device.h"
 #include "import/texture_bank/texture_bank.h"
 #include "import/texture_bank/texture_bank_geometry_bindings.h"
@@ -199,11 +200,12 @@ TEST_F(RemoteBank, SaysWhyItHasNoTexture) {
 }
 
 TEST_F(RemoteBank, TakesNoOtherManifestThanThePinnedOne) {
-  for (const support::Fault& fault :
-       {faults::WrongHash(), faults::Redirect(), faults::Instead(Bytes(5)), faults::Endless()}) {
+  for (const support::Fault& fault : {faults::WrongHash(), faults::Instead(Bytes(5)), faults::Endless()}) {
     site.server.Misbehave("manifest", fault, 1);
     EXPECT_THROW(Open(), DataError);
   }
+  site.server.Misbehave("manifest", faults::Redirect(), 1);
+  EXPECT_THROW(Open(), AssetHttpStatusError);
   site.server.Misbehave("manifest", faults::Status(503), 2);
   EXPECT_EQ(Open()->Version(), source.manifest.version);
 }
