@@ -5,35 +5,36 @@
 namespace orvessa {
 
 struct EffectIconOptions {
-  std::string className;        // also the beginning of its name
-  std::function<bool()> stale;  // the store has replaced the effect
-  bool dispel = false;          // a buff's card offers to cancel it
-  std::string owner{};          // the first line of its card
+  std::string className;  // also the beginning of its name
+  bool dispel = false;    // a buff's card offers to cancel it
+  std::string owner{};    // the first line of its card
 };
 
 // One effect: its picture, the seconds of its last minute, and at a press a card that tells all about it.
 class EffectIcon final : public ui::Button {
  public:
-  // Buffs first, then debuffs and conditions.
-  static void AddAll(const HudContext& context, ToolkitUI::Parent strip, const EffectList& effects,
-                     const EffectIconOptions& options);
+  // Buffs first, then debuffs and conditions. The icon of an effect that goes on stays, with its card and the finger on
+  // it, whatever comes and goes beside it.
+  static void ShowAll(const HudContext& context, ToolkitUI::Parent strip, const EffectList& effects,
+                      const EffectIconOptions& options);
   static std::string EffectTime(int remainingSeconds);
 
   EffectIcon(const HudContext& context, const PlayerEffect& effect, bool debuff, EffectIconOptions options);
 
  private:
   int Remaining() const { return effect.RemainingSeconds(c.Stores().playerEffects.Now()); }
+  bool IsOf(const PlayerEffect& other, bool otherDebuff) const;
   void AddPicture(ToolkitUI::Parent parent) const;
   void Refresh();
   void Press(const PointerDown& press);
-  std::string StatusLine() const;
   void BuildFooter(ToolkitUI::Parent box);
   void CloseCard();
 
   const HudContext& c;
-  const PlayerEffect effect;
+  PlayerEffect effect;
   const bool debuff;
   const EffectIconOptions options;
+  const std::string status;
   Ref<Label> countdown;
   Ref<Element> footer;  // of the card that it has opened
   int pointer = -1;

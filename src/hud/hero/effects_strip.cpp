@@ -17,11 +17,7 @@ std::int64_t Fill(const HudContext& c, ToolkitUI::Parent strip) {
   const std::int64_t revision = PlayerEffectsRevision(stores);
   EffectList effects = *stores.playerEffects.Effects();
   stores.playerConditions.AppendPenalties(effects);
-  strip->Clear();
-  EffectIcon::AddAll(c, strip, effects,
-                     {.className = "player-effect",
-                      .stale = [&stores, revision] { return PlayerEffectsRevision(stores) != revision; },
-                      .dispel = true});
+  EffectIcon::ShowAll(c, strip, effects, {.className = "player-effect", .dispel = true});
   strip->Show(!effects.empty());
   return revision;
 }

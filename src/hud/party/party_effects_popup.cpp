@@ -44,13 +44,9 @@ void PartyEffectsPopup::Refresh() {
   if (!member) return Close();
   title->SetText(member->name);
   if (const std::int64_t revision = CurrentRevision(memberId); std::exchange(listed, revision) != revision) {
-    grid->Clear();
-    if (const PartyEffectsState::Member* known = c.Stores().partyEffects.TryGet(memberId)) {
-      EffectIcon::AddAll(c, grid, *known->effects,
-                         {.className = "party-effect",
-                          .stale = [this, id = memberId, revision] { return CurrentRevision(id) != revision; },
-                          .owner = member->name});
-    }
+    const PartyEffectsState::Member* known = c.Stores().partyEffects.TryGet(memberId);
+    EffectIcon::ShowAll(c, grid, known ? *known->effects : EffectList(),
+                        {.className = "party-effect", .owner = member->name});
     if (grid->Count() == 0) ToolkitUI::Text(grid, L::T("Нет активных эффектов"), "party-effects-empty");
   }
   Place();

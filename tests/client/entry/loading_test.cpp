@@ -211,10 +211,12 @@ TEST(ContentScreens, AFaultInTheWorldShowsItsPanelAndTheWaysOutThatExist) {
 }
 
 TEST(NetworkCard, ExplainsAFailedTransferWithWhatTheDeviceAndTheGameSay) {
-  EntryRig rig({.prepare = [](Device& device) {
-    PutScripted<ScriptedNetwork>(device.network).reachability = NetworkWatch::NoNetwork;
-    PutScripted<ScriptedScreen>(device.screen);
-  }});
+  // On a clock that runs, the session soon looks at the network as well, and then doubts the game server.
+  ManualClock clock;
+  EntryRig rig({.clock = &clock, .prepare = [](Device& device) {
+                  PutScripted<ScriptedNetwork>(device.network).reachability = NetworkWatch::NoNetwork;
+                  PutScripted<ScriptedScreen>(device.screen);
+                }});
   rig.Enter();
   NetworkFailureReport::Record({*Uri::Parse("https://127.0.0.1:1/"), MakeHttpTransport({}), "blobs/aa"},
                                IoError("broken line"));

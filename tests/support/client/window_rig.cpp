@@ -3,6 +3,8 @@
 #include "data/languages/localization_service.h"
 #include "measure/load_profiler.h"
 #include "measure/stall_stage_log.h"
+#include "objects/object_features.h"
+#include "protocol/localization.h"
 #include "support/client/careful_player.h"
 
 namespace orvessa {
@@ -108,7 +110,12 @@ int WindowRig::AllocationsWhileStill(int frames) {
   std::erase_if(features.uiPass.updaters, [](const auto& updater) { return std::string_view(updater.name) == "heat"; });
   // What has come by now may ask for more: the body for its weapon. Meanwhile the long frames of Settle leave the frame
   // counter, whose colour they would change.
-  const auto loaded = [&] { return features.templates.LoadsRunning() + features.templates.gaits.PendingCount() == 0; };
+  // The film of the town's screen opens, or fails, whenever its worker gets to that.
+  const auto loaded = [&] {
+    const DunmarCinemaPlayback* film = features.objects->cinema.Playback();
+    return features.templates.LoadsRunning() + features.templates.gaits.PendingCount() == 0 &&
+           !(film && film->Notice() == L::T("Загрузка видео…"));
+  };
   do {
     Until(loaded);
     player.Wait(FrameCounterSeconds);
