@@ -5,6 +5,7 @@
 #include "controls/control_features.h"
 #include "engine/render/camera.h"
 #include "runtime/numbers.h"
+#include "state/combat/player_effects.h"
 #include "world/camera/gallery_camera.h"
 #include "world/engine_position.h"
 

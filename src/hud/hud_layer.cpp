@@ -5,6 +5,7 @@
 #include "measure/run_step.h"
 #include "protocol/localization.h"
 #include "settings/controls/control_settings.h"
+#include "state/combat/combat_state.h"
 #include "ui/toolkit/back_key.h"
 
 namespace orvessa {

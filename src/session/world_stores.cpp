@@ -1,14 +1,55 @@
 #include "session/world_stores.h"
 
+#include "state/combat/combat_skill_cooldowns.h"
+#include "state/combat/combat_state.h"
+#include "state/combat/player_effects.h"
+#include "state/friends/social_state.h"
+#include "state/inventory/automation.h"
+#include "state/messages/chat.h"
 #include "state/messages/message_opcodes.h"
+#include "state/messages/overhead_chat.h"
+#include "state/party/party_state.h"
+#include "state/world/compass_zone.h"
 
 namespace orvessa {
 namespace {
 constexpr int WeaponSlot = 7;
 }
 
+struct WorldStores::Held {
+  Held(Clock& clock, const WorldState& world)
+      : playerEffects(clock), partyEffects(clock), party(clock), overheadChat(world, party, social) {}
+
+  CombatSkillCooldowns cooldowns;
+  PlayerEffectsState playerEffects;
+  PlayerConditionsState playerConditions;
+  PartyEffectsState partyEffects;
+  CompassZoneState compassZone;
+  MainAutomationState automation;
+  MainChatState chat;
+  MainPartyState party;
+  MainSocialState social;
+  OverheadChatState overheadChat;
+};
+
 WorldStores::WorldStores(Clock& clock)
-    : world(clock), playerEffects(clock), partyEffects(clock), party(clock), clock(clock) {}
+    : world(clock),
+      held(std::make_unique<Held>(clock, world)),
+      cooldowns(held->cooldowns),
+      playerEffects(held->playerEffects),
+      playerConditions(held->playerConditions),
+      partyEffects(held->partyEffects),
+      compassZone(held->compassZone),
+      automation(held->automation),
+      chat(held->chat),
+      party(held->party),
+      social(held->social),
+      overheadChat(held->overheadChat),
+      clock(clock) {}
+
+WorldStores::~WorldStores() = default;
+
+std::int32_t WorldStores::TargetId() const { return combat ? combat->target.ObjectId() : 0; }
 
 void WorldStores::Join(PacketChain& chain) {
   using Packet = const WorldPacket&;

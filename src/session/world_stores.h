@@ -1,25 +1,31 @@
 #pragma once
 
-#include <optional>
+#include <cstdint>
+#include <memory>
 
 #include "session/drain/packet_chain.h"
-#include "state/combat/combat_skill_cooldowns.h"
-#include "state/combat/combat_state.h"
-#include "state/combat/player_effects.h"
-#include "state/friends/social_state.h"
-#include "state/inventory/automation.h"
 #include "state/inventory/inventory_skills_state.h"
-#include "state/messages/chat.h"
-#include "state/messages/overhead_chat.h"
-#include "state/party/party_state.h"
-#include "state/world/compass_zone.h"
 #include "state/world/world_state.h"
 
 namespace orvessa {
 
+class CombatSkillCooldowns;
+class CombatState;
+class CompassZoneState;
+class MainAutomationState;
+class MainChatState;
+class MainPartyState;
+class MainSocialState;
+class OverheadChatState;
+class PartyEffectsState;
+class PlayerConditionsState;
+class PlayerEffectsState;
+
 // All that the server has told one character about the world. Main thread.
+// Nearly everything includes this, so it only names the stores that few read: those include the header of theirs.
 struct WorldStores {
   explicit WorldStores(Clock& clock = Clock::System());
+  ~WorldStores();
   WorldStores(const WorldStores&) = delete;
 
   // Gives each store its place in the chain, which must not be used after this object is gone.
@@ -31,23 +37,29 @@ struct WorldStores {
   // Once a frame: the own character wears what the inventory says.
   void FollowOwnEquipment();
   // Whom the server has confirmed as the own target; 0 for nobody.
-  std::int32_t TargetId() const { return combat ? combat->target.ObjectId() : 0; }
+  std::int32_t TargetId() const;
 
   WorldState world;
-  std::optional<CombatState> combat;  // from the moment at which the own character is known
-  CombatSkillCooldowns cooldowns;
   InventorySkillsState inventorySkills;
-  PlayerEffectsState playerEffects;
-  PlayerConditionsState playerConditions;
-  PartyEffectsState partyEffects;
-  CompassZoneState compassZone;
-  MainAutomationState automation;
+  std::unique_ptr<CombatState> combat;  // from the moment at which the own character is known
+
+ private:
+  struct Held;
+  std::unique_ptr<Held> held;
+
+ public:
+  CombatSkillCooldowns& cooldowns;
+  PlayerEffectsState& playerEffects;
+  PlayerConditionsState& playerConditions;
+  PartyEffectsState& partyEffects;
+  CompassZoneState& compassZone;
+  MainAutomationState& automation;
 
   // The game's windows give these their packets.
-  MainChatState chat;
-  MainPartyState party;
-  MainSocialState social;
-  OverheadChatState overheadChat{world, party, social};
+  MainChatState& chat;
+  MainPartyState& party;
+  MainSocialState& social;
+  OverheadChatState& overheadChat;
 
  private:
   Clock& clock;

@@ -9,6 +9,7 @@
 #include "session/senders/message_senders.h"
 #include "session/senders/movement_senders.h"
 #include "state/lobby/character_selection_prompt.h"
+#include "state/messages/chat.h"
 
 namespace orvessa {
 namespace {

@@ -2,6 +2,7 @@
 
 #include "activities/olympiad/observation_senders.h"
 #include "session/senders/message_senders.h"
+#include "state/messages/chat.h"
 #include "ui/menu/global_menu_bar.h"
 
 namespace orvessa {

@@ -6,6 +6,7 @@
 #include "activities/teleports/teleport_window.h"
 #include "data/tables/validated_catalog.h"
 #include "session/senders/message_senders.h"
+#include "state/messages/chat.h"
 #include "ui/menu/global_menu_bar.h"
 
 namespace orvessa {

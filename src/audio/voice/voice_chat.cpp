@@ -11,6 +11,7 @@
 #include "session/client_state.h"
 #include "session/senders/message_senders.h"
 #include "settings/sound/voice_chat_preferences.h"
+#include "state/messages/chat.h"
 
 namespace orvessa {
 

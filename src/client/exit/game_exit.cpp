@@ -5,6 +5,7 @@
 #include "runtime/log.h"
 #include "runtime/numbers.h"
 #include "session/senders/movement_senders.h"
+#include "state/inventory/automation.h"
 #include "ui/toolkit/toolkit_glyph.h"
 
 namespace orvessa {

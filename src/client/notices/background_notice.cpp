@@ -4,6 +4,7 @@
 #include "client/notices/warn_of_failure.h"
 #include "engine/device/permissions.h"
 #include "runtime/preferences.h"
+#include "state/inventory/automation.h"
 
 namespace orvessa {
 namespace {

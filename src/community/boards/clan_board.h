@@ -1,6 +1,7 @@
 #pragma once
 
 #include "state/clan/clan_privileges.h"
+#include "state/friends/social_state.h"
 #include "state/world/clan_authority.h"
 #include "windows/frame/game_window.h"
 #include "windows/shared/second_press.h"

@@ -2,6 +2,7 @@
 
 #include "community/clan/clan_relations.h"
 #include "state/clan/clan_invitation_state.h"
+#include "state/friends/social_state.h"
 
 namespace orvessa {
 

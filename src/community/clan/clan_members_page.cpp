@@ -2,6 +2,7 @@
 
 #include "protocol/localization.h"
 #include "runtime/text.h"
+#include "state/friends/social_state.h"
 
 namespace orvessa {
 namespace {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "state/clan/clan_relations_state.h"
+#include "state/friends/social_state.h"
 #include "windows/frame/game_window.h"
 
 namespace orvessa {

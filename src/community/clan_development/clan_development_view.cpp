@@ -4,6 +4,7 @@
 #include "protocol/localization.h"
 #include "runtime/text.h"
 #include "state/clan_development/clan_progression_catalog.h"
+#include "state/friends/social_state.h"
 #include "windows/settings/settings_rows.h"
 
 namespace orvessa {

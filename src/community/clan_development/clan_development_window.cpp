@@ -8,6 +8,7 @@
 #include "session/senders/prebuilt_senders.h"
 #include "session/senders/social_senders.h"
 #include "state/clan_development/clan_progression_catalog.h"
+#include "state/friends/social_state.h"
 #include "windows/shared/message_texts.h"
 
 namespace orvessa {

@@ -3,6 +3,7 @@
 #include "community/command_channel/command_channel_window.h"
 #include "engine/ui/subject.h"
 #include "state/lobby/character_lobby.h"
+#include "state/party/party_state.h"
 #include "ui/toolkit/toolkit_glyph.h"
 #include "windows/shared/countdown_notice.h"
 

@@ -6,6 +6,7 @@
 #include "community/duel/duel_senders.h"
 #include "community/friends/friends_window.h"
 #include "runtime/log.h"
+#include "state/party/party_state.h"
 #include "windows/shared/invitation_view.h"
 
 namespace orvessa {

@@ -8,6 +8,7 @@
 #include "runtime/log.h"
 #include "runtime/numbers.h"
 #include "state/emblems/pledge_emblem_decoder.h"
+#include "state/friends/social_state.h"
 #include "windows/npc/npc_dialogue_window.h"
 
 namespace orvessa {

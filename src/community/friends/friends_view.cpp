@@ -4,6 +4,7 @@
 #include "data/tables/class_name_catalog.h"
 #include "engine/ui/subject.h"
 #include "state/friends/relation_requests.h"
+#include "state/friends/social_state.h"
 #include "ui/toolkit/toolkit_glyph.h"
 #include "ui/toolkit/toolkit_keyboard_submit.h"
 #include "windows/chat/chat_window.h"

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "state/friends/name_lists.h"
+#include "state/friends/social_state.h"
 #include "state/outstanding.h"
 #include "windows/frame/game_window.h"
 

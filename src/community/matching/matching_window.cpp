@@ -4,6 +4,7 @@
 
 #include "community/matching/matching_senders.h"
 #include "community/party/party_panel.h"
+#include "state/party/party_state.h"
 
 namespace orvessa {
 namespace {

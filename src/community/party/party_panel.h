@@ -1,6 +1,7 @@
 #pragma once
 
 #include "state/outstanding.h"
+#include "state/party/party_records.h"
 #include "windows/frame/game_window.h"
 
 namespace orvessa {

@@ -5,6 +5,7 @@
 #include "engine/ui/subject.h"
 #include "runtime/culture.h"
 #include "state/lobby/character_lobby.h"
+#include "state/party/party_state.h"
 #include "state/player_name.h"
 #include "ui/toolkit/live_meter.h"
 #include "windows/shared/countdown_notice.h"

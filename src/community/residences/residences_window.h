@@ -4,6 +4,7 @@
 
 #include "community/boards/clan_board.h"
 #include "engine/render/texture.h"
+#include "state/friends/social_state.h"
 #include "state/residences/residence_state.h"
 
 namespace orvessa {

@@ -7,6 +7,8 @@
 #include "runtime/log.h"
 #include "session/senders/action_senders.h"
 #include "state/combat/combat_presentation.h"
+#include "state/combat/combat_skill_cooldowns.h"
+#include "state/combat/combat_state.h"
 
 namespace orvessa {
 namespace {

@@ -109,7 +109,7 @@ class CombatInteraction final : public MainTasks {
   };
 
   WorldState& World() const { return c.client.stores.world; }
-  const CombatState* State() const { return c.client.stores.combat ? &*c.client.stores.combat : nullptr; }
+  const CombatState* State() const { return c.client.stores.combat.get(); }
   const WorldEntity* LivingTarget() const;
   bool Idle() const { return !CommandPending() && !Selecting(); }
   bool IsActive(int id) const;

@@ -7,6 +7,7 @@
 #include "engine/resources.h"
 #include "protocol/localization.h"
 #include "session/senders/inventory_senders.h"
+#include "state/combat/combat_skill_cooldowns.h"
 #include "ui/shell/combat_world_bar.h"
 #include "ui/toolkit/toolkit_glyph.h"
 #include "world/camera/gallery_camera.h"

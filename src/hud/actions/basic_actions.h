@@ -1,6 +1,7 @@
 #pragma once
 
 #include "hud/hud_context.h"
+#include "state/party/party_records.h"
 
 namespace orvessa {
 

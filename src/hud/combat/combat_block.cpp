@@ -3,6 +3,7 @@
 #include "inventory/panel/inventory_skills_panel.h"
 #include "protocol/localization.h"
 #include "settings/controls/control_settings.h"
+#include "state/combat/combat_state.h"
 #include "ui/toolkit/hold.h"
 #include "ui/toolkit/toolkit_decoration.h"
 #include "ui/toolkit/toolkit_glyph.h"
@@ -63,7 +64,7 @@ Ref<Element> CombatBlock::BuildCancelActionButton() {
 }
 
 void CombatBlock::FollowTarget() {
-  const std::optional<CombatState>& state = c.Stores().combat;
+  const CombatState* state = c.Stores().combat.get();
   if (showsDemo || !state) return;
   const WorldEntity* target = c.Target();
   const std::int64_t revision = state->target.Revision();

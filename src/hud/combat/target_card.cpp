@@ -6,6 +6,8 @@
 #include "runtime/text_numbers.h"
 #include "session/senders/social_senders.h"
 #include "settings/sound/game_audio_settings.h"
+#include "state/combat/combat_state.h"
+#include "state/friends/social_state.h"
 #include "ui/toolkit/toolkit_check_mark.h"
 #include "ui/toolkit/toolkit_decoration.h"
 #include "windows/game_windows.h"

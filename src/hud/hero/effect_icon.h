@@ -1,6 +1,7 @@
 #pragma once
 
 #include "hud/hud_context.h"
+#include "state/combat/player_effects.h"
 
 namespace orvessa {
 

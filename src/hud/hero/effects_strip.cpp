@@ -1,6 +1,7 @@
 #include "hud/hero/effects_strip.h"
 
 #include "hud/hero/effect_icon.h"
+#include "state/combat/player_effects.h"
 
 namespace orvessa {
 namespace {

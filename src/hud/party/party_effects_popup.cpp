@@ -3,6 +3,8 @@
 #include "hud/arrangement/hud_geometry.h"
 #include "hud/hero/effect_icon.h"
 #include "protocol/localization.h"
+#include "state/combat/player_effects.h"
+#include "state/party/party_state.h"
 
 namespace orvessa {
 

@@ -5,6 +5,8 @@
 #include "data/tables/skill_tables.h"
 #include "hud/hud_targeting.h"
 #include "protocol/localization.h"
+#include "state/combat/player_effects.h"
+#include "state/party/party_state.h"
 #include "ui/toolkit/toolkit_decoration.h"
 
 namespace orvessa {

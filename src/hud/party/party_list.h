@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "hud/party/party_effects_popup.h"
+#include "state/party/party_records.h"
 #include "ui/toolkit/live_meter.h"
 
 namespace orvessa {

@@ -3,6 +3,10 @@
 #include "data/tables/skill_tables.h"
 #include "runtime/log.h"
 #include "session/senders/inventory_senders.h"
+#include "state/combat/combat_skill_cooldowns.h"
+#include "state/combat/combat_state.h"
+#include "state/combat/player_effects.h"
+#include "state/inventory/automation.h"
 
 namespace orvessa {
 namespace {

@@ -1,5 +1,7 @@
 #include "inventory/panel/reuse_times.h"
 
+#include "state/combat/combat_skill_cooldowns.h"
+
 namespace orvessa {
 
 void ReuseTimes::Observe(const WorldPacket& packet) {

@@ -4,6 +4,7 @@
 #include "inventory/actions/panel_actions.h"
 #include "inventory/macros/macro_runner.h"
 #include "session/senders/inventory_senders.h"
+#include "state/combat/combat_skill_cooldowns.h"
 
 namespace orvessa {
 

@@ -9,6 +9,7 @@
 #include "inventory/supplies/auto_supplies.h"
 #include "protocol/localization.h"
 #include "settings/stored.h"
+#include "state/combat/player_effects.h"
 #include "ui/toolkit/overlays/toolkit_auto_use_effect.h"
 #include "ui/toolkit/overlays/toolkit_cooldown_clock.h"
 #include "ui/toolkit/overlays/toolkit_toggle_sheen.h"

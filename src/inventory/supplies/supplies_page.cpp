@@ -2,6 +2,7 @@
 
 #include "inventory/items/bag_rules.h"
 #include "runtime/numbers.h"
+#include "state/inventory/automation.h"
 #include "windows/shared/item_views.h"
 
 namespace orvessa {

@@ -5,6 +5,7 @@
 #include "runtime/log.h"
 #include "session/senders/action_senders.h"
 #include "session/senders/world_senders.h"
+#include "state/combat/combat_state.h"
 #include "state/messages/message_opcodes.h"
 #include "state/packet_checks.h"
 #include "state/world/world_opcodes.h"

@@ -8,7 +8,9 @@
 #include "session/senders/message_senders.h"
 #include "session/senders/movement_senders.h"
 #include "state/combat/combat_opcodes.h"
+#include "state/combat/combat_state.h"
 #include "state/inventory/inventory_opcodes.h"
+#include "state/messages/chat.h"
 #include "state/messages/message_opcodes.h"
 #include "state/world/world_opcodes.h"
 
@@ -201,7 +203,7 @@ void SandboxPlayer::PrepareWorld(ByteSpan confirmation) {
   stores.Reset();
   WireReader reader(confirmation.subspan(1));
   stores.world.Selected(reader);
-  stores.combat.emplace(stores.world.PlayerId());
+  stores.combat = std::make_unique<CombatState>(stores.world.PlayerId());
   reconnector->Bind(worldId, stores.world.PlayerId());
   // If the session has just failed, its event follows.
   session->EnterWorld().Ignore();

@@ -3,6 +3,7 @@
 #include "runtime/numbers.h"
 #include "session/senders/message_senders.h"
 #include "state/messages/message_opcodes.h"
+#include "state/messages/overhead_chat.h"
 
 namespace orvessa {
 namespace {

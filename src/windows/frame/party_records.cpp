@@ -1,5 +1,6 @@
 #include "windows/frame/party_records.h"
 
+#include "state/party/party_state.h"
 #include "windows/invitations/party_invitation.h"
 
 namespace orvessa {

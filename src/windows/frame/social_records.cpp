@@ -1,5 +1,7 @@
 #include "windows/frame/social_records.h"
 
+#include "state/friends/social_state.h"
+
 namespace orvessa {
 
 bool SocialRecords::Apply(const WorldPacket& packet) {

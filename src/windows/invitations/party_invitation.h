@@ -1,5 +1,6 @@
 #pragma once
 
+#include "state/party/party_state.h"
 #include "windows/invitations/incoming_invitation.h"
 
 namespace orvessa {

@@ -1,6 +1,7 @@
 #include "windows/map/world_mini_map.h"
 
 #include "protocol/localization.h"
+#include "state/party/party_state.h"
 
 namespace orvessa {
 namespace {

@@ -5,6 +5,7 @@
 
 #include "runtime/event.h"
 #include "session/client_state.h"
+#include "state/party/party_records.h"
 #include "ui/base.h"
 #include "windows/map/map_atlas_catalog.h"
 #include "windows/map/map_destination.h"

@@ -4,6 +4,7 @@
 #include "inventory/panel/inventory_skills_panel.h"
 #include "runtime/preferences.h"
 #include "settings/controls/control_settings.h"
+#include "state/messages/chat.h"
 #include "support/client/damaged_resources.h"
 #include "support/client/window_rig.h"
 #include "world/camera/gallery_camera.h"

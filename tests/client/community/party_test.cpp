@@ -1,4 +1,5 @@
 #include "community/party/party_panel.h"
+#include "state/party/party_state.h"
 #include "support/client/window_rig.h"
 
 namespace orvessa {

@@ -2,6 +2,7 @@
 
 #include "engine/draw/fonts.h"
 #include "sandbox/packets/inventory_packets.h"
+#include "state/messages/chat.h"
 #include "support/client/client_rig.h"
 #include "support/client/open_world.h"
 #include "ui/shell/display_scale.h"

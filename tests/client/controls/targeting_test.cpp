@@ -4,6 +4,7 @@
 #include "sandbox/packets/actor_packets.h"
 #include "sandbox/packets/combat_packets.h"
 #include "sandbox/world/population.h"
+#include "state/combat/combat_skill_cooldowns.h"
 #include "support/client/window_rig.h"
 #include "world/camera/gallery_camera.h"
 

@@ -2,6 +2,7 @@
 #include "inventory/auto_hunt/auto_hunt_features.h"
 #include "inventory/panel/inventory_skills_panel.h"
 #include "sample_game/items.h"
+#include "state/messages/chat.h"
 #include "support/client/careful_player.h"
 #include "support/client/window_rig.h"
 #include "windows/shared/amounts.h"

@@ -2,6 +2,7 @@
 #include "sample_game/items.h"
 #include "sample_game/messages.h"
 #include "sandbox/packets/message_packets.h"
+#include "state/messages/overhead_chat.h"
 #include "support/client/window_rig.h"
 #include "support/engine/scripted_services.h"
 #include "windows/chat/chat_hud.h"
