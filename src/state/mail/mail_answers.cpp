@@ -97,13 +97,16 @@ void MainMailState::ApplyBoard(MainMailPacket mail, double now) {
     feesKnown = true;
     messageFee = mail.messageFee;
     slotFee = mail.slotFee;
-    inboxUnreadCurrent = !solicited || inboxNotices == requestedInboxNotices;
-    refreshInbox |= !inboxUnreadCurrent;
   }
   std::ranges::sort(mail.entries, std::greater(), &MainMailEntry::id);
   Of(mail.board) = {std::move(mail.entries), true};
   clockSetAt = now;
   clockSeconds = serverTime = mail.serverTime;
+  if (inbox) {
+    // The count that follows a new letter may come after the request: a list with so many letters knows of them all.
+    inboxUnreadCurrent = !solicited || inboxNotices == requestedInboxNotices || toldUnread == UnreadInInbox();
+    refreshInbox = !inboxUnreadCurrent;
+  }
   CountUnread();
   if (solicited) {
     operation.End();
@@ -243,6 +246,7 @@ void MainMailState::CompleteAction(std::string text) {
 // ---- What the server tells by itself
 
 void MainMailState::InboxIsStale() {
+  toldUnread.reset();
   inboxUnreadCurrent = false;
   refreshInbox = true;
   ++inboxNotices;
@@ -259,6 +263,7 @@ void MainMailState::ApplyArrival(bool arrived) {
 
 void MainMailState::ApplyUnread(std::int32_t count) {
   ++inboxNotices;
+  toldUnread = count;
   if (unreadCount != count) inboxUnreadCurrent = false;
   unreadCount = count;
   refreshInbox = count > 0 && !inboxUnreadCurrent;
@@ -266,10 +271,14 @@ void MainMailState::ApplyUnread(std::int32_t count) {
   ++revision;
 }
 
+std::int32_t MainMailState::UnreadInInbox() const {
+  const auto unread = [this](const MainMailEntry& entry) { return entry.unread && IsCurrent(&entry); };
+  return std::int32_t(std::ranges::count_if(Messages(MailBoard::Inbox), unread));
+}
+
 void MainMailState::CountUnread() {
   if (!inboxUnreadCurrent) return;
-  const auto unread = [this](const MainMailEntry& entry) { return entry.unread && IsCurrent(&entry); };
-  const auto count = std::int32_t(std::ranges::count_if(Messages(MailBoard::Inbox), unread));
+  const std::int32_t count = UnreadInInbox();
   revision += unreadCount != count;
   unreadCount = count;
   arrivalNotice = count > 0;

@@ -173,6 +173,7 @@ class MainMailState {
   void EndMutation();
   void CompleteAction(std::string text);
   void InboxIsStale();
+  std::int32_t UnreadInInbox() const;
   void CountUnread();
   void AdvanceClock(double now);
 
@@ -206,6 +207,7 @@ class MainMailState {
   std::int64_t messageFee = 0, slotFee = 0;
 
   std::optional<std::int32_t> unreadCount;
+  std::optional<std::int32_t> toldUnread;  // by the server, since the last change that made the inbox stale
   bool arrivalNotice = false;
   bool inboxUnreadCurrent = false;  // the loaded inbox knows of all that was announced
   std::int64_t inboxNotices = 0, requestedInboxNotices = 0;

@@ -83,6 +83,16 @@ TEST(MailRequests, AreTheseBytes) {
   EXPECT_THROW(R::Send("Эйра", "\xED\xA0\x80", "", false, 0, {}), ArgumentError);
 }
 
+TEST_F(Mail, OneListIsEnoughForALetterWhoseCountComesLate) {
+  for (const int unread : {1, 2}) {
+    Take(packets::MailArrived());
+    ASSERT_TRUE(mail.BeginInboxRefresh(1));
+    Take(packets::UnreadMail(unread));
+    Take(Inbox);
+    EXPECT_EQ(mail.WantsInboxRefresh(), unread == 2) << "the list holds one";
+  }
+}
+
 TEST_F(Mail, ListsTheNewestFirstAndCountsTheUnread) {
   EXPECT_EQ(
       mail.Messages(MailBoard::Inbox).front(),
