@@ -26,10 +26,14 @@ NearbyTargets::NearbyTargets(CombatContext& context, const Ref<Element>& combatB
   root->SetName("hud-nearby-targets");
   for (int rank = 0; Slot & slot : slots) {
     slot.button =
-        ToolkitUI::HudButton(root, "", [this, &slot] { Activate(slot); },
+        ToolkitUI::HudButton(root, "", [this, &slot] { Activate(slot, slot.pressed); },
                              {.name = "hud-nearby-target-" + std::to_string(rank++), .classes = "nearby-target"});
     slot.glyph = ToolkitUI::Ignored(slot.button->Add<ToolkitGlyph>("attack"));
     slot.name = ToolkitUI::Ignored(ToolkitUI::Text(slot.button, "", "nearby-target-name"));
+    // Before the finger leaves it somebody else may have moved up.
+    const auto begins = [&slot] { slot.pressed = slot.id; };
+    slot.button->On<PointerDown>(begins, Phase::TrickleDown);
+    slot.button->On<Submit>(begins, Phase::TrickleDown);
     slot.button->Show(false);
   }
   root->On<PointerDown>([this] { turned = false; }, Phase::TrickleDown);
@@ -167,27 +171,27 @@ void NearbyTargets::RunPendingAction() {
   primaryAction();
 }
 
-void NearbyTargets::Activate(Slot& slot) {
+void NearbyTargets::Activate(Slot& slot, int id) {
   if (std::exchange(turned, false) || !Available()) return;
-  const WorldEntity* actor = c.World().Find(slot.id);
-  if (!NearbyTargetSelection::InSelectionRange(c.Player(), actor) || !c.IsShown(slot.id)) return;
+  const WorldEntity* actor = c.World().Find(id);
+  if (!NearbyTargetSelection::InSelectionRange(c.Player(), actor) || !c.IsShown(id)) return;
 
   const double now = c.Now();
-  const bool second = slot.lastTapId == slot.id && now - slot.lastTapAt <= DoubleTapSeconds;
-  slot.lastTapId = slot.id;
+  const bool second = slot.lastTapId == id && now - slot.lastTapAt <= DoubleTapSeconds;
+  slot.lastTapId = id;
   slot.lastTapAt = second ? -INFINITY : now;
 
-  const bool waiting = c.combat.Selecting(), chosen = c.combat.TargetId() == slot.id;
+  const bool waiting = c.combat.Selecting(), chosen = c.combat.TargetId() == id;
   if (c.TalksTo(actor)) {
-    if (!second && !waiting) c.combat.InteractWithNpc(slot.id);
+    if (!second && !waiting) c.combat.InteractWithNpc(id);
   } else if (!second) {
     if (waiting || chosen) return;
     c.nearbyPendingAction = 0;
-    c.combat.Select(slot.id);
+    c.combat.Select(id);
   } else if (chosen && !waiting) {
     primaryAction();
   } else {
-    c.nearbyPendingAction = slot.id;
+    c.nearbyPendingAction = id;
     c.nearbyPendingUntil = now + PendingSeconds;
   }
 }

@@ -26,7 +26,7 @@ class NearbyTargets {
     Ref<Element> button;
     Ref<ToolkitGlyph> glyph;
     Ref<Label> name;
-    int id = 0;
+    int id = 0, pressed = 0;  // who is shown, and who was when the press began
     std::string sourceName;
     bool named = false;
     int lastTapId = 0;
@@ -48,7 +48,7 @@ class NearbyTargets {
   Column BesideThumb(float widest) const;
   Column Constrained(float left, float width, float bottom) const;
   void RunPendingAction();
-  void Activate(Slot& slot);
+  void Activate(Slot& slot, int id);
 
   CombatContext& c;
   const std::function<void()> primaryAction;

@@ -64,6 +64,28 @@ TEST(NearbyTargets, ADragThatBeginsOnThemTurnsTheCameraAndChoosesNobody) {
   EXPECT_NE(rig.combat.TargetId(), 0);
 }
 
+TEST(NearbyTargets, APressChoosesWhoWasThereWhenItBegan) {
+  FightRig rig(SandboxOptions::AllInhabitants);
+  rig.Command("teleport pasture");
+  rig.Until([&] { return rig.Sees("#hud-nearby-target-1"); });
+  const auto choose = [&rig](const char* row) {
+    rig.Tap(row);
+    rig.Look();
+    return rig.combat.TargetId();
+  };
+  const int next = choose("#hud-nearby-target-1"), nearest = choose("#hud-nearby-target-0");
+  ASSERT_TRUE(next != 0 && nearest != 0 && next != nearest);
+  rig.Tap("#hud-cancel-action");
+  rig.Advance(1);
+  rig.player.Press("#hud-nearby-target-0");
+  const WorldState& world = rig.client.stores.world;
+  world.Find(next)->position = world.Player()->position;
+  rig.player.Wait(0.3);  // the two change places
+  rig.player.Release();
+  rig.Look();
+  EXPECT_EQ(rig.combat.TargetId(), nearest);
+}
+
 TEST(NearbyTargets, FindRoomBesideOpenTimersOnAPhoneForEitherHand) {
   FightRig rig(SandboxOptions::AllInhabitants);
   rig.Command("teleport pasture");
