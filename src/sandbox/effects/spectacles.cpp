@@ -21,7 +21,7 @@ constexpr int DieItem = 4625, DieThrow = 45;
 //   perform SKILL      at once, whatever it costs and whether or not he knows it
 //   attack, halt       his blows at the target
 //   shot [SKILL]       charges his weapon for the next blow
-//   enchant LEVEL, cubics ID..., hero [0], level, dice NUMBER
+//   enchant LEVEL, cubics ID..., agathion [NPC], hero [0], level, dice NUMBER
 //   spoil              the dummy falls, and can be swept
 //   cycleweapons COUNT SECONDS   he takes another weapon every so often
 class Spectacles final : public Feature {
@@ -37,6 +37,9 @@ class Spectacles final : public Feature {
       world.Show(c.player);
     });
     world.OnCommand("cubics", [this](const Command& c) { SetCubics(c); });
+    world.OnCommand("agathion", [this](const Command& c) {
+      Accompany(c.player.body, *c.player.body.cubics, c.Number(0, sample::npcs::TameGull));
+    });
     world.OnCommand("hero", [&world](const Command& c) {
       c.player.body.hero = c.Number(0, 1) != 0;
       world.Show(c.player);
@@ -98,8 +101,11 @@ class Spectacles final : public Feature {
   void SetCubics(const Command& c) {
     std::set<std::uint16_t> ids;
     for (std::size_t word = 0; word < c.words.size(); ++word) ids.insert(std::uint16_t(c.Number(word)));
-    WorldEntity& body = c.player.body;
-    body.ObserveCubics(IdList(ids.begin(), ids.end()), body.agathionId);
+    Accompany(c.player.body, IdList(ids.begin(), ids.end()), c.player.body.agathionId);
+  }
+
+  void Accompany(WorldEntity& body, const IdList& cubics, int agathion) {
+    body.ObserveCubics(cubics, agathion);
     world.TellAll(packets::Cubics(body.objectId, *body.cubics, body.agathionId));
   }
 
