@@ -2,10 +2,12 @@
 
 #include <algorithm>
 
+#include "engine/ui/subject.h"
 #include "runtime/format.h"
 #include "runtime/numbers.h"
 #include "ui/toolkit/toolkit_glyph.h"
 #include "windows/shared/amounts.h"
+#include "windows/shared/prices.h"
 #include "windows/shared/stepper.h"
 
 namespace orvessa {
@@ -80,6 +82,7 @@ void CoinShopWindow::Build(const ToolkitWindow& window) {
   window.body->AddClass("commerce-body");
   if (Listed() && !basket.running)
     basket.lines.RemoveIf([this](std::int32_t id, const std::string&) { return !FindProduct(id); });
+  if (sidebar.Fresh()) basket.ShowPrices(Prices());
   const Ref<Element> columns = ToolkitUI::Box(window.body, "commerce-trade-columns commerce-shop-columns");
   BuildGoods(ToolkitUI::Box(columns, "commerce-available commerce-goods"));
   BuildDeal(ToolkitUI::Box(columns, "commerce-offers commerce-deal"));
@@ -146,6 +149,7 @@ void CoinShopWindow::BuildDeal(Parent pane) {
   buyButton = slot.toolkit.Request(
       actions, basket.running ? L::F("Покупка {0}/{1}…", std::min(sent, total), total) : L::T("Купить"),
       [this] { return StartShopPurchase(); }, {.name = "sidebar-shop-buy", .classes = "primary"});
+  SetSubject(buyButton, basket.prices);
   UpdateDeal();
 }
 
@@ -299,6 +303,14 @@ std::string CoinShopWindow::ShopTotalText(const Costs& costs) const {
   return text;
 }
 
+std::string CoinShopWindow::Prices() const {
+  return PricesOf(sidebar.store.products, [](const SidebarShopProduct& product) {
+    std::string price = Concat(product.id);
+    for (const SidebarReward& cost : product.costs) price += Concat('/', cost.itemId, '=', cost.count);
+    return price;
+  });
+}
+
 // ---- Buying
 
 void CoinShopWindow::Toggle(std::int32_t productId) {
@@ -307,7 +319,7 @@ void CoinShopWindow::Toggle(std::int32_t productId) {
 }
 
 Task<> CoinShopWindow::StartShopPurchase() {
-  if (!sidebar.CanAct() || !ShopBasketValid().valid || !basket.Start()) return Task<>::Done();
+  if (!sidebar.CanAct() || !ShopBasketValid().valid || !basket.Start(Prices())) return Task<>::Done();
   failure.clear();
   sent = 0;
   total = int(basket.lines.size());
@@ -335,7 +347,11 @@ Task<> CoinShopWindow::SendShopPurchase() {
 void CoinShopWindow::Advance() {
   sidebar.Observe();
   if (sidebar.Pending() || !Online()) return;
-  if (basket.running && sidebar.CanAct()) return SendShopPurchase().Detach();
+  if (basket.running && sidebar.CanAct()) {
+    if (basket.GoesOnAt(Prices())) return SendShopPurchase().Detach();
+    failure = Basket::PricesChanged();
+    sent = total = 0;
+  }
   if (sidebar.Fresh() || Now() < refreshAt) return;
   refreshAt = Now() + ShopRefreshRetrySeconds;
   RefreshSidebar().Detach();

@@ -46,6 +46,7 @@ class CoinShopWindow final : public SidebarWindow {
   std::string ShopCurrency(Currency currency) const;
   std::string ShopCostText(const SidebarShopProduct& product, std::int64_t amount) const;
   std::string ShopTotalText(const Costs& costs) const;
+  std::string Prices() const;
 
   void Toggle(std::int32_t productId);
   Task<> StartShopPurchase();

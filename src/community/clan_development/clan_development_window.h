@@ -84,6 +84,7 @@ class ClanDevelopmentWindow final : public TrackedBoard<ClanDevAction> {
 
   // clan_shop.cpp
   bool Buying() const { return basket.running || purchase; }
+  std::string Prices() const;
   std::optional<Price> Cost() const;  // none while a line is wrong
   bool CanAfford(const Price& price) const;
   Task<> StartPurchase();

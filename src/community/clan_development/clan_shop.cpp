@@ -1,10 +1,12 @@
 // The clan's shop: a basket that is bought line by line, each after the result of the one before.
 #include "community/clan_development/clan_development_window.h"
+#include "engine/ui/subject.h"
 #include "protocol/localization.h"
 #include "runtime/numbers.h"
 #include "session/senders/prebuilt_senders.h"
 #include "ui/toolkit/toolkit_glyph.h"
 #include "windows/shared/item_views.h"
+#include "windows/shared/prices.h"
 #include "windows/shared/stepper.h"
 
 namespace orvessa {
@@ -49,6 +51,13 @@ std::optional<ClanDevelopmentWindow::Price> ClanDevelopmentWindow::Cost() const 
   return basket.lines.empty() ? std::nullopt : std::optional(sum);
 }
 
+std::string ClanDevelopmentWindow::Prices() const {
+  const auto price = [](const ClanShopProduct& product) {
+    return Concat(product.itemId, '=', product.ostra, '/', product.fame);
+  };
+  return Records().shop ? PricesOf(*Records().shop, price) : "";
+}
+
 bool ClanDevelopmentWindow::CanAfford(const Price& price) const {
   return Bag().Ostra() >= price.ostra && Fame() >= price.fame;
 }
@@ -57,7 +66,7 @@ bool ClanDevelopmentWindow::CanAfford(const Price& price) const {
 
 Task<> ClanDevelopmentWindow::StartPurchase() {
   const auto cost = Cost();
-  if (Buying() || !Ready() || !cost || !CanAfford(*cost) || !basket.Start()) return Task<>::Done();
+  if (Buying() || !Ready() || !cost || !CanAfford(*cost) || !basket.Start(Prices())) return Task<>::Done();
   notice.clear();
   bought = 0;
   toBuy = int(basket.lines.size());
@@ -83,8 +92,10 @@ void ClanDevelopmentWindow::PurchaseSettled() {
   const std::int32_t result = Records().lastBuyResult;
   if (result == Bought) basket.lines.Remove(item);
   if (result != Bought || basket.lines.empty()) basket.running = false;
-  if (basket.running) return BuyNext().Detach();
-  notice = result == Bought        ? L::T("Покупка завершена.")
+  const bool all = !basket.running;
+  if (basket.GoesOnAt(Prices())) return BuyNext().Detach();
+  notice = !all                    ? Basket::PricesChanged()
+           : result == Bought      ? L::T("Покупка завершена.")
            : result == LevelTooLow ? L::T("Товар доступен с более высокого уровня клана.")
            : result == CannotPay   ? L::T("Не хватает славы клана, остр, места или веса в инвентаре.")
                                    : L::T("Этот товар сейчас купить нельзя.");
@@ -136,6 +147,7 @@ void ClanDevelopmentWindow::BuildDeal(Parent pane) {
   ToolkitUI::Text(ToolkitUI::Box(pane, "row commerce-pane-heading"), L::T("Покупка"), "commerce-heading");
   const Ref<Element> list = ToolkitUI::Scroll(pane, "commerce-scroll");
   if (Records().shop) basket.lines.RemoveIf([this](int id, const std::string&) { return !store.FindProduct(id); });
+  basket.ShowPrices(Prices());
   if (basket.lines.empty())
     ToolkitUI::EmptyState(list, L::T("Выберите товар слева"), "trade",
                           L::T("Нажмите на товар, чтобы добавить его в покупку."));
@@ -189,6 +201,7 @@ void ClanDevelopmentWindow::BuildDealFooter(Parent pane) {
                       {.name = "clan-shop-cancel", .enabled = !basket.lines.empty() && !Buying()});
   const Ref<ui::Button> buy = slot.toolkit.Request(actions, "", [this] { return StartPurchase(); },
                                                    {.name = "clan-shop-buy", .classes = "primary"});
+  SetSubject(buy, basket.prices);
   // What the player types changes these without a rebuild.
   ViewKey seen;
   const auto refresh = [this, total, wallet, buy, seen, shown = std::int64_t(-1)]() mutable {

@@ -1,3 +1,4 @@
+#include "engine/ui/subject.h"
 #include "runtime/numbers.h"
 #include "services/henna/henna_label.h"
 #include "services/henna/henna_window.h"
@@ -86,7 +87,7 @@ void HennaWindow::Build(const ToolkitWindow& window) {
   const Ref<Element> list = ToolkitUI::Scroll(side, "commerce-scroll henna-list");
   if (tab == Tab::Installed) {
     BuildInstalled(list);
-  } else if (!offer) {
+  } else if (store.Offers().empty()) {
     ToolkitUI::EmptyState(list, L::T("Нет подходящих красок"), "crest",
                           L::T("Подходят краски из инвентаря для вашего класса."));
   } else {
@@ -186,8 +187,10 @@ void HennaWindow::BuildPick(Parent stage, const MainHennaOffer& offer) {
   HennaAmount(slot.items, cost, OstraItemId, ServiceAmount(offer.price), Money() < offer.price);
   HennaAmount(slot.items, cost, offer.itemId, "× " + ServiceAmount(offer.count),
               ServiceItemCount(Bag(), offer.itemId) < offer.count);
-  slot.toolkit.Request(actions, L::T("Нанести"), [this, id = offer.symbolId] { return ApplyHenna(id); },
-                       {.name = "henna-go", .classes = "primary", .enabled = store.CanBegin() && obstacle.empty()});
+  SetSubject(
+      slot.toolkit.Request(actions, L::T("Нанести"), [this, id = offer.symbolId] { return ApplyHenna(id); },
+                           {.name = "henna-go", .classes = "primary", .enabled = store.CanBegin() && obstacle.empty()}),
+      Prices());
 }
 
 }  // namespace orvessa

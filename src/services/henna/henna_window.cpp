@@ -4,20 +4,23 @@
 
 #include "services/henna/henna_senders.h"
 #include "windows/shared/amounts.h"
+#include "windows/shared/prices.h"
 
 namespace orvessa {
 
 bool HennaWindow::Apply(const WorldPacket& packet) {
   const bool awaited = store.Operation() == HennaOperation::Details;
+  const bool chosen = slot.Window() == GameWindowKind::Henna && !store.Offers().empty();
   if (!store.Apply(packet.bytes)) return false;
   const int key = PacketKey(packet.bytes);
   if (key == HennaOpcode::DrawList || (key == HennaOpcode::Installed && packet.bytes.size() == 1)) {
     tab = key == HennaOpcode::DrawList ? Tab::Dyes : Tab::Installed;
     slot.Show(GameWindowKind::Henna);
   }
+  if (key == HennaOpcode::DrawList && !chosen) SelectFirst();
   if (key == HennaOpcode::DrawInfo && !store.Pending()) {
     selected = store.Details()->offer.symbolId;
-    if (std::exchange(drawOnDetails, false) && awaited) DrawHenna().Detach();
+    if (std::exchange(drawOnDetails, {}) == store.Details()->offer && awaited) DrawHenna().Detach();
   }
   return true;
 }
@@ -28,11 +31,16 @@ void HennaWindow::Reset() {
   selected = 0;
 }
 
-const MainHennaOffer* HennaWindow::SelectedOffer() const {
-  if (const MainHennaOffer* chosen = store.FindOffer(selected)) return chosen;
-  if (store.Offers().empty()) return nullptr;
+void HennaWindow::SelectFirst() {
+  if (SelectedOffer() || store.Offers().empty()) return;
   const auto eligible = std::ranges::find_if(store.Offers(), &MainHennaOffer::eligible);
-  return eligible == store.Offers().end() ? &store.Offers().front() : &*eligible;
+  selected = (eligible == store.Offers().end() ? store.Offers().front() : *eligible).symbolId;
+}
+
+std::string HennaWindow::Prices() const {
+  return PricesOf(store.Offers(), [](const MainHennaOffer& offer) {
+    return Concat(offer.symbolId, '=', offer.count, '/', offer.price);
+  });
 }
 
 std::string HennaWindow::Obstacle(const MainHennaOffer& offer) const {
@@ -46,7 +54,7 @@ std::string HennaWindow::Obstacle(const MainHennaOffer& offer) const {
 Task<> HennaWindow::SelectHenna(std::int32_t symbolId) {
   if (store.Pending()) co_return;
   selected = symbolId;
-  drawOnDetails = false;
+  drawOnDetails.reset();
   if (store.ShowsDrawDetailsOf(symbolId) || !Online() || !store.BeginDetails(symbolId, /*removal=*/false, Now()))
     co_return;
   if (const auto failure = co_await Send(senders::RequestHennaDrawInfo, symbolId)) store.Fail(*failure);
@@ -55,8 +63,9 @@ Task<> HennaWindow::SelectHenna(std::int32_t symbolId) {
 Task<> HennaWindow::ApplyHenna(std::int32_t symbolId) {
   if (!store.CanBegin()) return Task<>::Done();
   if (store.ShowsDrawDetailsOf(symbolId)) return DrawHenna();
+  const MainHennaOffer* offer = store.FindOffer(symbolId);
   Task<> asking = SelectHenna(symbolId);
-  drawOnDetails = store.Pending();
+  if (offer && store.Pending()) drawOnDetails = *offer;
   return asking;
 }
 

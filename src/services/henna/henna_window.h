@@ -22,8 +22,8 @@ class HennaWindow final : public GameWindow {
     if (store.Operation() == HennaOperation::Details) store.Fail(L::T("Сервер отклонил действие с татуировкой."));
   }
   void Observe() override { store.Observe(Now()); }
-  void Leaving() override { drawOnDetails = false; }
-  void Close() override { drawOnDetails = false; }
+  void Leaving() override { drawOnDetails.reset(); }
+  void Close() override { drawOnDetails.reset(); }
   void Reset() override;
   WindowFrame Frame() const override;
   std::string Notice() const override { return store.Notice(); }
@@ -31,8 +31,11 @@ class HennaWindow final : public GameWindow {
   void Key(ViewKey& key) const override { key.Add(store.Revision(), Bag().ContentRevision(), tab, selected); }
   void Build(const ToolkitWindow& window) override;
 
-  // The one that was chosen, or else the first that can be drawn, or else the first. Null without offers.
-  const MainHennaOffer* SelectedOffer() const;
+  // Null when what was chosen is no longer on offer, until he chooses again.
+  const MainHennaOffer* SelectedOffer() const { return store.FindOffer(selected); }
+  // The first that can be drawn, or else the first.
+  void SelectFirst();
+  std::string Prices() const;
   std::int64_t Money() const { return PurseOf(Bag(), store.Ostra()); }
   // Why it cannot be drawn; empty when it can.
   std::string Obstacle(const MainHennaOffer& offer) const;
@@ -48,7 +51,8 @@ class HennaWindow final : public GameWindow {
 
   Tab tab = Tab::Dyes;
   std::int32_t selected = 0;
-  bool drawOnDetails = false;  // the button was pressed before the details of the outstanding request had come
+  // What the player has agreed to before its details had come. They may ask for more.
+  std::optional<MainHennaOffer> drawOnDetails;
 };
 
 }  // namespace orvessa

@@ -71,6 +71,9 @@ void MainHennaState::ApplyDetails(WireReader& reader, bool removal) {
   if (Pending() && !awaited) return;
   Show(removal ? HennaView::RemoveInfo : HennaView::DrawInfo);
   ostra = next.ostra;
+  if (const auto listed = std::ranges::find(offers, next.offer.symbolId, &MainHennaOffer::symbolId);
+      !removal && listed != offers.end())
+    *listed = next.offer;  // the newer terms
   details = std::move(next);
 }
 

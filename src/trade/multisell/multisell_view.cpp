@@ -1,3 +1,4 @@
+#include "engine/ui/subject.h"
 #include "protocol/localization.h"
 #include "runtime/numbers.h"
 #include "trade/multisell/multisell_panel.h"
@@ -105,6 +106,7 @@ void MultiSellPanel::BuildDetails(Parent stage) {
   };
   confirm = slot.toolkit.Request(row, L::T("Обменять"), exchange,
                                  {.name = "multisell-confirm", .classes = "primary", .enabled = !pending});
+  SetSubject(confirm, Concat(store.Revision()));  // another list has other terms
   RefreshDetails();
   stage->Every(RefreshSeconds, [this, shown = Bag().Items()]() mutable {
     if (std::exchange(shown, Bag().Items()) != Bag().Items()) RefreshDetails();

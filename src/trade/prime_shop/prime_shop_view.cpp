@@ -55,6 +55,7 @@ void PrimeShopWindow::Build(const ToolkitWindow& window) {
   window.body->SetName("prime-shop-body");
   if (store.Received(PrimeShopList::Catalog) && !Buying())
     basket.lines.RemoveIf([this](int id, const std::string&) { return !store.Find(id); });
+  basket.ShowPrices(Prices());
   const Ref<Element> columns = ToolkitUI::Box(window.body, "commerce-trade-columns commerce-shop-columns");
   BuildGoods(ToolkitUI::Box(columns, "commerce-available commerce-goods"));
   BuildDeal(ToolkitUI::Box(columns, "commerce-offers commerce-deal"));
@@ -203,7 +204,7 @@ void PrimeShopWindow::BuildDeal(Parent pane) {
                               .hint = L::T("Отправить покупку другому персонажу по почте")});
   buy = slot.toolkit.Request(actions, "", [this] { return giftMode ? SendGift() : Purchase(); },
                              {.name = "prime-shop-buy", .classes = "primary"});
-  SetSubject(buy, giving.armed);
+  SetSubject(buy, Concat(giving.armed, ' ', basket.prices));
   RefreshDeal();
   total->Every(LiveSeconds, [this, shown = Balance()]() mutable {
     if (std::exchange(shown, Balance()) != Balance()) RefreshDeal();

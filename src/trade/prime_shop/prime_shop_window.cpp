@@ -6,6 +6,7 @@
 #include "ui/menu/global_menu_bar.h"
 #include "windows/shared/amounts.h"
 #include "windows/shared/item_views.h"
+#include "windows/shared/prices.h"
 
 namespace orvessa {
 namespace {
@@ -80,8 +81,9 @@ void PrimeShopWindow::Finish(Request finished) {
     if (const PrimeShopProduct* product = store.Find(head->first)) bought.push_back(BoughtText(*product, head->second));
   }
   basket.Settle(/*bought=*/true);
-  if (basket.running) return SendPurchase().Detach();
-  EndRun(L::T("Куплено: ") + Join(bought, ", "));
+  const bool all = !basket.running;
+  if (basket.GoesOnAt(Prices())) return SendPurchase().Detach();
+  EndRun(all ? L::T("Куплено: ") + Join(bought, ", ") : Basket::PricesChanged() + BoughtSuffix());
 }
 
 // What has not been bought stays in the basket.
@@ -148,6 +150,11 @@ PrimeShopWindow::Sum PrimeShopWindow::BasketSum() const {
   return sum;
 }
 
+std::string PrimeShopWindow::Prices() const {
+  return PricesOf(store.List(PrimeShopList::Catalog),
+                  [](const PrimeShopProduct& product) { return Concat(product.id, '=', product.price); });
+}
+
 bool PrimeShopWindow::CanBuy() const {
   const Sum sum = BasketSum();
   const bool giftReady = !giftMode || (basket.lines.size() == 1 && !IsBlank(receiver));
@@ -155,7 +162,7 @@ bool PrimeShopWindow::CanBuy() const {
 }
 
 Task<> PrimeShopWindow::Purchase() {
-  if (!CanBuy() || !basket.Start()) co_return;
+  if (!CanBuy() || !basket.Start(Prices())) co_return;
   lines = int(basket.lines.size());
   sent = 0;
   bought.clear();
@@ -176,7 +183,7 @@ Task<> PrimeShopWindow::SendPurchase() {
 }
 
 Task<> PrimeShopWindow::SendGift() {
-  if (!CanBuy()) co_return;
+  if (!CanBuy() || basket.prices != Prices()) co_return;
   if (!giving.Press("gift", Now())) co_return;
   const auto& [id, typed] = *basket.lines.begin();
   notice.clear();

@@ -56,6 +56,7 @@ class PrimeShopWindow final : public GameWindow {
     std::int64_t cost = 0;
   };
   Sum BasketSum() const;
+  std::string Prices() const;
   bool CanBuy() const;
   void ToggleBasket(std::int32_t productId);
 

@@ -9,6 +9,7 @@
 #include "ui/toolkit/toolkit_glyph.h"
 #include "windows/shared/amounts.h"
 #include "windows/shared/item_views.h"
+#include "windows/shared/prices.h"
 #include "windows/shared/stepper.h"
 
 namespace orvessa {
@@ -96,7 +97,6 @@ void RecipesWindow::BuildRecipeWorkbench(Parent body) {
     ToolkitUI::EmptyState(body, L::T("Книга пуста"), "recipe", L::T("Изучите рецепт: используйте его из инвентаря."));
     return;
   }
-  if (!store.Contains(selected)) selected = book.front();
   const Ref<Element> columns = ToolkitUI::Box(body, "commerce-trade-columns");
   const Ref<Element> side = ToolkitUI::Box(columns, "commerce-available"),
                      list = ToolkitUI::Scroll(side, "commerce-scroll recipe-list");
@@ -176,7 +176,6 @@ void RecipesWindow::BuildRecipeShopFront(Parent body) {
                           L::T("Крафтер ещё не выставил рецепты или мастерская закрыта."));
     return;
   }
-  if (!store.Offer(shopSelected)) shopSelected = offers.front().recipeId;
   const Ref<Element> columns = ToolkitUI::Box(body, "commerce-trade-columns");
   const Ref<Element> side = ToolkitUI::Box(columns, "commerce-available"),
                      list = ToolkitUI::Scroll(side, "commerce-scroll recipe-list");
@@ -199,8 +198,9 @@ RecipesWindow::Bench RecipesWindow::BenchOf(std::int32_t id, bool shop) const {
 }
 
 void RecipesWindow::BuildRecipeBench(Parent pane, bool shop) {
-  const Bench bench = BenchOf(Selected(shop), shop);
   pane->SetName(shop ? "recipe-shop-bench" : "recipe-bench");
+  if (Selected(shop) == 0) return void(ToolkitUI::EmptyState(pane, L::T("Выберите рецепт"), "recipe"));
+  const Bench bench = BenchOf(Selected(shop), shop);
   const Ref<Element> list = ToolkitUI::Scroll(pane, "commerce-scroll recipe-details");
   if (bench.definition) {
     BuildProduct(list, bench);
@@ -348,14 +348,12 @@ void RecipesWindow::BuildCheckout(Parent pane, const Bench& shownBench) {
                                  {.name = name, .classes = "primary"});
   } else {
     // The crafter may ask for more by now.
-    const auto fee = [this, id, shop] {
-      const MainRecipePrice* offer = BenchOf(id, shop).offer;
-      return offer ? offer->fee : 0;
+    const auto start = [this, id, shop, seen = FeeOf(id)] {
+      if (!shop || FeeOf(id) == seen) StartRecipeCraft(CraftAmounts.Parse(amounts[shop]).value_or(0), shop);
     };
-    const auto start = [this, shop, fee, seen = fee()] {
-      if (fee() == seen) StartRecipeCraft(CraftAmounts.Parse(amounts[shop]).value_or(0), shop);
-    };
-    SetSubject(row, Concat(id, '/', fee()));
+    const auto price = [](const MainRecipePrice& offer) { return Concat(offer.recipeId, '=', offer.fee); };
+    SetSubject(
+        row, shop ? Concat(store.ShopMakerId(), ' ', PricesOf(*store.ShopOffers(), price)) : Concat(store.BookType()));
     *craft = slot.toolkit.Button(row, "", start, {.name = name, .classes = "primary"});
   }
   refresh();

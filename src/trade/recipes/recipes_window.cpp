@@ -176,15 +176,22 @@ void RecipesWindow::TakeNewBook(int opcode) {
     for (const MainRecipePrice& offer : store.Registered()) prices[offer.recipeId] = Concat(offer.fee);
     return;
   }
-  bookCounts[store.BookType()] = int(store.Book()->size());
+  const MainRecipesState::Recipes& book = *store.Book();
+  bookCounts[store.BookType()] = int(book.size());
+  const bool sameBook = bookShown == store.BookType();
+  bookShown = book.empty() ? std::nullopt : std::optional(store.BookType());
   if (store.Contains(selected)) return;
-  selected = store.Book()->empty() ? 0 : store.Book()->front();
+  selected = sameBook || book.empty() ? 0 : book.front();
   amounts[false] = "1";
 }
 
 void RecipesWindow::TakeShop() {
-  if (std::exchange(shopMaker, store.ShopMakerId()) == store.ShopMakerId()) return;
-  shopSelected = 0;
+  const MainRecipesState::Prices& offers = *store.ShopOffers();
+  if (std::exchange(shopMaker, offers.empty() ? 0 : store.ShopMakerId()) == store.ShopMakerId()) {
+    if (!store.Offer(shopSelected)) shopSelected = 0;
+    return;
+  }
+  shopSelected = offers.empty() ? 0 : offers.front().recipeId;
   rows.page = 0;
   amounts[true] = "1";
   run = {};
@@ -223,6 +230,8 @@ void RecipesWindow::LeaveSetUp() {
 void RecipesWindow::Close() {
   if (!std::exchange(shown, false)) return;
   leftSetUp = true;
+  bookShown.reset();
+  shopMaker = 0;
   store.Close();
   deleteId = 0;
   run = {};
@@ -231,6 +240,7 @@ void RecipesWindow::Close() {
 void RecipesWindow::Reset() {
   store.Reset();
   selected = shopSelected = shopMaker = deleteId = 0;
+  bookShown.reset();
   amounts[0] = amounts[1] = "1";
   notice.clear();
   shopTitle.clear();
@@ -282,6 +292,11 @@ std::int64_t RecipesWindow::RecipeShopRuns(const RecipeDefinition* recipe, const
   return Clamp(most, 0, RecipeCraftMaximum);
 }
 
+std::int64_t RecipesWindow::FeeOf(std::int32_t id) const {
+  const MainRecipePrice* offer = store.Offer(id);
+  return offer ? offer->fee : 0;
+}
+
 int RecipesWindow::MaterialsAtHand(const RecipeDefinition& recipe) const {
   return int(std::ranges::count_if(recipe.materials, [this](const RecipeMaterial& material) {
     return ServiceItemCount(Bag(), material.itemId) >= material.count;
@@ -294,7 +309,9 @@ void RecipesWindow::StartRecipeCraft(std::int64_t amount, bool shop) {
   if (!Online() || Working() || amount < 1 || Selected(shop) == 0) return;
   // Nobody can tell how many the materials of an unknown recipe are good for.
   const bool single = !shop && !DefinitionOf(selected);
-  run = {.shop = shop, .left = single ? 1 : int(std::min<std::int64_t>(amount, RecipeCraftMaximum))};
+  run = {.shop = shop,
+         .left = single ? 1 : int(std::min<std::int64_t>(amount, RecipeCraftMaximum)),
+         .fee = shop ? FeeOf(shopSelected) : 0};
   RecipeCraftStep();
 }
 
@@ -357,10 +374,10 @@ void RecipesWindow::Judge() {
 
 bool RecipesWindow::CanGoOn() const {
   const RecipeDefinition* recipe = DefinitionOf(Selected(run.shop));
-  if (!Online()) return false;
+  if (!Online() || Selected(run.shop) == 0) return false;
   if (run.shop) {
     const MainRecipePrice* offer = store.Offer(shopSelected);
-    return RecipeShopView() && offer && RecipeShopRuns(recipe, offer) > 0;
+    return RecipeShopView() && offer && offer->fee == run.fee && RecipeShopRuns(recipe, offer) > 0;
   }
   const bool ownBook = store.View() == RecipeView::Book || store.View() == RecipeView::SelfDetails;
   return ownBook && (!recipe || (RecipeMaterialRuns(*recipe) > 0 && RecipeMpRuns(*recipe) > 0));

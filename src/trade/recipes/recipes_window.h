@@ -34,7 +34,8 @@ class RecipesWindow final : public GameWindow {
     bool shop = false;
     std::optional<std::int32_t> answer;  // the status of the details that have come
     Step step = Step::Resting;
-    int left = 0;  // still to be asked for
+    int left = 0;          // still to be asked for
+    std::int64_t fee = 0;  // for one, at a workshop
     std::int64_t made = 0;
     int failed = 0;
     std::int64_t bagBefore = 0, productBefore = 0;
@@ -76,6 +77,7 @@ class RecipesWindow final : public GameWindow {
   void LeaveSetUp();
   void TakeNewBook(int opcode);
   void TakeShop();
+  std::int64_t FeeOf(std::int32_t id) const;
   void SelectRecipe(std::int32_t id, bool shop);
 
   // ---- Runs
@@ -126,8 +128,10 @@ class RecipesWindow final : public GameWindow {
   void BuildOffers(ToolkitUI::Parent pane);
   void ToggleOffer(std::int32_t id);
 
-  std::int32_t selected = 0, shopSelected = 0, shopMaker = 0, deleteId = 0;
-  std::string amounts[2] = {"1", "1"};  // of the own book, and of a workshop
+  std::int32_t selected = 0, shopSelected = 0;  // 0: what was chosen has gone, and he has to choose
+  std::int32_t shopMaker = 0, deleteId = 0;
+  std::optional<std::int32_t> bookShown;  // the type of the book in which something was chosen
+  std::string amounts[2] = {"1", "1"};    // of the own book, and of a workshop
   std::string notice, shopTitle;
   Paging rows{RowsPerPage}, tiles{WorkshopTilesPerPage};
   std::map<std::int32_t, int> bookCounts;      // by type

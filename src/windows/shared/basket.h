@@ -3,16 +3,19 @@
 #include <algorithm>
 #include <utility>
 
+#include "protocol/localization.h"
 #include "runtime/collections.h"
 #include "windows/shared/amounts.h"
 
 namespace orvessa {
 
-// Goods that are bought line by line, each with a request of its own. It is locked while they are.
+// Goods that are bought line by line, each with a request of its own. It is locked while they are, and they are paid at
+// the prices that were on the screen: a list may come while a finger rests on the button, or between two requests.
 struct Basket {
   AmountRange amounts;
   OrderedMap<int, std::string> lines;  // the amount of each id, as typed
   bool running = false;
+  std::string prices;  // of the whole list, as it was last shown; the subject of the button
 
   void Toggle(int id) {
     if (!running && !lines.Remove(id)) lines.Set(id, std::to_string(amounts.low));
@@ -21,7 +24,13 @@ struct Basket {
     return !running && !lines.empty() &&
            std::ranges::all_of(lines, [this](const auto& line) { return amounts.Parse(line.second).has_value(); });
   }
-  bool Start() { return CanStart() && (running = true); }
+  void ShowPrices(std::string now) {
+    if (!running) prices = std::move(now);
+  }
+  bool Start(std::string_view now) { return now == prices && CanStart() && (running = true); }
+  // Whether what is left costs as much as when the run began; else the run is over.
+  bool GoesOnAt(std::string_view now) { return running = running && now == prices; }
+  static std::string PricesChanged() { return L::T("Цены изменились: остальное не куплено."); }
   // The id and the amount to buy next.
   std::optional<std::pair<int, std::int64_t>> Head() const {
     if (!running) return std::nullopt;

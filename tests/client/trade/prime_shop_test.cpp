@@ -49,6 +49,18 @@ TEST_F(ItemShop, AFailureKeepsWhatHasNotBeenBought) {
   EXPECT_THAT(rig.Sent("d08a00"), SizeIs(1));
 }
 
+TEST_F(ItemShop, OtherPricesEndARun) {
+  rig.Mute("d08a00");
+  for (const char* add : {"#prime-add-4", "#prime-add-6"}) rig.Tap(add);
+  rig.Tap("#prime-shop-buy");
+  MainPrimeShopState::Products products = rig.windows.Get<PrimeShopWindow>().store.List(PrimeShopList::Catalog);
+  for (PrimeShopProduct& product : products) product.price *= 2;
+  rig.Receive(packets::PrimeShopProducts(PrimeShopList::Catalog, 100000, products));
+  rig.Receive(packets::PrimeShopResult(false, 1));
+  EXPECT_THAT(rig.Sent("d08a00"), SizeIs(1));
+  EXPECT_TRUE(rig.Sees("Цены изменились") && rig.Sees("#prime-deal-6"));
+}
+
 TEST_F(ItemShop, ALateAnswerIsNotThatOfTheNextPurchase) {
   rig.Mute("d0");
   rig.Tap("#prime-add-4");

@@ -80,6 +80,16 @@ TEST_F(Recipes, ARunThatFailsOrIsStoppedEndsWithWhatItHasMade) {
   }
 }
 
+TEST_F(Recipes, NothingIsChosenInThePlaceOfWhatHasGone) {
+  OpenBook(1320);
+  rig.Tap("#recipe-3");
+  rig.Tap("#recipe-delete");
+  rig.Tap("#recipe-delete-yes");
+  EXPECT_TRUE(rig.Sees("#recipe-1") && !rig.Sees("#recipe-3") && !rig.Sees("#recipe-craft"));
+  rig.Tap("#recipe-1");
+  EXPECT_TRUE(rig.Sees("#recipe-craft"));
+}
+
 TEST_F(Recipes, ACrafterWorksForAFeeWithTheCustomersMaterials) {
   rig.Command(Concat("give ", IronOre, " 30"));
   rig.Command(Concat("give ", WolfPelt, " 6"));

@@ -1,8 +1,12 @@
 // A player who taps too fast, or whose finger rests while the screen changes under it.
+#include "community/clan_development/clan_development_window.h"
 #include "inventory/panel/inventory_skills_panel.h"
 #include "sample_game/items.h"
+#include "sandbox/packets/clan_packets.h"
+#include "sandbox/packets/prime_shop_packets.h"
 #include "support/client/careful_player.h"
 #include "support/client/window_rig.h"
+#include "trade/prime_shop/prime_shop_window.h"
 #include "ui/toolkit/weighty_button.h"
 
 namespace orvessa {
@@ -185,6 +189,50 @@ TEST_F(Presses, AFingerAnswersOnlyTheQuestionThatItWasPutOn) {
       rig.player.Release();
       EXPECT_THAT(rig.Sent(request), SizeIs(changes ? 0 : 1));
     }
+  }
+}
+
+TEST_F(Presses, APurchaseIsPaidAtThePriceThatWasRead) {
+  const auto itemShop = [this](int rise) {
+    const MainPrimeShopState& store = rig.windows.Get<PrimeShopWindow>().store;
+    MainPrimeShopState::Products products = store.List(PrimeShopList::Catalog);
+    for (PrimeShopProduct& product : products) product.price += rise;
+    return packets::PrimeShopProducts(PrimeShopList::Catalog, 200000, products);
+  };
+  const auto clanShop = [this](int rise) {
+    std::vector<ClanShopProduct> products = *rig.windows.Get<ClanDevelopmentWindow>().store.Records().shop;
+    for (ClanShopProduct& product : products) product.ostra += rise;
+    return packets::ClanShop(products);
+  };
+  const struct {
+    std::function<void()> open;
+    std::function<Bytes(int rise)> list;
+    const char *goods, *buy, *request;
+  } cases[] = {
+      {[&] { rig.Open(GameWindowKind::PrimeShop); }, itemShop, "#prime-add-4", "#prime-shop-buy", "d08a00"},
+      {[&] {
+         rig.Command("clan 2");
+         rig.Open(GameWindowKind::ClanDevelopment);
+         rig.Tap("#clan-development-tab-4");
+       },
+       clanShop, "#clan-shop-1539", "#clan-shop-buy", "d04f"},
+  };
+  rig.Command("give 57 200000");
+  for (const auto& shop : cases) {
+    SCOPED_TRACE(shop.buy);
+    shop.open();
+    rig.Tap(shop.goods);
+    for (const int rise : {1, 0}) {
+      LookAtScreen(rig.player);
+      rig.Sent();
+      rig.player.Press(shop.buy);
+      rig.Receive(shop.list(rise));
+      rig.player.Release();
+      EXPECT_THAT(rig.Sent(shop.request), SizeIs(rise > 0 ? 0 : 1));
+    }
+    // What he has put together himself he need not read again.
+    TapTwice(shop.goods, shop.buy);
+    EXPECT_THAT(rig.Sent(shop.request), SizeIs(1));
   }
 }
 
