@@ -27,7 +27,7 @@ TEST(TryOn, CostsTwoPressesAndIsOverWithTheList) {
   rig.Tap("#pager-back");
   rig.Tap("#merchant-preview-confirm");
   EXPECT_THAT(rig.Sent("c7"), IsEmpty());  // the page had changed
-  rig.Advance(0.5);  // to read what it asks
+  rig.Advance(0.5);                        // to read what it asks
   rig.Tap("#merchant-preview-confirm");
   EXPECT_THAT(rig.Sent("c7"), SizeIs(1));
   EXPECT_TRUE(rig.Sees("#merchant-preview-worn-10") && rig.Sees("#merchant-preview-image"));

@@ -31,7 +31,7 @@ class Rehearsal {
   MeshDrawer& drawer;
   std::vector<std::string> expected;
   std::unordered_set<std::uint64_t> done;  // by material, geometry and purpose
-  double spent = 0;  // seconds of this frame
+  double spent = 0;                        // seconds of this frame
 };
 
 }  // namespace engine
