@@ -8,7 +8,7 @@
 namespace orvessa {
 namespace {
 
-constexpr float Gap = 4, Clearance = 6, Edge = 8;
+constexpr float Clearance = 6, Edge = 8;
 constexpr float LeastChatHeight = 78, CollapsedChatWidth = 48, LeastLogHeight = 20, LogShare = 0.45f;
 constexpr float CondensedTargetWidth = 90, WidestShortcuts = 621, AutoHuntHeight = 42;
 constexpr float NarrowestRightColumn = 104, WidestRightColumn = 180, ThumbZoneWidth = 200, FigureHalfWidth = 36;
@@ -23,6 +23,24 @@ constexpr std::string_view WatchedBlocks[] = {
 constexpr std::string_view RingSlots[] = {"#hud-ring-slot-1", "#hud-ring-slot-2", "#hud-ring-slot-3",
                                           "#hud-ring-slot-4", "#hud-ring-slot-5", "#hud-ring-slot-6",
                                           "#hud-ring-slot-7", "#hud-ring-slot-8"};
+
+// What a block that looks for a free place may not lie on, besides the ring and the stick.
+constexpr std::string_view SolidBlocks[] = {".hero",
+                                            ".chat",
+                                            ".chat-system-log",
+                                            ".target",
+                                            ".map",
+                                            "#hud-toolbar",
+                                            "#hud-status",
+                                            "#hud-quick-row",
+                                            "#hud-primary-action",
+                                            ".shortcut-stack",
+                                            ".hud-autofarm",
+                                            "#hud-pet",
+                                            "#hud-cancel-action",
+                                            "#hud-ring-profiles",
+                                            "#auto-supplies-bar",
+                                            "#hud-party-list"};
 
 Element& PinLeft(const Ref<Element>& block, float left) {
   return block->Set(style::Position, Position::Absolute).Set(style::Left, left).Set(style::Right, Auto());
@@ -65,6 +83,7 @@ struct HudArrangement::PartyPlan {
   float reach;  // the cells get narrower rather than pass it
   int rows = 1;
   bool tight = false;
+  float scale = 1;
 };
 
 HudArrangement::HudArrangement(const HudContext& context) : c(context), layer(context.document.hud) {
@@ -74,6 +93,22 @@ HudArrangement::HudArrangement(const HudContext& context) : c(context), layer(co
 }
 
 Ref<Element> HudArrangement::Find(std::string_view selector) const { return FindBlock(layer, selector); }
+
+// The one of that name does not count.
+std::vector<Rect> HudArrangement::TakenByOthers(std::string_view selector, float gap) const {
+  std::vector<Rect> taken;
+  const auto add = [&](const Ref<Element>& block) {
+    if (const Rect box = SeenIn(layer, block); !box.IsEmpty())
+      taken.push_back({box.x - gap, box.y - gap, box.width + 2 * gap, box.height + 2 * gap});
+  };
+  for (const std::string_view other : SolidBlocks) {
+    if (other != selector) add(Find(other));
+  }
+  for (const std::string_view slot : RingSlots) add(Find(slot));
+  if (const Ref<Element> combat = Find(".combat"); combat && selector != ".hud-swim") add(combat->Find(".hud-swim"));
+  add(c.document.safe->Find("#hud-joystick"));
+  return taken;
+}
 
 void HudArrangement::Watch() {
   for (const std::string_view selector : WatchedBlocks) {
@@ -351,6 +386,7 @@ void HudArrangement::PlaceFollowers() const {
     }
     PinRight(supplies, std::max(0.f, right)).Set(style::Top, Auto()).Set(style::Bottom, bottom);
   }
+  PlaceSwimButtons();
   if (const Ref<Element> loot = Find("#hud-loot")) {
     const float left = stack.IsEmpty() ? Edge : std::max(0.f, stack.x);
     float widest = stack.IsEmpty() ? area.width * LoneLootShare : stack.width;
@@ -358,8 +394,17 @@ void HudArrangement::PlaceFollowers() const {
     if (!stack.IsEmpty() && !bar.IsEmpty() && !c.hud.HudPlace("supplies").hidden && bar.MaxY() > stack.y - SameBand)
       widest = std::max(NarrowestLoot, bar.x - left - Above);
     PinLeft(loot, left).Set(style::Top, Auto()).Set(style::Bottom, bottom).Set(style::MaxWidth, widest);
+    // A ring at the left, the party beside several rows or the buttons of a swimmer may have taken that place.
+    const Vec2 size = LaidOut(loot).Size(), usual(left, area.height - bottom - size.y);
+    const Rect wanted{usual.x + Gap, usual.y + Gap, size.x - 2 * Gap, size.y - 2 * Gap};
+    const std::vector<Rect> others = TakenByOthers("#hud-loot");
+    if (std::ranges::any_of(others, [&](const Rect& other) { return other.Overlaps(wanted); })) {
+      const Rect all{0, 0, area.width, area.height};
+      auto place = NearestFreePlace(size, usual, all, others);
+      if (!place) place = NearestFreePlace(size, usual, all, TakenByOthers("#hud-loot", 0));
+      if (place) PinLeft(loot, place->x).Set(style::Top, place->y).Set(style::Bottom, Auto());
+    }
   }
-  PlaceSwimButtons(SeenIn(layer, supplies ? supplies : shortcuts));
   if (c.hud.placeRingProfiles) c.hud.placeRingProfiles();
   const Ref<Element> timers = Find("#hud-timers");
   if (const Rect map = SeenIn(layer, Find(".map")); timers && !map.IsEmpty()) {
@@ -369,17 +414,28 @@ void HudArrangement::PlaceFollowers() const {
   }
 }
 
-// Beside the ring, but not on what lies there above the shortcuts.
-void HudArrangement::PlaceSwimButtons(const Rect& below) const {
+// Beside the ring, one above the other; side by side where that is nearer. They belong to the combat block, and are
+// scaled with it.
+void HudArrangement::PlaceSwimButtons() const {
+  constexpr float BesideBlock = 64, AboveItsFoot = 70;
   const Ref<Element> combat = Find(".combat"), swim = combat ? combat->Find(".hud-swim") : Ref<Element>();
-  const Rect block = SeenIn(layer, combat), buttons = SeenIn(layer, swim);
-  if (buttons.IsEmpty()) return;
-  const bool above = buttons.x < below.MaxX() && below.x < buttons.MaxX();
+  const Rect block = SeenIn(layer, combat), area = LaidOut(layer);
+  if (LaidOut(swim).IsEmpty() || block.IsEmpty()) return;
   const float scale = block.width / LaidOut(combat).width;
-  if (above)
-    swim->Set(style::Bottom, (block.MaxY() - below.y + Gap) / scale);
-  else
-    swim->Unset(style::Bottom);
+  const float side = std::min(LaidOut(swim).width, LaidOut(swim).height) * scale;
+  const std::vector<Rect> others = TakenByOthers(".hud-swim");
+  float least = INFINITY;
+  for (const Vec2& size : {Vec2(side, 2 * side), Vec2(2 * side, side)}) {
+    const float left =
+        ControlSettings::leftHanded() ? block.MaxX() + BesideBlock * scale : block.x - BesideBlock * scale - size.x;
+    const Vec2 wanted(left, block.MaxY() - AboveItsFoot * scale - size.y);
+    const auto place = NearestFreePlace(size, wanted, {0, 0, area.width, area.height}, others);
+    if (!place || glm::distance(*place, wanted) >= least) continue;
+    least = glm::distance(*place, wanted);
+    const Vec2 corner = (*place - block.Position()) / scale;
+    swim->Set(style::FlexDirection, size.x < size.y ? FlexDirection::Column : FlexDirection::Row);
+    PinLeft(swim, corner.x).Set(style::Top, corner.y).Set(style::Bottom, Auto());
+  }
 }
 
 // 0 while the list is not shown.
@@ -473,30 +529,71 @@ HudArrangement::PartyPlan HudArrangement::PlanPartyOnPhone(const Screen& screen)
   return plan;
 }
 
+// Several rows of shortcuts or a pet may have taken the usual place. Then the list goes to the nearest free one, with
+// smaller cells if it must be, and rather beside the own figure than on it.
+void HudArrangement::GiveWay(const Screen& screen, PartyPlan& plan, PartyGeometry& geometry) const {
+  constexpr float Top = 80, Bottom = 120;  // of the middle: above is the target, below are the shortcuts
+  const int members = PartyMembers();
+  const PartyGeometry large(screen.compact, c.hud.HudPlace("party"));
+  const float skinScale = c.hud.HudPlace("party").scale;
+  const Vec2 usual = geometry.BlockSize(members, plan.rows) * skinScale;
+  std::vector<Rect> others = TakenByOthers("#hud-party-list");
+  const Rect wanted{plan.corner.x + Gap, plan.corner.y + Gap, usual.x - 2 * Gap, usual.y - 2 * Gap};
+  if (std::ranges::none_of(others, [&](const Rect& other) { return other.Overlaps(wanted); })) return;
+
+  const Rect area{Gap, Gap, screen.width - 2 * Gap, screen.height - 2 * Gap};
+  others.emplace_back();
+  for (const float scale : {1.f, 0.85f, 0.7f}) {
+    for (const float clear : {screen.width / 6, FigureHalfWidth}) {
+      others.back() = {screen.width / 2 - clear, Top, 2 * clear, screen.height - Top - Bottom};
+      for (const Vec2& cell : {large.cell, Vec2(NarrowestPartyCell, large.cell.y), Vec2(large.cell.x, TightPartyRow),
+                               Vec2(NarrowestPartyCell, TightPartyRow)}) {
+        geometry.cell = cell;
+        std::optional<Vec2> best;
+        for (int rows = 1; rows <= members; ++rows) {
+          if (rows > 1 && PartyGeometry::Columns(members, rows) == PartyGeometry::Columns(members, rows - 1)) continue;
+          const Vec2 size = geometry.BlockSize(members, rows) * skinScale * scale;
+          const auto place = NearestFreePlace(size, plan.corner, area, others);
+          if (!place || (best && glm::distance(*best, plan.corner) <= glm::distance(*place, plan.corner))) continue;
+          best = place;
+          plan.rows = rows;
+        }
+        if (!best) continue;
+        plan.corner = *best;
+        plan.tight = cell.y == TightPartyRow;
+        plan.scale = scale;
+        return;
+      }
+    }
+  }
+}
+
 void HudArrangement::ArrangePartyHud(const Screen& screen) const {
   const int members = PartyMembers();
   if (members == 0) return;
-  const HudPlacement place = c.hud.HudPlace("party");
+  HudPlacement place = c.hud.HudPlace("party");
   // Where the chat has to give way, a small window has no more room than a phone.
   const bool small = screen.phone || layer->HasClass("hud-chat-collapsed");
-  const auto [corner, reach, rows, tight] =
-      small && !place.Resized() ? PlanPartyOnPhone(screen) : PlanPartyInColumn(screen);
+  PartyPlan plan = small && !place.Resized() ? PlanPartyOnPhone(screen) : PlanPartyInColumn(screen);
 
   PartyGeometry geometry(screen.compact, place);
-  const float room = (reach - corner.x) / place.scale - 2 * geometry.padding;
-  const float fitting = room / float(PartyGeometry::Columns(members, rows)) - 2 * PartyGeometry::CellMargin;
+  const float room = (plan.reach - plan.corner.x) / place.scale - 2 * geometry.padding;
+  const float fitting = room / float(PartyGeometry::Columns(members, plan.rows)) - 2 * PartyGeometry::CellMargin;
   geometry.cell.x = std::min(geometry.cell.x, std::max(std::floor(fitting), NarrowestPartyCell));
-  if (tight) geometry.cell.y = TightPartyRow;
-  const Vec2 size = geometry.BlockSize(members, rows);
+  if (plan.tight) geometry.cell.y = TightPartyRow;
+  // Where the player has put it, it stays.
+  if (c.hud.HudUserPlace("party").IsDefault()) GiveWay(screen, plan, geometry);
+  place.scale *= plan.scale;
+  const Vec2 size = geometry.BlockSize(members, plan.rows);
 
   const Ref<Element> list = Find("#hud-party-list"), grid = list->Find("#hud-party-grid");
-  list->ToggleClass("party-tight", tight);
+  list->ToggleClass("party-tight", plan.tight);
   grid->Set(style::Height, size.y - 2 * geometry.padding);
   for (int i = 0; i < members; ++i)
     grid->Child(i)->Set(style::Width, geometry.cell.x).Set(style::Height, geometry.cell.y);
-  PinLeft(list, corner.x).Set(style::Top, corner.y).Set(style::Width, size.x).Set(style::Height, size.y);
+  PinLeft(list, plan.corner.x).Set(style::Top, plan.corner.y).Set(style::Width, size.x).Set(style::Height, size.y);
   list->Set(style::Padding, geometry.padding);
-  ApplyHudPlacement(list, place, {corner.x, corner.y, size.x, size.y}, {screen.width, screen.height});
+  ApplyHudPlacement(list, place, {plan.corner.x, plan.corner.y, size.x, size.y}, {screen.width, screen.height});
 }
 
 }  // namespace orvessa

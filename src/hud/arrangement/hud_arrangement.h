@@ -5,6 +5,8 @@
 
 namespace orvessa {
 
+struct PartyGeometry;
+
 // Decides where the blocks of the HUD stand, from the size of the screen, the skin's layout, the player's hand and
 // what he has moved. It builds nothing: it finds the blocks by name or class, and skips those that are not there.
 class HudArrangement {
@@ -22,6 +24,8 @@ class HudArrangement {
   HudArrangementStore store = HudArrangementStore::Load();
 
  private:
+  static constexpr float Gap = 4;
+
   struct Screen;
   struct PartyPlan;
 
@@ -36,7 +40,7 @@ class HudArrangement {
 
   void ApplyHudArrangement(const Screen& screen);
   void PlaceFollowers() const;
-  void PlaceSwimButtons(const Rect& below) const;
+  void PlaceSwimButtons() const;
 
   int PartyMembers() const;
   int PartyRows(float room) const;
@@ -45,8 +49,10 @@ class HudArrangement {
   PartyPlan PlanPartyInColumn(const Screen& screen) const;
   PartyPlan PlanPartyOnPhone(const Screen& screen) const;
   void ArrangePartyHud(const Screen& screen) const;
+  void GiveWay(const Screen& screen, PartyPlan& plan, PartyGeometry& geometry) const;
 
   Ref<Element> Find(std::string_view selector) const;
+  std::vector<Rect> TakenByOthers(std::string_view selector, float gap = Gap) const;
 
   const HudContext& c;
   const Ref<Element> layer;

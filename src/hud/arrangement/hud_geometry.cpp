@@ -19,6 +19,28 @@ Rect SeenIn(const Ref<Element>& space, const Ref<Element>& element) {
   return LaidOut(element).IsEmpty() ? Rect{} : space->FromPanel(element->PanelRect());
 }
 
+// It touches an edge of the area or of another box, or lies where it was wanted.
+std::optional<Vec2> NearestFreePlace(Vec2 size, Vec2 wanted, const Rect& area, std::span<const Rect> others) {
+  std::vector<float> lefts{wanted.x, area.x, area.MaxX() - size.x}, tops{wanted.y, area.y, area.MaxY() - size.y};
+  for (const Rect& box : others) {
+    lefts.insert(lefts.end(), {box.MaxX(), box.x - size.x});
+    tops.insert(tops.end(), {box.MaxY(), box.y - size.y});
+  }
+  constexpr float Rounding = 0.05f;
+  std::optional<Vec2> best;
+  for (const float left : lefts) {
+    if (left < area.x || left + size.x > area.MaxX()) continue;
+    for (const float top : tops) {
+      const Vec2 place(left, top);
+      if (top < area.y || top + size.y > area.MaxY()) continue;
+      if (best && glm::distance(*best, wanted) <= glm::distance(place, wanted)) continue;
+      const Rect box{left + Rounding, top + Rounding, size.x - 2 * Rounding, size.y - 2 * Rounding};
+      if (std::ranges::none_of(others, [&](const Rect& other) { return other.Overlaps(box); })) best = place;
+    }
+  }
+  return best;
+}
+
 void ApplyHudPlacement(const Ref<Element>& block, const HudPlacement& place, const Rect& box, Vec2 area) {
   const Vec2 least = -box.Position();
   const Vec2 offset = glm::clamp(place.offset, least, glm::max(least, area + least - box.Size() * place.scale));

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <optional>
+#include <span>
+
 #include "hud/arrangement/hud_placement.h"
 
 namespace orvessa {
@@ -12,6 +15,9 @@ Ref<Element> FindBlock(const Ref<Element>& layer, std::string_view selector);
 Rect LaidOut(const Ref<Element>& element);
 // As it is seen, in the units of `space`; empty likewise.
 Rect SeenIn(const Ref<Element>& space, const Ref<Element>& element);
+
+// The place nearest to `wanted` where a box of that size lies within `area` and on none of the others.
+std::optional<Vec2> NearestFreePlace(Vec2 size, Vec2 wanted, const Rect& area, std::span<const Rect> others);
 
 // Moves, scales about the upper left corner, fades and hides a block. `box` is where it is laid out in an area of
 // that size, which it does not leave.

@@ -2,7 +2,6 @@
 
 #include "inventory/panel/inventory_skills_panel.h"
 #include "protocol/localization.h"
-#include "settings/controls/control_settings.h"
 #include "state/combat/combat_state.h"
 #include "ui/toolkit/hold.h"
 #include "ui/toolkit/toolkit_decoration.h"
@@ -21,7 +20,7 @@ Ref<Element> Bare(ToolkitUI::Parent parent, std::string_view classes) {
 
 CombatBlock::CombatBlock(CombatContext& context)
     : c(context),
-      root(Bare(c.document.hud, ControlSettings::leftHanded() ? "combat combat-left" : "combat")),
+      root(Bare(c.document.hud, "combat")),
       attack(BuildPrimaryButton()),
       attackGlyph(attack->Find<ToolkitGlyph>()),
       cancel(BuildCancelActionButton()),
@@ -125,6 +124,7 @@ void CombatBlock::BuildSwimDepthButtons() {
       group, Swimming::Way::Down,
       {.name = "hud-swim-down", .classes = "hud-swim-depth", .glyph = "chevron-down", .hint = L::T("Нырнуть")});
   group->Show(false);
+  c.hud.ArrangeWith(group);
   root->Every(SwimCheckSeconds, [this, group] {
     const WorldEntity* player = c.LivingPlayer();
     group->Show(player && player->movementMedium == WorldEntity::WaterMedium && !player->passenger);

@@ -126,15 +126,15 @@ NearbyTargets::Column NearbyTargets::BesideThumb(float widest) const {
 NearbyTargets::Column NearbyTargets::Constrained(float left, float width, float bottom) const {
   const Ref<Element>& layer = c.document.hud;
   Column column{Clamp(left, Edge, std::max(Edge, LaidOut(layer).width - width - Edge)), Clearance, bottom, width};
-  for (const char* selector : Obstacles) {
-    const Rect obstacle = SeenIn(layer, FindBlock(layer, selector));
-    if (obstacle.IsEmpty() || !obstacle.Overlaps({column.left, column.top, width, column.bottom - column.top}))
-      continue;
+  const auto avoid = [&](const Rect& obstacle) {
+    if (obstacle.IsEmpty() || !obstacle.Overlaps({column.left, column.top, width, column.bottom - column.top})) return;
     if (column.bottom <= obstacle.MaxY())
       column.bottom = obstacle.y - Clearance;
     else
       column.top = obstacle.MaxY() + Clearance;
-  }
+  };
+  for (const char* selector : Obstacles) avoid(SeenIn(layer, FindBlock(layer, selector)));
+  avoid(SeenIn(layer, block->Find(".hud-swim")));
   return column;
 }
 

@@ -16,6 +16,7 @@ void HudJoystick::Build() {
   host->SetName("hud-joystick");
   host->AddClass("hud-joystick");
   host->Show(false);
+  c.hud.ArrangeWith(host);
   c.hud.skin->joystick->CloneInto(host);
   for (const Ref<Element>& part : host->FindAll()) part->SetPickable(false);
   knob = host->Find("#knob");

@@ -36,6 +36,7 @@ void ScreenMessages::Update() {
   // On a phone the open menu lies across the middle as well.
   const bool overMenu = !messages.Lines().empty() && c.document.hud->Find(".global-menu-button.open");
   layer->ToggleClass("over-window", overMenu || c.ui.open.CoversWorld());
+  layer->ToggleClass("over-content", c.ui.open.CoversWorld());
   Follow(announcements, shownAnnouncements, /*areAnnouncements=*/true);
   Follow(messages, shownMessages, /*areAnnouncements=*/false);
   hint.Expire(c.Now());

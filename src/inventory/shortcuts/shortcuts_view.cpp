@@ -87,7 +87,7 @@ void Shortcuts::Build(ToolkitUI::Parent parent) {
 }
 
 Shortcuts::Refresher Shortcuts::BuildRow(ToolkitUI::Parent stack, int rowPage, bool lowest) {
-  const Ref<Element> row = ToolkitUI::Box(stack, "shortcut glass");
+  const Ref<Element> row = ToolkitUI::Box(stack, lowest ? "shortcut glass" : "shortcut shortcut-upper glass");
   ToolkitDecoration::Surface(row, "shortcut");
   row->SetName(Concat("shortcut-row-", rowPage));
   const Refresher refresh = BuildCells(row, rowPage, "shortcut-cell-", [this](int index) {

@@ -1,5 +1,6 @@
+#include <set>
+
 #include "engine/render/camera.h"
-#include "engine/render/drawing.h"
 #include "hud/editor/hud_edit.h"
 #include "hud_rig.h"
 #include "inventory/panel/inventory_skills_panel.h"
@@ -51,6 +52,8 @@ void ExpectApart(HudRig& rig, bool middleFree) {
                                "#hud-ring-slot-5",
                                "#hud-pet",
                                "#hud-nearby-targets",
+                               ".hud-swim",
+                               "#hud-loot",
                                "#hud-ring-profiles"}) {
     if (rig.Sees(selector)) blocks.emplace_back(selector, rig.Where(selector));
   }
@@ -66,19 +69,21 @@ void ExpectApart(HudRig& rig, bool middleFree) {
   for (const auto& [name, box] : blocks) EXPECT_FALSE(Overlap(box, middle)) << name;
 }
 
+// In pixels, and how many of them make a unit.
+constexpr std::tuple<int, int, float> Screens[] = {{800, 360, 1},  {854, 480, 1},  {960, 540, 1},
+                                                   {1024, 768, 1}, {1280, 720, 1}, {2400, 1080, 2.4f}};
+
+void BeginFight(HudRig& rig) {
+  for (const char* command : {"party 8", "pet", "effect 7011", "foe 60005", "target Белый", "drop 57 1250"})
+    rig.Command(command);
+  for (const char* block : {".party-member", "#hud-pet", ".player-effect", ".target", ".loot-entry"}) rig.See(block);
+}
+
 TEST(HudArrangement, NothingOverlapsOnAnyScreenForEitherHand) {
   HudRig rig({.graphics = Graphics::Offscreen, .sampleGame = true});
   for (const bool fighting : {false, true}) {
-    if (fighting) {
-      for (const char* command : {"party 8", "pet", "effect 7011", "foe 60005", "target Белый"}) rig.Command(command);
-      for (const char* block : {".party-member", "#hud-pet", ".player-effect", ".target"}) rig.See(block);
-    }
-    for (const auto& [width, height, scale] : {std::tuple(800, 360, 1.f),
-                                               {854, 480, 1},
-                                               {960, 540, 1},
-                                               {1024, 768, 1},
-                                               {1280, 720, 1},
-                                               {2400, 1080, 2.4f}}) {
+    if (fighting) BeginFight(rig);
+    for (const auto& [width, height, scale] : Screens) {
       for (const bool left : {false, true}) {
         SCOPED_TRACE(Concat(width, 'x', height, " left=", left, " fighting=", fighting));
         ControlSettings::leftHanded.Set(left);
@@ -88,25 +93,42 @@ TEST(HudArrangement, NothingOverlapsOnAnyScreenForEitherHand) {
         rig.ClientRig::Picture(
             Concat("hud-", width, 'x', height, left ? "-left" : "-right", fighting ? "-fight" : "-idle"));
         EXPECT_EQ(rig.Where("#hud-joystick").x > rig.Where("#hud-primary-action").x, left);
+      }
+    }
+  }
+}
 
-        // A party of eight with a pet still has no room beside several rows.
-        if (fighting) continue;
-        rig.engine.drawing.skipsScreen = true;
-        for (int rows = 1; rows <= 4; ++rows) {
-          if (rows > 1) rig.Tap("#shortcut-add-row");
-          for (const float size : {0.75f, 1.f, 1.3f}) {
-            SCOPED_TRACE(Concat(rows, " rows at ", size));
+TEST(HudArrangement, NothingOverlapsWithSeveralRowsOfShortcutsAtAnyScale) {
+  HudRig rig;
+  for (const std::string_view state : {"idle", "fighting", "swimming"}) {
+    if (state == "fighting") BeginFight(rig);
+    if (state == "swimming") {
+      rig.client.stores.world.Player()->movementMedium = WorldEntity::WaterMedium;
+      rig.See("#hud-swim-down");
+    }
+    for (int rows = 1; rows <= 4; ++rows) {
+      if (rows > 1) rig.Tap("#shortcut-add-row");
+      std::set<std::string> seen;  // several scales end at the same number of units
+      for (const auto& [width, height, scale] : Screens) {
+        for (const float size : {0.75f, 1.f, 1.3f}) {
+          for (const bool left : {false, true}) {
+            ControlSettings::leftHanded.Set(left);
             InterfaceSettings::interfaceScale.Set(size);
+            rig.Resize(width, height, scale);
+            const Vec2 units = rig.Where("#hud").Size();
+            const std::string what =
+                Concat(state, ' ', rows, " rows, ", int(units.x), 'x', int(units.y), " left=", left);
+            if (!seen.insert(what).second) continue;
+            SCOPED_TRACE(what);
             rig.Rebuild();
             ExpectApart(rig, /*middleFree=*/false);
           }
-          InterfaceSettings::interfaceScale.Set(InterfaceSettings::interfaceScale.first);
-          rig.Rebuild();
         }
-        for (int rows = 4; rows > 1; --rows) rig.Tap("#shortcut-remove-row");
-        rig.engine.drawing.skipsScreen = false;
       }
     }
+    InterfaceSettings::interfaceScale.Set(InterfaceSettings::interfaceScale.first);
+    rig.Rebuild();
+    for (int rows = 4; rows > 1; --rows) rig.Tap("#shortcut-remove-row");
   }
 }
 
