@@ -9,6 +9,7 @@
 #include "engine/resources.h"
 #include "host/host_world.h"
 #include "measure/game_performance.h"
+#include "protocol/failure_text.h"
 #include "protocol/localization.h"
 #include "runtime/log.h"
 
@@ -58,7 +59,7 @@ Task<> AssetGallery::RunStartup() {
   } catch (const CancelledError&) {
     // By the player, or because the host is ending.
   } catch (const std::exception& error) {
-    state.status = Concat(L::T("Не удалось открыть ресурс: "), error.what());
+    state.status = Concat(L::T("Не удалось открыть ресурс: "), FailureText(error));
     if (UsesGameDelivery()) SetGameContentNotice(state, state.status);
     LogException("[Content] The start-up failed", error);
   }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "protocol/failure_text.h"
 #include "protocol/localization.h"
 #include "runtime/culture.h"
 #include "session/network_change_source.h"
@@ -26,8 +27,8 @@ std::string Describe(const std::exception_ptr& error) {
   const std::exception_ptr cause = timeout ? timeout->Cause() : nullptr;
   if (!cause) return MessageOf(error);
   // A handshake that runs out of time ends as a cancellation, whose own message tells the player nothing.
-  const bool ranOutOfTime = ErrorAs<CancelledError>(cause);
-  return Concat(MessageOf(error), ": ", ranOutOfTime ? ConnectionFailureMessage(cause) : MessageOf(cause));
+  const auto* known = ErrorAs<CancelledError>(cause) ? nullptr : ErrorAs<std::exception>(cause);
+  return Concat(MessageOf(error), ": ", known ? FailureText(*known) : ConnectionFailureMessage(cause));
 }
 
 // Checks that the last step has led to a stage, and takes the events that it left: the last one is its result.
@@ -189,7 +190,7 @@ Task<ReconnectResult> SessionReconnector::Attempt(CancelToken run) {
   limit.CancelAfter(AttemptTimeoutSeconds, clock);
   try {
     ReconnectRoute way = co_await route(limit.Token()).Until(limit.Token());
-    if (way.host.empty()) throw IoError("Reconnect route unavailable");
+    if (way.host.empty()) throw SocketError(SocketError::Reason::Unreachable, "Reconnect route unavailable");
     const auto session = std::make_shared<GameSession>(way.factory, clock);
     session->SetNetworkChanges(Network());
     Bytes selected;

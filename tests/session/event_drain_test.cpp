@@ -95,7 +95,7 @@ TEST_F(Drain, TheSixthMalformedPacketOfAWindowEndsTheSession) {
   EXPECT_EQ(session->Stage(), SessionStage::InWorld);
 
   EXPECT_EQ(Apply({bad, {0x4A, Fine}}), 1);
-  EXPECT_THAT(told, ElementsAre("Ошибка пакета: Truncated packet"));
+  EXPECT_THAT(told, ElementsAre("Ошибка пакета: Данные повреждены"));
   EXPECT_THAT(reports, ElementsAre("packet-fault: DataError: Truncated packet"));
   EXPECT_EQ(session->Stage(), SessionStage::Failed);
   EXPECT_FALSE(session->Recoverable());

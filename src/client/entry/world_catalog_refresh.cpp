@@ -3,6 +3,7 @@
 #include "actors/templates/actor_templates.h"
 #include "client/entry/world_entry.h"
 #include "host/asset_gallery.h"
+#include "protocol/failure_text.h"
 #include "protocol/localization.h"
 
 namespace orvessa {
@@ -49,7 +50,7 @@ Task<bool> WorldCatalogRefresh::Refresh(CancelSource source) {
     const std::optional<WorldRegionUnavailableError>& why = with.recovery.UnavailableWorldRegion();
     ShowFailure(with.host.GameContentNotice() + (why ? '\n' + why->Message() : ""));
   } catch (const std::exception& error) {
-    if (!source.IsCancelled()) ShowFailure(L::T("Не удалось обновить каталог карт: ") + error.what());
+    if (!source.IsCancelled()) ShowFailure(L::T("Не удалось обновить каталог карт: ") + FailureText(error));
   }
   co_return false;
 }

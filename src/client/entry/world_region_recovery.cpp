@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "client/entry/world_preparation.h"
+#include "protocol/failure_text.h"
 #include "protocol/localization.h"
 #include "runtime/log.h"
 
@@ -15,7 +16,7 @@ void WorldRegionRecovery::RecoverFaultedWorldLoad(std::string_view kind, const s
   client.preparingWorld = client.busy = false;
   ui.toolkitDirty = true;
   if (client.Stage() == SessionStage::InWorld)
-    client.message = client.worldLoadError = L::T("Загрузка локации прервалась: ") + error.what();
+    client.message = client.worldLoadError = L::T("Загрузка локации прервалась: ") + FailureText(error);
   if (entry) LogFailure("OVWorldEntry cancelling a faulted load", [&] { entry->Cancel(); });
 }
 

@@ -1,5 +1,6 @@
 #include "client/exit/game_exit.h"
 
+#include "protocol/failure_text.h"
 #include "protocol/localization.h"
 #include "runtime/format.h"
 #include "runtime/log.h"
@@ -106,7 +107,7 @@ Task<> GameExit::LeaveGame(bool quit) {
   } catch (const CancelledError&) {
     // The session has ended, and says why itself.
   } catch (const std::exception& error) {
-    notice = error.what();
+    notice = FailureText(error);
   }
   if (client.session != owner) co_return;
   exitNotice = notice;

@@ -7,6 +7,7 @@
 #include "engine/device/device.h"
 #include "engine/engine.h"
 #include "host/asset_gallery.h"
+#include "protocol/failure_text.h"
 #include "protocol/localization.h"
 #include "state/lobby/character_selection_prompt.h"
 
@@ -184,7 +185,7 @@ Task<bool> CharacterLobbyPanel::Attempt(std::function<Task<>()> action) {
   } catch (const CancelledError&) {
     // Whoever cancelled it has said why.
   } catch (const std::exception& error) {
-    notice = error.what();
+    notice = FailureText(error);
   }
   co_return false;
 }

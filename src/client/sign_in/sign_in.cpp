@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "client/sign_in/reconnect.h"
+#include "protocol/failure_text.h"
 #include "protocol/localization.h"
 
 namespace orvessa {
@@ -113,7 +114,7 @@ Task<> SignIn::Attempt(Request request) {
     if (client.session == owner && owner->Stage() == SessionStage::Failed) pending.reset();
   } catch (const std::exception& error) {
     if (!savedRoute.Pending(generation)) co_return;
-    Refuse(error.what());
+    Refuse(FailureText(error));
     pending.reset();
     savedRoute.ClearTarget();
   }
@@ -167,7 +168,7 @@ Task<> SignIn::SelectAccountWorld(GameServerEntry server) {
   try {
     co_await owner->SelectServer(std::move(server));
   } catch (const std::exception& error) {
-    if (client.session == owner) Refuse(error.what());
+    if (client.session == owner) Refuse(FailureText(error));
   }
   if (client.session != owner) co_return;
   client.busy = false;
@@ -263,7 +264,7 @@ Task<> SignIn::EnterRememberedCharacter(std::shared_ptr<GameSession> owner, std:
   } catch (const CancelledError&) {
     // Whoever cancelled it has said why.
   } catch (const std::exception& error) {
-    if (client.session == owner) Refuse(error.what());
+    if (client.session == owner) Refuse(FailureText(error));
   }
   if (client.session == owner) ui.toolkitDirty = true;
 }

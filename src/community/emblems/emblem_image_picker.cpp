@@ -1,5 +1,6 @@
 #include "community/emblems/emblem_image_picker.h"
 
+#include "protocol/failure_text.h"
 #include "protocol/localization.h"
 #include "runtime/log.h"
 
@@ -19,7 +20,7 @@ bool EmblemImagePicker::Start() {
     phase = Phase::Picking;
     return true;
   } catch (const std::exception& problem) {
-    Fail(problem.what());
+    Fail(FailureText(problem));
     return false;
   }
 }
@@ -32,7 +33,7 @@ std::shared_ptr<const EmblemSource> EmblemImagePicker::Poll() {
     try {
       return finished.Wait();
     } catch (const std::exception& problem) {
-      Fail(RootCause(problem).what());
+      Fail(FailureText(RootCause(problem)));
       return nullptr;
     }
   }
@@ -40,7 +41,7 @@ std::shared_ptr<const EmblemSource> EmblemImagePicker::Poll() {
     try {
       Follow();
     } catch (const std::exception& problem) {
-      Fail(problem.what());
+      Fail(FailureText(problem));
     }
   }
   return nullptr;

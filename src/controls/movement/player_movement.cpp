@@ -4,6 +4,7 @@
 #include "content/transfer/asset_transport_policy.h"
 #include "controls/movement/movement.h"
 #include "engine/device/device.h"
+#include "protocol/failure_text.h"
 #include "protocol/localization.h"
 #include "runtime/flow.h"
 #include "runtime/numbers.h"
@@ -285,7 +286,7 @@ Task<> PlayerMovement::RetryGroundCoverage() {
       }
     }
   } catch (const std::exception& error) {
-    if (gate.epoch == epoch) wait = {L::T("Загрузка территории не завершена: ") + error.what()};
+    if (gate.epoch == epoch) wait = {L::T("Загрузка территории не завершена: ") + FailureText(error)};
   }
   groundRetrying = false;
   RefreshGroundNotice();

@@ -3,6 +3,7 @@
 #include "host/geometry/geometry_import.h"
 #include "host/host_world.h"
 #include "measure/game_performance.h"
+#include "protocol/failure_text.h"
 #include "protocol/localization.h"
 #include "runtime/json.h"
 #include "world/ground/world_surface_chunk.h"
@@ -117,7 +118,8 @@ Task<> RegionLoader::StreamRegion(ChunkIds desired) {
   } catch (const CancelledError&) {
     // A newer choice has taken over.
   } catch (const std::exception& error) {
-    if (region == world.regions.main) world.coverage.Fail(L::T("Ошибка загрузки части мира: ") + error.what(), error);
+    if (region == world.regions.main)
+      world.coverage.Fail(L::T("Ошибка загрузки части мира: ") + FailureText(error), error);
   }
 }
 

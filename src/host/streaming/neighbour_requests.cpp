@@ -4,6 +4,7 @@
 
 #include "host/host_world.h"
 #include "measure/game_performance.h"
+#include "protocol/failure_text.h"
 #include "protocol/localization.h"
 #include "runtime/format.h"
 #include "runtime/log.h"
@@ -179,7 +180,7 @@ void NeighbourRequests::Fail(const Preparation& run, const std::exception& error
   if (run.view) return world.residency.PauseView(error);
   const LoadedRegion* window = world.neighbours.Serving(run.step.to);
   if (window && world.ground.StepGround(*window, run.step.to)) return;
-  world.coverage.Fail(L::T("Не удалось подготовить соседнюю область: ") + error.what(), error);
+  world.coverage.Fail(L::T("Не удалось подготовить соседнюю область: ") + FailureText(error), error);
 }
 
 }  // namespace orvessa

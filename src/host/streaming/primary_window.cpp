@@ -3,6 +3,7 @@
 #include "host/host_world.h"
 #include "measure/game_performance.h"
 #include "measure/lap_timer.h"
+#include "protocol/failure_text.h"
 #include "protocol/localization.h"
 #include "runtime/log.h"
 #include "world/streaming/world_streaming_window.h"
@@ -69,7 +70,7 @@ Task<> PrimaryWindow::StreamNetworkWindow(ChunkIds required, ChunkIds nearby, Wi
   } catch (const std::exception& error) {
     LogNetworkPass("failed", started, Concat(ErrorName(error), ": ", error.what()));
     if (!token.IsCancelled())
-      world.coverage.Fail(L::T("Не удалось загрузить ближайшую область: ") + error.what(), error);
+      world.coverage.Fail(L::T("Не удалось загрузить ближайшую область: ") + FailureText(error), error);
   }
 }
 

@@ -1,6 +1,7 @@
 #include "inventory/auto_hunt/auto_hunt_profiles.h"
 
 #include "inventory/auto_hunt/auto_hunt_skills.h"
+#include "protocol/failure_text.h"
 #include "protocol/localization.h"
 #include "runtime/format.h"
 #include "windows/shared/item_views.h"
@@ -33,7 +34,7 @@ std::string AutoHuntProfiles::WriteStore() {
     rules.AutoStore().Save();
     return "";
   } catch (const Error& error) {
-    return L::T("Не удалось записать профиль: ") + error.what();
+    return L::T("Не удалось записать профиль: ") + FailureText(error);
   }
 }
 

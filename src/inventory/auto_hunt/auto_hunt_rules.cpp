@@ -1,5 +1,6 @@
 #include "inventory/auto_hunt/auto_hunt_rules.h"
 
+#include "protocol/failure_text.h"
 #include "protocol/localization.h"
 #include "runtime/log.h"
 #include "session/senders/automation_senders.h"
@@ -151,7 +152,7 @@ Task<> AutoHuntRules::PumpAutoRules() {
     try {
       co_await RunAutoRuleJob(job);
     } catch (const std::exception& error) {
-      notice = L::T("Не удалось отправить настройку: ") + error.what();
+      notice = L::T("Не удалось отправить настройку: ") + FailureText(error);
     }
     if (job.kind == Job::Write) EndWrite(job.skill);
     if (job.kind == Job::Read) known.queuedReads.erase(job.skill);

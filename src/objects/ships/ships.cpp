@@ -5,6 +5,7 @@
 #include "controls/movement/player_movement.h"
 #include "engine/collision/collision_world.h"
 #include "engine/scene/scene.h"
+#include "protocol/failure_text.h"
 #include "protocol/localization.h"
 #include "runtime/numbers.h"
 #include "session/senders/movement_senders.h"
@@ -132,7 +133,7 @@ Task<bool> Ships::Report(Task<bool> sending) {
     const bool sent = co_await sending;
     co_return sent&& c.client.session == owner;
   } catch (const std::exception& error) {
-    if (c.client.session == owner) c.client.message = L::F("Транспорт: {0}", error.what());
+    if (c.client.session == owner) c.client.message = L::F("Транспорт: {0}", FailureText(error));
   }
   co_return false;
 }

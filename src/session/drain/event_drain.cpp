@@ -3,6 +3,7 @@
 #include "measure/crash_reports.h"
 #include "measure/game_performance.h"
 #include "measure/stall_stage_log.h"
+#include "protocol/failure_text.h"
 #include "protocol/localization.h"
 #include "runtime/format.h"
 #include "runtime/log.h"
@@ -114,7 +115,7 @@ void EventDrain::Abort(GameSession& session, const std::exception& error) {
   LogWarning("[GameConnection] packet handling failed: ", detail);
   CrashReports::Report("packet-fault", Concat(ErrorName(error), ": ", error.what()), detail);
   session.Abort(std::current_exception());
-  if (listener.showMessage) listener.showMessage(L::T("Ошибка пакета: ") + error.what());
+  if (listener.showMessage) listener.showMessage(L::T("Ошибка пакета: ") + FailureText(error));
 }
 
 std::string EventDrain::PacketLabel(ByteSpan packet) {

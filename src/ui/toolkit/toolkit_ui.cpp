@@ -4,6 +4,7 @@
 
 #include "engine/engine.h"
 #include "engine/ui/panels.h"
+#include "protocol/failure_text.h"
 #include "protocol/localization.h"
 #include "runtime/format.h"
 #include "runtime/numbers.h"
@@ -113,7 +114,7 @@ Task<> ToolkitUI::Run(AsyncAction action, bool invalidate) {
   } catch (const CancelledError&) {
     // Whoever cancelled it has said why.
   } catch (const std::exception& error) {
-    ShowTooltip(L::T("Не удалось выполнить действие"), error.what(), tooltipLayer);
+    ShowTooltip(L::T("Не удалось выполнить действие"), FailureText(error), tooltipLayer);
   }
   if (invalidate) Invalidate();
 }

@@ -2,6 +2,7 @@
 #include "engine/device/screen.h"
 #include "measure/crash_reports.h"
 #include "measure/game_performance.h"
+#include "protocol/failure_text.h"
 #include "runtime/errors.h"
 #include "windows/settings/page_builders.h"
 
@@ -82,7 +83,7 @@ void BuildHtmlReport(SettingsContext& context, ToolkitUI::Parent page) {
       try {
         action();
       } catch (const std::exception& error) {
-        failure = error.what();
+        failure = FailureText(error);
       }
     };
     return SettingsAction(context.toolkit, buttons, title, press, {.name = std::move(name)});

@@ -287,7 +287,7 @@ TEST(Settings, AFailedExportIsShownUntilTheNextPress) {
     std::string Status() const override { return {}; }
     void Start() override { recording = true; }
     Task<> Stop() override { return Task<>::Done(); }
-    std::string Export() override { throw IoError("The disk is full"); }
+    std::string Export() override { throw IoError("На диске нет места"); }
     std::vector<std::string> RecentRuns(int) const override { return {}; }
     bool recording = false;
   } report;
@@ -296,9 +296,9 @@ TEST(Settings, AFailedExportIsShownUntilTheNextPress) {
   rig.Show("game");
   rig.Tap("#report-export");
   for (int frame = 0; frame < 3; ++frame) rig.player.Frame(0.3);
-  EXPECT_TRUE(rig.Sees("The disk is full"));
+  EXPECT_TRUE(rig.Sees("На диске нет места"));
   rig.Tap("#report-start");
-  EXPECT_FALSE(rig.Sees("The disk is full") || rig.Enabled("#report-start"));
+  EXPECT_FALSE(rig.Sees("На диске нет места") || rig.Enabled("#report-start"));
 }
 
 }  // namespace
