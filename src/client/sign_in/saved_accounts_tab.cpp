@@ -98,10 +98,10 @@ struct TabBuilder {
   void BuildQuestion(Parent row, const SavedAccount& account) const {
     ToolkitUI::Text(row, L::F("Удалить «{0}»?", account.login), "grow");
     const auto remove = [&accounts = accounts, id = account.id] { return accounts.DeleteSavedAccount(id); };
-    toolkit.Request(row, L::T("Удалить"), remove,
-                    {.name = "auth-memory-delete-confirm", .classes = "danger", .enabled = enabled});
     const auto keep = [&accounts = accounts] { accounts.memoryDeleteId.reset(); };
     toolkit.Button(row, L::T("Отмена"), keep, {.name = "auth-memory-delete-cancel", .enabled = enabled});
+    toolkit.Request(row, L::T("Удалить"), remove,
+                    {.name = "auth-memory-delete-confirm", .classes = "danger", .enabled = enabled});
   }
 
   void BuildCharacter(Parent list, const SavedAccount& account, const SavedCharacter& character) const {

@@ -58,10 +58,10 @@ void CommandChannelWindow::BuildInvitationBlock(Parent list) {
   CountdownNotice(slot.toolkit, list, *store.Inviter(), secondsLeft, text)->SetName("channel-invitation");
   const Ref<Element> answers = ToolkitUI::Box(list, "row wrap party-answers");
   SetSubject(answers, Concat(generation));
-  slot.toolkit.Request(answers, L::T("Принять"), [this, generation] { return Answer(generation, true); },
-                       {.name = "channel-invitation-accept", .classes = "primary"});
   slot.toolkit.Request(answers, L::T("Отклонить"), [this, generation] { return Answer(generation, false); },
                        {.name = "channel-invitation-reject"});
+  slot.toolkit.Request(answers, L::T("Принять"), [this, generation] { return Answer(generation, true); },
+                       {.name = "channel-invitation-accept", .classes = "primary"});
 }
 
 void CommandChannelWindow::BuildRoster(Parent list) {
@@ -151,13 +151,13 @@ void CommandChannelWindow::BuildInviteForm(Parent list) {
                     .enabled = enabled,
                     .maxLength = MaximumPlayerNameLength,
                     .placeholder = L::T("Имя игрока из другой группы")});
-  slot.toolkit.Request(row, L::T("Пригласить"), [this] { return Invite(inviteName); },
-                       {.name = "channel-invite-submit", .classes = "primary", .enabled = allowed()});
   const auto cancel = [this] {
     inviting = false;
     ++changes;
   };
   if (inviting) slot.toolkit.Button(row, L::T("Отмена"), cancel, {.name = "channel-invite-cancel"});
+  slot.toolkit.Request(row, L::T("Пригласить"), [this] { return Invite(inviteName); },
+                       {.name = "channel-invite-submit", .classes = "primary", .enabled = allowed()});
   ToolkitUI::Text(list,
                   store.InChannel()
                       ? L::T("Приглашение получит лидер группы этого игрока.")

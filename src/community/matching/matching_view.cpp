@@ -125,10 +125,10 @@ void PartyMatchingWindow::BuildInvitation(Parent list) {
   const auto answer = [this, generation = invitation.generation](bool accepted) {
     return Answer(generation, accepted);
   };
-  slot.toolkit.Request(answers, L::T("Принять"), [answer] { return answer(true); },
-                       {.name = "matching-invitation-accept", .classes = "primary", .enabled = enabled});
   slot.toolkit.Request(answers, L::T("Отклонить"), [answer] { return answer(false); },
                        {.name = "matching-invitation-reject", .enabled = enabled});
+  slot.toolkit.Request(answers, L::T("Принять"), [answer] { return answer(true); },
+                       {.name = "matching-invitation-accept", .classes = "primary", .enabled = enabled});
 }
 
 void PartyMatchingWindow::BuildQuestion(Parent list) {
@@ -137,10 +137,10 @@ void PartyMatchingWindow::BuildQuestion(Parent list) {
               ToolkitNoticeKind::Info)
       ->SetName("matching-action-confirmation");
   const Ref<Element> answers = ToolkitUI::Box(list, "row wrap party-answers");
-  slot.toolkit.Request(answers, L::T("Подтвердить"), [this] { return Confirm(); },
-                       {.name = "matching-confirm-action", .classes = "primary", .enabled = Ready()});
   slot.toolkit.Button(answers, L::T("Отмена"), [this] { Select(view); },
                       {.name = "matching-cancel-action", .enabled = !operation.Pending()});
+  slot.toolkit.Request(answers, L::T("Подтвердить"), [this] { return Confirm(); },
+                       {.name = "matching-confirm-action", .classes = "primary", .enabled = Ready()});
 }
 
 // ---- The room list
@@ -367,11 +367,11 @@ void PartyMatchingWindow::BuildSettingsReview(Parent list) {
               ToolkitNoticeKind::Info)
       ->SetName("matching-settings-review");
   const Ref<Element> answers = ToolkitUI::Box(list, "row wrap party-answers");
+  slot.toolkit.Button(answers, L::T("Вернуться к форме"), [this] { Select(View::Settings); },
+                      {.name = "matching-back-to-form", .enabled = !operation.Pending()});
   slot.toolkit.Request(answers, create ? L::T("Создать комнату") : L::T("Сохранить"),
                        [this] { return SubmitSettings(); },
                        {.name = "matching-save-settings", .classes = "primary", .enabled = Ready()});
-  slot.toolkit.Button(answers, L::T("Вернуться к форме"), [this] { Select(View::Settings); },
-                      {.name = "matching-back-to-form", .enabled = !operation.Pending()});
 }
 
 }  // namespace orvessa

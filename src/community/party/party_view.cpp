@@ -94,10 +94,10 @@ void PartyPanel::BuildInvitation(Parent list) {
   const auto answer = [this, generation](bool accepted) {
     return Party().CanAnswerInvitation(OwnId(), generation) ? Answer(accepted) : Task<>::Done();
   };
-  slot.toolkit.Request(answers, L::T("Принять"), [answer] { return answer(true); },
-                       {.name = "party-invitation-accept", .classes = "primary", .enabled = enabled});
   slot.toolkit.Request(answers, L::T("Отклонить"), [answer] { return answer(false); },
                        {.name = "party-invitation-reject", .enabled = enabled});
+  slot.toolkit.Request(answers, L::T("Принять"), [answer] { return answer(true); },
+                       {.name = "party-invitation-accept", .classes = "primary", .enabled = enabled});
 }
 
 void PartyPanel::BuildParty(Parent list) {
@@ -150,10 +150,10 @@ void PartyPanel::BuildLootVote(Parent list) {
   const bool enabled = Ready() && Party().CanAnswerLootVote(OwnId(), generation);
   const Ref<Element> answers = ToolkitUI::Box(list, "row wrap party-answers");
   SetSubject(answers, Concat(generation));
-  slot.toolkit.Request(answers, L::T("Согласен"), [this, generation] { return AnswerLootVote(generation, true); },
-                       {.name = "party-loot-vote-yes", .classes = "primary", .enabled = enabled});
   slot.toolkit.Request(answers, L::T("Против"), [this, generation] { return AnswerLootVote(generation, false); },
                        {.name = "party-loot-vote-no", .enabled = enabled});
+  slot.toolkit.Request(answers, L::T("Согласен"), [this, generation] { return AnswerLootVote(generation, true); },
+                       {.name = "party-loot-vote-yes", .classes = "primary", .enabled = enabled});
 }
 
 void PartyPanel::BuildMemberQuestion(Parent list) {
@@ -161,11 +161,11 @@ void PartyPanel::BuildMemberQuestion(Parent list) {
   slot.toolkit.Notice(list, MemberQuestionTitle(shown.kind), MemberQuestionDetail(shown), ToolkitNoticeKind::Info)
       ->SetName("party-member-confirmation");
   const Ref<Element> answers = ToolkitUI::Box(list, "row wrap party-answers");
+  slot.toolkit.Button(answers, L::T("Отмена"), [this] { DropQuestions(); },
+                      {.name = "party-cancel-member", .enabled = !operation.Pending()});
   slot.toolkit.Request(
       answers, L::T("Подтвердить"), [this] { return ConfirmMemberAction(); },
       {.name = "party-confirm-member", .classes = "primary", .enabled = Ready() && Party().IsCurrent(shown)});
-  slot.toolkit.Button(answers, L::T("Отмена"), [this] { DropQuestions(); },
-                      {.name = "party-cancel-member", .enabled = !operation.Pending()});
 }
 
 void PartyPanel::BuildLootQuestion(Parent list) {
@@ -174,10 +174,10 @@ void PartyPanel::BuildLootQuestion(Parent list) {
                              PartyLootRule::Name(proposedRule), L::T(". Остальные участники получат голосование.")),
                       ToolkitNoticeKind::Info);
   const Ref<Element> answers = ToolkitUI::Box(list, "row wrap party-answers");
-  slot.toolkit.Request(answers, L::T("Начать голосование"), [this] { return ConfirmLootRule(); },
-                       {.name = "party-loot-confirm", .classes = "primary", .enabled = ProposalIsCurrent()});
   slot.toolkit.Button(answers, L::T("Отмена"), [this] { DropQuestions(); },
                       {.name = "party-loot-cancel", .enabled = !operation.Pending()});
+  slot.toolkit.Request(answers, L::T("Начать голосование"), [this] { return ConfirmLootRule(); },
+                       {.name = "party-loot-confirm", .classes = "primary", .enabled = ProposalIsCurrent()});
 }
 
 void PartyPanel::BuildMembers(Parent list) {

@@ -163,14 +163,14 @@ void ResidencesWindow::BuildClan(Parent list, std::int32_t residence, const Entr
       return Act(residence, With(senders::ConfirmSiegeDefender, residence, id, approved));
     };
   };
-  if (pending)
-    slot.toolkit.Request(row, L::T("Одобрить"), answer(true),
-                         {.name = Concat("res-approve-", clan.clanId), .enabled = enabled});
   ArmedButton(row, pending ? L::T("Отклонить") : L::T("Исключить"), Concat("remove:", clan.clanId), answer(false),
               {.name = Concat("res-remove-", clan.clanId),
                .enabled = enabled,
                .hint = L::T("Нажмите ещё раз для подтверждения.")},
               L::T("Точно?"));
+  if (pending)
+    slot.toolkit.Request(row, L::T("Одобрить"), answer(true),
+                         {.name = Concat("res-approve-", clan.clanId), .enabled = enabled});
 }
 
 // In front of the row's text, as soon as it is there.

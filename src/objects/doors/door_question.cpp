@@ -31,10 +31,10 @@ void DoorQuestion::Build() {
   const bool opens = c.client.stores.world.doorConfirmation->messageId == OpenMessage;
   ToolkitUI::Text(panel, opens ? L::T("Открыть дверь?") : L::T("Закрыть дверь?"));
   const Ref<Element> answers = ToolkitUI::Box(panel, "door-answers");
-  ToolkitUI::HudButton(answers, L::T("Да"), [this] { AnswerDoorConfirmation(true).Detach(); },
-                       {.name = "door-accept", .answer = ButtonAnswer::Accept});
   ToolkitUI::HudButton(answers, L::T("Нет"), [this] { AnswerDoorConfirmation(false).Detach(); },
                        {.name = "door-decline", .answer = ButtonAnswer::Decline});
+  ToolkitUI::HudButton(answers, L::T("Да"), [this] { AnswerDoorConfirmation(true).Detach(); },
+                       {.name = "door-accept", .answer = ButtonAnswer::Accept});
 }
 
 void DoorQuestion::Hide() {

@@ -369,10 +369,10 @@ void RecipesWindow::BuildDeletion(Parent pane) {
   }
   ToolkitUI::Text(row, L::T("Удалить рецепт из книги? Для изучения снова потребуется рецепт."),
                   "grow dim recipe-question");
-  slot.toolkit.Request(row, L::T("Удалить"), [this] { return DeleteSelectedRecipe(); },
-                       {.name = "recipe-delete-yes", .classes = "danger", .enabled = !Working()});
   slot.toolkit.Button(row, L::T("Отмена"), [this] { deleteId = 0; },
                       {.name = "recipe-delete-no", .enabled = !Working()});
+  slot.toolkit.Request(row, L::T("Удалить"), [this] { return DeleteSelectedRecipe(); },
+                       {.name = "recipe-delete-yes", .classes = "danger", .enabled = !Working()});
 }
 
 }  // namespace orvessa

@@ -67,9 +67,9 @@ void CommerceFallback::DrawInvitation(const Rect& body) {
                  "shop");
   const float width = (body.width - Gap) / 2;
   const Rect left{body.x, body.MaxY() - Control, width, Control};
-  if (controls.Button(left, L::T("Принять"), !panel.Awaiting(), true)) panel.Answer(true).Detach();
-  if (controls.Button({left.MaxX() + Gap, left.y, width, Control}, L::T("Отклонить"), !panel.Awaiting()))
-    panel.Answer(false).Detach();
+  if (controls.Button(left, L::T("Отклонить"), !panel.Awaiting())) panel.Answer(false).Detach();
+  if (controls.Button({left.MaxX() + Gap, left.y, width, Control}, L::T("Принять"), !panel.Awaiting(), true))
+    panel.Answer(true).Detach();
 }
 
 // ---- Shops and warehouses

@@ -94,12 +94,12 @@ class FormView {
     const Ref<Element> box = ToolkitUI::Box(body, "modal-notice notice-info tavrin-form-confirm");
     ToolkitUI::Text(box, action.confirm, "modal-notice-title");
     const Ref<Element> row = ToolkitUI::Box(box, "row modal-notice-actions");
+    slot.toolkit.Button(row, L::T("Отмена"), [&owner = owner] { owner.confirm.reset(); }, {.name = "tavrin-cancel"});
     SetSubject(slot.toolkit.Button(row, action.caption.empty() ? L::T("Подтвердить") : action.caption,
                                    [&owner = owner, action] { owner.TavrinAct(action); },
                                    {.name = "tavrin-confirm",
                                     .classes = action.style == TavrinButtonStyle::Danger ? "danger" : "primary"}),
                action.command);
-    slot.toolkit.Button(row, L::T("Отмена"), [&owner = owner] { owner.confirm.reset(); }, {.name = "tavrin-cancel"});
   }
 
   void BuildNode(const NodeRef& node) const {
