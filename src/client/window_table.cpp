@@ -112,7 +112,7 @@ void AddWindows(ClientFeatures& features) {
   windows.Add<FreightWindow>(Kind::Freight);
   windows.Add<ManorWindow>(Kind::Manor);
 
-  auto& sidebar = windows.Add<Sidebar>(Step::Sidebar);
+  auto& sidebar = windows.Add<Sidebar>(Step::Sidebar, dialogue);
   windows.Add<CoinShopWindow>(Kind::TessarShop, sidebar, Kind::TessarShop);
   windows.Add<BuffsWindow>(Kind::Buffs, sidebar, Kind::Buffs).ExpectSkillList = [&learning] {
     learning.ExpectList(AcquireType::Skills);

@@ -6,6 +6,7 @@
 #include "state/messages/message_opcodes.h"
 #include "state/skill_learning/skill_learning_state.h"
 #include "ui/menu/global_menu_bar.h"
+#include "windows/npc/npc_dialogue_window.h"
 #include "windows/shared/amounts.h"
 #include "windows/shared/item_views.h"
 
@@ -198,8 +199,9 @@ void Sidebar::BuildHud(ToolkitUI::Parent, ToolkitUI::Parent toolbar) {
       ToolkitUI::Ignored(ToolkitUI::Text(button, Concat(store.claimableMissions), "sidebar-hud-badge"));
   }
   for (const VoicedCommand& entry : VoicedHudCommands) {
-    const auto say = [this, command = entry.command] {
-      slot.toolkit.Run([this, command] { return SayCommand(command); }, /*invalidate=*/false).Detach();
+    const auto say = [this, &entry] {
+      pages.ExpectPage(L::T(entry.caption));
+      slot.toolkit.Run([this, &entry] { return SayCommand(entry.command); }, /*invalidate=*/false).Detach();
     };
     GlobalMenuBar::AddButton(toolbar, entry.name, entry.glyph, L::T(entry.caption), say)->tooltip = L::T(entry.caption);
   }

@@ -8,6 +8,8 @@
 
 namespace orvessa {
 
+class NpcDialogueWindow;
+
 // Requests that belong together, and what answers them.
 struct SidebarExchange {
   std::vector<Bytes> packets;
@@ -29,7 +31,7 @@ struct SidebarConfirmation {
 // the menu.
 class Sidebar final : public WindowFeature {
  public:
-  using WindowFeature::WindowFeature;
+  Sidebar(WindowSlot& slot, NpcDialogueWindow& pages) : WindowFeature(slot), pages(pages) {}
 
   static constexpr double AnswerSeconds = 10;
   static constexpr int BuffAnswer = -2;  // any packet that shows a list of blessings; other features take those
@@ -68,6 +70,7 @@ class Sidebar final : public WindowFeature {
   std::string VerdictText() const;
   Task<> SayCommand(std::string command);
 
+  NpcDialogueWindow& pages;
   SidebarExchange waiting;
   double deadline = 0;
   bool fresh = false;

@@ -19,6 +19,8 @@ class NpcDialogueWindow final : public GameWindow {
   // Null while the window is not open.
   const Snapshot<NpcDialogue>& Dialogue() const { return dialogue; }
   // The page that answers a command of the auto-hunt is not shown.
+  // The name of what the player has tapped: it heads the page that answers, if nobody speaks that.
+  void ExpectPage(std::string heading);
   void ExpectSilentAutoFarmReply() { silentAutoFarmUntil = Now() + SilentAutoFarmSeconds; }
 
   // Services that look at a chosen action before it is sent: at its command, which is empty for a link to a page. One
@@ -32,20 +34,22 @@ class NpcDialogueWindow final : public GameWindow {
   void Teleported() override;
   void Close() override { Leaving(); }
   void Leaving() override;
-  void Reset() override { silentAutoFarmUntil = dialogueActionAt = -INFINITY; }
+  void Reset() override { silentAutoFarmUntil = dialogueActionAt = headingUntil = -INFINITY; }
   WindowFrame Frame() const override;
   void Key(ViewKey& key) const override { key.Add(dialogue); }
   void Build(const ToolkitWindow& window) override;
 
+  const WorldEntity* Speaker() const { return Stores().world.Find(dialogue->objectId); }
   std::string DialogueTitle() const;
   Task<> SubmitDialogue(const Snapshot<NpcDialogue>& page, const DialogueRow& row);
   Task<> SubmitNpcServiceDialogue(Snapshot<NpcDialogue> page, const DialogueRow* row);
 
   NpcInfoWindow& npcInfo;
   Snapshot<NpcDialogue> dialogue;
+  std::string heading, expectedHeading;
   DialogueInputs inputs;
   bool unseen = false;  // the page has not been built yet
-  double dialogueActionAt = -INFINITY, silentAutoFarmUntil = -INFINITY;
+  double dialogueActionAt = -INFINITY, silentAutoFarmUntil = -INFINITY, headingUntil = -INFINITY;
 };
 
 }  // namespace orvessa

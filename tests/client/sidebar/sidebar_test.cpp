@@ -273,6 +273,7 @@ TEST_F(SidebarWindows, BlessingsAndCommandsAreAnsweredByPages) {
   rig.Tap("#hud-global-menu");
   rig.Tap("#hud-whoami");
   EXPECT_TRUE(rig.Sees("В книге гавани"));
+  EXPECT_EQ(rig.player.Text(".modal-title"), "Кто я") << "nobody speaks this page";
 }
 
 TEST(SidebarOnAPhone, FiltersMakeRoomForWhatTheyHaveFound) {
