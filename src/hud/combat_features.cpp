@@ -14,6 +14,7 @@ CombatFeatures::CombatFeatures(HudFeatures& hud, Movement& movement)
       loot(hud.context),
       observation(hud.context, movement) {
   hud.layer.Add(HudOrder::Loot, {"loot", [this](const HudPlaces& places) { loot.BuildLootToolkit(places.layer); }});
+  combat.passesThrough = std::bind_front(&Nameplates::PassesThrough, &nameplates);
   nameplates.hooks.spectating = [&movement] { return movement.state.spectating; };
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 
 #include "hud/combat/combat_block.h"
@@ -26,6 +27,9 @@ class CombatHud {
   void BuildDialogueCloseAction(ToolkitUI::Parent modal);
 
   CombatContext& Context() { return c; }
+
+  // Whether a finger there may also turn the camera, beside the targets nearby. May be empty.
+  std::function<bool(const Ref<Element>& picked)> passesThrough;
 
   SocialRetry gestures;
 

@@ -73,6 +73,10 @@ void Nameplates::BuildLayer() {
   made->AddSheet(c.engine.panels.LoadSheet("MobileInterface/Nameplates"));
   made->MoveTo(0);
   mesh = made->Add<NameplateMeshRenderer>();
+  made->On<PointerDown>([this] { turned = false; }, Phase::TrickleDown);
+  made->On<PointerMove>(
+      [this](PointerMove& move) { turned = turned || c.camera.TurningWith(move.pointer - FirstTouchPointer); },
+      Phase::TrickleDown);
 }
 
 const NameplateFace* Nameplates::ShownFace(int id) const {
@@ -350,7 +354,8 @@ void Nameplates::RememberNameplateSight(const Plate& plate) {
 
 void Nameplates::Tapped(int id, bool onSign) {
   const WorldEntity* actor = c.World().Find(id);
-  if (!actor || !Find(id) || c.Halted() || c.ui.open.CoversWorld() || (onSign && !actor->HasStoreSign())) return;
+  if (turned || !actor || !Find(id) || c.Halted() || c.ui.open.CoversWorld() || (onSign && !actor->HasStoreSign()))
+    return;
   if (actor != c.Player()) return c.LivingPlayer() ? c.combat.Select(id) : void();
   const GameWindowKind kind = actor->HasWorkshop() ? GameWindowKind::Recipes : GameWindowKind::PrivateStores;
   if (c.windows.Has(kind)) c.windows.Open(kind);

@@ -34,6 +34,8 @@ class Nameplates {
   void UpdateNameplates(bool inWorld);
   // What is seen over an actor's head; null for nothing.
   const NameplateFace* ShownFace(int id) const;
+  // Whether a finger there may also turn the camera.
+  bool PassesThrough(const Ref<Element>& picked) const { return layer && (*layer)->Contains(picked); }
   // One line for a developer's report.
   std::string NameplateMeshStats() const;
 
@@ -87,6 +89,7 @@ class Nameplates {
   std::optional<HudElement> layer;
   Ref<NameplateMeshRenderer> mesh;
   bool meshEnabled = true;
+  bool turned = false;  // the press on a plate has turned the camera, and is no tap
   DisplayLookupWatch lookups;
   std::vector<Plate> plates;
   std::vector<Ref<NameplateView>> pool;  // hidden, in the layer

@@ -118,8 +118,10 @@ void WorldMiniMap::Show(const WorldMapDefinition& map) {
 void WorldMiniMap::UpdateMapAtlas() {
   const bool visible = AtlasVisible();
   if (!std::exchange(atlasWasVisible, visible) && visible) OpenAtlas();
-  if (!visible && !RadarVisible()) return overview.reset();
-  if (catalog && !loading && !overview && !failedImages.contains(&ActiveMap())) LoadOverview(&ActiveMap()).Detach();
+  // A window that covers the radar leaves it its image, so that it is there when the window closes.
+  if (!Active()) return overview.reset();
+  if ((visible || RadarVisible()) && catalog && !loading && !overview && !failedImages.contains(&ActiveMap()))
+    LoadOverview(&ActiveMap()).Detach();
 }
 
 void WorldMiniMap::OpenAtlas() {

@@ -256,6 +256,19 @@ TEST(Nameplates, ArePlainTrianglesUntilThereIsMoreToShowAndHideBehindDoorsAndCar
   EXPECT_FALSE(rig.hud.nameplates.ShownFace(rig.OwnId()));
 }
 
+TEST(Nameplates, ADragThatBeginsOnAStoresSignTurnsTheCameraAndChoosesNobody) {
+  FightRig rig;
+  rig.Command("market");
+  const GalleryCamera& camera = rig.hud.combat.Context().camera;
+  rig.Until([&] { return rig.Sees(".private-store-sign"); });
+  const float yaw = camera.Yaw();
+  const Vec2 sign = rig.player.Get(".private-store-sign")->PanelRect().Center();
+  rig.player.Drag(sign, sign - Vec2(100, 0));
+  rig.Look();
+  EXPECT_NE(camera.Yaw(), yaw);
+  EXPECT_EQ(rig.combat.TargetId(), 0);
+}
+
 // However many there are.
 TEST(Nameplates, AreForTheNearestOfACrowd) {
   FightRig rig;

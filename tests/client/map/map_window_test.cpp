@@ -1,6 +1,7 @@
 #include "windows/map/map_window.h"
 
 #include "content/trust/asset_manifest_verifier.h"
+#include "inventory/panel/inventory_skills_panel.h"
 #include "sandbox/sandbox_content.h"
 #include "support/client/damaged_resources.h"
 #include "support/client/lossy_network.h"
@@ -141,6 +142,18 @@ TEST(Map, ImagesThatDidNotComeAreTriedAgainWhenTheWindowOpens) {
   rig.Until([&] { return missing.IsCompleted() && shown.IsCompleted(); });
   EXPECT_FALSE(missing.Wait());
   EXPECT_EQ(shown.Wait()->Get(), rig.map.Overview().Get());
+}
+
+TEST(Map, AWindowLeavesTheRadarItsImage) {
+  const SandboxContent content;
+  MapRig rig;
+  rig.Tap("#window-close");
+  rig.map.images.RequestWorldMapImages(SandboxContent::Origin(), EquipmentReleaseKeyRotation::Deployed().current,
+                                       rig.folder / "maps", content.Network());
+  rig.Until([&] { return bool(rig.map.Overview()); });
+  rig.features.panel->Show(PanelTab::Inventory);
+  rig.Until([&] { return !rig.map.RadarVisible(); });
+  EXPECT_TRUE(rig.map.Overview());
 }
 
 TEST(Map, ADamagedImageSwitchesOffItsOwnMapOnly) {
