@@ -353,7 +353,7 @@ void CommercePanel::SetShopTab(ShopTab tab) {
   notice.clear();
   cart.Open(tab);
   cart.Follow();
-  shop.Reset();
+  shop.TabChanged();
 }
 
 int CommercePanel::WarehouseLimit() const {

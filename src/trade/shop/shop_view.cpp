@@ -28,9 +28,22 @@ std::string ShopView::Title(const InventoryItem& item) const {
 }
 
 void ShopView::Reset() {
+  TabChanged();
+  for (GoodsPlace& place : goods) {
+    place.list.ResetScroll();
+    place.cells.ResetScroll();
+  }
+}
+
+void ShopView::TabChanged() {
   tapped.reset();
   card.Pause();
-  for (CellGrid* grid : {&goodsList, &goodsCells, &dealCells}) grid->ResetScroll();
+  dealCells.ResetScroll();
+}
+
+CellGrid& ShopView::GoodsGrid() {
+  GoodsPlace& place = goods[std::size_t(Cart().Tab())];
+  return GoodsAsIcons() ? place.cells : place.list;
 }
 
 void ShopView::Build(Parent body) {
@@ -47,7 +60,7 @@ void ShopView::BuildGoods(Parent pane) {
   const Ref<Element> heading = ToolkitUI::Box(pane, "row commerce-pane-heading");
   Store().Kind() == Kind::Shop ? BuildTabs(heading) : BuildWarehouseSlots(heading);
   const bool icons = GoodsAsIcons();
-  CellGrid& grid = icons ? goodsCells : goodsList;
+  CellGrid& grid = GoodsGrid();
   BuildViewSwitch(heading, "goods", GoodsAsIcons, &grid);
 
   emptyGoods =
@@ -66,7 +79,7 @@ void ShopView::RefreshGoods() {
   }
   emptyGoods->Show(visible.empty());
   goodsPane->Find("#commerce-goods")->Show(!visible.empty());
-  (GoodsAsIcons() ? goodsCells : goodsList).Refresh(int(visible.size()));
+  GoodsGrid().Refresh(int(visible.size()));
 }
 
 void ShopView::BuildTabs(Parent heading) {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <array>
+
 #include "settings/stored.h"
 #include "trade/shop/commerce_cart.h"
 #include "windows/frame/game_window.h"
@@ -21,6 +23,8 @@ class ShopView {
 
   void Build(ToolkitUI::Parent body);
   void Reset();
+  // Another tab: each keeps the place of its goods.
+  void TabChanged();
 
  private:
   using Parent = ToolkitUI::Parent;
@@ -61,7 +65,13 @@ class ShopView {
   CommercePanel& panel;
   WindowSlot& slot;
 
-  CellGrid goodsList{{.pitch = {0, 60}, .maximumColumns = 1}}, goodsCells{{.pitch = {57, 74}}};
+  // One of the two is shown.
+  struct GoodsPlace {
+    CellGrid list{{.pitch = {0, 60}, .maximumColumns = 1}}, cells{{.pitch = {57, 74}}};
+  };
+  CellGrid& GoodsGrid();
+
+  std::array<GoodsPlace, 3> goods;  // of each tab; a warehouse has only the first
   CellGrid dealCells{{.pitch = {57, 74}}};
   std::vector<const PricedItem*> visible;  // the goods that are not all in the deal
   Snapshot<PricedItems> shownRows;         // keeps them

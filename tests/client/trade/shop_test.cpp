@@ -98,6 +98,18 @@ TEST_F(Trade, AnAmountIsTypedWithoutARebuildAndALackOfMoneyForbidsBuying) {
   EXPECT_EQ(rig.features.uiPass.RebuildCount(), rebuilds);
 }
 
+TEST_F(Trade, EachTabKeepsThePlaceOfItsGoods) {
+  PricedItems goods;
+  for (int i = 0; i < 40; ++i) goods.push_back({.item = {.itemId = 9001 + i, .count = -1, .type = 5}, .price = 1});
+  rig.Receive(packets::MerchantBuyList(100, 1, 0, goods));
+  const auto list = [this] { return rig.player.Get<ListView>("#commerce-goods")->Scroller(); };
+  list()->ScrollTo({0, 600});
+  rig.Settle();
+  rig.Tap("#commerce-tab-sell");
+  rig.Tap("#commerce-tab-buy");
+  EXPECT_EQ(list()->Scroll().y, 600);
+}
+
 TEST_F(Trade, ASumBeyondAllNumbersForbidsBuyingAndDoesNotReadZero) {
   PricedItems goods{{.item = {.itemId = 9001, .count = -1, .type = 5}, .price = std::int64_t{1} << 40}};
   rig.Receive(packets::MerchantBuyList(std::numeric_limits<std::int64_t>::max(), 1, 0, goods));
