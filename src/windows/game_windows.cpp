@@ -5,6 +5,7 @@
 #include "engine/ui/panels.h"
 #include "measure/crash_reports.h"
 #include "measure/run_step.h"
+#include "protocol/failure_text.h"
 #include "protocol/localization.h"
 #include "runtime/format.h"
 #include "runtime/log.h"
@@ -206,7 +207,7 @@ Task<> GameWindows::Run(AsyncAction request) {
   } catch (const std::exception& error) {
     if (number != requestNumber) co_return;  // the slot has gone on to something else
     slot.pending = false;
-    slot.notice = error.what();
+    slot.notice = FailureText(error);
   }
 }
 
@@ -321,6 +322,12 @@ void GameWindows::BuildWindow(ToolkitUI::Parent layer, Entry& entry) {
   if (!frame.sheet.empty()) built.shell->AddSheet(Engine::Current().panels.LoadSheet(frame.sheet));
   if (frame.footer) BuildFooter(built.footer, view);
   view.Build(built);
+  const auto goesOn = [this, &entry](const Click& click) {
+    const bool types(click.target->Closest<TextField>());
+    if (ViewOf(window) == &entry && !types && !entry.window->Busy())
+      Guard(entry, "ForgetNotice", [&] { entry.window->ForgetNotice(); });
+  };
+  built.body->On<Click>(goesOn, Phase::TrickleDown);  // before what was pressed says something new
 }
 
 void GameWindows::BuildFooter(ToolkitUI::Parent footer, const GameWindow& view) {

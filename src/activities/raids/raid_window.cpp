@@ -114,9 +114,11 @@ void RaidWindow::Reset() {
   view = {};
 }
 
+void RaidWindow::ForgetNotice() { notice = tab == Tab::Bosses ? MissingCatalogText() : ""; }
+
 void RaidWindow::SelectTab(Tab wanted) {
   tab = wanted;
-  notice = tab == Tab::Bosses ? MissingCatalogText() : "";
+  ForgetNotice();
   RequestTab().Detach();
 }
 

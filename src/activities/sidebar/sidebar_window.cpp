@@ -93,6 +93,11 @@ bool SidebarWindow::SidebarConfirmationValid() const {
          (!card->valid || card->valid()) && !sidebar.Pending() && sidebar.Fresh();
 }
 
+// What asks for fresh data stays until they have come.
+void SidebarWindow::ForgetNotice() {
+  if (sidebar.Fresh() && !sidebar.Notice().empty()) sidebar.SetNotice("");
+}
+
 void SidebarWindow::BuildSidebarConfirmation(Parent parent) {
   if (!sidebar.confirmation) return;
   const bool valid = SidebarConfirmationValid();

@@ -101,6 +101,10 @@ void TeleportWindow::Open() {
   AskForFavorites().Detach();
 }
 
+void TeleportWindow::ForgetNotice() {
+  if (CurrentCatalog<TeleportCatalog>()) notice.clear();
+}
+
 void TeleportWindow::Close() { map.picture.reset(); }
 
 void TeleportWindow::Reset() {

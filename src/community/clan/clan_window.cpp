@@ -100,6 +100,11 @@ WindowFrame ClanWindow::Frame() const {
 }
 
 std::string ClanWindow::Notice() const { return tab == Tab::Management ? management.Notice() : slot.notice; }
+void ClanWindow::ForgetNotice() {
+  slot.notice.clear();
+  management.ForgetNotice();
+}
+
 bool ClanWindow::Busy() const { return slot.pending || (tab == Tab::Management && management.Busy()); }
 
 void ClanWindow::Key(ViewKey& key) const {

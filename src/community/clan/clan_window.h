@@ -33,6 +33,7 @@ class ClanWindow final : public ClanBoard {
   void Reset() override;
   WindowFrame Frame() const override;
   std::string Notice() const override;
+  void ForgetNotice() override;
   bool Busy() const override;
   std::string SilenceText() const override;
   void Key(ViewKey& key) const override;

@@ -61,6 +61,11 @@ void FriendsWindow::Say(std::string text) {
   ++changes;
 }
 
+void FriendsWindow::ForgetNotice() {
+  slot.notice.clear();
+  if (!Notice().empty()) Say("");
+}
+
 void FriendsWindow::Tell(std::string text) {
   if (!text.empty() && slot.Window() != GameWindowKind::Friends)
     Stores().chat.Append({.channel = ChatChannel::System, .text = text});

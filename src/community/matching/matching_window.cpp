@@ -34,6 +34,10 @@ PartyMatchingWindow::Baseline PartyMatchingWindow::Current() const {
   return {store.OwnerEpoch(), store.RoomEpoch(), store.RoomRevision(), store.MembersRevision()};
 }
 
+void PartyMatchingWindow::ForgetNotice() {
+  if (!operation.Pending() && !notice.empty()) Say("");
+}
+
 void PartyMatchingWindow::Say(std::string text) {
   notice = std::move(text);
   ++changes;

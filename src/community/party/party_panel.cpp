@@ -259,6 +259,10 @@ void PartyPanel::DropQuestions() {
   ++changes;
 }
 
+void PartyPanel::ForgetNotice() {
+  if (!operation.Pending() && !notice.empty()) Say("");
+}
+
 void PartyPanel::Say(std::string text) {
   notice = std::move(text);
   ++changes;

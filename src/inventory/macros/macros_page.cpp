@@ -1,5 +1,6 @@
 #include "inventory/macros/macros_page.h"
 
+#include "protocol/failure_text.h"
 #include "protocol/localization.h"
 #include "session/senders/inventory_senders.h"
 #include "ui/toolkit/toolkit_glyph.h"
@@ -29,6 +30,7 @@ void MacrosPage::Key(ViewKey& key) const {
 void MacrosPage::EditMacro(MacroDraft next) {
   draft = std::move(next);
   ++draftsOpened;
+  if (!runner.Running()) runner.status.clear();
 }
 
 void MacrosPage::Build(const ToolkitWindow& window) {
@@ -187,7 +189,7 @@ Task<MacrosPage::Answer> MacrosPage::Exchange(PanelSlot::Command request, std::f
   } catch (const CancelledError&) {
     // The session has ended, which says more than we could.
   } catch (const std::exception& error) {
-    runner.status = failure + error.what();
+    runner.status = failure + FailureText(error);
   }
   requestPending = false;
   co_return answer;

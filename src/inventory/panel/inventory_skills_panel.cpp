@@ -165,6 +165,11 @@ void InventorySkillsPanel::BuildToolkit(ToolkitUI::Parent layer) {
     window.footer->Show(false);
   }
   page.Build(window);
+  // It is about the choice before; what is pressed now may say something new.
+  const auto forgetNotice = [this] {
+    if (!slot.commandPending) slot.notice.clear();
+  };
+  window.body->On<Click>(forgetNotice, Phase::TrickleDown);
 }
 
 }  // namespace orvessa

@@ -35,6 +35,7 @@ class ClassTreeWindow final : public GameWindow {
   void Reset() override;
   WindowFrame Frame() const override;
   std::string Notice() const override { return notice; }
+  void ForgetNotice() override { notice.clear(); }
   bool Busy() const override { return request.Pending(); }
   void Key(ViewKey& key) const override { key.Add(revision, notice, Online()); }
   void Build(const ToolkitWindow& window) override;

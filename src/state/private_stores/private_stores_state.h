@@ -94,6 +94,10 @@ class MainPrivateStoresState {
   std::int64_t OstraAtList() const { return ostraAtList; }
   const std::string& Title() const { return title; }
   const std::string& Notice() const { return notice; }
+  // What asks for a new list stays until that has come.
+  void ForgetNotice() {
+    if (fresh) notice.clear();
+  }
   std::int64_t CompletedTrades() const { return completedTrades; }
   const Snapshot<PrivateStoreRows>& Rows() const { return rows; }
   const Snapshot<PrivateStoreRows>& Available() const { return available; }  // what the own store could hold

@@ -54,6 +54,9 @@ class MultiSellPanel final : public FallbackWindow {
   void Reset() override;
   WindowFrame Frame() const override;
   std::string Notice() const override { return notice; }
+  void ForgetNotice() override {
+    if (!pending) notice.clear();  // else it says why nothing can be pressed
+  }
   // Silence has its text, and no spinner.
   bool Busy() const override { return pending && Now() - sentAt <= AnswerSeconds; }
   void Key(ViewKey& key) const override;

@@ -203,6 +203,11 @@ void PrivateStoresWindow::Observe() {
   }
 }
 
+void PrivateStoresWindow::ForgetNotice() {
+  notice.clear();
+  store.ForgetNotice();
+}
+
 // All windows hear when any of them closes.
 void PrivateStoresWindow::Close() {
   if (!std::exchange(shown, false)) return;

@@ -79,6 +79,9 @@ class CommercePanel final : public FallbackWindow {
   void Open() override;
   WindowFrame Frame() const override;
   std::string Notice() const override { return notice; }
+  void ForgetNotice() override {
+    if (!awaiting) notice.clear();  // else it says why nothing can be pressed
+  }
   // Silence has its text, and no spinner.
   bool Busy() const override { return awaiting && Now() - sentAt <= AnswerSeconds; }
   void Key(ViewKey& key) const override;

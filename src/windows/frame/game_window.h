@@ -113,6 +113,8 @@ class GameWindow : public WindowFeature {
   virtual WindowFrame Frame() const = 0;
   // The footer follows slot.notice and Busy without a rebuild. A notice of its own counts in the key.
   virtual std::string Notice() const { return slot.notice; }
+  // The player goes on to another page or choice, and what the notice says is about the one before. Not while Busy.
+  virtual void ForgetNotice() { slot.notice.clear(); }
   virtual bool Busy() const { return slot.pending; }
   // The notice when a request of slot.Run has had no answer.
   virtual std::string SilenceText() const;
