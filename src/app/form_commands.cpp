@@ -8,12 +8,6 @@
 namespace orvessa {
 namespace {
 
-Ref<Element> Reveal(ClientFeatures& f, std::string_view what) {
-  const Ref<Element> element = FindOnScreen(f.document.panel, what);
-  if (const Ref<ScrollView> view = element ? element->Closest<ScrollView>() : Ref<ScrollView>()) view->Reveal(element);
-  return element;
-}
-
 template <class Control, class Value>
 void AddSetter(InputScript& script, ClientFeatures& f, std::string name) {
   script.AddCommand(std::move(name), [&](std::string_view arguments) {
@@ -21,8 +15,9 @@ void AddSetter(InputScript& script, ClientFeatures& f, std::string name) {
     const std::optional<double> value = ParseDouble(words.back());
     if (words.size() != 2 || !value) throw FormatError("A name and a number are expected");
     script.WaitUntil(std::string(words[0]), [&f, what = std::string(words[0]), value] {
-      const Ref<Control> control = RefAs<Control>(Reveal(f, what));
+      const Ref<Control> control = RefAs<Control>(FindOnScreen(f.document.panel, what));
       if (!control || !control->IsEnabledInTree()) return false;
+      ScrollIntoView(control);
       control->SetValue(Value(*value));
       return true;
     });
@@ -32,12 +27,6 @@ void AddSetter(InputScript& script, ClientFeatures& f, std::string name) {
 }  // namespace
 
 void AddFormCommands(InputScript& script, ClientFeatures& f) {
-  script.AddCommand("scroll", [&](std::string_view what) {
-    script.WaitUntil(std::string(what), [&f, what = std::string(what)] {
-      const Ref<Element> element = Reveal(f, what);
-      return element && element->IsEnabledInTree();
-    });
-  });
   AddSetter<DropDown, int>(script, f, "pick");
   AddSetter<Slider, float>(script, f, "slide");
 }

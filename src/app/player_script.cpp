@@ -31,15 +31,47 @@ constexpr double Patience = 150;
 constexpr int FramesOfAPicture = 2;
 constexpr double NearEnough = 20;   // in the server's units
 constexpr float ChestShare = 0.6f;  // of the way from the feet to the head
+constexpr double GlanceSeconds = 1;
 
-std::optional<Vec2> PlaceOfElement(const Ref<Panel>& panel, std::string_view what) {
-  const Ref<Element> element = FindOnScreen(panel, what);
+// Only the rows in view exist in a long list. What is not seen at a glance is looked for there, a page in each frame.
+class Search {
+ public:
+  explicit Search(ClientFeatures& f) : f(f) {}
+
+  // Nothing until it is in view.
+  Ref<Element> Find(std::string_view what) {
+    const double now = f.engine.frame.now;
+    if (const Ref<Element> element = FindOnScreen(f.document.panel, what)) {
+      wanted.clear();
+      return ScrollIntoView(element) ? element : Ref<Element>();
+    }
+    if (std::exchange(wanted, what) != what) since = now;
+    if (now - since > GlanceSeconds) TurnPages();
+    return {};
+  }
+
+ private:
+  void TurnPages() const {
+    for (const Ref<ListView>& list : f.document.panel->Root()->FindAll<ListView>()) {
+      const Ref<ScrollView> view = list->Scroller();
+      const float at = view->Scroll().y, page = view->Viewport()->LayoutRect().height;
+      if (list->IsVisible() && view->Limit().y > 0) view->ScrollTo({0, at < view->Limit().y ? at + page : 0});
+    }
+  }
+
+  ClientFeatures& f;
+  std::string wanted;
+  double since = 0;
+};
+
+std::optional<Vec2> PlaceOfElement(const Ref<Panel>& panel, const Ref<Element>& element) {
   if (!element || !element->IsEnabledInTree()) return std::nullopt;
   if (const Ref<ui::Button> button = element->Closest<ui::Button>(); button && !CountsPresses(button))
     return std::nullopt;
   const Vec2 middle = element->PanelRect().Center();
   const Ref<Element> hit = panel->Pick(middle);
-  const bool reached = element->Contains(hit) || (hit && !element->IsPickable() && hit->Contains(element));
+  // What takes no taps itself leaves them to what it lies on, or to the world.
+  const bool reached = element->Contains(hit) || (!element->IsPickable() && (!hit || hit->Contains(element)));
   return reached ? std::optional(panel->ToScreen(middle)) : std::nullopt;
 }
 
@@ -68,16 +100,11 @@ std::optional<Vec2> PlaceOfActor(ClientFeatures& f, std::string_view name) {
   return nearest ? std::optional(Vec2(*nearest)) : std::nullopt;
 }
 
-std::optional<Vec2> PlaceToTap(ClientFeatures& f, std::string_view what) {
-  if (what.starts_with('~')) return PlaceOfGround(f, what.substr(1));
-  if (!what.starts_with('@')) return PlaceOfElement(f.document.panel, what);
-  const std::optional<Vec2> place = PlaceOfActor(f, what.substr(1));
+std::optional<Vec2> PlaceToTap(ClientFeatures& f, Search& search, std::string_view what) {
+  const bool isGround = what.starts_with('~');
+  if (!isGround && !what.starts_with('@')) return PlaceOfElement(f.document.panel, search.Find(what));
+  const std::optional<Vec2> place = isGround ? PlaceOfGround(f, what.substr(1)) : PlaceOfActor(f, what.substr(1));
   return place && !f.document.ToolkitBlocks(f.client, *place) ? place : std::nullopt;
-}
-
-bool IsSeen(ClientFeatures& f, std::string_view what) {
-  return what.starts_with('@') ? PlaceOfActor(f, what.substr(1)).has_value()
-                               : bool(FindOnScreen(f.document.panel, what));
 }
 
 bool StandsAt(ClientFeatures& f, glm::dvec2 place) {
@@ -112,7 +139,8 @@ void KeepPicture(Engine& engine, InputScript& script, FilePath file, std::functi
     // The resources lie in build/KIND.
     const FilePath folder = ResourceFolder().parent_path().parent_path() / "pictures";
     MakeFolders(folder);
-    file = (folder / file).concat(".png");
+    const DeviceFacts& screen = engine.device.facts;
+    file = (folder / file).concat(Concat('-', screen.width, 'x', screen.height, '-', L::Language(), ".png"));
   }
   const bool skipped = std::exchange(engine.drawing.skipsScreen, false);
   script.WaitUntil("a picture",
@@ -137,16 +165,34 @@ Ref<Element> FindOnScreen(const Ref<Panel>& panel, std::string_view what) {
   return {};
 }
 
+bool ScrollIntoView(const Ref<Element>& element) {
+  bool rests = true;
+  for (Ref<Element> at = element; at; at = at->Parent()) {
+    const Ref<ScrollView> view = RefAs<ScrollView>(at);
+    if (!view) continue;
+    const Vec2 before = view->Scroll();
+    view->Reveal(element);
+    rests &= view->Scroll() == before;
+  }
+  return rests;
+}
+
 std::unique_ptr<InputScript> MakePlayerScript(ClientFeatures& f, std::string_view text) {
   auto made = std::make_unique<InputScript>(f.engine, text);
   InputScript& script = *made;
   script.patience = Patience;
-  script.findTarget = [&f](std::string_view what) { return PlaceToTap(f, what); };
-  for (const bool seen : {true, false}) {
-    script.AddCommand(seen ? "see" : "gone", [&, seen](std::string_view what) {
-      script.WaitUntil(std::string(what), [&f, seen, what = std::string(what)] { return IsSeen(f, what) == seen; });
+  const auto search = std::make_shared<Search>(f);
+  script.findTarget = [&f, search](std::string_view what) { return PlaceToTap(f, *search, what); };
+  script.AddCommand("see", [&, search](std::string_view what) {
+    script.WaitUntil(std::string(what), [&f, search, what = std::string(what)] {
+      return what.starts_with('@') ? PlaceOfActor(f, what.substr(1)).has_value() : bool(search->Find(what));
     });
-  }
+  });
+  script.AddCommand("gone", [&](std::string_view what) {
+    script.WaitUntil(std::string(what), [&f, what = std::string(what)] {
+      return what.starts_with('@') ? !PlaceOfActor(f, what.substr(1)) : !FindOnScreen(f.document.panel, what);
+    });
+  });
   script.AddCommand("sandbox", [&](std::string_view line) {
     script.WaitUntil("the world", [&f, line = std::string(line)] {
       if (!f.client.InWorld()) return false;

@@ -1,7 +1,6 @@
 #include "app/thing_commands.h"
 
 #include "app/control_commands.h"
-#include "app/player_script.h"
 #include "client/client_features.h"
 #include "objects/doors/server_door_visual.h"
 #include "objects/object_features.h"
@@ -43,12 +42,6 @@ std::ptrdiff_t CountOf(ClientFeatures& f, std::string_view what) {
   throw FormatError(Concat("'", what, "' cannot be counted"));
 }
 
-// For "tap ^marker": a drop's icon is no control, and lets taps through to the world.
-std::optional<Vec2> PlaceOfMarker(ClientFeatures& f) {
-  const Ref<Element> icon = FindOnScreen(f.document.panel, ".ground-item-icon");
-  return icon ? std::optional(f.document.panel->ToScreen(icon->PanelRect().Center())) : std::nullopt;
-}
-
 // For "tap ^drop": the first of them, wherever it has fallen.
 std::optional<Vec2> PlaceOfDrop(ClientFeatures& f) {
   const auto& drops = f.client.stores.world.lifecycle.Drops();
@@ -60,7 +53,7 @@ std::optional<Vec2> PlaceOfDrop(ClientFeatures& f) {
 
 void AddThingCommands(InputScript& script, ClientFeatures& f) {
   script.findTarget = [&f, other = script.findTarget](std::string_view what) {
-    return what == "^marker" ? PlaceOfMarker(f) : what == "^drop" ? PlaceOfDrop(f) : other(what);
+    return what == "^drop" ? PlaceOfDrop(f) : other(what);
   };
   script.AddCommand("things", [&](std::string_view line) {
     const std::vector<std::string_view> words = Split(line, ' ');

@@ -35,6 +35,10 @@ double NumberOf(std::string_view word) {
   return *number;
 }
 
+double PlaceOf(std::string_view word, int side) {
+  return word.ends_with('%') ? NumberOf(word.substr(0, word.size() - 1)) / 100 * side : NumberOf(word);
+}
+
 int CountOf(std::string_view word) {
   const std::optional<int> count = ParseDigits<int>(word);
   if (!count) throw FormatError(Concat("'", word, "' is no whole number"));
@@ -100,8 +104,9 @@ void InputScript::RunLine(std::string_view line) {
 
 void InputScript::AtPlace(std::string_view arguments, std::function<void(int finger, Vec2 place)> act) {
   const std::string_view first = TakeWord(arguments);
-  if (first.empty() || ParseDouble(first)) {
-    const Vec2 place{NumberOf(first), engine.device.facts.height - NumberOf(TakeWord(arguments))};
+  if (first.empty() || first.ends_with('%') || ParseDouble(first)) {
+    const DeviceFacts& screen = engine.device.facts;
+    const Vec2 place{PlaceOf(first, screen.width), screen.height - PlaceOf(TakeWord(arguments), screen.height)};
     return act(FingerOf(arguments), place);
   }
   if (!findTarget) throw FormatError("Nobody knows targets by name here");

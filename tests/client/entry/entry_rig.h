@@ -36,7 +36,7 @@ class EntryRig : public EntrySurroundings, public ClientRig {
   void AwaitSignInScreen() {
     Until([&] { return !client.busy && Sees("#auth-login"); });
   }
-  void OpenExitWindow() { Play("tap #hud-global-menu\n scroll #hud-exit\n tap #hud-exit\n see #exit-game-window"); }
+  void OpenExitWindow() { Play("tap #hud-global-menu\n tap #hud-exit\n see #exit-game-window"); }
   bool Enabled(std::string_view selector) const { return player.Get(selector)->IsEnabledInTree(); }
 };
 

@@ -120,7 +120,7 @@ TEST(Settings, ThePictureIsComparedWhileTheButtonIsHeld) {
     bool compared = false;
     const Subscription watch =
         rig.engine.frameEnded.Subscribe([&] { compared |= !GameDisplaySettings::NeedsPostProcessing(); });
-    rig.Play(Concat("scroll #settings-display-compare\n press #settings-display-compare\n", end));
+    rig.Play(Concat("press #settings-display-compare\n", end));
     rig.Settle();
     EXPECT_TRUE(compared) << end;
     EXPECT_TRUE(GameDisplaySettings::NeedsPostProcessing()) << end;
@@ -210,7 +210,7 @@ TEST(Settings, OnlyAColourThatIsNotNeutralCostsAPassOverThePicture) {
 
 TEST(Settings, TheWorldIsTintedAndTheInterfaceIsNot) {
   SettingsRig rig("display", {.graphics = Graphics::Offscreen, .width = 960, .height = 540});
-  rig.Play("scroll #settings-display-ambient");
+  rig.Play("see #settings-display-ambient");
   rig.Settle();
   const Vec2 handle = rig.player.Get<Slider>("#settings-display-ambient")->Handle()->PanelRect().Center() *
                       rig.features.document.panel->Scale();

@@ -178,12 +178,12 @@ class Scripts : public Inputs {
 TEST_F(Scripts, EachLineHasAFrameOfItsOwn) {
   InputScript script(engine,
                      "# a comment\r\n\npress 10 20 1 # the second finger\nmove 15 20 1\nrelease 1\nframes 2\n"
-                     "move 5 700\nwheel -1\nwait 0.5\nkey control+a\ntext мир # 1\npicture end.png\ntap 1 2");
+                     "move 5 700\nwheel -1\nwait 0.5\nkey control+a\ntext мир # 1\npicture end.png\ntap 50% 2");
   std::string saved;
   engine.savePicture = [&](const std::filesystem::path& file) { saved = file; };
   EXPECT_EQ(Play(script),
             "|press 2@10,700;|move 2@15,700;|release 2@15,700;|||move 0@5,20;|wheel 0@5,20;|||"
-            "down ^A;up ^A;|text мир # 1;||press 1@1,718;release 1@1,718;|");
+            "down ^A;up ^A;|text мир # 1;||press 1@640,718;release 1@640,718;|");
   EXPECT_EQ(saved, "end.png");
   EXPECT_EQ(script.Failure(), std::nullopt);
 }

@@ -68,11 +68,8 @@ void WindowRig::Tap(std::string_view what) {
   };
   if (const Ref<ui::Button> button = find()->Closest<ui::Button>(); button && !CountsPresses(button))
     LookAtScreen(player);
-  const Ref<Element> target = find();
-  if (const Ref<ScrollView> view = target->Closest<ScrollView>()) {
-    view->Reveal(target);
-    player.Frame();
-  }
+  ScrollIntoView(find());
+  player.Frame();
   player.Tap(find());  // that frame may have built the window anew
   Settle();
 }
