@@ -39,7 +39,8 @@ class Visit {
     const std::int64_t started = Nanoseconds();
     rig.Play("tap .lobby-enter");
     PlayUntil([&] { return rig.client.InWorld(); });
-    Frame();
+    do Frame();
+    while (rig.engine.drawing.isCovered);
     std::printf("%-58s %.2f s\n", name, double(Nanoseconds() - started) / 1e9);
   }
 

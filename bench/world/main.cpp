@@ -163,7 +163,7 @@ class Tour final : public Visit {
   }
 
   void Spent(Cost cost) override {
-    const bool inWorld = std::exchange(playing, rig.client.InWorld());
+    const bool inWorld = std::exchange(playing, rig.client.InWorld() && !rig.engine.drawing.isCovered);
     const SceneObject* avatar = rig.features.actors.Avatar(rig.client.stores.world.PlayerId());
     if (!playing) loading.push_back(cost);
     if (!inWorld || !playing || !avatar) return;

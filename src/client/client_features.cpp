@@ -202,7 +202,7 @@ void ClientFeatures::JoinUiPass() {
        }},
       {"heat", [this] { health.Observe(); }},
       {"sign-in notice", [this] { loginChrome.UpdateAuthNotice(); }},
-      {"sign-in background", [this] { loginChrome.UpdateBackground(); }},
+      {"sign-in background", [this] { loginChrome.UpdateBackground(uiPass.suspended && uiPass.suspended()); }},
       {"sign-in keyboard", [this] { authViewport.UpdateAuthViewport(); }},
   };
   // The first that is wanted is shown.

@@ -9,6 +9,7 @@
 #include "effects/effect_features.h"
 #include "effects/tracks/actor_tracks.h"
 #include "engine/gui/gui.h"
+#include "engine/render/drawing.h"
 #include "host/host_world.h"
 #include "host/streamed_world.h"
 #include "hud/combat_features.h"
@@ -128,7 +129,7 @@ void MobileGameClient::OnGui() {
   if (f.lobbyFallback.inUse && f.lobby.Showing() && f.document.modal->Count() == 0)
     f.lobbyFallback.Draw(f.document.panel->Scale());
   f.viewer->Draw();
-  if (!f.client.InWorld()) return;
+  if (!f.client.InWorld() || engine.drawing.isCovered) return;
   engine.gui.scale = f.document.panel->Scale();
   const Rect safe = f.document.safe->PanelRect();
   f.windows->Get<MapWindow>().DrawFallbacks(engine.gui, f.ui, safe);

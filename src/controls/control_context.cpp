@@ -1,10 +1,14 @@
 #include "controls/control_context.h"
 
-#include "engine/render/camera.h"
+#include "engine/render/drawing.h"
 #include "world/camera/gallery_camera.h"
 #include "world/engine_position.h"
 
 namespace orvessa {
+
+bool ControlContext::Halted() const {
+  return client.applicationPaused || client.preparingWorld || engine.drawing.isCovered;
+}
 
 Vec3 ControlContext::LogicalPlayerPosition() const {
   const ShownActor* shown = actors.Find(Player()->objectId);

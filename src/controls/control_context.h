@@ -24,7 +24,8 @@ struct ControlContext {
   double Now() const { return client.clock.Now(); }
   // The session is in the world, though that may be loading.
   bool Entered() const { return client.Stage() == SessionStage::InWorld; }
-  bool Halted() const { return client.applicationPaused || client.preparingWorld; }
+  // He sees no world, or the game is paused.
+  bool Halted() const;
 
   // Null before the server has named it.
   WorldEntity* Player() const { return client.stores.world.Player(); }

@@ -6,6 +6,8 @@
 #include "measure/game_performance.h"
 #include "measure/stall_stage_log.h"
 #include "ui/icons/action_icons.h"
+#include "ui/toolkit/toolkit_supply_placeholder.h"
+#include "world/materials/world_fx_materials.h"
 #include "world/materials/world_terrain_detail.h"
 #include "world/materials/world_water_materials.h"
 #include "world/sky/sky_pictures.h"
@@ -57,8 +59,10 @@ void ShaderWarmUp::StepShaderWarmup() {
     queue = ListVariants();
     WorldTerrainDetail::Preload();
     WorldWaterMaterials::Preload();
+    WorldFxMaterials::Preload();
     PreloadSkyPictures();
     ActionIcons::Preload();
+    ToolkitSupplyPlaceholder::Preload();
   } else if (queue->Warm(ShaderWarmupVariantsPerFrame)) {
     GamePerformance::Increment("Render.ShaderCollectionsWarmed");
     queue.reset();

@@ -31,11 +31,12 @@ LoginChrome::~LoginChrome() = default;
 
 const ToolkitNotice& LoginChrome::Notice() const { return *notice.Get(); }
 
-void LoginChrome::UpdateBackground() {
+void LoginChrome::UpdateBackground(bool interfaceIsHidden) {
   const bool shown = !client.InWorld() && !client.reconnecting;
   document.background->Show(shown);
   document.version->Show(shown && screen.IsWanted());
   if (!shown) return parallax.reset();
+  if (interfaceIsHidden) return;
   if (!parallax)
     parallax = std::make_unique<AuthParallaxBackground>(document.background, document.panel->Root(),
                                                         AuthParallaxBackground::Start::WhenReady);

@@ -25,9 +25,9 @@ class LoginChrome {
               SignInScreen& screen);
   ~LoginChrome();
 
-  // Both in every frame.
+  // Both in every frame. Behind a hidden interface the landscape neither comes nor moves.
   void UpdateAuthNotice();
-  void UpdateBackground();
+  void UpdateBackground(bool interfaceIsHidden);
 
   // Whether a message is worth a notice. What the screen shows anyway is not.
   bool AuthNoticeText(std::string_view text) const;

@@ -58,6 +58,10 @@ class Drawing {
   Statistics statistics;
   // For runs that nobody watches: the screen keeps its picture. Cameras still find out what they see.
   bool skipsScreen = false;
+  // Set it while something opaque lies over the whole screen. The cameras draw nothing on it then, but get ready what
+  // they will need: a little in each frame, so that none is held up when it shows.
+  bool isCovered = false;
+  bool IsReady() const;
 
   // For the frame.
   void DrawFrame(double time);

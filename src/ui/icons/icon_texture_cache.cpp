@@ -7,6 +7,7 @@
 #include "data/catalog/display_data_provider.h"
 #include "data/catalog/ui_content_session.h"
 #include "engine/engine.h"
+#include "engine/render/texture_allocation.h"
 #include "measure/memory_pressure.h"
 #include "measure/stall_stage_log.h"
 #include "protocol/localization.h"
@@ -131,24 +132,29 @@ class Pages final : public MainTasks {
       const Bytes payload = co_await read(token);
       token.ThrowIfCancelled();
       Demand(std::ssize(payload) == entry->page.bytes, "Icon payload length differs");
+      const TextureOptions options{.name = entry->page.key,
+                                   .format = entry->page.format,
+                                   .width = entry->page.width,
+                                   .height = entry->page.height};
+      Owned<Texture> texture;
+      if (!IsQuickToAllocate(options)) texture = co_await Allocate(options).Until(token);
       while (MainThread::Frame() == quietFrame) co_await NextFrame(token);
       const Provider provider = owner.lock();
       if (token.IsCancelled() || !provider || provider != MobileDisplayOverlay::Current()) throw CancelledError(token);
-      entry->texture = Upload(entry->page, payload, provider->SnapshotId());
+      quietFrame = MainThread::Frame();
+      const auto stage = StallStageLog::Begin("ui.icons.upload", "sync", Concat("bytes=", entry->page.bytes));
+      if (!texture) texture = co_await Allocate(options);
+      texture->name = Concat(provider->SnapshotId(), "/shared-icons/", entry->page.key);
+      texture->Upload(payload);
+      entry->texture = std::move(texture);
     } catch (...) {
       Remove(*entry);
       throw;
     }
   }
 
-  Owned<Texture> Upload(const Cache::Page& page, ByteSpan payload, std::string_view snapshotId) try {
-    quietFrame = MainThread::Frame();
-    const auto stage = StallStageLog::Begin("ui.icons.upload", "sync", Concat("bytes=", page.bytes));
-    return Texture::Create({.name = Concat(snapshotId, "/shared-icons/", page.key),
-                            .format = page.format,
-                            .width = page.width,
-                            .height = page.height},
-                           payload);
+  static Task<Owned<Texture>> Allocate(const TextureOptions& options) try {
+    return AllocateTexture(options);
   } catch (const NotSupportedError&) {
     throw NotSupportedError("UI page texture format unsupported on this device", std::current_exception());
   }

@@ -5,7 +5,7 @@
 
 #include "engine/device/device.h"
 #include "engine/device/soft_keyboard.h"
-#include "engine/render/camera.h"
+#include "engine/render/drawing.h"
 #include "engine/scene/scene.h"
 #include "measure/game_performance.h"
 #include "measure/run_step.h"
@@ -29,15 +29,8 @@ constexpr float SideInsetShare = 0.5f;
 constexpr float CompactBelowHeight = 330, LowBelowHeight = 460, SnugBelowWidth = 780, NarrowBelowWidth = 620;
 constexpr double FaultWindowSeconds = 30, LongestWaitForHands = 1, LongestWaitForNews = 1;
 constexpr int RetriedFaults = 3;
-
-// The sky and the light of a frame are chosen before this pass, and only for a camera that is on. So what is shown
-// before a world opens stays for one more frame.
-bool WorldOpens(const Engine& engine, const ClientState& client) {
-  Camera* camera = engine.scene.mainCamera.Get();
-  if (!client.InWorld() || !camera || camera->IsEnabled()) return false;
-  camera->SetEnabled(true);
-  return true;
-}
+// What is not ready by then comes while he plays.
+constexpr double LongestOpening = 30;
 
 }  // namespace
 
@@ -74,7 +67,7 @@ void UiPass::AddKey(std::string_view name, std::function<std::int64_t()> read,
 void UiPass::Run() {
   const auto scope = GamePerformance::Measure("UI.LateFrame");
   document.pointerGate.Sweep(engine.input, document.panel);
-  if (AwaitsEnd() || WorldOpens(engine, client)) return;
+  if (AwaitsEnd() || WorldOpens()) return;
   ChooseFrameRate();
   for (const Step& step : updaters) RunStep(step.name, step.run, InterfaceArea);
   const bool hidden = client.applicationQuitting || (suspended && suspended());
@@ -101,6 +94,20 @@ bool UiPass::AwaitsEnd() {
   }
   if (!endedSince) endedSince = engine.frame.now;
   return engine.frame.now - *endedSince < LongestWaitForNews;
+}
+
+// The sky and the light of a frame are chosen before this pass, and only for a camera that is on. So what is shown
+// before a world opens stays for one more frame, and then until the driver is ready to draw it.
+bool UiPass::WorldOpens() {
+  Camera* camera = engine.scene.mainCamera.Get();
+  bool& covered = engine.drawing.isCovered;
+  if (!client.InWorld() || !camera) return covered = false;
+  if (!camera->IsEnabled()) {
+    camera->SetEnabled(true);
+    openingSince = engine.frame.now;
+    return covered = true;
+  }
+  return covered = covered && !engine.drawing.IsReady() && engine.frame.now - openingSince < LongestOpening;
 }
 
 void UiPass::ChooseFrameRate() {

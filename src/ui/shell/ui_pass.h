@@ -64,6 +64,7 @@ class UiPass {
 
  private:
   bool AwaitsEnd();
+  bool WorldOpens();
   void ChooseFrameRate();
   void FollowSettings();
   void LayOutSafeArea();
@@ -96,6 +97,7 @@ class UiPass {
   ToolkitRebuildGate gate;
   ToolkitRebuildDiagnostics diagnostics;
   std::optional<double> waitingForHandsSince, endedSince;
+  double openingSince = 0;
   FaultWindow faults;
   int rebuilds = 0;
   std::string reason;

@@ -34,6 +34,13 @@ ToolkitSupplyPlaceholder::ToolkitSupplyPlaceholder(Ref<ui::Image> source, int it
   });
 }
 
+void ToolkitSupplyPlaceholder::Preload() {
+  if (!Engine::Current().savePicture) return;
+  constexpr int IconSide = Side + 2;  // no power of two, like most icons: to a driver that is something else
+  const Owned<Texture> icon = Texture::Create({.name = "Supply icon", .width = IconSide, .height = IconSide});
+  Monochrome({icon});
+}
+
 Owned<Texture> ToolkitSupplyPlaceholder::Monochrome(const Sprite& sprite) {
   Bytes pixels = Resample(sprite);
   for (std::size_t at = 0; at < pixels.size(); at += 4) {

@@ -11,6 +11,8 @@ class ToolkitSupplyPlaceholder : public ui::Image {
  public:
   ToolkitSupplyPlaceholder(Ref<ui::Image> source, int itemId);
 
+  // So that the driver is ready when the first one is made.
+  static void Preload();
   // A small grey copy. Needs graphics.
   static Owned<Texture> Monochrome(const Sprite& sprite);
 

@@ -1,6 +1,7 @@
 #include "windows/map/world_map_image_bank.h"
 
 #include "content/trust/signed_json.h"
+#include "engine/render/texture_allocation.h"
 #include "runtime/log.h"
 #include "runtime/main_thread.h"
 
@@ -63,11 +64,12 @@ Task<SharedMapTexture> WorldMapImageBank::Load(std::string resource) {
 Task<SharedMapTexture> WorldMapImageBank::Upload(WorldMapImageEntry entry, Bytes blocks) {
   constexpr std::size_t BandBytes = 64 << 10;
   const auto format = TextureFormat(int(TextureFormat::Astc4x4) + entry.block - WorldMapImageManifest::SmallestBlock);
-  Owned<Texture> made = Texture::Create({.name = "WorldMap " + entry.id,
-                                         .format = format,
-                                         .width = entry.width,
-                                         .height = entry.height,
-                                         .levels = entry.mips});
+  const TextureOptions options{.name = "WorldMap " + entry.id,
+                               .format = format,
+                               .width = entry.width,
+                               .height = entry.height,
+                               .levels = entry.mips};
+  Owned<Texture> made = co_await AllocateTexture(options);
   ByteSpan rest = blocks;
   for (int level = 0; level < entry.mips; ++level) {
     const int width = std::max(1, entry.width >> level), height = std::max(1, entry.height >> level);

@@ -1,6 +1,7 @@
 #include "world/materials/world_fx_materials.h"
 
 #include <map>
+#include <set>
 
 #include "data/tables/built_in_table.h"
 #include "engine/engine.h"
@@ -91,9 +92,11 @@ const FxEntry* Find(FxTable::Entries FxTable::* entries, std::string_view name) 
   return found == (table->*entries).end() ? nullptr : &found->second;
 }
 
+std::string PathOf(const std::string& name) { return "Mobile/WorldFx/" + name; }
+
 Texture* Picture(const std::string& name, bool array = false) {
   if (name.empty()) return nullptr;
-  Texture* texture = shading::BuiltInPicture("Mobile/WorldFx/" + name);
+  Texture* texture = shading::BuiltInPicture(PathOf(name));
   if (!texture) shading::WarnOnce("OVWorldFx texture missing · " + name);
   return texture && (texture->Options().layers > 0) == array ? texture : nullptr;
 }
@@ -151,6 +154,16 @@ bool Configure(Material& material, const FxEntry& entry, shading::BaseLook look)
 }
 
 }  // namespace
+
+void WorldFxMaterials::Preload() {
+  const FxTable* table = Table();
+  if (!table) return;
+  std::set<std::string> names;
+  for (const FxTable::Entries* entries : {&table->byMaterial, &table->byMesh})
+    for (const auto& [name, entry] : *entries) names.insert({entry.texture, entry.flipbook, entry.opacity});
+  names.erase("");
+  for (const std::string& name : names) shading::PrepareBuiltInPicture(PathOf(name));
+}
 
 int WorldFxMaterials::Apply(const gltf::Import& import) {
   const auto scope = GamePerformance::Measure("World.FxApply");

@@ -17,6 +17,8 @@ class WorldFxMaterials {
   static constexpr std::string_view ShaderResource = "Mobile/WorldFx";
   static inline bool enabled = true;
 
+  // So that the first effects find their pictures ready.
+  static void Preload();
   // Gives the number of materials that became effects.
   static int Apply(const gltf::Import& import);
   static bool MatchesPack(std::string_view name);

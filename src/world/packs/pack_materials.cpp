@@ -195,14 +195,15 @@ Task<Ref<Texture>> PackMaterials::BuildWeights(std::size_t index, bool packed) {
   const int channels = packed ? PackedChannels : 1, slices = (int(terrain.weightSlices) + channels - 1) / channels;
   const int width = int(terrain.weightWidth), height = int(terrain.weightHeight);
   co_await PackLoadingFrame::Turn(token);
-  const Ref<Texture> texture = Keep(Texture::Create({.name = packed ? "Terrain weights packed" : "Terrain weights",
-                                                     .format = packed ? TextureFormat::Rgba8 : TextureFormat::R8,
-                                                     .width = width,
-                                                     .height = height,
-                                                     .layers = slices,
-                                                     .levels = FullLevelCount(width, height),
-                                                     .linear = true,
-                                                     .sampling = {Filter::Trilinear}}));
+  const TextureOptions options{.name = packed ? "Terrain weights packed" : "Terrain weights",
+                               .format = packed ? TextureFormat::Rgba8 : TextureFormat::R8,
+                               .width = width,
+                               .height = height,
+                               .layers = slices,
+                               .levels = FullLevelCount(width, height),
+                               .linear = true,
+                               .sampling = {Filter::Trilinear}};
+  const Ref<Texture> texture = Keep(co_await AllocateTexture(options).Until(token));
   // All at once: each wait for a worker costs a frame.
   const auto levels = co_await RunOnWorker(
       [pack = pack, index, slices, channels] {

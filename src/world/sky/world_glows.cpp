@@ -61,18 +61,30 @@ void WorldGlows::Report(Vec3 colorSum, float weight, Vec3 positionSum, float ext
   }
 }
 
+void WorldGlows::Prepare() {
+  if (probe || !Wanted()) return;
+  constexpr int Side = 32;  // so large that it goes through a picture in between, like those of most effects
+  const Owned<Texture> sample = Texture::Create(
+      {.name = "OV glow sample", .width = Side, .height = Side, .sampling = {.u = Wrap::Repeat, .v = Wrap::Repeat}});
+  Shrink(*sample);
+}
+
+// Into the probe's one pixel. False where a device cannot.
+bool WorldGlows::Shrink(const Texture& texture) try {
+  if (!probe)
+    probe = RenderTexture::Create({.name = "OV glow probe", .width = 1, .height = 1, .depth = false, .linear = true});
+  Canvas canvas(*probe, Vec4(0));
+  canvas.blends = false;
+  canvas.Picture(texture, {0, 0, 1, 1});
+  return true;
+} catch (const NotSupportedError&) {
+  return false;
+}
+
 std::optional<Vec4> WorldGlows::Average(const Texture& texture) {
   if (const auto known = averages.find(texture.Id()); known != averages.end()) return known->second;
   if (pending >= PendingReadbacks) return {};
-  try {
-    if (!probe)
-      probe = RenderTexture::Create({.name = "OV glow probe", .width = 1, .height = 1, .depth = false, .linear = true});
-    Canvas canvas(*probe, Vec4(0));
-    canvas.blends = false;
-    canvas.Picture(texture, {0, 0, 1, 1});
-  } catch (const NotSupportedError&) {
-    return averages[texture.Id()] = Unknown;
-  }
+  if (!Shrink(texture)) return averages[texture.Id()] = Unknown;
   ReadAverage(texture.Id()).Detach();
   return averages[texture.Id()];
 }

@@ -27,6 +27,8 @@ class WorldGlows : public MainTasks {
   explicit WorldGlows(Drawing& drawing);
   ~WorldGlows() { StopTasks(); }
 
+  // Gets the driver ready to measure textures: the first glow would have to wait for that. Then it does nothing.
+  void Prepare();
   // Emitters report only while this holds.
   bool Wanted() const;
   // One offer for each emitter and frame. The sums are over its particles, each times its weight; `extent` is their
@@ -43,6 +45,7 @@ class WorldGlows : public MainTasks {
     float radius, score, seed;
   };
 
+  bool Shrink(const Texture& texture);
   std::optional<Vec4> Average(const Texture& texture);
   Task<> ReadAverage(ObjectId texture);
   void SortOffers(int count);

@@ -3,6 +3,7 @@
 #include "actors/templates/template_rules.h"
 #include "content/transfer/network_failure_report.h"
 #include "data/languages/localization_service.h"
+#include "engine/render/drawing.h"
 #include "entry_rig.h"
 #include "host/delivery/size_text.h"
 #include "import/pacing/world_import_budget.h"
@@ -62,6 +63,17 @@ TEST(LoadingGlide, CatchesUpCreepsToTheEndOfTheStageAndIsNeverFull) {
   EXPECT_FLOAT_EQ(after(1000), 0.995f);
   progress.Begin(LoadingPlan::Region, 0);
   EXPECT_LT(after(1), 0.01f);
+}
+
+TEST(LoadingScreen, StaysUntilTheWorldCanBeDrawnAtOnce) {
+  EntryRig rig({.graphics = Graphics::Offscreen, .width = 800, .height = 360});
+  rig.PressEnter();
+  rig.Until([&] { return rig.engine.drawing.isCovered; });
+  rig.Until([&] {
+    EXPECT_EQ(rig.Sees("#world-load-fill"), rig.engine.drawing.isCovered);
+    return !rig.engine.drawing.isCovered;
+  });
+  EXPECT_TRUE(rig.client.InWorld());
 }
 
 TEST(LoadingScreen, KeepsItsBarAndItsTipAcrossRebuilds) {

@@ -59,6 +59,25 @@ TEST_F(ShaderTest, TheOtherStateOfAGlobalKeywordIsTriedOutUnseen) {
   log.Clear();
 }
 
+TEST_F(ShaderTest, ACoveredPictureGetsReadyForAllThatATurnOfTheCameraWouldShow) {
+  constexpr float BehindTheCamera = -20;
+  Square(GreenLight);
+  Show(quad, FromCode("", "", "color = nothing"), {{0, 0, BehindTheCamera}});
+  drawing.isCovered = true;
+  do {
+    Shoot();
+    EXPECT_EQ(At(0, 0), Black);
+    EXPECT_EQ(drawing.statistics.counts.draws, 0);
+  } while (!drawing.IsReady());
+  EXPECT_THAT(log.All(LogLevel::Error), testing::ElementsAre(HasSubstr("does not compile")));
+  log.Clear();
+
+  drawing.isCovered = false;
+  Shoot();
+  EXPECT_EQ(At(0, 0), Green);
+  EXPECT_EQ(drawing.statistics.counts.draws, 1);
+}
+
 TEST_F(ShaderTest, ACompilerErrorNamesFileAndLineOnce) {
   Material& broken = FromCode("property _A float", "", "color = nothing");
   Show(quad, broken);

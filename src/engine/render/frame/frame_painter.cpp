@@ -65,7 +65,7 @@ void FramePainter::Paint(double time) {
   drawer.time = time;
   gpu.allowsAnisotropy = drawing.quality.anisotropy;
   list.BeginFrame(time);
-  rehearsal.BeginFrame();
+  rehearsal.BeginFrame(drawing.isCovered);
   if (!WantsShadows()) shadows.Free();
   ListCameras();
 
@@ -141,6 +141,7 @@ void FramePainter::PaintCamera(Camera& camera, RenderTexture& target, bool isFir
     RunPasses(PassPoint::BeforeCamera);
   }
   if (surface.camera && surface.target) {
+    rehearsal.isUnseen = list.looksAround = drawing.isCovered && camera.DrawsOnScreen();
     const bool withShadows = camera.shadows && !camera.surroundings && WantsShadows();
     {
       const auto measure = timings.Measure(FrameStep::Culling);
@@ -204,8 +205,8 @@ void FramePainter::PaintScene(const Camera& camera) {
 
 void FramePainter::PaintEntries(std::span<const SceneList::Entry> entries, DrawPurpose purpose) {
   drawer.BeginSeries();
-  for (const SceneList::Entry& entry : entries) drawer.Draw(list.calls[entry.call], purpose);
-  for (const SceneList::Entry& entry : entries) rehearsal.Try(list.calls[entry.call], purpose);
+  for (const SceneList::Entry& entry : entries) rehearsal.Draw(list.calls[entry.call], purpose);
+  rehearsal.TryOut(purpose);
 }
 
 // The sky has a perspective of its own, which holds its cube whatever the camera's planes are, and the greatest depth.
@@ -224,8 +225,8 @@ void FramePainter::PaintSky(const Camera& camera) {
   const DrawCall call{
       .mesh = &cube, .part = &cube.Parts()[0], .material = Around(camera, drawing).sky.Get(), .place = &place};
   drawer.BeginSeries();
-  drawer.Draw(call, DrawPurpose::Sky);
-  rehearsal.Try(call, DrawPurpose::Sky);
+  rehearsal.Draw(call, DrawPurpose::Sky);
+  rehearsal.TryOut(DrawPurpose::Sky);
   glDepthRangef(0, 1);
   drawer.SetView(scene);
 }

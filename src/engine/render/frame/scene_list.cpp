@@ -69,7 +69,8 @@ void SceneList::ListInSight() {
   for (StillGroup* group : Stage::Current().stillGroups) {
     if (group->lists.renderers.empty()) continue;
     const Bounds& bounds = group->Measured();
-    if (IsInside(frustum, bounds) || (shadows && shadows->Reaches(bounds))) inSight.push_back(&group->lists);
+    if (looksAround || IsInside(frustum, bounds) || (shadows && shadows->Reaches(bounds)))
+      inSight.push_back(&group->lists);
   }
 }
 
@@ -129,7 +130,8 @@ void SceneList::AddFading() {
 SceneList::Sight SceneList::Look(const Bounds& bounds, bool castsShadows, bool cull) {
   const Vec3 offset = bounds.center - eye;
   const float distance = glm::dot(offset, offset);
-  const Sight sight{!cull || IsInside(frustum, bounds), shadows && castsShadows && (!cull || shadows->Reaches(bounds)),
+  const Sight sight{!cull || looksAround || IsInside(frustum, bounds),
+                    shadows && castsShadows && (!cull || shadows->Reaches(bounds)),
                     std::isnan(distance) ? 0 : distance};
   if (sight.casts) shadows->Include(bounds);
   return sight;

@@ -43,11 +43,13 @@ class SceneList {
 
   void BeginFrame(double time) {
     now = time;
+    looksAround = false;
     data.Clear();
   }
   void Gather(const Camera& camera, std::span<const Draw> draws, ShadowMap* shadows);
   int PoseBodies();  // sends bones, instances and lines to the GPU; gives the number of bodies
 
+  bool looksAround = false;  // also lists what the camera would see if it turned
   std::vector<DrawCall> calls;
   std::vector<Entry> solid, blended, casters;
 
