@@ -14,7 +14,7 @@ class DeliveredIcons;
 class ToolkitViewport;
 
 // Turns items and skills into pictures: those of the delivered atlases, or the built-in ones while no catalog is bound.
-// A sprite stands upright as it is. Each family of windows has its own, which holds what it has shown until Dispose.
+// A sprite stands upright as it is. Each family of windows has its own, which lets go of what nobody shows.
 // Main thread.
 class MobileIconAtlas {
  public:
