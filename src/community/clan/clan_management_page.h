@@ -14,6 +14,7 @@ class ClanManagementPage : public MainTasks {
  public:
   ClanManagementPage(WindowSlot& slot, ClanManagement& management, ClanRelations& relations)
       : slot(slot), management(management), relations(relations) {}
+  ~ClanManagementPage() { StopTasks(); }
 
   void Key(ViewKey& key) const;
   void Build(ToolkitUI::Parent body);
