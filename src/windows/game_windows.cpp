@@ -55,6 +55,7 @@ WindowFeature& GameWindows::Adopt(Place place, std::unique_ptr<WindowFeature> fe
   if (kind && (*kind == Kind::Closed || !asWindow)) throw InvalidOperationError("Incomplete NPC service route");
   if (Find(place)) throw InvalidOperationError(Concat("The window table has a second ", PlaceName(place)));
   const bool route = kind && std::ranges::count(window_order::Routes, *kind) > 0;
+  ways.clear();
   return *entries.emplace_back(Entry{place, std::move(feature), asWindow, route}).feature;
 }
 
@@ -86,17 +87,34 @@ GameWindows::Entry* GameWindows::ViewOf(Kind kind) const {
   return entry && !entry->disabled ? entry : nullptr;
 }
 
+// First what the list names, then all others.
+const std::vector<GameWindows::Stop>& GameWindows::WayOf(std::span<const Place> order) {
+  std::vector<Stop>& way = ways[order.data()];
+  if (!way.empty()) return way;
+  const auto add = [&](Place place) {
+    if (Entry* entry = Find(place)) way.push_back({entry});
+  };
+  for (const Place& place : order) {
+    const Host* step = std::get_if<Host>(&place);
+    if (!step) {
+      add(place);
+    } else if (*step == Host::Routes) {
+      std::ranges::for_each(window_order::Routes, add);
+    } else {
+      way.push_back({.host = *step});
+    }
+  }
+  for (Entry& entry : entries) {
+    if (std::ranges::count(way, &entry, &Stop::entry) == 0) way.push_back({&entry});
+  }
+  return way;
+}
+
 // A visit gets an entry that is enabled, or else a step of the host.
 template <class F>
 bool GameWindows::Walk(std::span<const Place> order, F visit) {
-  const auto visitEntry = [&](Place place) {
-    Entry* entry = Find(place);
-    return entry && !entry->disabled && visit(entry, Host::Routes);
-  };
-  return std::ranges::any_of(order, [&](const Place& place) {
-    const Host* step = std::get_if<Host>(&place);
-    if (!step) return visitEntry(place);
-    return *step == Host::Routes ? std::ranges::any_of(window_order::Routes, visitEntry) : visit(nullptr, *step);
+  return std::ranges::any_of(WayOf(order), [&](const Stop& stop) {
+    return !(stop.entry && stop.entry->disabled) && visit(stop.entry, stop.host);
   });
 }
 

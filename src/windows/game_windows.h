@@ -1,6 +1,7 @@
 #pragma once
 
 #include <deque>
+#include <map>
 #include <memory>
 #include <span>
 #include <vector>
@@ -82,9 +83,16 @@ class GameWindows final : public MainTasks {
     bool disabled = false, wasVisible = false;
   };
 
+  // What a walk comes to: a feature, or a step of the host.
+  struct Stop {
+    Entry* entry = nullptr;
+    window_order::Host host = window_order::Host::Routes;
+  };
+
   WindowFeature& Adopt(Place place, std::unique_ptr<WindowFeature> feature);
   Entry* Find(Place place) const;
   Entry* ViewOf(GameWindowKind kind) const;
+  const std::vector<Stop>& WayOf(std::span<const Place> order);
   void SetWindow(GameWindowKind kind);
   // Until a visit gives true.
   template <class F>
@@ -106,6 +114,7 @@ class GameWindows final : public MainTasks {
   ClientState& client;
   UiState& ui;
   mutable std::deque<Entry> entries;
+  std::map<const Place*, std::vector<Stop>> ways;  // by the list that they follow
   GameWindowKind window = GameWindowKind::Closed, waitingFor = GameWindowKind::Closed;
   bool closing = false;
   double sentAt = 0;

@@ -5,8 +5,8 @@
 #include "windows/frame/window_kind.h"
 
 // In which order the features hear each hook. That is behaviour: the first to take a packet ends its way. A place that
-// nobody has is skipped, and a feature that a list leaves out does not hear that hook. Close, Teleported, Pause and
-// Reset go to all, in the order of the table.
+// nobody has is skipped, and a feature that a list leaves out hears that hook after all that are listed, so a new one
+// needs a line only where the order matters. Close, Teleported, Pause and Reset go to all, in the order of the table.
 namespace orvessa::window_order {
 
 // What GameWindows does itself at that point.

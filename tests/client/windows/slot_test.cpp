@@ -79,6 +79,16 @@ TEST_F(Slot, AMalformedPacketCostsARouteNothing) {
   EXPECT_EQ(windows.Window(), Kind::Freight);
 }
 
+TEST_F(Slot, WhoNoListNamesHearsAHookAfterTheOthers) {
+  Probe& party = windows.Add<Probe>(Kind::Party, 0xEA);
+  Apply("ea");
+  EXPECT_THAT(freight.Heard(), ElementsAre("Apply"));
+  EXPECT_THAT(party.Heard(), ElementsAre());
+  Apply("eb");
+  EXPECT_TRUE(taken);
+  EXPECT_THAT(pet.Heard(), ElementsAre("Apply"));
+}
+
 TEST_F(Slot, TheFifthFaultDisablesARouteUntilTheNextReset) {
   rig.expectsErrors = true;
   freight.failsIn = "Apply";
