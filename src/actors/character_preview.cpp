@@ -72,8 +72,9 @@ void CharacterPreview::Avatar::Drop() {
   gear.clear();
 }
 
-CharacterPreview::CharacterPreview(Engine& engine, Clock& clock, const AssetGallery* content)
-    : engine(engine), clock(clock), content(content) {
+CharacterPreview::CharacterPreview(Engine& engine, Clock& clock, const AssetGallery* content,
+                                   TemplateLoader loadTemplate)
+    : LoadTemplate(std::move(loadTemplate)), engine(engine), clock(clock), content(content) {
   // The finger that holds it will not be seen to lift.
   focusChanges = engine.focusChanged.Subscribe([this](bool focused) {
     if (!focused) StopRotation();
@@ -310,7 +311,7 @@ Task<> CharacterPreview::Spin() {
 // ---- Loading ahead
 
 void CharacterPreview::Queue(std::deque<std::string>& queue, std::string job) {
-  if (job.empty() || !LoadTemplate || !ContentReady() || !warmed.insert(job).second) return;
+  if (job.empty() || !ContentReady() || !warmed.insert(job).second) return;
   queue.push_back(std::move(job));
   if (warming.IsCompleted()) warming = Warm();
 }

@@ -24,12 +24,14 @@ class CharacterPreview final : public MainTasks {
  public:
   static constexpr double RetrySeconds = 3, DressingSeconds = 45;
 
+  using TemplateLoader = std::function<Task<Ref<SceneObject>>(std::string job)>;
+
   // `content` may be null.
-  CharacterPreview(Engine& engine, Clock& clock, const AssetGallery* content);
+  CharacterPreview(Engine& engine, Clock& clock, const AssetGallery* content, TemplateLoader loadTemplate);
   ~CharacterPreview();
 
-  // All but the first may stay empty.
-  std::function<Task<Ref<SceneObject>>(std::string job)> LoadTemplate;
+  const TemplateLoader LoadTemplate;
+  // These may stay empty.
   std::function<std::string(std::string_view job)> ResolveModel;
   DressAvatar Dress;
   std::function<void(const std::string& job, const std::vector<std::string>& gear)> Posed;

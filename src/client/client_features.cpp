@@ -57,7 +57,8 @@ ClientFeatures::ClientFeatures(Engine& engine, const ClientOptions& options, Dis
       client(*options.clock),
       document(engine, ui),
       accounts(engine.device, client, ui),
-      reconnect(engine.device, client, ui, document.toolkit, disconnect),
+      reconnect(engine.device, client, ui, document.toolkit, disconnect,
+                [this](Bytes selected) { return entry.PrepareWorld(std::move(selected)); }),
       signIn(client, ui, disconnect, accounts, reconnect),
       sandbox(client, signIn),
       authViewport(engine, ui, document),
@@ -122,7 +123,6 @@ void ClientFeatures::ConnectSignIn() {
 }
 
 void ClientFeatures::ConnectLobby() {
-  preview.LoadTemplate = [this](std::string job) { return templates.LoadTemplate(std::move(job)); };
   preview.Dress = std::bind_front(DressForPortrait, &host, std::ref(client.clock));
   preview.ResolveModel = [this](std::string_view job) { return templates.ResolveModel(job); };
   lobby.routing = [this] { return signIn.SavedCharacterRouting(); };
@@ -130,8 +130,6 @@ void ClientFeatures::ConnectLobby() {
 
 void ClientFeatures::ConnectEntry() {
   lobby.EnterCharacterRow = signIn.enterLobbyCharacter = std::bind_front(&WorldEntry::EnterLobbyCharacter, &entry);
-  lobbyFallback.enter = std::bind_front(&WorldEntry::ChooseCharacter, &entry);
-  reconnect.prepareWorld = std::bind_front(&WorldEntry::PrepareWorld, &entry);
   entry.bindReconnect = std::bind_front(&Reconnect::BindReconnect, &reconnect);
   regionRecovery.RetryWorldRegion = [this] { return regionEntry.RetryWorldRegion(); };
   regionRecovery.RefreshMissingWorldRegion =
@@ -166,7 +164,6 @@ void ClientFeatures::ConnectUpdate() {
   };
   signIn.updateBlocks = signInScreen.updateOffered = [this] { return update.ApkUpdateBlocking(); };
   signInScreen.buildUpdate = std::bind_front(&AppUpdateScreen::BuildApkUpdateScreen, &updateScreen);
-  updateScreen.buildSettings = std::bind_front(&SignInScreen::BuildLoginSettings, &signInScreen);
 }
 
 void ClientFeatures::ConnectNames() {

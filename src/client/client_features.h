@@ -93,10 +93,11 @@ struct ClientFeatures {
   SignInScreen signInScreen;
   LoginChrome loginChrome;
 
-  CharacterPreview preview{engine, client.clock, &host};
+  CharacterPreview preview{engine, client.clock, &host,
+                           [this](std::string job) { return templates.LoadTemplate(std::move(job)); }};
   CharacterLobbyPanel lobby{engine, client, host, preview, disconnect};
   LobbyScreen lobbyScreen{engine, client, document.toolkit, lobby, preview};
-  LobbyFallback lobbyFallback{engine, client, lobby, preview};
+  LobbyFallback lobbyFallback{engine, client, lobby, preview, [this] { return entry.ChooseCharacter(); }};
   ContentRetry contentRetry{client, host};
 
   LoadReporter load{client};
@@ -117,7 +118,8 @@ struct ClientFeatures {
 
   SmallCrestCache crests;
   AppUpdate update{engine.device, client.clock, ui, host};
-  AppUpdateScreen updateScreen{document.toolkit, update};
+  AppUpdateScreen updateScreen{document.toolkit, update,
+                               std::bind_front(&SignInScreen::BuildLoginSettings, &signInScreen)};
   BackgroundNotice backgroundNotice{engine.device, client};
 
   std::unique_ptr<AudioFeatures> audio;

@@ -122,15 +122,16 @@ void AddWindows(ClientFeatures& features) {
   windows.Add<SubjugationWindow>(Kind::Subjugation, sidebar, Kind::Subjugation);
   windows.Add<RandomCraftWindow>(Kind::RandomCraft, sidebar, Kind::RandomCraft);
   windows.Add<MissionsWindow>(Kind::DailyMissions, sidebar, Kind::DailyMissions);
-  auto& storeSearch = windows.Add<StoreSearchWindow>(Kind::StoreSearch, sidebar, Kind::StoreSearch);
   // The player's own two taps: the first chooses the vendor, the second leads to his goods.
-  storeSearch.OpenStore = [&features](std::int32_t vendorId) {
+  const auto openStore = [&features](std::int32_t vendorId) {
     CombatInteraction& combat = features.controls->combat;
     const bool chosen = combat.TargetId() == vendorId;
     combat.Select(vendorId);
     if (!chosen) combat.Select(vendorId);
   };
-  storeSearch.StorePending = [&windows] { return windows.Get<PrivateStoresWindow>().store.Pending(); };
+  const auto storePending = [&windows] { return windows.Get<PrivateStoresWindow>().store.Pending(); };
+  windows.Add<StoreSearchWindow>(Kind::StoreSearch, sidebar, Kind::StoreSearch,
+                                 StoreSearchWindow::Vendors{.open = openStore, .pending = storePending});
 
   auto& teleports = windows.Add<TeleportWindow>(Kind::Teleport, map.images);
   auto& quests = windows.Add<QuestNavigation>(Step::QuestNavigation, map);

@@ -43,10 +43,6 @@ class PreviewTest : public EngineFixture {
   explicit PreviewTest(const EngineOptions& options = {Graphics::None}) : EngineFixture(options) {
     pillar->SetActive(false);
     AddBlock({{0, 1, 0}, {}, {0.5f, 2, 0.5f}}).materials = {paint};
-    preview.LoadTemplate = [this](std::string job) {
-      asked.push_back(job);
-      return (arrivals[job] = {}).Task();
-    };
     preview.SetVisible(true);
   }
 
@@ -83,7 +79,10 @@ class PreviewTest : public EngineFixture {
   std::vector<std::string> asked;
   std::map<std::string, TaskSource<Ref<SceneObject>>> arrivals;
   Wardrobe wardrobe;
-  CharacterPreview preview{engine, clock, nullptr};
+  CharacterPreview preview{engine, clock, nullptr, [this](std::string job) {
+                             asked.push_back(job);
+                             return (arrivals[job] = {}).Task();
+                           }};
 };
 
 TEST_F(PreviewTest, TheLastBodyStaysUntilTheNewestRequestIsPosed) {

@@ -37,7 +37,7 @@ void StoreSearchWindow::Reset() {
 // A vendor may come into sight, and his sign may go.
 void StoreSearchWindow::Key(ViewKey& key) const {
   SidebarWindow::Key(key);
-  key.Add(StorePending());
+  key.Add(vendors.pending());
   for (const std::int32_t vendor : shownVendors) key.Add(InSight(vendor));
 }
 
@@ -102,8 +102,8 @@ void StoreSearchWindow::BuildOffer(Parent list, const SidebarStoreOffer& offer) 
     ToolkitUI::Text(row->Find(".commerce-item-text"), L::T("Подойдите к торговцу, чтобы открыть лавку."),
                     "commerce-item-count");
   slot.toolkit.Button(
-      row, L::T("Открыть лавку"), [this, id = offer.vendorId] { OpenStore(id); },
-      {.name = Concat("sidebar-visit-", offer.vendorId), .enabled = near && !StorePending() && !sidebar.Pending()});
+      row, L::T("Открыть лавку"), [this, id = offer.vendorId] { vendors.open(id); },
+      {.name = Concat("sidebar-visit-", offer.vendorId), .enabled = near && !vendors.pending() && !sidebar.Pending()});
 }
 
 void StoreSearchWindow::BuildHistory(Parent list) {

@@ -7,12 +7,15 @@ namespace orvessa {
 // What players sell and buy in their stores, wherever those stand; what was traded lately, and what is traded most.
 class StoreSearchWindow final : public SidebarWindow {
  public:
-  using SidebarWindow::SidebarWindow;
+  struct Vendors {
+    // Opens the store of a player who stands in sight.
+    std::function<void(std::int32_t vendorId)> open;
+    // Whether some store still owes an answer.
+    std::function<bool()> pending;
+  };
 
-  // Opens the store of a player who stands in sight.
-  std::function<void(std::int32_t vendorId)> OpenStore;
-  // Whether some store still owes an answer.
-  std::function<bool()> StorePending;
+  StoreSearchWindow(WindowSlot& slot, Sidebar& sidebar, GameWindowKind kind, Vendors vendors)
+      : SidebarWindow(slot, sidebar, kind), vendors(std::move(vendors)) {}
 
  private:
   enum Tab { Offers, History, Statistics };
@@ -33,6 +36,7 @@ class StoreSearchWindow final : public SidebarWindow {
   double DistanceTo(const SidebarStoreOffer& offer) const;
   bool InSight(std::int32_t vendorId) const;
 
+  const Vendors vendors;
   int storeType = StoreSearchType::All, storeItemType = StoreItemType::All;
   bool storeCollection = false;  // only what serves a collection
   std::vector<std::int32_t> shownVendors;

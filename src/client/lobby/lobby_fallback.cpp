@@ -39,8 +39,9 @@ std::string PageText(const NpcDialogue& dialogue) {
 
 }  // namespace
 
-LobbyFallback::LobbyFallback(Engine& engine, ClientState& client, CharacterLobbyPanel& panel, CharacterPreview& preview)
-    : engine(engine), gui(engine.gui), client(client), panel(panel), preview(preview) {}
+LobbyFallback::LobbyFallback(Engine& engine, ClientState& client, CharacterLobbyPanel& panel, CharacterPreview& preview,
+                             std::function<Task<>()> enter)
+    : engine(engine), gui(engine.gui), client(client), panel(panel), preview(preview), enter(std::move(enter)) {}
 
 void LobbyFallback::Draw(float scale) {
   const Snapshot<CharacterLobby> lobby = client.session->Lobby();

@@ -11,10 +11,11 @@ namespace orvessa {
 // deletion is confirmed by typing the character's name.
 class LobbyFallback {
  public:
-  LobbyFallback(Engine& engine, ClientState& client, CharacterLobbyPanel& panel, CharacterPreview& preview);
+  // `enter` goes into the world with the selected character.
+  LobbyFallback(Engine& engine, ClientState& client, CharacterLobbyPanel& panel, CharacterPreview& preview,
+                std::function<Task<>()> enter);
 
-  bool inUse = false;             // in place of LobbyScreen, which could not be built
-  std::function<Task<>()> enter;  // with the selected character
+  bool inUse = false;  // in place of LobbyScreen, which could not be built
 
   // From OnGui, while the panel is showing. `scale` is pixels for a unit.
   void Draw(float scale);
@@ -46,6 +47,7 @@ class LobbyFallback {
   ClientState& client;
   CharacterLobbyPanel& panel;
   CharacterPreview& preview;
+  const std::function<Task<>()> enter;
 
   Page page;
   Vec2 scroll{0, 0};

@@ -23,8 +23,13 @@ Task<ReconnectRoute> ReconnectRouteFor(Destination destination, CancelToken toke
 }  // namespace
 
 Reconnect::Reconnect(Device& device, ClientState& client, UiState& ui, ToolkitUI& toolkit,
-                     DisconnectFunction disconnect)
-    : device(device), client(client), ui(ui), toolkit(toolkit), disconnect(std::move(disconnect)) {}
+                     DisconnectFunction disconnect, PrepareWorldFunction prepareWorld)
+    : device(device),
+      client(client),
+      ui(ui),
+      toolkit(toolkit),
+      disconnect(std::move(disconnect)),
+      prepareWorld(std::move(prepareWorld)) {}
 
 Reconnect::~Reconnect() {
   StopTasks();

@@ -27,11 +27,13 @@ class Reconnect final : public MainTasks {
   // After a longer time in the background the password is forgotten.
   static constexpr double LongestPauseSeconds = 1800;
 
-  Reconnect(Device& device, ClientState& client, UiState& ui, ToolkitUI& toolkit, DisconnectFunction disconnect);
+  // Takes the server's confirmation of the character, and ends when the world is entered or is not going to be.
+  using PrepareWorldFunction = std::function<Task<>(Bytes selected)>;
+
+  Reconnect(Device& device, ClientState& client, UiState& ui, ToolkitUI& toolkit, DisconnectFunction disconnect,
+            PrepareWorldFunction prepareWorld);
   ~Reconnect();
 
-  // Takes the server's confirmation of the character, and ends when the world is entered or is not going to be.
-  std::function<Task<>(Bytes selected)> prepareWorld;
   // The client's session has taken the place of this one. May be empty.
   std::function<void(const GameSession& failed)> replaced;
   Event<> Lost;    // a recovery begins, and all is still as the lost session left it
@@ -68,6 +70,7 @@ class Reconnect final : public MainTasks {
   UiState& ui;
   ToolkitUI& toolkit;
   const DisconnectFunction disconnect;
+  const PrepareWorldFunction prepareWorld;
 
   std::shared_ptr<SessionReconnector> reconnector;  // of the current sign-in; a recovery is known by it
   std::shared_ptr<DeviceNetworkWatch> networkWatch;

@@ -14,10 +14,9 @@ class AppUpdateScreen {
  public:
   using Parent = const Ref<Element>&;
 
-  AppUpdateScreen(ToolkitUI& toolkit, AppUpdate& update) : toolkit(toolkit), update(update) {}
-
-  // Fills the second tab: a player who cannot read the offer can still change the language.
-  std::function<void(Parent form)> buildSettings;
+  // `buildSettings` fills the second tab: a player who cannot read the offer can still change the language.
+  AppUpdateScreen(ToolkitUI& toolkit, AppUpdate& update, std::function<void(Parent form)> buildSettings)
+      : toolkit(toolkit), update(update), buildSettings(std::move(buildSettings)) {}
 
   void BuildApkUpdateScreen(Parent window, Parent form);
 
@@ -32,6 +31,7 @@ class AppUpdateScreen {
 
   ToolkitUI& toolkit;
   AppUpdate& update;
+  const std::function<void(Parent form)> buildSettings;
   Tab tab = Tab::Update;
 };
 

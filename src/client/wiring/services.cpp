@@ -16,8 +16,8 @@ namespace {
 // A second portrait beside the lobby's, with the same bodies.
 class TryOnPortrait final : public MerchantPortrait {
  public:
-  explicit TryOnPortrait(ClientFeatures& f) : client(f.client), preview(f.engine, f.client.clock, &f.host) {
-    preview.LoadTemplate = f.preview.LoadTemplate;
+  explicit TryOnPortrait(ClientFeatures& f)
+      : client(f.client), preview(f.engine, f.client.clock, &f.host, f.preview.LoadTemplate) {
     preview.ResolveModel = f.preview.ResolveModel;
     preview.Dress = f.preview.Dress;
   }
