@@ -15,6 +15,7 @@ template <class Operation>
 struct Outstanding {
   double seconds, sentAt = 0;
   Operation current{};
+  int serial = 0;  // of the newest. Its sender keeps the number, so a send that fails late ends no later wait
 
   bool Pending() const { return current != Operation{}; }
   // False while one is out, and for a time that is no number.
@@ -22,9 +23,17 @@ struct Outstanding {
     if (Pending() || !std::isfinite(now)) return false;
     current = operation;
     sentAt = now;
+    ++serial;
     return true;
   }
   Operation End() { return std::exchange(current, Operation{}); }
+  // Its sender is not to speak of it any more, either.
+  Operation Forget() {
+    ++serial;
+    return End();
+  }
+  // Whether that one is still out.
+  bool Waits(int number) const { return Pending() && number == serial; }
   bool Overdue(double now) const { return Pending() && now - sentAt > seconds; }
 
   bool operator==(const Outstanding&) const = default;

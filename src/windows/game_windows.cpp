@@ -170,9 +170,8 @@ void GameWindows::SetWindow(Kind kind) {
   window = kind;
   ui.open.gameWindow = IsOpen();
   ui.open.windowKind = int(kind);
-  slot.pending = false;
+  slot.request.Forget();
   slot.notice.clear();
-  ++requestNumber;
 }
 
 void GameWindows::Show(Kind kind) {
@@ -214,30 +213,28 @@ void GameWindows::Reset() {
 // ---- The one request
 
 Task<> GameWindows::Run(AsyncAction request) {
-  if (slot.pending || client.Stage() != SessionStage::InWorld) co_return;
-  const int number = ++requestNumber;
-  slot.pending = true;
+  if (client.Stage() != SessionStage::InWorld || !slot.request.Begin(true, client.clock.Now())) co_return;
+  const int number = slot.request.serial;
   slot.notice.clear();
   waitingFor = window;
-  sentAt = client.clock.Now();
   try {
     co_await request();
   } catch (const std::exception& error) {
-    if (number != requestNumber) co_return;  // the slot has gone on to something else
-    slot.pending = false;
+    if (number != slot.request.serial) co_return;  // the slot has gone on to something else
+    slot.request.End();
     slot.notice = FailureText(error);
   }
 }
 
 void GameWindows::Answered(Kind kind) {
   if (waitingFor != kind || window != kind) return;
-  slot.pending = false;
+  slot.request.End();
   slot.notice.clear();
 }
 
 void GameWindows::ObserveRequestTimeout() {
-  if (!slot.pending || client.clock.Now() - sentAt <= RequestSeconds) return;
-  slot.pending = false;
+  if (!slot.request.Overdue(client.clock.Now())) return;
+  slot.request.End();
   // A notice that has come meanwhile is the server's own answer.
   if (const Entry* shown = ViewOf(window); shown && slot.notice.empty()) slot.notice = shown->window->SilenceText();
 }
@@ -284,7 +281,7 @@ bool GameWindows::ApplyOwn(Host step, ByteSpan packet) {
 void GameWindows::Reject() {
   Tell(window_order::Rejected, "Rejected", [](WindowFeature& feature) { feature.Rejected(); });
   // A server ends many a dialogue's action so, also one that it has carried out.
-  if (std::exchange(slot.pending, false) && window != Kind::Dialogue) slot.notice = L::T("Действие отклонено сервером");
+  if (slot.request.End() && window != Kind::Dialogue) slot.notice = L::T("Действие отклонено сервером");
 }
 
 // ---- The frame
@@ -308,7 +305,7 @@ void GameWindows::Observe() {
 
 std::int64_t GameWindows::ToolkitKey() {
   Entry* shown = ViewOf(window);
-  key.Add(window, shown ? PlaceName(shown->place) : "", shown && slot.pending);
+  key.Add(window, shown ? PlaceName(shown->place) : "", shown && slot.Pending());
   if (shown) Guard(*shown, "Key", [&] { shown->window->Key(key); });
   return key.Finish();
 }

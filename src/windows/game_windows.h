@@ -18,7 +18,6 @@ struct UiState;
 // none of them; client/window_table.cpp adds them. Main thread.
 class GameWindows final : public MainTasks {
  public:
-  static constexpr double RequestSeconds = 5;
   static constexpr int RouteFaultLimit = 5;
 
   GameWindows(ClientState& client, UiState& ui, ToolkitUI& toolkit);
@@ -117,8 +116,6 @@ class GameWindows final : public MainTasks {
   std::map<const Place*, std::vector<Stop>> ways;  // by the list that they follow
   GameWindowKind window = GameWindowKind::Closed, waitingFor = GameWindowKind::Closed;
   bool closing = false;
-  double sentAt = 0;
-  int requestNumber = 0;
   ViewKey key, hudKey;
 };
 

@@ -76,7 +76,7 @@ void QuestJournalWindow::Observe() {
   }
   if (!Stores().world.Player()) return;
   if (!std::exchange(asked, true)) Refresh().Detach();
-  const bool waits = slot.Window() == GameWindowKind::Quests && !journal.SnapshotKnown() && !slot.pending;
+  const bool waits = slot.Window() == GameWindowKind::Quests && !journal.SnapshotKnown() && !slot.Pending();
   if (waits && Now() > askedAt + AutoRequestSeconds) {
     askedAt = Now();
     Refresh().Detach();

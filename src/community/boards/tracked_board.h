@@ -24,9 +24,9 @@ class TrackedBoard : public ClanBoard {
     wait.End();
     wait.Begin(action, Now());
     if (ClearsNotice(action)) notice.clear();
-    const int number = ++sends;
+    const int number = wait.serial;
     const auto failure = co_await FailureOf(send);
-    if (failure && number == sends && wait.Pending()) EndWait(*failure);
+    if (failure && wait.Waits(number)) EndWait(*failure);
   }
   // Its failure is only logged.
   Task<> Quietly(AsyncAction send) {
@@ -42,9 +42,6 @@ class TrackedBoard : public ClanBoard {
 
   Outstanding<Action> wait{AnswerSeconds};
   std::string notice;
-
- private:
-  int sends = 0;
 };
 
 }  // namespace orvessa

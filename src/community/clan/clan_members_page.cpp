@@ -14,7 +14,7 @@ constexpr float RowHeight = 52;
 std::string ClanEmptyText(const WindowSlot& slot) {
   const MainSocialState& social = slot.client.stores.social;
   if (social.ClanMembershipKnown() && social.ClanId() == 0) return L::T("Персонаж не состоит в клане");
-  return slot.pending ? L::T("Получаем данные клана…") : L::T("Данные клана ещё не получены");
+  return slot.Pending() ? L::T("Получаем данные клана…") : L::T("Данные клана ещё не получены");
 }
 
 void ClanMembersPage::Reset() {
@@ -100,8 +100,8 @@ void ClanMembersPage::BuildEmpty(ToolkitUI::Parent empty) const {
                                      : L::T("В полученном списке нет участников. Можно обновить данные."));
   } else {
     ToolkitUI::EmptyState(empty, ClanEmptyText(slot), "party",
-                          slot.pending ? L::T("Список появится после ответа сервера.")
-                                       : L::T("Нажми «Обновить», чтобы повторить запрос."));
+                          slot.Pending() ? L::T("Список появится после ответа сервера.")
+                                         : L::T("Нажми «Обновить», чтобы повторить запрос."));
   }
 }
 

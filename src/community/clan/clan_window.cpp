@@ -57,12 +57,12 @@ void ClanWindow::Reset() {
 }
 
 void ClanWindow::Observe() {
-  const bool waits = slot.pending && slot.Window() == GameWindowKind::Clan;
+  const bool waits = slot.Pending() && slot.Window() == GameWindowKind::Clan;
   if (std::exchange(awaited, waits) && !waits && slot.notice == SilenceText()) Trace("timeout", SocialRequest::Clan, 0);
 }
 
 Task<> ClanWindow::Refresh() {
-  if (Clanless() || slot.pending || !Online()) return Task<>::Done();
+  if (Clanless() || slot.Pending() || !Online()) return Task<>::Done();
   Trace("request", SocialRequest::Clan, 1);
   return slot.Run([this] { return RequestOverview(); });
 }
@@ -105,7 +105,7 @@ void ClanWindow::ForgetNotice() {
   management.ForgetNotice();
 }
 
-bool ClanWindow::Busy() const { return slot.pending || (tab == Tab::Management && management.Busy()); }
+bool ClanWindow::Busy() const { return slot.Pending() || (tab == Tab::Management && management.Busy()); }
 
 void ClanWindow::Key(ViewKey& key) const {
   key.Add(Social().Revision(), tab);
@@ -127,7 +127,7 @@ void ClanWindow::Build(const ToolkitWindow& window) {
   window.PutBeforeCross(slot.toolkit.Request(window.header, "", [this] { return Refresh(); },
                                              {.name = "clan-refresh",
                                               .classes = "commerce-add",
-                                              .enabled = !slot.pending && !Clanless(),
+                                              .enabled = !slot.Pending() && !Clanless(),
                                               .glyph = "refresh",
                                               .hint = L::T("Обновить")}));
   if (tab != Tab::Members) members.Release();
@@ -163,9 +163,9 @@ void ClanWindow::BuildDetails(Parent body) {
   const MainClan* main = unit ? unit->get() : nullptr;
   if (!identity && !overview && !main) {
     slot.toolkit.Notice(body, ClanEmptyText(slot),
-                        slot.pending ? L::T("Сведения появятся после ответа сервера.")
-                                     : L::T("Нажми «Обновить», чтобы повторить запрос."),
-                        slot.pending ? ToolkitNoticeKind::Loading : ToolkitNoticeKind::Info);
+                        slot.Pending() ? L::T("Сведения появятся после ответа сервера.")
+                                       : L::T("Нажми «Обновить», чтобы повторить запрос."),
+                        slot.Pending() ? ToolkitNoticeKind::Loading : ToolkitNoticeKind::Info);
     return;
   }
   const Ref<Element> columns = ToolkitUI::Box(body, "commerce-trade-columns board-columns");

@@ -70,7 +70,7 @@ void FriendsWindow::Build(const ToolkitWindow& window) {
                                              [this] { return slot.Run([this] { return RequestTab(); }); },
                                              {.name = "friends-refresh",
                                               .classes = "commerce-add",
-                                              .enabled = !slot.pending,
+                                              .enabled = !slot.Pending(),
                                               .glyph = "refresh",
                                               .hint = L::T("Обновить")}));
   if (!partner.empty()) return BuildTalk(window.body);
@@ -153,7 +153,7 @@ void FriendsWindow::BuildFriends(Parent list) {
                      .allowed = [this] { return Idle(); },
                      .add = [this] { return InviteFriend(friendName); }});
   if (Social().Friends()->empty()) {
-    if (!records.friendsReceived && slot.pending) {
+    if (!records.friendsReceived && slot.Pending()) {
       ToolkitUI::Loading(list);
     } else if (!records.friendsReceived) {
       ToolkitUI::EmptyState(list, L::T("Данные ещё не получены"), "party",

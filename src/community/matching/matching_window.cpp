@@ -44,10 +44,9 @@ void PartyMatchingWindow::Say(std::string text) {
 }
 
 void PartyMatchingWindow::Complete(std::string text) {
-  operation.End();
+  operation.Forget();
   question.reset();
   uncertain = false;
-  ++serial;
   Say(std::move(text));
 }
 
@@ -92,10 +91,10 @@ Task<bool> PartyMatchingWindow::Perform(MatchingOperation next, Sender sender, A
   asked = Current();
   if (ConcernsRoom(next)) requestRoom = store.Room() ? store.Room()->id : 0;
   uncertain = refreshedAfterJoin = false;
-  const int own = ++serial;
+  const int own = operation.serial;
   Say(L::T("Ожидаем ответ сервера…"));
   const std::optional<std::string> failure = co_await Send(sender, arguments...);
-  if (own != serial) co_return false;
+  if (own != operation.serial) co_return false;
   if (!failure) co_return true;
   uncertain = true;
   Say(L::T("Результат неизвестен: ") + *failure);
@@ -296,11 +295,11 @@ void PartyMatchingWindow::SettleRoster() {
 }
 
 Task<> PartyMatchingWindow::ConfirmInitialJoin() {
-  const int own = serial;
+  const int own = operation.serial;
   const std::optional<std::string> failure =
       co_await Send(senders::RequestMatchingRooms, std::int32_t(MainPartyMatchingRequests::AllRegions),
                     std::int32_t(MainPartyMatchingRequests::AllLevels));
-  if (!failure || own != serial) co_return;
+  if (!failure || own != operation.serial) co_return;
   uncertain = true;
   Say(L::T("Первичный состав не включал персонажа; обновление не подтверждено: ") + *failure);
 }

@@ -133,7 +133,6 @@ class PartyMatchingWindow final : public GameWindow {
   std::string requestName;
   std::optional<MatchingRoomSettings> requestSettings;
   bool refreshedAfterJoin = false;
-  int serial = 0;  // of the operation, for a request that completes late
   std::optional<Intent> question;
   bool visible = false;
   double packetAge = 0;  // of the packet that is being applied

@@ -55,10 +55,10 @@ Task<bool> PartyPanel::Perform(PartyOperation kind, AsyncAction request, std::st
   asked = Current();
   lootResultBefore = Party().LootResultRevision();
   requestedName = std::move(player);
-  const int own = ++serial;
+  const int own = operation.serial;
   Say("");
   const std::optional<std::string> failure = co_await FailureOf(std::move(request));
-  if (own != serial) co_return false;
+  if (own != operation.serial) co_return false;
   if (!failure) co_return true;
   uncertain = true;
   Say(Online() ? L::T("Результат действия неизвестен: ") + *failure
@@ -226,9 +226,8 @@ std::optional<std::string> PartyPanel::Outcome() const {
 }
 
 void PartyPanel::Complete(std::string text) {
-  if (operation.End() == PartyOperation::Invite && HasMemberNamed(requestedName)) name.clear();
+  if (operation.Forget() == PartyOperation::Invite && HasMemberNamed(requestedName)) name.clear();
   uncertain = false;
-  ++serial;
   Say(std::move(text));
 }
 

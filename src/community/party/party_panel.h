@@ -88,7 +88,6 @@ class PartyPanel final : public GameWindow {
   std::int64_t lootResultBefore = 0;
   std::string requestedName;
   PartyMemberAction requestedMember;
-  int serial = 0;  // of the operation, for a request that completes late
 
   std::optional<PartyMemberAction> memberQuestion;
   std::optional<Baseline> lootQuestion;

@@ -99,6 +99,7 @@ class MainRecipesState {
   RecipeView View() const { return view; }
   RecipeOperation Operation() const { return operation.current; }
   bool Pending() const { return operation.Pending(); }
+  int OperationSerial() const { return operation.serial; }
   std::int32_t BookType() const { return bookType; }
   bool BookKnown() const { return bookKnown; }
   bool ManageFresh() const { return manageFresh; }    // the offers may be published

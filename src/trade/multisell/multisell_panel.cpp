@@ -115,23 +115,22 @@ bool MultiSellPanel::Apply(const WorldPacket& packet) {
 }
 
 void MultiSellPanel::ServerMessage(const MainSystemMessage& message) {
-  if (!pending) return;
+  if (!Pending()) return;
   const bool done = message.id == ExchangeDone;
   if (!done && std::ranges::count(RefusingMessages, message.id) == 0) return;
-  pending = false;
+  exchange.End();
   notice = done ? L::T("Обмен выполнен") : slot.messages.RefusalText(message);
 }
 
 void MultiSellPanel::Observe() {
-  if (pending && Now() - sentAt > AnswerSeconds)
+  if (exchange.Overdue(Now()))
     notice = L::T("Ответ пока не получен. Открой список у NPC снова перед повторным обменом.");
 }
 
 void MultiSellPanel::ResetPanel() {
   Select(nullptr);
   notice.clear();
-  pending = false;
-  ++exchanges;
+  exchange.Forget();
   paging.page = 0;
   ToolkitUI::ForgetScrollPositions();
 }
@@ -142,19 +141,18 @@ void MultiSellPanel::Reset() {
 }
 
 Task<> MultiSellPanel::Submit(std::int32_t entryId, std::int64_t amount) {
-  if (pending) co_return;
+  if (Pending()) co_return;
   if (!Online()) {
     notice = L::T("Для обмена нужно подключение к игровому серверу");
     co_return;
   }
-  pending = true;
+  exchange.Begin(true, Now());
+  const int number = exchange.serial;
   notice.clear();
-  sentAt = Now();
-  const int exchange = ++exchanges;
   const auto failure = co_await FailureOf(
       [this, entryId, amount] { return senders::ChooseMultiSell(Session(), store, entryId, amount); });
-  if (!failure || exchange != exchanges) co_return;
-  pending = false;
+  if (!failure || number != exchange.serial) co_return;
+  exchange.End();
   notice = *failure;
 }
 
@@ -165,7 +163,7 @@ WindowFrame MultiSellPanel::Frame() const {
 }
 
 void MultiSellPanel::Key(ViewKey& key) const {
-  key.Add(store.Revision(), pending, notice, selected ? selected->id : 0, paging.page);
+  key.Add(store.Revision(), Pending(), notice, selected ? selected->id : 0, paging.page);
 }
 
 }  // namespace orvessa

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "state/multisell/multisell_state.h"
+#include "state/outstanding.h"
 #include "trade/fallback_window.h"
 #include "trade/multisell/multisell_fallback.h"
 #include "windows/shared/pager.h"
@@ -40,7 +41,7 @@ class MultiSellPanel final : public FallbackWindow {
   std::optional<std::int64_t> MaximumAmount() const;
   void Select(Snapshot<ExchangeEntry> entry);
   Task<> Submit(std::int32_t entryId, std::int64_t amount);
-  bool Pending() const { return pending; }
+  bool Pending() const { return exchange.Pending(); }
 
   Snapshot<ExchangeEntry> selected;
   std::string quantity = "1", notice;
@@ -55,10 +56,10 @@ class MultiSellPanel final : public FallbackWindow {
   WindowFrame Frame() const override;
   std::string Notice() const override { return notice; }
   void ForgetNotice() override {
-    if (!pending) notice.clear();  // else it says why nothing can be pressed
+    if (!Pending()) notice.clear();  // else it says why nothing can be pressed
   }
   // Silence has its text, and no spinner.
-  bool Busy() const override { return pending && Now() - sentAt <= AnswerSeconds; }
+  bool Busy() const override { return Pending() && !exchange.Overdue(Now()); }
   void Key(ViewKey& key) const override;
   void BuildView(const ToolkitWindow& window) override;
   void DrawView(const Rect& body) override { fallback.Draw(body); }
@@ -77,9 +78,7 @@ class MultiSellPanel final : public FallbackWindow {
   void RefreshDetails();
 
   MultiSellFallback fallback{*this};
-  bool pending = false;
-  double sentAt = 0;
-  int exchanges = 0;
+  Outstanding<bool> exchange{AnswerSeconds};
   Paging paging{.size = 1};  // by the pages of OfferPages
 
   // ---- Of the details that stand

@@ -36,7 +36,7 @@ void MultiSellPanel::BuildView(const ToolkitWindow& window) {
   const Ref<Element> list = ToolkitUI::Scroll(side, "commerce-scroll multisell-offers-scroll");
   list->SetName("multisell-offers");
   for (const auto& entry : offers) BuildOffer(list, entry);
-  Pager(slot.toolkit, side, paging, int(pages.size()), {L::N("‹"), L::N("›")}, !pending);
+  Pager(slot.toolkit, side, paging, int(pages.size()), {L::N("‹"), L::N("›")}, !Pending());
   if (const Ref<Label> label = side->Find<Label>(".list-pager-page"))
     label->SetText(Concat(label->Text(), "   ·   ", ServiceAmount(std::ssize(entries)), L::T(" предложений")));
   BuildDetails(ToolkitUI::Box(columns, "commerce-offers multisell-details"));
@@ -61,7 +61,7 @@ void MultiSellPanel::AddIcon(Parent parent, const ExchangeIngredient& line, std:
 void MultiSellPanel::BuildOffer(Parent list, const Snapshot<ExchangeEntry>& entry) {
   const Merged merged = Combined(*entry);
   const auto choose = [this, entry] {
-    if (pending || entry == selected) return;
+    if (Pending() || entry == selected) return;
     slot.toolkit.HideTooltip();
     Select(entry);
   };
@@ -105,7 +105,7 @@ void MultiSellPanel::BuildDetails(Parent stage) {
     return ready ? Submit(id, Amount()) : Task<>::Done();
   };
   confirm = slot.toolkit.Request(row, L::T("Обменять"), exchange,
-                                 {.name = "multisell-confirm", .classes = "primary", .enabled = !pending});
+                                 {.name = "multisell-confirm", .classes = "primary", .enabled = !Pending()});
   SetSubject(confirm, Concat(store.Revision()));  // another list has other terms
   RefreshDetails();
   stage->Every(RefreshSeconds, [this, shown = Bag().Items()]() mutable {
@@ -138,7 +138,7 @@ void MultiSellPanel::BuildAmount(Parent row) {
                 .classes = "commerce-step multisell-step",
                 .step = [step, direction](std::int64_t steps) { step(direction * steps); },
                 .current = [this] { return Amount(); }})
-        ->SetEnabled(!pending);
+        ->SetEnabled(!Pending());
   };
   addStep("−", "multisell-less", -1);
   const auto typed = [this](const std::string& now) {
@@ -147,7 +147,7 @@ void MultiSellPanel::BuildAmount(Parent row) {
   };
   field = ToolkitUI::NumericField(
       row, "", quantity, typed,
-      {.name = "multisell-amount", .classes = "commerce-amount", .enabled = !pending, .maxLength = QuantityDigits});
+      {.name = "multisell-amount", .classes = "commerce-amount", .enabled = !Pending(), .maxLength = QuantityDigits});
   addStep("+", "multisell-more", 1);
   maximum = ToolkitUI::HudButton(row, L::T("Макс"), [this] { SetAmount(MaximumAmount().value_or(0)); },
                                  {.name = "multisell-maximum",
@@ -177,9 +177,9 @@ void MultiSellPanel::RefreshDetails() {
   validation->SetText(complaint);
   validation->Show(!valid);
   if (field) field->ToggleClass("commerce-invalid", !valid);
-  if (maximum) maximum->SetEnabled(!pending && MaximumAmount().value_or(0) > 0);
-  confirm->SetEnabled(valid && !pending && Online());
-  confirm->SetText(pending      ? L::T("Обмен…")
+  if (maximum) maximum->SetEnabled(!Pending() && MaximumAmount().value_or(0) > 0);
+  confirm->SetEnabled(valid && !Pending() && Online());
+  confirm->SetText(Pending()    ? L::T("Обмен…")
                    : amount > 1 ? L::T("Обменять × ") + ServiceAmount(amount)
                                 : L::T("Обменять"));
 }

@@ -31,7 +31,7 @@ constexpr bool BelongsToSetUp(Operation operation) {
 
 // For an operation that has just begun. A late failure does not end a later one.
 Task<> RecipesWindow::Follow(AsyncAction send) {
-  const int number = ++requests;
+  const int number = store.OperationSerial();
   notice.clear();
   deleteId = 0;
   std::optional<std::string> failure;
@@ -40,7 +40,7 @@ Task<> RecipesWindow::Follow(AsyncAction send) {
     failure = co_await Send(senders::QuitRecipeShop);
   }
   if (!failure) failure = co_await FailureOf(std::move(send));
-  if (failure && number == requests) store.Fail(*failure);
+  if (failure && number == store.OperationSerial()) store.Fail(*failure);
 }
 
 // The second only if the first has left.

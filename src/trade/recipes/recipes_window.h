@@ -141,7 +141,6 @@ class RecipesWindow final : public GameWindow {
   bool serverManaging = false;  // the server holds the player in the set-up of his workshop
   bool shown = false;
   bool leftSetUp = false;  // the window has closed: once nothing is out, the set-up ends as well
-  int requests = 0;
   Run run;
 };
 

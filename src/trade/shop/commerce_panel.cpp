@@ -82,28 +82,29 @@ void CommercePanel::Received(ByteSpan packet) {
 }
 
 void CommercePanel::ServerMessage(const MainSystemMessage& message) {
-  if (!awaiting) return;
+  if (!Awaiting()) return;
   const bool refuses = std::ranges::count(RefusingMessages, message.id) > 0;
   notice = refuses ? slot.messages.RefusalText(message) : slot.messages.PlainMessageText(message);
   if (refuses) Refuse();
 }
 
 void CommercePanel::EndWait() {
-  awaiting = inviting = false;
+  wait.End();
+  inviting = false;
   move.reset();
   offering = 0;
 }
 
 // What a trade has refused can be offered again.
 void CommercePanel::Refuse() {
-  if (!awaiting) return;
+  if (!Awaiting()) return;
   offered.erase(offering);
   EndWait();
 }
 
 void CommercePanel::ResetPanel() {
   EndWait();
-  ++waits;
+  wait.Forget();
   offered.clear();
   cart.Open(ShopTab::Buy);
   notice.clear();
@@ -128,7 +129,7 @@ void CommercePanel::Observe() {
     EndWait();
     ClearCart();
     if (slot.Window() == GameWindowKind::Commerce) slot.Close();
-  } else if (awaiting && !Busy()) {
+  } else if (wait.Overdue(Now())) {
     FollowSilence();
   }
   FollowLists();
@@ -172,18 +173,19 @@ CommercePanel::Move CommercePanel::PlannedMove() const {
 
 // ---- What the player asks for
 
-Task<> CommercePanel::Ask(AsyncAction request) {
-  awaiting = true;
-  sentAt = Now();
-  const int wait = ++waits;
+Task<bool> CommercePanel::Ask(AsyncAction request) {
+  wait.Begin(true, Now());
+  const int number = wait.serial;
   const auto failure = co_await FailureOf(std::move(request));
-  if (!failure || wait != waits) co_return;
-  Refuse();
-  notice = *failure;
+  if (failure && number == wait.serial) {
+    Refuse();
+    notice = *failure;
+  }
+  co_return wait.Waits(number);
 }
 
 Task<> CommercePanel::Submit() {
-  if (awaiting || store.Pending() || !Online()) co_return;
+  if (Awaiting() || store.Pending() || !Online()) co_return;
   FollowLists();  // an index of the list before names something else now
   senders::Transaction rows;
   try {
@@ -211,7 +213,7 @@ Task<> CommercePanel::Submit() {
 }
 
 Task<> CommercePanel::Offer(std::int32_t objectId, std::int64_t count) {
-  if (awaiting || !TradeReady() || !Online() || store.Kind() != Kind::Trade) co_return;
+  if (Awaiting() || !TradeReady() || !Online() || store.Kind() != Kind::Trade) co_return;
   if (store.OwnConfirmed() || store.OtherConfirmed() || TradeItemLocked(objectId)) {
     notice = TradeItemLocked(objectId) ? L::T("Предмет уже добавлен в обмен")
                                        : L::T("Состав подтверждённого обмена изменить нельзя");
@@ -231,7 +233,7 @@ Task<> CommercePanel::Offer(std::int32_t objectId, std::int64_t count) {
 }
 
 Task<> CommercePanel::Confirm() {
-  if (awaiting || store.Kind() != Kind::Trade || !TradeReady() || store.OwnConfirmed()) co_return;
+  if (Awaiting() || store.Kind() != Kind::Trade || !TradeReady() || store.OwnConfirmed()) co_return;
   co_await Ask([this] { return senders::ConfirmTrade(Session(), true); });
 }
 
@@ -242,18 +244,16 @@ Task<> CommercePanel::Answer(bool accepted) {
     if (auto failure = co_await Send(senders::AnswerTrade, accepted)) notice = std::move(*failure);
     co_return;
   }
-  if (awaiting) co_return;
-  const int wait = waits + 1;
-  co_await Ask([this, accepted] { return senders::AnswerTrade(Session(), accepted); });
-  if (!accepted && awaiting && wait == waits) Reset();
+  if (Awaiting()) co_return;
+  const bool left = co_await Ask([this, accepted] { return senders::AnswerTrade(Session(), accepted); });
+  if (!accepted && left) Reset();
 }
 
 Task<> CommercePanel::Invite(std::int32_t playerId) {
-  if (awaiting) co_return;
-  const int wait = waits + 1;
+  if (Awaiting()) co_return;
   inviting = true;
-  co_await Ask([this, playerId] { return senders::InviteTrade(Session(), playerId); });
-  if (awaiting && wait == waits) notice = L::T("Запрос обмена отправлен");
+  if (co_await Ask([this, playerId] { return senders::InviteTrade(Session(), playerId); }))
+    notice = L::T("Запрос обмена отправлен");
 }
 
 Task<> CommercePanel::OpenTrade() {
@@ -288,7 +288,7 @@ void CommercePanel::Dismiss() {
 // ---- What the views change and ask
 
 bool CommercePanel::CanEdit() const {
-  if (awaiting || store.Pending()) return false;
+  if (Awaiting() || store.Pending()) return false;
   return store.Kind() != Kind::Trade || (!store.OwnConfirmed() && !store.OtherConfirmed() && TradeReady());
 }
 
@@ -404,7 +404,7 @@ WindowFrame CommercePanel::Frame() const {
 }
 
 void CommercePanel::Key(ViewKey& key) const {
-  key.Add(store.Revision(), awaiting, notice, cart.Tab(), cart.Size(), WarehouseLimit(), Place().owner);
+  key.Add(store.Revision(), Awaiting(), notice, cart.Tab(), cart.Size(), WarehouseLimit(), Place().owner);
   if (store.Kind() == Kind::Trade || store.Kind() == Kind::TradeInvite) {
     const WorldEntity* partner = Stores().world.Find(store.PartnerId());
     key.Add(partner ? std::string_view(partner->name) : std::string_view());
@@ -437,9 +437,9 @@ void CommercePanel::BuildInvitation(const ToolkitWindow& window) {
     return store.PartnerId() == partner ? Answer(accepted) : Task<>::Done();
   };
   slot.toolkit.Request(row, L::T("Отклонить"), [answer] { return answer(false); },
-                       {.name = "commerce-reject", .enabled = !awaiting, .answer = ButtonAnswer::Decline});
+                       {.name = "commerce-reject", .enabled = !Awaiting(), .answer = ButtonAnswer::Decline});
   slot.toolkit.Request(row, L::T("Принять"), [answer] { return answer(true); },
-                       {.name = "commerce-accept", .classes = "primary", .enabled = !awaiting});
+                       {.name = "commerce-accept", .classes = "primary", .enabled = !Awaiting()});
 }
 
 }  // namespace orvessa

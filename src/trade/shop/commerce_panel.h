@@ -1,6 +1,7 @@
 #pragma once
 
 #include "state/inventory/purse.h"
+#include "state/outstanding.h"
 #include "trade/fallback_window.h"
 #include "trade/shop/commerce_fallback.h"
 #include "trade/shop/shop_view.h"
@@ -37,7 +38,7 @@ class CommercePanel final : public FallbackWindow {
   void Dismiss() override;
 
   // ---- For the views
-  bool Awaiting() const { return awaiting; }
+  bool Awaiting() const { return wait.Pending(); }
   bool TradeReady() const { return !store.Pending() && !store.OfferPending() && !store.AvailabilityPending(); }
   bool CanEdit() const;
   // It has been sent to this trade already.
@@ -80,15 +81,16 @@ class CommercePanel final : public FallbackWindow {
   WindowFrame Frame() const override;
   std::string Notice() const override { return notice; }
   void ForgetNotice() override {
-    if (!awaiting) notice.clear();  // else it says why nothing can be pressed
+    if (!Awaiting()) notice.clear();  // else it says why nothing can be pressed
   }
   // Silence has its text, and no spinner.
-  bool Busy() const override { return awaiting && Now() - sentAt <= AnswerSeconds; }
+  bool Busy() const override { return Awaiting() && !wait.Overdue(Now()); }
   void Key(ViewKey& key) const override;
   void BuildView(const ToolkitWindow& window) override;
   void DrawView(const Rect& body) override { fallback.Draw(body); }
 
-  Task<> Ask(AsyncAction request);
+  // True when the request has left and its answer is still awaited.
+  Task<bool> Ask(AsyncAction request);
   void ResetPanel();
   void EndWait();
   void Refuse();
@@ -101,10 +103,8 @@ class CommercePanel final : public FallbackWindow {
   void BuildInvitation(const ToolkitWindow& window);
   WarehouseFill::Place Place() const { return {Stores().world.PlayerId(), store.WarehouseType()}; }
 
-  bool awaiting = false;
+  Outstanding<bool> wait{AnswerSeconds};
   bool inviting = false;  // it waits for another player, who may never answer: the wait ends by its time
-  double sentAt = 0;
-  int waits = 0;  // a request that fails late ends no later wait
   std::optional<Move> move;
   std::set<std::int32_t> offered;
   std::int32_t offering = 0;  // the last of them, until it is answered

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "session/client_state.h"
+#include "state/outstanding.h"
 #include "ui/toolkit/toolkit_ui.h"
 #include "windows/frame/window_kind.h"
 #include "windows/shared/view_key.h"
@@ -17,6 +18,8 @@ class MessageTexts;
 // What a feature of the windows gets. At most one window is open.
 class WindowSlot {
  public:
+  static constexpr double RequestSeconds = 5;
+
   WindowSlot(GameWindows& host, ClientState& client, ToolkitUI& toolkit, ItemViews& items, MessageTexts& messages)
       : client(client), toolkit(toolkit), items(items), messages(messages), host(host) {}
 
@@ -27,17 +30,18 @@ class WindowSlot {
   // For a packet.
   void Show(GameWindowKind kind);
   void Close();
-  // The one request of the open window. It is `pending` until Answered, a refusal, another window or 5 seconds;
-  // meanwhile a second is dropped. Its failure becomes the notice.
+  // The one request of the open window. It is pending until Answered, a refusal, another window or 5 seconds; meanwhile
+  // a second is dropped. Its failure becomes the notice.
   Task<> Run(AsyncAction request);
   // Ends the wait, if the last request was that window's.
   void Answered(GameWindowKind kind);
+  bool Pending() const { return request.Pending(); }
 
   ClientState& client;
   ToolkitUI& toolkit;
   ItemViews& items;
   MessageTexts& messages;
-  bool pending = false;
+  Outstanding<bool> request{RequestSeconds};
   std::string notice;
 
  private:
@@ -115,10 +119,11 @@ class GameWindow : public WindowFeature {
   virtual std::string Notice() const { return slot.notice; }
   // The player goes on to another page or choice, and what the notice says is about the one before. Not while Busy.
   virtual void ForgetNotice() { slot.notice.clear(); }
-  virtual bool Busy() const { return slot.pending; }
+  virtual bool Busy() const { return slot.Pending(); }
   // The notice when a request of slot.Run has had no answer.
   virtual std::string SilenceText() const;
-  // All that Build shows, except slot.pending. What the player types stays out, or it would be rebuilt under his hands.
+  // All that Build shows, except slot.Pending(). What the player types stays out, or it would be rebuilt under his
+  // hands.
   virtual void Key(ViewKey&) const = 0;
   virtual void Build(const ToolkitWindow&) = 0;
 };

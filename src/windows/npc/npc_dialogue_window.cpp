@@ -100,7 +100,7 @@ void NpcDialogueWindow::Build(const ToolkitWindow& window) {
       {.inputs = inputs,
        .inputChanged = keep,
        .submit = [this, page = dialogue](const DialogueRow& row) { return SubmitDialogue(page, row); },
-       .pending = slot.pending,
+       .pending = slot.Pending(),
        .close = [this] { slot.Close(); }});
 }
 

@@ -107,14 +107,14 @@ void NpcInfoWindow::Build(const ToolkitWindow& window) {
       "npc-info-tabs");
   for (int i = 0; i < NpcInfoPage::SectionCount; ++i)
     tabs->Header(i)->SetName(Concat("npc-info-tab-", NpcInfoPage::SectionKeys[i]));
-  tabs->SetEnabled(!pending || !views.empty());
+  tabs->SetEnabled(!request.Pending() || !views.empty());
 
   const Ref<Element> list = ToolkitUI::Scroll(window.body, "npc-info-scroll");
   list->SetName("npc-info-content");
   if (const auto view = views.find(section); view != views.end()) {
     for (const NpcInfoRow& row : view->second.rows) BuildRow(slot.items, list, row);
     BuildActions(list, view->second);
-  } else if (pending || sectionWanted) {
+  } else if (request.Pending() || sectionWanted) {
     ToolkitUI::Loading(list);
   } else {
     ToolkitUI::EmptyState(list, L::T("Данные не получены"), "search", L::T("Выберите монстра и откройте окно снова."));
@@ -127,11 +127,11 @@ void NpcInfoWindow::BuildActions(Parent list, const View& view) {
   if (view.page < view.pages) {
     slot.toolkit.Request(row, Concat(L::T("Показать ещё"), " · ", view.page, " / ", view.pages),
                          [this, next = view.page + 1] { return RequestNpcInfoPage(next); },
-                         {.name = "npc-info-more", .classes = "npc-info-more", .enabled = !pending});
+                         {.name = "npc-info-more", .classes = "npc-info-more", .enabled = !request.Pending()});
   }
   if (view.refreshable) {
     slot.toolkit.Request(row, L::T("Обновить"), [this] { return RequestNpcInfoPage(1); },
-                         {.name = "npc-info-refresh", .classes = "npc-info-refresh", .enabled = !pending});
+                         {.name = "npc-info-refresh", .classes = "npc-info-refresh", .enabled = !request.Pending()});
   }
 }
 

@@ -40,7 +40,7 @@ bool NpcInfoWindow::ApplyNpcInfo(const NpcDialogue& dialogue) {
   view.refreshable = page->refreshable;
   if (!overtaken) section = page->section;
   sectionWanted = overtaken;
-  pending = false;
+  request.End();
   slot.Show(GameWindowKind::NpcInfo);
   return true;
 }
@@ -54,7 +54,10 @@ void NpcInfoWindow::SelectNpcInfoSection(NpcInfoSection chosen) {
 }
 
 void NpcInfoWindow::Observe() {
-  if (pending && Now() - sentAt > AnswerSeconds) pending = sectionWanted = false;
+  if (request.Overdue(Now())) {
+    request.End();
+    sectionWanted = false;
+  }
   if (sectionWanted && slot.Window() == GameWindowKind::NpcInfo && NpcInfoRequestAllowed())
     RequestNpcInfoPage(1).Detach();
 }
@@ -63,18 +66,19 @@ Task<> NpcInfoWindow::RequestNpcInfoPage(int page) {
   return Ask([this, page] { return senders::RequestNpcInfo(Session(), objectId, section, page); });
 }
 
-Task<> NpcInfoWindow::Ask(AsyncAction request) {
+Task<> NpcInfoWindow::Ask(AsyncAction send) {
   if (!NpcInfoRequestAllowed()) co_return;
-  pending = true;
+  request.Begin(true, Now());
   sectionWanted = false;
-  sentAt = Now();
-  if (co_await FailureOf(std::move(request))) pending = false;
+  const int number = request.serial;
+  if (co_await FailureOf(std::move(send)) && number == request.serial) request.End();
 }
 
 void NpcInfoWindow::Reset() {
   TakeObject(0);
   name.clear();
-  pending = sectionWanted = false;
+  request.Forget();
+  sectionWanted = false;
 }
 
 }  // namespace orvessa

@@ -4,6 +4,7 @@
 #include <map>
 
 #include "state/messages/npc_info_page.h"
+#include "state/outstanding.h"
 #include "windows/frame/game_window.h"
 
 namespace orvessa {
@@ -34,26 +35,25 @@ class NpcInfoWindow final : public GameWindow {
   void Reset() override;
   WindowFrame Frame() const override;
   std::string Notice() const override { return {}; }
-  bool Busy() const override { return pending; }
-  void Key(ViewKey& key) const override { key.Add(revision, section, pending); }
+  bool Busy() const override { return request.Pending(); }
+  void Key(ViewKey& key) const override { key.Add(revision, section, request.Pending()); }
   void Build(const ToolkitWindow& window) override;
 
   void BuildActions(ToolkitUI::Parent list, const View& view);
   void TakeObject(std::int32_t id);
   void SelectNpcInfoSection(NpcInfoSection chosen);
   bool NpcInfoRequestAllowed() const {
-    return Online() && objectId > 0 && !pending && Now() - sentAt >= NpcInfoRequestInterval;
+    return Online() && objectId > 0 && !request.Pending() && Now() - request.sentAt >= NpcInfoRequestInterval;
   }
   Task<> RequestNpcInfoPage(int page);
-  Task<> Ask(AsyncAction request);
+  Task<> Ask(AsyncAction send);
 
   std::int32_t objectId = 0;
   std::string name, summary;
   NpcInfoSection section = NpcInfoSection::Stats;
   std::map<NpcInfoSection, View> views;
-  bool pending = false;
+  Outstanding<bool> request{.seconds = AnswerSeconds, .sentAt = -INFINITY};
   bool sectionWanted = false;  // it was chosen while no request could go
-  double sentAt = -INFINITY;
   std::int64_t revision = 0;
 };
 

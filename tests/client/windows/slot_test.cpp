@@ -136,7 +136,7 @@ TEST_F(Slot, OneRequestIsOutUntilItsAnswerARefusalOrFiveSeconds) {
   windows.Answered(Kind::Mail);
   rig.Advance(5);
   windows.Observe();
-  EXPECT_TRUE(windows.slot.pending && runs == 1);
+  EXPECT_TRUE(windows.slot.Pending() && runs == 1);
   rig.Advance(0.1);
   windows.Observe();
   EXPECT_EQ(windows.slot.notice, "Сервер пока не ответил. Можно повторить запрос.");
@@ -147,7 +147,7 @@ TEST_F(Slot, OneRequestIsOutUntilItsAnswerARefusalOrFiveSeconds) {
   EXPECT_EQ(windows.slot.notice, "Нет соединения с сервером");
   run(true);
   windows.Answered(Kind::Pet);
-  EXPECT_TRUE(!windows.slot.pending && windows.slot.notice.empty() && runs == 4);
+  EXPECT_TRUE(!windows.slot.Pending() && windows.slot.notice.empty() && runs == 4);
 }
 
 TEST(WindowTable, EveryKindOpensBuildsClosesAndResetsWithoutData) {
