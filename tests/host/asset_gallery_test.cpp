@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "content/trust/sha256_digest.h"
+#include "protocol/localization.h"
 #include "runtime/json.h"
 #include "runtime/text.h"
 #include "support/await.h"
@@ -53,11 +54,14 @@ std::vector<Job> NumberedJobs(std::string_view prefix, int count) {
 class HostTest : public EngineFixture {
  protected:
   HostTest() {
+    L::Publish("en", std::make_shared<L::Pack>());  // a Russian game says less of what failed
     Package("SampleContent",
             {ModelJob("character-melf"), ModelJob("character-mfighter"), {"raw", Job::Models, "failed"}});
     Package("CollisionContent", {});
     Renew();
   }
+
+  ~HostTest() override { L::Publish({}, nullptr); }
 
   // Gives the hash of the manifest.
   std::string Package(const std::string& directory, std::vector<Job> jobs, int version = 1) {

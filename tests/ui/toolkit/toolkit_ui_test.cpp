@@ -40,7 +40,7 @@ class Toolkit : public testing::Test {
 TEST_F(Toolkit, ARequestThatFailsShowsWhyAndAsksForTwoRebuilds) {
   int sounds = 0;
   const Subscription sound = GameAudioSettings::InterfaceClicked().Subscribe([&] { ++sounds; });
-  const auto button = toolkit.Request(screen, "Принять", []() -> Task<> { throw DataError("<b>no</b>"); },
+  const auto button = toolkit.Request(screen, "Принять", []() -> Task<> { throw DataError("<b>нет</b>"); },
                                       {.answer = ButtonAnswer::Accept});
   EXPECT_EQ(button->Classes(), "dialog-action answer-accept");
   EXPECT_EQ(toolkit.Button(screen, "", [] {}, {.classes = "item-cell"})->Classes(), "item-cell");
@@ -48,7 +48,7 @@ TEST_F(Toolkit, ARequestThatFailsShowsWhyAndAsksForTwoRebuilds) {
   player.Tap(button);
   player.Frame();
   EXPECT_EQ(std::tie(sounds, rebuilds), std::tuple(1, 2));
-  EXPECT_EQ(player.Get<Label>(".tooltip-text")->ShownText(), "<b>no</b>");
+  EXPECT_EQ(player.Get<Label>(".tooltip-text")->ShownText(), "<b>нет</b>");
 
   player.Tap({790, 20});  // beside the card, on the button
   EXPECT_EQ(tooltips->Count(), 0);
