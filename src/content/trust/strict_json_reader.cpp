@@ -11,9 +11,6 @@ namespace {
 
 constexpr std::size_t FewNames = 16;
 
-bool IsHighSurrogate(char16_t unit) { return unit >= 0xD800 && unit <= 0xDBFF; }
-bool IsLowSurrogate(char16_t unit) { return unit >= 0xDC00 && unit <= 0xDFFF; }
-
 }  // namespace
 
 bool FieldNames::Add(std::string_view name) {
@@ -39,7 +36,7 @@ bool FieldNames::HasKey(const std::string& key) const {
 
 StrictJsonReader::StrictJsonReader(ByteSpan bytes, bool rejectFieldAliases, std::int64_t limit,
                                    const JsonWording& wording)
-    : text(AsText(bytes)), rejectFieldAliases(rejectFieldAliases), wording(wording) {
+    : JsonTokens(AsText(bytes), wording), rejectFieldAliases(rejectFieldAliases) {
   Demand(!bytes.empty() && std::ssize(bytes) <= (limit > 0 ? limit : DefaultLimit), wording.size);
   try {
     DecodeUtf8(bytes);
@@ -48,34 +45,9 @@ StrictJsonReader::StrictJsonReader(ByteSpan bytes, bool rejectFieldAliases, std:
   }
 }
 
-void StrictJsonReader::Space() {
-  while (Next(' ') || Next('\n') || Next('\t') || Next('\r')) {
-  }
-}
-
-bool StrictJsonReader::Next(char character) {
-  if (position == text.size() || text[position] != character) return false;
-  ++position;
-  return true;
-}
-
-bool StrictJsonReader::End() {
-  Space();
-  return position == text.size();
-}
-
-bool StrictJsonReader::Take(char token) {
-  Space();
-  return Next(token);
-}
-
-void StrictJsonReader::Expect(char token) { Demand(Take(token), wording.malformed); }
-
 bool StrictJsonReader::Literal(std::string_view word) {
   Space();
-  if (!Rest().starts_with(word)) return false;
-  position += word.size();
-  return true;
+  return Word(word);
 }
 
 bool StrictJsonReader::Boolean() {
@@ -99,41 +71,6 @@ std::string StrictJsonReader::String() {
     Demand(*stop == '\\', wording.control);
     Escape(result);
   }
-}
-
-void StrictJsonReader::Escape(std::string& result) {
-  constexpr std::string_view letters = "\"\\/bfnrt", meanings = "\"\\/\b\f\n\r\t";
-  Demand(position < text.size(), wording.cutEscape);
-  const char letter = text[position++];
-  if (const auto index = letters.find(letter); index != letters.npos) {
-    result += meanings[index];
-    return;
-  }
-  Demand(letter == 'u', wording.badEscape);
-  std::u16string units(1, Unicode());
-  Demand(!IsLowSurrogate(units[0]), wording.surrogate);
-  if (IsHighSurrogate(units[0])) {
-    Demand(Next('\\') && Next('u'), wording.surrogate);
-    units += Unicode();
-    Demand(IsLowSurrogate(units[1]), wording.surrogate);
-  }
-  result += FromUtf16(units);
-}
-
-char16_t StrictJsonReader::Unicode() {
-  constexpr std::size_t digits = 4;
-  Demand(text.size() - position >= digits, wording.cutUnicode);
-  const char* first = text.data() + position;
-  std::uint16_t unit = 0;
-  Demand(std::from_chars(first, first + digits, unit, 16).ptr == first + digits, wording.badUnicode);
-  position += digits;
-  return unit;
-}
-
-bool StrictJsonReader::Digits() {
-  const std::size_t start = position;
-  while (position < text.size() && text[position] >= '0' && text[position] <= '9') ++position;
-  return position > start;
 }
 
 std::uint64_t StrictJsonReader::Unsigned() {
@@ -182,8 +119,8 @@ void StrictJsonReader::Array(const std::function<void()>& element) {
 }
 
 void StrictJsonReader::Skip(int depth) {
-  Demand(depth <= MaxDepth, "Game JSON nesting exceeds limit");
-  Demand(!End(), "Truncated game JSON");
+  Demand(depth <= MaxDepth, wording.complexity);
+  Demand(!End(), wording.truncated);
   switch (text[position]) {
     case '"': String(); break;
     case '{':
@@ -193,17 +130,6 @@ void StrictJsonReader::Skip(int depth) {
     case '[': Array([&] { Skip(depth + 1); }); break;
     default:
       if (!Literal("true") && !Literal("false") && !Null()) Number();
-  }
-}
-
-void StrictJsonReader::Number() {
-  constexpr const char* invalid = "Invalid JSON number";
-  Next('-');
-  Demand(Next('0') || Digits(), invalid);
-  if (Next('.')) Demand(Digits(), invalid);
-  if (Next('e') || Next('E')) {
-    if (!Next('+')) Next('-');
-    Demand(Digits(), invalid);
   }
 }
 

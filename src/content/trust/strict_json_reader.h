@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "content/demand.h"
+#include "content/trust/json_tokens.h"
 #include "runtime/bytes.h"
 
 namespace orvessa {
@@ -32,26 +33,9 @@ class FieldNames {
   std::set<std::string> many;
 };
 
-// What a kind of document calls each fault of its tokens.
-struct JsonWording {
-  const char* size = "Game JSON exceeds bound";
-  const char* encoding = "Game JSON is not valid UTF-8";
-  const char* malformed = "Malformed game JSON";
-  const char* duplicate = "Duplicate game JSON field";
-  const char* cutString = "Truncated game JSON string";
-  const char* control = "Unescaped game JSON control character";
-  const char* cutEscape = "Truncated game JSON escape";
-  const char* badEscape = "Invalid game JSON escape";
-  const char* cutUnicode = "Truncated game JSON Unicode escape";
-  const char* badUnicode = "Invalid game JSON Unicode escape";
-  const char* surrogate = "Unpaired game JSON surrogate";
-  const char* badInteger = "Invalid game integer";
-  const char* overflow = "Game integer overflow";
-};
-
 // Reads one signed or security-relevant document in one pass, without a tree. Whatever lies outside a narrow subset of
-// JSON is a DataError; nothing is repaired. The bytes must outlive the reader.
-class StrictJsonReader {
+// JSON is a DataError; nothing is repaired.
+class StrictJsonReader : public JsonTokens {
  public:
   static constexpr std::int64_t DefaultLimit = 8 * Mebibyte;
   static constexpr int MaxDepth = 64;
@@ -60,9 +44,6 @@ class StrictJsonReader {
   explicit StrictJsonReader(ByteSpan bytes, bool rejectFieldAliases = false, std::int64_t limit = 0,
                             const JsonWording& wording = {});
 
-  bool End();
-  bool Take(char token);
-  void Expect(char token);
   bool Literal(std::string_view word);
   bool Null() { return Literal("null"); }
   bool Boolean();
@@ -81,22 +62,11 @@ class StrictJsonReader {
   void Skip(int depth);
   // The next value's exact source text, without the white space around it.
   ByteSpan RawValue();
-  // What has not been read yet, and a step over some of it: for values that their owner delimits itself.
-  std::string_view Rest() const { return text.substr(position); }
+  // A step over some of the Rest: for values that their owner delimits itself.
   void Advance(std::size_t count) { position += count; }
 
  private:
-  void Space();
-  bool Next(char character);
-  bool Digits();
-  void Number();
-  void Escape(std::string& result);
-  char16_t Unicode();
-
-  std::string_view text;
-  std::size_t position = 0;
-  bool rejectFieldAliases;
-  JsonWording wording;
+  const bool rejectFieldAliases;
 };
 
 }  // namespace orvessa

@@ -12,7 +12,7 @@
 namespace orvessa {
 namespace {
 
-constexpr GeometryJsonScanner::Wording TreeWording{
+constexpr JsonWording TreeWording{
     .complexity = "Geometry JSON complexity bound",
     .truncated = "Truncated geometry JSON",
     .malformed = "Malformed geometry JSON",
@@ -29,7 +29,7 @@ constexpr GeometryJsonScanner::Wording TreeWording{
     .exponent = "JSON exponent missing",
 };
 
-constexpr GeometryJsonScanner::Wording HeaderWording{
+constexpr JsonWording HeaderWording{
     .complexity = "Metadata header complexity bound",
     .truncated = "Truncated metadata header",
     .malformed = "Malformed metadata header",
@@ -139,7 +139,7 @@ GeometryOnlyJson GeometryOnlyJson::Parse(ByteSpan bytes, const CancelToken& toke
   GeometryJsonScanner scanner(text, TreeWording, token);
   GeometryOnlyJson root = Reader::Value(scanner, 0);
   root.Object();
-  Demand(scanner.AtEnd(), "Trailing geometry JSON");
+  Demand(scanner.End(), "Trailing geometry JSON");
   return root;
 }
 
