@@ -1,7 +1,6 @@
 #include "actors/animation/skill_clip_bank.h"
 
-#include "content/release/game_content_coordinator.h"
-#include "content/transfer/release_fetcher.h"
+#include "content/release/side_release.h"
 #include "content/trust/signed_json.h"
 #include "engine/gltf/import.h"
 #include "runtime/log.h"
@@ -10,9 +9,6 @@ namespace orvessa {
 namespace {
 
 constexpr const char* ReleaseKind = "skillclips";
-constexpr double TransferTimeoutSeconds = 60;
-constexpr double RetrySeconds[] = {10, 20, 40, 60, 120};
-constexpr std::size_t KeyDigits = 16;
 constexpr const char* NotThisClip = "Skill clip identity/content differs";
 
 // Refuses any other model before its pictures are decoded.
@@ -25,23 +21,20 @@ class ClipOnly final : public gltf::AddOn {
 
 }  // namespace
 
-double SkillClipBank::Backoff::Failed(double now) {
-  const double pause = RetrySeconds[std::min<std::size_t>(failures++, std::size(RetrySeconds) - 1)];
-  retryAt = now + pause;
-  return pause;
-}
-
 SkillClipBank::SkillClipBank(Clock& clock, FilePath dataFolder) : clock(clock), dataFolder(std::move(dataFolder)) {}
 
 SkillClipBank::~SkillClipBank() {
   StopTasks();
   lifetime.Cancel();
   for (const auto& entry : loaded) Release(*entry);
-  if (downloader) downloader->Dispose();
 }
 
+bool SkillClipBank::IsOffline() const { return !release || release->IsOffline(); }
+
+std::string SkillClipBank::Source() const { return release ? release->Source() : ""; }
+
 void SkillClipBank::RequestSkillClips(const ReleaseSource& from, const std::shared_ptr<HttpTransport>& network) {
-  if (offline && !opening && clock.Now() >= openBackoff.retryAt) Open(from, network).Detach();
+  if (IsOffline() && !opening && openPause.IsOver(clock.Now())) Open(from, network).Detach();
   if (nextClipRetry && clock.Now() >= *nextClipRetry) {
     nextClipRetry.reset();
     ++version;
@@ -52,39 +45,28 @@ Task<> SkillClipBank::Open(ReleaseSource from, std::shared_ptr<HttpTransport> ne
   opening = true;
   const CancelToken token = lifetime.Token();
   try {
-    if (!store) {
-      std::tie(downloader, store) = co_await RunOnWorker([from, network, root = dataFolder] {
-        const FilePath state =
-            GameContentCoordinator::StateDirectoryForOrigin(root / "SkillClipReleaseState", from.origin);
-        return std::pair(
-            std::make_shared<AssetBlobDownloader>(
-                from.origin, root / "SkillClipCache",
-                DownloaderOptions{.transferTimeout = TransferTimeoutSeconds, .network = network}),
-            std::make_shared<AssetReleaseStore>(state / ("key-" + from.key.keyId.substr(0, KeyDigits)), from.key));
-      });
-    }
-    std::optional<AcceptedAssetRelease> release;
-    try {
-      release = co_await std::make_shared<ReleaseFetcher>(downloader)->UpdateRelease(ReleaseKind, store, token);
-    } catch (const Error&) {
-      // Without the network, or with a server that has no such release: what the device has kept must do.
-    }
-    const bool fresh = release.has_value();
-    if (!release && !IsOpen()) release = co_await store->Current(ReleaseKind, token);
-    if (release) {
-      Take(co_await RunOnWorker([kept = *release] {
-        auto manifest = FromSignedJson<SkillClipManifest>(kept.ManifestBytes());
+    const std::shared_ptr<SideRelease> latest =
+        IsOpen() ? co_await release->Latest(token)
+                 : co_await SideRelease::Open({.kind = ReleaseKind,
+                                               .origin = from.origin,
+                                               .key = from.key,
+                                               .cacheRoot = dataFolder / "SkillClipCache",
+                                               .stateRoot = dataFolder / "SkillClipReleaseState",
+                                               .network = network},
+                                              token);
+    if (latest) {
+      Take(co_await RunOnWorker([latest] {
+        auto manifest = FromSignedJson<SkillClipManifest>(latest->Manifest());
         manifest.Validate();
         return manifest;
       }));
-      source = Concat(ReleaseKind, '#', release->Sequence());
-      offline = !fresh;
-      LogInfo("OVSkillClip bank ", source, " · ", ClipCount(), " clips");
+      release = latest;
+      LogInfo("OVSkillClip bank ", Source(), " · ", ClipCount(), " clips");
     }
   } catch (const std::exception& error) {
     LogWarning("OVSkillClip bank unavailable: ", error.what());
   }
-  if (offline) openBackoff.Failed(clock.Now());
+  if (IsOffline()) openPause.Begin(clock.Now());
   opening = false;
 }
 
@@ -117,8 +99,8 @@ std::shared_ptr<SkillClipBank::Entry> SkillClipBank::Request(std::string_view bo
   const std::shared_ptr<Entry> entry = found->second;
   entry->lastUse = ++uses;
   if (entry->clip || entry->loading) return entry;
-  if (const double at = entry->backoff.retryAt; clock.Now() < at)
-    nextClipRetry = std::min(nextClipRetry.value_or(at), at);
+  if (!entry->pause.IsOver(clock.Now()))
+    nextClipRetry = std::min(nextClipRetry.value_or(INFINITY), entry->pause.End());
   else if (loading < MaximumLoading + (urgency == Urgency::Urgent ? UrgentLoading : 0))
     Load(entry).Detach();
   return entry;
@@ -144,7 +126,7 @@ Task<> SkillClipBank::Load(std::shared_ptr<Entry> entry) {
   entry->loading = true;
   ++loading;
   try {
-    const SharedBytes file = Share(co_await downloader->ReadVerifiedBlob(listed.blob, lifetime.Token(), !offline));
+    const SharedBytes file = Share(co_await release->Read(listed.blob, lifetime.Token()));
     auto import =
         std::make_shared<gltf::Import>(std::make_shared<gltf::FrameBudgetAgent>(), nullptr,
                                        std::vector<std::shared_ptr<gltf::AddOn>>{std::make_shared<ClipOnly>()});
@@ -157,11 +139,11 @@ Task<> SkillClipBank::Load(std::shared_ptr<Entry> entry) {
     Evict();
     entry->import = std::move(import);
     entry->clip = clips[0];
-    entry->backoff = {};
+    entry->pause = {};
     loaded.push_back(entry);
   } catch (const std::exception& error) {
     entry->broken = dynamic_cast<const DataError*>(&error) != nullptr;
-    entry->backoff.Failed(clock.Now());
+    entry->pause.Begin(clock.Now());
     LogWarning("OVSkillClip ", listed.name, " unavailable · ", error.what());
   }
   entry->loading = false;

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "actors/animation/skill_clip_manifest.h"
+#include "content/release/growing_pause.h"
 #include "engine/animation/clip_player.h"
 #include "host/host_configuration.h"
 #include "runtime/files.h"
@@ -17,8 +18,7 @@ class Import;
 
 namespace orvessa {
 
-class AssetBlobDownloader;
-class AssetReleaseStore;
+class SideRelease;
 
 enum class SkillClipState { Attached, Pending, Unavailable };
 
@@ -36,8 +36,8 @@ class SkillClipBank final : public MainTasks {
 
   // Once a frame: opens it if it is not open, or only from what the device had kept. `network` may be null.
   void RequestSkillClips(const ReleaseSource& source, const std::shared_ptr<HttpTransport>& network);
-  bool IsOpen() const { return !source.empty(); }
-  bool IsOffline() const { return offline; }
+  bool IsOpen() const { return bool(release); }
+  bool IsOffline() const;
 
   // Bodies are named as by SkillAnimationCatalog::BodyName; case does not count. Ask again until it is there.
   SkillClipState Attach(std::string_view body, std::string_view clip, ClipPlayer& player, Urgency urgency);
@@ -45,23 +45,16 @@ class SkillClipBank final : public MainTasks {
 
   // Changes whenever asking again may bring more.
   int Version() const { return version; }
-  const std::string& Source() const { return source; }
+  std::string Source() const;
   int ClipCount() const;
   int LoadedCount() const { return int(loaded.size()); }
   int LoadingCount() const { return loading; }
 
  private:
-  struct Backoff {
-    // Gives the pause.
-    double Failed(double now);
-
-    int failures = 0;
-    double retryAt = 0;
-  };
   struct Entry {
     SkillClipEntry listed;
     bool loading = false, broken = false;
-    Backoff backoff{};
+    GrowingPause pause{};
     std::shared_ptr<gltf::Import> import{};
     Ref<Clip> clip{};
     std::int64_t lastUse = 0;
@@ -80,11 +73,9 @@ class SkillClipBank final : public MainTasks {
   Clock& clock;
   const FilePath dataFolder;
   CancelSource lifetime;
-  std::shared_ptr<AssetBlobDownloader> downloader;
-  std::shared_ptr<AssetReleaseStore> store;
-  bool opening = false, offline = true;
-  Backoff openBackoff;
-  std::string source;
+  std::shared_ptr<SideRelease> release;  // once it is open
+  bool opening = false;
+  GrowingPause openPause;
 
   ByName<ByName<std::shared_ptr<Entry>>> entries;
   std::vector<std::shared_ptr<Entry>> loaded;

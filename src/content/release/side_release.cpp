@@ -10,39 +10,58 @@ constexpr std::size_t KeyDigits = 16;
 
 }  // namespace
 
+// What all releases of one kind have in common.
+struct SideRelease::Origin {
+  ~Origin() { downloader->Dispose(); }
+
+  std::string kind;
+  std::shared_ptr<AssetBlobDownloader> downloader;
+  std::shared_ptr<AssetReleaseStore> store;
+};
+
+SideRelease::SideRelease(std::shared_ptr<const Origin> from, const AcceptedAssetRelease& release, bool offline)
+    : from(std::move(from)),
+      manifest(ToBytes(release.ManifestBytes())),
+      source(Concat(this->from->kind, '#', release.Sequence())),
+      offline(offline) {}
+
 Task<std::shared_ptr<SideRelease>> SideRelease::Open(SideReleaseOptions options, CancelToken token) {
-  const std::shared_ptr<SideRelease> opened(new SideRelease);
-  const std::shared_ptr<AssetReleaseStore> store = co_await RunOnWorker([opened, options] {
-    opened->downloader = std::make_shared<AssetBlobDownloader>(
-        options.origin, options.cacheRoot,
-        DownloaderOptions{.transferTimeout = options.transferTimeout, .network = options.network});
+  const std::shared_ptr<const Origin> from = co_await RunOnWorker([options] {
     const FilePath state = GameContentCoordinator::StateDirectoryForOrigin(options.stateRoot, options.origin);
-    return std::make_shared<AssetReleaseStore>(state / ("key-" + options.key.keyId.substr(0, KeyDigits)), options.key);
+    return std::shared_ptr<const Origin>(
+        new Origin{.kind = options.kind,
+                   .downloader = std::make_shared<AssetBlobDownloader>(
+                       options.origin, options.cacheRoot,
+                       DownloaderOptions{.transferTimeout = options.transferTimeout, .network = options.network}),
+                   .store = std::make_shared<AssetReleaseStore>(
+                       state / ("key-" + options.key.keyId.substr(0, KeyDigits)), options.key)});
   });
-  std::optional<AcceptedAssetRelease> release;
-  try {
-    release = co_await std::make_shared<ReleaseFetcher>(opened->downloader)->UpdateRelease(options.kind, store, token);
-  } catch (const Error&) {
-    opened->offline = true;
-  }
-  token.ThrowIfCancelled();
-  if (!release) release = co_await store->Current(options.kind, token);
-  if (!release) co_return nullptr;
-  opened->manifest.assign(release->ManifestBytes().begin(), release->ManifestBytes().end());
-  opened->source = Concat(options.kind, '#', release->Sequence());
-  co_return opened;
+  if (auto latest = co_await Ask(from, token)) co_return latest;
+  const auto kept = co_await from->store->Current(from->kind, token);
+  if (!kept) co_return nullptr;
+  co_return std::shared_ptr<SideRelease>(new SideRelease(from, *kept, /*offline=*/true));
 }
 
-SideRelease::~SideRelease() {
-  if (downloader) downloader->Dispose();
+Task<std::shared_ptr<SideRelease>> SideRelease::Latest(CancelToken token) const { return Ask(from, std::move(token)); }
+
+Task<std::shared_ptr<SideRelease>> SideRelease::Ask(std::shared_ptr<const Origin> from, CancelToken token) {
+  try {
+    const AcceptedAssetRelease release =
+        co_await std::make_shared<ReleaseFetcher>(from->downloader)->UpdateRelease(from->kind, from->store, token);
+    co_return std::shared_ptr<SideRelease>(new SideRelease(from, release, /*offline=*/false));
+  } catch (const Error&) {
+    // No network, or a server that has no such release.
+  }
+  token.ThrowIfCancelled();
+  co_return nullptr;
 }
 
 Task<Bytes> SideRelease::Read(const UIBlob& blob, CancelToken token) const {
-  return downloader->ReadVerifiedBlob(blob, token, !offline);
+  return from->downloader->ReadVerifiedBlob(blob, token, !offline);
 }
 
 Task<FilePath> SideRelease::Fetch(const UIBlob& blob, CancelToken token) const {
-  return downloader->Fetch(AssetBlobIdentity(blob), token, !offline);
+  return from->downloader->Fetch(AssetBlobIdentity(blob), token, !offline);
 }
 
 }  // namespace orvessa

@@ -27,12 +27,13 @@ struct SideReleaseOptions {
   double transferTimeout = 60;             // seconds
 };
 
-// A signed release beside the game, whose blobs are fetched one by one. Any thread.
+// A signed release beside the game, whose blobs are fetched one by one. Immutable, any thread.
 class SideRelease {
  public:
   // The origin's latest; when that cannot be had, the one that the device has kept. None when there is neither.
   static Task<std::shared_ptr<SideRelease>> Open(SideReleaseOptions options, CancelToken token);
-  ~SideRelease();
+  // Asks the same origin again. None when it still does not answer.
+  Task<std::shared_ptr<SideRelease>> Latest(CancelToken token) const;
 
   ByteSpan Manifest() const { return manifest; }
   const std::string& Source() const { return source; }  // "worldmap#12"
@@ -43,12 +44,14 @@ class SideRelease {
   Task<FilePath> Fetch(const UIBlob& blob, CancelToken token) const;
 
  private:
-  SideRelease() = default;
+  struct Origin;
+  SideRelease(std::shared_ptr<const Origin> from, const AcceptedAssetRelease& release, bool offline);
+  static Task<std::shared_ptr<SideRelease>> Ask(std::shared_ptr<const Origin> from, CancelToken token);
 
-  std::shared_ptr<AssetBlobDownloader> downloader;
-  Bytes manifest;
-  std::string source;
-  bool offline = false;
+  const std::shared_ptr<const Origin> from;
+  const Bytes manifest;
+  const std::string source;
+  const bool offline;
 };
 
 }  // namespace orvessa

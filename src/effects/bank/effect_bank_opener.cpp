@@ -16,7 +16,7 @@ EffectBankOpener::EffectBankOpener(EffectFiles& files, Clock& clock, FilePath da
     : files(files), clock(clock), dataFolder(std::move(dataFolder)) {}
 
 void EffectBankOpener::RequestEffectBank(const ReleaseSource& source, const std::shared_ptr<HttpTransport>& network) {
-  if (!requested && clock.Now() >= retryAt) OpenEffectBank(source, network).Detach();
+  if (!requested && pause.IsOver(clock.Now())) OpenEffectBank(source, network).Detach();
 }
 
 Task<> EffectBankOpener::OpenEffectBank(ReleaseSource source, std::shared_ptr<HttpTransport> network) {
@@ -31,10 +31,8 @@ Task<> EffectBankOpener::OpenEffectBank(ReleaseSource source, std::shared_ptr<Ht
   try {
     bank = co_await EffectBank::Open(options, &clock, lifetime.Token());
   } catch (const std::exception& error) {
-    const double delay =
-        EffectBankRetrySeconds[std::min<std::size_t>(failures++, std::size(EffectBankRetrySeconds) - 1)];
-    LogWarning("VEZerovuv bank unavailable (attempt ", failures, ", retry in ", delay, " s): ", error.what());
-    retryAt = clock.Now() + delay;
+    const double delay = pause.Begin(clock.Now());
+    LogWarning("VEZerovuv bank unavailable (attempt ", Failures(), ", retry in ", delay, " s): ", error.what());
     requested = false;
     co_return;
   }
@@ -49,8 +47,7 @@ void EffectBankOpener::DisposeEffectBank() {
   files.Reset();
   if (bank) std::exchange(bank, nullptr)->Dispose();
   requested = false;
-  failures = 0;
-  retryAt = 0;
+  pause = {};
 }
 
 }  // namespace orvessa

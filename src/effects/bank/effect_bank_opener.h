@@ -1,5 +1,6 @@
 #pragma once
 
+#include "content/release/growing_pause.h"
 #include "effects/bank/effect_files.h"
 #include "runtime/files.h"
 
@@ -16,7 +17,6 @@ struct ReleaseSource;
 // meanwhile the game is played without effects.
 class EffectBankOpener final : public MainTasks {
  public:
-  static constexpr double EffectBankRetrySeconds[] = {10, 20, 40, 60, 120};
   static constexpr double EffectPrefetchDelay = 45;
 
   EffectBankOpener(EffectFiles& files, Clock& clock, FilePath dataFolder);
@@ -29,7 +29,7 @@ class EffectBankOpener final : public MainTasks {
 
   // Null until it is open.
   const EffectBank* Bank() const { return bank.get(); }
-  int Failures() const { return failures; }
+  int Failures() const { return pause.Failures(); }
 
  private:
   Task<> OpenEffectBank(ReleaseSource source, std::shared_ptr<HttpTransport> network);
@@ -40,8 +40,7 @@ class EffectBankOpener final : public MainTasks {
   CancelSource lifetime;
   std::shared_ptr<EffectBank> bank;
   bool requested = false;
-  int failures = 0;
-  double retryAt = 0;
+  GrowingPause pause;
 };
 
 }  // namespace orvessa
