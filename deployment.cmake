@@ -53,7 +53,8 @@ set(TIKTOK_LINK "https://tiktok.example/orvessa")
 # ON: the build makes the sample game, and a server inside the app delivers it in place of CONTENT_ORIGIN. It needs the
 # development root and release keys.
 set(SAMPLE_CONTENT ON)
-# An https address that ends with a slash.
+# An https address that ends with a slash. Empty, with SAMPLE_CONTENT off: nothing is delivered. For developers the program
+# then opens the content that is packaged with it, and goes up to the lobby; there is no land to enter.
 set(CONTENT_ORIGIN "https://content.orvessa.example/android/")
 # The only two origins that may be asked without TLS, and only for signed content. Empty: there is none.
 set(MIGRATION_ORIGIN "http://legacy.orvessa.example:8182/android/")

@@ -22,8 +22,6 @@ class PlayerControl {
   virtual bool GroundBlocked() const { return false; }
   // Whether it may take this frame's step.
   virtual bool GroundedPlayerStep(Vec3 /*current*/, Vec3 /*next*/) { return true; }
-  // It has taken it.
-  virtual void AcceptGround(Vec3 /*presented*/) {}
   virtual void BlockPlayerGround(const std::string& /*reason*/, std::optional<Vec3> /*requiredFloor*/) {}
 
   // ---- Where it walks

@@ -75,6 +75,7 @@ Application::~Application() {
 
 void Application::ConfigureGame(HostConfiguration& host) {
   const Deployment& deployment = Deployment::Current();
+  if (!deployment.sampleContent && deployment.contentOrigin.empty()) return;  // only what is packaged is opened
   if (deployment.sampleContent) {
     sampleGame = std::make_unique<SandboxContent>();
     host.ConfigureNetwork(sampleGame->Network());

@@ -6,7 +6,6 @@
 #include "measure/memory_pressure.h"
 #include "measure/perf_flags.h"
 #include "settings/controls/control_settings.h"
-#include "settings/graphics/game_display_settings.h"
 #include "settings/graphics/game_graphics_settings.h"
 #include "settings/power/screen_settings.h"
 #include "settings/power/thermal_governor.h"
@@ -36,9 +35,6 @@ ClientHealth::ClientHealth(Engine& engine)
   ScreenSettings::Apply(engine.device);
 }
 
-void ClientHealth::Observe() {
-  ThermalGovernor::Tick(engine.frame.now, engine.device.power.get());
-  GameDisplaySettings::FlushIfDue(false);
-}
+void ClientHealth::Observe() { ThermalGovernor::Tick(engine.frame.now, engine.device.power.get()); }
 
 }  // namespace orvessa

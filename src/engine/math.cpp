@@ -79,12 +79,6 @@ Bounds Bounds::Under(const Mat4& place) const {
   return {MovePoint(place, center), Vec3(reach)};
 }
 
-Rect Rect::Intersection(const Rect& other) const {
-  const float left = std::max(x, other.x), first = std::max(y, other.y);
-  return {left, first, std::max(std::min(MaxX(), other.MaxX()) - left, 0.f),
-          std::max(std::min(MaxY(), other.MaxY()) - first, 0.f)};
-}
-
 Vec4 ToLinear(Color color) { return {LinearChannel(color.r), LinearChannel(color.g), LinearChannel(color.b), color.a}; }
 
 Color ToScreen(Vec4 linear) {

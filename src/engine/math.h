@@ -60,8 +60,6 @@ struct Rect {
   bool Overlaps(const Rect& other) const {
     return x < other.MaxX() && other.x < MaxX() && y < other.MaxY() && other.y < MaxY();
   }
-  /// What both cover; without a width or a height when that is nothing.
-  Rect Intersection(const Rect& other) const;
 
   bool operator==(const Rect&) const = default;
 };

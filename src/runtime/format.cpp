@@ -121,6 +121,8 @@ std::string FormatTime(UtcTicks time, std::string_view pattern, Zone zone) {
   return out;
 }
 
+std::string RoundTripTime(UtcTicks time) { return FormatTime(time, "yyyy-MM-dd'T'HH:mm:ss.fffffff'Z'", Zone::Utc); }
+
 int WeekdayOf(UtcTicks time, Zone zone) {
   const auto days = std::chrono::floor<std::chrono::days>(Ticks(InZone(time, zone)));
   return static_cast<int>(std::chrono::weekday(firstDay + days).c_encoding());

@@ -26,6 +26,8 @@ enum class Zone { Local, Utc };
 // yyyy yy MM dd HH mm ss, f to fffffff, zzz; a single M, d, H, m or s has no leading zero. What is in single quotes,
 // and any other character, stands for itself. Empty outside the years 1 to 9999.
 std::string FormatTime(UtcTicks time, std::string_view pattern, Zone zone = Zone::Local);
+// In UTC, as reports and records have it: 2026-03-01T07:05:09.0123456Z.
+std::string RoundTripTime(UtcTicks time);
 // Sunday is 0.
 int WeekdayOf(UtcTicks time, Zone zone = Zone::Local);
 

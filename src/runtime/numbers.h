@@ -7,7 +7,7 @@
 
 #include "runtime/errors.h"
 
-// std::round, plain casts from float to integer and signed overflow are not used in this program: these are.
+// Where a number may not fit, these stand in place of plain casts and of arithmetic that could overflow.
 namespace runtime {
 
 namespace detail {
@@ -65,6 +65,10 @@ constexpr I MultiplySaturating(I a, I b) {
   I product;
   if (!__builtin_mul_overflow(a, b, &product)) return product;
   return (a > 0) == (b > 0) ? std::numeric_limits<I>::max() : std::numeric_limits<I>::min();
+}
+
+constexpr bool Between(std::int64_t value, std::int64_t low, std::int64_t high) {
+  return value >= low && value <= high;
 }
 
 // Below low: low; else above high: high. Unlike for std::clamp, low may exceed high.

@@ -12,7 +12,7 @@
 namespace orvessa {
 
 struct TransportOptions {
-  // Installed by the sandbox, and then used for every host. Its factory may be none: plain TCP.
+  // For tests: then used for every host. Its factory may be none: plain TCP.
   std::function<Task<std::shared_ptr<IPacketStreamFactory>>(CancelToken)> replacement;
   bool phone = false;  // a phone knows the protected tunnel only
   GuardProfile profile = Deployment::Current().guard;

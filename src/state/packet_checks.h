@@ -7,6 +7,7 @@
 #include "measure/base.h"
 #include "protocol/wire_reader.h"
 #include "runtime/errors.h"
+#include "runtime/numbers.h"
 
 namespace orvessa {
 
@@ -34,10 +35,6 @@ inline void RequireSupported(bool holds, const char* rule) {
 
 // For request builders: throws a RangeError that names the parameter.
 void RequireArgument(bool inRange, const char* parameter);
-
-constexpr bool Between(std::int64_t value, std::int64_t low, std::int64_t high) {
-  return value >= low && value <= high;
-}
 
 // What a speed factor or a size must be: finite and not negative.
 inline bool IsMagnitude(double value) { return std::isfinite(value) && value >= 0; }

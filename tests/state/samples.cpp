@@ -111,7 +111,7 @@ WeatherTimeline Forecast() {
           0.5f,
           5.0f,
           2,
-          {{{3'000'000'000, 30, 8, 1, 0.75f, 1439, 60}, {3'000'000'030, 5}}}};
+          {{{3'000'000'000, 30, WeatherKind::Blizzard, 1, 0.75f, 1439, 60}, {3'000'000'030, 5}}}};
 }
 
 WorldState PopulatedWorld(Clock& clock) {

@@ -33,7 +33,6 @@ class AppearancePrefetch final : public MainTasks {
   void ResetAppearancePrefetch();
 
   int ReceiptCount() const { return int(receipts.size()); }
-  AppearancePrefetchSnapshot QueueSnapshot() const { return queue.Snapshot(); }
 
  private:
   // One look of one actor.

@@ -6,6 +6,7 @@
 #include "content/transfer/pinned_bank_documents.h"
 #include "content/trust/sha256_digest.h"
 #include "runtime/json.h"
+#include "runtime/numbers.h"
 
 namespace orvessa {
 namespace {
@@ -15,8 +16,6 @@ using namespace std::string_view_literals;
 constexpr int MostPackages = 8192, MostClips = 200'000, MostInPackage = 65'536, LongestName = 2048;
 constexpr double LongestTrackSeconds = 86'400;
 constexpr std::string_view MusicFolder = "music/", PackageExtension = ".uax";
-
-bool Between(std::int64_t value, std::int64_t least, std::int64_t most) { return value >= least && value <= most; }
 
 void CheckTrack(const AudioBankFile& file) {
   Demand(AudioBankData::ValidName(file.id) && AudioBankData::ValidName(file.source) && IsHash(file.sourceSha256) &&

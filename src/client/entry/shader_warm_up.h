@@ -25,7 +25,6 @@ class ShaderWarmUp {
 
   // In every frame in which a world is being prepared.
   void StepShaderWarmup();
-  bool IsDone() const { return done; }
 
  private:
   ShaderWarmup ListVariants() const;

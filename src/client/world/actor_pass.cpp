@@ -143,10 +143,7 @@ void ActorPass::Settle(const Turn& turn) {
   if (glided != placed) shown.avatar->SetLocalPosition(glided);
   if (observeStep) observeStep(actor, shown, turn.presented);
   shown.position = turn.next;
-  if (turn.own) {
-    actors.state.control->AcceptGround(turn.presented);
-    actors.motion.TraceMotionStep(actor, shown, turn.start, turn.presented);
-  }
+  if (turn.own) actors.motion.TraceMotionStep(actor, shown, turn.start, turn.presented);
   turn.animation.ObserveMovement(MotionPointFor(turn.start), MotionPointFor(turn.next), engine.frame.step,
                                  actor.moving);
 }

@@ -69,11 +69,6 @@ Sha256Digest HashFile(File& file, const CancelToken& token) {
   return hash.Finish();
 }
 
-bool FileMatches(const FilePath& path, std::string_view hash, std::int64_t bytes, const CancelToken& token) {
-  File file(path, File::Mode::Read);
-  return file.Size() == bytes && HashFile(file, token).Matches(hash);
-}
-
 bool IsFileFailure(const Error& error) { return IsOneOf<IoError, AccessError>(error); }
 
 bool IsTransientFileFailure(const Error& error) { return IsFileFailure(error) && !IsOneOf<NotFoundError>(error); }

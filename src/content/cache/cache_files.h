@@ -62,8 +62,6 @@ Bytes ReadBounded(const FilePath& path, std::int64_t maximum, const SizeWording&
 
 // Of what is left to read.
 Sha256Digest HashFile(File& file, const CancelToken& token);
-// Hashes the file, without asking or telling a ledger.
-bool FileMatches(const FilePath& path, std::string_view hash, std::int64_t bytes, const CancelToken& token);
 
 // The disk or the system failed: the data may be good.
 bool IsFileFailure(const Error& error);

@@ -71,8 +71,7 @@ void Migrate(const FilePath& root, const FilePath& legacy, const GameProgressSin
   }
 
   MakeFolders(root);
-  WriteFileSafely(root / GameStoragePaths::MigrationMarker,
-                  FormatTime(Clock::System().Utc(), "yyyy-MM-ddTHH:mm:ss.fffffff", Zone::Utc) + "Z");
+  WriteFileSafely(root / GameStoragePaths::MigrationMarker, RoundTripTime(Clock::System().Utc()));
   for (const std::string_view name : GameDirectories) {
     try {
       DeleteTree(legacy / name);

@@ -72,7 +72,8 @@ Task<GameSnapshot> GameContentCoordinator::UsableActive(CancelToken token) { ret
 Task<GameSnapshot> GameContentCoordinator::Candidate(CancelToken token) {
   ThrowIfDisposed();
   const GameSnapshot candidate = co_await snapshots->Candidate(token);
-  co_return candidate&& co_await IsFloor(candidate, token) ? candidate : nullptr;
+  if (!candidate || !co_await IsFloor(candidate, token)) co_return nullptr;
+  co_return candidate;
 }
 
 Task<bool> GameContentCoordinator::IsInstalled(GameSnapshot candidate, std::string locale, CancelToken token) {
@@ -177,7 +178,7 @@ Task<GameSnapshot> GameContentCoordinator::Usable(Task<GameSnapshot> reading) {
 
 Task<bool> GameContentCoordinator::IsFloor(GameSnapshot snapshot, CancelToken token) {
   const auto floor = co_await security->Current(std::string(GameKind), token);
-  co_return floor&& GameSnapshotIdentity(*floor) == snapshot->Identity();
+  co_return floor ? GameSnapshotIdentity(*floor) == snapshot->Identity() : false;
 }
 
 Task<bool> GameContentCoordinator::IsActive(GameSnapshot snapshot, CancelToken token) {

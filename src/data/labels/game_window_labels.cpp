@@ -55,11 +55,6 @@ std::size_t PlaceholderLength(std::string_view text) {
   return end > Head ? end : 0;
 }
 
-// What a player wrote must not pass for a marker.
-std::string WithoutMarkerSigns(std::string_view text) {
-  return Replace(Replace(text, GameWindowLabels::ItemMarkerOpen, ""), GameWindowLabels::ItemMarkerClose, "");
-}
-
 }  // namespace
 
 void GameWindowLabels::Load() {
@@ -151,6 +146,10 @@ std::string GameWindowLabels::QuestName(int clientId) {
 
 std::string GameWindowLabels::Main520QuestName(int clientQuestId) {
   return QuestName(QuestCatalog::ServerId(clientQuestId));
+}
+
+std::string GameWindowLabels::WithoutMarkerSigns(std::string_view text) {
+  return Replace(Replace(text, ItemMarkerOpen, ""), ItemMarkerClose, "");
 }
 
 std::string GameWindowLabels::StripItemMarkers(std::string_view text) {

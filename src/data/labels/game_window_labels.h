@@ -39,6 +39,8 @@ class GameWindowLabels {
   std::string Main520QuestName(int clientQuestId);
 
   static std::string StripItemMarkers(std::string_view text);
+  // For what others wrote: it cannot pass for a marker, and so ask for an icon.
+  static std::string WithoutMarkerSigns(std::string_view text);
 
  private:
   void Load();

@@ -38,7 +38,6 @@ class CollisionInspection final : public Component {
   const std::string& Status() const { return status; }
   int CellCount() const { return region ? int(region->index->cells.size()) : 0; }
   int SelectedCell() const { return selectedCell; }  // -1: none
-  Representation ShownAs() const { return representation; }
   // The cell in the scene; none while there is none.
   Ref<SceneObject> Shown() const { return root; }
   bool IsBusy() const { return request.has_value(); }

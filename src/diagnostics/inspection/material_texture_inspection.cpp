@@ -30,7 +30,6 @@ constexpr InspectionKind Materials{.localFolder = "MaterialContent",
                                    .previewTop = 200};
 
 constexpr std::size_t MostGraphs = 4096;
-constexpr std::string_view TextureClass = "Engine.Texture";
 
 bool Shows(const DeviceFacts& facts, TextureFormat format) { return facts.textures.contains(format); }
 
@@ -40,7 +39,7 @@ const MaterialTextureRecord& Captured(const MaterialTextureCatalog& catalog, con
   for (const MaterialGraph& graph : set.graphs) {
     if (graph.package != wanted.package || graph.sourceSha256 != wanted.sourceSha256) continue;
     for (const MaterialNode& node : graph.nodes) {
-      if (node.exportIndex == wanted.exportIndex && node.className == TextureClass)
+      if (node.exportIndex == wanted.exportIndex && node.className == MaterialClass::Texture)
         return catalog.Resolve(graph, node.exportIndex);
     }
   }

@@ -11,6 +11,7 @@
 #include "engine/render/drawing.h"
 #include "engine/scene/scene_object.h"
 #include "protocol/localization.h"
+#include "runtime/format.h"
 #include "settings/graphics/game_graphics_settings.h"
 
 namespace orvessa {

@@ -122,8 +122,6 @@ void WriteSettings(RecordLine& line, const Engine& engine) {
 
 }  // namespace
 
-std::string RoundTripTime(UtcTicks time) { return FormatTime(time, "yyyy-MM-ddTHH:mm:ss.fffffffZ", Zone::Utc); }
-
 std::string SessionHeader(const Engine& engine, UtcTicks started, std::string_view scenario,
                           std::string_view contentIdentity) {
   std::string text;

@@ -14,8 +14,6 @@ namespace orvessa {
 
 inline constexpr std::string_view RenderPipelineName = "engine::Drawing";
 
-// 2026-07-15T12:00:00.0000000Z
-std::string RoundTripTime(UtcTicks time);
 // The first line of a recording: device, settings, and how its figures are to be read.
 std::string SessionHeader(const Engine& engine, UtcTicks started, std::string_view scenario,
                           std::string_view contentIdentity);

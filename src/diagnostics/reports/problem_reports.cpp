@@ -27,7 +27,6 @@ constexpr double ResumeGraceSeconds = 5;
 constexpr const char* ReachabilityNames[] = {"NotReachable", "ReachableViaCarrierDataNetwork",
                                              "ReachableViaLocalAreaNetwork"};
 
-std::string RoundTripTime(UtcTicks time) { return FormatTime(time, "yyyy-MM-dd'T'HH:mm:ss.fffffff'Z'", Zone::Utc); }
 std::string PidLine() { return Concat("pid: ", getpid(), '\n'); }
 
 std::string TitleOf(const std::exception& error) {

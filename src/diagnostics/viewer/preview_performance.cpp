@@ -81,28 +81,27 @@ void PreviewPerformance::CopyDetails(const std::string& selection, const std::st
                                      const std::optional<ETC2DeviceCheck::Proof>& textureCheck) const {
   const DeviceFacts& facts = engine.device.facts;
   if (!engine.device.screen) return;
-  const Snapshot snapshot{
-      .capturedUtc = FormatTime(Clock::System().Utc(), "yyyy-MM-dd'T'HH:mm:ss.fffffff'Z'", Zone::Utc),
-      .appVersion = facts.appVersion,
-      .engineVersion = facts.engineVersion,
-      .deviceModel = facts.model,
-      .os = facts.system,
-      .gpu = facts.gpu,
-      .graphicsApi = facts.graphicsApi,
-      .selection = selection,
-      .animation = animation,
-      .developmentBuild = facts.isDevelopmentBuild,
-      .astcSupported = facts.textures.contains(TextureFormat::Astc6x6),
-      .etc2Supported = facts.textures.contains(TextureFormat::Etc2Rgba8),
-      .fpsSampled = sampled,
-      .textureCheck = textureCheck,
-      .screenWidth = facts.width,
-      .screenHeight = facts.height,
-      .requestedFps = engine.targetFrameRate,
-      .dpi = facts.dpi,
-      .fps = fps,
-      .cameraHeight = cameraHeight,
-      .engineAllocatedBytes = engineBytes};
+  const Snapshot snapshot{.capturedUtc = RoundTripTime(Clock::System().Utc()),
+                          .appVersion = facts.appVersion,
+                          .engineVersion = facts.engineVersion,
+                          .deviceModel = facts.model,
+                          .os = facts.system,
+                          .gpu = facts.gpu,
+                          .graphicsApi = facts.graphicsApi,
+                          .selection = selection,
+                          .animation = animation,
+                          .developmentBuild = facts.isDevelopmentBuild,
+                          .astcSupported = facts.textures.contains(TextureFormat::Astc6x6),
+                          .etc2Supported = facts.textures.contains(TextureFormat::Etc2Rgba8),
+                          .fpsSampled = sampled,
+                          .textureCheck = textureCheck,
+                          .screenWidth = facts.width,
+                          .screenHeight = facts.height,
+                          .requestedFps = engine.targetFrameRate,
+                          .dpi = facts.dpi,
+                          .fps = fps,
+                          .cameraHeight = cameraHeight,
+                          .engineAllocatedBytes = engineBytes};
   engine.device.screen->Copy(ToJson(snapshot, JsonStyle::Indented));
 }
 

@@ -57,8 +57,6 @@ void Drawing::SwitchGlobal(std::string_view keyword, bool on) {
   if (painter) painter->rehearsal.Expect(keyword);
 }
 
-bool Drawing::HasGlobal(std::string_view keyword) const { return std::ranges::count(keywords, keyword) > 0; }
-
 bool Drawing::IsReady() const { return !painter || skipsScreen || painter->rehearsal.IsReady(); }
 
 void Drawing::DrawFrame(double time) {

@@ -47,7 +47,6 @@ class Drawing {
   // Lower orders first, equal ones as they were added. What a function throws is logged, and the others go on.
   [[nodiscard]] Subscription AddPass(PassPoint point, int order, std::function<void(Pass&)> draw);
   void SwitchGlobal(std::string_view keyword, bool on);
-  bool HasGlobal(std::string_view keyword) const;
   const std::vector<std::string>& GlobalKeywords() const { return keywords; }
 
   Surroundings surroundings;

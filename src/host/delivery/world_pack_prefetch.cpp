@@ -5,6 +5,7 @@
 
 #include "content/update/game_download_plan.h"
 #include "host/delivery/size_text.h"
+#include "host/regions/region_files.h"
 #include "measure/perf_flags.h"
 #include "protocol/localization.h"
 #include "runtime/log.h"
@@ -12,8 +13,6 @@
 
 namespace orvessa {
 namespace {
-
-constexpr std::string_view PackIndex = "/pack/pack.json", PackData = "/pack/region.ovr";
 
 struct PackListing {
   std::shared_ptr<GameDownloadPlan> plan = std::make_shared<GameDownloadPlan>();
@@ -26,14 +25,6 @@ struct Freed {
   std::int64_t bytes = 0;
 };
 
-// Nothing for a job without a pack, and for one with two: its region is loaded from its chunks.
-std::optional<std::string> PackFolder(const ContentJobIndex& job) {
-  const auto isIndex = [](const CatalogDeliveryFile& file) { return file.path.ends_with(PackIndex); };
-  if (std::ranges::count_if(job.Files(), isIndex) != 1) return std::nullopt;
-  const std::string& path = std::ranges::find_if(job.Files(), isIndex)->path;
-  return path.substr(0, path.size() - PackIndex.size());
-}
-
 Task<PackListing> ListPacks(std::shared_ptr<ContentDeliverySession> session, std::vector<std::string> regions,
                             CancelToken token, GameProgressSink progress) {
   co_await ToWorker();
@@ -45,12 +36,12 @@ Task<PackListing> ListPacks(std::shared_ptr<ContentDeliverySession> session, std
     token.ThrowIfCancelled();
     if (!id.starts_with("world-")) continue;
     const Snapshot<ContentJobIndex> job = co_await session->LoadJob(id, token);
-    const std::optional<std::string> folder = PackFolder(*job);
+    const std::optional<std::string> folder = RegionFiles::PackFolder(job->Files());
     if (!folder) {
       for (const CatalogDeliveryFile& file : job->Files()) wanted.insert(file.path);
       continue;
     }
-    for (const std::string_view name : {PackData, PackIndex})
+    for (const std::string_view name : {RegionFiles::PackContainer, RegionFiles::PackManifest})
       listing.plan->Add(session, id, job->File(Concat(*folder, name)));
     ++listing.packed;
     for (const CatalogDeliveryFile& file : job->Files()) {

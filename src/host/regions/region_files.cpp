@@ -1,7 +1,6 @@
 #include "host/regions/region_files.h"
 
 #include <algorithm>
-#include <cstring>
 
 #include "measure/perf_flags.h"
 #include "protocol/localization.h"
@@ -29,11 +28,9 @@ const Output& RegionFiles::RequireIndex() const {
 std::string RegionFiles::Folder() const { return RegionStreamingFiles::FolderOf(RequireIndex().path); }
 
 std::optional<std::string> RegionFiles::ServerPackFolder() const {
-  const auto isManifest = [](const Output& file) { return file.path.ends_with(PackManifest); };
-  if (!PerfFlags::serverPacks || std::ranges::count_if(outputs, isManifest) != 1) return {};
-  const std::string& manifest = std::ranges::find_if(outputs, isManifest)->path;
-  const std::string folder = manifest.substr(0, manifest.size() - std::strlen(PackManifest));
-  return Find(folder + PackContainer) ? std::optional(folder) : std::nullopt;
+  std::optional<std::string> folder = PerfFlags::serverPacks ? PackFolder(outputs) : std::nullopt;
+  if (folder && !Find(Concat(*folder, PackContainer))) folder.reset();
+  return folder;
 }
 
 }  // namespace orvessa

@@ -3,6 +3,8 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <string_view>
+#include <utility>
 #include <vector>
 
 #include "host/job_list.h"
@@ -13,6 +15,16 @@ namespace orvessa {
 struct RegionFiles {
   static constexpr const char *PackManifest = "/pack/pack.json", *PackContainer = "/pack/region.ovr";
 
+  // Of the only pack among a job's files: a region with two is loaded from its chunks.
+  static std::optional<std::string> PackFolder(const auto& files) {
+    const std::string* manifest = nullptr;
+    for (const auto& file : files) {
+      if (file.path.ends_with(PackManifest) && std::exchange(manifest, &file.path)) return std::nullopt;
+    }
+    return manifest ? std::optional(manifest->substr(0, manifest->size() - std::string_view(PackManifest).size()))
+                    : std::nullopt;
+  }
+
   std::shared_ptr<Job> job;
   std::vector<Output> outputs;
 
@@ -22,7 +34,7 @@ struct RegionFiles {
   // These two: DataError without an index.
   const Output& RequireIndex() const;
   std::string Folder() const;
-  // The folder of the one pack that the job delivers.
+  // That of the pack to load; none while packs are switched off.
   std::optional<std::string> ServerPackFolder() const;
 };
 

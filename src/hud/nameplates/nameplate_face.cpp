@@ -5,11 +5,12 @@
 #include "engine/resources.h"
 #include "runtime/numbers.h"
 #include "state/world/nameplate_colors.h"
+#include "ui/toolkit/figure_pen.h"
 
 namespace orvessa {
 namespace {
 
-constexpr Color Linen{0.945f, 0.922f, 0.875f, 1}, Lamp{0.949f, 0.722f, 0.404f, 1};
+constexpr Color Lamp{0.949f, 0.722f, 0.404f, 1};
 constexpr int OrbSize = 48;
 
 // `at` runs from -1 to 1, upwards and to the right.

@@ -3,6 +3,7 @@
 #include "engine/gui/gui.h"
 #include "engine/render/camera.h"
 #include "hud/combat/combat_context.h"
+#include "objects/ground_items/nearest_drops.h"
 #include "runtime/culture.h"
 #include "ui/toolkit/mobile_ui_theme.h"
 #include "windows/shared/amounts.h"
@@ -12,7 +13,7 @@
 namespace orvessa {
 namespace {
 
-constexpr double LootPollSeconds = 0.25, PickUpRange = 300;
+constexpr double LootPollSeconds = 0.25;
 constexpr int DemoLootItemId = 57, DemoLootCount = 1250;
 constexpr float SlotSize = 48, SlotPitch = 52, MarkerLift = 0.15f;
 
@@ -20,20 +21,17 @@ constexpr float SlotSize = 48, SlotPitch = 52, MarkerLift = 0.15f;
 
 const GroundItem* NearbyLoot::InReach(int objectId) const {
   const GroundItem* item = c.LivingPlayer() ? c.Stores().world.lifecycle.Drops().Find(objectId) : nullptr;
-  return item && SquaredDistance(item->position, c.Player()->position) <= PickUpRange * PickUpRange ? item : nullptr;
+  return item && IsGroundItemInPickupRange(c.Player()->position, item->position) ? item : nullptr;
 }
 
 template <std::size_t Limit>
 std::array<int, Limit> NearbyLoot::Nearest() const {
-  std::array<std::pair<double, int>, Limit> nearest;
-  nearest.fill({INFINITY, 0});
+  NearestDrops<Limit> nearest;
   for (const auto& [id, item] : c.Stores().world.lifecycle.Drops()) {
-    if (!InReach(id)) continue;
-    nearest.back() = std::min(nearest.back(), {SquaredDistance(item.position, c.Player()->position), id});
-    std::ranges::sort(nearest);
+    if (InReach(id)) nearest.Offer({SquaredDistance(item.position, c.Player()->position), id});
   }
-  std::array<int, Limit> ids;
-  std::ranges::transform(nearest, ids.begin(), &std::pair<double, int>::second);
+  std::array<int, Limit> ids{};
+  std::ranges::transform(nearest.Sorted(), ids.begin(), &NearestDrops<Limit>::Entry::objectId);
   return ids;
 }
 

@@ -14,7 +14,8 @@ constexpr std::uint32_t Endianness = 0x04030201, Format = 0x9279, BaseFormat = 0
 constexpr int LargestSide = 16'384, MostBlocks = 2'097'152;
 
 // Where the parts of the header begin.
-constexpr std::size_t LayoutAt = 12, LengthsAt = 60, OrientationAt = 68, PaddingAt = 91, SizeAt = 92, PayloadAt = 96;
+constexpr std::size_t LayoutAt = 12, LengthsAt = 60, OrientationAt = 68, PaddingAt = 91, SizeAt = 92;
+constexpr std::size_t PayloadAt = ETC2TextureData::HeaderBytes;
 
 // All up to the size of the payload.
 Bytes HeaderFor(int width, int height) {

@@ -6,6 +6,8 @@ namespace orvessa {
 
 // A delivered ETC2 texture: a KTX 1.1 file with one level of sRGB and alpha, top row first. Any thread.
 struct ETC2TextureData {
+  static constexpr int HeaderBytes = 96;
+
   static int PayloadBytes(int width, int height);
   // Verifies the file, and gives its blocks.
   static Bytes Read(ByteSpan container, const UIBlob& blob, int width, int height);

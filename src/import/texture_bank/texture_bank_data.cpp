@@ -9,6 +9,7 @@
 #include "import/astc/astc_chain_layout.h"
 #include "runtime/compression.h"
 #include "runtime/json.h"
+#include "runtime/numbers.h"
 
 namespace orvessa {
 namespace {
@@ -19,8 +20,6 @@ constexpr int MostPackages = 8192, MostTextures = 2'000'000, MostInPackage = 65'
 constexpr int LongestId = 1024, LongestReason = 8192;
 constexpr std::size_t ShortestGzip = 18, BytesPerRead = 64 * Kibibyte;
 constexpr std::string_view SourceExtensions[] = {".utx", ".unr", ".usx", ".ukx", ".u"};
-
-bool Between(std::int64_t value, std::int64_t least, std::int64_t most) { return value >= least && value <= most; }
 
 void CheckReference(const TextureBankPackageReference& reference) {
   const ProfileMipFile& document = reference.document;

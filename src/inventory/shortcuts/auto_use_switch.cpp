@@ -40,10 +40,7 @@ class AutoUseSwitch final : public MainTasks {
   }
 
  private:
-  const KnownShortcut* Current() const {
-    const KnownShortcut* now = slot.Bag().FindShortcut(built.index);
-    return now && now->kind == built.kind && now->id == built.id ? now : nullptr;
-  }
+  const KnownShortcut* Current() const { return slot.Bag().FindStill(built); }
   bool Changeable() const { return slot.Online() && Current() && Current()->enabled; }
 
   Task<> Send() {

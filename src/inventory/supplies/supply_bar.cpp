@@ -77,10 +77,7 @@ void AutoSupplies::BuildItemShortcutAutoFooter(ToolkitUI::Parent footer, int ind
   if (!entry || std::ranges::count(PlainAutoUseKinds, entry->automatic) == 0) return;
   const Ref<Toggle> toggle =
       CheckBox(ToolkitUI::Box(footer, "row shortcut-auto-line"), L::T("Авто использовать"), "shortcut-item-auto-use");
-  const auto current = [this, built = *shortcut]() -> const KnownShortcut* {
-    const KnownShortcut* now = slot.Bag().FindShortcut(built.index);
-    return now && now->kind == built.kind && now->id == built.id ? now : nullptr;
-  };
+  const auto current = [this, built = *shortcut] { return slot.Bag().FindStill(built); };
   const auto show = [toggle, current] { toggle->SetSilently(current() && current()->autoUse); };
   show();
   toggle->Every(RefreshSeconds, show);

@@ -59,7 +59,7 @@ void MaterialContentSession::Capture(const MaterialGraphSet& graphs) {
   for (const MaterialGraph& graph : graphs.graphs) {
     Demand(MaterialGraphReader(graph).RootExportIndex() >= 1, "Material graph root is not captured");
     for (const MaterialNode& node : graph.nodes) {
-      if (node.className != "Engine.Texture") continue;
+      if (node.className != MaterialClass::Texture) continue;
       Snapshot<MaterialNodeLocation>& first =
           captured[MaterialNodeKey(graph.package, graph.sourceSha256, node.exportIndex)];
       if (!first) first = std::make_shared<const MaterialNodeLocation>(graph.package, graph.sourceSha256, node);

@@ -3,9 +3,19 @@
 
 #include <cstdint>
 #include <string>
+#include <string_view>
 #include <vector>
 
 namespace orvessa {
+
+// What a node's `className` says it is.
+struct MaterialClass {
+  static constexpr std::string_view Texture = "Engine.Texture", Shader = "Engine.Shader", Combiner = "Engine.Combiner",
+                                    FinalBlend = "Engine.FinalBlend", Cubemap = "Engine.Cubemap",
+                                    Palette = "Engine.Palette", Panner = "Engine.TexPanner",
+                                    EnvironmentMap = "Engine.TexEnvMap", Glow = "Engine.GlowModifier",
+                                    Fire = "Fire.FireTexture";
+};
 
 struct MaterialProperty {
   enum Type { ByteType = 1, IntegerType, BooleanType, FloatType, ObjectType, StructureType = 10 };

@@ -62,7 +62,7 @@ const MaterialNode& MaterialGraphReader::Node(int exportIndex) const {
 
 CombinerBinding MaterialGraphReader::Combiner(int exportIndex) const {
   const MaterialNode& node = Node(exportIndex);
-  Demand(node.className == "Engine.Combiner", "Expected Engine.Combiner");
+  Demand(node.className == MaterialClass::Combiner, "Expected Engine.Combiner");
   const int color = Byte(node, "CombineOperation"), alpha = Byte(node, "AlphaOperation", LegacyCombiner::MaskAlpha);
   Demand(color <= LegacyCombiner::MaskColor && alpha <= LegacyCombiner::SecondAlpha, "Invalid Combiner enum");
   return {{color, alpha, Boolean(node, "InvertMask"), Boolean(node, "Modulate2X"), Boolean(node, "Modulate4X")},

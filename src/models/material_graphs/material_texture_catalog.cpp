@@ -7,6 +7,8 @@
 #include "content/delivery/content_delivery_index.h"
 #include "content/delivery/ui_delivery_data.h"
 #include "content/trust/sha256_digest.h"
+#include "import/astc/astc_chain_layout.h"
+#include "import/astc/etc2_texture_data.h"
 #include "models/material_graphs/material_graph_reader.h"
 
 namespace orvessa {
@@ -14,7 +16,6 @@ namespace {
 
 constexpr std::size_t MaxTextures = 32'768, MaxBlobs = 100'000;
 constexpr int MaxSourceSide = 16'384, SmallestLimit = 32, LargestLimit = 2048;
-constexpr std::string_view TextureClass = "Engine.Texture";
 
 bool IsSource(const auto& texture) {
   return ContentDeliveryIndex::SafePath(texture.package) && IsHash(texture.sourceSha256) && texture.exportIndex >= 1;
@@ -25,11 +26,8 @@ std::string KeyOf(const auto& texture) {
 
 // Of one level in its container.
 std::int64_t MipBytes(bool etc2, int width, int height) {
-  constexpr std::int64_t AstcHeader = 16, KtxHeader = 96, BlockBytes = 16, MostEtc2Blocks = 2'097'152;
-  if (!etc2) return AstcHeader + UIDeliveryData::PayloadBytes(width, height);
-  const std::int64_t blocks = std::int64_t((width + 3) / 4) * ((height + 3) / 4);
-  Demand(blocks <= MostEtc2Blocks, "ETC2 payload exceeds limit");
-  return KtxHeader + blocks * BlockBytes;
+  return etc2 ? ETC2TextureData::HeaderBytes + ETC2TextureData::PayloadBytes(width, height)
+              : ASTCChainLayout::FileHeaderBytes + UIDeliveryData::PayloadBytes(width, height);
 }
 
 void ValidateShape(const MaterialDeliveryManifest& manifest) {
@@ -100,7 +98,7 @@ void MaterialTextureCatalog::Add(MaterialTextureRecord record, const BlobTable& 
   const bool etc2 = encoding == Etc2;
   if (record.textureEncoding.empty()) record.textureEncoding = encoding;
   Demand(IsSource(record) && IsHash(record.serializedSha256) && !record.object.empty() &&
-             record.className == TextureClass && record.textureEncoding == encoding &&
+             record.className == MaterialClass::Texture && record.textureEncoding == encoding &&
              std::ssize(record.Mips()) == UIDeliveryData::MipCount(record.width, record.height) &&
              (etc2 ? record.astcMips : record.etc2Mips).empty(),
          "Invalid source material texture identity");

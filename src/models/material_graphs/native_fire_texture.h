@@ -26,7 +26,6 @@ class NativeFireSeedReader {
   int ArrayOffset() const { return arrayOffset; }      // where the body counts them
   int RecordsOffset() const { return recordsOffset; }  // where the first one stands
   NativeFireSpark Spark(int index) const;
-  const Bytes& SerializedSparks() const { return sparks; }
 
  private:
   Bytes sparks;

@@ -13,7 +13,6 @@ namespace {
 constexpr std::size_t MaxEntries = 4096;
 constexpr std::string_view None = "None";
 
-bool IsBlank(std::string_view text) { return Trim(text).empty(); }
 bool IsPackage(std::string_view path) { return !IsBlank(path) && ContentDeliveryIndex::SafePath(path); }
 
 bool Leads(const MaterialImportBinding& imported, const std::string& package, const std::string& sha256, int reference,

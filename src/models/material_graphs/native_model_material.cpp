@@ -24,7 +24,7 @@ NativeModelMaterialBinding::NativeModelMaterialBinding(const MaterialGraph& grap
   source = dependencies.Node(graph.package, graph.sourceSha256, root);
   program = render.TryMaterial(*source);
   if (!program) {
-    Demand(source->node.className == "Engine.Texture",
+    Demand(source->node.className == MaterialClass::Texture,
            "Native material has neither a captured program nor an exact Texture");
     texture = textureBank.Resolve(*source);
     return;

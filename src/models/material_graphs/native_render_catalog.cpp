@@ -16,7 +16,6 @@ using Samplers = std::map<int, std::string>;
 
 constexpr std::size_t MaxPrograms = 4096, MaxMaterials = 65'536, MaxText = 16'384;
 constexpr int PackageVersion = 133, LicenseeVersion = 40;
-constexpr std::string_view CubemapClass = "Engine.Cubemap", FireClass = "Fire.FireTexture";
 
 bool IsAscii(char sign) { return static_cast<Byte>(sign) <= 0x7F; }
 
@@ -161,17 +160,18 @@ class NativeRenderCatalog::Reader {
       verifyImage(*stage.texture);
       Demand(stage.issue.empty(), "Available stage carries unresolved issue");
     } else {
-      Demand((className == CubemapClass || className == FireClass) && !stage.issue.empty(),
+      Demand((className == MaterialClass::Cubemap || className == MaterialClass::Fire) && !stage.issue.empty(),
              "Unsupported unavailable native stage");
       ++unavailable;
     }
-    Demand(stage.dimension != NativeProgramText::Cube || className == CubemapClass,
+    Demand(stage.dimension != NativeProgramText::Cube || className == MaterialClass::Cubemap,
            "Cube sampler source is not a captured cubemap");
   }
 
   // A procedural texture is described without its export index.
   Location TextureOf(const NativeRenderNode& texture) const {
-    if (texture.exportIndex != 0 || texture.className != FireClass || texture.inTextureBank) return NodeOf(texture);
+    if (texture.exportIndex != 0 || texture.className != MaterialClass::Fire || texture.inTextureBank)
+      return NodeOf(texture);
     Demand(manifest.proceduralSource.has_value(), "Missing native procedural source identities");
     const NativeProceduralSource& source = *manifest.proceduralSource;
     Location match;

@@ -14,7 +14,7 @@ namespace {
 
 constexpr std::size_t MaxObjects = 4096;
 constexpr std::int64_t MaxPayload = Mebibyte, MaxPayloads = 8 * Mebibyte;
-constexpr const char *FireClass = "Fire.FireTexture", *PaletteClass = "Engine.Palette", *FacesField = "Faces";
+constexpr const char* FacesField = "Faces";
 
 std::string_view FileNameOf(std::string_view package) { return package.substr(package.rfind('/') + 1); }
 
@@ -50,8 +50,8 @@ NativeSpecialInputCatalog::NativeSpecialInputCatalog(const NativeSpecialInputMan
 void NativeSpecialInputCatalog::ReadCube(const NativeCubeSource& source, const MaterialGraphCatalog& dependencies,
                                          const MaterialTextureCatalog& textures) {
   const NativeCubeObject& described = source.cubemap;
-  cube = dependencies.SourceNode(source.sourcePackageSha256, described.exportIndex, described.object, "Engine.Cubemap",
-                                 described.serializedSha256);
+  cube = dependencies.SourceNode(source.sourcePackageSha256, described.exportIndex, described.object,
+                                 std::string(MaterialClass::Cubemap), described.serializedSha256);
   Demand(FileNameOf(cube->package) == source.sourcePackage, "Native cube package identity differs");
 
   std::array<int, Faces> references{};
@@ -65,7 +65,7 @@ void NativeSpecialInputCatalog::ReadCube(const NativeCubeSource& source, const M
   for (const NativeCubeFace& face : described.faces) {
     const int slot = face.sourceSlot;
     Demand(slot >= 0 && slot < Faces && !faces[slot] && face.reference == face.exportIndex && face.reference > 0 &&
-               face.reference == references[slot] && face.className == "Engine.Texture",
+               face.reference == references[slot] && face.className == MaterialClass::Texture,
            "Invalid/repeated native cube face");
     const Location& location = dependencies.Node(cube->package, cube->sourceSha256, face.exportIndex);
     const MaterialNode& node = location->node;
@@ -82,9 +82,11 @@ void NativeSpecialInputCatalog::ReadGraph(const MaterialGraph& graph, const std:
                                           const MaterialGraphCatalog& dependencies) {
   Demand(graph.sourceSha256 == packageSha256, "Mixed procedural package versions");
   const MaterialGraphReader reader(graph);
-  Demand(reader.Node(reader.RootExportIndex()).className == FireClass, "Procedural root is not Fire.FireTexture");
+  Demand(reader.Node(reader.RootExportIndex()).className == MaterialClass::Fire,
+         "Procedural root is not Fire.FireTexture");
   for (const MaterialNode& node : graph.nodes) {
-    Demand(node.className == FireClass || node.className == PaletteClass, "Unsupported procedural source class");
+    Demand(node.className == MaterialClass::Fire || node.className == MaterialClass::Palette,
+           "Unsupported procedural source class");
     const Location& location = dependencies.SourceNode(graph.sourceSha256, node.exportIndex, node.object,
                                                        node.className, node.serializedSha256);
     Demand(FileNameOf(location->package) == graph.package, "Procedural package identity differs");
@@ -154,13 +156,13 @@ ByteSpan NativeSpecialInputCatalog::NativeBody(int exportIndex) const {
 }
 
 NativePaletteReader NativeSpecialInputCatalog::Palette(int exportIndex) const {
-  Demand(ProceduralNode(exportIndex)->node.className == PaletteClass, "Native object is not Engine.Palette");
+  Demand(ProceduralNode(exportIndex)->node.className == MaterialClass::Palette, "Native object is not Engine.Palette");
   return NativePaletteReader(NativeBody(exportIndex));
 }
 
 NativeFireSeedReader NativeSpecialInputCatalog::FireSeeds(int exportIndex) const {
   const MaterialNode& node = ProceduralNode(exportIndex)->node;
-  Demand(node.className == FireClass, "Native object is not Fire.FireTexture");
+  Demand(node.className == MaterialClass::Fire, "Native object is not Fire.FireTexture");
   constexpr std::string_view Count = "NumSparks";
   Demand(std::ranges::count(node.properties, Count, &MaterialProperty::name) <= 1,
          "Repeated NumSparks source property");

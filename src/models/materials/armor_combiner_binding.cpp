@@ -14,8 +14,6 @@ namespace {
 
 using Location = ArmorCombinerBinding::Location;
 
-constexpr std::string_view PannerClass = "Engine.TexPanner";
-
 void Support(bool holds, const std::string& message) {
   if (!holds) throw NotSupportedError(message);
 }
@@ -74,7 +72,7 @@ class Part {
 
   static std::string PropertyRequired(std::string_view name) { return Concat("Exact armor property required: ", name); }
   static Location AsTexture(Location target, std::string_view field) {
-    Support(!target || target->node.className == "Engine.Texture",
+    Support(!target || target->node.className == MaterialClass::Texture,
             Concat("Armor input is not an exact texture: ", field));
     return target;
   }
@@ -92,7 +90,7 @@ ArmorCombinerBinding::ArmorCombinerBinding(const MaterialGraphCatalog& catalog, 
   constexpr float FastestPan = 1000;
   constexpr std::size_t MaxMatrix = 1024;
 
-  Demand(root->node.className == "Engine.Shader", "Armor Shader root required");
+  Demand(root->node.className == MaterialClass::Shader, "Armor Shader root required");
   const Part shader(catalog, *root,
                     {"Diffuse", "Opacity", "Specular", "SpecularityMask", "TwoSided", "AlphaTest", "AlphaRef"});
   twoSided = shader.Boolean("TwoSided");
@@ -101,7 +99,7 @@ ArmorCombinerBinding::ArmorCombinerBinding(const MaterialGraphCatalog& catalog, 
   Support(twoSided && alphaTest, "Armor profile requires captured two-sided alpha test");
 
   const Location diffuse = shader.Target("Diffuse");
-  Demand(diffuse->node.className == "Engine.Combiner", "Armor diffuse Combiner required");
+  Demand(diffuse->node.className == MaterialClass::Combiner, "Armor diffuse Combiner required");
   const Part combiner(catalog, *diffuse, {"CombineOperation", "Material1", "Material2", "Mask"});
   colorOperation = combiner.Byte("CombineOperation");
   Support(colorOperation == MaskBlend, "Armor profile requires captured mask blend");
@@ -109,7 +107,7 @@ ArmorCombinerBinding::ArmorCombinerBinding(const MaterialGraphCatalog& catalog, 
   mask = combiner.Texture("Mask");
 
   const Location moving = combiner.Target("Material2");
-  Demand(moving->node.className == PannerClass, "Armor layer TexPanner required");
+  Demand(moving->node.className == MaterialClass::Panner, "Armor layer TexPanner required");
   const Part panner(catalog, *moving, {"PanDirection", "PanRate", "M", "Material"});
   const Bytes direction = panner.Bytes("PanDirection", MaterialProperty::StructureType, 3 * sizeof(std::int32_t));
   pitch = ReadLittle<std::int32_t>(direction, 0);
@@ -127,12 +125,12 @@ ArmorCombinerBinding::ArmorCombinerBinding(const MaterialGraphCatalog& catalog, 
 
   const Location specular = shader.Optional("Specular");
   if (!specular) return;
-  if (specular->node.className == PannerClass) {
+  if (specular->node.className == MaterialClass::Panner) {
     Support(specular == moving, "Independent specular panner requires another binding");
     specularUsesPanner = true;
     return;
   }
-  Support(specular->node.className == "Engine.TexEnvMap", "Unknown armor specular source");
+  Support(specular->node.className == MaterialClass::EnvironmentMap, "Unknown armor specular source");
   const Part environment(catalog, *specular, {"EnvMapType", "TexCoordSource", "Material"});
   environmentType = environment.OptionalByte("EnvMapType");
   environmentTexCoordSource = environment.OptionalByte("TexCoordSource");

@@ -49,7 +49,7 @@ ArmorCombinerImageBank::ArmorCombinerImageBank(std::string root, const CapturedI
 const CapturedImage& ArmorCombinerImageBank::Find(const MaterialNodeLocation& source) const {
   const MaterialNode& node = source.node;
   const auto found = images.find(MaterialNodeKey(source.package, source.sourceSha256, node.exportIndex));
-  Demand(found != images.end() && node.className == "Engine.Texture" && found->second.object == node.object &&
+  Demand(found != images.end() && node.className == MaterialClass::Texture && found->second.object == node.object &&
              found->second.serializedSha256 == node.serializedSha256,
          "Exact armor layer image absent");
   return found->second;

@@ -7,6 +7,7 @@
 #include "engine/gltf/names.h"
 #include "engine/render/shader.h"
 #include "import/geometry/glb_header.h"
+#include "models/material_graphs/material_graph.h"
 #include "runtime/base64.h"
 #include "runtime/json.h"
 #include "runtime/process_wide.h"
@@ -18,7 +19,6 @@ using Policy = LegacyActorAlpha::Policy;
 namespace names = gltf::names;
 
 constexpr std::size_t LargestJson = 8 * Mebibyte;
-constexpr std::string_view ShaderClass = "Engine.Shader", GlowClass = "Engine.GlowModifier";
 constexpr std::string_view ConstantAlphaTail = "a1=temp;a1=1.f-a1;result.xyz=c1.xyz;result.w=a1.w;";
 constexpr int OutputNormal = 0, OutputBrighten = 5, OneBitAlphaFormat = 3;
 constexpr float HardCutoff = 0.55f, SoftCutoff = 0.1f, NoCutoff = -1;
@@ -153,7 +153,7 @@ float CutoffOf(const Slot& slot) {
   const Graph& graph = slot.extras.source.graph;
   if (slot.alphaMode != "BLEND" || graph.nodes.size() != 1) return NoCutoff;
   const Node& node = graph.nodes[0];
-  if (node.kind != "Engine.Texture" || node.exportIndex != graph.rootExportIndex) return NoCutoff;
+  if (node.kind != MaterialClass::Texture || node.exportIndex != graph.rootExportIndex) return NoCutoff;
   int format = -1;
   for (const Property* property : node.Named("Format")) format = property->OneByte().value_or(format);
   if (!node.IsSet("bAlphaTexture")) return NoCutoff;
@@ -164,13 +164,13 @@ const Node* RootShaderOf(const Source& source) {
   const Node* root = source.layers.empty() ? nullptr : &source.layers[0];
   for (const Node& node : source.graph.nodes)
     if (node.exportIndex == source.graph.rootExportIndex) root = &node;
-  return root && root->kind == ShaderClass && root->properties ? root : nullptr;
+  return root && root->kind == MaterialClass::Shader && root->properties ? root : nullptr;
 }
 
 bool HasConstantAlpha(const Source& source, const Node& root) {
   if (root.object.empty()) return false;
   for (const Native& native : source.serializedObjects) {
-    if (native.kind != ShaderClass || native.object != root.object) continue;
+    if (native.kind != MaterialClass::Shader || native.object != root.object) continue;
     const std::string_view text = native.captured.shaderCode.text;
     return text.substr(0, text.find_last_not_of(std::string_view("\0 \n\r\t", 5)) + 1).ends_with(ConstantAlphaTail);
   }
@@ -190,7 +190,8 @@ bool IsOpaque(const Slot& slot, bool skinned, bool proven) {
 
 bool Brightens(const Source& source) {
   const std::vector<Node>& layers = source.layers;
-  if (layers.size() >= 2 && layers[0].kind == GlowClass && layers[1].kind == ShaderClass && layers[1].Has("Opacity"))
+  if (layers.size() >= 2 && layers[0].kind == MaterialClass::Glow && layers[1].kind == MaterialClass::Shader &&
+      layers[1].Has("Opacity"))
     return true;
   const Node* root = RootShaderOf(source);
   if (!root) return false;
@@ -205,8 +206,8 @@ Snapshot<Policy> PolicyOf(std::string_view json) {
   const auto has = [&](std::string_view word) { return json.find(Concat('"', word, '"')) != json.npos; };
   const bool mayBeSkinned = has("skins"), proven = json.find(ConstantAlphaTail) != json.npos;
   const bool wantCutoffs = mayBeSkinned && has("bAlphaTexture");
-  const bool wantBrighten = mayBeSkinned && (has("OutputBlending") || has(GlowClass));
-  const bool wantOpaque = (mayBeSkinned || proven) && has(ShaderClass);
+  const bool wantBrighten = mayBeSkinned && (has("OutputBlending") || has(MaterialClass::Glow));
+  const bool wantOpaque = (mayBeSkinned || proven) && has(MaterialClass::Shader);
   if (!wantCutoffs && !wantBrighten && !wantOpaque) return LegacyActorAlpha::None();
 
   const auto document = FromJson<Document>(json);

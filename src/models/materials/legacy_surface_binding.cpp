@@ -10,8 +10,6 @@
 namespace orvessa {
 namespace {
 
-constexpr const char *ShaderClass = "Engine.Shader", *TextureClass = "Engine.Texture", *MapClass = "Engine.TexEnvMap";
-
 void Support(bool holds, const char* message) {
   if (!holds) throw NotSupportedError(message);
 }
@@ -53,7 +51,7 @@ LegacySurfaceBinding::LegacySurfaceBinding(const MaterialGraph& graph) {
   Support(graph.externalReferences.empty(), "Legacy surface requires package-local captured inputs");
   const MaterialGraphReader reader(graph);
   const MaterialNode& root = reader.Node(reader.RootExportIndex());
-  Demand(root.className == "Engine.FinalBlend", "Legacy FinalBlend root required");
+  Demand(root.className == MaterialClass::FinalBlend, "Legacy FinalBlend root required");
   Support(HasOnly(root, {"FrameBufferBlending", "AlphaTest", "TwoSided", "AlphaRef", "Material"}) &&
               root.references.size() == 1,
           "Legacy FinalBlend contains unhandled source state");
@@ -63,21 +61,21 @@ LegacySurfaceBinding::LegacySurfaceBinding(const MaterialGraph& graph) {
   Support(blendMode == AlphaBlending, "Legacy profile requires captured alpha blending");
   twoSided = Boolean(root, "TwoSided");
 
-  const MaterialNode& shader = Target(reader, root, "Material", ShaderClass);
+  const MaterialNode& shader = Target(reader, root, "Material", MaterialClass::Shader);
   Support(HasOnly(shader, {"Diffuse", "Opacity", "Specular", "SpecularityMask", "TwoSided"}),
           "Legacy Shader contains unhandled source properties");
   Boolean(shader, "TwoSided");
   Support(shader.references.size() == 4, "Legacy Shader has extra source links");
-  diffuse = Target(reader, shader, "Diffuse", TextureClass);
-  opacity = Target(reader, shader, "Opacity", TextureClass);
-  mask = Target(reader, shader, "SpecularityMask", TextureClass);
+  diffuse = Target(reader, shader, "Diffuse", MaterialClass::Texture);
+  opacity = Target(reader, shader, "Opacity", MaterialClass::Texture);
+  mask = Target(reader, shader, "SpecularityMask", MaterialClass::Texture);
 
-  const MaterialNode& environment = Target(reader, shader, "Specular", MapClass);
+  const MaterialNode& environment = Target(reader, shader, "Specular", MaterialClass::EnvironmentMap);
   Support(Byte(environment, "EnvMapType") == SphericalMap && Byte(environment, "TexCoordSource") == WorldSource,
           "Legacy profile requires a captured spherical environment map with a world environment source");
   Support(HasOnly(environment, {"EnvMapType", "TexCoordSource", "Material"}) && environment.references.size() == 1,
           "Legacy environment contains unhandled source properties");
-  reflection = Target(reader, environment, "Material", TextureClass);
+  reflection = Target(reader, environment, "Material", MaterialClass::Texture);
 }
 
 }  // namespace orvessa

@@ -34,13 +34,13 @@ class Levels {
 
   // Of all payloads.
   std::int64_t Check() const {
-    constexpr int KtxBytes = 96;
     std::int64_t total = 0;
     for (int level = 0; level < std::ssize(source.Mips()); ++level) {
       const MaterialTextureMip& mip = source.Mips()[level];
       Demand(mip.level == level, "Noncontiguous material mip chain");
       ValidateBlob(mip.blob);
-      Demand(mip.blob.bytes == Payload(level) + (IsEtc2() ? KtxBytes : ASTCChainLayout::FileHeaderBytes),
+      Demand(mip.blob.bytes ==
+                 Payload(level) + (IsEtc2() ? ETC2TextureData::HeaderBytes : ASTCChainLayout::FileHeaderBytes),
              "Material mip byte size differs");
       total += Payload(level);
     }

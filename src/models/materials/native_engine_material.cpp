@@ -80,7 +80,7 @@ std::vector<Snapshot<MaterialNodeLocation>> NativeShaderTexturePlan::Sources(con
     if (!stage.sampled) continue;
     if (!stage.inTextureBank || stage.dimension != NativeProgramText::Flat)
       throw NotSupportedError("Native cube/procedural image provider is not implemented");
-    Demand(stage.texture && stage.texture->node.className == "Engine.Texture",
+    Demand(stage.texture && stage.texture->node.className == MaterialClass::Texture,
            "Sampled native stage has no captured Texture");
     sources.push_back(stage.texture);
   }

@@ -10,7 +10,7 @@ std::optional<int> NativeFinalBlend::TryRead(const MaterialNode& node) {
   constexpr const char* Invalid = "Invalid captured FinalBlend blending property";
   const MaterialProperty* blending = ExactProperty(node, "FrameBufferBlending", MaterialProperty::ByteType, Invalid);
   if (!blending) return {};
-  Demand(node.className == "Engine.FinalBlend", Invalid);
+  Demand(node.className == MaterialClass::FinalBlend, Invalid);
   const int mode = ByteOf(*blending, "FrameBufferBlending must contain one byte");
   Factors(mode);
   return mode;

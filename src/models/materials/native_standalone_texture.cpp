@@ -10,7 +10,7 @@ namespace orvessa {
 Owned<Material> NativeStandaloneTexture::Create(const NativeModelMaterialBinding& binding, Ref<Texture> image,
                                                 const NativeShaderState& state) {
   static const PropertyId AlphaTest("_NativeAlphaTest"), AlphaRef("_NativeAlphaRef"), Configured("_NativeConfigured");
-  Demand(binding.IsStandaloneTexture() && binding.Source()->node.className == "Engine.Texture",
+  Demand(binding.IsStandaloneTexture() && binding.Source()->node.className == MaterialClass::Texture,
          "Exact standalone Texture binding required");
   const MaterialTextureRecord& record = binding.Texture();
   Demand(image && image->Options().layers == 0 && image->Width() == record.width && image->Height() == record.height,

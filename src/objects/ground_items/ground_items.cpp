@@ -11,9 +11,9 @@ bool GroundItems::WithinSight() const {
 
 void GroundItems::UpdateGroundItems() {
   const bool asModels = InterfaceSettings::groundItemModels();
-  asModels&& m.client.InWorld() && m.Player() ? models.Update() : models.Clear();
+  m.client.InWorld() && m.Player() && asModels ? models.Update() : models.Clear();
   pickup.Expire();
-  !asModels&& WithinSight() ? markers.Show() : markers.Hide();
+  asModels || !WithinSight() ? markers.Hide() : markers.Show();
 }
 
 bool GroundItems::TryPickGroundItem(Vec2 pixels) {

@@ -95,7 +95,6 @@ bool Ships::PresentPassenger(WorldEntity& actor, ShownActor& shown) {
   const std::string_view gait = actor.running ? ActorAction::Run : ActorAction::Walk;
   actorFeatures.clips.Animate(actor, shown, actor.dead ? ActorAction::Death : walks ? gait : ActorAction::Wait, now);
   shown.view.animation->SampleVisualLod(actor.objectId, now);
-  if (&actor == c.Player()) c.actors.control->AcceptGround(shown.position);
   return true;
 }
 
@@ -131,7 +130,7 @@ Task<bool> Ships::Report(Task<bool> sending) {
   const std::shared_ptr<GameSession> owner = c.client.session;
   try {
     const bool sent = co_await sending;
-    co_return sent&& c.client.session == owner;
+    co_return c.client.session == owner&& sent;
   } catch (const std::exception& error) {
     if (c.client.session == owner) c.client.message = L::F("Транспорт: {0}", FailureText(error));
   }

@@ -96,7 +96,7 @@ Bytes Weather(const WeatherTimeline& t) {
   w.C(WeatherProtocol::Version).D(t.areaId).D(t.revision).Q(t.serverUtcMillis);
   w.F32(t.winter).F32(t.snowCover).F32(t.snowfall).C(t.count);
   for (const WeatherSegment& s : std::span(t.segments).first(t.count)) {
-    w.D(s.startMinute).H(s.minutes).C(s.kind).C(s.flags).F32(s.intensity).H(s.phase).H(s.transitionSeconds);
+    w.D(s.startMinute).H(s.minutes).C(int(s.kind)).C(s.flags).F32(s.intensity).H(s.phase).H(s.transitionSeconds);
   }
   return w.Bytes();
 }

@@ -38,8 +38,6 @@ Bytes MerchantSellLists(int slots, const PricedItems& sell, const PricedItems& r
   return w.C(completed).Bytes();
 }
 
-Bytes MerchantClosed() { return Merchant(MerchantWindow::Close).C(0).Bytes(); }
-
 Bytes WarehouseStart(bool deposit, int type, std::int64_t money, int slots, int count) {
   return Begin(WarehouseOpcode(deposit)).C(Header).H(type).Q(money).D(slots).D(count).Bytes();
 }

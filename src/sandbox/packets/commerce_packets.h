@@ -8,7 +8,6 @@ namespace orvessa::packets {
 Bytes MerchantBuyList(std::int64_t money, std::int32_t listId, int slots, const PricedItems& goods);
 // `completed`: they answer a deal.
 Bytes MerchantSellLists(int slots, const PricedItems& sell, const PricedItems& refund, bool completed);
-Bytes MerchantClosed();
 
 // A header, and then the list.
 Bytes WarehouseStart(bool deposit, int type, std::int64_t money, int slots, int count);

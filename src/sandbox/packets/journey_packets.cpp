@@ -99,6 +99,4 @@ Bytes OlympiadFighterInfo(int side, const OlympiadFighter& fighter) {
       .Bytes();
 }
 
-Bytes OlympiadMatchEnd() { return Begin(ObservationOpcode::MatchEnd).Bytes(); }
-
 }  // namespace orvessa::packets

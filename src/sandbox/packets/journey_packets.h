@@ -29,6 +29,5 @@ Bytes ObserverEnd(WorldPosition back);
 // 0: none, 1 and 2: the player's own side, 3: he watches.
 Bytes OlympiadMode(int mode);
 Bytes OlympiadFighterInfo(int side, const OlympiadFighter& fighter);
-Bytes OlympiadMatchEnd();
 
 }  // namespace orvessa::packets

@@ -60,7 +60,8 @@ class Workshops final : public Feature {
     });
     world.On(RecipeRequest::ShopList, [this, &world](Request r) {
       const Actor* keeper = world.Find(r.player.targetId);
-      keeper&& IsNear(r.player, *keeper) ? TellOffers(r.player, *keeper) : r.Refuse();
+      if (!keeper || !IsNear(r.player, *keeper)) return r.Refuse();
+      TellOffers(r.player, *keeper);
     });
     world.On(RecipeRequest::ShopDetails, [this](Request r) {
       if (const auto order = OrderOf(r)) TellShopDetails(r.player, *order->keeper, order->recipe.id);

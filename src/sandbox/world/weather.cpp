@@ -7,15 +7,16 @@
 namespace orvessa::sandbox {
 namespace {
 
-// In the order of the timeline's numbers.
-enum Kind : std::uint8_t { Clear, Cloudy, Drizzle, Rain, Downpour, Storm, LightSnow, Snow, Blizzard };
+using enum WeatherKind;
+
+// Each in the order of the kinds.
 constexpr std::array<std::string_view, 9> KindNames{"clear", "cloudy", "drizzle", "rain",    "downpour",
                                                     "storm", "flurry", "snow",    "blizzard"};
 constexpr std::array Intensities{0.0f, 0.0f, 0.3f, 0.7f, 1.0f, 1.0f, 0.4f, 0.8f, 1.0f};
 
 struct Spell {
   int minutes;
-  Kind lowland, pass;
+  WeatherKind lowland, pass;
 };
 constexpr std::array<Spell, 9> Round{{{35, Clear, LightSnow},
                                       {8, Cloudy, Snow},
@@ -36,7 +37,7 @@ class Weather final : public Feature {
     world.OnCommand("weather", [this](const Command& command) {
       const auto named = std::ranges::find(KindNames, command.Word(0, ""));
       if (named == KindNames.end() && !command.words.empty()) throw ArgumentError("There is no such weather");
-      held = command.words.empty() ? std::nullopt : std::optional(Kind(named - KindNames.begin()));
+      held = command.words.empty() ? std::nullopt : std::optional(WeatherKind(named - KindNames.begin()));
       told.clear();
     });
     // "date SECONDS": since 1970. Season, clouds, the moon's phase and the giant go by it.
@@ -83,15 +84,15 @@ class Weather final : public Feature {
     std::int64_t minute = firstMinute + forecast.round * RoundMinutes;
     for (; timeline.count < 2 * std::ssize(Round); ++timeline.count) {
       const Spell& spell = Round[timeline.count % Round.size()];
-      const Kind kind = held.value_or(forecast.inThePass ? spell.pass : spell.lowland);
+      const WeatherKind kind = held.value_or(forecast.inThePass ? spell.pass : spell.lowland);
       timeline.segments[timeline.count] = {
-          .startMinute = minute, .minutes = spell.minutes, .kind = kind, .intensity = Intensities[kind]};
+          .startMinute = minute, .minutes = spell.minutes, .kind = kind, .intensity = Intensities[int(kind)]};
       minute += spell.minutes;
     }
     player.Tell(packets::Weather(timeline));
   }
 
-  std::optional<Kind> held;
+  std::optional<WeatherKind> held;
   UtcTicks clockOffset = 0;
   std::int64_t firstMinute = 0;
   std::int32_t revision = 0;

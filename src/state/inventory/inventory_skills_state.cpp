@@ -273,6 +273,11 @@ const InventoryItem* InventorySkillsState::FindItem(std::int32_t objectId) const
   return item ? item->get() : nullptr;
 }
 
+const KnownShortcut* InventorySkillsState::FindStill(const KnownShortcut& shortcut) const {
+  const KnownShortcut* now = FindShortcut(shortcut.index);
+  return now && now->kind == shortcut.kind && now->id == shortcut.id ? now : nullptr;
+}
+
 bool InventorySkillsState::IsBasicActionAvailable(std::int32_t id) const {
   return std::binary_search(sortedBasicActions.begin(), sortedBasicActions.end(), id);
 }

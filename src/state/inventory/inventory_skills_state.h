@@ -56,6 +56,8 @@ class InventorySkillsState {
 
   const Snapshot<ShortcutMap>& Shortcuts() const { return shortcuts.Cells(); }
   const KnownShortcut* FindShortcut(std::int32_t index) const { return Shortcuts()->Find(index); }
+  // What the cell of `shortcut` holds now, if that is still the same skill, item, action or macro.
+  const KnownShortcut* FindStill(const KnownShortcut& shortcut) const;
 
   const Snapshot<MacroMap>& Macros() const { return macros.Macros(); }
   bool MacroSnapshotPending() const { return macros.SnapshotPending(); }

@@ -153,7 +153,6 @@ void MainMailState::ApplyFee(const MainMailPacket& mail) {
   if (WasLate(MailOperation::Fee) || Operation() != MailOperation::Fee) return;
   operation.End();
   if (active && itemsReady && quotedSelection == selectionRevision) {
-    quote = mail.fee;
     notice.clear();
   } else {
     notice = L::T("Состав вложений изменился. Запросите оценку заново.");
@@ -173,7 +172,6 @@ void MainMailState::ApplySent(bool success) {
   if (Mutation() != MailOperation::Send) return;
   EndMutation();
   Of(MailBoard::Outbox).ready = itemsReady = false;
-  quote.reset();
   ++revision;
   if (!success) {
     notice = L::T("Сервер не отправил письмо. Черновик сохранён; обновите предметы перед новой попыткой.");
@@ -238,7 +236,6 @@ void MainMailState::CompleteAction(std::string text) {
   EndMutation();
   details.reset();
   detailReady = itemsReady = false;
-  quote.reset();
   if (active && view == MailView::Details) view = MailView::Board;
   notice = std::move(text);
 }
@@ -336,7 +333,6 @@ void MainMailState::Observe(double now) {
 void MainMailState::GiveUp(std::string text) {
   operation.End();
   itemsReady = detailReady = false;
-  quote.reset();
   notice = std::move(text);
   ++revision;
 }

@@ -35,7 +35,6 @@ void MainMailState::Activate() {
 void MainMailState::Close() {
   if (!active) return;
   active = detailReady = itemsReady = false;
-  quote.reset();
   ++revision;
 }
 
@@ -194,7 +193,6 @@ bool MainMailState::Edit(MailDraft next) {
 void MainMailState::SelectionChanged() {
   ++selectionRevision;
   ++draftRevision;
-  quote.reset();
 }
 
 void MainMailState::ClearSelection() {
@@ -239,7 +237,6 @@ std::vector<MainMailSelection> MainMailState::Selection() const {
 
 bool MainMailState::BeginFee(double now) {
   if (!CanEdit() || !itemsReady || selected.empty() || IsBlocked(MailOperation::Fee)) return false;
-  quote.reset();
   quotedSelection = selectionRevision;
   Begin(MailOperation::Fee, now, L::T("Ожидаем ответ сервера…"));
   return true;

@@ -122,8 +122,6 @@ class MainMailState {
   std::optional<std::int64_t> Payment() const;
   bool FeesKnown() const { return feesKnown; }
   std::int64_t Postage() const;
-  // The server's own word for the present selection.
-  std::optional<std::int64_t> AttachmentFee() const { return quote; }
   // Why the draft cannot be sent; empty when it can.
   std::string ObstacleToSend(std::int64_t ostra) const;
 
@@ -201,7 +199,6 @@ class MainMailState {
   std::optional<std::int32_t> announcedItems;
   Snapshot<ItemMap> inventory;
   std::int64_t inventoryRevision = 0;
-  std::optional<std::int64_t> quote;
   std::int64_t selectionRevision = 0, quotedSelection = 0;
   bool feesKnown = false;
   std::int64_t messageFee = 0, slotFee = 0;

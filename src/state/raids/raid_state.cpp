@@ -71,7 +71,7 @@ void MainRaidState::ApplyRecords(WireReader& reader) {
 
 void MainRaidState::ApplySpawns(WireReader& reader) {
   reader.D();
-  std::vector<RaidBossSpawn> next(reader.Count(MaximumBosses));
+  std::vector<RaidBossSpawn> next(reader.Count(MainRaidRequests::MaximumBosses));
   for (RaidBossSpawn& spawn : next) {
     spawn = {reader.D(), reader.D(), std::max(0, reader.D())};
     Require(Between(spawn.state, RaidBossSpawn::Dead, RaidBossSpawn::Fighting), "Invalid raid boss state");

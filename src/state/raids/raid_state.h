@@ -47,7 +47,7 @@ struct TimedHuntingZone {
 // What the server last told about raid bosses and timed hunting zones. Main thread.
 class MainRaidState {
  public:
-  static constexpr int MaximumBosses = 1024, MaximumRecords = 4096, MaximumZones = 256;
+  static constexpr int MaximumRecords = 4096, MaximumZones = 256;
   static constexpr int EnterRoundingSeconds = 59;  // the server rounds the time up to whole minutes
 
   // Whether the packet belonged here. After a DataError nothing has changed.

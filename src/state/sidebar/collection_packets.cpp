@@ -166,9 +166,12 @@ void MainSidebarState::ReadCollectionReset(WireReader& reader) {
   const std::vector<std::int32_t> slots =
       ReadList(reader, MaximumSlots, [](WireReader& r) { return std::int32_t(r.D()); });
   reader.End();
-  if (auto* collection = const_cast<SidebarCollection*>(Collection(id)))
-    std::erase_if(collection->items,
+  if (const SidebarCollection* known = Collection(id)) {
+    SidebarCollection next = *known;
+    std::erase_if(next.items,
                   [&](const SidebarCollectionItem& item) { return std::ranges::count(slots, item.slot) > 0; });
+    collectionUpdates[id] = std::move(next);
+  }
   periods.erase(id);
   claimedCollections.erase(id);
 }

@@ -13,12 +13,12 @@ WeatherSegment ReadSegment(WireReader& reader) {
   WeatherSegment segment;
   segment.startMinute = static_cast<std::uint32_t>(reader.D());
   segment.minutes = reader.H();
-  segment.kind = reader.C();
+  segment.kind = WeatherKind(reader.C());
   segment.flags = reader.C();
   segment.intensity = WeatherProtocol::Unit(reader.F32(), "intensity");
   segment.phase = reader.H();
   segment.transitionSeconds = reader.H();
-  Require(segment.minutes > 0 && segment.kind <= WeatherProtocol::MaxKind && segment.phase <= LastPhase,
+  Require(segment.minutes > 0 && segment.kind <= WeatherKind::Blizzard && segment.phase <= LastPhase,
           "Bad weather segment");
   return segment;
 }

@@ -9,10 +9,13 @@ namespace orvessa {
 
 struct WeatherTimeline;
 
+// The numbers are those of the packet.
+enum class WeatherKind : std::uint8_t { Clear, Cloudy, Drizzle, Rain, Downpour, Storm, LightSnow, Snow, Blizzard };
+
 // The server's forecast for an area.
 struct WeatherProtocol {
   static constexpr int Version = 1, TimelineOpcode = 0x0F10, CapabilityWeather = 1;
-  static constexpr int MaxSegments = 64, FlagEvent = 1, MaxKind = 8;
+  static constexpr int MaxSegments = 64, FlagEvent = 1;
 
   static bool Is(ByteSpan packet) { return PacketKey(packet) == WorldOpcode::WeatherTimeline; }
   // False for another packet or another version. `into` changes only when the answer is true.
@@ -24,7 +27,7 @@ struct WeatherProtocol {
 struct WeatherSegment {
   std::int64_t startMinute = 0;  // since 1970, UTC
   std::int32_t minutes = 0;
-  std::uint8_t kind = 0;  // clear, cloudy, drizzle, rain, downpour, storm, light snow, snow, blizzard
+  WeatherKind kind = WeatherKind::Clear;
   std::uint8_t flags = 0;
   float intensity = 0;
   std::int32_t phase = 0;  // a minute of the day that offsets the fluctuation of the intensity

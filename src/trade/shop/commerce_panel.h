@@ -24,16 +24,18 @@ class CommercePanel final : public FallbackWindow {
   // Another player's invitation has come, and has waited so long.
   std::function<void(double age)> invited;
 
-  // ---- For the player. All of these do nothing while an answer is awaited.
+  // ---- For the player
   // The list of players, or the trade that is going on. InvalidOperationError, fit for the player, when it cannot be
   // now.
   Task<> OpenTrade();
+  // These do nothing while an answer is awaited.
   Task<> Invite(std::int32_t playerId);
   Task<> Answer(bool accepted);
   // The whole cart.
   Task<> Submit();
   Task<> Offer(std::int32_t objectId, std::int64_t count);
   Task<> Confirm();
+
   // Ends the business with the server too.
   void Dismiss() override;
 

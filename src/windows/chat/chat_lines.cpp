@@ -37,7 +37,7 @@ void ChatLines::ServerMessage(const MainSystemMessage& message) {
 // What a player says stands there without his name.
 ScreenText ChatLines::ScreenTextOf(const Snapshot<MainChatMessage>& line, double seconds) const {
   const bool spoken = !line->system && line->systemMessageId <= 0 && !IsBlank(line->text);
-  return {.text = spoken ? MessageTexts::WithoutMarkerSigns(line->text) : slot.messages.PlainMessageText(*line),
+  return {.text = spoken ? GameWindowLabels::WithoutMarkerSigns(line->text) : slot.messages.PlainMessageText(*line),
           .until = Now() + seconds - packetAge,
           .color = slot.messages.ChatColor(*line),
           .source = spoken ? nullptr : line};

@@ -38,14 +38,11 @@ std::int64_t MessageTexts::MessageLabelKey() {
 
 MessageTexts::NamesKey MessageTexts::Names() const { return {MessageLabelKey(), world.Actors().NpcNames().size()}; }
 
-std::string MessageTexts::WithoutMarkerSigns(std::string_view text) {
-  return Replace(Replace(text, GameWindowLabels::ItemMarkerOpen, ""), GameWindowLabels::ItemMarkerClose, "");
-}
-
 const std::string& MessageTexts::MessageText(const MainChatMessage& line) {
   if (!line.system && line.systemMessageId <= 0) {
     if (!line.rendered)
-      line.rendered = WithoutMarkerSigns(line.name.empty() ? line.text : Concat(line.name, ": ", line.text));
+      line.rendered =
+          GameWindowLabels::WithoutMarkerSigns(line.name.empty() ? line.text : Concat(line.name, ": ", line.text));
     return *line.rendered;
   }
   const std::int64_t key = MessageLabelKey();

@@ -26,8 +26,6 @@ class MessageTexts {
   // Changes also when the world has learnt the name of an NPC: whoever shows texts then reads them again.
   using NamesKey = std::pair<std::int64_t, std::size_t>;
   NamesKey Names() const;
-  // What others wrote cannot ask for an icon.
-  static std::string WithoutMarkerSigns(std::string_view text);
 
   GameWindowLabels labels;
 

@@ -33,7 +33,6 @@ class SkyBodies {
   bool Shown() const { return shown; }
   bool GiantUp() const { return giantProgress >= 0 && giantProgress < 1; }
   bool MoonUp() const { return moonUp; }
-  float MoonLit() const { return moonLit; }
   Vec3 GiantDirection() const { return giant; }
   Vec3 IceMoonDirection() const { return moon; }
   // Two lines for developers; empty while they are not shown.

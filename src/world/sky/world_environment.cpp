@@ -26,7 +26,7 @@ WorldEnvironment::WorldEnvironment(Engine& engine, const Clock& clock)
       glows(engine.drawing),
       lamps(engine.drawing.globals),
       frame(engine.frame),
-      globals(engine.drawing.globals) {}
+      drawing(engine.drawing) {}
 
 void WorldEnvironment::Tick(Camera& camera, Vec3 focus) {
   const auto seconds = float(frame.delta);
@@ -34,7 +34,7 @@ void WorldEnvironment::Tick(Camera& camera, Vec3 focus) {
   Step("Camera.Fog", [&] {
     sky.Tick(frame.now);
     camera.farPlane = fog.Tick(focus, seconds, GameGraphicsSettings::CameraDrawDistance(), camera.Owner().Position());
-    PaintWorldAir(globals);
+    PaintWorldAir(drawing.globals);
   });
   Step("Camera.Weather", [&] {
     weather.Tick(&camera, focus, seconds, frame.now);
@@ -46,7 +46,6 @@ void WorldEnvironment::Tick(Camera& camera, Vec3 focus) {
     lamps.Tick(focus + GroundAhead(camera, 2.5f), Darkness());
   });
   // On a fair day the shaders leave out all that it does not show.
-  Drawing& drawing = Engine::Current().drawing;
   drawing.SwitchGlobal("_GLOOM", Darkness() > 0 || state.rain > 0 || state.wetness > 0 || state.snowCover > 0);
   drawing.SwitchGlobal("_GLOBES", sky.bodies.Shown() && (sky.bodies.MoonUp() || sky.bodies.GiantUp()));
 }

@@ -35,7 +35,7 @@ class WorldEnvironment {
   float Darkness() const;
 
   const Frame& frame;
-  Values& globals;
+  Drawing& drawing;
 };
 
 }  // namespace orvessa

@@ -31,7 +31,6 @@ class WorldSea {
   float Roughness() const { return roughness; }
   float Chop() const { return std::min(1.05f * roughness + 0.12f, 1.0f); }
   float Nearby() const { return nearby; }
-  float SurfVolume() const { return surf.Volume(); }
 
   float preview = -1;  // for developers: from 0 on the roughness to show, which then comes twelve times as fast
 

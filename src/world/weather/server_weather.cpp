@@ -38,7 +38,7 @@ bool ServerWeather::TryAt(UtcTicks utc, WorldClimate::Weather& weather) const {
   for (const WeatherSegment& segment : std::span(current.segments).first(current.count)) {
     if (minute < segment.startMinute) break;
     if (minute >= segment.EndMinute()) continue;
-    weather.kind = WeatherKind(segment.kind);
+    weather.kind = segment.kind;
     weather.intensity = WorldClimate::Breathe(MinutesOfDay(utc), segment.phase, weather.kind, segment.intensity);
     weather.winter = current.winter;
     return true;

@@ -18,7 +18,6 @@ class WeatherVoice {
   void Stop();
 
   float RainVolume() const { return rain.Volume(); }
-  float WindVolume() const { return wind.Volume(); }
 
  private:
   void Thunder(Lightning& lightning, float gain, double now);

@@ -9,12 +9,11 @@
 
 #include "measure/base.h"
 #include "runtime/clock.h"
+#include "state/world/weather.h"
 
 namespace orvessa {
 
 enum class ClimateZone { Hot, Warm, Temperate, Cool, Cold };
-// The numbers are those of the server's timeline.
-enum class WeatherKind { Clear, Cloudy, Drizzle, Rain, Downpour, Storm, LightSnow, Snow, Blizzard };
 
 inline constexpr UtcTicks TicksPerMinute = 60 * TicksPerSecond;
 double SecondsSince1970(UtcTicks utc);

@@ -16,10 +16,6 @@ void Image::SetSprite(Sprite newSprite) {
   Repaint();
 }
 
-void Image::SetFit(Fit newFit) {
-  if (std::exchange(fit, newFit) != newFit) Repaint();
-}
-
 void Image::SetTint(Color newTint) {
   if (!IsFinite(newTint)) throw ArgumentError("A tint must be finite");
   if (std::exchange(tint, newTint) != newTint) Repaint();

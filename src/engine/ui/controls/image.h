@@ -13,7 +13,6 @@ class Image : public Element {
 
   void SetSprite(Sprite newSprite);
   const Sprite& GetSprite() const { return sprite; }
-  void SetFit(Fit newFit);
   void SetTint(Color newTint);
   Color Tint() const { return tint; }
   // Set, and its texture lives.
