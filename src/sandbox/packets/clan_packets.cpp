@@ -38,7 +38,7 @@ Bytes ClanWars(int tab, std::span<const std::string> clans) {
 
 Bytes Alliance(const MainAllianceInfo& a) {
   WireWriter w = Begin(ClanRelationOpcode::AllianceInfo);
-  w.S(Spoken(a.name)).D(a.total).D(a.online).S(Spoken(a.leaderClan)).S(a.leaderName).D(int(a.clans.size()));
+  w.S(Spoken(a.name)).D(a.total).D(a.online).S(Spoken(a.leaderClan)).S(Spoken(a.leaderName)).D(int(a.clans.size()));
   for (const MainAllianceClan& clan : a.clans)
     w.S(Spoken(clan.name)).D(0).D(clan.level).S(Spoken(clan.leader)).D(clan.total).D(clan.online);
   return w.Bytes();
