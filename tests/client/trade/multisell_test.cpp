@@ -28,7 +28,7 @@ TEST_F(Barter, ThingsBecomeOtherThings) {
   EXPECT_EQ(Held(9007), 1);
   EXPECT_EQ(Held(1539), potions + 20);
   rig.Tap("#multisell-confirm");
-  EXPECT_TRUE(rig.Sees("Не хватает вещей") || rig.Sees("351"));
+  EXPECT_TRUE(rig.Sees("Не хватает вещей"));
 }
 
 TEST_F(Barter, StepsBeginAnewFromWhatCannotBeRead) {

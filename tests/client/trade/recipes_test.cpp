@@ -40,7 +40,8 @@ TEST_F(Recipes, ARunMakesOneAfterTheOtherAndCountsThem) {
   rig.Tap("#recipe-3");
   rig.Tap("#recipe-1");
   rig.Type("#recipe-amount", "1000");
-  EXPECT_TRUE(rig.Sees("Введи число от 1 до 999") || !rig.Enabled("#recipe-craft"));
+  EXPECT_TRUE(rig.Sees("Введи число от 1 до 999"));
+  EXPECT_FALSE(rig.Enabled("#recipe-craft"));
   rig.Type("#recipe-amount", "3");
   rig.Sent();
   rig.Tap("#recipe-craft");
