@@ -1,0 +1,75 @@
+// Every window on the smallest screen, with a full bag, in both languages.
+#include "data/languages/localization_service.h"
+#include "inventory/panel/inventory_skills_panel.h"
+#include "support/client/cut_parts.h"
+#include "support/client/window_rig.h"
+
+namespace orvessa {
+namespace {
+
+using Kind = GameWindowKind;
+
+class SmallScreen : public testing::TestWithParam<const char*> {
+ protected:
+  SmallScreen() {
+    LocalizationService::SetLanguage(GetParam());
+    for (const char* command : {"everything 1234567", "give 57 1234567890", "pet"}) rig.Command(command);
+  }
+
+  void ExpectWhole(const std::string& name) {
+    for (const Ref<Element>& window : rig.player.Root()->FindAll(".modal-frame")) {
+      for (const std::string& part : CutParts(window))
+        if (found.insert(part).second) ADD_FAILURE() << name << ": " << part;
+    }
+  }
+  // With all that its tabs lead to.
+  void ExpectAllWhole(const std::string& name) {
+    ExpectWhole(name);
+    const auto bars = [&] { return rig.player.Root()->FindAll<TabBar>(); };
+    for (std::size_t bar = 0; bar < bars().size(); ++bar) {
+      for (int tab = 0; bar < bars().size() && bars()[bar]->Header(tab); ++tab) {
+        const Ref<ui::Button> header = bars()[bar]->Header(tab);
+        if (!header->IsVisible() || !header->IsEnabledInTree()) continue;
+        const std::string title = header->Text();
+        ScrollIntoView(header);
+        rig.player.Frame();
+        rig.player.Tap(header);
+        rig.Settle();
+        ExpectWhole(Concat(name, ", ", title));
+      }
+    }
+  }
+
+  WindowRig rig{{.width = 800, .height = 360, .sampleGame = true}, /*inhabitants=*/24};
+  std::set<std::string> found;
+};
+INSTANTIATE_TEST_SUITE_P(, SmallScreen, testing::Values("ru", "en"),
+                         [](const auto& info) { return std::string(info.param); });
+
+TEST_P(SmallScreen, CutsNothingThatAPlayerHasToRead) {
+  for (const char* community : {"clan 2", "party 8"}) rig.Command(community);
+  for (int number = 1; number <= int(Kind::Last); ++number) {
+    const Kind kind{number};
+    if (!rig.windows.Has(kind)) continue;
+    rig.Open(kind);
+    ExpectAllWhole(std::string(NameOf(kind)));
+  }
+  for (const char* service :
+       {"augment", "augment_remove", "class_tree", "deposit",          "emblem",           "enchant_skills",
+        "freight", "henna",          "manor_buy",  "manor_next_crops", "manor_sell",       "multisell",
+        "notices", "olympiad",       "pets",       "recipes",          "register",         "residences",
+        "shop",    "try_on",         "withdraw",   "learn_skills",     "learn_clan_skills"}) {
+    rig.Visit(service);
+    ExpectAllWhole(service);
+    if (rig.Sees("#npc-html-close")) rig.Tap("#npc-html-close");
+    rig.windows.Close();
+  }
+  for (int tab = int(PanelTab::Inventory); tab <= int(PanelTab::CombatRing); ++tab) {
+    rig.features.panel->Show(PanelTab(tab));
+    rig.Settle();
+    ExpectAllWhole(std::string(NameOf(PanelTab(tab))));
+  }
+}
+
+}  // namespace
+}  // namespace orvessa
