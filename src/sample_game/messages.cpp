@@ -20,7 +20,7 @@ constexpr SystemMessage Messages[] = {
     {559, {"Куплено у игрока $c1: $s2 × $s3.", "Bought from $c1: $s2 × $s3."}, Find},
     {422, {"Превышен допустимый вес.", "That is more than you can carry."}, Refusal},
     {465, {"Клан не состоит в альянсе.", "Your clan is not in an alliance."}},
-    {511, {"Приглашение в альянс получает $c1.", "$c1 is invited into the alliance."}},
+    {511, {"Приглашение в альянс получает $c1.", "$c1 is invited to the alliance."}},
     {552,
      {"Клан распускается: эмблему менять нельзя.", "The clan is being dissolved: its crest cannot be changed."},
      Refusal},
