@@ -165,7 +165,7 @@ constexpr Destination Wood[] = {
 };
 constexpr Destination LanternIsle[] = {
     {21, 180, 0, 0, places::IslePier, {"Пристань острова", "The Isle's Pier"}, true},
-    {22, 260, 20, 40, places::Lighthouse, {"Маяк", "The Lighthouse"}},
+    {22, 260, 20, 40, places::BeforeTheLighthouse, {"Маяк", "The Lighthouse"}},
 };
 constexpr Destination Pass[] = {
     {31, 1400, 0, 0, places::SnowCamp, {"Лагерь на перевале", "The Camp on the Pass"}, true},
@@ -207,7 +207,7 @@ constexpr RaidBoss AllBosses[] = {
      74,
      36,
      6,
-     places::Lighthouse,
+     places::BeforeTheLighthouse,
      22,
      {"Погасший смотритель", "The Snuffed Keeper"},
      {"Маяк", "The Lighthouse"}},

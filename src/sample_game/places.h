@@ -43,7 +43,7 @@ inline constexpr Point WaterSteps{82280, 150000, -3680};
 inline constexpr Point FerryInTown{82900, 151000, -3680}, FerryAtIsle{82900, 165500, -3680};
 inline constexpr Point IslePier{82550, 165500, -3680};
 inline constexpr Point Isle{82300, 167600, -3650};
-inline constexpr Point Lighthouse{81900, 168250, -3650};
+inline constexpr Point Lighthouse{81900, 168250, -3650}, BeforeTheLighthouse{82030, 167900, -3650};
 inline constexpr Point BorderStone{65700, 148000, -3560};
 inline constexpr Point Bridge{63300, 148000, -3560};
 inline constexpr Point Towpath{63690, 148000, -3740};

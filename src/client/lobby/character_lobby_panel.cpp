@@ -210,7 +210,13 @@ Task<> CharacterLobbyPanel::BeginCreate() {
   if (client.session->Lobby()->Templates()->empty()) co_await client.session->RequestCharacterTemplates();
 }
 
+void CharacterLobbyPanel::ForgetAnswers() {
+  client.message.clear();
+  notice.clear();
+}
+
 void CharacterLobbyPanel::NextChoice(CreationChoices::Choice choice) {
+  ForgetAnswers();
   if (client.session) choices.Next(choice, *client.session->Lobby()->Templates());
 }
 

@@ -65,6 +65,8 @@ class CharacterLobbyPanel final : public MainTasks {
   Task<> EnterRow(Row row);
 
   Task<> BeginCreate();
+  // What was said about a new character goes once the player changes it.
+  void ForgetAnswers();
   void NextChoice(CreationChoices::Choice choice);
   Task<> Create();
   void BeginDelete(std::string hint = {});

@@ -58,6 +58,7 @@ void PaintGroundShadow(Painter& painter, Rect picture) {
 void LobbyScreen::Build(Parent layer) {
   if (const auto prompt = client.session->SelectionPrompt()) return BuildPrompt(layer, prompt);
   const Lobby lobby = client.session->Lobby();
+  if (panel.OpenView() != View::List) revealedRow.clear();
   switch (panel.OpenView()) {
     case View::Delete: return BuildDeletion(layer, lobby);
     case View::Create: return BuildCreation(layer, lobby);
@@ -152,16 +153,18 @@ void LobbyScreen::BuildList(Parent layer, const Lobby& lobby) {
   Status(list, "dim lobby-notice");
   if (BuildNetworkCard) BuildNetworkCard(list, StatusText());
   if (BuildContentRecovery) BuildContentRecovery(list, panel.Ready());
-  RevealNews(list);
+  RevealNews(list, lobby->Revision());
   ActionZone(Portrait(window.body), lobby);
 }
 
-// On a low screen a new character, and what the server has answered, lie below the edge of the list. Each is brought
-// into view once, so that the player may scroll away again.
-void LobbyScreen::RevealNews(const Ref<ScrollView>& list) {
+// On a low screen the chosen character, and what the server has answered, may lie below the edge of the list. Each is
+// brought into view once for a list that the server has sent, so that the player may scroll away again.
+void LobbyScreen::RevealNews(const Ref<ScrollView>& list, std::int64_t revision) {
   const Ref<Element> chosen = list->Find(".selected");
-  list->Next([this, list, chosen] {
-    if (chosen && std::exchange(revealedRow, chosen->Name()) != chosen->Name()) list->Reveal(chosen);
+  list->Next([this, list, chosen, revision] {
+    if (!chosen) return;
+    if (const std::string row = Concat(chosen->Name(), '/', revision); std::exchange(revealedRow, row) != row)
+      list->Reveal(chosen);
   });
   const Ref<Label> status = list->Find<Label>(".lobby-notice");
   if (!status) return revealedStatus.clear();
@@ -245,6 +248,7 @@ void LobbyScreen::NameField(Parent form) {
       form, L::T("Имя персонажа"), panel.name,
       [this, form](const std::string& typed) {
         panel.name = lobby::NoSpaces(typed);
+        panel.ForgetAnswers();
         if (panel.name == typed) return;
         const Ref<TextField> edited = form->Find<TextField>();
         const int caret = int(lobby::NoSpaces(std::string_view(typed).substr(0, edited->Caret())).size());

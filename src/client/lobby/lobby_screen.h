@@ -37,7 +37,7 @@ class LobbyScreen {
   ToolkitWindow Stage(Parent layer, std::string_view title);
   void HeaderActions(Parent header, const Lobby& lobby);
   Ref<Element> ContentLoadingIndicator(Parent header);
-  void RevealNews(const Ref<ScrollView>& list);
+  void RevealNews(const Ref<ScrollView>& list, std::int64_t revision);
   void NameField(Parent form);
   void CharacterRow(Parent list, const Lobby& lobby, const CharacterSlot& character);
   Ref<Element> Portrait(Parent body);

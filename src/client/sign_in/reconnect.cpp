@@ -9,6 +9,7 @@
 #include "ui/toolkit/toolkit_decoration.h"
 #include "ui/toolkit/toolkit_spinner.h"
 #include "ui/toolkit/toolkit_ui.h"
+#include "ui/toolkit/weighty_button.h"
 
 namespace orvessa {
 namespace {
@@ -192,7 +193,8 @@ void Reconnect::BuildReconnectOverlay(const Ref<Element>& layer) {
     client.busy = false;
     client.message = L::T("Переподключение отменено");
   };
-  toolkit.Button(card, L::T("Выйти на экран входа"), leave, {.name = "reconnect-cancel"});
+  // It comes unasked, and often under a finger that meant something else.
+  MakeWeighty(toolkit.Button(card, L::T("Выйти на экран входа"), leave, {.name = "reconnect-cancel"}));
 }
 
 }  // namespace orvessa

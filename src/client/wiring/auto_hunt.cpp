@@ -46,6 +46,8 @@ class StoppedByALoss {
   void Tell() {
     mended = f.client.session;
     ChatLines& chat = f.windows->Get<ChatLines>();
+    // The chat is empty now, and whatever window was open has gone.
+    if (!hunt && !potions) chat.Tell(L::T("Соединение восстановлено"));
     if (hunt) chat.Tell(L::T("Связь прерывалась: автоохота выключена. Включите её снова."));
     if (potions) chat.Tell(L::T("Связь прерывалась: автоматические зелья CP и MP выключены. Включите их снова."));
   }

@@ -40,6 +40,9 @@ void MailWindow::Observe() {
 }
 
 void MailWindow::Open() {
+  const WorldEntity* player = Stores().world.Player();
+  writer = player ? player->name : "";
+  if (writer == unsent.writer && store.Draft() == MailDraft()) store.Reset(std::exchange(unsent, {}).letter);
   store.Activate();
   RequestBoard(MailBoard::Inbox).Detach();
 }
@@ -52,6 +55,8 @@ void MailWindow::Close() {
 
 void MailWindow::Reset() {
   Close();
+  // A lost connection takes nobody's words. A letter that was on its way may have arrived.
+  if (!store.Busy() && store.Draft() != MailDraft()) unsent = {writer, store.Draft()};
   store.Reset();
   paging.page = 0;
   textsOpen.reset();

@@ -73,7 +73,14 @@ class MailWindow final : public GameWindow {
   ToolkitUI::TextChange Edits(std::string MailDraft::* text, const Ref<Element>& form);
   void ShowObstacle(const Ref<Element>& form) const;
 
+  struct UnsentLetter {
+    std::string writer;
+    MailDraft letter;
+  };
+
   MainMailState store;
+  std::string writer;   // who has opened the window
+  UnsentLetter unsent;  // of him who was in the world before
   std::optional<Review> review;
   std::set<std::int32_t> marked;  // to be deleted
   Paging paging;

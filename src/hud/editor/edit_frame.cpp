@@ -93,7 +93,7 @@ void EditFrame::Bind(const Ref<Element>& element, HudGrip grip, Vec2 sign) {
     pointer = press.pointer;
     start = press.position;
     grab = {grip, sign, edit.c.hud.HudUserPlace(block.key), shape};
-    reselected = std::exchange(edit.selected, block.key) != block.key;
+    edit.selected = block.key;
     AddClass("dragging");
     press.current->CapturePointer(pointer);
     press.Stop();
@@ -111,8 +111,8 @@ void EditFrame::Release(const PointerEvent& event) {
   if (event.pointer != pointer) return;
   pointer = -1;
   RemoveClass("dragging");
-  // The bar tells of the selected block and its size.
-  if (reselected || grab.grip != HudGrip::Move) edit.c.ui.toolkitDirty = true;
+  // The bar tells of the selected block, and whether anything has left its place.
+  edit.c.ui.toolkitDirty = true;
 }
 
 void EditFrame::Change(const HudPlacement& place) {

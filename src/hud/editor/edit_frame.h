@@ -33,7 +33,6 @@ class EditFrame final : public Element {
   int pointer = -1;
   Vec2 start{};
   HudGrab grab;
-  bool reselected = false;
 };
 
 }  // namespace orvessa

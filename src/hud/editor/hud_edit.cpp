@@ -97,6 +97,7 @@ void HudEdit::SetHudDraft(const std::string& key, const HudPlacement& place) {
     c.hud.draft.erase(key);
   else
     c.hud.draft[key] = place;
+  notice.clear();
   c.hud.Arrange();
 }
 

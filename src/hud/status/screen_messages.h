@@ -26,6 +26,7 @@ class ScreenMessages {
   };
 
   void Follow(const ScreenTextList& list, Shown& shown, bool areAnnouncements) const;
+  void KeepOffHeaders();
   float ScreenAnnouncementBottom();
 
   const HudContext& c;
@@ -33,6 +34,7 @@ class ScreenMessages {
   ScreenTextList hint{1};
   Ref<Element> layer, bottom, top, middle;
   Shown shownAnnouncements, shownMessages, shownHint;
+  Rect besideHeader;
   float lastBottom = 0;
 };
 

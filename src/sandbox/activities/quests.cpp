@@ -102,7 +102,8 @@ class Quests final : public Feature {
     const Progress* progress = Find(player, quest.id);
     if (!progress) return Page(player, quest.offer.ru, Link(Concat("quest_take ", quest.id), "Я возьмусь"));
     const bool isDone = IsLast(quest, *progress);
-    Page(player, quest.reminder.ru, isDone ? Link(Concat("quest_done ", quest.id), "Дело сделано") : "");
+    Page(player, isDone ? "Вижу, ты управился." : quest.reminder.ru,
+         isDone ? Link(Concat("quest_done ", quest.id), "Дело сделано") : "");
   }
 
   void Take(Actor& player, const sample::Quest& quest) {

@@ -71,7 +71,7 @@ constexpr Lines Speeches[] = {
     {npcs::Radan, "Я веду книгу гавани: кто прибыл, кто с кем в союзе и кто кому должен.",
      "Фонарщики набирают людей. Шепни Торвину слово «клан»."},
     {npcs::Ulyana, "Поля не ждут. Что посеешь весной, тем заплатишь осенью.", "Кабаны опять разрыли льняное поле."},
-    {npcs::Kort, "Туман пришёл раньше срока, и маяк на острове не горит вторую ночь.",
+    {npcs::Kort, "Туман пришёл раньше срока. Без маяка в такую ночь не причалить.",
      "Вчера шхуна едва разминулась с камнями. Масло есть, а везти некому: дорогу заняли волки."},
     {npcs::Yarek, "На арене все равны, пока не ударят в гонг.",
      "Эйра выиграла три боя подряд и не получила ни царапины."},
@@ -114,10 +114,10 @@ class Townspeople final : public Feature {
       c.player.Tell(packets::NpcAnswer(c.player.targetId, LinesOf(c.player).news));
     });
     world.OnBypass("notices",
-                   [](const Command& c) { c.player.Tell(packets::NpcPage(c.player.targetId, NoticeBoard)); });
-    world.OnBypass("notices_post", [](const Command& c) {
-      Show(c.player, packets::Spoken("Объявление висит: «{0}».", Escaped(c.Rest(0))),
-           Link("notices", "К доске", "return"));
+                   [this](const Command& c) { c.player.Tell(packets::NpcPage(c.player.targetId, Board())); });
+    world.OnBypass("notices_post", [this](const Command& c) {
+      notice = Escaped(c.Rest(0));
+      Show(c.player, packets::Spoken("Объявление висит: «{0}».", notice), Link("notices", "К доске", "return"));
     });
     world.OnCommand("talk", [this, &world](const Command& c) {
       c.player.targetId = world.Named(c.Rest(0), c.player).Id();
@@ -126,6 +126,11 @@ class Townspeople final : public Feature {
   }
 
  private:
+  std::string Board() const {
+    constexpr std::string_view End = "<hr>\n<div>";  // of what hangs there
+    return notice.empty() ? std::string(NoticeBoard)
+                          : Replace(NoticeBoard, End, Concat("<hr><p>", notice, "</p>", End));
+  }
   static void Show(const Actor& player, std::string_view text, std::string_view links) {
     player.Tell(packets::NpcPage(player.targetId, Concat("<html><body><p>", text, "</p>", links, "</body></html>")));
   }
@@ -163,6 +168,8 @@ class Townspeople final : public Feature {
     }
     Show(player, lines.greeting, links + Link("npc_news", "Что нового в Дунмаре?"));
   }
+
+  std::string notice;  // the last one that a player has pinned up
 };
 
 }  // namespace

@@ -39,9 +39,9 @@ class Ferry final : public Feature {
     }
     world.OnBypass("ferry", [this](const Command& c) {
       const bool here = !ship.moving && ship.destination == Town;
-      c.player.Tell(packets::NpcAnswer(c.player.targetId,
-                                       here ? "Паром стоит в конце причала. Коснись палубы, и ты на борту."
-                                            : "Паром сейчас у острова. Подожди в конце причала: он скоро вернётся."));
+      c.player.Tell(
+          packets::NpcAnswer(c.player.targetId, here ? "Паром стоит у пирса. Коснись палубы, и ты на борту."
+                                                     : "Паром сейчас у острова. Подожди на пирсе: он скоро вернётся."));
     });
     // "ferry wait": it lies in town until "ferry go [SPEED]", and stays where that takes it.
     world.OnCommand("ferry", [this](const Command& c) {

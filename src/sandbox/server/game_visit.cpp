@@ -227,6 +227,7 @@ void GameVisit::LeaveWorld() {
   record.maxHp = body.maxHp;
   record.maxMp = body.maxMp;
   record.hp = body.dead ? body.maxHp : body.hp;
+  record.mp = body.dead ? body.maxMp : body.mp;
 }
 
 // A chosen character is not being deleted, so it stays in the list.

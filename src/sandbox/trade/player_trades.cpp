@@ -58,7 +58,10 @@ class PlayerTrades final : public Feature {
     if (!partner) return player.Tell(packets::TradeDone(false));
     trades[player.Id()] = {.partner = partnerId};
     player.Tell(packets::TradeStart(partnerId, partner->body.level));
-    player.Tell(packets::TradeAvailable(LooseThings(player)));
+    std::vector<InventoryItem> things = LooseThings(player);
+    const auto money = std::ranges::find(player.items, Bag::Money, &InventoryItem::itemId);
+    if (money != player.items.end()) things.push_back(*money);
+    player.Tell(packets::TradeAvailable(things));
     Later(player, [this, partnerId](Actor& trader) {
       const auto trade = trades.find(trader.Id());
       Actor* other = world.Find(partnerId);

@@ -36,7 +36,8 @@ struct Actor {
   // While it moves, it has left `origin` at that time for the body's destination.
   WorldPosition origin;
   double leftAt = 0;
-  std::optional<WorldPosition> goal;  // where its way ends, after this leg or more
+  std::optional<WorldPosition> goal;    // where its way ends, after this leg or more
+  std::optional<WorldPosition> onward;  // where it goes from there, past what stands between
   std::optional<Errand> errand;
   double castingUntil = 0;    // or stunned
   std::int32_t targetId = 0;  // whom it has selected

@@ -16,6 +16,7 @@ namespace {
 using Argument = SystemMessageArgument;
 
 constexpr double LyingSeconds = 90, PickUpReach = 40;
+constexpr int ExperienceForASkillPoint = 10;
 constexpr int Scatter = 30, ExperiencePerLevel = 30, LevelUpGesture = 2122, HighestLevel = 99;
 
 }  // namespace
@@ -104,6 +105,7 @@ void Loot::GainExperience(Actor& player, std::int64_t amount) {
   WorldEntity& body = player.body;
   CharacterStatsState& stats = body.characterStats;
   stats.experience = stats.experience.value_or(0) + amount;
+  stats.skillPoints = stats.skillPoints.value_or(0) + amount / ExperienceForASkillPoint;
   player.Tell(sample::message::Earned, {NumberArgument(amount)});
   double within = stats.experienceFraction.value_or(0) * double(ExperienceOfLevel(body.level)) + double(amount);
   while (within >= double(ExperienceOfLevel(body.level)) && body.level < HighestLevel) {

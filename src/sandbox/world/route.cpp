@@ -42,6 +42,22 @@ WorldPosition EndOfWay(WorldPosition from, WorldPosition goal) {
   return Footing({end.x, end.y, end.z}, stays ? std::max(goal.z, sample::WaterLevel) : goal.z);
 }
 
+std::optional<WorldPosition> PlaceToPass(WorldPosition from, WorldPosition goal) {
+  constexpr double Beyond = 40, LeastGain = 30, Near = 2;
+  const WorldPosition stop = EndOfWay(from, goal);
+  const double left = HorizontalDistance(stop, goal);
+  if (left < LeastGain) return std::nullopt;
+  const double x = (goal.x - stop.x) / left, y = (goal.y - stop.y) / left;
+  for (const double aside : {60, -60, 110, -110, 160, -160}) {
+    const WorldPosition beside = Footing(
+        {RoundTo<int>(stop.x + x * Beyond - y * aside), RoundTo<int>(stop.y + y * Beyond + x * aside), stop.z}, goal.z);
+    if (HorizontalDistance(EndOfWay(from, beside), beside) <= Near &&
+        HorizontalDistance(EndOfWay(beside, goal), goal) <= left - LeastGain)
+      return beside;
+  }
+  return std::nullopt;
+}
+
 WorldPosition EndOfLeg(WorldPosition from, WorldPosition end) {
   const double way = HorizontalDistance(from, end);
   const bool swims = IsSwimming(from);

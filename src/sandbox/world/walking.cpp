@@ -14,6 +14,8 @@ namespace {
 // How far a client's idea of its position may be from ours before it is corrected.
 constexpr double PositionTolerance = 300;
 constexpr double ShortestToldWay = 1000;
+// A player's figure runs a little behind. By then it has arrived as well, and nobody sees it jump.
+constexpr double HaltSeconds = 0.4;
 constexpr int ToggleRunAction = 1;
 
 constexpr std::pair<std::string_view, sample::Point> Places[] = {
@@ -70,6 +72,7 @@ class Walking final : public Feature {
       const bool due = HorizontalDistance(body.position, body.destination) <= body.MovementSpeed() * World::TickSeconds;
       if (actor.goal && (changed || (due && body.destination != *actor.goal))) world.NextLeg(actor);
     }
+    TellHalts();
   }
 
  private:
@@ -88,9 +91,26 @@ class Walking final : public Feature {
   bool IsOrdered(const Actor& actor) const { return order && order->id == actor.Id() && order->goal == actor.goal; }
 
   void Arrive(Actor& actor) {
-    const std::optional<WorldPosition> onward = IsOrdered(actor) ? order->onward : std::nullopt;
+    const bool ordered = IsOrdered(actor);
     actor.goal.reset();
-    if (onward) Order(actor, *onward);
+    if (const auto rest = std::exchange(actor.onward, std::nullopt)) {
+      world.GoTowards(actor, *rest);
+      if (ordered) order->goal = *actor.goal;
+      return world.NextLeg(actor);
+    }
+    if (ordered && order->onward) return Order(actor, *order->onward);
+    if (actor.role == Actor::Role::Player) halts[actor.Id()] = world.Now() + HaltSeconds;
+  }
+
+  // Until then a client takes its player for one who walks, and lets him drop nothing.
+  void TellHalts() {
+    std::erase_if(halts, [this](const auto& halt) {
+      if (world.Now() < halt.second) return false;
+      const Actor* actor = world.Find(halt.first);
+      if (actor && !actor->goal && !actor->body.moving)
+        world.TellAll(packets::StopMove(actor->Id(), actor->body.position, actor->body.heading));
+      return true;
+    });
   }
 
   static void CheckPosition(Request r) {
@@ -121,6 +141,7 @@ class Walking final : public Feature {
     std::optional<WorldPosition> onward{};
   };
   std::optional<OrderedWalk> order;
+  std::map<std::int32_t, double> halts;  // who has arrived, and when he is told so
 };
 
 }  // namespace

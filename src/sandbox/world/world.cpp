@@ -230,8 +230,14 @@ void World::TellAll(const Bytes& packet) const {
 
 void World::Walk(Actor& actor, WorldPosition destination) {
   EndFight(actor);
-  actor.goal = EndOfWay(actor.body.position, destination);
+  GoTowards(actor, destination);
   NextLeg(actor);
+}
+
+void World::GoTowards(Actor& actor, WorldPosition destination) const {
+  const std::optional<WorldPosition> turn = PlaceToPass(actor.body.position, destination);
+  actor.goal = turn.value_or(EndOfWay(actor.body.position, destination));
+  actor.onward = turn ? std::optional(destination) : std::nullopt;
 }
 
 void World::NextLeg(Actor& actor) {
@@ -288,8 +294,8 @@ bool World::Chase(Actor& actor, const Actor& other, double reach) {
     if (std::exchange(body.moving, false)) TellAll(packets::StopMove(actor.Id(), body.position, body.heading));
     return true;
   }
-  if (actor.goal && HorizontalDistance(*actor.goal, there) <= reach) return false;
-  actor.goal = EndOfWay(body.position, PointBetween(body.position, there, distance - aimed, distance));
+  if (actor.goal && HorizontalDistance(actor.onward.value_or(*actor.goal), there) <= reach) return false;
+  GoTowards(actor, PointBetween(body.position, there, distance - aimed, distance));
   if (HorizontalDistance(body.position, *actor.goal) < 1) {
     actor.Tell(sample::message::TooFar);
     Stop(actor);

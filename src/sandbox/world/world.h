@@ -86,7 +86,7 @@ class World {
   void TellAll(const Bytes& packet) const;
 
   // ---- Moving. All of these end a fight.
-  // Straight and along the ground, as far as the land lets it.
+  // Straight and along the ground, round what is thin, as far as the land lets it.
   void Walk(Actor& actor, WorldPosition destination);
   void Stop(Actor& actor);
   void Teleport(Actor& actor, WorldPosition place);
@@ -98,6 +98,8 @@ class World {
   // True, and it stands, when it is within reach. Where it can come no nearer it gives up.
   bool Chase(Actor& actor, const Actor& other, double reach);
   void NextLeg(Actor& actor);
+  // Only where: what it does there stays, and it has not set off.
+  void GoTowards(Actor& actor, WorldPosition destination) const;
   // True when it has just begun or ceased to swim.
   bool FollowElement(Actor& actor) const;
 

@@ -288,8 +288,9 @@ bool MainMailState::BeginSend(double now, std::int64_t ostra) {
   return true;
 }
 
-void MainMailState::Reset() {
+void MainMailState::Reset(MailDraft unsent) {
   MainMailState fresh;
+  fresh.draft = std::move(unsent);
   fresh.generation = generation + 1;
   fresh.revision = revision + 1;
   fresh.draftRevision = draftRevision + 1;

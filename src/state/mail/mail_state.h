@@ -55,7 +55,8 @@ class MainMailState {
   // never been sent.
   void Fail(std::int64_t generation, std::string text);
   void Refuse(std::int64_t generation, std::string text);
-  void Reset();
+  // All but that letter.
+  void Reset(MailDraft unsent = {});
 
   // ---- The window. Each gives false, and changes nothing, when it is not possible.
   void Activate();

@@ -175,6 +175,7 @@ void ToolkitUI::FitDropdown(const Ref<DropDown>& field) {
   field->AddClass("select-fitted");
   // After the next layout, when the font is known.
   field->Next([field] {
+    if (field->Resolved(style::Width).unit != Length::Auto) return;  // its arrow would stick out
     float widest = 0;
     for (const std::string& choice : field->Choices()) widest = std::max(widest, field->InnerText()->Measure(choice).x);
     const Ref<Element> box = field->InnerBox();

@@ -57,7 +57,7 @@ class WorldMiniMap final : public MainTasks {
   bool AtlasVisible() const { return Active() && atlas.Holds(Now()); }
   bool RadarVisible() const { return Active() && radar.Holds(Now()); }
   const WorldMapDefinition& ActiveMap() const { return atlasViewport.Map(); }
-  Ref<Texture> Overview() const { return overview ? overview->Get() : nullptr; }
+  Ref<Texture> Overview() const { return overview.texture ? overview.texture->Get() : nullptr; }
   // Null until it is read, and for good when it is damaged.
   const MapAtlasCatalog* Catalog() const { return catalog ? &*catalog : nullptr; }
   bool HasOtherScope() const { return localMap || browsedMap; }
@@ -102,6 +102,10 @@ class WorldMiniMap final : public MainTasks {
     WorldMapPoint center;
     double zoom;
   };
+  struct Image {
+    const WorldMapDefinition* map = nullptr;
+    SharedMapTexture texture;
+  };
 
   WorldMapPoint PlayerPoint() const;
   void ReadAtlasCatalog();
@@ -130,7 +134,7 @@ class WorldMiniMap final : public MainTasks {
   std::optional<SavedView> savedWorldView;
   bool showWorld = false, followPlayer = true, atlasWasVisible = false, centred = false;
 
-  SharedMapTexture overview;  // of the active map
+  Image overview, previous;  // of the active map, and of the one before, to which one mostly returns
   bool loading = false;
   std::set<const WorldMapDefinition*> failedImages;
 

@@ -197,7 +197,7 @@ TEST_F(Gameplay, MusicAndAmbienceChangeWithZoneAndNight) {
   GameAudioSettings::Set(GameAudioChannel::Ambience, 1, false);
   place.Tick("22_14", {-820, -10, -1150}, playback);
   playback.StopMusic();
-  for (const double wait : {0.5, 59.0, 1.5}) {
+  for (const double wait : {0.5, 59.0, 0.9}) {
     EXPECT_FALSE(playback.MusicPlaying());
     clock.Advance(wait);
     place.Tick("22_14", {-820, -10, -1150}, playback);

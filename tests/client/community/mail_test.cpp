@@ -105,6 +105,11 @@ TEST_F(MailBox, TheTextSurvivesOtherWindowsAndDamagedPackets) {
   rig.Tap("#mail-tab-compose");
   EXPECT_EQ(rig.player.Get<TextField>("#mail-body")->Value(), "Длинное письмо");
   EXPECT_EQ(rig.player.Get<TextField>("#mail-recipient")->Value(), "Эйра");
+
+  rig.windows.Reset();  // as after a lost connection
+  rig.Open(GameWindowKind::Mail);
+  rig.Tap("#mail-tab-compose");
+  EXPECT_EQ(rig.player.Get<TextField>("#mail-body")->Value(), "Длинное письмо");
 }
 
 }  // namespace

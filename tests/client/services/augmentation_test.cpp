@@ -130,7 +130,7 @@ TEST_F(Augmenting, TheRunStopsAtEachOfItsSteps) {
 TEST_F(Augmenting, AStopWhileAnOldStoneIsTakenOutFinishesThatItemOnly) {
   rig.Tap("#augment-select-all");
   rig.Tap("#augment-go");
-  rig.Advance(4);
+  while (window().Running()) rig.Advance(1);
   ASSERT_TRUE(Augmented(TideBlade) && Augmented(Greatsword));
   rig.Tap("#augment-go");
   rig.Mute("d040");

@@ -39,7 +39,7 @@ TEST_F(SidebarWindows, ABasketIsBoughtLineByLine) {
   EXPECT_THAT(rig.Sent(Buy),
               ElementsAre("d06301030b00000001000000", "d06301030c00000003000000", "d06301030e00000001000000"));
   EXPECT_EQ(Coins(), 100 - 3 - 3 * 4 - 6);
-  EXPECT_TRUE(rig.Sees("Выберите товар слева"));
+  rig.Until([&] { return rig.Sees("Выберите товар слева"); });
   EXPECT_EQ(rig.AllocationsWhileStill(), 0);
 }
 

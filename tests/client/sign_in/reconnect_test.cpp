@@ -93,9 +93,12 @@ TEST_F(ReconnectTest, ASecondFailureWhileTheWorldLoadsEndsTheRecovery) {
   EXPECT_NE(stage.Notice(), "");
 }
 
-TEST_F(ReconnectTest, TheButtonLeavesDuringAnAttempt) {
+TEST_F(ReconnectTest, TheButtonLeavesDuringAnAttemptUnlessItCameUnderThePress) {
   stage.servers.Fail(SandboxStep::Select, SandboxFault::Silence());
   Cut();
+  rig.Until([&] { return rig.Sees("#reconnect-cancel"); });
+  rig.player.Tap("#reconnect-cancel");
+  EXPECT_TRUE(client.reconnecting);
   rig.Until([&] { return stage.servers.Reached(SandboxStep::Select) == 2; });
   rig.Play("tap #reconnect-cancel");
   stage.servers.Resume();

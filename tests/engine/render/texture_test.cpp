@@ -169,6 +169,7 @@ TEST_F(TextureTest, PicturesAndMaterialsAreLoadedByPath) {
   const support::TempFolder folder;
   folder.Write("Art/mark.png", EncodePng(Marked()));
   folder.Write("Art/smoke@2.png", EncodePng(Marked()));
+  folder.Write("Art/wall.png", EncodePng({1100, 1000, Bytes(1100 * 1000 * 4)}));  // more than one frame uploads
   folder.Write("Art/half.glsl", "vec4 Half(vec4 c) { return c * 0.5; }");
   folder.Write(
       "Art/plain.shader",
@@ -200,7 +201,7 @@ TEST_F(TextureTest, PicturesAndMaterialsAreLoadedByPath) {
   EXPECT_FALSE(Await(resources.PreparePicture("Art/smo", {})));
   const int objects = LiveObjectCount();
   const CancelSource gone;
-  const Task<Ref<Texture>> unwanted = resources.PreparePicture("Art/smoke", {.topRowFirst = true}, gone.Token());
+  const Task<Ref<Texture>> unwanted = resources.PreparePicture("Art/wall", {}, gone.Token());
   gone.Cancel();
   EXPECT_THROW(Await(unwanted), CancelledError);
   EXPECT_EQ(LiveObjectCount(), objects);
