@@ -487,11 +487,15 @@ HudArrangement::PartyPlan HudArrangement::PlanPartyInColumn(const Screen& screen
       !chat.IsEmpty() && (tooWide || corner.y + size().y > partyHudBottom + Rounding))
     corner = {chat.MaxX() + Gap, chat.y};
 
-  const Rect band{corner.x, corner.y, screen.width / 2 - corner.x, size().y};
-  for (const std::string_view selector : RingSlots) {
-    if (const Rect slot = SeenIn(layer, Find(selector)); slot.Overlaps(band))
-      corner.x = std::max(corner.x, slot.MaxX() + Gap);
-  }
+  // Past the ring of a left hand. A slot that lies further off leaves the list where it is.
+  const auto nextOver = [&] {
+    const Rect list{corner.x, corner.y, std::min(size().x, screen.width / 2 - corner.x), size().y};
+    for (const std::string_view selector : RingSlots) {
+      if (const Rect slot = SeenIn(layer, Find(selector)); slot.Overlaps(list)) return slot;
+    }
+    return Rect{};
+  };
+  for (Rect slot = nextOver(); !slot.IsEmpty(); slot = nextOver()) corner.x = slot.MaxX() + Gap;
   // A single row gets narrower cells only where it would reach under the thumb.
   const int rows = rowsThatFit();
   return {corner, rows > 1 && !place.Resized() ? reach : screen.width - ThumbZoneWidth, rows};

@@ -190,6 +190,20 @@ TEST(WorldCamera, RestsBehindAnErrorButNotWhileReconnecting) {
   EXPECT_TRUE(draws());
 }
 
+TEST(HudArrangement, ASkillOfTheRingThatIsPutBesideThePartyLeavesItWhereItIs) {
+  HudRig rig;
+  rig.Command("party 3");
+  rig.See(".party-member");
+  rig.hud.Editing().OpenHudEditor();
+  rig.See("#hud-edit-frame-ring1");
+  const Rect party = rig.Where("#hud-party-list");
+  const Vec2 beside(party.MaxX() + 60, party.y + 10);
+  rig.hud.Editing().SetHudDraft("ring1", {.offset = beside - rig.Where("#hud-ring-slot-1").Position()});
+  rig.Settle();
+  EXPECT_NEAR(rig.Where("#hud-ring-slot-1").x, beside.x, 2);
+  EXPECT_EQ(rig.Where("#hud-party-list").Position(), party.Position());
+}
+
 TEST(HudEditor, AMovedBlockStaysOnlyWhenItIsSaved) {
   HudRig rig;
   const Rect before = rig.Where(".hero");
