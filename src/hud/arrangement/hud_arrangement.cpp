@@ -9,7 +9,8 @@ namespace orvessa {
 namespace {
 
 constexpr float Clearance = 6, Edge = 8;
-constexpr float LeastChatHeight = 78, CollapsedChatWidth = 48, LeastLogHeight = 20, LogShare = 0.45f;
+constexpr float LeastChatHeight = 78, LeastChatWithTabs = 112, CollapsedChatWidth = 48, LeastLogHeight = 20,
+                LogShare = 0.45f;
 constexpr float CondensedTargetWidth = 90, WidestShortcuts = 621, AutoHuntHeight = 42;
 constexpr float NarrowestRightColumn = 104, WidestRightColumn = 180, ThumbZoneWidth = 200, FigureHalfWidth = 36;
 constexpr float NarrowestPartyCell = 48, TightPartyRow = 26, Rounding = 0.5f;
@@ -272,6 +273,8 @@ void HudArrangement::PlaceLeftColumn(const Screen& screen, float clearRight) {
     const HudPlacement place = c.hud.HudPlace("chat");
     const float height =
         std::max(24.f, std::min(screen.compact ? layout.chatCompactHeight : layout.chatHeight, bottom - top));
+    // Under a row of effects a phone has room for the tabs or for the words.
+    layer->ToggleClass("hud-chat-low", !collapsed && height * place.height < LeastChatWithTabs);
     PinLeft(chat, collapsed ? 0 : left).Set(style::Top, top);
     chat->Set(style::Width, collapsed ? CollapsedChatWidth : std::min(screen.width, width * place.width));
     chat->Set(style::Height, collapsed ? Auto() : Length(height * place.height));
