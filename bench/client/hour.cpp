@@ -20,7 +20,6 @@ face 45 14
 choose Ивона
 tap @Ивона
 tap товар
-scroll #commerce-add-1539
 tap #commerce-add-1539
 tap #window-close
 gone #commerce

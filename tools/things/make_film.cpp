@@ -48,13 +48,24 @@ class Still {
   std::vector<glm::u8vec3> pixels;
 };
 
+// The edge of the film runs past at both sides, as in an old projector: else one takes the screen for a hole in the
+// town.
+bool IsEdge(int x) { return std::min(x, Width - 1 - x) < 40; }
+
+Vec3 Edge(int x, int y, float time) {
+  constexpr int Spacing = 36, HolesInAll = 80;
+  const Vec2 hole(std::min(x, Width - 1 - x) - 20, std::fmod(y + time * HolesInAll * Spacing / Seconds, Spacing) - 18);
+  return std::abs(hole.x) < 8 && std::abs(hole.y) < 11 ? Vec3(236, 226, 200) : Vec3(24, 19, 16);
+}
+
 void Paint(AVFrame& frame, const Still& still, float time) {
   const float near = 0.5f - 0.5f * std::cos(2 * Pi * time / Seconds);
   const float scale = std::min(float(still.size.x) / Width, float(still.size.y) / Height) * Mix(0.9f, 0.6f, near);
   const Vec2 centre = Vec2(still.size) * Vec2(Mix(0.47f, 0.34f, near), Mix(0.5f, 0.56f, near));
   for (int y = 0; y < Height; ++y) {
     for (int x = 0; x < Width; ++x) {
-      const Vec3 color = still.At(centre + (Vec2(x, y) - Vec2(Width, Height) / 2.0f) * scale);
+      const Vec3 color =
+          IsEdge(x) ? Edge(x, y, time) : still.At(centre + (Vec2(x, y) - Vec2(Width, Height) / 2.0f) * scale);
       frame.data[0][y * frame.linesize[0] + x] = uint8_t(16.5f + glm::dot(color, Vec3(0.257f, 0.504f, 0.098f)));
       frame.data[1][y / 2 * frame.linesize[1] + x / 2] =
           uint8_t(128.5f + glm::dot(color, Vec3(-0.148f, -0.291f, 0.439f)));
