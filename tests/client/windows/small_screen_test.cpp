@@ -33,7 +33,9 @@ class SmallScreen : public testing::TestWithParam<const char*> {
         const std::string title = header->Text();
         ScrollIntoView(header);
         rig.player.Frame();
-        rig.player.Tap(header);
+        // A late answer may have built the window anew.
+        if (bar >= bars().size() || !bars()[bar]->Header(tab)) continue;
+        rig.player.Tap(bars()[bar]->Header(tab));
         rig.Settle();
         ExpectWhole(Concat(name, ", ", title));
       }
