@@ -125,8 +125,10 @@ class Walking final : public Feature {
     if (r.player.body.dead || world.Now() < r.player.castingUntil || !StandUp(world, r.player)) return r.Refuse();
     world.Walk(r.player, destination);
     // A long way is told beforehand, as far as it leads: the map draws it.
-    if (const WorldPosition from = r.player.body.position; HorizontalDistance(from, destination) > ShortestToldWay)
-      r.player.Tell(packets::Route(destination, {EndOfWay(from, destination)}));
+    if (HorizontalDistance(r.player.body.position, destination) <= ShortestToldWay) return;
+    std::vector<WorldPosition> way{*r.player.goal};
+    if (r.player.onward) way.push_back(EndOfWay(way.front(), *r.player.onward));
+    r.player.Tell(packets::Route(destination, way));
   }
 
   void ToggleRun(Actor& player) {

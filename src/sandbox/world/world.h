@@ -98,7 +98,7 @@ class World {
   // True, and it stands, when it is within reach. Where it can come no nearer it gives up.
   bool Chase(Actor& actor, const Actor& other, double reach);
   void NextLeg(Actor& actor);
-  // Only where: what it does there stays, and it has not set off.
+  // Chooses its goal, and whether it goes on from there. It has not set off yet.
   void GoTowards(Actor& actor, WorldPosition destination) const;
   // True when it has just begun or ceased to swim.
   bool FollowElement(Actor& actor) const;
