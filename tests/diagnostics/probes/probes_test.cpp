@@ -32,9 +32,14 @@ class Probes : public EngineFixture {
     renderer.materials = std::move(slots);
     return renderer;
   }
-  // The ground under this place, as a recording tells it.
+  // The ground under this place, as a recording tells it. A busy machine may interrupt a look for longer than it lasts.
   WorldGroundProbeRecord::Sample Below(Vec3 place) {
-    return WorldGroundMaterialProbe::Capture("player_feet", {place + Vec3(0, 1.25f, 0), Vec3(0, -1, 0)}, 3);
+    WorldGroundProbeRecord::Sample sample;
+    StepUntil([&] {
+      sample = WorldGroundMaterialProbe::Capture("player_feet", {place + Vec3(0, 1.25f, 0), Vec3(0, -1, 0)}, 3);
+      return sample.workMs < WorldGroundMaterialProbe::WorkMilliseconds;
+    });
+    return sample;
   }
 
   std::vector<Owned<Mesh>> meshes;

@@ -33,6 +33,7 @@ TEST_F(SelectiveAnimation, TheNewestChoicePlaysAndTheClipBeforeItGoes) {
   EXPECT_THROW(Await(overtaken), CancelledError);
   EXPECT_EQ(model->ActiveName(), "wave");
   EXPECT_EQ(model->BoundClipCount(), 1);
+  model->Animation()->State("wave")->time = 0;  // it has played while the other ended
   Step(25);
   EXPECT_NEAR(TipHeight(), 1, 0.1f);
 
