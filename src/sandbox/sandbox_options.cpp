@@ -47,13 +47,13 @@ SandboxAccount SandboxAccount::Own(std::string password) {
   std::vector<CharacterSlot> characters{
       WithLook(SandboxCharacter(packets::Spoken("Мирта"), 76, Human, Female, HumanMystic), 0, 2, 0,
                OutfitOf(Outfit::Traveller, SeaCloak, {item::Hood, item::HarbourSword, item::Lantern})),
-      WithLook(SandboxCharacter(packets::Spoken("Торвин"), 62, Dwarf, Male, DwarfFighter), 2, 1, 1,
+      WithLook(SandboxCharacter(packets::Spoken("Дорн"), 62, Dwarf, Male, DwarfFighter), 2, 1, 1,
                OutfitOf(Outfit::Guard, EmberCloak, {item::Helmet, item::Greatsword})),
-      WithLook(SandboxCharacter(packets::Spoken("Эйра"), 41, Elf, Female, ElfMystic), 4, 2, 2,
+      WithLook(SandboxCharacter(packets::Spoken("Лиора"), 41, Elf, Female, ElfMystic), 4, 2, 2,
                OutfitOf(Outfit::Scholar, NoCloak, {item::Staff})),
       WithLook(SandboxCharacter(packets::Spoken("Сайлас"), 20, DarkElf, Male, DarkFighter), 1, 3, 1,
                OutfitOf(Outfit::Traveller, MossCloak, {item::TwinBlades})),
-      WithLook(SandboxCharacter(packets::Spoken("Бруно"), 7, Orc, Male, OrcFighter), 3, 0, 2,
+      WithLook(SandboxCharacter(packets::Spoken("Гарук"), 7, Orc, Male, OrcFighter), 3, 0, 2,
                OutfitOf(Outfit::Guard, NoCloak, {item::Knuckles})),
   };
   characters.front().highlighted = true;

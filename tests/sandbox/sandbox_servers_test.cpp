@@ -58,16 +58,16 @@ TEST(SandboxLobby, DeletionTakesItsTimeAndCanBeTakenBack) {
 
   Await(player.Settle(session.DeleteCharacter(1)));
   Await(player.Settle(session.RestoreCharacter(4)));
-  EXPECT_TRUE(player.FindCharacter("Бруно")->CanEnter());
-  stage.clock.Advance(player.FindCharacter("Торвин")->deleteSeconds - 1);
+  EXPECT_TRUE(player.FindCharacter("Гарук")->CanEnter());
+  stage.clock.Advance(player.FindCharacter("Дорн")->deleteSeconds - 1);
   Await(player.Settle(session.RefreshCharacters()));
-  EXPECT_EQ(player.FindCharacter("Торвин")->deleteSeconds, 1);
+  EXPECT_EQ(player.FindCharacter("Дорн")->deleteSeconds, 1);
 
   stage.clock.Advance(1);
   Await(player.Settle(session.RefreshCharacters()));
-  EXPECT_FALSE(player.FindCharacter("Торвин"));
-  Await(player.Enter("Бруно"));
-  EXPECT_EQ(player.Self().name, "Бруно");
+  EXPECT_FALSE(player.FindCharacter("Дорн"));
+  Await(player.Enter("Гарук"));
+  EXPECT_EQ(player.Self().name, "Гарук");
 }
 
 TEST(SandboxLobby, AsksAndTellsBeforeEnteringAndMayKeepThePlayer) {
@@ -80,16 +80,16 @@ TEST(SandboxLobby, AsksAndTellsBeforeEnteringAndMayKeepThePlayer) {
   session.DismissCharacterSelection(session.SelectionPrompt());
 
   stage.servers.Fail(SandboxStep::Select, SandboxFault::StillInGame());
-  Await(player.Enter("Эйра"));
+  Await(player.Enter("Лиора"));
   Await(
       player.Settle(session.AnswerCharacterSelection(session.SelectionPrompt(), session.SelectionPrompt()->Cancel())));
   EXPECT_EQ(player.Status(), "Выбери персонажа");
 
-  Await(player.Enter("Эйра"));
+  Await(player.Enter("Лиора"));
   stage.servers.Fail(SandboxStep::Return, SandboxFault::Refuse());
   EXPECT_FALSE(Await(player.ReturnToLobby()));
   EXPECT_TRUE(Await(player.ReturnToLobby()));
-  EXPECT_TRUE(player.FindCharacter("Эйра")->highlighted);
+  EXPECT_TRUE(player.FindCharacter("Лиора")->highlighted);
   EXPECT_FALSE(player.FindCharacter("Мирта")->highlighted);
 }
 
@@ -160,7 +160,7 @@ TEST(SandboxServers, TheWorldsTimeRunsOnlyForAPlayerAndStopEndsEverything) {
   Await(player.ReturnToLobby());
   EXPECT_EQ(clock.Timers(), 0);
 
-  Await(player.Enter("Торвин"));
+  Await(player.Enter("Дорн"));
   servers.Stop();
   EXPECT_EQ(clock.Timers(), 0);
   WaitUntil([&] { return servers.Connections() == 0 && !player.LastFailure().empty(); });

@@ -15,7 +15,7 @@ TEST_P(WholeRoad, FromSignInThroughALostConnectionToLeaving) {
 
   const std::vector<std::string> log = stage.log.All();
   auto line = log.begin();
-  for (const char* next : {"status: Выбери игровой мир", "Бруно, level 7, being deleted", "Странник, level 1",
+  for (const char* next : {"status: Выбери игровой мир", "Гарук, level 7, being deleted", "Странник, level 1",
                            "Странник is in the world at (82550, 148200) with 10 items", "stands at (82950, 147900)",
                            "Странник speaks", "goes for", "is back at attempt 1", "Странник is in the world",
                            "Странник hits", " falls", "status: Выбери персонажа", "leaves"}) {

@@ -162,7 +162,7 @@ TEST_F(ClanMember, WhatTheRightsDoNotAllowIsNotThere) {
 }
 
 TEST_F(ClanWindows, TwoCharactersOfOneAccountShareTheirClan) {
-  for (const char* name : {"Торвин", "Сайлас"}) {
+  for (const char* name : {"Дорн", "Сайлас"}) {
     rig.Play("exit\ntap #exit-to-lobby");
     rig.Play(Concat("tap ", name, "\ntap .lobby-enter"));
     rig.Until([&] {
@@ -171,7 +171,7 @@ TEST_F(ClanWindows, TwoCharactersOfOneAccountShareTheirClan) {
     });
     rig.Settle();  // the server has let him in, too
     rig.Command("clan");
-    EXPECT_TRUE(rig.windows.Get<ClanManagement>().store.FindMember("Торвин"));
+    EXPECT_TRUE(rig.windows.Get<ClanManagement>().store.FindMember("Дорн"));
   }
   EXPECT_EQ(rig.log.Count("dropped packet"), 0);
 }

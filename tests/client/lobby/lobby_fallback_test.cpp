@@ -49,7 +49,7 @@ TEST(LobbyFallback, RowsOnlySelectAndADeletionWantsTheName) {
   rig.Play("tap 100 150\n frames 2\n tap 100 150\n frames 2");
   EXPECT_TRUE(rig.client.selected == 1 && rig.panel.Showing() && rig.panel.Ready());
 
-  rig.Play("tap 1000 684\n frames 2\n tap 200 130\n frames 2\n text Торви\n frames 2\n tap 600 684\n frames 2");
+  rig.Play("tap 1000 684\n frames 2\n tap 200 130\n frames 2\n text Дор\n frames 2\n tap 600 684\n frames 2");
   EXPECT_TRUE(rig.panel.OpenView() == View::Delete && !rig.client.session->LobbyBusy());
   rig.Play("tap 600 130\n frames 2\n text н\n frames 2\n tap 600 684");
   rig.Until([&] { return rig.panel.OpenView() == View::List; });

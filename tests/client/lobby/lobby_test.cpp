@@ -143,7 +143,7 @@ TEST(Lobby, ACharacterIsCreatedAsChosenOnceItsNameIsAccepted) {
   EXPECT_EQ(rig.player.Text(".lobby-character-name.selected"), "Миртан Lv: 1");
 
   rig.Play(
-      "tap #lobby-create\n tap #lobby-name\n text Эйра\n tap #lobby-create-confirm\n see занято\n tap #lobby-close");
+      "tap #lobby-create\n tap #lobby-name\n text Лиора\n tap #lobby-create-confirm\n see занято\n tap #lobby-close");
   rig.Play("see Персонажи");
   EXPECT_FALSE(rig.Sees("занято")) << "the form's words leave with it";
 }

@@ -82,7 +82,7 @@ struct FreightTest : testing::Test {
   FreightTest() {
     rig.Command(Concat("give ", int(item::Herring), " 20"));
     rig.Visit("freight");
-    rig.Tap("Торвин");
+    rig.Tap("Дорн");
     for (const auto& [id, each] : *rig.client.stores.inventorySkills.Items()) {
       if (each->itemId == item::Herring) herring = each;
     }

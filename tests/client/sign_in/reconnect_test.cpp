@@ -11,12 +11,12 @@ using testing::ElementsAre;
 using testing::EndsWith;
 using testing::StartsWith;
 
-// Its player stands in the world, as Торвин. He has a phone.
+// Its player stands in the world, as Дорн. He has a phone.
 struct ReconnectTest : testing::Test {
   ReconnectTest() {
     rig.engine.device.facts.isPhone = true;
     stage.ReachLobby();
-    rig.Play("tap Торвин\ntap .lobby-enter");
+    rig.Play("tap Дорн\ntap .lobby-enter");
     rig.Until([&] { return client.InWorld() && !client.busy; });
   }
   void Cut() {
@@ -53,7 +53,7 @@ TEST_F(ReconnectTest, ThePlayerComesBackAsOftenAsTheConnectionFails) {
     world.held = false;
     rig.Play("gone #reconnect-overlay");
     EXPECT_TRUE(client.InWorld() && !client.busy);
-    EXPECT_EQ(client.stores.world.Player()->name, "Торвин");
+    EXPECT_EQ(client.stores.world.Player()->name, "Дорн");
   }
   EXPECT_EQ(rig.log.Count(TestPassword), 0);
 }

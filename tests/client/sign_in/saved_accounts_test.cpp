@@ -22,8 +22,8 @@ TEST(SavedAccounts, ATapSignsInAgainAfterARestartWhichOpensTheTabLastUsed) {
   for (const bool cameFromAccounts : {false, true}) {
     ClientRig rig({.dataFolder = data.Path()});
     EXPECT_EQ(rig.Sees("#auth-memory-window"), cameFromAccounts);
-    rig.Play("tap Аккаунты\nsee персонажей: 4\nsee Торвин\nsee .auth-character-class");
-    EXPECT_FALSE(rig.Sees("Бруно"));  // he is being deleted
+    rig.Play("tap Аккаунты\nsee персонажей: 4\nsee Дорн\nsee .auth-character-class");
+    EXPECT_FALSE(rig.Sees("Гарук"));  // he is being deleted
 
     rig.Play("tap .auth-account-enter\nsee Этот аккаунт сохранён для другого сервера");
     EXPECT_FALSE(rig.client.session);

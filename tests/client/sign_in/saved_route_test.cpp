@@ -22,7 +22,7 @@ TEST(SavedRoute, ASavedCharacterIsEnteredPastBothLists) {
   stage.servers.Resume();
   stage.rig.Until([&] { return stage.client.InWorld(); });
   EXPECT_EQ(stage.client.selectedAccountWorld, 2);
-  EXPECT_EQ(stage.client.stores.world.Player()->name, "Торвин");
+  EXPECT_EQ(stage.client.stores.world.Player()->name, "Дорн");
   EXPECT_FALSE(stage.signIn.HasPendingCredentials());
 }
 

@@ -51,7 +51,7 @@ TEST_F(ServicePictures, Townspeople) {
   rig.Picture("service-try-on-result");
   rig.Visit("freight");
   rig.Picture("service-freight-recipients");
-  rig.Tap("Торвин");
+  rig.Tap("Дорн");
   rig.Tap(".item-9018");
   rig.Picture("service-freight");
   rig.Visit("manor_buy");

@@ -158,9 +158,9 @@ TEST_F(ManyThings, StandInTheirPagesOfAnNpc) {
     std::string html;
     for (int id = first; id < first + InPage; ++id) html += Concat("<img src=icon.", id, '>');
     rig.Receive(packets::NpcPage(0, html));
-    const Ref<Element> page = rig.player.Get(".npc-html-scroll");
-    EXPECT_THAT(page->FindAll<ui::Image>(), SizeIs(InPage));
-    rig.Until([&] { return IsWhole(page); });
+    const auto page = [&] { return rig.player.Get(".npc-html-scroll"); };
+    EXPECT_THAT(page()->FindAll<ui::Image>(), SizeIs(InPage));
+    rig.Until([&] { return IsWhole(page()); });
   }
   ExpectRest();
 }

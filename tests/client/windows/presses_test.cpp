@@ -79,7 +79,7 @@ TEST_F(Presses, ASecondTapDoesNotAnswerWhatTheFirstHasAsked) {
        [&] {
          rig.Command(Concat("give ", int(item::Herring), " 20"));
          rig.Visit("freight");
-         rig.Tap("Торвин");
+         rig.Tap("Дорн");
          rig.Tap(Concat("#freight-item-", ObjectOf(item::Herring)));
        },
        "#freight-send", "#freight-confirm", "a8"},

@@ -176,8 +176,9 @@ TEST_F(ViewerTest, ARegionTakesTheModelsPlaceAndBack) {
   // Closed in the middle of something, it shows nothing later.
   const Task<> opening = viewer.SelectModel(0);
   resources.Close();
-  Step(10);
-  EXPECT_TRUE(opening.IsCompleted() && !viewer.HasModel() && !host.State().modelLoading);
+  StepUntil([&] { return opening.IsCompleted(); });
+  Step();
+  EXPECT_TRUE(!viewer.HasModel() && !host.State().modelLoading);
 }
 
 TEST_F(ViewerTest, TheMenuStepsAroundAndLeavesTheRestOfTheScreenAlone) {

@@ -204,9 +204,8 @@ TEST_F(Sounds, VorbisSoundsTheSameStreamedOrNot) {
                  DataError);
   }
   CancelSource cancel;
-  const auto loading = AudioClip::FromVorbis(file, false, cancel.Token());
   cancel.Cancel();
-  EXPECT_THROW(Await(loading), CancelledError);
+  EXPECT_THROW(Await(AudioClip::FromVorbis(file, false, cancel.Token())), CancelledError);
 }
 
 // With SDL's silent device, so that a real audio thread runs the function.

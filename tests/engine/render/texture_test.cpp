@@ -199,6 +199,7 @@ TEST_F(TextureTest, PicturesAndMaterialsAreLoadedByPath) {
   const Texture* mark = resources.Picture("Art/mark", Flat);
   EXPECT_EQ(Await(late).Get(), mark);
   EXPECT_FALSE(Await(resources.PreparePicture("Art/smo", {})));
+  Step();  // the first frame makes the screen's own texture
   const int objects = LiveObjectCount();
   const CancelSource gone;
   const Task<Ref<Texture>> unwanted = resources.PreparePicture("Art/wall", {}, gone.Token());
