@@ -119,8 +119,8 @@ void WorldMiniMap::Show(const WorldMapDefinition& map) {
 void WorldMiniMap::UpdateMapAtlas() {
   const bool visible = AtlasVisible();
   if (!std::exchange(atlasWasVisible, visible) && visible) OpenAtlas();
-  // A window that covers the radar leaves it its image, and so does a teleport: it is there when either has ended.
-  if (!Active() && !client.preparingWorld) overview = previous = {};
+  // A window that covers the radar leaves it its image, so that it is there when the window closes.
+  if (!Active()) overview = previous = {};
   if ((visible || RadarVisible()) && catalog && !loading && !overview.texture && !failedImages.contains(&ActiveMap()))
     LoadOverview(&ActiveMap()).Detach();
 }

@@ -144,7 +144,7 @@ TEST(Map, ImagesThatDidNotComeAreTriedAgainWhenTheWindowOpens) {
   EXPECT_EQ(shown.Wait()->Get(), rig.map.Overview().Get());
 }
 
-TEST(Map, AWindowAndATeleportLeaveTheRadarItsImage) {
+TEST(Map, AWindowLeavesTheRadarItsImage) {
   const SandboxContent content;
   MapRig rig;
   rig.Tap("#window-close");
@@ -154,10 +154,6 @@ TEST(Map, AWindowAndATeleportLeaveTheRadarItsImage) {
   rig.features.panel->Show(PanelTab::Inventory);
   rig.Until([&] { return !rig.map.RadarVisible(); });
   EXPECT_TRUE(rig.map.Overview());
-  rig.client.preparingWorld = true;
-  rig.player.Frame();
-  EXPECT_TRUE(rig.map.Overview());
-  rig.client.preparingWorld = false;
 }
 
 TEST(Map, ADamagedImageSwitchesOffItsOwnMapOnly) {
