@@ -8,14 +8,14 @@ namespace orvessa {
 
 HostWorld::HostWorld(Engine& engine, HostState& host, ContentJobs& jobs, GeometryImport& geometry,
                      const FilePath& dataFolder)
-    : engine(engine),
-      host(host),
+    : host(host),
       jobs(jobs),
       geometry(geometry),
+      stream{engine, host},
       packs(*this, dataFolder),
       visibility(engine.device.facts.isDevelopmentBuild ? std::optional(dataFolder / "dev-visibility") : std::nullopt) {
   jobs.trimWorldRegionMetadata = std::bind_front(&RegionIndex::TrimWorldRegionMetadata, &index);
-  watches.push_back(MemoryPressure::Trim().Subscribe([this] { residency.OnWorldMemoryPressure(); }));
+  watches.push_back(MemoryPressure::Trim().Subscribe([this] { pump.OnWorldMemoryPressure(); }));
   watches.push_back(host.ContentUnbinding.Subscribe([this] {
     network.CloseNetworkWorld();
     index.Clear();
@@ -26,22 +26,16 @@ HostWorld::HostWorld(Engine& engine, HostState& host, ContentJobs& jobs, Geometr
 // before those whom they wait for.
 HostWorld::~HostWorld() {
   for (MainTasks* feature :
-       std::initializer_list<MainTasks*>{&network, &files, &crossing, &requests, &primary, &circle, &residency, &loader,
-                                         &packs, &chunks, &chunkFiles, &metadata, &index})
+       std::initializer_list<MainTasks*>{&network, &files, &packNeighbours, &requests, &primary, &circle, &residency,
+                                         &loader, &packs, &chunks, &chunkFiles, &metadata, &index})
     feature->StopTasks();
   network.CloseNetworkWorld();
   jobs.trimWorldRegionMetadata = nullptr;
 }
 
-std::vector<SharedRegion> HostWorld::AllRegions() const {
-  std::vector<SharedRegion> all = neighbours.AdjacentNetworkSnapshot();
-  if (regions.main) all.insert(all.begin(), regions.main);
-  return all;
-}
-
 std::vector<SceneObject*> HostWorld::LoadedRoots() const {
   std::vector<SceneObject*> roots;
-  for (const SharedRegion& region : AllRegions())
+  for (const SharedRegion& region : stream.AllRegions())
     if (region->root) roots.push_back(region->root.Get());
   return roots;
 }

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "engine/engine.h"
 #include "host/host_state.h"
 #include "host/regions/chunk_loader.h"
 #include "host/regions/network_files.h"
@@ -14,16 +13,20 @@
 #include "host/streaming/neighbour_metadata.h"
 #include "host/streaming/neighbour_requests.h"
 #include "host/streaming/neighbour_windows.h"
+#include "host/streaming/pack_neighbours.h"
 #include "host/streaming/primary_window.h"
 #include "host/streaming/region_crossing.h"
 #include "host/streaming/residency.h"
 #include "host/streaming/stream_coverage.h"
+#include "host/streaming/stream_failures.h"
+#include "host/streaming/stream_floor.h"
 #include "host/streaming/stream_interest.h"
 #include "host/streaming/stream_pump.h"
+#include "host/streaming/stream_state.h"
 #include "host/streaming/stream_status.h"
+#include "host/streaming/stream_work.h"
 #include "host/streaming/streamed_ground.h"
 #include "host/streaming/visibility_filter.h"
-#include "world/streaming/world_teardown.h"
 
 namespace orvessa {
 
@@ -36,14 +39,13 @@ class HostWorld final : public StreamedWorld {
   HostWorld(Engine& engine, HostState& host, ContentJobs& jobs, GeometryImport& geometry, const FilePath& dataFolder);
   ~HostWorld() override;
 
-  Engine& engine;
   HostState& host;
   ContentJobs& jobs;
   GeometryImport& geometry;
 
-  const std::shared_ptr<WorldTeardown> teardown = std::make_shared<WorldTeardown>();
-  RegionState regions;
   StreamState stream;
+  StreamWork work{stream.engine.frame};
+  StreamFailures failures{stream, work};
 
   // Regions.
   RegionIndex index{*this};
@@ -58,26 +60,18 @@ class HostWorld final : public StreamedWorld {
   VisibilityFilter visibility;
   StreamInterest interest{*this};
   StreamedGround ground{*this};
-  StreamCoverage coverage{*this};
+  StreamFloor floor{*this};
   ChunkFiles chunkFiles{*this};
   Residency residency{*this};
   PrimaryWindow primary{*this};
   NeighbourWindows neighbours{*this};
+  PackNeighbours packNeighbours{*this};
   NeighbourRequests requests{*this};
   RegionCrossing crossing{*this};
+  StreamCoverage coverage{*this};
   CirclePreparation circle{*this};
   StreamStatus status{*this};
   StreamPump pump{*this};
-
-  // ---- What nearly all of them ask
-  double Now() const { return engine.frame.now; }
-  const std::shared_ptr<ContentDeliverySession>& Session() const { return host.content.regions.session; }
-  // The player's world is open, and its main region has a streamer.
-  bool Streams() const { return host.networkWorld && regions.main && regions.main->streamer; }
-  bool Opening() const { return host.regionLoading || host.networkWorldPreparing; }
-  bool IsLive(const LoadedRegion& region) const { return !region.closed && region.root && region.session == Session(); }
-  // The main one first.
-  std::vector<SharedRegion> AllRegions() const;
 
   // ---- StreamedWorld
   std::optional<float> TryGround(Vec3 position) override { return ground.TryGround(position); }
@@ -93,19 +87,19 @@ class HostWorld final : public StreamedWorld {
   void FollowNetworkPlayer(Vec3 position) override { network.FollowNetworkPlayer(position); }
   void RequestNetworkStreamCoverage(Vec3 from, Vec3 to) override { coverage.RequestNetworkStreamCoverage({from, to}); }
   void RetryNetworkStreamCoverage(Vec3 from, Vec3 to) override { coverage.RetryNetworkStreamCoverage({from, to}); }
-  bool NetworkStreamPending() const override {
-    return stream.PassPending() || stream.WalksIntoNeighbour() || files.IsPreparing();
-  }
-  bool NetworkStreamFailed() const override { return stream.failed; }
-  const std::string& NetworkStreamFailure() const override { return stream.failure; }
+  bool NetworkStreamPending() const override { return work.NetworkStreamPending(); }
+  bool NetworkStreamFailed() const override { return failures.HasFailed(); }
+  const std::string& NetworkStreamFailure() const override { return failures.Failure(); }
 
   bool NetworkRegionChanged(Vec3 position) const override { return network.NetworkRegionChanged(position); }
   bool TrySeamlessRegionCrossing(Vec3 position) override { return crossing.TrySeamlessRegionCrossing(position); }
   bool HoldRegionCrossing(Vec3 position) override { return crossing.HoldRegionCrossing(position); }
   bool CanKeepPublishedNetworkWorldVisible(Vec3 at) const override {
-    return primary.CanKeepPublishedNetworkWorldVisible(at);
+    return crossing.CanKeepPublishedNetworkWorldVisible(at);
   }
-  bool TryReusePublishedNetworkWorld(Vec3 position) override { return primary.TryReusePublishedNetworkWorld(position); }
+  bool TryReusePublishedNetworkWorld(Vec3 position) override {
+    return crossing.TryReusePublishedNetworkWorld(position);
+  }
 
   std::vector<SceneObject*> LoadedRoots() const override;
 

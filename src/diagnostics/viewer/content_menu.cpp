@@ -59,7 +59,7 @@ float ContentMenu::WantedHeight() const {
   rows += !viewer.Clips().empty();
   rows += !host.content.regions.jobs.empty();
   rows += viewer.ShowsRegion();
-  rows += world.stream.failed;
+  rows += world.failures.HasFailed();
   const bool collisions = viewer.ShowsRegion() && !host.content.collisions.jobs.empty();
   return (viewer.astc.IsConfigured() ? BodyHeightWithProfile : BodyHeight) + rows * RowHeight +
          (collisions ? CollisionHeight : 0);
@@ -167,11 +167,9 @@ void ContentMenu::DrawTextureCheck() {
 }
 
 void ContentMenu::DrawStreamRetry() {
-  const SharedRegion& main = world.regions.main;
-  if (!world.stream.failed || !main || !main->streamer || !Button(L::T("Повторить загрузку мира"))) return;
-  world.stream.failed = false;
-  world.stream.nextUpdate = 0;
-  main->desired.clear();
+  const SharedRegion& main = world.stream.main;
+  if (!world.failures.HasFailed() || !main || !main->streamer || !Button(L::T("Повторить загрузку мира"))) return;
+  world.failures.StartAgain("DrawStreamRetry");
   host.status = L::T("Повторная загрузка частей мира…");
 }
 

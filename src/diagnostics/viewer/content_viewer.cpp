@@ -79,7 +79,7 @@ ContentViewer::~ContentViewer() { StopTasks(); }
 // ---- Models
 
 Task<> ContentViewer::OpenViewer() {
-  if (!content.NetworkContentReady() || world.regions.main || shown) co_return;
+  if (!content.NetworkContentReady() || world.stream.main || shown) co_return;
   // Nothing has been chosen yet: a figure says more than whatever comes first in a release.
   const std::string& figure = content.configuration.Settings().modelJobId;
   if (host.selectedModel == 0) host.selectedModel = host.content.models.jobs.IndexOf(figure).value_or(0);
@@ -306,7 +306,7 @@ Task<> ContentViewer::ShowRegion(int index) {
     };
     co_await world.loader.LoadRegion(regions[index]->id, wanted.Token(), report);
     wanted.Token().ThrowIfCancelled();
-    camera.SetTarget(world.regions.cameraTarget, RegionStart, FarthestFromRegion, LowestCamera);
+    camera.SetTarget(world.stream.cameraTarget, RegionStart, FarthestFromRegion, LowestCamera);
     camera.allowPan = true;
     host.status = L::T(AtRest);
   } catch (const CancelledError&) {
@@ -336,7 +336,7 @@ Task<> ContentViewer::OpenCollision() {
     const auto index = std::ranges::find_if(
         job->outputs, [](const Output& file) { return file.path.ends_with("/collision-streaming.json"); });
     Demand(index != job->outputs.end(), L::T("Индекс geometry cells отсутствует"));
-    const Ref<SceneObject> target = world.regions.cameraTarget;
+    const Ref<SceneObject> target = world.stream.cameraTarget;
     co_await collision->Open(Concat(host.collisionContentRoot, '/', index->path),
                              target ? std::optional(target->Position()) : std::nullopt, session, job->id, index->path);
   } catch (const CancelledError&) {

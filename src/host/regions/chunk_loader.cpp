@@ -49,14 +49,15 @@ void ChunkLoader::CreateStreamer(const SharedRegion& region) {
         return Load(SharedRegion(owner), std::move(id), std::move(token));
       },
       [this, &owner = *region](const std::string& id) {
-        return world.host.networkWorld && std::ranges::count(world.coverage.ProtectedOwnedNetworkChunks(owner), id) > 0;
+        return world.stream.host.networkWorld &&
+               std::ranges::count(world.floor.ProtectedOwnedNetworkChunks(owner), id) > 0;
       });
 }
 
 void ChunkLoader::RequireWanted(const LoadedRegion& region, const CancelToken& token) const {
   // A pause does not end the opening of a world, in whose pass the neighbours take part.
-  const bool rests = world.host.streamingPaused && !world.Opening();
-  if (token.IsCancelled() || !world.IsLive(region) || rests) throw CancelledError(token);
+  const bool rests = world.stream.host.streamingPaused && !world.stream.Opening();
+  if (token.IsCancelled() || !world.stream.IsLive(region) || rests) throw CancelledError(token);
 }
 
 Task<RegionChunkStreamer::Lease> ChunkLoader::Load(SharedRegion region, std::string id, CancelToken token) {
@@ -66,7 +67,7 @@ Task<RegionChunkStreamer::Lease> ChunkLoader::Load(SharedRegion region, std::str
   RequireWanted(*region, token);
 
   const RegionStreamChunk& chunk = region->catalog->Chunk(id);
-  auto lease = std::make_unique<ImportedChunk>(SceneObject::Create(id, region->root.Get()), world.teardown);
+  auto lease = std::make_unique<ImportedChunk>(SceneObject::Create(id, region->root.Get()), world.stream.teardown);
   lease->anchor->SetActive(false);
   lease->anchor->SetLocalPosition(chunk.origin);
 
@@ -88,8 +89,8 @@ Task<LoadedImport> ChunkLoader::StartImport(const LoadedRegion& region, const Re
                                             SceneObject& anchor, int mipSkip, const CancelToken& token) {
   const auto mips = ASTCMipPolicy::Use(mipSkip);
   const auto priority = WorldLoadPriority::Use(world.interest.NetworkChunkLoadPriority(chunk));
-  return world.geometry.LoadGeometry(region.session, world.host.content.regions.jobs.Find(region.job), chunk.geometry,
-                                     anchor, token);
+  return world.geometry.LoadGeometry(region.session, world.stream.host.content.regions.jobs.Find(region.job),
+                                     chunk.geometry, anchor, token);
 }
 
 }  // namespace orvessa

@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "host/regions/region_state.h"
+#include "host/regions/loaded_region.h"
 #include "runtime/task.h"
 
 namespace orvessa {

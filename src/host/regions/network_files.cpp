@@ -14,30 +14,21 @@ namespace orvessa {
 
 Task<> NetworkFiles::EnsureNetworkFiles(Vec3 position, std::string model, CancelToken token,
                                         GameProgressSink progress) {
-  if (!world.host.usesGameDelivery) co_return;
+  if (!world.stream.host.usesGameDelivery) co_return;
   // Ready also means that the bound release has become the active one.
-  if (!world.host.metadataReady) throw InvalidOperationError(L::T("Каталоги ресурсов ещё загружаются"));
-  const HostOperation operation(world.host);
-  Cancel();
+  if (!world.stream.host.metadataReady) throw InvalidOperationError(L::T("Каталоги ресурсов ещё загружаются"));
+  const HostOperation operation(world.stream.host);
   const CancelSource source(token);
-  request = source;
-  const AtExit ended([&] {
-    if (request == source) request.reset();
-  });
-  world.primary.CancelNetworkWindowWork("EnsureNetworkFiles");
-  world.requests.CancelAdjacentNetworkRequest();
+  world.work.BeginFiles(source);
+  const AtExit ended([&] { world.work.End(source); });
   const GameProgressSink both = MainThread::Forward(Guarded([this, source, progress](GameUpdateProgress report) {
-    if (request != source) return;
-    ReportGameContent(world.host, report);
+    if (!world.work.PreparesFiles(source)) return;
+    ReportGameContent(world.stream.host, report);
     ReportTo(progress, std::move(report));
   }));
   co_await Prepare(position, model, source.Token(), both);
   // Nobody would take back what the last step has said.
-  SetGameContentNotice(world.host, L::T("Ресурсы карты и персонажа проверены."));
-}
-
-void NetworkFiles::Cancel() {
-  if (const auto running = std::exchange(request, std::nullopt)) running->Cancel();
+  SetGameContentNotice(world.stream.host, L::T("Ресурсы карты и персонажа проверены."));
 }
 
 Task<> NetworkFiles::Prepare(Vec3 position, std::string model, CancelToken token, GameProgressSink progress) {
@@ -62,12 +53,12 @@ Task<> NetworkFiles::Prepare(Vec3 position, std::string model, CancelToken token
 }
 
 Task<> NetworkFiles::PrepareModel(std::string model, CancelToken token, GameProgressSink progress) {
-  if (const auto bundles = world.host.content.mobileVisuals; bundles && bundles->Index().Find(model)) {
+  if (const auto bundles = world.stream.host.content.mobileVisuals; bundles && bundles->Index().Find(model)) {
     co_await bundles->PrepareAsync(model, token);
     co_return;
   }
-  const std::shared_ptr<ContentDeliverySession> session = world.host.content.models.session;
-  const std::shared_ptr<Job> job = world.host.content.models.jobs.Find(model);
+  const std::shared_ptr<ContentDeliverySession> session = world.stream.host.content.models.session;
+  const std::shared_ptr<Job> job = world.stream.host.content.models.jobs.Find(model);
   if (!job) throw DataError(L::T("Модель выбранного персонажа отсутствует в выпуске"));
   co_await world.jobs.BindJob(session, job, token);
   const auto found = std::ranges::find_if(job->outputs, [](const Output& file) { return file.path.ends_with(".glb"); });

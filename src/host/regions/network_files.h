@@ -1,6 +1,5 @@
 #pragma once
 
-#include <optional>
 #include <string>
 
 #include "host/world_host.h"
@@ -18,15 +17,12 @@ class NetworkFiles final : public MainTasks {
 
   // It ends the one that runs. Without game delivery there is nothing to do.
   Task<> EnsureNetworkFiles(Vec3 position, std::string model, CancelToken token, GameProgressSink progress);
-  void Cancel();
-  bool IsPreparing() const { return request.has_value(); }
 
  private:
   Task<> Prepare(Vec3 position, std::string model, CancelToken token, GameProgressSink progress);
   Task<> PrepareModel(std::string model, CancelToken token, GameProgressSink progress);
 
   HostWorld& world;
-  std::optional<CancelSource> request;
 };
 
 }  // namespace orvessa

@@ -5,6 +5,7 @@
 #include "host/host_world.h"
 #include "import/animation/compact_animation_addon.h"
 #include "import/pacing/world_import_budget.h"
+#include "measure/game_performance.h"
 #include "measure/lap_timer.h"
 #include "measure/perf_flags.h"
 #include "protocol/localization.h"
@@ -43,7 +44,7 @@ struct NetworkWorld::Opening {
 
 Task<> NetworkWorld::OpenNetworkWorld(Vec3 position, CancelToken token, WorldHost::PhaseSink progress,
                                       WorldHost::FractionSink completed, WorldHost::Surface surface) {
-  HostState& host = world.host;
+  HostState& host = world.stream.host;
   CompactAnimationAddon::Flush();
   LoadingSituation::Now().lobby = false;
   if (!host.metadataReady || host.modelLoading) throw InvalidOperationError(L::T("Ресурсы ещё загружаются"));
@@ -57,7 +58,7 @@ Task<> NetworkWorld::OpenNetworkWorld(Vec3 position, CancelToken token, WorldHos
     if (opening != source) return;
     opening.reset();
     host.regionLoading = LoadingSituation::Now().loadingBurst = false;
-    world.stream.nextUpdate = 0;
+    world.work.ChooseAtOnce();
   });
   Opening run{position, source.Token(), std::move(progress), std::move(completed), surface};
   try {
@@ -65,7 +66,7 @@ Task<> NetworkWorld::OpenNetworkWorld(Vec3 position, CancelToken token, WorldHos
   } catch (const std::exception&) {
     if (opening == source) {
       host.networkWorldPreparing = false;
-      world.loader.UnloadRegion();
+      UnloadRegion();
     }
     throw;
   }
@@ -79,48 +80,49 @@ Task<> NetworkWorld::Open(Opening* run) {
   run->timer.Lap("resolve");
 
   run->reused = TryReuse(job, position);
-  if (!run->reused) world.loader.UnloadRegion();
+  if (!run->reused) UnloadRegion();
   world.neighbours.RecordNetworkStreamPosition(position);
-  world.host.networkWorld = true;
-  world.host.selectedRegion = *world.host.content.regions.jobs.IndexOf(job);
+  world.stream.host.networkWorld = true;
+  world.stream.host.selectedRegion = *world.stream.host.content.regions.jobs.IndexOf(job);
   if (!run->reused) run->Say(L::T("Чтение карты…"));
   const Task<> region = run->reused ? Task<>::Done() : world.loader.LoadRegion(job, run->token, run->progress);
   // Either all packs around are built beside the region, or those in view after it and the rest in play.
   const bool later = PerfFlags::packNeighboursLater;
   Task<int> neighbours;
   if (!later)
-    neighbours = world.crossing.PreloadPackNeighbours(position, std::numeric_limits<double>::infinity(), run->token);
+    neighbours =
+        world.packNeighbours.PreloadPackNeighbours(position, std::numeric_limits<double>::infinity(), run->token);
   co_await region;
   run->Reach(RegionRead);
   run->timer.Lap("region");
 
-  world.regions.cameraTarget->SetPosition(position);
+  world.stream.cameraTarget->SetPosition(position);
   co_await Publish(run);
   run->Say(L::T("Загрузка соседних областей…"));
   if (later)
-    neighbours = world.crossing.PreloadPackNeighbours(position, world.interest.NetworkViewRadius() * ServerUnitsInMetre,
-                                                      run->token);
+    neighbours = world.packNeighbours.PreloadPackNeighbours(
+        position, world.interest.NetworkViewRadius() * ServerUnitsInMetre, run->token);
   run->neighbours = co_await neighbours;
   run->Reach(1);
   run->timer.Lap("neighbourWait");
 
   // The old world has left holes all over the heap, which would add up from journey to journey.
-  if (const std::shared_ptr<Memory> memory = world.engine.device.memory; memory && !run->reused)
+  if (const std::shared_ptr<Memory> memory = world.stream.engine.device.memory; memory && !run->reused)
     co_await RunOnWorker([memory] { memory->GiveBack(); }, run->token);
 
-  world.regions.main->desired = world.regions.main->streamer->Resident();
+  world.stream.main->desired = world.stream.main->streamer->Resident();
   run->Say(L::T("Область загружена"));
   LogTiming(*run);
-  if (later) world.crossing.BuildNeighbours(position, "entry").Detach();
+  if (later) world.packNeighbours.BuildNeighbours(position, "entry").Detach();
 }
 
 bool NetworkWorld::TryReuse(const std::string& job, Vec3 position) {
-  if (!world.Streams() || world.stream.failed) return false;
-  return world.regions.main->job == job || world.crossing.TryPromoteAdjacentNetworkWorld(position);
+  if (!world.stream.Streams() || world.failures.HasFailed()) return false;
+  return world.stream.main->job == job || world.crossing.TryPromoteAdjacentNetworkWorld(position);
 }
 
 Task<> NetworkWorld::Publish(Opening* run) {
-  const SharedRegion main = world.regions.main;
+  const SharedRegion main = world.stream.main;
   if (!main->streamer) throw DataError(L::T("Для игрового мира требуется карта с потоковой загрузкой"));
   const auto progress = [run](int ready, int total) {
     run->Reach(RegionRead + (total ? ForChunks * ready / total : 0));
@@ -140,30 +142,46 @@ Task<> NetworkWorld::Publish(Opening* run) {
 }
 
 void NetworkWorld::LogTiming(const Opening& run) const {
-  const LoadedRegion& main = *world.regions.main;
+  const LoadedRegion& main = *world.stream.main;
   LogInfo("OVWorldTiming open region=", main.job, " reused=", run.reused, " pack=", bool(main.pack),
           " chunks=", main.ResidentCount(), " neighbours=", run.neighbours, run.timer.Describe());
-  if (world.engine.device.facts.isDevelopmentBuild) LogInfo(RegionPackWorld::MemorySummary());
+  if (world.stream.engine.device.facts.isDevelopmentBuild) LogInfo(RegionPackWorld::MemorySummary());
 }
 
 void NetworkWorld::CloseNetworkWorld() {
   if (opening) CancelSource(*opening).Cancel();
-  world.files.Cancel();
+  world.work.CancelFiles();
   world.circle.Forget();
   world.interest.ResetNetworkStreamingMovement();
   world.metadata.KeepForEntry(nullptr);
-  world.loader.UnloadRegion();
+  UnloadRegion();
   world.stream.position.reset();
-  world.host.networkWorld = world.host.networkWorldPreparing = false;
+  world.stream.host.networkWorld = world.stream.host.networkWorldPreparing = false;
+}
+
+void NetworkWorld::UnloadRegion() {
+  const auto scope = GamePerformance::Measure("World.UnloadRegion");
+  if (world.stream.main) {
+    GamePerformance::Increment("world.region_unloads");
+    world.RegionUnloading.Raise();
+  }
+  world.work.CancelRequests("UnloadRegion");
+  world.packNeighbours.AbandonPackNeighbours();
+  world.neighbours.CancelAdjacentNetworkWindow();
+  world.interest.ForgetView();
+  world.failures.Forget();
+  world.stream.coverage.reset();
+  world.stream.cameraTarget = {};
+  if (const SharedRegion main = std::exchange(world.stream.main, nullptr)) world.stream.CloseRegion(*main);
 }
 
 bool NetworkWorld::NetworkRegionChanged(Vec3 position) const {
-  return world.Streams() && !world.host.regionLoading && !world.index.SameNetworkTile(position);
+  return world.stream.Streams() && !world.stream.host.regionLoading && !world.index.SameNetworkTile(position);
 }
 
 void NetworkWorld::FollowNetworkPlayer(Vec3 position) {
   world.neighbours.RecordNetworkStreamPosition(position);
-  if (world.regions.cameraTarget) world.regions.cameraTarget->SetPosition(position + Vec3(0, CameraTargetHeight, 0));
+  if (world.stream.cameraTarget) world.stream.cameraTarget->SetPosition(position + Vec3(0, CameraTargetHeight, 0));
 }
 
 }  // namespace orvessa

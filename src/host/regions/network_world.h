@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "host/regions/region_state.h"
+#include "host/regions/loaded_region.h"
 #include "host/world_host.h"
 
 namespace orvessa {
@@ -19,6 +19,8 @@ class NetworkWorld final : public MainTasks {
   Task<> OpenNetworkWorld(Vec3 position, CancelToken token, WorldHost::PhaseSink progress,
                           WorldHost::FractionSink completed, WorldHost::Surface surface);
   void CloseNetworkWorld();
+  // The main region and all its neighbours.
+  void UnloadRegion();
   bool NetworkRegionChanged(Vec3 position) const;
   void FollowNetworkPlayer(Vec3 position);
 

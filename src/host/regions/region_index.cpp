@@ -27,7 +27,7 @@ WorldTile NominalTile(Vec3 position) {
 // ---- Where
 
 Task<std::string> RegionIndex::ResolveNetworkRegion(Vec3 position, CancelToken token) {
-  const BoundContent& content = world.host.content;
+  const BoundContent& content = world.stream.host.content;
   if (!NetworkPointJob(position).empty()) co_return NetworkPointJob(position);
   if (!content.worldLocations && WorldTile::Under(position))
     for (const std::string& job : content.regions.jobs.IDs())
@@ -39,24 +39,29 @@ Task<std::string> RegionIndex::ResolveNetworkRegion(Vec3 position, CancelToken t
 
 const std::string& RegionIndex::NetworkPointJob(Vec3 position) const {
   static const std::string none;
-  const Snapshot<WorldLocationCatalog>& locations = world.host.content.worldLocations;
+  const Snapshot<WorldLocationCatalog>& locations = world.stream.host.content.worldLocations;
   const std::optional<WorldTile> tile = WorldTile::Under(position);
   return locations && tile ? locations->Find(*tile) : none;
 }
 
 bool RegionIndex::Covers(const std::string& job, Vec3 position) const {
-  if (world.host.content.worldLocations) return NetworkPointJob(position) == job;
+  if (world.stream.host.content.worldLocations) return NetworkPointJob(position) == job;
   const auto read = regionMetadata.find(job);
   return read != regionMetadata.end() && WorldTile::Under(position) &&
          read->second->ContainsEngineXZ(position.x, position.z);
 }
 
 bool RegionIndex::SameNetworkTile(Vec3 position) const {
-  return world.regions.main && Covers(world.regions.main->job, position);
+  return world.stream.main && Covers(world.stream.main->job, position);
+}
+
+LoadedRegion* RegionIndex::Serving(Vec3 position) const {
+  LoadedRegion* window = world.stream.FindAdjacentNetworkWindow(NetworkPointJob(position)).get();
+  return window && window->ready && world.stream.IsLive(*window) ? window : nullptr;
 }
 
 std::vector<RegionIndex::Neighbour> RegionIndex::NeighboursOf(Vec3 position) const {
-  const Snapshot<WorldLocationCatalog>& locations = world.host.content.worldLocations;
+  const Snapshot<WorldLocationCatalog>& locations = world.stream.host.content.worldLocations;
   const std::optional<WorldTile> center = WorldTile::Under(position);
   std::vector<Neighbour> neighbours;
   if (!locations || !center) return neighbours;
@@ -68,14 +73,14 @@ std::vector<RegionIndex::Neighbour> RegionIndex::NeighboursOf(Vec3 position) con
 // ---- What
 
 Task<RegionFiles> RegionIndex::FilesOf(std::string id, CancelToken token) {
-  const std::shared_ptr<Job> job = world.host.content.regions.jobs.Find(id);
+  const std::shared_ptr<Job> job = world.stream.host.content.regions.jobs.Find(id);
   if (!job) throw DataError(L::T("Соседняя карта отсутствует в выпуске"));
-  co_await world.jobs.BindJob(world.Session(), job, token);
+  co_await world.jobs.BindJob(world.stream.Session(), job, token);
   co_return RegionFiles{job, job->outputs};
 }
 
 Task<Bytes> RegionIndex::Read(std::shared_ptr<Job> job, Output file, CancelToken token) {
-  const std::shared_ptr<ContentDeliverySession> session = world.Session();
+  const std::shared_ptr<ContentDeliverySession> session = world.stream.Session();
   co_await world.jobs.ContentFile(session, job, file, token);
   co_return co_await LocalAssetReader::ReadVerified(session ? session->Root().string() : world.jobs.LocalRoot(*job),
                                                     file, token);
@@ -96,13 +101,13 @@ Task<Snapshot<Region>> RegionIndex::ReadRegion(std::string job, CancelToken toke
 }
 
 Task<> RegionIndex::LoadWorldLocations() {
-  const CancelToken token = world.host.lifetime.Token();
-  const std::shared_ptr<ContentDeliverySession> session = world.Session();
+  const CancelToken token = world.stream.host.lifetime.Token();
+  const std::shared_ptr<ContentDeliverySession> session = world.stream.Session();
   JobList candidates;
   if (session)
     candidates = ContentJobs::RoleJobs(session, WorldLocationCatalog::JobKind).jobs;
   else
-    candidates = UsableJobs(co_await ReadManifest(world.host.contentRoot, token), WorldLocationCatalog::JobKind);
+    candidates = UsableJobs(co_await ReadManifest(world.stream.host.contentRoot, token), WorldLocationCatalog::JobKind);
   if (candidates.empty()) co_return;
 
   const std::shared_ptr<Job> job = candidates[0];
@@ -113,18 +118,17 @@ Task<> RegionIndex::LoadWorldLocations() {
   Demand(job->outputs[0].bytes >= 1 && job->outputs[0].bytes <= LargestLocationIndex,
          "World location index exceeds bound");
   const Bytes text = co_await Read(job, job->outputs[0], token);
-  BoundContent& content = world.host.content;
+  BoundContent& content = world.stream.host.content;
   content.worldLocations = std::make_shared<const WorldLocationCatalog>(FromJson<WorldLocationManifest>(AsText(text)),
                                                                         content.regions.jobs.IDs());
 }
 
 void RegionIndex::TrimWorldRegionMetadata(const std::string& requested) {
   const StreamState& stream = world.stream;
-  for (const std::shared_ptr<Job>& job : world.host.content.regions.jobs) {
+  for (const std::shared_ptr<Job>& job : world.stream.host.content.regions.jobs) {
     const std::string& id = job->id;
-    if (id == requested || (world.regions.main && id == world.regions.main->job) || stream.neighbours.contains(id) ||
-        (stream.neighbourRequest && id == stream.neighbourRequest->job) ||
-        world.crossing.PackNeighboursLoading().contains(id))
+    if (id == requested || (stream.main && id == stream.main->job) || stream.neighbours.contains(id) ||
+        (world.work.Neighbour() && id == world.work.Neighbour()->job) || stream.packNeighboursLoading.contains(id))
       continue;
     job->outputs = std::vector<Output>();
     regionMetadata.erase(id);

@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "host/regions/loaded_region.h"
 #include "host/regions/region_files.h"
 #include "runtime/collections.h"
 #include "runtime/task.h"
@@ -35,6 +36,8 @@ class RegionIndex final : public MainTasks {
   bool Covers(const std::string& job, Vec3 position) const;
   // It lies in the main region.
   bool SameNetworkTile(Vec3 position) const;
+  // The neighbour under a position, if it may be walked on.
+  LoadedRegion* Serving(Vec3 position) const;
   // The maps of the eight tiles around that of the position.
   std::vector<Neighbour> NeighboursOf(Vec3 position) const;
 

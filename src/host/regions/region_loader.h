@@ -2,8 +2,8 @@
 
 #include <string>
 
+#include "host/regions/loaded_region.h"
 #include "host/regions/region_files.h"
-#include "host/regions/region_state.h"
 #include "host/world_host.h"
 #include "runtime/collections.h"
 
@@ -20,14 +20,6 @@ class RegionLoader final : public MainTasks {
 
   // It is the main region from the call on. After a failure the caller unloads it. `progress` may be empty.
   Task<> LoadRegion(std::string job, CancelToken token, WorldHost::PhaseSink progress);
-  // With its neighbours.
-  void UnloadRegion();
-  // For a region without a budget: in the viewer, or of packaged content. A failure marks the stream.
-  Task<> StreamRegion(ChunkIds desired);
-
-  SharedRegion CreateRegion(std::string job, std::string name) const;
-  // Its objects go over the next frames.
-  void CloseRegion(LoadedRegion& region) const;
 
  private:
   Task<> OpenCatalog(SharedRegion region, RegionFiles files, CancelToken token);

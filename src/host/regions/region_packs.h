@@ -2,8 +2,8 @@
 
 #include <string>
 
+#include "host/regions/loaded_region.h"
 #include "host/regions/region_files.h"
-#include "host/regions/region_state.h"
 #include "host/world_host.h"
 #include "runtime/files.h"
 

@@ -46,7 +46,7 @@ Subscription ChunkFiles::StartNetworkChunkPrefetch(std::span<const NetworkBudget
   std::vector<Prefetch::Chunk> chunks = MissingChunks(owners, selected);
   if (chunks.empty()) return {};
   const auto prefetch = current = std::make_shared<Prefetch>(std::move(chunks), token);
-  ObserveNetworkChunkPrefetch(prefetch, world.Session()).Detach();
+  ObserveNetworkChunkPrefetch(prefetch, world.stream.Session()).Detach();
   return Subscription([this, prefetch] {
     prefetch->Release();
     if (current == prefetch) current = nullptr;
@@ -74,7 +74,7 @@ Task<> ChunkFiles::ObserveNetworkChunkPrefetch(std::shared_ptr<Prefetch> prefetc
     LogWarning("OVVerify ledger not saved · ", error.what());
   }
   // The network has nothing to do while the chunks are built.
-  if (!note && prefetch == current && !world.Opening()) world.circle.ScheduleCircularPreparation();
+  if (!note && prefetch == current && !world.stream.Opening()) world.circle.ScheduleCircularPreparation();
 }
 
 }  // namespace orvessa

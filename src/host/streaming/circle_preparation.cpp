@@ -17,42 +17,40 @@ bool Walks(Vec2 direction) { return direction != Vec2(0); }
 }  // namespace
 
 void CirclePreparation::ScheduleCircularPreparation() {
-  if (running || !world.Streams() || !world.regions.main->window || !world.stream.position) return;
-  if (world.files.IsPreparing() || world.host.streamingPaused) return;
-  if (world.Now() < retryAt || world.interest.UnderMemoryPressure()) return;
-  if (session.lock() != world.Session()) Forget();
-  session = world.Session();
+  if (running || !world.stream.Streams() || !world.stream.main->window || !world.stream.position) return;
+  if (world.work.PreparesFiles() || world.stream.host.streamingPaused) return;
+  if (world.stream.Now() < retryAt || world.interest.UnderMemoryPressure()) return;
+  if (session.lock() != world.stream.Session()) Forget();
+  session = world.stream.Session();
 
   const Vec3 center = *world.stream.position;
   const Vec2 direction = world.interest.NetworkStreamingDirection();
   Key key{{}, glm::floor(center / Drift), MobileWorldPolicy::NoSector};
   if (Walks(direction)) key.sector = MobileWorldPolicy::Sector(direction.x, direction.y);
-  for (const SharedRegion& region : world.AllRegions()) key.jobs.push_back(region->job);
+  for (const SharedRegion& region : world.stream.AllRegions()) key.jobs.push_back(region->job);
   if (key != completed) PrepareCircularFiles({{}, center, direction}, std::move(key)).Detach();
 }
 
-void CirclePreparation::ObserveCircularPreparation(Vec3 position, Vec2 direction) {
+void CirclePreparation::ObserveCircularPreparation(Vec3 position) {
   if (!running) return;
+  const Vec2 direction = world.interest.NetworkStreamingDirection();
   const bool turned = Walks(direction) && Walks(running->direction) && glm::dot(direction, running->direction) < Turned;
-  if (turned || glm::distance(position, running->center) > Drift) CancelCircularPreparation();
-}
-
-void CirclePreparation::CancelCircularPreparation() {
-  if (running) CancelSource(running->source).Cancel();
+  if (turned || glm::distance(position, running->center) > Drift) world.work.CancelCircularPreparation();
 }
 
 void CirclePreparation::Forget() {
-  CancelCircularPreparation();
+  world.work.CancelCircularPreparation();
   prepared.clear();
   completed.reset();
 }
 
 Task<> CirclePreparation::PrepareCircularFiles(Running run, Key key) {
-  const HostOperation operation(world.host);
+  const HostOperation operation(world.stream.host);
   running = run;
+  world.work.BeginCircularPreparation(run.source);
   const AtExit ended([this] {
     running.reset();
-    retryAt = world.Now() + RestSeconds;
+    retryAt = world.stream.Now() + RestSeconds;
   });
   try {
     const CircularInterest interest{.center = run.center,
@@ -64,13 +62,13 @@ Task<> CirclePreparation::PrepareCircularFiles(Running run, Key key) {
                                     .viewSector = world.interest.ViewSector()};
     std::vector<Lane> lanes;
     // A pack has made the files of its chunks needless.
-    for (const SharedRegion& region : world.AllRegions())
+    for (const SharedRegion& region : world.stream.AllRegions())
       if (!region->pack)
         lanes.push_back({region->window->PreparationPlanner(), region->catalog->SelectCircular(interest)});
     co_await PrepareLanes(std::move(lanes), run.source.Token());
     completed = std::move(key);
   } catch (const std::exception& error) {
-    if (!run.source.IsCancelled()) world.coverage.ReportNetworkOptionalFailure(error);
+    if (!run.source.IsCancelled()) world.failures.ReportNetworkOptionalFailure(error);
   }
 }
 

@@ -25,11 +25,9 @@ class CirclePreparation final : public MainTasks {
 
   // Around the player, unless the last run was for the same place.
   void ScheduleCircularPreparation();
-  void ObserveCircularPreparation(Vec3 position, Vec2 direction);
-  void CancelCircularPreparation();
-  // And what it has prepared.
+  // Ends the run of a player who has gone elsewhere.
+  void ObserveCircularPreparation(Vec3 position);
   void Forget();
-  bool IsRunning() const { return running.has_value(); }
 
  private:
   // What a run would prepare.

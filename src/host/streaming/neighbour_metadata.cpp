@@ -8,19 +8,19 @@
 namespace orvessa {
 
 NeighbourMetadata::Window NeighbourMetadata::Known(const std::string& job) {
-  const SharedRegion main = world.regions.main, neighbour = world.neighbours.FindAdjacentNetworkWindow(job);
+  const SharedRegion main = world.stream.main, neighbour = world.stream.FindAdjacentNetworkWindow(job);
   const Window* remembered = prepared.Find(job);
   for (const Window& window : {entryWindow, main ? main->window : nullptr, neighbour ? neighbour->window : nullptr,
                                remembered ? *remembered : nullptr})
-    if (window && window->JobID() == job && window->Session() == world.Session()) return window;
+    if (window && window->JobID() == job && window->Session() == world.stream.Session()) return window;
   return nullptr;
 }
 
 Task<NeighbourMetadata::Window> NeighbourMetadata::OpenNetworkWindow(std::string job, std::string regionPath,
                                                                      CancelToken token) {
   if (Window known = Known(job)) co_return known;
-  Window window = co_await WorldStreamingWindow::Open(world.Session(), job, regionPath, token);
-  if (token.IsCancelled() || window->Session() != world.Session()) throw CancelledError(token);
+  Window window = co_await WorldStreamingWindow::Open(world.stream.Session(), job, regionPath, token);
+  if (token.IsCancelled() || window->Session() != world.stream.Session()) throw CancelledError(token);
   co_return window;
 }
 

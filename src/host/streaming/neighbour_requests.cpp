@@ -24,25 +24,25 @@ std::string Place(Vec3 point) {
 // ---- For the feet
 
 bool NeighbourRequests::PreparesFloorOf(const std::string& job) const {
-  return world.stream.WalksIntoNeighbour() && world.stream.neighbourRequest->job == job;
+  return world.work.WalksIntoNeighbour() && world.work.Neighbour()->job == job;
 }
 
 void NeighbourRequests::RequestFloor(Preparation run) {
-  if (!world.regions.main->window || world.stream.failed || world.host.streamingPaused) return;
+  if (!world.stream.main->window || world.failures.HasFailed() || world.stream.host.streamingPaused) return;
   const auto [from, to] = run.step;
   run.job = world.index.NetworkPointJob(to);
   if (run.job.empty()) return StepOutOfTheWorld(to);
-  if (run.job == world.regions.main->job || PreparesFloorOf(run.job)) return;
-  const LoadedRegion* window = world.neighbours.Serving(to);
+  if (run.job == world.stream.main->job || PreparesFloorOf(run.job)) return;
+  const LoadedRegion* window = world.index.Serving(to);
   if (window && world.ground.StepGround(*window, to)) return;
   PrepareAdjacentNetworkWindow(std::move(run)).Detach();
 }
 
 void NeighbourRequests::StepOutOfTheWorld(Vec3 to) {
-  if (world.stream.WalksIntoNeighbour()) CancelAdjacentNetworkRequest();
+  if (world.work.WalksIntoNeighbour()) world.work.CancelAdjacentNetworkRequest();
   world.stream.coverage.reset();
-  world.stream.PlanAgainAtOnce();
-  world.host.status = world.ground.TryDescribeUnavailableNetworkCoverage(to).value_or(
+  world.work.PlanAgainAtOnce();
+  world.stream.host.status = world.ground.TryDescribeUnavailableNetworkCoverage(to).value_or(
       L::T("Для соседней области нет ресурсов в проверенном выпуске"));
 }
 
@@ -51,7 +51,7 @@ void NeighbourRequests::RequestAdjacentFloorAhead(CoverageStep step) {
   if (glm::length(flat) < ShortestStep) return;
   const auto ahead = [&](int metres) { return step.to + glm::normalize(flat) * float(metres); };
   const std::string& job = world.index.NetworkPointJob(ahead(AdjacentFloorLookAhead));
-  if (job.empty() || job == world.regions.main->job || world.neighbours.Serving(ahead(AdjacentFloorLookAhead))) return;
+  if (job.empty() || job == world.stream.main->job || world.index.Serving(ahead(AdjacentFloorLookAhead))) return;
   int border = 1;
   while (world.index.NetworkPointJob(ahead(border)) != job) ++border;
   RequestFloor({.step = {step.from, ahead(border + 1)}, .lookAhead = true});
@@ -60,13 +60,13 @@ void NeighbourRequests::RequestAdjacentFloorAhead(CoverageStep step) {
 // ---- For the eyes
 
 bool NeighbourRequests::TryPrefetchAdjacentView(const RegionFrustum& view) {
-  const LoadedRegion& main = *world.regions.main;
-  if (!main.window || world.Now() < std::max(nextViewAt, world.stream.viewRetryAt)) return false;
-  if (!main.pack && !main.streamer->HoldsAll(world.coverage.RequiredNetworkChunks())) return false;
+  const LoadedRegion& main = *world.stream.main;
+  if (!main.window || world.stream.Now() < nextViewAt || world.failures.ViewRests()) return false;
+  if (!main.pack && !main.streamer->HoldsAll(world.floor.RequiredNetworkChunks())) return false;
   const Vec3 center = *world.stream.position;
   std::string job = ChooseViewNeighbour(center);
   if (job.empty()) return false;
-  nextViewAt = world.Now() + ViewPrefetchSeconds;
+  nextViewAt = world.stream.Now() + ViewPrefetchSeconds;
   PrepareAdjacentNetworkWindow({.step = {center, center}, .view = view, .job = std::move(job)}).Detach();
   return true;
 }
@@ -78,7 +78,7 @@ std::string NeighbourRequests::ChooseViewNeighbour(Vec3 center) {
   std::vector<std::pair<double, std::string>> candidates;
   for (const auto& [tile, job] : world.index.NeighboursOf(center)) {
     const double range = tile.RangeSquared(center);
-    if (range <= radius * radius && !emptyJobs.contains(job) && !world.crossing.PackNeighboursLoading().contains(job))
+    if (range <= radius * radius && !emptyJobs.contains(job) && !world.stream.packNeighboursLoading.contains(job))
       candidates.emplace_back(range, job);
   }
   std::ranges::sort(candidates);
@@ -87,7 +87,7 @@ std::string NeighbourRequests::ChooseViewNeighbour(Vec3 center) {
     if (!world.stream.neighbours.contains(job) && world.neighbours.CanPrepareAdjacentNetworkSlot(job, center))
       return job;
   for (const auto& [range, job] : candidates) {
-    const SharedRegion window = world.neighbours.FindAdjacentNetworkWindow(job);
+    const SharedRegion window = world.stream.FindAdjacentNetworkWindow(job);
     if (window && !window->pack && window->viewInterest != world.interest.AdjacentViewInterest(*window, center))
       return job;
   }
@@ -96,54 +96,43 @@ std::string NeighbourRequests::ChooseViewNeighbour(Vec3 center) {
 
 // ---- The preparation
 
-void NeighbourRequests::CancelAdjacentNetworkRequest() {
-  const auto request = std::exchange(world.stream.neighbourRequest, std::nullopt);
-  if (!request) return;
-  GamePerformance::Increment("world.adjacent_cancel_requests");
-  request->source.Cancel();
-}
-
 Task<> NeighbourRequests::PrepareAdjacentNetworkWindow(Preparation run) {
-  StreamState& stream = world.stream;
-  CancelAdjacentNetworkRequest();
-  world.primary.CancelNetworkWindowWork(run.view ? "TryPrefetchAdjacentView" : "RequestAdjacentNetworkWindow");
-  stream.neighbourRequest = {run.source, run.job, run.step, run.view.has_value()};
-  const HostOperation operation(world.host);
+  world.work.BeginNeighbour({run.source, run.job, run.step, run.view.has_value()},
+                            run.view ? "TryPrefetchAdjacentView" : "RequestAdjacentNetworkWindow");
+  const HostOperation operation(world.stream.host);
   Permit gate;
   try {
-    gate = co_await stream.residencyGate.Acquire(run.source.Token());
+    gate = co_await world.work.residencyGate.Acquire(run.source.Token());
     co_await Prepare(&run);
-    stream.windowInterest.reset();
+    world.work.PlanAgain();
     run.created = nullptr;
   } catch (const CancelledError&) {
     // Who has taken over will ask again for what is still needed.
   } catch (const std::exception& error) {
     if (!run.source.IsCancelled()) Fail(run, error);
   }
-  if (run.created && !run.created->ready && run.created != world.regions.main)
+  if (run.created && !run.created->ready && run.created != world.stream.main)
     world.neighbours.RemoveAdjacentNetworkWindow(run.created);
-  if (run.source.IsCancelled()) co_return;
-  stream.neighbourRequest.reset();
-  stream.nextUpdate = 0;
+  if (world.work.End(run.source)) world.work.ChooseAtOnce();
 }
 
 Task<> NeighbourRequests::Prepare(Preparation* run) {
   const CancelToken token = run->source.Token();
   const Vec3 from = run->step.from;
   RequireCurrent(*run);
-  SharedRegion window = world.neighbours.FindAdjacentNetworkWindow(run->job);
+  SharedRegion window = world.stream.FindAdjacentNetworkWindow(run->job);
   if (!window) {
     auto metadata = co_await world.metadata.OpenAdjacentNetworkMetadata(run->job, token);
     RequireCurrent(*run);
-    window = world.neighbours.FindAdjacentNetworkWindow(run->job);  // its pack may have come meanwhile
+    window = world.stream.FindAdjacentNetworkWindow(run->job);  // its pack may have come meanwhile
     if (!window && !world.neighbours.MakeAdjacentNetworkSlot(run->job, from, !run->view)) co_return;
     if (!window) window = run->created = world.neighbours.CreateAdjacentNetworkWindow(std::move(metadata));
   }
-  if (window->pack || !world.IsLive(*window)) co_return;
+  if (window->pack || !world.stream.IsLive(*window)) co_return;
 
-  const LoadedRegion& main = *world.regions.main;
+  const LoadedRegion& main = *world.stream.main;
   const ChunkIds nearby = run->view && !main.pack ? world.interest.StageNetworkView(
-                                                        main, world.coverage.RequiredNetworkChunks(), run->view, from)
+                                                        main, world.floor.RequiredNetworkChunks(), run->view, from)
                                                   : main.streamer->Resident();
   co_await world.residency.UpdateNetworkResidency(
       {.token = token, .requireCurrent = [this, run] { RequireCurrent(*run); }, .center = from}, nearby, run->view);
@@ -161,11 +150,11 @@ void NeighbourRequests::RequireCurrent(const Preparation& run) const {
 void NeighbourRequests::AcceptFloor(const Preparation& run, LoadedRegion& window) const {
   const Vec3 to = run.step.to;
   if (world.ground.StepGround(window, to) || (run.lookAhead && window.ResidentCount() > 0)) return;
-  const ChunkIds column = world.coverage.RequiredOwnedNetworkChunks(window, {to, to});
+  const ChunkIds column = world.floor.RequiredOwnedNetworkChunks(window, {to, to});
   if (!column.empty() && window.streamer->HoldsAll(column))
     return LogWarning("[OVWorld] adjacent floor off server height, server height used · job=", run.job,
                       " to=", Place(to));
-  LogError("[OVWorld] adjacent floor missing job=", run.job, " primary=", world.regions.main->job,
+  LogError("[OVWorld] adjacent floor missing job=", run.job, " primary=", world.stream.main->job,
            " from=", Place(run.step.from), " to=", Place(to), " resident=", Join(window.streamer->Resident(), ","));
   throw DataError(L::T("В соседней области нет настоящей поверхности для следующего шага"));
 }
@@ -177,10 +166,10 @@ void NeighbourRequests::AcceptView(const Preparation& run, const SharedRegion& w
 }
 
 void NeighbourRequests::Fail(const Preparation& run, const std::exception& error) {
-  if (run.view) return world.residency.PauseView(error);
-  const LoadedRegion* window = world.neighbours.Serving(run.step.to);
+  if (run.view) return world.failures.PauseView(error);
+  const LoadedRegion* window = world.index.Serving(run.step.to);
   if (window && world.ground.StepGround(*window, run.step.to)) return;
-  world.coverage.Fail(L::T("Не удалось подготовить соседнюю область: ") + FailureText(error), error);
+  world.failures.Fail(L::T("Не удалось подготовить соседнюю область: ") + FailureText(error), error);
 }
 
 }  // namespace orvessa

@@ -27,7 +27,6 @@ class NeighbourRequests final : public MainTasks {
   void RequestAdjacentFloorAhead(CoverageStep step);
   // Whether it has started something. Only while no other work runs.
   bool TryPrefetchAdjacentView(const RegionFrustum& view);
-  void CancelAdjacentNetworkRequest();
 
  private:
   struct Preparation {

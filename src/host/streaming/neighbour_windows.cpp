@@ -14,22 +14,6 @@ constexpr double PruneSeconds = 0.25;
 
 }  // namespace
 
-SharedRegion NeighbourWindows::FindAdjacentNetworkWindow(const std::string& job) const {
-  const auto found = world.stream.neighbours.find(job);
-  return found == world.stream.neighbours.end() ? nullptr : found->second;
-}
-
-LoadedRegion* NeighbourWindows::Serving(Vec3 position) const {
-  LoadedRegion* window = FindAdjacentNetworkWindow(world.index.NetworkPointJob(position)).get();
-  return window && window->ready && world.IsLive(*window) ? window : nullptr;
-}
-
-std::vector<SharedRegion> NeighbourWindows::AdjacentNetworkSnapshot() const {
-  std::vector<SharedRegion> windows;
-  for (const auto& [job, window] : world.stream.neighbours) windows.push_back(window);
-  return windows;
-}
-
 bool NeighbourWindows::AdjacentOwnsActualPoint(const LoadedRegion& window) const {
   const StreamState& stream = world.stream;
   const auto owns = [&](Vec3 point) { return world.index.Covers(window.job, point); };
@@ -88,8 +72,8 @@ bool NeighbourWindows::MakeAdjacentNetworkSlot(const std::string& job, Vec3 posi
 SharedRegion NeighbourWindows::CreateAdjacentNetworkWindow(std::shared_ptr<WorldStreamingWindow> window) {
   const auto scope = GamePerformance::Measure("World.CreateAdjacentRegion");
   const std::string job = window->JobID();
-  if (FindAdjacentNetworkWindow(job)) throw CancelledError({}, "neighbour " + job + " already open");
-  const SharedRegion region = world.loader.CreateRegion(job, "PreparedAdjacentRegion-" + job);
+  if (world.stream.FindAdjacentNetworkWindow(job)) throw CancelledError({}, "neighbour " + job + " already open");
+  const SharedRegion region = world.stream.CreateRegion(job, "PreparedAdjacentRegion-" + job);
   region->catalog = window->Catalog();
   region->window = std::move(window);
   world.chunks.CreateStreamer(region);
@@ -101,21 +85,19 @@ void NeighbourWindows::RemoveAdjacentNetworkWindow(const SharedRegion& window) {
   if (!window) return;
   const auto scope = GamePerformance::Measure("World.CloseAdjacentRegion");
   const SharedRegion going = window;
-  if (FindAdjacentNetworkWindow(going->job) == going) world.stream.neighbours.erase(going->job);
-  world.loader.CloseRegion(*going);
+  if (world.stream.FindAdjacentNetworkWindow(going->job) == going) world.stream.neighbours.erase(going->job);
+  world.stream.CloseRegion(*going);
 }
 
 void NeighbourWindows::CancelAdjacentNetworkWindow() {
-  world.requests.CancelAdjacentNetworkRequest();
-  world.crossing.AbandonPackNeighbours();
-  for (const SharedRegion& window : AdjacentNetworkSnapshot()) RemoveAdjacentNetworkWindow(window);
+  for (const auto& [job, window] : std::map(world.stream.neighbours)) RemoveAdjacentNetworkWindow(window);
   world.metadata.Clear();
   nextPrune = 0;
 }
 
 void NeighbourWindows::DropOptionalAdjacentWindows() {
-  if (!world.stream.WalksIntoNeighbour()) world.requests.CancelAdjacentNetworkRequest();
-  for (const SharedRegion& window : AdjacentNetworkSnapshot())
+  if (!world.work.WalksIntoNeighbour()) world.work.CancelAdjacentNetworkRequest();
+  for (const auto& [job, window] : std::map(world.stream.neighbours))
     if (!AdjacentOwnsActualPoint(*window)) RemoveAdjacentNetworkWindow(window);
 }
 
@@ -123,25 +105,24 @@ void NeighbourWindows::RecordNetworkStreamPosition(Vec3 position) {
   if (!IsFinite(position)) throw ArgumentError("Finite actual player position required");
   StreamState& stream = world.stream;
   stream.position = position;
-  world.interest.ObserveNetworkStreamingMovement(position);
+  if (world.interest.ObserveNetworkStreamingMovement(position)) world.circle.ObserveCircularPreparation(position);
   if (stream.coverage && glm::distance(stream.coverage->from, position) > StreamedWorld::MaximumCoverageStep)
     stream.coverage.reset();
   PruneAdjacentNetworkWindows(position);
 }
 
 bool NeighbourWindows::InReach(const LoadedRegion& window, Vec3 position) const {
-  if (!world.IsLive(window)) return false;
+  if (!world.stream.IsLive(window)) return false;
   if (window.pack && PackGap(window.job, position) < PackKeepTiles * WorldTile::Size) return true;
   return std::sqrt(AdjacentJobRange(window.job, position)) <= world.interest.NetworkViewRadius() + ViewHysteresis;
 }
 
 void NeighbourWindows::PruneAdjacentNetworkWindows(Vec3 position) {
-  if (world.Now() < nextPrune) return;
-  nextPrune = world.Now() + PruneSeconds;
-  for (const SharedRegion& window : AdjacentNetworkSnapshot()) {
+  if (world.stream.Now() < nextPrune) return;
+  nextPrune = world.stream.Now() + PruneSeconds;
+  for (const auto& [job, window] : std::map(world.stream.neighbours)) {
     if (AdjacentOwnsActualPoint(*window) || InReach(*window, position)) continue;
-    if (world.stream.neighbourRequest && world.stream.neighbourRequest->job == window->job)
-      world.requests.CancelAdjacentNetworkRequest();
+    if (world.work.Neighbour() && world.work.Neighbour()->job == job) world.work.CancelAdjacentNetworkRequest();
     RemoveAdjacentNetworkWindow(window);
   }
   DropFarPacks(position);
@@ -152,10 +133,10 @@ void NeighbourWindows::DropFarPacks(Vec3 position) {
   std::set<std::pair<double, std::string>> packs;
   for (const auto& [job, window] : world.stream.neighbours)
     if (window->pack) packs.emplace(PackGap(job, position), job);
-  for (const auto& [job, isPack] : world.crossing.PackNeighboursLoading())
+  for (const auto& [job, isPack] : world.stream.packNeighboursLoading)
     if (isPack) packs.emplace(PackGap(job, position), job);
   for (; packs.size() > MaximumAdjacentPacks; packs.erase(std::prev(packs.end()))) {
-    const SharedRegion farthest = FindAdjacentNetworkWindow(packs.rbegin()->second);
+    const SharedRegion farthest = world.stream.FindAdjacentNetworkWindow(packs.rbegin()->second);
     if (farthest && farthest->pack && !AdjacentOwnsActualPoint(*farthest)) RemoveAdjacentNetworkWindow(farthest);
   }
 }

@@ -20,19 +20,13 @@ class NeighbourWindows {
 
   explicit NeighbourWindows(HostWorld& world) : world(world) {}
 
-  SharedRegion FindAdjacentNetworkWindow(const std::string& job) const;
-  // The one under a position, if it may be walked on.
-  LoadedRegion* Serving(Vec3 position) const;
-  // A copy: windows may go while it is walked.
-  std::vector<SharedRegion> AdjacentNetworkSnapshot() const;
-
   // Whether there is room for a job's window of chunks. A `mandatory` one pushes out even a nearer one.
   bool CanPrepareAdjacentNetworkSlot(const std::string& job, Vec3 position) const;
   bool MakeAdjacentNetworkSlot(const std::string& job, Vec3 position, bool mandatory);
   SharedRegion CreateAdjacentNetworkWindow(std::shared_ptr<WorldStreamingWindow> window);
   void RemoveAdjacentNetworkWindow(const SharedRegion& window);
 
-  // All of them, and all work for them.
+  // All of them.
   void CancelAdjacentNetworkWindow();
   // All but those in which the player stands or into which he steps.
   void DropOptionalAdjacentWindows();

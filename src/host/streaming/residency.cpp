@@ -33,9 +33,9 @@ void ChargeNetworkBudgetOwner(const NetworkBudgetOwner& owner) {
 std::vector<NetworkBudgetOwner> Residency::CaptureNetworkBudgetOwners() const {
   const auto scope = GamePerformance::Measure("World.CaptureBudgetOwners");
   std::vector<NetworkBudgetOwner> owners;
-  if (!world.regions.main->pack) owners.push_back({world.regions.main, world.coverage.RequiredNetworkChunks()});
+  if (!world.stream.main->pack) owners.push_back({world.stream.main, world.floor.RequiredNetworkChunks()});
   for (const auto& [job, region] : world.stream.neighbours)
-    if (!region->pack && world.IsLive(*region)) owners.push_back({region, NeighbourFloor(*region)});
+    if (!region->pack && world.stream.IsLive(*region)) owners.push_back({region, NeighbourFloor(*region)});
   if (owners.size() > WorldResidencyBudget::MaximumOwners)
     throw DataError(L::T("Слишком много активных соседних областей"));
   return owners;
@@ -43,31 +43,31 @@ std::vector<NetworkBudgetOwner> Residency::CaptureNetworkBudgetOwners() const {
 
 ChunkIds Residency::NeighbourFloor(const LoadedRegion& region) const {
   const StreamState& stream = world.stream;
-  const StreamCoverage& coverage = world.coverage;
   const CoverageStep step = stream.coverage.value_or(CoverageStep{*stream.position, *stream.position});
   ChunkIds floor =
-      Union(coverage.RequiredOwnedNetworkChunks(region, step), coverage.ProtectedOwnedNetworkChunks(region));
-  if (!stream.WalksIntoNeighbour()) return floor;
-  return Union(std::move(floor), coverage.RequiredOwnedNetworkChunks(region, stream.neighbourRequest->step));
+      Union(world.floor.RequiredOwnedNetworkChunks(region, step), world.floor.ProtectedOwnedNetworkChunks(region));
+  if (!world.work.WalksIntoNeighbour()) return floor;
+  return Union(std::move(floor), world.floor.RequiredOwnedNetworkChunks(region, world.work.Neighbour()->step));
 }
 
 void Residency::RequireCurrent(const Pass& pass) const {
   pass.requireCurrent();
   for (const NetworkBudgetOwner& owner : pass.owners)
-    if (!world.IsLive(*owner.region)) throw CancelledError(pass.token, "neighbour " + owner.region->job + " closed");
+    if (!world.stream.IsLive(*owner.region))
+      throw CancelledError(pass.token, "neighbour " + owner.region->job + " closed");
 }
 
 void Residency::VerifyNetworkBudgetProtection(const Pass& pass) const {
   const auto scope = GamePerformance::Measure("World.VerifyBudgetGround");
   for (const NetworkBudgetOwner& owner : pass.owners)
-    for (const std::string& id : world.coverage.ProtectedOwnedNetworkChunks(*owner.region))
+    for (const std::string& id : world.floor.ProtectedOwnedNetworkChunks(*owner.region))
       if (!owner.selected.Find(id)) throw CancelledError(pass.token, "Actual ray-hit floor changed during planning");
 }
 
 bool Residency::WithinLimits(ResidencyLimits limits) const {
   int chunks = 0;
   std::int64_t bytes = 0;
-  for (const SharedRegion& region : world.AllRegions()) {
+  for (const SharedRegion& region : world.stream.AllRegions()) {
     if (region->pack) continue;
     chunks += region->ResidentCount();
     bytes += region->fileCost;
@@ -88,7 +88,7 @@ Task<std::string> Residency::UpdateNetworkResidency(Pass pass, ChunkIds primaryN
     for (const NetworkBudgetOwner& owner : pass.owners)
       interests.push_back(world.interest.AdjacentViewInterest(*owner.region, pass.center));
   const Offer optional = [&](const NetworkBudgetOwner& owner) {
-    if (owner.region == world.regions.main) return primaryNearby;
+    if (owner.region == world.stream.main) return primaryNearby;
     if (!view) return owner.region->streamer->Resident();
     return world.interest.StageNetworkView(*owner.region, owner.required, view, pass.center);
   };
@@ -101,7 +101,7 @@ Task<std::string> Residency::UpdateNetworkResidency(Pass pass, ChunkIds primaryN
   } catch (const std::exception& error) {
     RequireCurrent(pass);
     if (MissingNetworkBudgetFloor(CaptureNetworkBudgetOwners())) throw;
-    PauseView(error);
+    world.failures.PauseView(error);
     co_return Concat(ErrorName(error), ": ", error.what());
   }
   co_return "";
@@ -110,16 +110,10 @@ Task<std::string> Residency::UpdateNetworkResidency(Pass pass, ChunkIds primaryN
 Task<> Residency::LoadFloor(Pass pass, ChunkIds initial) {
   pass.owners = CaptureNetworkBudgetOwners();
   for (NetworkBudgetOwner& owner : pass.owners)
-    if (owner.region == world.regions.main) owner.required = Union(std::move(owner.required), initial);
+    if (owner.region == world.stream.main) owner.required = Union(std::move(owner.required), initial);
   co_await Run(&pass, [](const NetworkBudgetOwner& owner) { return owner.region->streamer->Resident(); });
   for (const NetworkBudgetOwner& owner : pass.owners) owner.region->viewInterest.reset();
-  world.stream.PlanAgainAtOnce();
-}
-
-void Residency::PauseView(const std::exception& error) {
-  world.coverage.ReportNetworkOptionalFailure(error);
-  world.stream.windowInterest.reset();
-  world.stream.viewRetryAt = world.Now() + ViewRetrySeconds;
+  world.work.PlanAgainAtOnce();
 }
 
 // Gives whether it has left chunks to the next pass.
@@ -140,16 +134,15 @@ Task<bool> Residency::Run(Pass* pass, Offer optional) {
   const WorldResidencyBudgetPlan selected = SelectNetworkResidency(*pass);
   LoadProfiler::SpanSince("world", "plan selected", started, -1, int(pass->owners.size()));
   co_await ApplyNetworkBudgetPlans(pass, selected);
-  if (selected.deferredOptional) world.stream.PlanAgainAtOnce();
+  if (selected.deferredOptional) world.work.PlanAgainAtOnce();
   co_return selected.deferredOptional;
 }
 
 WorldResidencyBudgetPlan Residency::SelectNetworkResidency(const Pass& pass) {
   const auto scope = GamePerformance::Measure("World.SelectResidency");
   const StreamInterest& interest = world.interest;
-  StreamState& stream = world.stream;
   world.visibility.Forget();
-  if (const NetworkBudgetOwner& first = pass.owners.front(); first.region == world.regions.main)
+  if (const NetworkBudgetOwner& first = pass.owners.front(); first.region == world.stream.main)
     world.visibility.ObserveVisibleFromPlayer(*first.region, first.required);
 
   ResidencyRanking ranking(pass.owners,
@@ -161,16 +154,16 @@ WorldResidencyBudgetPlan Residency::SelectNetworkResidency(const Pass& pass) {
                             .view = interest.NetworkViewPlanes(pass.center)},
                            world.visibility);
   hiddenLast = ranking.hidden;
-  stream.fitDistance = ranking.FitNetworkCircle(pass.limits.chunks);
-  stream.chunkCosts.clear();
+  const double fit = ranking.FitNetworkCircle(pass.limits.chunks);
+  StreamInterest::ChunkCosts costs;
   for (const WorldResidencyCandidate& one : ranking.candidates)
-    stream.chunkCosts.emplace(NetworkChunkKey(pass.owners[one.owner].region->job, one.id), one.fileBytes);
+    costs.emplace(NetworkChunkKey(pass.owners[one.owner].region->job, one.id), one.fileBytes);
+  world.interest.ObserveSelection(fit, std::move(costs));
 
   WorldResidencyBudgetPlan plan =
       WorldResidencyBudget::Select(int(pass.owners.size()), ranking.candidates, pass.limits, interest.ViewSector());
   GamePerformance::Counter("world.visibility_hidden", ranking.hidden);
-  GamePerformance::Counter("world.fit_distance",
-                           std::isinf(stream.fitDistance) ? -1 : TruncateTo<int>(stream.fitDistance));
+  GamePerformance::Counter("world.fit_distance", std::isinf(fit) ? -1 : TruncateTo<int>(fit));
   GamePerformance::Counter("world.residency_candidates", std::ssize(ranking.candidates));
   GamePerformance::Counter("world.circular_candidates_deferred", std::ssize(ranking.candidates) - plan.ChunkCount());
   return plan;
@@ -215,11 +208,11 @@ Task<> Residency::Release(Pass* pass, const WorldResidencyBudgetPlan* selected) 
 Task<> Residency::Build(const Pass* pass, const NetworkBudgetOwner* owner) {
   const std::int64_t started = LoadProfiler::Timestamp();
   LoadedRegion& region = *owner->region;
-  const bool isMain = owner->region == world.regions.main;
+  const bool isMain = owner->region == world.stream.main;
   // Also after a failure: the chunks that did come can be seen and walked on.
   const AtExit ended([&] { region.ready = region.ResidentCount() > 0; });
   co_await region.streamer->Update(owner->selected.Ids(), pass->token, isMain ? pass->primaryProgress : nullptr,
-                                   world.host.lifetime.Token());
+                                   world.stream.host.lifetime.Token());
   LoadProfiler::SpanSince("world", "build chunks", started, -1, owner->selected.Count());
 }
 
@@ -230,7 +223,7 @@ void Residency::LogNetworkRelease(const Pass& pass, const std::string& job, Chun
     going.push_back(Concat('+', count - LoggedChunks));
   }
   const auto whole = TruncateTo<int>;
-  const double fit = world.stream.fitDistance;
+  const double fit = world.interest.FitDistance();
   const Vec3 at = *world.stream.position;
   LogInfo("OVWorldTiming release job=", job, " chunks=", Join(going, ","), " budget=", selected.ChunkCount(), '/',
           pass.limits.chunks, " bytes=", selected.fileBytes / Mebibyte, '/', pass.limits.fileBytes / Mebibyte,
@@ -238,19 +231,6 @@ void Residency::LogNetworkRelease(const Pass& pass, const std::string& job, Chun
           " fit=", std::isinf(fit) ? "all" : Concat(whole(fit)),
           " hidden=", world.visibility.IsKnown() ? hiddenLast : -1,
           world.interest.UnderMemoryPressure() ? " memoryPressure" : "");
-}
-
-void Residency::OnWorldMemoryPressure() {
-  StreamState& stream = world.stream;
-  world.circle.CancelCircularPreparation();
-  GamePerformance::Increment("world.low_memory_events");
-  stream.nextUpdate = 0;
-  stream.memoryPressureUntil = world.Now() + MemoryPressureSeconds;
-  if (stream.PassPending()) world.primary.CancelNetworkWindowWork("OnWorldMemoryPressure");
-  // While a world opens, its first chunks and the neighbours that share their pass are left in peace.
-  if (!world.Opening() && world.Streams()) world.regions.main->streamer->CancelPending();
-  if (!world.host.regionLoading) world.neighbours.DropOptionalAdjacentWindows();
-  LogInfo("[OVWorld] lowMemory: reduced byte/chunk budget for 30 s; circular interest and movement floor retained");
 }
 
 }  // namespace orvessa

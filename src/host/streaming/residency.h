@@ -12,11 +12,9 @@ namespace orvessa {
 class HostWorld;
 
 // One pass over the budget that the main region and its neighbours share: plan, select, release, build. Its callers
-// hold StreamState::residencyGate.
+// hold StreamWork::residencyGate.
 class Residency final : public MainTasks {
  public:
-  static constexpr double MemoryPressureSeconds = 30, ViewRetrySeconds = 3;
-
   struct Pass {
     CancelToken token;
     std::function<void()> requireCurrent;  // after every wait: a CancelledError when the caller has lost interest
@@ -37,9 +35,6 @@ class Residency final : public MainTasks {
 
   // Whether all that is resident keeps to the limits.
   bool WithinLimits(ResidencyLimits limits) const;
-  // After a failure that only the eye misses.
-  void PauseView(const std::exception& error);
-  void OnWorldMemoryPressure();
 
  private:
   using Offer = std::function<ChunkIds(const NetworkBudgetOwner&)>;

@@ -20,6 +20,7 @@ constexpr double ShortestSample = 1, DirectionSeconds = 2;
 constexpr float StraightOn = 0.7f;  // the cosine below which a walk has turned
 constexpr double PressedNearRadius = 24, PressedForwardDistance = 32;
 constexpr ResidencyLimits PressedLimits{24, 64 * Mebibyte};
+constexpr double MemoryPressureSeconds = 30;
 constexpr double BeyondFog = 48, CircleHysteresis = 32;
 constexpr int FarChunkSkip = 2, HeavyChunkSkip = 1;
 
@@ -27,23 +28,23 @@ constexpr int FarChunkSkip = 2, HeavyChunkSkip = 1;
 
 // ---- The walk
 
-void StreamInterest::ObserveNetworkStreamingMovement(Vec3 position) {
+bool StreamInterest::ObserveNetworkStreamingMovement(Vec3 position) {
   if (!lastSample) {
     lastSample = position;
-    return;
+    return false;
   }
   const Vec2 step(position.x - lastSample->x, position.z - lastSample->z);
   const float length = glm::length(step);
-  if (length < ShortestSample) return;
+  if (length < ShortestSample) return false;
   if (length > StreamedWorld::MaximumCoverageStep) {
     directionUntil = 0;  // a jump says nothing about where he is going
   } else {
-    if (glm::dot(NetworkStreamingDirection(), step / length) < StraightOn) world.stream.nextUpdate = 0;
+    if (glm::dot(NetworkStreamingDirection(), step / length) < StraightOn) world.work.ChooseAtOnce();
     direction = step / length;
-    directionUntil = world.Now() + DirectionSeconds;
+    directionUntil = world.stream.Now() + DirectionSeconds;
   }
   lastSample = position;
-  world.circle.ObserveCircularPreparation(position, NetworkStreamingDirection());
+  return true;
 }
 
 void StreamInterest::ResetNetworkStreamingMovement() {
@@ -51,13 +52,17 @@ void StreamInterest::ResetNetworkStreamingMovement() {
   directionUntil = 0;
 }
 
-Vec2 StreamInterest::NetworkStreamingDirection() const { return world.Now() < directionUntil ? direction : Vec2(0); }
+Vec2 StreamInterest::NetworkStreamingDirection() const {
+  return world.stream.Now() < directionUntil ? direction : Vec2(0);
+}
 
 // ---- Radii and limits
 
-const MemoryTier& StreamInterest::Tier() const { return MemoryTier::For(world.engine.device.facts.memoryMb); }
+const MemoryTier& StreamInterest::Tier() const { return MemoryTier::For(world.stream.engine.device.facts.memoryMb); }
 
-bool StreamInterest::UnderMemoryPressure() const { return world.Now() < world.stream.memoryPressureUntil; }
+void StreamInterest::ObserveMemoryPressure() { memoryPressureUntil = world.stream.Now() + MemoryPressureSeconds; }
+
+bool StreamInterest::UnderMemoryPressure() const { return world.stream.Now() < memoryPressureUntil; }
 
 double StreamInterest::NetworkNearRadius() const {
   return UnderMemoryPressure() ? PressedNearRadius : std::min(MobileWorldPolicy::Near, Tier().nearRadius);
@@ -82,11 +87,13 @@ double StreamInterest::NetworkViewRadius() const {
 
 void StreamInterest::ObserveView(Vec3 forward, const RegionFrustum& planes) {
   viewSector = MobileWorldPolicy::ObserveView(viewSector, forward.x, forward.z);
-  if (world.host.networkWorld && world.stream.position) takenView = {planes, *world.stream.position};
+  if (world.stream.host.networkWorld && world.stream.position) takenView = {planes, *world.stream.position};
 }
 
 void StreamInterest::ForgetView() {
   takenView.reset();
+  world.visibility.Forget();
+  ObserveSelection(std::numeric_limits<double>::infinity(), {});
   ObserveMissing(0, 0, 0);
 }
 
@@ -117,7 +124,7 @@ ChunkIds StreamInterest::StageNetworkView(const LoadedRegion& region, const Chun
 
 StreamInterest::Candidates StreamInterest::MainNetworkViewCandidates(const ChunkIds& required,
                                                                      const RegionFrustum& view) {
-  const LoadedRegion& main = *world.regions.main;
+  const LoadedRegion& main = *world.stream.main;
   const ChunkIds resident = main.streamer->Resident();
   Candidates candidates{SelectNetworkView(main, view, *world.stream.position, resident), {}};
   // What is hidden never comes, and would hold the places of a pass for ever.
@@ -140,19 +147,19 @@ LoadedRegion::ViewInterest StreamInterest::AdjacentViewInterest(const LoadedRegi
 }
 
 bool StreamInterest::HasBacklog() const {
-  return world.host.backlog.missingCircleChunks >= WorldStreamingWindow::BacklogThreshold;
+  return world.stream.host.backlog.missingCircleChunks >= WorldStreamingWindow::BacklogThreshold;
 }
 
 // What the budget has no room for is not missed.
 void StreamInterest::CountMissing(const ChunkIds& circle, const RegionFrustum& view) {
-  const LoadedRegion& main = *world.regions.main;
+  const LoadedRegion& main = *world.stream.main;
   const double near = NetworkNearRadius();
   int inCircle = 0, inView = 0;
   for (const std::string& id : circle) {
     if (main.streamer->IsResident(id)) continue;
     const RegionStreamChunk& chunk = main.catalog->Chunk(id);
     const double distance = std::sqrt(Rank::DistanceSquared(chunk, *world.stream.position));
-    if (distance > world.stream.fitDistance) continue;
+    if (distance > fitDistance) continue;
     ++inCircle;
     inView += distance <= near && Rank::Visible(chunk, view);
   }
@@ -161,8 +168,8 @@ void StreamInterest::CountMissing(const ChunkIds& circle, const RegionFrustum& v
 
 void StreamInterest::ObserveMissing(int wanted, int missingInCircle, int missingInView) {
   circleWanted = wanted;
-  world.host.backlog.missingCircleChunks = missingInCircle;
-  world.host.backlog.missingViewChunks = missingInView;
+  world.stream.host.backlog.missingCircleChunks = missingInCircle;
+  world.stream.host.backlog.missingViewChunks = missingInView;
   GamePerformance::Counter("world.circle_missing_chunks", missingInCircle);
   GamePerformance::Counter("world.view_missing_chunks", missingInView);
 
@@ -173,22 +180,27 @@ void StreamInterest::ObserveMissing(int wanted, int missingInCircle, int missing
   LoadingSituation::Now().viewHoles = holes && ThermalGovernor::Level() == 0;
 }
 
+void StreamInterest::ObserveSelection(double fit, ChunkCosts costs) {
+  fitDistance = fit;
+  chunkCosts = std::move(costs);
+}
+
 // ---- How a chunk is loaded
 
 int StreamInterest::ChunkMipSkip(const RegionStreamChunk& chunk, const std::string& job) const {
   const int chosen = GameGraphicsSettings::TextureMipSkip();
-  if (!world.host.networkWorld || !world.stream.position) return chosen;
+  if (!world.stream.host.networkWorld || !world.stream.position) return chosen;
   if (std::sqrt(Rank::DistanceSquared(chunk, *world.stream.position)) > NetworkNearRadius())
     return std::max(chosen, FarChunkSkip);
   if (!LoadingSituation::Now().viewHoles && !HasBacklog()) return chosen;
-  const auto cost = world.stream.chunkCosts.find(NetworkChunkKey(job, chunk.id));
-  const bool heavy = cost != world.stream.chunkCosts.end() && cost->second >= HeavyChunkBytes;
+  const auto cost = chunkCosts.find(NetworkChunkKey(job, chunk.id));
+  const bool heavy = cost != chunkCosts.end() && cost->second >= HeavyChunkBytes;
   return heavy ? std::max(chosen, HeavyChunkSkip) : chosen;
 }
 
 int StreamInterest::NetworkChunkLoadPriority(const RegionStreamChunk& chunk) const {
   const std::optional<Vec3>& position = world.stream.position;
-  if (!world.host.networkWorld || !position) return WorldLoadPriority::Default;
+  if (!world.stream.host.networkWorld || !position) return WorldLoadPriority::Default;
   const double squared = Rank::DistanceSquared(chunk, *position), distance = std::sqrt(squared);
   const bool near = distance <= NetworkNearRadius(), visible = Rank::Visible(chunk, NetworkViewPlanes(*position));
   const int rankClass = near && distance <= Rank::Immediate ? 0 : 1 + !near + !visible;

@@ -1,6 +1,9 @@
 #pragma once
 
+#include <limits>
 #include <optional>
+#include <string>
+#include <unordered_map>
 
 #include "host/streaming/stream_state.h"
 
@@ -14,6 +17,7 @@ class StreamInterest {
   static constexpr std::int64_t HeavyChunkBytes = 4 << 20;
   static constexpr double ViewPlanesReach = 32;  // a view that was taken farther away says nothing about here
 
+  using ChunkCosts = std::unordered_map<std::string, std::int64_t>;
   struct Candidates {
     ChunkIds circle;  // all that is wanted
     ChunkIds nearby;  // of these, what one pass is offered
@@ -21,12 +25,14 @@ class StreamInterest {
 
   explicit StreamInterest(HostWorld& world) : world(world) {}
 
-  void ObserveNetworkStreamingMovement(Vec3 position);
+  // Gives whether he has gone far enough to tell his direction.
+  bool ObserveNetworkStreamingMovement(Vec3 position);
   void ResetNetworkStreamingMovement();
   // x and z; zero when he has stood for a while.
   Vec2 NetworkStreamingDirection() const;
 
-  // All of these shrink while memory is short.
+  // All of these shrink for 30 s after memory was short.
+  void ObserveMemoryPressure();
   bool UnderMemoryPressure() const;
   double NetworkNearRadius() const;
   double NetworkForwardDistance() const;
@@ -48,6 +54,9 @@ class StreamInterest {
   LoadedRegion::ViewInterest AdjacentViewInterest(const LoadedRegion& region, Vec3 center) const;
   void ObserveMissing(int wanted, int missingInCircle, int missingInView);
   int NetworkCircleWanted() const { return circleWanted; }
+  // What a pass has found: the radius that the budget can fill, and what the chunks cost by NetworkChunkKey.
+  void ObserveSelection(double fitDistance, ChunkCosts costs);
+  double FitDistance() const { return fitDistance; }
 
   int ChunkMipSkip(const RegionStreamChunk& chunk, const std::string& job) const;
   int NetworkChunkLoadPriority(const RegionStreamChunk& chunk) const;
@@ -69,6 +78,9 @@ class StreamInterest {
   std::optional<TakenView> takenView;
   int viewSector = MobileWorldPolicy::NoSector;
   int circleWanted = 0, viewMissingPeak = 0;
+  double memoryPressureUntil = 0;
+  double fitDistance = std::numeric_limits<double>::infinity();
+  ChunkCosts chunkCosts;
 };
 
 }  // namespace orvessa

@@ -23,39 +23,40 @@ constexpr const char* StallKind = "sync_elapsed";
 
 void StreamPump::Update() {
   const auto scope = GamePerformance::Measure("World.Update");
-  world.host.backlog.pendingTextureUploads = TextureUploadScheduler::Pending();
-  world.host.backlog.reducedChunks = ASTCMipPolicy::ReducedChunks();
+  world.stream.host.backlog.pendingTextureUploads = TextureUploadScheduler::Pending();
+  world.stream.host.backlog.reducedChunks = ASTCMipPolicy::ReducedChunks();
   world.status.SampleWorldPerformance();
   const auto stall = StallStageLog::Begin("gallery.Update", StallKind);
   world.status.ObserveWorldStreamFrame();
   const bool merges = WorldChunkDrawMerge::PumpDeferred(LoadingSituation::Now().viewHoles);
   WorldMaterialCache::DropOrphans();
-  world.coverage.RecoverFailedNetworkStream();
+  world.failures.RecoverFailedNetworkStream();
   if (IsDue()) Choose();
-  if (merges || IsBusy()) busyAt = world.Now();
+  if (merges || IsBusy()) busyAt = world.stream.Now();
 }
 
 bool StreamPump::IsBusy() const {
-  return world.Opening() || world.host.pendingOperations > 0 || !world.crossing.PackNeighboursLoading().empty() ||
-         world.host.backlog.pendingTextureUploads > 0 || world.teardown->Pending() > 0;
+  return world.stream.Opening() || world.stream.host.pendingOperations > 0 ||
+         !world.stream.packNeighboursLoading.empty() || world.stream.host.backlog.pendingTextureUploads > 0 ||
+         world.stream.teardown->Pending() > 0;
 }
 
-bool StreamPump::IsAtRest() const { return !IsBusy() && world.Now() - busyAt > LongestGap; }
+bool StreamPump::IsAtRest() const { return !IsBusy() && world.stream.Now() - busyAt > LongestGap; }
 
 bool StreamPump::IsDue() const {
-  const SharedRegion& main = world.regions.main;
-  return main && main->streamer && !world.Opening() && !world.stream.failed && !world.host.streamingPaused &&
-         world.Now() >= world.stream.nextUpdate;
+  const SharedRegion& main = world.stream.main;
+  return main && main->streamer && !world.stream.Opening() && !world.failures.HasFailed() &&
+         !world.stream.host.streamingPaused && world.work.IsChoiceDue();
 }
 
 void StreamPump::Choose() {
-  world.stream.nextUpdate = world.Now() + ChoiceSeconds;
-  const Camera* camera = world.engine.scene.mainCamera.Get();
+  world.work.ChooseAfter(ChoiceSeconds);
+  const Camera* camera = world.stream.engine.scene.mainCamera.Get();
   if (!camera) return;
   const RegionFrustum view = ToRegionFrustum(camera->Frustum());
   world.interest.ObserveView(camera->Owner().Forward(), view);
-  if (world.host.networkWorld) return ChooseForNetworkWorld(view);
-  const LoadedRegion& shown = *world.regions.main;
+  if (world.stream.host.networkWorld) return ChooseForNetworkWorld(view);
+  const LoadedRegion& shown = *world.stream.main;
   HandOver(shown.catalog->Select(view, ViewerMargin, shown.streamer->Resident(), ViewerHysteresis));
 }
 
@@ -64,17 +65,17 @@ void StreamPump::ChooseForNetworkWorld(const RegionFrustum& view) {
   StreamInterest& interest = world.interest;
   if (!stream.position) return;
   ASTCMipPolicy::Pump(*stream.position, float(interest.NetworkNearRadius()), interest.UnderMemoryPressure());
-  if (stream.neighbourRequest || stream.windowRequest || world.files.IsPreparing()) return;
+  if (!world.work.IsFree()) return;
   if (!world.index.SameNetworkTile(*stream.position)) return;
 
-  const LoadedRegion& main = *world.regions.main;
+  const LoadedRegion& main = *world.stream.main;
   if (main.pack) {
     interest.ObserveMissing(0, 0, 0);  // whatever the region that he came from was lacking
     world.requests.TryPrefetchAdjacentView(view);
     return;
   }
   auto finding = StallStageLog::Begin("stream.RequiredGround", StallKind);
-  ChunkIds required = world.coverage.RequiredNetworkChunks();
+  ChunkIds required = world.floor.RequiredNetworkChunks();
   finding.Dispose();
   if (main.window) return TakeTurns(required, view);
 
@@ -88,16 +89,16 @@ void StreamPump::ChooseForNetworkWorld(const RegionFrustum& view) {
 // While the view has holes, the main region and the neighbours take turns; afterwards the neighbours come first. When
 // neither needs anything, files are fetched ahead.
 void StreamPump::TakeTurns(const ChunkIds& required, const RegionFrustum& view) {
-  const RegionChunkStreamer& streamer = *world.regions.main->streamer;
-  if (world.Now() < world.stream.viewRetryAt && streamer.HoldsAll(required)) return;
+  const RegionChunkStreamer& streamer = *world.stream.main->streamer;
+  if (world.failures.ViewRests() && streamer.HoldsAll(required)) return;
   auto selecting = StallStageLog::Begin("stream.SelectNear", StallKind);
   const StreamInterest::Candidates candidates = world.interest.MainNetworkViewCandidates(required, view);
   selecting.Dispose();
   const WindowInterest wanted{IdDigest(required), IdDigest(candidates.circle), IdDigest(streamer.Resident()),
                               world.interest.NetworkViewLimits()};
-  const bool changed = wanted != world.stream.windowInterest;
+  const bool changed = !world.work.IsPlanned(wanted);
   const bool primaryFirst =
-      changed && world.host.backlog.missingViewChunks > 0 && (!primaryHadTurn || PerfFlags::primaryFirst);
+      changed && world.stream.host.backlog.missingViewChunks > 0 && (!primaryHadTurn || PerfFlags::primaryFirst);
   if (!primaryFirst) {
     const auto scope = GamePerformance::Measure("World.PrefetchSyncStart");
     const auto stall = StallStageLog::Begin("stream.PrefetchStart", StallKind);
@@ -114,24 +115,36 @@ void StreamPump::TakeTurns(const ChunkIds& required, const RegionFrustum& view) 
 }
 
 void StreamPump::HandOver(ChunkIds selection) {
-  const LoadedRegion& main = *world.regions.main;
+  const LoadedRegion& main = *world.stream.main;
   const bool unchanged = selection.empty() ? main.desired.empty() && main.ResidentCount() == 0
                                            : IdDigest(selection) == IdDigest(main.desired);
-  if (!unchanged) world.loader.StreamRegion(std::move(selection)).Detach();
+  if (!unchanged) world.primary.StreamRegion(std::move(selection)).Detach();
 }
 
 void StreamPump::SetStreamingPaused(bool paused) {
-  world.host.streamingPaused = paused;
-  world.circle.CancelCircularPreparation();
-  world.requests.CancelAdjacentNetworkRequest();
-  LoadedRegion* main = world.regions.main.get();
-  if (!world.Opening()) {
-    world.primary.CancelNetworkWindowWork("SetStreamingPaused");
+  world.stream.host.streamingPaused = paused;
+  world.work.CancelCircularPreparation();
+  world.work.CancelAdjacentNetworkRequest();
+  LoadedRegion* main = world.stream.main.get();
+  if (!world.stream.Opening()) {
+    world.work.CancelNetworkWindowWork("SetStreamingPaused");
     if (paused && main && main->streamer) main->streamer->CancelPending();
   }
   if (main && !paused) main->desired.clear();
   if (paused) LoadingSituation::Now().viewHoles = false;
-  world.stream.nextUpdate = 0;
+  world.work.ChooseAtOnce();
+}
+
+void StreamPump::OnWorldMemoryPressure() {
+  world.work.CancelCircularPreparation();
+  GamePerformance::Increment("world.low_memory_events");
+  world.work.ChooseAtOnce();
+  world.interest.ObserveMemoryPressure();
+  if (world.work.PassPending()) world.work.CancelNetworkWindowWork("OnWorldMemoryPressure");
+  // While a world opens, its first chunks and the neighbours that share their pass are left in peace.
+  if (!world.stream.Opening() && world.stream.Streams()) world.stream.main->streamer->CancelPending();
+  if (!world.stream.host.regionLoading) world.neighbours.DropOptionalAdjacentWindows();
+  LogInfo("[OVWorld] lowMemory: reduced byte/chunk budget for 30 s; circular interest and movement floor retained");
 }
 
 }  // namespace orvessa

@@ -16,6 +16,7 @@ class StreamPump {
   // In every frame.
   void Update();
   void SetStreamingPaused(bool paused);
+  void OnWorldMemoryPressure();
   // For a while it has had its choices to make, and nothing has been loaded, merged or taken apart.
   bool IsAtRest() const;
 

@@ -1,14 +1,15 @@
 #pragma once
 
-#include <limits>
 #include <map>
+#include <memory>
 #include <optional>
 #include <string>
-#include <unordered_map>
+#include <vector>
 
-#include "host/regions/region_state.h"
-#include "runtime/semaphore.h"
-#include "world/streaming/world_residency_budget.h"
+#include "engine/engine.h"
+#include "host/host_state.h"
+#include "host/regions/loaded_region.h"
+#include "world/streaming/world_teardown.h"
 
 namespace orvessa {
 
@@ -18,66 +19,38 @@ struct CoverageStep {
   bool operator==(const CoverageStep&) const = default;
 };
 
-// All that a plan of the main region depends on. While it stays the same, nothing is planned.
-struct WindowInterest {
-  IdDigest required, circle{}, resident{};
-  ResidencyLimits limits{};
-  bool operator==(const WindowInterest&) const = default;
-};
-
-// What the parts of the streaming share. Times are those of the engine's frame. Main thread.
+// The regions in the scene, and the player in them. Main thread.
 struct StreamState {
-  // The work that runs for the main region, or for a neighbour. Cancelled, it is forgotten here at once and ends
-  // after its next wait.
-  struct WindowRequest {
-    CancelSource source;
-    std::optional<ChunkIds> required{};  // of a streaming pass; the first chunks of a world have none
-  };
-  struct NeighbourRequest {
-    CancelSource source;
-    std::string job;
-    CoverageStep step;
-    bool visualOnly = false;  // the camera asks, not the feet
-  };
+  Engine& engine;
+  HostState& host;
 
-  std::optional<Vec3> position;  // the player's
-  std::optional<CoverageStep> coverage;
-  std::map<std::string, SharedRegion> neighbours;  // by job
+  const std::shared_ptr<WorldTeardown> teardown = std::make_shared<WorldTeardown>();
+  bool residencyReleased = false;  // memory is given back at the end of this frame
 
-  std::optional<WindowRequest> windowRequest;
-  std::optional<NeighbourRequest> neighbourRequest;
-  std::optional<WindowInterest> windowInterest;  // none: plan in any case
-  Semaphore residencyGate{1};                    // for one pass over the budget at a time
-  bool residencyReleased = false;                // memory is given back at the end of this frame
+  SharedRegion main{};                               // none: nothing is shown
+  std::map<std::string, SharedRegion> neighbours{};  // by job
+  // Neighbours that are being built whole, by job: whether they have a pack, as far as is known.
+  std::map<std::string, bool> packNeighboursLoading{};
+  Ref<SceneObject> cameraTarget{};  // below the root of the main one
+  float inspectionDistance = 80;    // from which a viewer sees it well
 
-  double nextUpdate = 0;   // of the choice of chunks; 0: in the next frame
-  double viewRetryAt = 0;  // after a chunk of the view has failed, only floor is loaded until then
-  double memoryPressureUntil = 0;
-  double farClip = 0;  // metres at which the fog hides everything; 0: there is no such fog
+  std::optional<Vec3> position{};          // the player's
+  std::optional<CoverageStep> coverage{};  // his next step
+  double farClip = 0;                      // metres at which the fog hides everything; 0: there is no such fog
 
-  bool failed = false;
-  std::string failure;  // for the player
-  int recoveries = 0;   // tries since the last pass that went well
+  double Now() const { return engine.frame.now; }
+  const std::shared_ptr<ContentDeliverySession>& Session() const { return host.content.regions.session; }
+  // The player's world is open, and its main region has a streamer.
+  bool Streams() const { return host.networkWorld && main && main->streamer; }
+  bool Opening() const { return host.regionLoading || host.networkWorldPreparing; }
+  bool IsLive(const LoadedRegion& region) const { return !region.closed && region.root && region.session == Session(); }
+  // The main one first. A copy: regions may go while it is walked.
+  std::vector<SharedRegion> AllRegions() const;
+  SharedRegion FindAdjacentNetworkWindow(const std::string& job) const;
 
-  // Of the last selection.
-  double fitDistance = std::numeric_limits<double>::infinity();  // beyond it the budget has no room
-  std::unordered_map<std::string, std::int64_t> chunkCosts;      // by NetworkChunkKey
-
-  bool PassPending() const { return windowRequest && windowRequest->required; }
-  bool WalksIntoNeighbour() const { return neighbourRequest && !neighbourRequest->visualOnly; }
-  void ForgetRegion() {
-    coverage.reset();
-    failed = false;
-    failure.clear();
-    recoveries = 0;
-    viewRetryAt = 0;
-    fitDistance = std::numeric_limits<double>::infinity();
-    chunkCosts.clear();
-  }
-  void PlanAgainAtOnce() {
-    windowInterest.reset();
-    nextUpdate = 0;
-  }
+  SharedRegion CreateRegion(std::string job, std::string name) const;
+  // Its objects go over the next frames.
+  void CloseRegion(LoadedRegion& region);
 };
 
 inline std::string NetworkChunkKey(const std::string& job, const std::string& chunk) { return job + '/' + chunk; }

@@ -22,7 +22,7 @@ constexpr int MostSlowFrameLogs = 24;
 
 StreamStatus::Sums StreamStatus::Sum() const {
   Sums sums;
-  for (const SharedRegion& region : world.AllRegions()) {
+  for (const SharedRegion& region : world.stream.AllRegions()) {
     if (!region->streamer) continue;
     sums.resident += region->streamer->ResidentCount();
     sums.loading += region->streamer->LoadingCount();
@@ -34,23 +34,23 @@ StreamStatus::Sums StreamStatus::Sum() const {
 
 std::string StreamStatus::DescribeStreaming() const {
   const Sums sums = Sum();
-  const WorldBacklog& backlog = world.host.backlog;
+  const WorldBacklog& backlog = world.stream.host.backlog;
   return Concat(
       L::F("Мир: частей {0} · не хватает {1} из {2} · строится {3}", sums.resident, backlog.missingCircleChunks,
            world.interest.NetworkCircleWanted(), sums.loading),
       L::F(" · в кадре рядом не хватает {0}", backlog.missingViewChunks),
       L::F(" · текстур в очереди {0} · мутных частей {1}", backlog.pendingTextureUploads, backlog.reducedChunks),
-      world.stream.failed ? L::F(" · ошибка, повтор {0}", world.stream.recoveries + 1) : "");
+      world.failures.HasFailed() ? L::F(" · ошибка, повтор {0}", world.failures.Recoveries() + 1) : "");
 }
 
 void StreamStatus::SampleWorldPerformance() const {
   if (!GamePerformance::IsRecording()) return;
-  if (world.host.content.mobileVisuals) world.host.content.mobileVisuals->SamplePerformance();
+  if (world.stream.host.content.mobileVisuals) world.stream.host.content.mobileVisuals->SamplePerformance();
   WorldImportDeferAgent::SamplePerformance();
   using Textures = WorldTextureCache;
   const Sums sums = Sum();
   const StreamState& stream = world.stream;
-  const LoadedRegion* main = world.regions.main.get();
+  const LoadedRegion* main = world.stream.main.get();
   const CommittedEngineLoadGate::Counts loads = CommittedEngineLoadGate::State();
   const std::pair<const char*, std::int64_t> counters[] = {
       {"world.resident_chunks", sums.resident},
@@ -59,7 +59,7 @@ void StreamStatus::SampleWorldPerformance() const {
       {"world.planned_chunk_file_bytes", sums.plannedFileBytes},
       {"world.adjacent_regions", std::ssize(stream.neighbours)},
       {"world.imports", world.geometry.ImportCount()},
-      {"world.gallery_operations", world.host.pendingOperations},
+      {"world.gallery_operations", world.stream.host.pendingOperations},
       {"world.active_surface_chunks", std::ssize(WorldSurfaceChunk::Active())},
       {"world.region_catalog_chunks", main && main->catalog ? main->catalog->Count() : 0},
       {"world.requested_chunks", main ? std::ssize(main->desired) : 0},
@@ -73,23 +73,24 @@ void StreamStatus::SampleWorldPerformance() const {
       {"world.gltf_loads_active", loads.active},
       {"world.gltf_loads_waiting", loads.waiting},
       {"world.gltf_loads_peak", loads.peakActive},
-      {"world.stream_pending", stream.PassPending()},
-      {"world.adjacent_pending", stream.neighbourRequest.has_value()},
-      {"world.initial_files_pending", world.files.IsPreparing()},
-      {"world.stream_failed", stream.failed},
-      {"world.stream_paused", world.host.streamingPaused},
+      {"world.stream_pending", world.work.PassPending()},
+      {"world.adjacent_pending", world.work.Neighbour() != nullptr},
+      {"world.initial_files_pending", world.work.PreparesFiles()},
+      {"world.stream_failed", world.failures.HasFailed()},
+      {"world.stream_paused", world.stream.host.streamingPaused},
       {"world.memory_pressure_mode", world.interest.UnderMemoryPressure()},
   };
   for (const auto& [name, value] : counters) GamePerformance::Counter(name, value);
 }
 
 void StreamStatus::ObserveWorldStreamFrame() {
-  const double seconds = world.engine.frame.delta;
-  if (seconds < SlowFrameSeconds || !world.engine.device.facts.isDevelopmentBuild || !world.Streams()) return;
-  if (slowFrameLogs >= MostSlowFrameLogs || world.Now() < nextSlowFrameLog) return;
+  const double seconds = world.stream.engine.frame.delta;
+  if (seconds < SlowFrameSeconds || !world.stream.engine.device.facts.isDevelopmentBuild || !world.stream.Streams())
+    return;
+  if (slowFrameLogs >= MostSlowFrameLogs || world.stream.Now() < nextSlowFrameLog) return;
   ++slowFrameLogs;
-  nextSlowFrameLog = world.Now() + SlowFrameLogSeconds;
-  LogInfo("[OVWorld] frameMs=", TruncateTo<int>(seconds * 1000), " resident=", world.regions.main->ResidentCount(),
+  nextSlowFrameLog = world.stream.Now() + SlowFrameLogSeconds;
+  LogInfo("[OVWorld] frameMs=", TruncateTo<int>(seconds * 1000), " resident=", world.stream.main->ResidentCount(),
           " imports=", world.geometry.ImportCount(), " engineMiB=", GamePerformance::HeapUsed() / Mebibyte);
 }
 
@@ -103,7 +104,7 @@ void StreamStatus::ObserveNetworkPlan(const WorldWindowPlan& plan) const {
   GamePerformance::Counter("world.last_plan_wall_us", whole(plan.planningWallMilliseconds * 1000));
   GamePerformance::Counter("world.last_plan_dependency_us", whole(plan.dependencyElapsedMilliseconds * 1000));
   GamePerformance::Counter("world.last_plan_files", files);
-  if (plan.planningWallMilliseconds >= SlowPlanMilliseconds && world.engine.device.facts.isDevelopmentBuild)
+  if (plan.planningWallMilliseconds >= SlowPlanMilliseconds && world.stream.engine.device.facts.isDevelopmentBuild)
     LogInfo("OVPLAN wall_ms=", whole(plan.planningWallMilliseconds),
             " dependencies_ms=", whole(plan.dependencyElapsedMilliseconds), " cached=", plan.cachedClosures,
             " created=", plan.createdClosures, " files=", files);

@@ -22,11 +22,11 @@ std::string ServerHeight(std::optional<float> height) { return height ? Concat(T
 
 }  // namespace
 
-bool StreamedGround::Answers() const { return !world.host.streamingPaused && !world.stream.failed; }
+bool StreamedGround::Answers() const { return !world.stream.host.streamingPaused && !world.failures.HasFailed(); }
 
 const LoadedRegion* StreamedGround::RegionAt(Vec3 position) const {
-  if (!world.host.networkWorld || world.index.SameNetworkTile(position)) return world.regions.main.get();
-  return Answers() ? world.neighbours.Serving(position) : nullptr;
+  if (!world.stream.host.networkWorld || world.index.SameNetworkTile(position)) return world.stream.main.get();
+  return Answers() ? world.index.Serving(position) : nullptr;
 }
 
 std::optional<float> StreamedGround::TryOwnedNetworkGround(const LoadedRegion& region, Vec3 position) {
@@ -41,15 +41,16 @@ std::optional<float> StreamedGround::StepGround(const LoadedRegion& region, Vec3
 std::optional<float> StreamedGround::TryGround(Vec3 position) {
   const LoadedRegion* region = RegionAt(position);
   if (!region) return {};
-  return region == world.regions.main.get() ? TryOwnedNetworkGround(*region, position) : StepGround(*region, position);
+  return region == world.stream.main.get() ? TryOwnedNetworkGround(*region, position) : StepGround(*region, position);
 }
 
 std::optional<Vec3> StreamedGround::NetworkGroundReady(Vec3 position) {
-  return world.host.networkWorldPreparing ? std::nullopt : TryPreparedNetworkGround(position);
+  return world.stream.host.networkWorldPreparing ? std::nullopt : TryPreparedNetworkGround(position);
 }
 
 std::optional<Vec3> StreamedGround::TryPreparedNetworkGround(Vec3 position) {
-  const LoadedRegion* region = world.Streams() && !world.host.regionLoading && Answers() ? RegionAt(position) : nullptr;
+  const LoadedRegion* region =
+      world.stream.Streams() && !world.stream.host.regionLoading && Answers() ? RegionAt(position) : nullptr;
   const std::optional<float> floor = region ? StepGround(*region, position) : std::nullopt;
   if (!floor) return {};
   return Vec3(position.x, *floor, position.z);
@@ -76,7 +77,7 @@ std::optional<Vec3> StreamedGround::TryWorldPoint(const Ray& ray, float maximum)
 // High above everything, one chunk of the column is enough.
 StreamedGround::Column StreamedGround::NetworkColumn(const LoadedRegion& region, Vec3 position) {
   if (!region.streamer || !WorldTile::Under(position)) return {};
-  ChunkIds ids = region.catalog->Around(position, StreamCoverage::StandingMargin);
+  ChunkIds ids = region.catalog->Around(position, StreamFloor::StandingMargin);
   const bool around = !ids.empty();
   if (!around) ids = region.catalog->Column(position);
   const int resident =
@@ -88,8 +89,8 @@ bool StreamedGround::IsFloorlessColumn(const LoadedRegion& region, Vec3 position
   const Column column = region.pack ? Column{.settled = true} : NetworkColumn(region, position);
   if (!column.settled || !region.root) return false;
   ++floorlessColumnAnswers;
-  if (world.Now() - columnLogAt >= ColumnLogInterval) {
-    columnLogAt = world.Now();
+  if (world.stream.Now() - columnLogAt >= ColumnLogInterval) {
+    columnLogAt = world.stream.Now();
     LogInfo("[OVGround] floorless column server=", ServerPlace(position), " chunks=", column.resident, '/',
             column.required, " pack=", bool(region.pack),
             " surfaceBelow=", ServerHeight(OwnedGround::Column(*region.root, position)),
@@ -102,26 +103,27 @@ bool StreamedGround::IsFloorlessColumn(const LoadedRegion& region, Vec3 position
 
 std::string StreamedGround::DescribeNetworkGround(Vec3 position) {
   if (!IsFinite(position)) return "position=non-finite";
-  const LoadedRegion* main = world.regions.main.get();
+  const LoadedRegion* main = world.stream.main.get();
   const std::string primary = main ? main->job : "";
   std::string job = world.index.NetworkPointJob(position);
   if (job.empty()) job = main ? primary : "-";
   const Column column = main && job == primary ? NetworkColumn(*main, position) : Column{};
   const std::optional<float> below = main && main->root ? OwnedGround::Column(*main->root, position) : std::nullopt;
-  const HostState& host = world.host;
+  const HostState& host = world.stream.host;
   return Concat("server=", ServerPlace(position), " job=", job, " primary=", primary,
                 " exact=", ServerHeight(TryGround(position)), " columnBelow=", ServerHeight(below),
                 " chunks=", column.resident, '/', column.required, " settled=", column.settled,
                 " loading=", host.regionLoading, " preparing=", host.networkWorldPreparing,
-                " paused=", host.streamingPaused, " failed=", world.stream.failed,
-                " pending=", world.NetworkStreamPending());
+                " paused=", host.streamingPaused, " failed=", world.failures.HasFailed(),
+                " pending=", world.work.NetworkStreamPending());
 }
 
 std::optional<std::string> StreamedGround::TryDescribeUnavailableNetworkCoverage(Vec3 position) const {
   const std::optional<WorldTile> tile = WorldTile::Under(position);
-  if (!tile || !world.Streams() || !world.regions.main->window || world.Opening() || world.host.streamingPaused)
+  if (!tile || !world.stream.Streams() || !world.stream.main->window || world.stream.Opening() ||
+      world.stream.host.streamingPaused)
     return {};
-  if (!world.host.content.worldLocations || !world.index.NetworkPointJob(position).empty()) return {};
+  if (!world.stream.host.content.worldLocations || !world.index.NetworkPointJob(position).empty()) return {};
   return L::F("Область {0}_{1} ещё не подготовлена в этом выпуске. Можно вернуться на загруженную территорию.", tile->x,
               tile->y);
 }

@@ -4,7 +4,7 @@
 #include <optional>
 #include <string>
 
-#include "host/regions/region_state.h"
+#include "host/regions/loaded_region.h"
 #include "host/streaming/owned_ground.h"
 
 namespace orvessa {

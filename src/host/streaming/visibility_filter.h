@@ -5,7 +5,7 @@
 #include <set>
 #include <string>
 
-#include "host/regions/region_state.h"
+#include "host/regions/loaded_region.h"
 #include "runtime/files.h"
 
 namespace orvessa {

@@ -49,10 +49,10 @@ class SampleLandTest : public testing::Test, public Servers, public ClientRig {
 TEST_F(SampleLandTest, BetweenAPackAndChunksOneWalksBothWaysWithoutALoadingScreen) {
   Teleport(places::BorderStone);
   Play("loaded");
-  EXPECT_TRUE(world.regions.main->pack);
-  WalkOnGroundUntil(65400, [&] { return world.regions.main->job == "world-21-22"; });
-  EXPECT_FALSE(world.regions.main->pack);
-  WalkOnGroundUntil(65700, [&] { return world.regions.main->job == "world-22-22"; });
+  EXPECT_TRUE(world.stream.main->pack);
+  WalkOnGroundUntil(65400, [&] { return world.stream.main->job == "world-21-22"; });
+  EXPECT_FALSE(world.stream.main->pack);
+  WalkOnGroundUntil(65700, [&] { return world.stream.main->job == "world-22-22"; });
   EXPECT_EQ(log.Count("OVWorldTiming open"), 1);
   EXPECT_THAT(log.All(LogLevel::Error), IsEmpty());
 }
@@ -72,12 +72,12 @@ TEST_F(SampleLandTest, TeleportsThereAndBackLeaveNothingBehind) {
 
 TEST_F(SampleLandTest, ADamagedPackIsFetchedAgain) {
   Teleport(places::SnowCamp);
-  const FilePath pack = world.Session()->Root() / "maps/world-22-22/22_22/pack/region.ovr";
+  const FilePath pack = world.stream.Session()->Root() / "maps/world-22-22/22_22/pack/region.ovr";
   Bytes content = ReadFile(pack, 512 * Mebibyte);
   content.resize(content.size() / 2);
   WriteFileSafely(pack, content);
   Teleport(places::Square);
-  EXPECT_TRUE(world.regions.main->pack);
+  EXPECT_TRUE(world.stream.main->pack);
 }
 
 TEST_F(SampleLandTest, WhereTheReleaseHasNoMapThePlayerCanLookForANewerOne) {
@@ -94,7 +94,7 @@ TEST_F(SampleLandTest, LeavingTheWorldToLookForAMapKeepsTheReason) {
   Play("see Область 20_18 отсутствует");
   const Task<> refresh = features.regionRecovery.RefreshMissingWorldRegion(true);
   Until([&] { return refresh.IsCompleted(); });
-  EXPECT_FALSE(client.session || world.regions.main || client.busy || client.preparingWorld);
+  EXPECT_FALSE(client.session || world.stream.main || client.busy || client.preparingWorld);
   EXPECT_THAT(client.message, HasSubstr("\nОбласть 20_18"));
 }
 

@@ -128,7 +128,7 @@ TEST_F(InspectionTest, ADeveloperGoesThroughAllPanels) {
   Until([&] { return !collision.IsBusy(); });
   Play("menu Скрыть меню");
   Pictures("inspection-collisions");
-  features.host.Streaming().loader.UnloadRegion();
+  features.host.Streaming().network.UnloadRegion();
   EXPECT_FALSE(collision.Shown());
   EXPECT_THAT(log.All(LogLevel::Exception), testing::SizeIs(3));  // of each panel before its first download
 }

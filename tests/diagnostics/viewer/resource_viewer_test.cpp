@@ -166,12 +166,12 @@ TEST_F(ViewerTest, ARegionTakesTheModelsPlaceAndBack) {
   EXPECT_TRUE(viewer.ShowsRegion() && !viewer.HasModel()) << Status();
   EXPECT_EQ(view.Orbit().Target()->Position(), Vec3(-20, 2, 40));
   Await(viewer.ShowModel());
-  EXPECT_TRUE(viewer.HasModel() && !viewer.ShowsRegion() && !host.Streaming().regions.main);
+  EXPECT_TRUE(viewer.HasModel() && !viewer.ShowsRegion() && !host.Streaming().stream.main);
 
   folder.Write("SampleContent/land/c0.glb", "damaged");
   Await(viewer.ShowRegion(0));
   EXPECT_THAT(Status(), HasSubstr("Не удалось открыть регион: "));
-  EXPECT_FALSE(host.Streaming().regions.main);
+  EXPECT_FALSE(host.Streaming().stream.main);
 
   // Closed in the middle of something, it shows nothing later.
   const Task<> opening = viewer.SelectModel(0);

@@ -56,7 +56,7 @@ TEST_F(WorldPlanningTest, ARegionsDownloadPlanHoldsTheChunksAroundAPlace) {
 TEST_F(WorldPlanningTest, TheWayAheadComesBeforeWhatIsBehindAndTheFitCutsTheCircle) {
   // He stands in c4_3 and walks towards c4_7.
   const ChunkIds nearby{"c4_3", "c4_5", "c4_1", "c3_6", "c4_0", "c4_7", "c0_7"};
-  const NetworkBudgetOwner owner{world->regions.main, {"c4_3"}, Plan({}, nearby)};
+  const NetworkBudgetOwner owner{world->stream.main, {"c4_3"}, Plan({}, nearby)};
   ResidencyRanking ranking(
       {&owner, 1}, {.center = Middle, .direction = {0, 1}, .nearRadius = 80, .viewRadius = 120, .forwardDistance = 256},
       world->visibility);

@@ -54,7 +54,7 @@ TEST_F(WorldStreamingTest, APlaceThatCannotBeEnteredSaysWhyAndLeavesNothingLoade
     EXPECT_FALSE(world->NetworkGroundReady(place));
     EXPECT_THAT(Thrown([&] { Await(Open(place)); }), HasSubstr(text));
     EXPECT_THAT(world->LoadedRoots(), IsEmpty());
-    EXPECT_FALSE(world->Opening());
+    EXPECT_FALSE(world->stream.Opening());
   }
 }
 
@@ -117,7 +117,7 @@ TEST_F(WorldStreamingTest, ANinthNeighbourOfChunksPushesOutTheFarthestButNeverWh
   Settle();
   NeighbourWindows& neighbours = world->neighbours;
   const auto open = [&](const std::string& job, bool pack) {
-    const SharedRegion region = world->stream.neighbours[job] = world->loader.CreateRegion(job, job);
+    const SharedRegion region = world->stream.neighbours[job] = world->stream.CreateRegion(job, job);
     if (pack) region->pack = region->root->Add<RegionPackWorld>();
     return region;
   };
@@ -126,10 +126,10 @@ TEST_F(WorldStreamingTest, ANinthNeighbourOfChunksPushesOutTheFarthestButNeverWh
     EXPECT_TRUE(neighbours.MakeAdjacentNetworkSlot("new", player, false)) << "packs take no place";
     open(Concat("x", i), false);
   }
-  const SharedRegion west = neighbours.FindAdjacentNetworkWindow(West);
+  const SharedRegion west = world->stream.FindAdjacentNetworkWindow(West);
   EXPECT_FALSE(neighbours.MakeAdjacentNetworkSlot("new", player, false)) << "the eye gains nothing by it";
   EXPECT_TRUE(neighbours.MakeAdjacentNetworkSlot("new", player, true));
-  EXPECT_TRUE(!neighbours.FindAdjacentNetworkWindow("x0") && !west->closed);
+  EXPECT_TRUE(!world->stream.FindAdjacentNetworkWindow("x0") && !west->closed);
 
   // From there all are as far, and the first goes.
   open("x0", false);
@@ -239,9 +239,9 @@ TEST_F(WorldStreamingTest, AFloorThatDoesNotComeStopsThePlayerAndIsTriedAgainLes
     PlayUntil([&] { return world->NetworkStreamFailed(); });
     EXPECT_THAT(world->NetworkStreamFailure(), StartsWith("Не удалось загрузить ближайшую область: "));
     EXPECT_FALSE(world->NetworkGroundReady(player));
-    const double failedAt = world->Now();
+    const double failedAt = world->stream.Now();
     PlayUntil([&] { return !world->NetworkStreamFailed(); });
-    EXPECT_NEAR(world->Now() - failedAt, wait, 0.1);
+    EXPECT_NEAR(world->stream.Now() - failedAt, wait, 0.1);
   }
   PlayUntil([&] { return world->NetworkStreamFailed(); });
   site.server.Behave();
@@ -253,9 +253,9 @@ TEST_F(WorldStreamingTest, ADamagedChunkOfTheViewCostsOnlyItselfAndAPause) {
   site.server.Misbehave(BlobOf(Home, "c4_5"), faults::WrongHash());
   Enter(Middle);
   PlayUntil([&] { return log.Count("OVWorldTiming pass failed") == 1; });
-  const double failedAt = world->Now();
-  PlayUntil([&] { return world->stream.PassPending(); });
-  EXPECT_GE(world->Now() - failedAt, 2.9);
+  const double failedAt = world->stream.Now();
+  PlayUntil([&] { return world->work.PassPending(); });
+  EXPECT_GE(world->stream.Now() - failedAt, 2.9);
   EXPECT_FALSE(world->NetworkStreamFailed());
   EXPECT_GE(log.Count("optional view retained current floor"), 1);
 
@@ -324,7 +324,7 @@ TEST_F(WorldStreamingTest, DevelopersPacksAreCopiedInAndClearedAway) {
   EXPECT_THAT(world->packs.ImportDevPacks(), StartsWith("nothing pushed to "));
   site.folder.Write("storage/dev-packs/maps/world-20-18/20-18/pack/region.ovr", "new");
   site.folder.Write("storage/dev-packs/maps/world-20-18/20-18/deeper/pack/region.ovr", "stray");
-  const FilePath pack = world->Session()->Root() / "maps/world-20-18/20-18/pack";
+  const FilePath pack = world->stream.Session()->Root() / "maps/world-20-18/20-18/pack";
   MakeFolders(pack);
   WriteFileSafely(pack / "region.ovr.verified", "of the old one");
   EXPECT_EQ(world->packs.ImportDevPacks(), "imported files=1 MB=0 regions: world-20-18");
@@ -392,9 +392,9 @@ TEST_F(PackagedWorldTest, AViewerGetsWhatItsCameraSees) {
   Settle();
   EXPECT_TRUE(Main().streamer->IsResident("c4_7"));
   EXPECT_FALSE(Main().streamer->IsResident("c4_0"));
-  EXPECT_EQ(world->regions.inspectionDistance, 180);
+  EXPECT_EQ(world->stream.inspectionDistance, 180);
 
-  world->loader.UnloadRegion();
+  world->network.UnloadRegion();
   Await(world->loader.LoadRegion("world-20-12", {}, {}));
   EXPECT_EQ(world->TryGround({-100, 0.1f, -1800}), 0);
 }

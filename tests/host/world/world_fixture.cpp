@@ -52,8 +52,8 @@ void WorldFixture::PlayUntil(const std::function<bool()>& done) {
 }
 
 void WorldFixture::Settle() {
-  const double since = world->Now();
-  PlayUntil([&] { return world->Now() - since > StreamPump::ChoiceSeconds && world->pump.IsAtRest(); });
+  const double since = world->stream.Now();
+  PlayUntil([&] { return world->stream.Now() - since > StreamPump::ChoiceSeconds && world->pump.IsAtRest(); });
 }
 
 int WorldFixture::WalkTo(Vec3 target, float stride) {
@@ -75,8 +75,9 @@ int WorldFixture::WalkTo(Vec3 target, float stride) {
 
 void WorldFixture::Close() {
   world->network.CloseNetworkWorld();
-  StepUntil(
-      [&] { return host.pendingOperations == 0 && world->teardown->Pending() == 0 && geometry.ImportCount() == 0; });
+  StepUntil([&] {
+    return host.pendingOperations == 0 && world->stream.teardown->Pending() == 0 && geometry.ImportCount() == 0;
+  });
 }
 
 std::string WorldFixture::BlobOf(const std::string& job, const std::string& chunk) const {

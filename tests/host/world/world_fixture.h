@@ -39,7 +39,7 @@ class WorldFixture : public EngineFixture {
 
   // What a request for that chunk's geometry has in its path.
   std::string BlobOf(const std::string& job, const std::string& chunk) const;
-  const LoadedRegion& Main() const { return *world->regions.main; }
+  const LoadedRegion& Main() const { return *world->stream.main; }
 
   support::ContentSite site;
   support::LogLines log;

@@ -51,11 +51,4 @@ struct LoadedRegion {
 };
 using SharedRegion = std::shared_ptr<LoadedRegion>;
 
-// The region that is shown. Main thread.
-struct RegionState {
-  SharedRegion main;              // none: nothing is shown
-  Ref<SceneObject> cameraTarget;  // below its root
-  float inspectionDistance = 80;  // from which a viewer sees it well
-};
-
 }  // namespace orvessa

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <string>
+
+#include "host/streaming/stream_state.h"
+#include "runtime/task.h"
+
+namespace orvessa {
+
+class HostWorld;
+
+// Builds the neighbours that come as one pack before the player gets there. One that fails is left to its chunks.
+class PackNeighbours final : public MainTasks {
+ public:
+  explicit PackNeighbours(HostWorld& world) : world(world) {}
+  ~PackNeighbours() { StopTasks(); }
+
+  // Those within so many of the server's units; gives how many it has built.
+  Task<int> PreloadPackNeighbours(Vec3 position, double nearUnits, CancelToken token);
+  // All of them, in the background. `after` is for the log.
+  Task<> BuildNeighbours(Vec3 position, std::string after);
+  void AbandonPackNeighbours();
+
+ private:
+  Task<bool> LoadPackNeighbour(std::string job, CancelToken token);
+  Task<bool> BuildPackNeighbour(SharedRegion region, CancelToken token);
+
+  HostWorld& world;
+  CancelSource generation;  // of the loads that are still wanted
+};
+
+}  // namespace orvessa
