@@ -12,8 +12,8 @@ HostWorld::HostWorld(Engine& engine, HostState& host, ContentJobs& jobs, Geometr
       jobs(jobs),
       geometry(geometry),
       stream{engine, host},
-      packs(*this, dataFolder),
-      visibility(engine.device.facts.isDevelopmentBuild ? std::optional(dataFolder / "dev-visibility") : std::nullopt) {
+      visibility(engine.device.facts.isDevelopmentBuild ? std::optional(dataFolder / "dev-visibility") : std::nullopt),
+      packs(stream, dataFolder) {
   jobs.trimWorldRegionMetadata = std::bind_front(&RegionIndex::TrimWorldRegionMetadata, &index);
   watches.push_back(MemoryPressure::Trim().Subscribe([this] { pump.OnWorldMemoryPressure(); }));
   watches.push_back(host.ContentUnbinding.Subscribe([this] {
@@ -22,13 +22,7 @@ HostWorld::HostWorld(Engine& engine, HostState& host, ContentJobs& jobs, Geometr
   }));
 }
 
-// The coroutines of one feature hold what belongs to others, so all of them end while everybody is still there: callers
-// before those whom they wait for.
 HostWorld::~HostWorld() {
-  for (MainTasks* feature :
-       std::initializer_list<MainTasks*>{&network, &files, &packNeighbours, &requests, &primary, &circle, &residency,
-                                         &loader, &packs, &chunks, &chunkFiles, &metadata, &index})
-    feature->StopTasks();
   network.CloseNetworkWorld();
   jobs.trimWorldRegionMetadata = nullptr;
 }

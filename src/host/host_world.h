@@ -1,39 +1,16 @@
 #pragma once
 
-#include "host/host_state.h"
-#include "host/regions/chunk_loader.h"
 #include "host/regions/network_files.h"
 #include "host/regions/network_world.h"
-#include "host/regions/region_index.h"
-#include "host/regions/region_loader.h"
-#include "host/regions/region_packs.h"
 #include "host/streamed_world.h"
-#include "host/streaming/chunk_files.h"
-#include "host/streaming/circle_preparation.h"
-#include "host/streaming/neighbour_metadata.h"
-#include "host/streaming/neighbour_requests.h"
-#include "host/streaming/neighbour_windows.h"
-#include "host/streaming/pack_neighbours.h"
-#include "host/streaming/primary_window.h"
-#include "host/streaming/region_crossing.h"
-#include "host/streaming/residency.h"
-#include "host/streaming/stream_coverage.h"
-#include "host/streaming/stream_failures.h"
-#include "host/streaming/stream_floor.h"
-#include "host/streaming/stream_interest.h"
 #include "host/streaming/stream_pump.h"
-#include "host/streaming/stream_state.h"
-#include "host/streaming/stream_status.h"
-#include "host/streaming/stream_work.h"
-#include "host/streaming/streamed_ground.h"
-#include "host/streaming/visibility_filter.h"
 
 namespace orvessa {
 
 class ContentJobs;
 class GeometryImport;
 
-// The assembly of host/regions and host/streaming, whose features call each other through it. Main thread.
+// The assembly of host/regions and host/streaming. Each feature knows only some of those before it. Main thread.
 class HostWorld final : public StreamedWorld {
  public:
   HostWorld(Engine& engine, HostState& host, ContentJobs& jobs, GeometryImport& geometry, const FilePath& dataFolder);
@@ -43,35 +20,45 @@ class HostWorld final : public StreamedWorld {
   ContentJobs& jobs;
   GeometryImport& geometry;
 
+  // What is open, what is being done, and what has gone wrong.
   StreamState stream;
   StreamWork work{stream.engine.frame};
   StreamFailures failures{stream, work};
 
-  // Regions.
-  RegionIndex index{*this};
-  NeighbourMetadata metadata{*this};
-  ChunkLoader chunks{*this};
-  RegionPacks packs;
-  RegionLoader loader{*this};
-  NetworkFiles files{*this};
-  NetworkWorld network{*this};
-
-  // Streaming.
+  // Questions: which region, which chunks, which floor.
+  RegionIndex index{stream, work, jobs};
   VisibilityFilter visibility;
-  StreamInterest interest{*this};
-  StreamedGround ground{*this};
-  StreamFloor floor{*this};
-  ChunkFiles chunkFiles{*this};
-  Residency residency{*this};
-  PrimaryWindow primary{*this};
-  NeighbourWindows neighbours{*this};
-  PackNeighbours packNeighbours{*this};
-  NeighbourRequests requests{*this};
-  RegionCrossing crossing{*this};
-  StreamCoverage coverage{*this};
-  CirclePreparation circle{*this};
-  StreamStatus status{*this};
-  StreamPump pump{*this};
+  StreamInterest interest{stream, work, visibility};
+  StreamedGround ground{stream, work, failures, index};
+  StreamFloor floor{stream, index};
+  NeighbourMetadata metadata{stream, index};
+  StreamStatus status{stream, work, failures, interest, metadata, geometry};
+
+  // Files, chunks and regions come and go.
+  CirclePreparation circle{stream, work, failures, interest};
+  ChunkFiles chunkFiles{stream, circle};
+  ChunkLoader chunks{stream, interest, floor, chunkFiles, geometry};
+  RegionPacks packs;
+  NeighbourWindows neighbours{stream, work, {index, interest, metadata, circle, chunks}};
+
+  // Work.
+  Residency residency{stream, work, failures, {visibility, interest, floor, status, chunkFiles}};
+  PrimaryWindow primary{stream, work, failures, status, residency};
+  PackNeighbours packNeighbours{stream, index, metadata, packs, neighbours};
+  NeighbourRequests requests{stream, work, failures, {index, interest, ground, floor, metadata, neighbours, residency}};
+
+  // What is done next.
+  StreamPump pump{stream, work, failures, {index, interest, floor, status, circle, neighbours, primary, requests}};
+
+  // The player arrives and leaves.
+  RegionCrossing crossing{stream, work, failures, {index, interest, ground, residency, neighbours, packNeighbours}};
+  RegionLoader loader{stream, work, {index, metadata, packs, chunks, geometry}};
+  NetworkFiles files{stream, work, index, metadata, status, jobs};
+  NetworkWorld network{stream,
+                       work,
+                       failures,
+                       {index, interest, metadata, circle, packs, neighbours, packNeighbours, primary, loader, crossing,
+                        RegionUnloading}};
 
   // ---- StreamedWorld
   std::optional<float> TryGround(Vec3 position) override { return ground.TryGround(position); }
@@ -85,8 +72,8 @@ class HostWorld final : public StreamedWorld {
   }
 
   void FollowNetworkPlayer(Vec3 position) override { network.FollowNetworkPlayer(position); }
-  void RequestNetworkStreamCoverage(Vec3 from, Vec3 to) override { coverage.RequestNetworkStreamCoverage({from, to}); }
-  void RetryNetworkStreamCoverage(Vec3 from, Vec3 to) override { coverage.RetryNetworkStreamCoverage({from, to}); }
+  void RequestNetworkStreamCoverage(Vec3 from, Vec3 to) override { pump.RequestNetworkStreamCoverage({from, to}); }
+  void RetryNetworkStreamCoverage(Vec3 from, Vec3 to) override { pump.RetryNetworkStreamCoverage({from, to}); }
   bool NetworkStreamPending() const override { return work.NetworkStreamPending(); }
   bool NetworkStreamFailed() const override { return failures.HasFailed(); }
   const std::string& NetworkStreamFailure() const override { return failures.Failure(); }

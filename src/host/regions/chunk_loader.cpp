@@ -1,7 +1,5 @@
 #include "host/regions/chunk_loader.h"
 
-#include "host/geometry/geometry_import.h"
-#include "host/host_world.h"
 #include "import/astc/astc_mip_policy.h"
 #include "import/pacing/world_load_priority.h"
 #include "measure/game_performance.h"
@@ -49,30 +47,29 @@ void ChunkLoader::CreateStreamer(const SharedRegion& region) {
         return Load(SharedRegion(owner), std::move(id), std::move(token));
       },
       [this, &owner = *region](const std::string& id) {
-        return world.stream.host.networkWorld &&
-               std::ranges::count(world.floor.ProtectedOwnedNetworkChunks(owner), id) > 0;
+        return stream.host.networkWorld && std::ranges::count(floor.ProtectedOwnedNetworkChunks(owner), id) > 0;
       });
 }
 
 void ChunkLoader::RequireWanted(const LoadedRegion& region, const CancelToken& token) const {
   // A pause does not end the opening of a world, in whose pass the neighbours take part.
-  const bool rests = world.stream.host.streamingPaused && !world.stream.Opening();
-  if (token.IsCancelled() || !world.stream.IsLive(region) || rests) throw CancelledError(token);
+  const bool rests = stream.host.streamingPaused && !stream.Opening();
+  if (token.IsCancelled() || !stream.IsLive(region) || rests) throw CancelledError(token);
 }
 
 Task<RegionChunkStreamer::Lease> ChunkLoader::Load(SharedRegion region, std::string id, CancelToken token) {
   GamePerformance::Increment("world.chunk_load_requests");
   RequireWanted(*region, token);
-  co_await world.chunkFiles.NetworkChunkFilesReady(region->job, id, token);
+  co_await chunkFiles.NetworkChunkFilesReady(region->job, id, token);
   RequireWanted(*region, token);
 
   const RegionStreamChunk& chunk = region->catalog->Chunk(id);
-  auto lease = std::make_unique<ImportedChunk>(SceneObject::Create(id, region->root.Get()), world.stream.teardown);
+  auto lease = std::make_unique<ImportedChunk>(SceneObject::Create(id, region->root.Get()), stream.teardown);
   lease->anchor->SetActive(false);
   lease->anchor->SetLocalPosition(chunk.origin);
 
   const std::int64_t started = LoadProfiler::Timestamp();
-  const int mipSkip = world.interest.ChunkMipSkip(chunk, region->job);
+  const int mipSkip = interest.ChunkMipSkip(chunk, region->job);
   lease->import = co_await StartImport(*region, chunk, *lease->anchor, mipSkip, token);
   RequireWanted(*region, token);
   LogInfo("OVWorldTiming import chunk=", id, " geometry=", MillisecondsSince(started), "ms skip=", mipSkip);
@@ -88,9 +85,9 @@ Task<RegionChunkStreamer::Lease> ChunkLoader::Load(SharedRegion region, std::str
 Task<LoadedImport> ChunkLoader::StartImport(const LoadedRegion& region, const RegionStreamChunk& chunk,
                                             SceneObject& anchor, int mipSkip, const CancelToken& token) {
   const auto mips = ASTCMipPolicy::Use(mipSkip);
-  const auto priority = WorldLoadPriority::Use(world.interest.NetworkChunkLoadPriority(chunk));
-  return world.geometry.LoadGeometry(region.session, world.stream.host.content.regions.jobs.Find(region.job),
-                                     chunk.geometry, anchor, token);
+  const auto priority = WorldLoadPriority::Use(interest.NetworkChunkLoadPriority(chunk));
+  return geometry.LoadGeometry(region.session, stream.host.content.regions.jobs.Find(region.job), chunk.geometry,
+                               anchor, token);
 }
 
 }  // namespace orvessa

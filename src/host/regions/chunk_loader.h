@@ -2,17 +2,19 @@
 
 #include <string>
 
-#include "host/regions/loaded_region.h"
+#include "host/geometry/geometry_import.h"
+#include "host/streaming/chunk_files.h"
+#include "host/streaming/stream_floor.h"
 #include "runtime/task.h"
 
 namespace orvessa {
 
-class HostWorld;
-
 // Makes a chunk of a region's catalogue: files, geometry, ground. It stays inactive until its streamer publishes it.
 class ChunkLoader final : public MainTasks {
  public:
-  explicit ChunkLoader(HostWorld& world) : world(world) {}
+  ChunkLoader(const StreamState& stream, const StreamInterest& interest, const StreamFloor& floor,
+              const ChunkFiles& chunkFiles, GeometryImport& geometry)
+      : stream(stream), interest(interest), floor(floor), chunkFiles(chunkFiles), geometry(geometry) {}
   ~ChunkLoader() { StopTasks(); }
 
   // Gives the region a streamer that loads through this one, and never lets go of what carries the player.
@@ -24,7 +26,11 @@ class ChunkLoader final : public MainTasks {
                                  int mipSkip, const CancelToken& token);
   void RequireWanted(const LoadedRegion& region, const CancelToken& token) const;
 
-  HostWorld& world;
+  const StreamState& stream;
+  const StreamInterest& interest;
+  const StreamFloor& floor;
+  const ChunkFiles& chunkFiles;
+  GeometryImport& geometry;
 };
 
 }  // namespace orvessa

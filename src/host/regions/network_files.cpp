@@ -1,9 +1,7 @@
 #include "host/regions/network_files.h"
 
 #include "content/update/game_download_plan.h"
-#include "host/delivery/content_jobs.h"
 #include "host/delivery/planned_geometry.h"
-#include "host/host_world.h"
 #include "measure/lap_timer.h"
 #include "models/bundles/mobile_bundle_resources.h"
 #include "protocol/localization.h"
@@ -14,53 +12,53 @@ namespace orvessa {
 
 Task<> NetworkFiles::EnsureNetworkFiles(Vec3 position, std::string model, CancelToken token,
                                         GameProgressSink progress) {
-  if (!world.stream.host.usesGameDelivery) co_return;
+  if (!stream.host.usesGameDelivery) co_return;
   // Ready also means that the bound release has become the active one.
-  if (!world.stream.host.metadataReady) throw InvalidOperationError(L::T("Каталоги ресурсов ещё загружаются"));
-  const HostOperation operation(world.stream.host);
+  if (!stream.host.metadataReady) throw InvalidOperationError(L::T("Каталоги ресурсов ещё загружаются"));
+  const HostOperation operation(stream.host);
   const CancelSource source(token);
-  world.work.BeginFiles(source);
-  const AtExit ended([&] { world.work.End(source); });
+  work.BeginFiles(source);
+  const AtExit ended([&] { work.End(source); });
   const GameProgressSink both = MainThread::Forward(Guarded([this, source, progress](GameUpdateProgress report) {
-    if (!world.work.PreparesFiles(source)) return;
-    ReportGameContent(world.stream.host, report);
+    if (!work.PreparesFiles(source)) return;
+    ReportGameContent(stream.host, report);
     ReportTo(progress, std::move(report));
   }));
   co_await Prepare(position, model, source.Token(), both);
   // Nobody would take back what the last step has said.
-  SetGameContentNotice(world.stream.host, L::T("Ресурсы карты и персонажа проверены."));
+  SetGameContentNotice(stream.host, L::T("Ресурсы карты и персонажа проверены."));
 }
 
 Task<> NetworkFiles::Prepare(Vec3 position, std::string model, CancelToken token, GameProgressSink progress) {
   progress({GameUpdateStage::Preparing, L::T("Чтение списка ресурсов карты и персонажа…")});
   LapTimer timer;
-  const std::string job = co_await world.index.ResolveNetworkRegion(position, token);
+  const std::string job = co_await index.ResolveNetworkRegion(position, token);
   timer.Lap("resolve");
-  const RegionFiles files = co_await world.index.FilesOf(job, token);
+  const RegionFiles files = co_await index.FilesOf(job, token);
   timer.Lap("bind");
   if (!files.Index()) throw DataError(L::T("В выбранной карте нет индекса потоковой загрузки"));
-  const auto window = co_await world.metadata.OpenNetworkWindow(job, files.Index()->path, token);
+  const auto window = co_await metadata.OpenNetworkWindow(job, files.Index()->path, token);
   timer.Lap("window");
   // Whether a place without chunks will do is for the opening to say; and a pack needs none of their files.
   if (!window->Initial(position).empty() && !files.ServerPackFolder())
-    world.status.ObserveNetworkPlan(co_await window->PlanInitial(position, token));
+    status.ObserveNetworkPlan(co_await window->PlanInitial(position, token));
   timer.Lap("plan");
   if (!model.empty()) co_await PrepareModel(model, token, progress);
   timer.Lap("model");
   token.ThrowIfCancelled();
-  world.metadata.KeepForEntry(window);
+  metadata.KeepForEntry(window);
   LogInfo("OVWorldTiming prepare region=", job, timer.Describe());
 }
 
 Task<> NetworkFiles::PrepareModel(std::string model, CancelToken token, GameProgressSink progress) {
-  if (const auto bundles = world.stream.host.content.mobileVisuals; bundles && bundles->Index().Find(model)) {
+  if (const auto bundles = stream.host.content.mobileVisuals; bundles && bundles->Index().Find(model)) {
     co_await bundles->PrepareAsync(model, token);
     co_return;
   }
-  const std::shared_ptr<ContentDeliverySession> session = world.stream.host.content.models.session;
-  const std::shared_ptr<Job> job = world.stream.host.content.models.jobs.Find(model);
+  const std::shared_ptr<ContentDeliverySession> session = stream.host.content.models.session;
+  const std::shared_ptr<Job> job = stream.host.content.models.jobs.Find(model);
   if (!job) throw DataError(L::T("Модель выбранного персонажа отсутствует в выпуске"));
-  co_await world.jobs.BindJob(session, job, token);
+  co_await jobs.BindJob(session, job, token);
   const auto found = std::ranges::find_if(job->outputs, [](const Output& file) { return file.path.ends_with(".glb"); });
   if (found == job->outputs.end()) throw DataError(L::T("Геометрия выбранного персонажа отсутствует"));
 

@@ -2,17 +2,17 @@
 
 #include <string>
 
-#include "host/world_host.h"
+#include "host/streaming/stream_status.h"
 
 namespace orvessa {
-
-class HostWorld;
 
 // Gets ready what entering at a place needs: the region's catalogue, the plan of its first chunks, and the files of
 // the own body.
 class NetworkFiles final : public MainTasks {
  public:
-  explicit NetworkFiles(HostWorld& world) : world(world) {}
+  NetworkFiles(const StreamState& stream, StreamWork& work, RegionIndex& index, NeighbourMetadata& metadata,
+               const StreamStatus& status, ContentJobs& jobs)
+      : stream(stream), work(work), index(index), metadata(metadata), status(status), jobs(jobs) {}
   ~NetworkFiles() { StopTasks(); }
 
   // It ends the one that runs. Without game delivery there is nothing to do.
@@ -22,7 +22,12 @@ class NetworkFiles final : public MainTasks {
   Task<> Prepare(Vec3 position, std::string model, CancelToken token, GameProgressSink progress);
   Task<> PrepareModel(std::string model, CancelToken token, GameProgressSink progress);
 
-  HostWorld& world;
+  const StreamState& stream;
+  StreamWork& work;
+  RegionIndex& index;
+  NeighbourMetadata& metadata;
+  const StreamStatus& status;
+  ContentJobs& jobs;
 };
 
 }  // namespace orvessa

@@ -2,7 +2,6 @@
 
 #include "engine/device/device.h"
 #include "engine/device/memory.h"
-#include "host/host_world.h"
 #include "import/animation/compact_animation_addon.h"
 #include "import/pacing/world_import_budget.h"
 #include "measure/game_performance.h"
@@ -44,7 +43,7 @@ struct NetworkWorld::Opening {
 
 Task<> NetworkWorld::OpenNetworkWorld(Vec3 position, CancelToken token, WorldHost::PhaseSink progress,
                                       WorldHost::FractionSink completed, WorldHost::Surface surface) {
-  HostState& host = world.stream.host;
+  HostState& host = stream.host;
   CompactAnimationAddon::Flush();
   LoadingSituation::Now().lobby = false;
   if (!host.metadataReady || host.modelLoading) throw InvalidOperationError(L::T("Ресурсы ещё загружаются"));
@@ -58,7 +57,7 @@ Task<> NetworkWorld::OpenNetworkWorld(Vec3 position, CancelToken token, WorldHos
     if (opening != source) return;
     opening.reset();
     host.regionLoading = LoadingSituation::Now().loadingBurst = false;
-    world.work.ChooseAtOnce();
+    work.ChooseAtOnce();
   });
   Opening run{position, source.Token(), std::move(progress), std::move(completed), surface};
   try {
@@ -75,113 +74,113 @@ Task<> NetworkWorld::OpenNetworkWorld(Vec3 position, CancelToken token, WorldHos
 Task<> NetworkWorld::Open(Opening* run) {
   const Vec3 position = run->position;
   run->Say(L::T("Выбор карты по позиции персонажа…"));
-  const std::string job = co_await world.index.ResolveNetworkRegion(position, run->token);
+  const std::string job = co_await with.index.ResolveNetworkRegion(position, run->token);
   run->Reach(Resolved);
   run->timer.Lap("resolve");
 
   run->reused = TryReuse(job, position);
   if (!run->reused) UnloadRegion();
-  world.neighbours.RecordNetworkStreamPosition(position);
-  world.stream.host.networkWorld = true;
-  world.stream.host.selectedRegion = *world.stream.host.content.regions.jobs.IndexOf(job);
+  with.neighbours.RecordNetworkStreamPosition(position);
+  stream.host.networkWorld = true;
+  stream.host.selectedRegion = *stream.host.content.regions.jobs.IndexOf(job);
   if (!run->reused) run->Say(L::T("Чтение карты…"));
-  const Task<> region = run->reused ? Task<>::Done() : world.loader.LoadRegion(job, run->token, run->progress);
+  const Task<> region = run->reused ? Task<>::Done() : with.loader.LoadRegion(job, run->token, run->progress);
   // Either all packs around are built beside the region, or those in view after it and the rest in play.
   const bool later = PerfFlags::packNeighboursLater;
   Task<int> neighbours;
   if (!later)
     neighbours =
-        world.packNeighbours.PreloadPackNeighbours(position, std::numeric_limits<double>::infinity(), run->token);
+        with.packNeighbours.PreloadPackNeighbours(position, std::numeric_limits<double>::infinity(), run->token);
   co_await region;
   run->Reach(RegionRead);
   run->timer.Lap("region");
 
-  world.stream.cameraTarget->SetPosition(position);
+  stream.cameraTarget->SetPosition(position);
   co_await Publish(run);
   run->Say(L::T("Загрузка соседних областей…"));
   if (later)
-    neighbours = world.packNeighbours.PreloadPackNeighbours(
-        position, world.interest.NetworkViewRadius() * ServerUnitsInMetre, run->token);
+    neighbours = with.packNeighbours.PreloadPackNeighbours(
+        position, with.interest.NetworkViewRadius() * ServerUnitsInMetre, run->token);
   run->neighbours = co_await neighbours;
   run->Reach(1);
   run->timer.Lap("neighbourWait");
 
   // The old world has left holes all over the heap, which would add up from journey to journey.
-  if (const std::shared_ptr<Memory> memory = world.stream.engine.device.memory; memory && !run->reused)
+  if (const std::shared_ptr<Memory> memory = stream.engine.device.memory; memory && !run->reused)
     co_await RunOnWorker([memory] { memory->GiveBack(); }, run->token);
 
-  world.stream.main->desired = world.stream.main->streamer->Resident();
+  stream.main->desired = stream.main->streamer->Resident();
   run->Say(L::T("Область загружена"));
   LogTiming(*run);
-  if (later) world.packNeighbours.BuildNeighbours(position, "entry").Detach();
+  if (later) with.packNeighbours.BuildNeighbours(position, "entry").Detach();
 }
 
 bool NetworkWorld::TryReuse(const std::string& job, Vec3 position) {
-  if (!world.stream.Streams() || world.failures.HasFailed()) return false;
-  return world.stream.main->job == job || world.crossing.TryPromoteAdjacentNetworkWorld(position);
+  if (!stream.Streams() || failures.HasFailed()) return false;
+  return stream.main->job == job || with.crossing.TryPromoteAdjacentNetworkWorld(position);
 }
 
 Task<> NetworkWorld::Publish(Opening* run) {
-  const SharedRegion main = world.stream.main;
+  const SharedRegion main = stream.main;
   if (!main->streamer) throw DataError(L::T("Для игрового мира требуется карта с потоковой загрузкой"));
   const auto progress = [run](int ready, int total) {
     run->Reach(RegionRead + (total ? ForChunks * ready / total : 0));
   };
   if (main->pack) {
-    co_await world.packs.PublishPackRegion(main, run->token, progress);
+    co_await with.packs.PublishPackRegion(main, run->token, progress);
   } else {
-    const ChunkIds initial = co_await world.primary.InitialNetworkChunks(run->position, run->token);
+    const ChunkIds initial = co_await with.primary.InitialNetworkChunks(run->position, run->token);
     run->timer.Lap("initial");
     if (initial.empty() && run->surface == WorldHost::Surface::Required)
       throw InvalidOperationError(L::T("Для позиции персонажа нет геометрии в выбранной карте"));
     run->Say(Concat(L::T("Загрузка области рядом с персонажем: "), initial.size(), L::T(" частей…")));
-    co_await world.primary.PublishInitialNetworkChunks(initial, run->token, progress);
+    co_await with.primary.PublishInitialNetworkChunks(initial, run->token, progress);
   }
   run->token.ThrowIfCancelled();
   run->timer.Lap("publish");
 }
 
 void NetworkWorld::LogTiming(const Opening& run) const {
-  const LoadedRegion& main = *world.stream.main;
+  const LoadedRegion& main = *stream.main;
   LogInfo("OVWorldTiming open region=", main.job, " reused=", run.reused, " pack=", bool(main.pack),
           " chunks=", main.ResidentCount(), " neighbours=", run.neighbours, run.timer.Describe());
-  if (world.stream.engine.device.facts.isDevelopmentBuild) LogInfo(RegionPackWorld::MemorySummary());
+  if (stream.engine.device.facts.isDevelopmentBuild) LogInfo(RegionPackWorld::MemorySummary());
 }
 
 void NetworkWorld::CloseNetworkWorld() {
   if (opening) CancelSource(*opening).Cancel();
-  world.work.CancelFiles();
-  world.circle.Forget();
-  world.interest.ResetNetworkStreamingMovement();
-  world.metadata.KeepForEntry(nullptr);
+  work.CancelFiles();
+  with.circle.Forget();
+  with.interest.ResetNetworkStreamingMovement();
+  with.metadata.KeepForEntry(nullptr);
   UnloadRegion();
-  world.stream.position.reset();
-  world.stream.host.networkWorld = world.stream.host.networkWorldPreparing = false;
+  stream.position.reset();
+  stream.host.networkWorld = stream.host.networkWorldPreparing = false;
 }
 
 void NetworkWorld::UnloadRegion() {
   const auto scope = GamePerformance::Measure("World.UnloadRegion");
-  if (world.stream.main) {
+  if (stream.main) {
     GamePerformance::Increment("world.region_unloads");
-    world.RegionUnloading.Raise();
+    with.unloading.Raise();
   }
-  world.work.CancelRequests("UnloadRegion");
-  world.packNeighbours.AbandonPackNeighbours();
-  world.neighbours.CancelAdjacentNetworkWindow();
-  world.interest.ForgetView();
-  world.failures.Forget();
-  world.stream.coverage.reset();
-  world.stream.cameraTarget = {};
-  if (const SharedRegion main = std::exchange(world.stream.main, nullptr)) world.stream.CloseRegion(*main);
+  work.CancelRequests("UnloadRegion");
+  with.packNeighbours.AbandonPackNeighbours();
+  with.neighbours.CancelAdjacentNetworkWindow();
+  with.interest.ForgetView();
+  failures.Forget();
+  stream.coverage.reset();
+  stream.cameraTarget = {};
+  if (const SharedRegion main = std::exchange(stream.main, nullptr)) stream.CloseRegion(*main);
 }
 
 bool NetworkWorld::NetworkRegionChanged(Vec3 position) const {
-  return world.stream.Streams() && !world.stream.host.regionLoading && !world.index.SameNetworkTile(position);
+  return stream.Streams() && !stream.host.regionLoading && !with.index.SameNetworkTile(position);
 }
 
 void NetworkWorld::FollowNetworkPlayer(Vec3 position) {
-  world.neighbours.RecordNetworkStreamPosition(position);
-  if (world.stream.cameraTarget) world.stream.cameraTarget->SetPosition(position + Vec3(0, CameraTargetHeight, 0));
+  with.neighbours.RecordNetworkStreamPosition(position);
+  if (stream.cameraTarget) stream.cameraTarget->SetPosition(position + Vec3(0, CameraTargetHeight, 0));
 }
 
 }  // namespace orvessa

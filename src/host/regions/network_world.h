@@ -2,17 +2,31 @@
 
 #include <string>
 
-#include "host/regions/loaded_region.h"
-#include "host/world_host.h"
+#include "host/regions/region_loader.h"
+#include "host/streaming/primary_window.h"
+#include "host/streaming/region_crossing.h"
 
 namespace orvessa {
-
-class HostWorld;
 
 // Opens the world around the player, and closes it.
 class NetworkWorld final : public MainTasks {
  public:
-  explicit NetworkWorld(HostWorld& world) : world(world) {}
+  struct Neighbours {
+    RegionIndex& index;
+    StreamInterest& interest;
+    NeighbourMetadata& metadata;
+    CirclePreparation& circle;
+    RegionPacks& packs;
+    NeighbourWindows& neighbours;
+    PackNeighbours& packNeighbours;
+    PrimaryWindow& primary;
+    RegionLoader& loader;
+    RegionCrossing& crossing;
+    Event<>& unloading;  // StreamedWorld::RegionUnloading
+  };
+
+  NetworkWorld(StreamState& stream, StreamWork& work, StreamFailures& failures, const Neighbours& neighbours)
+      : stream(stream), work(work), failures(failures), with(neighbours) {}
   ~NetworkWorld() { StopTasks(); }
 
   // See WorldHost. A failure leaves no region loaded.
@@ -32,7 +46,10 @@ class NetworkWorld final : public MainTasks {
   Task<> Publish(Opening* run);
   void LogTiming(const Opening& run) const;
 
-  HostWorld& world;
+  StreamState& stream;
+  StreamWork& work;
+  StreamFailures& failures;
+  const Neighbours with;
   std::optional<CancelSource> opening;  // of the one that runs
 };
 

@@ -3,8 +3,6 @@
 #include "content/delivery/content_delivery_session.h"
 #include "content/local/local_asset_reader.h"
 #include "content/release/game_release_snapshot.h"
-#include "host/delivery/content_jobs.h"
-#include "host/host_world.h"
 #include "host/packaged_manifests.h"
 #include "protocol/localization.h"
 #include "runtime/json.h"
@@ -27,7 +25,7 @@ WorldTile NominalTile(Vec3 position) {
 // ---- Where
 
 Task<std::string> RegionIndex::ResolveNetworkRegion(Vec3 position, CancelToken token) {
-  const BoundContent& content = world.stream.host.content;
+  const BoundContent& content = stream.host.content;
   if (!NetworkPointJob(position).empty()) co_return NetworkPointJob(position);
   if (!content.worldLocations && WorldTile::Under(position))
     for (const std::string& job : content.regions.jobs.IDs())
@@ -39,29 +37,27 @@ Task<std::string> RegionIndex::ResolveNetworkRegion(Vec3 position, CancelToken t
 
 const std::string& RegionIndex::NetworkPointJob(Vec3 position) const {
   static const std::string none;
-  const Snapshot<WorldLocationCatalog>& locations = world.stream.host.content.worldLocations;
+  const Snapshot<WorldLocationCatalog>& locations = stream.host.content.worldLocations;
   const std::optional<WorldTile> tile = WorldTile::Under(position);
   return locations && tile ? locations->Find(*tile) : none;
 }
 
 bool RegionIndex::Covers(const std::string& job, Vec3 position) const {
-  if (world.stream.host.content.worldLocations) return NetworkPointJob(position) == job;
+  if (stream.host.content.worldLocations) return NetworkPointJob(position) == job;
   const auto read = regionMetadata.find(job);
   return read != regionMetadata.end() && WorldTile::Under(position) &&
          read->second->ContainsEngineXZ(position.x, position.z);
 }
 
-bool RegionIndex::SameNetworkTile(Vec3 position) const {
-  return world.stream.main && Covers(world.stream.main->job, position);
-}
+bool RegionIndex::SameNetworkTile(Vec3 position) const { return stream.main && Covers(stream.main->job, position); }
 
 LoadedRegion* RegionIndex::Serving(Vec3 position) const {
-  LoadedRegion* window = world.stream.FindAdjacentNetworkWindow(NetworkPointJob(position)).get();
-  return window && window->ready && world.stream.IsLive(*window) ? window : nullptr;
+  LoadedRegion* window = stream.FindAdjacentNetworkWindow(NetworkPointJob(position)).get();
+  return window && window->ready && stream.IsLive(*window) ? window : nullptr;
 }
 
 std::vector<RegionIndex::Neighbour> RegionIndex::NeighboursOf(Vec3 position) const {
-  const Snapshot<WorldLocationCatalog>& locations = world.stream.host.content.worldLocations;
+  const Snapshot<WorldLocationCatalog>& locations = stream.host.content.worldLocations;
   const std::optional<WorldTile> center = WorldTile::Under(position);
   std::vector<Neighbour> neighbours;
   if (!locations || !center) return neighbours;
@@ -73,17 +69,17 @@ std::vector<RegionIndex::Neighbour> RegionIndex::NeighboursOf(Vec3 position) con
 // ---- What
 
 Task<RegionFiles> RegionIndex::FilesOf(std::string id, CancelToken token) {
-  const std::shared_ptr<Job> job = world.stream.host.content.regions.jobs.Find(id);
+  const std::shared_ptr<Job> job = stream.host.content.regions.jobs.Find(id);
   if (!job) throw DataError(L::T("Соседняя карта отсутствует в выпуске"));
-  co_await world.jobs.BindJob(world.stream.Session(), job, token);
+  co_await jobs.BindJob(stream.Session(), job, token);
   co_return RegionFiles{job, job->outputs};
 }
 
 Task<Bytes> RegionIndex::Read(std::shared_ptr<Job> job, Output file, CancelToken token) {
-  const std::shared_ptr<ContentDeliverySession> session = world.stream.Session();
-  co_await world.jobs.ContentFile(session, job, file, token);
-  co_return co_await LocalAssetReader::ReadVerified(session ? session->Root().string() : world.jobs.LocalRoot(*job),
-                                                    file, token);
+  const std::shared_ptr<ContentDeliverySession> session = stream.Session();
+  co_await jobs.ContentFile(session, job, file, token);
+  co_return co_await LocalAssetReader::ReadVerified(session ? session->Root().string() : jobs.LocalRoot(*job), file,
+                                                    token);
 }
 
 Task<Snapshot<Region>> RegionIndex::ReadRegion(std::string job, CancelToken token) {
@@ -101,34 +97,33 @@ Task<Snapshot<Region>> RegionIndex::ReadRegion(std::string job, CancelToken toke
 }
 
 Task<> RegionIndex::LoadWorldLocations() {
-  const CancelToken token = world.stream.host.lifetime.Token();
-  const std::shared_ptr<ContentDeliverySession> session = world.stream.Session();
+  const CancelToken token = stream.host.lifetime.Token();
+  const std::shared_ptr<ContentDeliverySession> session = stream.Session();
   JobList candidates;
   if (session)
     candidates = ContentJobs::RoleJobs(session, WorldLocationCatalog::JobKind).jobs;
   else
-    candidates = UsableJobs(co_await ReadManifest(world.stream.host.contentRoot, token), WorldLocationCatalog::JobKind);
+    candidates = UsableJobs(co_await ReadManifest(stream.host.contentRoot, token), WorldLocationCatalog::JobKind);
   if (candidates.empty()) co_return;
 
   const std::shared_ptr<Job> job = candidates[0];
   Demand(candidates.size() == 1 && job->id == WorldLocationCatalog::JobId, "World location job invalid");
-  co_await world.jobs.BindJob(session, job, token);
+  co_await jobs.BindJob(session, job, token);
   Demand(job->outputs.size() == 1 && job->outputs[0].path.ends_with(WorldLocationCatalog::FileName),
          "World location index file invalid");
   Demand(job->outputs[0].bytes >= 1 && job->outputs[0].bytes <= LargestLocationIndex,
          "World location index exceeds bound");
   const Bytes text = co_await Read(job, job->outputs[0], token);
-  BoundContent& content = world.stream.host.content;
+  BoundContent& content = stream.host.content;
   content.worldLocations = std::make_shared<const WorldLocationCatalog>(FromJson<WorldLocationManifest>(AsText(text)),
                                                                         content.regions.jobs.IDs());
 }
 
 void RegionIndex::TrimWorldRegionMetadata(const std::string& requested) {
-  const StreamState& stream = world.stream;
-  for (const std::shared_ptr<Job>& job : world.stream.host.content.regions.jobs) {
+  for (const std::shared_ptr<Job>& job : stream.host.content.regions.jobs) {
     const std::string& id = job->id;
     if (id == requested || (stream.main && id == stream.main->job) || stream.neighbours.contains(id) ||
-        (world.work.Neighbour() && id == world.work.Neighbour()->job) || stream.packNeighboursLoading.contains(id))
+        (work.Neighbour() && id == work.Neighbour()->job) || stream.packNeighboursLoading.contains(id))
       continue;
     job->outputs = std::vector<Output>();
     regionMetadata.erase(id);

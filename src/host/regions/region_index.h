@@ -5,16 +5,15 @@
 #include <string>
 #include <vector>
 
-#include "host/regions/loaded_region.h"
+#include "host/delivery/content_jobs.h"
 #include "host/regions/region_files.h"
+#include "host/streaming/stream_work.h"
 #include "runtime/collections.h"
 #include "runtime/task.h"
 #include "world/regions/region_bounds.h"
 #include "world/world_tile.h"
 
 namespace orvessa {
-
-class HostWorld;
 
 // Which region lies where, and what its index says. Positions are in the engine's space; one that is not finite or
 // lies far beyond any world is in no region.
@@ -25,7 +24,8 @@ class RegionIndex final : public MainTasks {
     std::string job;
   };
 
-  explicit RegionIndex(HostWorld& world) : world(world) {}
+  RegionIndex(const StreamState& stream, const StreamWork& work, ContentJobs& jobs)
+      : stream(stream), work(work), jobs(jobs) {}
   ~RegionIndex() { StopTasks(); }
 
   // The job that holds the position, or a WorldRegionUnavailableError.
@@ -52,7 +52,9 @@ class RegionIndex final : public MainTasks {
   void Clear() { regionMetadata.clear(); }
 
  private:
-  HostWorld& world;
+  const StreamState& stream;
+  const StreamWork& work;
+  ContentJobs& jobs;
   std::map<std::string, Snapshot<Region>> regionMetadata;
 };
 

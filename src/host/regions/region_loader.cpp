@@ -1,13 +1,8 @@
 #include "host/regions/region_loader.h"
 
-#include "host/geometry/geometry_import.h"
-#include "host/host_world.h"
-#include "measure/game_performance.h"
-#include "protocol/failure_text.h"
 #include "protocol/localization.h"
 #include "runtime/json.h"
 #include "world/ground/world_surface_chunk.h"
-#include "world/packs/region_pack_world.h"
 #include "world/streaming/world_streaming_window.h"
 
 namespace orvessa {
@@ -19,15 +14,14 @@ constexpr double FirstChoiceSeconds = 0.1;
 }  // namespace
 
 void RegionLoader::RequireMain(const SharedRegion& region, const CancelToken& token) const {
-  if (token.IsCancelled() || region != world.stream.main) throw CancelledError(token);
+  if (token.IsCancelled() || region != stream.main) throw CancelledError(token);
 }
 
 Task<> RegionLoader::LoadRegion(std::string job, CancelToken token, WorldHost::PhaseSink progress) {
-  StreamState& stream = world.stream;
   const SharedRegion region = stream.main = stream.CreateRegion(job, "ConvertedRegion");
   stream.cameraTarget = SceneObject::Create("RegionCameraTarget", region->root.Get());
-  const RegionFiles files = co_await world.index.FilesOf(job, token);
-  const Snapshot<Region> index = co_await world.index.ReadRegion(job, token);
+  const RegionFiles files = co_await with.index.FilesOf(job, token);
+  const Snapshot<Region> index = co_await with.index.ReadRegion(job, token);
   RequireMain(region, token);
   stream.cameraTarget->SetPosition(index->GetSourceBounds().GetEngineCenter());
   stream.inspectionDistance = index->GetSourceBounds().GetInspectionDistance();
@@ -37,20 +31,20 @@ Task<> RegionLoader::LoadRegion(std::string job, CancelToken token, WorldHost::P
   stream.inspectionDistance = std::min(stream.inspectionDistance, FarthestStreamedView);
   co_await OpenCatalog(region, files, token);
   RequireMain(region, token);
-  co_await world.packs.LoadRegionPack(region, files, token, progress);
+  co_await with.packs.LoadRegionPack(region, files, token, progress);
   RequireMain(region, token);
-  if (!region->pack) world.chunks.CreateStreamer(region);
-  world.work.ChooseAfter(FirstChoiceSeconds);
+  if (!region->pack) with.chunks.CreateStreamer(region);
+  work.ChooseAfter(FirstChoiceSeconds);
 }
 
 Task<> RegionLoader::OpenCatalog(SharedRegion region, RegionFiles files, CancelToken token) {
-  if (world.stream.host.usesGameDelivery) {
-    region->window = co_await world.metadata.OpenNetworkWindow(region->job, files.RequireIndex().path, token);
+  if (stream.host.usesGameDelivery) {
+    region->window = co_await with.metadata.OpenNetworkWindow(region->job, files.RequireIndex().path, token);
     region->catalog = region->window->Catalog();
     co_return;
   }
   const Output chunks = *files.Find(files.Folder() + RegionStreamingManifest::FileSuffix);
-  const Bytes text = co_await world.index.Read(files.job, chunks, token);
+  const Bytes text = co_await with.index.Read(files.job, chunks, token);
   region->catalog = std::make_shared<const RegionStreamingCatalog>(FromJson<RegionStreamingManifest>(AsText(text)),
                                                                    files.RequireIndex(), files.outputs);
 }
@@ -66,7 +60,7 @@ Task<> RegionLoader::LoadWhole(SharedRegion region, RegionFiles files, Snapshot<
     const Ref<SceneObject> anchor = SceneObject::Create(chunk.id, region->root.Get());
     anchor->SetLocalPosition({-chunk.origin[0], chunk.origin[1], chunk.origin[2]});
     region->imports.push_back(
-        co_await world.geometry.LoadGeometry(region->session, files.job, *geometry, anchor, token));
+        co_await with.geometry.LoadGeometry(region->session, files.job, *geometry, anchor, token));
     co_await WorldSurfaceChunk::Build(anchor, token);
   }
 }

@@ -2,20 +2,27 @@
 
 #include <string>
 
-#include "host/regions/loaded_region.h"
-#include "host/regions/region_files.h"
-#include "host/world_host.h"
+#include "host/regions/chunk_loader.h"
+#include "host/regions/region_packs.h"
+#include "host/streaming/neighbour_metadata.h"
 #include "runtime/collections.h"
 
 namespace orvessa {
-
-class HostWorld;
 
 // Brings one region into the scene as the main one, in the richest form that its job has: a pack, chunks that are
 // streamed, or chunks that are all loaded now.
 class RegionLoader final : public MainTasks {
  public:
-  explicit RegionLoader(HostWorld& world) : world(world) {}
+  struct Neighbours {
+    RegionIndex& index;
+    NeighbourMetadata& metadata;
+    RegionPacks& packs;
+    ChunkLoader& chunks;
+    GeometryImport& geometry;
+  };
+
+  RegionLoader(StreamState& stream, StreamWork& work, const Neighbours& neighbours)
+      : stream(stream), work(work), with(neighbours) {}
   ~RegionLoader() { StopTasks(); }
 
   // It is the main region from the call on. After a failure the caller unloads it. `progress` may be empty.
@@ -27,7 +34,9 @@ class RegionLoader final : public MainTasks {
                    WorldHost::PhaseSink progress);
   void RequireMain(const SharedRegion& region, const CancelToken& token) const;
 
-  HostWorld& world;
+  StreamState& stream;
+  StreamWork& work;
+  const Neighbours with;
 };
 
 }  // namespace orvessa

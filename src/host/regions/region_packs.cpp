@@ -2,7 +2,6 @@
 
 #include "content/cache/cache_files.h"
 #include "content/delivery/content_delivery_session.h"
-#include "host/host_world.h"
 #include "measure/game_performance.h"
 #include "protocol/localization.h"
 #include "runtime/log.h"
@@ -48,14 +47,14 @@ std::vector<FilePath> PackFoldersIn(const FilePath& maps) {
 
 Task<> RegionPacks::LoadRegionPack(SharedRegion region, RegionFiles files, CancelToken token,
                                    WorldHost::PhaseSink progress) {
-  if (!region->session || !world.stream.host.networkWorld) co_return;
+  if (!region->session || !stream.host.networkWorld) co_return;
   co_await EnsureServerPack(region, files, token, progress);
   const FilePath root = region->session->Root();
   const auto manifest = co_await RegionPackWorld::TryReadManifest(root, files.Folder(), token);
   if (!manifest) co_return;
   LogInfo("OVRegionPack using side-loaded pack for ", region->job);
   region->pack = co_await RegionPackWorld::Load(region->root, root, *manifest, token, progress);
-  if (token.IsCancelled() || !world.stream.IsLive(*region)) throw CancelledError(token);
+  if (token.IsCancelled() || !stream.IsLive(*region)) throw CancelledError(token);
   // The ground under the player is looked up in the catalogue by the name of its cell.
   for (const std::string& cell : region->pack->CellIDs())
     Demand(region->catalog->Contains(cell), "Unknown stream chunk");
@@ -89,13 +88,13 @@ Task<> RegionPacks::PublishPackRegion(SharedRegion region, CancelToken token, Re
 // ---- For developers
 
 std::string RegionPacks::ImportDevPacks() const {
-  if (!world.stream.Session()) return NoSession;
+  if (!stream.Session()) return NoSession;
   const FilePath maps = devPackSource / "maps";
   if (!InfoOf(maps)) return "nothing pushed to " + maps.string();
   std::int64_t count = 0, bytes = 0;
   std::string regions;
   for (const FilePath& pack : PackFoldersIn(maps)) {
-    const FilePath target = world.stream.Session()->Root() / pack.lexically_relative(devPackSource);
+    const FilePath target = stream.Session()->Root() / pack.lexically_relative(devPackSource);
     MakeFolders(target);
     for (const FileInfo& file : ListFolder(pack)) {
       if (file.folder) continue;
@@ -110,8 +109,8 @@ std::string RegionPacks::ImportDevPacks() const {
 }
 
 std::string RegionPacks::ClearDevPacks() const {
-  if (!world.stream.Session()) return NoSession;
-  const FilePath maps = world.stream.Session()->Root() / "maps";
+  if (!stream.Session()) return NoSession;
+  const FilePath maps = stream.Session()->Root() / "maps";
   if (!InfoOf(maps)) return "no maps";
   const std::vector<FilePath> packs = PackFoldersIn(maps);
   for (const FilePath& pack : packs) DeleteTree(pack);

@@ -2,19 +2,17 @@
 
 #include <string>
 
-#include "host/regions/loaded_region.h"
 #include "host/regions/region_files.h"
-#include "host/world_host.h"
+#include "host/streaming/stream_state.h"
 #include "runtime/files.h"
 
 namespace orvessa {
 
-class HostWorld;
-
 // Regions that come as one prebuilt pack: delivered with their job, or put beside it by a developer.
 class RegionPacks final : public MainTasks {
  public:
-  RegionPacks(HostWorld& world, const FilePath& dataFolder) : world(world), devPackSource(dataFolder / "dev-packs") {}
+  RegionPacks(const StreamState& stream, const FilePath& dataFolder)
+      : stream(stream), devPackSource(dataFolder / "dev-packs") {}
   ~RegionPacks() { StopTasks(); }
 
   // Gives a region that has its catalogue its pack and a streamer of the cells; nothing when there is no pack.
@@ -30,7 +28,7 @@ class RegionPacks final : public MainTasks {
  private:
   Task<> EnsureServerPack(SharedRegion region, RegionFiles files, CancelToken token, WorldHost::PhaseSink progress);
 
-  HostWorld& world;
+  const StreamState& stream;
   const FilePath devPackSource;
 };
 

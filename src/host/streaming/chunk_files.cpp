@@ -2,7 +2,6 @@
 
 #include "content/delivery/content_delivery_session.h"
 #include "content/transfer/asset_transport_policy.h"
-#include "host/host_world.h"
 #include "measure/load_profiler.h"
 #include "measure/perf_flags.h"
 #include "runtime/log.h"
@@ -46,7 +45,7 @@ Subscription ChunkFiles::StartNetworkChunkPrefetch(std::span<const NetworkBudget
   std::vector<Prefetch::Chunk> chunks = MissingChunks(owners, selected);
   if (chunks.empty()) return {};
   const auto prefetch = current = std::make_shared<Prefetch>(std::move(chunks), token);
-  ObserveNetworkChunkPrefetch(prefetch, world.stream.Session()).Detach();
+  ObserveNetworkChunkPrefetch(prefetch, stream.Session()).Detach();
   return Subscription([this, prefetch] {
     prefetch->Release();
     if (current == prefetch) current = nullptr;
@@ -74,7 +73,7 @@ Task<> ChunkFiles::ObserveNetworkChunkPrefetch(std::shared_ptr<Prefetch> prefetc
     LogWarning("OVVerify ledger not saved · ", error.what());
   }
   // The network has nothing to do while the chunks are built.
-  if (!note && prefetch == current && !world.stream.Opening()) world.circle.ScheduleCircularPreparation();
+  if (!note && prefetch == current && !stream.Opening()) circle.ScheduleCircularPreparation();
 }
 
 }  // namespace orvessa

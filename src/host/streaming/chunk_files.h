@@ -4,18 +4,18 @@
 #include <span>
 #include <string>
 
+#include "host/streaming/circle_preparation.h"
 #include "host/streaming/residency_ranking.h"
 #include "runtime/task.h"
 
 namespace orvessa {
 
-class HostWorld;
 class WorldChunkFilePrefetch;
 
 // Fetches the files of the chunks that a pass is about to build, the most urgent first, while the first are built.
 class ChunkFiles final : public MainTasks {
  public:
-  explicit ChunkFiles(HostWorld& world) : world(world) {}
+  ChunkFiles(const StreamState& stream, CirclePreparation& circle) : stream(stream), circle(circle) {}
   ~ChunkFiles() { StopTasks(); }
 
   // It runs while the result lives. Afterwards a loader that still waits fetches its files itself.
@@ -27,7 +27,8 @@ class ChunkFiles final : public MainTasks {
   Task<> ObserveNetworkChunkPrefetch(std::shared_ptr<WorldChunkFilePrefetch> prefetch,
                                      std::shared_ptr<ContentDeliverySession> session);
 
-  HostWorld& world;
+  const StreamState& stream;
+  CirclePreparation& circle;
   std::shared_ptr<WorldChunkFilePrefetch> current;
 };
 

@@ -1,7 +1,6 @@
 #include "host/streaming/circle_preparation.h"
 
 #include "content/update/game_download_plan.h"
-#include "host/host_world.h"
 #include "measure/game_performance.h"
 #include "world/streaming/world_streaming_window.h"
 
@@ -17,58 +16,57 @@ bool Walks(Vec2 direction) { return direction != Vec2(0); }
 }  // namespace
 
 void CirclePreparation::ScheduleCircularPreparation() {
-  if (running || !world.stream.Streams() || !world.stream.main->window || !world.stream.position) return;
-  if (world.work.PreparesFiles() || world.stream.host.streamingPaused) return;
-  if (world.stream.Now() < retryAt || world.interest.UnderMemoryPressure()) return;
-  if (session.lock() != world.stream.Session()) Forget();
-  session = world.stream.Session();
+  if (running || !stream.Streams() || !stream.main->window || !stream.position) return;
+  if (work.PreparesFiles() || stream.host.streamingPaused) return;
+  if (stream.Now() < retryAt || interest.UnderMemoryPressure()) return;
+  if (session.lock() != stream.Session()) Forget();
+  session = stream.Session();
 
-  const Vec3 center = *world.stream.position;
-  const Vec2 direction = world.interest.NetworkStreamingDirection();
+  const Vec3 center = *stream.position;
+  const Vec2 direction = interest.NetworkStreamingDirection();
   Key key{{}, glm::floor(center / Drift), MobileWorldPolicy::NoSector};
   if (Walks(direction)) key.sector = MobileWorldPolicy::Sector(direction.x, direction.y);
-  for (const SharedRegion& region : world.stream.AllRegions()) key.jobs.push_back(region->job);
+  for (const SharedRegion& region : stream.AllRegions()) key.jobs.push_back(region->job);
   if (key != completed) PrepareCircularFiles({{}, center, direction}, std::move(key)).Detach();
 }
 
 void CirclePreparation::ObserveCircularPreparation(Vec3 position) {
   if (!running) return;
-  const Vec2 direction = world.interest.NetworkStreamingDirection();
+  const Vec2 direction = interest.NetworkStreamingDirection();
   const bool turned = Walks(direction) && Walks(running->direction) && glm::dot(direction, running->direction) < Turned;
-  if (turned || glm::distance(position, running->center) > Drift) world.work.CancelCircularPreparation();
+  if (turned || glm::distance(position, running->center) > Drift) work.CancelCircularPreparation();
 }
 
 void CirclePreparation::Forget() {
-  world.work.CancelCircularPreparation();
+  work.CancelCircularPreparation();
   prepared.clear();
   completed.reset();
 }
 
 Task<> CirclePreparation::PrepareCircularFiles(Running run, Key key) {
-  const HostOperation operation(world.stream.host);
+  const HostOperation operation(stream.host);
   running = run;
-  world.work.BeginCircularPreparation(run.source);
+  work.BeginCircularPreparation(run.source);
   const AtExit ended([this] {
     running.reset();
-    retryAt = world.stream.Now() + RestSeconds;
+    retryAt = stream.Now() + RestSeconds;
   });
   try {
-    const CircularInterest interest{.center = run.center,
-                                    .radius = MobileWorldPolicy::Prepare,
-                                    .nearRadius = MobileWorldPolicy::Near,
-                                    .direction = run.direction,
-                                    .ahead = MobileWorldPolicy::Ahead,
-                                    .view = world.interest.NetworkViewPlanes(run.center),
-                                    .viewSector = world.interest.ViewSector()};
+    const CircularInterest wide{.center = run.center,
+                                .radius = MobileWorldPolicy::Prepare,
+                                .nearRadius = MobileWorldPolicy::Near,
+                                .direction = run.direction,
+                                .ahead = MobileWorldPolicy::Ahead,
+                                .view = interest.NetworkViewPlanes(run.center),
+                                .viewSector = interest.ViewSector()};
     std::vector<Lane> lanes;
     // A pack has made the files of its chunks needless.
-    for (const SharedRegion& region : world.stream.AllRegions())
-      if (!region->pack)
-        lanes.push_back({region->window->PreparationPlanner(), region->catalog->SelectCircular(interest)});
+    for (const SharedRegion& region : stream.AllRegions())
+      if (!region->pack) lanes.push_back({region->window->PreparationPlanner(), region->catalog->SelectCircular(wide)});
     co_await PrepareLanes(std::move(lanes), run.source.Token());
     completed = std::move(key);
   } catch (const std::exception& error) {
-    if (!run.source.IsCancelled()) world.failures.ReportNetworkOptionalFailure(error);
+    if (!run.source.IsCancelled()) failures.ReportNetworkOptionalFailure(error);
   }
 }
 

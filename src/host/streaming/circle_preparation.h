@@ -6,12 +6,11 @@
 #include <unordered_set>
 #include <vector>
 
-#include "host/streaming/stream_state.h"
+#include "host/streaming/stream_failures.h"
+#include "host/streaming/stream_interest.h"
 #include "runtime/task.h"
 
 namespace orvessa {
-
-class HostWorld;
 
 // When there is nothing else to do, fetches the files of the chunks in a wide circle and along the way ahead: later
 // passes then find them on the device. It builds nothing.
@@ -20,7 +19,9 @@ class CirclePreparation final : public MainTasks {
   static constexpr int MaximumPreparationCandidates = 256, BatchSize = 8;
   static constexpr float Drift = 32;  // metres from its centre at which a run ends
 
-  explicit CirclePreparation(HostWorld& world) : world(world) {}
+  CirclePreparation(const StreamState& stream, StreamWork& work, StreamFailures& failures,
+                    const StreamInterest& interest)
+      : stream(stream), work(work), failures(failures), interest(interest) {}
   ~CirclePreparation() { StopTasks(); }
 
   // Around the player, unless the last run was for the same place.
@@ -52,7 +53,10 @@ class CirclePreparation final : public MainTasks {
   Task<> PrepareLanes(std::vector<Lane> lanes, CancelToken token);
   ChunkIds NextBatch(Lane& lane, int atMost) const;
 
-  HostWorld& world;
+  const StreamState& stream;
+  StreamWork& work;
+  StreamFailures& failures;
+  const StreamInterest& interest;
   std::optional<Running> running;
   std::optional<Key> completed;
   std::weak_ptr<ContentDeliverySession> session;  // of what is prepared

@@ -1,6 +1,5 @@
 #include "host/streaming/neighbour_metadata.h"
 
-#include "host/host_world.h"
 #include "measure/game_performance.h"
 #include "protocol/localization.h"
 #include "world/streaming/world_streaming_window.h"
@@ -8,30 +7,30 @@
 namespace orvessa {
 
 NeighbourMetadata::Window NeighbourMetadata::Known(const std::string& job) {
-  const SharedRegion main = world.stream.main, neighbour = world.stream.FindAdjacentNetworkWindow(job);
+  const SharedRegion main = stream.main, neighbour = stream.FindAdjacentNetworkWindow(job);
   const Window* remembered = prepared.Find(job);
   for (const Window& window : {entryWindow, main ? main->window : nullptr, neighbour ? neighbour->window : nullptr,
                                remembered ? *remembered : nullptr})
-    if (window && window->JobID() == job && window->Session() == world.stream.Session()) return window;
+    if (window && window->JobID() == job && window->Session() == stream.Session()) return window;
   return nullptr;
 }
 
 Task<NeighbourMetadata::Window> NeighbourMetadata::OpenNetworkWindow(std::string job, std::string regionPath,
                                                                      CancelToken token) {
   if (Window known = Known(job)) co_return known;
-  Window window = co_await WorldStreamingWindow::Open(world.stream.Session(), job, regionPath, token);
-  if (token.IsCancelled() || window->Session() != world.stream.Session()) throw CancelledError(token);
+  Window window = co_await WorldStreamingWindow::Open(stream.Session(), job, regionPath, token);
+  if (token.IsCancelled() || window->Session() != stream.Session()) throw CancelledError(token);
   co_return window;
 }
 
 Task<NeighbourMetadata::Window> NeighbourMetadata::OpenAdjacentNetworkMetadata(std::string job, CancelToken token) {
   // Also for one that is remembered: its job's list of files has been dropped since, and its chunks need it.
-  const RegionFiles files = co_await world.index.FilesOf(job, token);
+  const RegionFiles files = co_await index.FilesOf(job, token);
   Window window = Known(job);
   GamePerformance::Increment(window ? "world.metadata_cache_hits" : "world.metadata_cache_misses");
   if (window) co_return window;
   if (!files.Index()) throw DataError(L::T("Нет индекса соседней карты"));
-  co_await world.index.ReadRegion(job, token);
+  co_await index.ReadRegion(job, token);
   window = co_await OpenNetworkWindow(job, files.Index()->path, token);
   prepared.Set(job, window, window->MetadataBytes());
   co_return window;

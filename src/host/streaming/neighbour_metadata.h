@@ -3,13 +3,13 @@
 #include <memory>
 #include <string>
 
+#include "host/regions/region_index.h"
 #include "measure/base.h"
 #include "runtime/collections.h"
 #include "runtime/task.h"
 
 namespace orvessa {
 
-class HostWorld;
 class WorldStreamingWindow;
 
 // Opens the index and the catalogue of regions, and remembers the last few: who walks along a border needs the same
@@ -20,7 +20,7 @@ class NeighbourMetadata final : public MainTasks {
   static constexpr int MaximumPreparedAdjacentMetadata = 8;
   static constexpr std::int64_t MaximumPreparedAdjacentMetadataBytes = 16 << 20;
 
-  explicit NeighbourMetadata(HostWorld& world) : world(world) {}
+  NeighbourMetadata(const StreamState& stream, RegionIndex& index) : stream(stream), index(index) {}
   ~NeighbourMetadata() { StopTasks(); }
 
   // That of a region which is in the scene or remembered, or else a new one.
@@ -38,7 +38,8 @@ class NeighbourMetadata final : public MainTasks {
  private:
   Window Known(const std::string& job);
 
-  HostWorld& world;
+  const StreamState& stream;
+  RegionIndex& index;
   Window entryWindow;
   RecentMap<std::string, Window> prepared{MaximumPreparedAdjacentMetadata, MaximumPreparedAdjacentMetadataBytes};
 };

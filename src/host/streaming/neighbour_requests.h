@@ -3,12 +3,12 @@
 #include <set>
 #include <string>
 
-#include "host/streaming/stream_state.h"
+#include "host/streaming/neighbour_windows.h"
+#include "host/streaming/residency.h"
+#include "host/streaming/streamed_ground.h"
 #include "runtime/task.h"
 
 namespace orvessa {
-
-class HostWorld;
 
 // Opens and fills a neighbour when the player walks towards it or looks across the border. One preparation runs at a
 // time, and the feet come before the eyes.
@@ -18,7 +18,18 @@ class NeighbourRequests final : public MainTasks {
   static constexpr int AdjacentFloorLookAhead = 16;
   static constexpr float AdjacentFloorDrift = 40;  // a player who has gone so far no longer needs what he asked for
 
-  explicit NeighbourRequests(HostWorld& world) : world(world) {}
+  struct Neighbours {
+    const RegionIndex& index;
+    const StreamInterest& interest;
+    StreamedGround& ground;
+    const StreamFloor& floor;
+    NeighbourMetadata& metadata;
+    NeighbourWindows& neighbours;
+    Residency& residency;
+  };
+
+  NeighbourRequests(StreamState& stream, StreamWork& work, StreamFailures& failures, const Neighbours& neighbours)
+      : stream(stream), work(work), failures(failures), with(neighbours) {}
   ~NeighbourRequests() { StopTasks(); }
 
   // For a step that ends outside the main region.
@@ -50,7 +61,10 @@ class NeighbourRequests final : public MainTasks {
   void AcceptView(const Preparation& run, const SharedRegion& window);
   void Fail(const Preparation& run, const std::exception& error);
 
-  HostWorld& world;
+  StreamState& stream;
+  StreamWork& work;
+  StreamFailures& failures;
+  const Neighbours with;
   double nextViewAt = 0;
   // Neighbours of which nothing is in reach, as seen from this place and with this radius.
   std::set<std::string> emptyJobs;

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "host/host_world.h"
+#include "host/streamed_world.h"
 #include "measure/game_performance.h"
 #include "world/engine_position.h"
 #include "world/streaming/world_streaming_window.h"
@@ -15,16 +15,15 @@ constexpr double PruneSeconds = 0.25;
 }  // namespace
 
 bool NeighbourWindows::AdjacentOwnsActualPoint(const LoadedRegion& window) const {
-  const StreamState& stream = world.stream;
-  const auto owns = [&](Vec3 point) { return world.index.Covers(window.job, point); };
+  const auto owns = [&](Vec3 point) { return with.index.Covers(window.job, point); };
   return (stream.position && owns(*stream.position)) ||
          (stream.coverage && (owns(stream.coverage->from) || owns(stream.coverage->to)));
 }
 
 // Squared. What does not touch the tile of the centre is endlessly far.
 double NeighbourWindows::AdjacentJobRange(const std::string& job, Vec3 center) const {
-  if (world.index.Covers(job, center)) return 0;
-  for (const RegionIndex::Neighbour& neighbour : world.index.NeighboursOf(center))
+  if (with.index.Covers(job, center)) return 0;
+  for (const RegionIndex::Neighbour& neighbour : with.index.NeighboursOf(center))
     if (neighbour.job == job) return neighbour.tile.RangeSquared(center);
   return std::numeric_limits<double>::infinity();
 }
@@ -39,7 +38,7 @@ double NeighbourWindows::PackGap(const std::string& job, Vec3 position) const {
 
 // Packs take none: a player who steps into a region without one must find room, however many are around him.
 bool NeighbourWindows::HasSlot(const std::string& job) const {
-  const auto& all = world.stream.neighbours;
+  const auto& all = stream.neighbours;
   return all.contains(job) || std::ranges::count_if(all, [](const auto& each) { return !each.second->pack; }) <
                                   std::ptrdiff_t{MaximumAdjacentNetworkWindows};
 }
@@ -47,7 +46,7 @@ bool NeighbourWindows::HasSlot(const std::string& job) const {
 SharedRegion NeighbourWindows::Victim(const std::string& newcomer, Vec3 position, bool mandatory) const {
   SharedRegion victim;
   double farthest = mandatory ? -1 : AdjacentJobRange(newcomer, position) + ViewHysteresis * ViewHysteresis;
-  for (const auto& [job, window] : world.stream.neighbours) {
+  for (const auto& [job, window] : stream.neighbours) {
     const double range = AdjacentJobRange(job, position);
     if (window->pack || AdjacentOwnsActualPoint(*window) || range <= farthest) continue;
     victim = window;
@@ -72,57 +71,56 @@ bool NeighbourWindows::MakeAdjacentNetworkSlot(const std::string& job, Vec3 posi
 SharedRegion NeighbourWindows::CreateAdjacentNetworkWindow(std::shared_ptr<WorldStreamingWindow> window) {
   const auto scope = GamePerformance::Measure("World.CreateAdjacentRegion");
   const std::string job = window->JobID();
-  if (world.stream.FindAdjacentNetworkWindow(job)) throw CancelledError({}, "neighbour " + job + " already open");
-  const SharedRegion region = world.stream.CreateRegion(job, "PreparedAdjacentRegion-" + job);
+  if (stream.FindAdjacentNetworkWindow(job)) throw CancelledError({}, "neighbour " + job + " already open");
+  const SharedRegion region = stream.CreateRegion(job, "PreparedAdjacentRegion-" + job);
   region->catalog = window->Catalog();
   region->window = std::move(window);
-  world.chunks.CreateStreamer(region);
-  world.metadata.RemovePreparedAdjacentMetadata(job);
-  return world.stream.neighbours[job] = region;
+  with.chunks.CreateStreamer(region);
+  with.metadata.RemovePreparedAdjacentMetadata(job);
+  return stream.neighbours[job] = region;
 }
 
 void NeighbourWindows::RemoveAdjacentNetworkWindow(const SharedRegion& window) {
   if (!window) return;
   const auto scope = GamePerformance::Measure("World.CloseAdjacentRegion");
   const SharedRegion going = window;
-  if (world.stream.FindAdjacentNetworkWindow(going->job) == going) world.stream.neighbours.erase(going->job);
-  world.stream.CloseRegion(*going);
+  if (stream.FindAdjacentNetworkWindow(going->job) == going) stream.neighbours.erase(going->job);
+  stream.CloseRegion(*going);
 }
 
 void NeighbourWindows::CancelAdjacentNetworkWindow() {
-  for (const auto& [job, window] : std::map(world.stream.neighbours)) RemoveAdjacentNetworkWindow(window);
-  world.metadata.Clear();
+  for (const auto& [job, window] : std::map(stream.neighbours)) RemoveAdjacentNetworkWindow(window);
+  with.metadata.Clear();
   nextPrune = 0;
 }
 
 void NeighbourWindows::DropOptionalAdjacentWindows() {
-  if (!world.work.WalksIntoNeighbour()) world.work.CancelAdjacentNetworkRequest();
-  for (const auto& [job, window] : std::map(world.stream.neighbours))
+  if (!work.WalksIntoNeighbour()) work.CancelAdjacentNetworkRequest();
+  for (const auto& [job, window] : std::map(stream.neighbours))
     if (!AdjacentOwnsActualPoint(*window)) RemoveAdjacentNetworkWindow(window);
 }
 
 void NeighbourWindows::RecordNetworkStreamPosition(Vec3 position) {
   if (!IsFinite(position)) throw ArgumentError("Finite actual player position required");
-  StreamState& stream = world.stream;
   stream.position = position;
-  if (world.interest.ObserveNetworkStreamingMovement(position)) world.circle.ObserveCircularPreparation(position);
+  if (with.interest.ObserveNetworkStreamingMovement(position)) with.circle.ObserveCircularPreparation(position);
   if (stream.coverage && glm::distance(stream.coverage->from, position) > StreamedWorld::MaximumCoverageStep)
     stream.coverage.reset();
   PruneAdjacentNetworkWindows(position);
 }
 
 bool NeighbourWindows::InReach(const LoadedRegion& window, Vec3 position) const {
-  if (!world.stream.IsLive(window)) return false;
+  if (!stream.IsLive(window)) return false;
   if (window.pack && PackGap(window.job, position) < PackKeepTiles * WorldTile::Size) return true;
-  return std::sqrt(AdjacentJobRange(window.job, position)) <= world.interest.NetworkViewRadius() + ViewHysteresis;
+  return std::sqrt(AdjacentJobRange(window.job, position)) <= with.interest.NetworkViewRadius() + ViewHysteresis;
 }
 
 void NeighbourWindows::PruneAdjacentNetworkWindows(Vec3 position) {
-  if (world.stream.Now() < nextPrune) return;
-  nextPrune = world.stream.Now() + PruneSeconds;
-  for (const auto& [job, window] : std::map(world.stream.neighbours)) {
+  if (stream.Now() < nextPrune) return;
+  nextPrune = stream.Now() + PruneSeconds;
+  for (const auto& [job, window] : std::map(stream.neighbours)) {
     if (AdjacentOwnsActualPoint(*window) || InReach(*window, position)) continue;
-    if (world.work.Neighbour() && world.work.Neighbour()->job == job) world.work.CancelAdjacentNetworkRequest();
+    if (work.Neighbour() && work.Neighbour()->job == job) work.CancelAdjacentNetworkRequest();
     RemoveAdjacentNetworkWindow(window);
   }
   DropFarPacks(position);
@@ -131,12 +129,12 @@ void NeighbourWindows::PruneAdjacentNetworkWindows(Vec3 position) {
 // Those that are being built count too, so that the memory is free when they need it.
 void NeighbourWindows::DropFarPacks(Vec3 position) {
   std::set<std::pair<double, std::string>> packs;
-  for (const auto& [job, window] : world.stream.neighbours)
+  for (const auto& [job, window] : stream.neighbours)
     if (window->pack) packs.emplace(PackGap(job, position), job);
-  for (const auto& [job, isPack] : world.stream.packNeighboursLoading)
+  for (const auto& [job, isPack] : stream.packNeighboursLoading)
     if (isPack) packs.emplace(PackGap(job, position), job);
   for (; packs.size() > MaximumAdjacentPacks; packs.erase(std::prev(packs.end()))) {
-    const SharedRegion farthest = world.stream.FindAdjacentNetworkWindow(packs.rbegin()->second);
+    const SharedRegion farthest = stream.FindAdjacentNetworkWindow(packs.rbegin()->second);
     if (farthest && farthest->pack && !AdjacentOwnsActualPoint(*farthest)) RemoveAdjacentNetworkWindow(farthest);
   }
 }

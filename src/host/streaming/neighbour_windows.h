@@ -2,13 +2,11 @@
 
 #include <optional>
 #include <string>
-#include <vector>
 
-#include "host/streaming/stream_state.h"
+#include "host/regions/chunk_loader.h"
+#include "host/streaming/neighbour_metadata.h"
 
 namespace orvessa {
-
-class HostWorld;
 
 // Keeps regions beside the main one, so that one can look and walk across a border: up to eight of chunks, and up to
 // eight packs.
@@ -18,7 +16,16 @@ class NeighbourWindows {
   static constexpr double ViewHysteresis = 128;  // metres beyond the view at which one is closed
   static constexpr double PackKeepTiles = 1.5;   // a pack is dear to build, and stays longer
 
-  explicit NeighbourWindows(HostWorld& world) : world(world) {}
+  struct Neighbours {
+    const RegionIndex& index;
+    StreamInterest& interest;
+    NeighbourMetadata& metadata;
+    CirclePreparation& circle;
+    ChunkLoader& chunks;
+  };
+
+  NeighbourWindows(StreamState& stream, StreamWork& work, const Neighbours& neighbours)
+      : stream(stream), work(work), with(neighbours) {}
 
   // Whether there is room for a job's window of chunks. A `mandatory` one pushes out even a nearer one.
   bool CanPrepareAdjacentNetworkSlot(const std::string& job, Vec3 position) const;
@@ -26,7 +33,7 @@ class NeighbourWindows {
   SharedRegion CreateAdjacentNetworkWindow(std::shared_ptr<WorldStreamingWindow> window);
   void RemoveAdjacentNetworkWindow(const SharedRegion& window);
 
-  // All of them.
+  // Closes all of them.
   void CancelAdjacentNetworkWindow();
   // All but those in which the player stands or into which he steps.
   void DropOptionalAdjacentWindows();
@@ -43,7 +50,9 @@ class NeighbourWindows {
   void PruneAdjacentNetworkWindows(Vec3 position);
   void DropFarPacks(Vec3 position);
 
-  HostWorld& world;
+  StreamState& stream;
+  StreamWork& work;
+  const Neighbours with;
   double nextPrune = 0;
 };
 

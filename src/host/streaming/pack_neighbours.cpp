@@ -1,11 +1,8 @@
 #include "host/streaming/pack_neighbours.h"
 
 #include "content/delivery/content_delivery_session.h"
-#include "host/host_world.h"
 #include "measure/lap_timer.h"
-#include "protocol/localization.h"
 #include "runtime/log.h"
-#include "runtime/wait.h"
 #include "world/packs/region_pack_world.h"
 #include "world/streaming/world_streaming_window.h"
 
@@ -21,13 +18,13 @@ Task<> PackNeighbours::BuildNeighbours(Vec3 position, std::string after) {
 }
 
 Task<int> PackNeighbours::PreloadPackNeighbours(Vec3 position, double nearUnits, CancelToken token) {
-  if (!world.stream.host.networkWorld || !world.stream.host.usesGameDelivery || !world.stream.main) co_return 0;
+  if (!stream.host.networkWorld || !stream.host.usesGameDelivery || !stream.main) co_return 0;
   const CancelSource either(token, generation.Token());
   std::vector<Task<bool>> loads;
-  for (const auto& [tile, job] : world.index.NeighboursOf(position)) {
-    const SharedRegion open = world.stream.FindAdjacentNetworkWindow(job);
-    if (tile.WidestGap(position) > nearUnits || job == world.stream.main->job || (open && open->pack)) continue;
-    if (!world.stream.packNeighboursLoading.contains(job)) loads.push_back(LoadPackNeighbour(job, either.Token()));
+  for (const auto& [tile, job] : index.NeighboursOf(position)) {
+    const SharedRegion open = stream.FindAdjacentNetworkWindow(job);
+    if (tile.WidestGap(position) > nearUnits || job == stream.main->job || (open && open->pack)) continue;
+    if (!stream.packNeighboursLoading.contains(job)) loads.push_back(LoadPackNeighbour(job, either.Token()));
   }
   int built = 0;
   for (const Task<bool>& load : loads) built += co_await load;
@@ -35,48 +32,47 @@ Task<int> PackNeighbours::PreloadPackNeighbours(Vec3 position, double nearUnits,
 }
 
 void PackNeighbours::AbandonPackNeighbours() {
-  world.stream.packNeighboursLoading.clear();
+  stream.packNeighboursLoading.clear();
   std::exchange(generation, {}).Cancel();
 }
 
 Task<bool> PackNeighbours::LoadPackNeighbour(std::string job, CancelToken token) {
   const CancelSource startedIn = generation;
-  const SharedRegion region = world.stream.CreateRegion(job, "PackRegion-" + job);
-  world.stream.packNeighboursLoading[job] = false;
+  const SharedRegion region = stream.CreateRegion(job, "PackRegion-" + job);
+  stream.packNeighboursLoading[job] = false;
   bool built = false;
   try {
     built = co_await BuildPackNeighbour(region, token);
   } catch (const std::exception& error) {
     if (!token.IsCancelled()) LogWarning("OVRegionPack neighbour ", job, " kept chunk streaming: ", error.what());
   }
-  if (startedIn == generation) world.stream.packNeighboursLoading.erase(job);
-  if (!built) world.stream.CloseRegion(*region);
+  if (startedIn == generation) stream.packNeighboursLoading.erase(job);
+  if (!built) stream.CloseRegion(*region);
   co_return built;
 }
 
 Task<bool> PackNeighbours::BuildPackNeighbour(SharedRegion region, CancelToken token) {
   const std::string& job = region->job;
-  const RegionFiles files = co_await world.index.FilesOf(job, token);
+  const RegionFiles files = co_await index.FilesOf(job, token);
   std::optional<std::string> folder = RegionPackWorld::FindSideLoadedFolder(region->session->Root(), job);
   if (!folder) folder = files.ServerPackFolder();
   if (!folder) co_return false;
-  if (const auto loading = world.stream.packNeighboursLoading.find(job);
-      loading != world.stream.packNeighboursLoading.end())
+  if (const auto loading = stream.packNeighboursLoading.find(job); loading != stream.packNeighboursLoading.end())
     loading->second = true;
   if (!files.Index() || files.Folder() != *folder)
     throw DataError("Side-loaded pack is not for the current region version");
 
-  region->window = co_await world.metadata.OpenAdjacentNetworkMetadata(job, token);
+  region->window = co_await metadata.OpenAdjacentNetworkMetadata(job, token);
   region->catalog = region->window->Catalog();
-  co_await world.packs.LoadRegionPack(region, files, token, {});
+  co_await packs.LoadRegionPack(region, files, token, {});
   token.ThrowIfCancelled();
   // The player may have walked in over its chunks meanwhile.
-  if (!region->pack || !world.stream.IsLive(*region) || world.stream.main->job == job) co_return false;
+  if (!region->pack || !stream.IsLive(*region) || stream.main->job == job) co_return false;
 
-  world.packs.PublishPackRegion(region, token, {}).Wait();  // its cells are built: nothing waits
-  world.neighbours.RemoveAdjacentNetworkWindow(world.stream.FindAdjacentNetworkWindow(job));
+  packs.PublishPackRegion(region, token, {}).Wait();  // its cells are built: nothing waits
+  neighbours.RemoveAdjacentNetworkWindow(stream.FindAdjacentNetworkWindow(job));
   region->ready = true;
-  world.stream.neighbours[job] = region;
+  stream.neighbours[job] = region;
   co_return true;
 }
 

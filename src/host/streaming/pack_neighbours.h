@@ -2,17 +2,18 @@
 
 #include <string>
 
-#include "host/streaming/stream_state.h"
+#include "host/regions/region_packs.h"
+#include "host/streaming/neighbour_windows.h"
 #include "runtime/task.h"
 
 namespace orvessa {
 
-class HostWorld;
-
 // Builds the neighbours that come as one pack before the player gets there. One that fails is left to its chunks.
 class PackNeighbours final : public MainTasks {
  public:
-  explicit PackNeighbours(HostWorld& world) : world(world) {}
+  PackNeighbours(StreamState& stream, RegionIndex& index, NeighbourMetadata& metadata, RegionPacks& packs,
+                 NeighbourWindows& neighbours)
+      : stream(stream), index(index), metadata(metadata), packs(packs), neighbours(neighbours) {}
   ~PackNeighbours() { StopTasks(); }
 
   // Those within so many of the server's units; gives how many it has built.
@@ -25,7 +26,11 @@ class PackNeighbours final : public MainTasks {
   Task<bool> LoadPackNeighbour(std::string job, CancelToken token);
   Task<bool> BuildPackNeighbour(SharedRegion region, CancelToken token);
 
-  HostWorld& world;
+  StreamState& stream;
+  RegionIndex& index;
+  NeighbourMetadata& metadata;
+  RegionPacks& packs;
+  NeighbourWindows& neighbours;
   CancelSource generation;  // of the loads that are still wanted
 };
 

@@ -3,17 +3,17 @@
 #include <string>
 #include <string_view>
 
-#include "host/streaming/stream_work.h"
+#include "host/streaming/residency.h"
 #include "runtime/task.h"
 
 namespace orvessa {
 
-class HostWorld;
-
 // The streaming of the main region: its first chunks, and its passes.
 class PrimaryWindow final : public MainTasks {
  public:
-  explicit PrimaryWindow(HostWorld& world) : world(world) {}
+  PrimaryWindow(const StreamState& stream, StreamWork& work, StreamFailures& failures, const StreamStatus& status,
+                Residency& residency)
+      : stream(stream), work(work), failures(failures), status(status), residency(residency) {}
   ~PrimaryWindow() { StopTasks(); }
 
   // What must be there before somebody is put at the position.
@@ -29,7 +29,11 @@ class PrimaryWindow final : public MainTasks {
   void LogNetworkPass(std::string_view outcome, std::int64_t started, std::string_view reason = {}) const;
   void ShowResidency();
 
-  HostWorld& world;
+  const StreamState& stream;
+  StreamWork& work;
+  StreamFailures& failures;
+  const StreamStatus& status;
+  Residency& residency;
 };
 
 }  // namespace orvessa

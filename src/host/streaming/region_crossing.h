@@ -1,17 +1,27 @@
 #pragma once
 
-#include "host/streaming/stream_state.h"
+#include "host/streaming/pack_neighbours.h"
+#include "host/streaming/residency.h"
+#include "host/streaming/streamed_ground.h"
 
 namespace orvessa {
-
-class HostWorld;
 
 // Takes the player to another place without a loading screen: over a border, and by a short teleport.
 class RegionCrossing {
  public:
   static constexpr double CrossingHoldUnits = 1200;  // in the server's units
 
-  explicit RegionCrossing(HostWorld& world) : world(world) {}
+  struct Neighbours {
+    const RegionIndex& index;
+    StreamInterest& interest;
+    StreamedGround& ground;
+    const Residency& residency;
+    NeighbourWindows& neighbours;
+    PackNeighbours& packNeighbours;
+  };
+
+  RegionCrossing(StreamState& stream, StreamWork& work, const StreamFailures& failures, const Neighbours& neighbours)
+      : stream(stream), work(work), failures(failures), with(neighbours) {}
 
   bool TrySeamlessRegionCrossing(Vec3 position);
   bool HoldRegionCrossing(Vec3 position) const;
@@ -22,7 +32,10 @@ class RegionCrossing {
   bool TryReusePublishedNetworkWorld(Vec3 position);
 
  private:
-  HostWorld& world;
+  StreamState& stream;
+  StreamWork& work;
+  const StreamFailures& failures;
+  const Neighbours with;
 };
 
 }  // namespace orvessa

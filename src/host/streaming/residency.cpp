@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "host/host_world.h"
 #include "measure/game_performance.h"
 #include "measure/load_profiler.h"
 #include "protocol/localization.h"
@@ -33,41 +32,39 @@ void ChargeNetworkBudgetOwner(const NetworkBudgetOwner& owner) {
 std::vector<NetworkBudgetOwner> Residency::CaptureNetworkBudgetOwners() const {
   const auto scope = GamePerformance::Measure("World.CaptureBudgetOwners");
   std::vector<NetworkBudgetOwner> owners;
-  if (!world.stream.main->pack) owners.push_back({world.stream.main, world.floor.RequiredNetworkChunks()});
-  for (const auto& [job, region] : world.stream.neighbours)
-    if (!region->pack && world.stream.IsLive(*region)) owners.push_back({region, NeighbourFloor(*region)});
+  if (!stream.main->pack) owners.push_back({stream.main, with.floor.RequiredNetworkChunks()});
+  for (const auto& [job, region] : stream.neighbours)
+    if (!region->pack && stream.IsLive(*region)) owners.push_back({region, NeighbourFloor(*region)});
   if (owners.size() > WorldResidencyBudget::MaximumOwners)
     throw DataError(L::T("Слишком много активных соседних областей"));
   return owners;
 }
 
 ChunkIds Residency::NeighbourFloor(const LoadedRegion& region) const {
-  const StreamState& stream = world.stream;
   const CoverageStep step = stream.coverage.value_or(CoverageStep{*stream.position, *stream.position});
   ChunkIds floor =
-      Union(world.floor.RequiredOwnedNetworkChunks(region, step), world.floor.ProtectedOwnedNetworkChunks(region));
-  if (!world.work.WalksIntoNeighbour()) return floor;
-  return Union(std::move(floor), world.floor.RequiredOwnedNetworkChunks(region, world.work.Neighbour()->step));
+      Union(with.floor.RequiredOwnedNetworkChunks(region, step), with.floor.ProtectedOwnedNetworkChunks(region));
+  if (!work.WalksIntoNeighbour()) return floor;
+  return Union(std::move(floor), with.floor.RequiredOwnedNetworkChunks(region, work.Neighbour()->step));
 }
 
 void Residency::RequireCurrent(const Pass& pass) const {
   pass.requireCurrent();
   for (const NetworkBudgetOwner& owner : pass.owners)
-    if (!world.stream.IsLive(*owner.region))
-      throw CancelledError(pass.token, "neighbour " + owner.region->job + " closed");
+    if (!stream.IsLive(*owner.region)) throw CancelledError(pass.token, "neighbour " + owner.region->job + " closed");
 }
 
 void Residency::VerifyNetworkBudgetProtection(const Pass& pass) const {
   const auto scope = GamePerformance::Measure("World.VerifyBudgetGround");
   for (const NetworkBudgetOwner& owner : pass.owners)
-    for (const std::string& id : world.floor.ProtectedOwnedNetworkChunks(*owner.region))
+    for (const std::string& id : with.floor.ProtectedOwnedNetworkChunks(*owner.region))
       if (!owner.selected.Find(id)) throw CancelledError(pass.token, "Actual ray-hit floor changed during planning");
 }
 
 bool Residency::WithinLimits(ResidencyLimits limits) const {
   int chunks = 0;
   std::int64_t bytes = 0;
-  for (const SharedRegion& region : world.stream.AllRegions()) {
+  for (const SharedRegion& region : stream.AllRegions()) {
     if (region->pack) continue;
     chunks += region->ResidentCount();
     bytes += region->fileCost;
@@ -86,11 +83,11 @@ Task<std::string> Residency::UpdateNetworkResidency(Pass pass, ChunkIds primaryN
   std::vector<LoadedRegion::ViewInterest> interests;
   if (view)
     for (const NetworkBudgetOwner& owner : pass.owners)
-      interests.push_back(world.interest.AdjacentViewInterest(*owner.region, pass.center));
+      interests.push_back(with.interest.AdjacentViewInterest(*owner.region, pass.center));
   const Offer optional = [&](const NetworkBudgetOwner& owner) {
-    if (owner.region == world.stream.main) return primaryNearby;
+    if (owner.region == stream.main) return primaryNearby;
     if (!view) return owner.region->streamer->Resident();
-    return world.interest.StageNetworkView(*owner.region, owner.required, view, pass.center);
+    return with.interest.StageNetworkView(*owner.region, owner.required, view, pass.center);
   };
   try {
     const bool deferred = co_await Run(&pass, optional);
@@ -101,7 +98,7 @@ Task<std::string> Residency::UpdateNetworkResidency(Pass pass, ChunkIds primaryN
   } catch (const std::exception& error) {
     RequireCurrent(pass);
     if (MissingNetworkBudgetFloor(CaptureNetworkBudgetOwners())) throw;
-    world.failures.PauseView(error);
+    failures.PauseView(error);
     co_return Concat(ErrorName(error), ": ", error.what());
   }
   co_return "";
@@ -110,40 +107,40 @@ Task<std::string> Residency::UpdateNetworkResidency(Pass pass, ChunkIds primaryN
 Task<> Residency::LoadFloor(Pass pass, ChunkIds initial) {
   pass.owners = CaptureNetworkBudgetOwners();
   for (NetworkBudgetOwner& owner : pass.owners)
-    if (owner.region == world.stream.main) owner.required = Union(std::move(owner.required), initial);
+    if (owner.region == stream.main) owner.required = Union(std::move(owner.required), initial);
   co_await Run(&pass, [](const NetworkBudgetOwner& owner) { return owner.region->streamer->Resident(); });
   for (const NetworkBudgetOwner& owner : pass.owners) owner.region->viewInterest.reset();
-  world.work.PlanAgainAtOnce();
+  work.PlanAgainAtOnce();
 }
 
 // Gives whether it has left chunks to the next pass.
 Task<bool> Residency::Run(Pass* pass, Offer optional) {
   RequireCurrent(*pass);
   const std::int64_t started = LoadProfiler::Timestamp();
-  pass->limits = world.interest.NetworkViewLimits();
+  pass->limits = with.interest.NetworkViewLimits();
   std::vector<Task<WorldWindowPlan>> planning;
   for (const NetworkBudgetOwner& owner : pass->owners)
     planning.push_back(owner.region->window->Plan(owner.required, optional(owner), pass->limits, pass->token));
   std::vector<WorldWindowPlan> plans = co_await WhenAll(std::move(planning));
   RequireCurrent(*pass);
   for (std::size_t i = 0; i < plans.size(); ++i) {
-    world.status.ObserveNetworkPlan(plans[i]);
+    with.status.ObserveNetworkPlan(plans[i]);
     pass->owners[i].candidate = std::move(plans[i]);
   }
 
   const WorldResidencyBudgetPlan selected = SelectNetworkResidency(*pass);
   LoadProfiler::SpanSince("world", "plan selected", started, -1, int(pass->owners.size()));
   co_await ApplyNetworkBudgetPlans(pass, selected);
-  if (selected.deferredOptional) world.work.PlanAgainAtOnce();
+  if (selected.deferredOptional) work.PlanAgainAtOnce();
   co_return selected.deferredOptional;
 }
 
 WorldResidencyBudgetPlan Residency::SelectNetworkResidency(const Pass& pass) {
   const auto scope = GamePerformance::Measure("World.SelectResidency");
-  const StreamInterest& interest = world.interest;
-  world.visibility.Forget();
-  if (const NetworkBudgetOwner& first = pass.owners.front(); first.region == world.stream.main)
-    world.visibility.ObserveVisibleFromPlayer(*first.region, first.required);
+  const StreamInterest& interest = with.interest;
+  with.visibility.Forget();
+  if (const NetworkBudgetOwner& first = pass.owners.front(); first.region == stream.main)
+    with.visibility.ObserveVisibleFromPlayer(*first.region, first.required);
 
   ResidencyRanking ranking(pass.owners,
                            {.center = pass.center,
@@ -152,13 +149,13 @@ WorldResidencyBudgetPlan Residency::SelectNetworkResidency(const Pass& pass) {
                             .viewRadius = interest.NetworkViewRadius(),
                             .forwardDistance = interest.NetworkForwardDistance(),
                             .view = interest.NetworkViewPlanes(pass.center)},
-                           world.visibility);
+                           with.visibility);
   hiddenLast = ranking.hidden;
   const double fit = ranking.FitNetworkCircle(pass.limits.chunks);
   StreamInterest::ChunkCosts costs;
   for (const WorldResidencyCandidate& one : ranking.candidates)
     costs.emplace(NetworkChunkKey(pass.owners[one.owner].region->job, one.id), one.fileBytes);
-  world.interest.ObserveSelection(fit, std::move(costs));
+  with.interest.ObserveSelection(fit, std::move(costs));
 
   WorldResidencyBudgetPlan plan =
       WorldResidencyBudget::Select(int(pass.owners.size()), ranking.candidates, pass.limits, interest.ViewSector());
@@ -175,7 +172,7 @@ Task<> Residency::ApplyNetworkBudgetPlans(Pass* pass, WorldResidencyBudgetPlan s
   for (int i = 0; i < std::ssize(pass->owners); ++i)
     pass->owners[i].selected = pass->owners[i].candidate.Only(selected.ChunksFor(i));
   VerifyNetworkBudgetProtection(*pass);
-  const Subscription prefetch = world.chunkFiles.StartNetworkChunkPrefetch(pass->owners, selected, pass->token);
+  const Subscription prefetch = with.chunkFiles.StartNetworkChunkPrefetch(pass->owners, selected, pass->token);
 
   co_await Release(pass, &selected);
   std::vector<Task<>> builds;
@@ -192,27 +189,27 @@ Task<> Residency::Release(Pass* pass, const WorldResidencyBudgetPlan* selected) 
     for (const std::string& id : owner.region->streamer->Resident())
       (owner.selected.Find(id) ? kept : going).push_back(id);
     if (!going.empty()) {
-      world.stream.residencyReleased = true;
+      stream.residencyReleased = true;
       LogNetworkRelease(*pass, owner.region->job, going, *selected);
       co_await owner.region->streamer->Update(kept, pass->token);
       RequireCurrent(*pass);
     }
     ChargeNetworkBudgetOwner(owner);
   }
-  if (world.stream.residencyReleased) co_await NextFrame(pass->token);
+  if (stream.residencyReleased) co_await NextFrame(pass->token);
   RequireCurrent(*pass);
   VerifyNetworkBudgetProtection(*pass);
-  world.stream.residencyReleased = false;
+  stream.residencyReleased = false;
 }
 
 Task<> Residency::Build(const Pass* pass, const NetworkBudgetOwner* owner) {
   const std::int64_t started = LoadProfiler::Timestamp();
   LoadedRegion& region = *owner->region;
-  const bool isMain = owner->region == world.stream.main;
+  const bool isMain = owner->region == stream.main;
   // Also after a failure: the chunks that did come can be seen and walked on.
   const AtExit ended([&] { region.ready = region.ResidentCount() > 0; });
   co_await region.streamer->Update(owner->selected.Ids(), pass->token, isMain ? pass->primaryProgress : nullptr,
-                                   world.stream.host.lifetime.Token());
+                                   stream.host.lifetime.Token());
   LoadProfiler::SpanSince("world", "build chunks", started, -1, owner->selected.Count());
 }
 
@@ -223,14 +220,14 @@ void Residency::LogNetworkRelease(const Pass& pass, const std::string& job, Chun
     going.push_back(Concat('+', count - LoggedChunks));
   }
   const auto whole = TruncateTo<int>;
-  const double fit = world.interest.FitDistance();
-  const Vec3 at = *world.stream.position;
+  const double fit = with.interest.FitDistance();
+  const Vec3 at = *stream.position;
   LogInfo("OVWorldTiming release job=", job, " chunks=", Join(going, ","), " budget=", selected.ChunkCount(), '/',
           pass.limits.chunks, " bytes=", selected.fileBytes / Mebibyte, '/', pass.limits.fileBytes / Mebibyte,
           "MB at=", whole(at.x), ',', whole(at.y), ',', whole(at.z),
           " fit=", std::isinf(fit) ? "all" : Concat(whole(fit)),
-          " hidden=", world.visibility.IsKnown() ? hiddenLast : -1,
-          world.interest.UnderMemoryPressure() ? " memoryPressure" : "");
+          " hidden=", with.visibility.IsKnown() ? hiddenLast : -1,
+          with.interest.UnderMemoryPressure() ? " memoryPressure" : "");
 }
 
 }  // namespace orvessa

@@ -4,12 +4,12 @@
 #include <string>
 #include <vector>
 
-#include "host/streaming/residency_ranking.h"
+#include "host/streaming/chunk_files.h"
+#include "host/streaming/stream_floor.h"
+#include "host/streaming/stream_status.h"
 #include "runtime/task.h"
 
 namespace orvessa {
-
-class HostWorld;
 
 // One pass over the budget that the main region and its neighbours share: plan, select, release, build. Its callers
 // hold StreamWork::residencyGate.
@@ -24,7 +24,16 @@ class Residency final : public MainTasks {
     ResidencyLimits limits{};
   };
 
-  explicit Residency(HostWorld& world) : world(world) {}
+  struct Neighbours {
+    VisibilityFilter& visibility;
+    StreamInterest& interest;
+    const StreamFloor& floor;
+    const StreamStatus& status;
+    ChunkFiles& chunkFiles;
+  };
+
+  Residency(StreamState& stream, StreamWork& work, StreamFailures& failures, const Neighbours& neighbours)
+      : stream(stream), work(work), failures(failures), with(neighbours) {}
   ~Residency() { StopTasks(); }
 
   // While any floor is missing, that is all it loads, and its failure is thrown. Otherwise it loads `primaryNearby`,
@@ -52,7 +61,10 @@ class Residency final : public MainTasks {
   void LogNetworkRelease(const Pass& pass, const std::string& job, ChunkIds going,
                          const WorldResidencyBudgetPlan& selected) const;
 
-  HostWorld& world;
+  StreamState& stream;
+  StreamWork& work;
+  StreamFailures& failures;
+  const Neighbours with;
   int hiddenLast = 0;
 };
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "host/host_world.h"
+#include "host/streaming/owned_ground.h"
 #include "measure/game_performance.h"
 #include "runtime/numbers.h"
 
@@ -26,7 +26,6 @@ ChunkIds Union(ChunkIds some, const ChunkIds& more) {
 }
 
 const ChunkIds& StreamFloor::RequiredNetworkChunks() const {
-  const StreamState& stream = world.stream;
   const Ref<SceneObject>& root = stream.main->root;
   FloorKey key{root ? root->Id() : 0, stream.position, stream.coverage};
   if (key.position) key.here = WorldSurfaceChunk::GroundStamp(*key.position);
@@ -44,17 +43,15 @@ const ChunkIds& StreamFloor::RequiredNetworkChunks() const {
 
 ChunkIds StreamFloor::FindRequiredChunks() const {
   const auto scope = GamePerformance::Measure("World.RequiredGround");
-  const StreamState& stream = world.stream;
   const LoadedRegion& main = *stream.main;
   auto protecting = GamePerformance::Measure("World.ProtectedGround");
   ChunkIds required = ProtectedOwnedNetworkChunks(main);
   protecting.Dispose();
-  if (stream.position && world.index.SameNetworkTile(*stream.position))
+  if (stream.position && index.SameNetworkTile(*stream.position))
     required = Union(std::move(required), main.catalog->AroundOrColumn(*stream.position, StandingMargin));
   if (!stream.coverage) return required;
   ForEachPoint(*stream.coverage, [&](Vec3 point, bool) {
-    if (world.index.SameNetworkTile(point))
-      required = Union(std::move(required), main.catalog->Around(point, PassingMargin));
+    if (index.SameNetworkTile(point)) required = Union(std::move(required), main.catalog->Around(point, PassingMargin));
   });
   return required;
 }
@@ -62,7 +59,7 @@ ChunkIds StreamFloor::FindRequiredChunks() const {
 ChunkIds StreamFloor::RequiredOwnedNetworkChunks(const LoadedRegion& region, CoverageStep step) const {
   ChunkIds required;
   ForEachPoint(step, [&](Vec3 point, bool isEnd) {
-    if (!world.index.Covers(region.job, point)) return;
+    if (!index.Covers(region.job, point)) return;
     required = Union(std::move(required), isEnd ? region.catalog->AroundOrColumn(point, StandingMargin)
                                                 : region.catalog->Around(point, PassingMargin));
   });
@@ -73,12 +70,12 @@ ChunkIds StreamFloor::ProtectedOwnedNetworkChunks(const LoadedRegion& region) co
   const auto scope = GamePerformance::Measure("World.ProtectedOwnedGround");
   ChunkIds ids;
   const auto probe = [&](Vec3 point) {
-    if (!region.root || !world.index.Covers(region.job, point)) return;
+    if (!region.root || !index.Covers(region.job, point)) return;
     if (const SceneObject* anchor = OwnedGround::Carrier(*region.root, point))
       ids = Union(std::move(ids), {anchor->name});
   };
-  if (world.stream.position) probe(*world.stream.position);
-  if (world.stream.coverage) probe(world.stream.coverage->to);
+  if (stream.position) probe(*stream.position);
+  if (stream.coverage) probe(stream.coverage->to);
   return ids;
 }
 

@@ -2,19 +2,17 @@
 
 #include <optional>
 
-#include "host/streaming/stream_state.h"
+#include "host/regions/region_index.h"
 #include "world/ground/world_surface_chunk.h"
 
 namespace orvessa {
-
-class HostWorld;
 
 // Which chunks carry the player, or will after his next step. They come before everything else and never go.
 class StreamFloor {
  public:
   static constexpr double StandingMargin = 4, PassingMargin = 0.75;  // metres around a point that count as its floor
 
-  explicit StreamFloor(HostWorld& world) : world(world) {}
+  StreamFloor(const StreamState& stream, const RegionIndex& index) : stream(stream), index(index) {}
 
   // All three sorted. The floor of the main region: around the player, along his step, and what really carries him.
   // Good until the next call.
@@ -36,7 +34,8 @@ class StreamFloor {
 
   ChunkIds FindRequiredChunks() const;
 
-  HostWorld& world;
+  const StreamState& stream;
+  const RegionIndex& index;
   mutable std::optional<FloorKey> floorKey;
   mutable ChunkIds floor;
 };

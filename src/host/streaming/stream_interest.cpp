@@ -1,7 +1,7 @@
 #include "host/streaming/stream_interest.h"
 
 #include "engine/device/device.h"
-#include "host/host_world.h"
+#include "host/streamed_world.h"
 #include "import/pacing/world_import_budget.h"
 #include "import/pacing/world_load_priority.h"
 #include "measure/game_performance.h"
@@ -39,9 +39,9 @@ bool StreamInterest::ObserveNetworkStreamingMovement(Vec3 position) {
   if (length > StreamedWorld::MaximumCoverageStep) {
     directionUntil = 0;  // a jump says nothing about where he is going
   } else {
-    if (glm::dot(NetworkStreamingDirection(), step / length) < StraightOn) world.work.ChooseAtOnce();
+    if (glm::dot(NetworkStreamingDirection(), step / length) < StraightOn) work.ChooseAtOnce();
     direction = step / length;
-    directionUntil = world.stream.Now() + DirectionSeconds;
+    directionUntil = stream.Now() + DirectionSeconds;
   }
   lastSample = position;
   return true;
@@ -52,17 +52,15 @@ void StreamInterest::ResetNetworkStreamingMovement() {
   directionUntil = 0;
 }
 
-Vec2 StreamInterest::NetworkStreamingDirection() const {
-  return world.stream.Now() < directionUntil ? direction : Vec2(0);
-}
+Vec2 StreamInterest::NetworkStreamingDirection() const { return stream.Now() < directionUntil ? direction : Vec2(0); }
 
 // ---- Radii and limits
 
-const MemoryTier& StreamInterest::Tier() const { return MemoryTier::For(world.stream.engine.device.facts.memoryMb); }
+const MemoryTier& StreamInterest::Tier() const { return MemoryTier::For(stream.engine.device.facts.memoryMb); }
 
-void StreamInterest::ObserveMemoryPressure() { memoryPressureUntil = world.stream.Now() + MemoryPressureSeconds; }
+void StreamInterest::ObserveMemoryPressure() { memoryPressureUntil = stream.Now() + MemoryPressureSeconds; }
 
-bool StreamInterest::UnderMemoryPressure() const { return world.stream.Now() < memoryPressureUntil; }
+bool StreamInterest::UnderMemoryPressure() const { return stream.Now() < memoryPressureUntil; }
 
 double StreamInterest::NetworkNearRadius() const {
   return UnderMemoryPressure() ? PressedNearRadius : std::min(MobileWorldPolicy::Near, Tier().nearRadius);
@@ -79,7 +77,7 @@ ResidencyLimits StreamInterest::NetworkViewLimits() const {
 double StreamInterest::NetworkViewRadius() const {
   const double chosen = GameGraphicsSettings::StreamingViewRadius();
   const double radius = chosen > 0 ? chosen : std::min(MobileWorldPolicy::Visible, Tier().viewRadius);
-  const double fog = world.stream.farClip;
+  const double fog = stream.farClip;
   return fog > 0 ? std::min(radius, std::max(NetworkNearRadius(), fog + BeyondFog)) : radius;
 }
 
@@ -87,12 +85,12 @@ double StreamInterest::NetworkViewRadius() const {
 
 void StreamInterest::ObserveView(Vec3 forward, const RegionFrustum& planes) {
   viewSector = MobileWorldPolicy::ObserveView(viewSector, forward.x, forward.z);
-  if (world.stream.host.networkWorld && world.stream.position) takenView = {planes, *world.stream.position};
+  if (stream.host.networkWorld && stream.position) takenView = {planes, *stream.position};
 }
 
 void StreamInterest::ForgetView() {
   takenView.reset();
-  world.visibility.Forget();
+  visibility.Forget();
   ObserveSelection(std::numeric_limits<double>::infinity(), {});
   ObserveMissing(0, 0, 0);
 }
@@ -124,13 +122,13 @@ ChunkIds StreamInterest::StageNetworkView(const LoadedRegion& region, const Chun
 
 StreamInterest::Candidates StreamInterest::MainNetworkViewCandidates(const ChunkIds& required,
                                                                      const RegionFrustum& view) {
-  const LoadedRegion& main = *world.stream.main;
+  const LoadedRegion& main = *stream.main;
   const ChunkIds resident = main.streamer->Resident();
-  Candidates candidates{SelectNetworkView(main, view, *world.stream.position, resident), {}};
+  Candidates candidates{SelectNetworkView(main, view, *stream.position, resident), {}};
   // What is hidden never comes, and would hold the places of a pass for ever.
   std::erase_if(candidates.circle, [&](const std::string& id) {
-    const double distance = std::sqrt(Rank::DistanceSquared(main.catalog->Chunk(id), *world.stream.position));
-    return !main.streamer->IsResident(id) && world.visibility.HiddenByVisibility(main, id, distance);
+    const double distance = std::sqrt(Rank::DistanceSquared(main.catalog->Chunk(id), *stream.position));
+    return !main.streamer->IsResident(id) && visibility.HiddenByVisibility(main, id, distance);
   });
   CountMissing(candidates.circle, view);
   const int fresh = HasBacklog() && !UnderMemoryPressure() ? WorldStreamingWindow::BacklogImportsPerPass
@@ -147,18 +145,18 @@ LoadedRegion::ViewInterest StreamInterest::AdjacentViewInterest(const LoadedRegi
 }
 
 bool StreamInterest::HasBacklog() const {
-  return world.stream.host.backlog.missingCircleChunks >= WorldStreamingWindow::BacklogThreshold;
+  return stream.host.backlog.missingCircleChunks >= WorldStreamingWindow::BacklogThreshold;
 }
 
 // What the budget has no room for is not missed.
 void StreamInterest::CountMissing(const ChunkIds& circle, const RegionFrustum& view) {
-  const LoadedRegion& main = *world.stream.main;
+  const LoadedRegion& main = *stream.main;
   const double near = NetworkNearRadius();
   int inCircle = 0, inView = 0;
   for (const std::string& id : circle) {
     if (main.streamer->IsResident(id)) continue;
     const RegionStreamChunk& chunk = main.catalog->Chunk(id);
-    const double distance = std::sqrt(Rank::DistanceSquared(chunk, *world.stream.position));
+    const double distance = std::sqrt(Rank::DistanceSquared(chunk, *stream.position));
     if (distance > fitDistance) continue;
     ++inCircle;
     inView += distance <= near && Rank::Visible(chunk, view);
@@ -168,8 +166,8 @@ void StreamInterest::CountMissing(const ChunkIds& circle, const RegionFrustum& v
 
 void StreamInterest::ObserveMissing(int wanted, int missingInCircle, int missingInView) {
   circleWanted = wanted;
-  world.stream.host.backlog.missingCircleChunks = missingInCircle;
-  world.stream.host.backlog.missingViewChunks = missingInView;
+  stream.host.backlog.missingCircleChunks = missingInCircle;
+  stream.host.backlog.missingViewChunks = missingInView;
   GamePerformance::Counter("world.circle_missing_chunks", missingInCircle);
   GamePerformance::Counter("world.view_missing_chunks", missingInView);
 
@@ -189,8 +187,8 @@ void StreamInterest::ObserveSelection(double fit, ChunkCosts costs) {
 
 int StreamInterest::ChunkMipSkip(const RegionStreamChunk& chunk, const std::string& job) const {
   const int chosen = GameGraphicsSettings::TextureMipSkip();
-  if (!world.stream.host.networkWorld || !world.stream.position) return chosen;
-  if (std::sqrt(Rank::DistanceSquared(chunk, *world.stream.position)) > NetworkNearRadius())
+  if (!stream.host.networkWorld || !stream.position) return chosen;
+  if (std::sqrt(Rank::DistanceSquared(chunk, *stream.position)) > NetworkNearRadius())
     return std::max(chosen, FarChunkSkip);
   if (!LoadingSituation::Now().viewHoles && !HasBacklog()) return chosen;
   const auto cost = chunkCosts.find(NetworkChunkKey(job, chunk.id));
@@ -199,8 +197,8 @@ int StreamInterest::ChunkMipSkip(const RegionStreamChunk& chunk, const std::stri
 }
 
 int StreamInterest::NetworkChunkLoadPriority(const RegionStreamChunk& chunk) const {
-  const std::optional<Vec3>& position = world.stream.position;
-  if (!world.stream.host.networkWorld || !position) return WorldLoadPriority::Default;
+  const std::optional<Vec3>& position = stream.position;
+  if (!stream.host.networkWorld || !position) return WorldLoadPriority::Default;
   const double squared = Rank::DistanceSquared(chunk, *position), distance = std::sqrt(squared);
   const bool near = distance <= NetworkNearRadius(), visible = Rank::Visible(chunk, NetworkViewPlanes(*position));
   const int rankClass = near && distance <= Rank::Immediate ? 0 : 1 + !near + !visible;

@@ -5,11 +5,10 @@
 #include <string>
 #include <unordered_map>
 
-#include "host/streaming/stream_state.h"
+#include "host/streaming/stream_work.h"
+#include "host/streaming/visibility_filter.h"
 
 namespace orvessa {
-
-class HostWorld;
 
 // Which chunks the player wants to see, how urgently and how sharp. Distances are metres.
 class StreamInterest {
@@ -23,7 +22,8 @@ class StreamInterest {
     ChunkIds nearby;  // of these, what one pass is offered
   };
 
-  explicit StreamInterest(HostWorld& world) : world(world) {}
+  StreamInterest(const StreamState& stream, StreamWork& work, VisibilityFilter& visibility)
+      : stream(stream), work(work), visibility(visibility) {}
 
   // Gives whether he has gone far enough to tell his direction.
   bool ObserveNetworkStreamingMovement(Vec3 position);
@@ -71,7 +71,9 @@ class StreamInterest {
   bool HasBacklog() const;
   void CountMissing(const ChunkIds& circle, const RegionFrustum& view);
 
-  HostWorld& world;
+  const StreamState& stream;
+  StreamWork& work;
+  VisibilityFilter& visibility;
   std::optional<Vec3> lastSample;
   Vec2 direction{};
   double directionUntil = 0;

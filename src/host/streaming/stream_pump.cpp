@@ -1,8 +1,10 @@
 #include "host/streaming/stream_pump.h"
 
+#include <algorithm>
+
 #include "engine/render/camera.h"
 #include "engine/scene/scene.h"
-#include "host/host_world.h"
+#include "host/streamed_world.h"
 #include "import/astc/astc_mip_policy.h"
 #include "import/pacing/texture_upload_scheduler.h"
 #include "import/pacing/world_import_budget.h"
@@ -19,63 +21,67 @@ constexpr double LongestGap = 1;  // seconds between two pieces of work that bel
 constexpr double ViewerMargin = 4, ViewerHysteresis = 8;
 constexpr const char* StallKind = "sync_elapsed";
 
+void RequireBounded(CoverageStep step, const char* refusal) {
+  if (!(glm::distance(step.from, step.to) <= StreamedWorld::MaximumCoverageStep)) throw ArgumentError(refusal);
+}
+
 }  // namespace
+
+// ---- In every frame
 
 void StreamPump::Update() {
   const auto scope = GamePerformance::Measure("World.Update");
-  world.stream.host.backlog.pendingTextureUploads = TextureUploadScheduler::Pending();
-  world.stream.host.backlog.reducedChunks = ASTCMipPolicy::ReducedChunks();
-  world.status.SampleWorldPerformance();
+  stream.host.backlog.pendingTextureUploads = TextureUploadScheduler::Pending();
+  stream.host.backlog.reducedChunks = ASTCMipPolicy::ReducedChunks();
+  with.status.SampleWorldPerformance();
   const auto stall = StallStageLog::Begin("gallery.Update", StallKind);
-  world.status.ObserveWorldStreamFrame();
+  with.status.ObserveWorldStreamFrame();
   const bool merges = WorldChunkDrawMerge::PumpDeferred(LoadingSituation::Now().viewHoles);
   WorldMaterialCache::DropOrphans();
-  world.failures.RecoverFailedNetworkStream();
+  failures.RecoverFailedNetworkStream();
   if (IsDue()) Choose();
-  if (merges || IsBusy()) busyAt = world.stream.Now();
+  if (merges || IsBusy()) busyAt = stream.Now();
 }
 
 bool StreamPump::IsBusy() const {
-  return world.stream.Opening() || world.stream.host.pendingOperations > 0 ||
-         !world.stream.packNeighboursLoading.empty() || world.stream.host.backlog.pendingTextureUploads > 0 ||
-         world.stream.teardown->Pending() > 0;
+  return stream.Opening() || stream.host.pendingOperations > 0 || !stream.packNeighboursLoading.empty() ||
+         stream.host.backlog.pendingTextureUploads > 0 || stream.teardown->Pending() > 0;
 }
 
-bool StreamPump::IsAtRest() const { return !IsBusy() && world.stream.Now() - busyAt > LongestGap; }
+bool StreamPump::IsAtRest() const { return !IsBusy() && stream.Now() - busyAt > LongestGap; }
 
 bool StreamPump::IsDue() const {
-  const SharedRegion& main = world.stream.main;
-  return main && main->streamer && !world.stream.Opening() && !world.failures.HasFailed() &&
-         !world.stream.host.streamingPaused && world.work.IsChoiceDue();
+  const SharedRegion& main = stream.main;
+  return main && main->streamer && !stream.Opening() && !failures.HasFailed() && !stream.host.streamingPaused &&
+         work.IsChoiceDue();
 }
 
 void StreamPump::Choose() {
-  world.work.ChooseAfter(ChoiceSeconds);
-  const Camera* camera = world.stream.engine.scene.mainCamera.Get();
+  work.ChooseAfter(ChoiceSeconds);
+  const Camera* camera = stream.engine.scene.mainCamera.Get();
   if (!camera) return;
   const RegionFrustum view = ToRegionFrustum(camera->Frustum());
-  world.interest.ObserveView(camera->Owner().Forward(), view);
-  if (world.stream.host.networkWorld) return ChooseForNetworkWorld(view);
-  const LoadedRegion& shown = *world.stream.main;
+  with.interest.ObserveView(camera->Owner().Forward(), view);
+  if (stream.host.networkWorld) return ChooseForNetworkWorld(view);
+  const LoadedRegion& shown = *stream.main;
   HandOver(shown.catalog->Select(view, ViewerMargin, shown.streamer->Resident(), ViewerHysteresis));
 }
 
 void StreamPump::ChooseForNetworkWorld(const RegionFrustum& view) {
-  const StreamState& stream = world.stream;
-  StreamInterest& interest = world.interest;
+  StreamInterest& interest = with.interest;
   if (!stream.position) return;
   ASTCMipPolicy::Pump(*stream.position, float(interest.NetworkNearRadius()), interest.UnderMemoryPressure());
-  if (!world.work.IsFree()) return;
-  if (!world.index.SameNetworkTile(*stream.position)) return;
+  if (!work.IsFree()) return;
+  if (!with.index.SameNetworkTile(*stream.position)) return;
 
-  const LoadedRegion& main = *world.stream.main;
+  const LoadedRegion& main = *stream.main;
   if (main.pack) {
     interest.ObserveMissing(0, 0, 0);  // whatever the region that he came from was lacking
-    world.requests.TryPrefetchAdjacentView(view);
+    with.requests.TryPrefetchAdjacentView(view);
     return;
   }
   auto finding = StallStageLog::Begin("stream.RequiredGround", StallKind);
-  ChunkIds required = world.floor.RequiredNetworkChunks();
+  ChunkIds required = with.floor.RequiredNetworkChunks();
   finding.Dispose();
   if (main.window) return TakeTurns(required, view);
 
@@ -89,61 +95,106 @@ void StreamPump::ChooseForNetworkWorld(const RegionFrustum& view) {
 // While the view has holes, the main region and the neighbours take turns; afterwards the neighbours come first. When
 // neither needs anything, files are fetched ahead.
 void StreamPump::TakeTurns(const ChunkIds& required, const RegionFrustum& view) {
-  const RegionChunkStreamer& streamer = *world.stream.main->streamer;
-  if (world.failures.ViewRests() && streamer.HoldsAll(required)) return;
+  const RegionChunkStreamer& streamer = *stream.main->streamer;
+  if (failures.ViewRests() && streamer.HoldsAll(required)) return;
   auto selecting = StallStageLog::Begin("stream.SelectNear", StallKind);
-  const StreamInterest::Candidates candidates = world.interest.MainNetworkViewCandidates(required, view);
+  const StreamInterest::Candidates candidates = with.interest.MainNetworkViewCandidates(required, view);
   selecting.Dispose();
   const WindowInterest wanted{IdDigest(required), IdDigest(candidates.circle), IdDigest(streamer.Resident()),
-                              world.interest.NetworkViewLimits()};
-  const bool changed = !world.work.IsPlanned(wanted);
+                              with.interest.NetworkViewLimits()};
+  const bool changed = !work.IsPlanned(wanted);
   const bool primaryFirst =
-      changed && world.stream.host.backlog.missingViewChunks > 0 && (!primaryHadTurn || PerfFlags::primaryFirst);
+      changed && stream.host.backlog.missingViewChunks > 0 && (!primaryHadTurn || PerfFlags::primaryFirst);
   if (!primaryFirst) {
     const auto scope = GamePerformance::Measure("World.PrefetchSyncStart");
     const auto stall = StallStageLog::Begin("stream.PrefetchStart", StallKind);
-    if (world.requests.TryPrefetchAdjacentView(view)) {
+    if (with.requests.TryPrefetchAdjacentView(view)) {
       primaryHadTurn = false;
       return;
     }
   }
-  if (!changed) return world.circle.ScheduleCircularPreparation();
+  if (!changed) return with.circle.ScheduleCircularPreparation();
   const auto scope = GamePerformance::Measure("World.WindowSyncStart");
   const auto stall = StallStageLog::Begin("stream.WindowStart", StallKind);
   primaryHadTurn = true;
-  world.primary.StreamNetworkWindow(required, candidates.nearby, wanted).Detach();
+  with.primary.StreamNetworkWindow(required, candidates.nearby, wanted).Detach();
 }
 
 void StreamPump::HandOver(ChunkIds selection) {
-  const LoadedRegion& main = *world.stream.main;
+  const LoadedRegion& main = *stream.main;
   const bool unchanged = selection.empty() ? main.desired.empty() && main.ResidentCount() == 0
                                            : IdDigest(selection) == IdDigest(main.desired);
-  if (!unchanged) world.primary.StreamRegion(std::move(selection)).Detach();
+  if (!unchanged) with.primary.StreamRegion(std::move(selection)).Detach();
 }
 
+// ---- Before each step
+
+void StreamPump::RequestNetworkStreamCoverage(CoverageStep step) {
+  RequireBounded(step, "Coverage requires one finite, bounded actual movement step");
+  if (!stream.Streams() || stream.host.regionLoading) return;
+  const bool fromMain = with.index.SameNetworkTile(step.from);
+  if (!fromMain && !with.index.Serving(step.from)) return;
+  stream.coverage = step;
+
+  if (!with.index.SameNetworkTile(step.to)) return with.requests.RequestAdjacentNetworkWindow(step);
+  if (fromMain) with.requests.RequestAdjacentFloorAhead(step);
+  const LoadedRegion& main = *stream.main;
+  if (main.pack) return;
+  if (!fromMain && main.window && !work.Neighbour() && !failures.HasFailed()) return StepIntoMainRegion(step);
+  YieldToFloor(step.to);
+}
+
+// The pump rests while the player is outside the main region, so the pass is started here.
+void StreamPump::StepIntoMainRegion(CoverageStep step) {
+  ChunkIds required = with.floor.RequiredOwnedNetworkChunks(*stream.main, step);
+  const WindowInterest interest{IdDigest(required)};
+  if (!work.IsPlanned(interest)) with.primary.StreamNetworkWindow(required, {}, interest).Detach();
+}
+
+// Work that does not bring the floor which is needed now makes way for work that does.
+void StreamPump::YieldToFloor(Vec3 to) {
+  const LoadedRegion& main = *stream.main;
+  if (work.PassPending() && !std::ranges::includes(*work.Window()->required, with.floor.RequiredNetworkChunks()))
+    work.CancelNetworkWindowWork("RequestNetworkStreamCoverage");
+  if (work.Neighbour() && !work.WalksIntoNeighbour() && !main.streamer->HoldsAll(with.floor.RequiredNetworkChunks()))
+    work.CancelAdjacentNetworkRequest();
+  if (!main.streamer->HoldsAll(main.catalog->Around(to, StreamFloor::StandingMargin))) work.ChooseAtOnce();
+}
+
+void StreamPump::RetryNetworkStreamCoverage(CoverageStep step) {
+  RequireBounded(step, "Coverage retry requires one finite, bounded actual movement step");
+  if (!stream.Streams() || stream.host.regionLoading || stream.host.streamingPaused) return;
+  if (!with.index.SameNetworkTile(step.from) && !with.index.Serving(step.from)) return;
+  work.CancelAdjacentNetworkRequest();
+  failures.StartAgain("RetryNetworkStreamCoverage");
+  RequestNetworkStreamCoverage(step);
+}
+
+// ---- When all must rest or shrink
+
 void StreamPump::SetStreamingPaused(bool paused) {
-  world.stream.host.streamingPaused = paused;
-  world.work.CancelCircularPreparation();
-  world.work.CancelAdjacentNetworkRequest();
-  LoadedRegion* main = world.stream.main.get();
-  if (!world.stream.Opening()) {
-    world.work.CancelNetworkWindowWork("SetStreamingPaused");
+  stream.host.streamingPaused = paused;
+  work.CancelCircularPreparation();
+  work.CancelAdjacentNetworkRequest();
+  LoadedRegion* main = stream.main.get();
+  if (!stream.Opening()) {
+    work.CancelNetworkWindowWork("SetStreamingPaused");
     if (paused && main && main->streamer) main->streamer->CancelPending();
   }
   if (main && !paused) main->desired.clear();
   if (paused) LoadingSituation::Now().viewHoles = false;
-  world.work.ChooseAtOnce();
+  work.ChooseAtOnce();
 }
 
 void StreamPump::OnWorldMemoryPressure() {
-  world.work.CancelCircularPreparation();
+  work.CancelCircularPreparation();
   GamePerformance::Increment("world.low_memory_events");
-  world.work.ChooseAtOnce();
-  world.interest.ObserveMemoryPressure();
-  if (world.work.PassPending()) world.work.CancelNetworkWindowWork("OnWorldMemoryPressure");
+  work.ChooseAtOnce();
+  with.interest.ObserveMemoryPressure();
+  if (work.PassPending()) work.CancelNetworkWindowWork("OnWorldMemoryPressure");
   // While a world opens, its first chunks and the neighbours that share their pass are left in peace.
-  if (!world.stream.Opening() && world.stream.Streams()) world.stream.main->streamer->CancelPending();
-  if (!world.stream.host.regionLoading) world.neighbours.DropOptionalAdjacentWindows();
+  if (!stream.Opening() && stream.Streams()) stream.main->streamer->CancelPending();
+  if (!stream.host.regionLoading) with.neighbours.DropOptionalAdjacentWindows();
   LogInfo("[OVWorld] lowMemory: reduced byte/chunk budget for 30 s; circular interest and movement floor retained");
 }
 

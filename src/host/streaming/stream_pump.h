@@ -1,20 +1,34 @@
 #pragma once
 
-#include "host/streaming/stream_state.h"
+#include "host/streaming/neighbour_requests.h"
+#include "host/streaming/primary_window.h"
 
 namespace orvessa {
 
-class HostWorld;
-
-// Looks through the main camera four times a second and decides what is loaded next. It starts work, and never waits.
+// Decides what is loaded next: four times a second by what the main camera sees, and before each step of the player by
+// what he needs under his feet. It starts work, and never waits.
 class StreamPump {
  public:
   static constexpr double ChoiceSeconds = 0.25;
 
-  explicit StreamPump(HostWorld& world) : world(world) {}
+  struct Neighbours {
+    const RegionIndex& index;
+    StreamInterest& interest;
+    const StreamFloor& floor;
+    StreamStatus& status;
+    CirclePreparation& circle;
+    NeighbourWindows& neighbours;
+    PrimaryWindow& primary;
+    NeighbourRequests& requests;
+  };
+
+  StreamPump(StreamState& stream, StreamWork& work, StreamFailures& failures, const Neighbours& neighbours)
+      : stream(stream), work(work), failures(failures), with(neighbours) {}
 
   // In every frame.
   void Update();
+  void RequestNetworkStreamCoverage(CoverageStep step);
+  void RetryNetworkStreamCoverage(CoverageStep step);
   void SetStreamingPaused(bool paused);
   void OnWorldMemoryPressure();
   // For a while it has had its choices to make, and nothing has been loaded, merged or taken apart.
@@ -27,8 +41,13 @@ class StreamPump {
   void ChooseForNetworkWorld(const RegionFrustum& view);
   void TakeTurns(const ChunkIds& required, const RegionFrustum& view);
   void HandOver(ChunkIds selection);
+  void StepIntoMainRegion(CoverageStep step);
+  void YieldToFloor(Vec3 to);
 
-  HostWorld& world;
+  StreamState& stream;
+  StreamWork& work;
+  StreamFailures& failures;
+  const Neighbours with;
   double busyAt = 0;
   bool primaryHadTurn = false;
 };

@@ -1,8 +1,6 @@
 #include "host/streaming/stream_status.h"
 
 #include "engine/device/device.h"
-#include "host/geometry/geometry_import.h"
-#include "host/host_world.h"
 #include "import/astc/world_texture_cache.h"
 #include "import/pacing/committed_engine_load_gate.h"
 #include "import/pacing/world_import_defer_agent.h"
@@ -11,6 +9,8 @@
 #include "protocol/localization.h"
 #include "runtime/log.h"
 #include "runtime/numbers.h"
+#include "world/ground/world_surface_chunk.h"
+#include "world/streaming/world_window_plan.h"
 
 namespace orvessa {
 namespace {
@@ -22,7 +22,7 @@ constexpr int MostSlowFrameLogs = 24;
 
 StreamStatus::Sums StreamStatus::Sum() const {
   Sums sums;
-  for (const SharedRegion& region : world.stream.AllRegions()) {
+  for (const SharedRegion& region : stream.AllRegions()) {
     if (!region->streamer) continue;
     sums.resident += region->streamer->ResidentCount();
     sums.loading += region->streamer->LoadingCount();
@@ -34,23 +34,22 @@ StreamStatus::Sums StreamStatus::Sum() const {
 
 std::string StreamStatus::DescribeStreaming() const {
   const Sums sums = Sum();
-  const WorldBacklog& backlog = world.stream.host.backlog;
+  const WorldBacklog& backlog = stream.host.backlog;
   return Concat(
       L::F("Мир: частей {0} · не хватает {1} из {2} · строится {3}", sums.resident, backlog.missingCircleChunks,
-           world.interest.NetworkCircleWanted(), sums.loading),
+           interest.NetworkCircleWanted(), sums.loading),
       L::F(" · в кадре рядом не хватает {0}", backlog.missingViewChunks),
       L::F(" · текстур в очереди {0} · мутных частей {1}", backlog.pendingTextureUploads, backlog.reducedChunks),
-      world.failures.HasFailed() ? L::F(" · ошибка, повтор {0}", world.failures.Recoveries() + 1) : "");
+      failures.HasFailed() ? L::F(" · ошибка, повтор {0}", failures.Recoveries() + 1) : "");
 }
 
 void StreamStatus::SampleWorldPerformance() const {
   if (!GamePerformance::IsRecording()) return;
-  if (world.stream.host.content.mobileVisuals) world.stream.host.content.mobileVisuals->SamplePerformance();
+  if (stream.host.content.mobileVisuals) stream.host.content.mobileVisuals->SamplePerformance();
   WorldImportDeferAgent::SamplePerformance();
   using Textures = WorldTextureCache;
   const Sums sums = Sum();
-  const StreamState& stream = world.stream;
-  const LoadedRegion* main = world.stream.main.get();
+  const LoadedRegion* main = stream.main.get();
   const CommittedEngineLoadGate::Counts loads = CommittedEngineLoadGate::State();
   const std::pair<const char*, std::int64_t> counters[] = {
       {"world.resident_chunks", sums.resident},
@@ -58,13 +57,13 @@ void StreamStatus::SampleWorldPerformance() const {
       {"world.chunk_loads_in_flight", sums.loading},
       {"world.planned_chunk_file_bytes", sums.plannedFileBytes},
       {"world.adjacent_regions", std::ssize(stream.neighbours)},
-      {"world.imports", world.geometry.ImportCount()},
-      {"world.gallery_operations", world.stream.host.pendingOperations},
+      {"world.imports", geometry.ImportCount()},
+      {"world.gallery_operations", stream.host.pendingOperations},
       {"world.active_surface_chunks", std::ssize(WorldSurfaceChunk::Active())},
       {"world.region_catalog_chunks", main && main->catalog ? main->catalog->Count() : 0},
       {"world.requested_chunks", main ? std::ssize(main->desired) : 0},
-      {"world.metadata_entries", world.metadata.Count()},
-      {"world.metadata_file_bytes", world.metadata.Bytes()},
+      {"world.metadata_entries", metadata.Count()},
+      {"world.metadata_file_bytes", metadata.Bytes()},
       {"world.shared_textures", Textures::Count()},
       {"world.shared_texture_hits", Textures::Hits()},
       {"world.shared_texture_uploads", Textures::Uploads()},
@@ -73,25 +72,24 @@ void StreamStatus::SampleWorldPerformance() const {
       {"world.gltf_loads_active", loads.active},
       {"world.gltf_loads_waiting", loads.waiting},
       {"world.gltf_loads_peak", loads.peakActive},
-      {"world.stream_pending", world.work.PassPending()},
-      {"world.adjacent_pending", world.work.Neighbour() != nullptr},
-      {"world.initial_files_pending", world.work.PreparesFiles()},
-      {"world.stream_failed", world.failures.HasFailed()},
-      {"world.stream_paused", world.stream.host.streamingPaused},
-      {"world.memory_pressure_mode", world.interest.UnderMemoryPressure()},
+      {"world.stream_pending", work.PassPending()},
+      {"world.adjacent_pending", work.Neighbour() != nullptr},
+      {"world.initial_files_pending", work.PreparesFiles()},
+      {"world.stream_failed", failures.HasFailed()},
+      {"world.stream_paused", stream.host.streamingPaused},
+      {"world.memory_pressure_mode", interest.UnderMemoryPressure()},
   };
   for (const auto& [name, value] : counters) GamePerformance::Counter(name, value);
 }
 
 void StreamStatus::ObserveWorldStreamFrame() {
-  const double seconds = world.stream.engine.frame.delta;
-  if (seconds < SlowFrameSeconds || !world.stream.engine.device.facts.isDevelopmentBuild || !world.stream.Streams())
-    return;
-  if (slowFrameLogs >= MostSlowFrameLogs || world.stream.Now() < nextSlowFrameLog) return;
+  const double seconds = stream.engine.frame.delta;
+  if (seconds < SlowFrameSeconds || !stream.engine.device.facts.isDevelopmentBuild || !stream.Streams()) return;
+  if (slowFrameLogs >= MostSlowFrameLogs || stream.Now() < nextSlowFrameLog) return;
   ++slowFrameLogs;
-  nextSlowFrameLog = world.stream.Now() + SlowFrameLogSeconds;
-  LogInfo("[OVWorld] frameMs=", TruncateTo<int>(seconds * 1000), " resident=", world.stream.main->ResidentCount(),
-          " imports=", world.geometry.ImportCount(), " engineMiB=", GamePerformance::HeapUsed() / Mebibyte);
+  nextSlowFrameLog = stream.Now() + SlowFrameLogSeconds;
+  LogInfo("[OVWorld] frameMs=", TruncateTo<int>(seconds * 1000), " resident=", stream.main->ResidentCount(),
+          " imports=", geometry.ImportCount(), " engineMiB=", GamePerformance::HeapUsed() / Mebibyte);
 }
 
 void StreamStatus::ObserveNetworkPlan(const WorldWindowPlan& plan) const {
@@ -104,7 +102,7 @@ void StreamStatus::ObserveNetworkPlan(const WorldWindowPlan& plan) const {
   GamePerformance::Counter("world.last_plan_wall_us", whole(plan.planningWallMilliseconds * 1000));
   GamePerformance::Counter("world.last_plan_dependency_us", whole(plan.dependencyElapsedMilliseconds * 1000));
   GamePerformance::Counter("world.last_plan_files", files);
-  if (plan.planningWallMilliseconds >= SlowPlanMilliseconds && world.stream.engine.device.facts.isDevelopmentBuild)
+  if (plan.planningWallMilliseconds >= SlowPlanMilliseconds && stream.engine.device.facts.isDevelopmentBuild)
     LogInfo("OVPLAN wall_ms=", whole(plan.planningWallMilliseconds),
             " dependencies_ms=", whole(plan.dependencyElapsedMilliseconds), " cached=", plan.cachedClosures,
             " created=", plan.createdClosures, " files=", files);

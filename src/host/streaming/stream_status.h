@@ -3,9 +3,13 @@
 #include <cstdint>
 #include <string>
 
+#include "host/geometry/geometry_import.h"
+#include "host/streaming/neighbour_metadata.h"
+#include "host/streaming/stream_failures.h"
+#include "host/streaming/stream_interest.h"
+
 namespace orvessa {
 
-class HostWorld;
 struct WorldWindowPlan;
 
 // What the streaming tells developers: a line for their panel, counters for a recording, and slow frames.
@@ -17,7 +21,9 @@ class StreamStatus {
     std::int64_t plannedFileBytes = 0;
   };
 
-  explicit StreamStatus(HostWorld& world) : world(world) {}
+  StreamStatus(const StreamState& stream, const StreamWork& work, const StreamFailures& failures,
+               const StreamInterest& interest, const NeighbourMetadata& metadata, GeometryImport& geometry)
+      : stream(stream), work(work), failures(failures), interest(interest), metadata(metadata), geometry(geometry) {}
 
   Sums Sum() const;
   std::string DescribeStreaming() const;
@@ -27,7 +33,12 @@ class StreamStatus {
   void ObserveNetworkPlan(const WorldWindowPlan& plan) const;
 
  private:
-  HostWorld& world;
+  const StreamState& stream;
+  const StreamWork& work;
+  const StreamFailures& failures;
+  const StreamInterest& interest;
+  const NeighbourMetadata& metadata;
+  GeometryImport& geometry;
   int slowFrameLogs = 0;
   double nextSlowFrameLog = 0;
 };

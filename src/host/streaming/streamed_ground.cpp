@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "host/host_world.h"
+#include "host/streaming/stream_floor.h"
 #include "measure/performance_scopes.h"
 #include "protocol/localization.h"
 #include "runtime/log.h"
@@ -22,11 +22,11 @@ std::string ServerHeight(std::optional<float> height) { return height ? Concat(T
 
 }  // namespace
 
-bool StreamedGround::Answers() const { return !world.stream.host.streamingPaused && !world.failures.HasFailed(); }
+bool StreamedGround::Answers() const { return !stream.host.streamingPaused && !failures.HasFailed(); }
 
 const LoadedRegion* StreamedGround::RegionAt(Vec3 position) const {
-  if (!world.stream.host.networkWorld || world.index.SameNetworkTile(position)) return world.stream.main.get();
-  return Answers() ? world.index.Serving(position) : nullptr;
+  if (!stream.host.networkWorld || index.SameNetworkTile(position)) return stream.main.get();
+  return Answers() ? index.Serving(position) : nullptr;
 }
 
 std::optional<float> StreamedGround::TryOwnedNetworkGround(const LoadedRegion& region, Vec3 position) {
@@ -41,16 +41,16 @@ std::optional<float> StreamedGround::StepGround(const LoadedRegion& region, Vec3
 std::optional<float> StreamedGround::TryGround(Vec3 position) {
   const LoadedRegion* region = RegionAt(position);
   if (!region) return {};
-  return region == world.stream.main.get() ? TryOwnedNetworkGround(*region, position) : StepGround(*region, position);
+  return region == stream.main.get() ? TryOwnedNetworkGround(*region, position) : StepGround(*region, position);
 }
 
 std::optional<Vec3> StreamedGround::NetworkGroundReady(Vec3 position) {
-  return world.stream.host.networkWorldPreparing ? std::nullopt : TryPreparedNetworkGround(position);
+  return stream.host.networkWorldPreparing ? std::nullopt : TryPreparedNetworkGround(position);
 }
 
 std::optional<Vec3> StreamedGround::TryPreparedNetworkGround(Vec3 position) {
   const LoadedRegion* region =
-      world.stream.Streams() && !world.stream.host.regionLoading && Answers() ? RegionAt(position) : nullptr;
+      stream.Streams() && !stream.host.regionLoading && Answers() ? RegionAt(position) : nullptr;
   const std::optional<float> floor = region ? StepGround(*region, position) : std::nullopt;
   if (!floor) return {};
   return Vec3(position.x, *floor, position.z);
@@ -89,8 +89,8 @@ bool StreamedGround::IsFloorlessColumn(const LoadedRegion& region, Vec3 position
   const Column column = region.pack ? Column{.settled = true} : NetworkColumn(region, position);
   if (!column.settled || !region.root) return false;
   ++floorlessColumnAnswers;
-  if (world.stream.Now() - columnLogAt >= ColumnLogInterval) {
-    columnLogAt = world.stream.Now();
+  if (stream.Now() - columnLogAt >= ColumnLogInterval) {
+    columnLogAt = stream.Now();
     LogInfo("[OVGround] floorless column server=", ServerPlace(position), " chunks=", column.resident, '/',
             column.required, " pack=", bool(region.pack),
             " surfaceBelow=", ServerHeight(OwnedGround::Column(*region.root, position)),
@@ -103,27 +103,25 @@ bool StreamedGround::IsFloorlessColumn(const LoadedRegion& region, Vec3 position
 
 std::string StreamedGround::DescribeNetworkGround(Vec3 position) {
   if (!IsFinite(position)) return "position=non-finite";
-  const LoadedRegion* main = world.stream.main.get();
+  const LoadedRegion* main = stream.main.get();
   const std::string primary = main ? main->job : "";
-  std::string job = world.index.NetworkPointJob(position);
+  std::string job = index.NetworkPointJob(position);
   if (job.empty()) job = main ? primary : "-";
   const Column column = main && job == primary ? NetworkColumn(*main, position) : Column{};
   const std::optional<float> below = main && main->root ? OwnedGround::Column(*main->root, position) : std::nullopt;
-  const HostState& host = world.stream.host;
+  const HostState& host = stream.host;
   return Concat("server=", ServerPlace(position), " job=", job, " primary=", primary,
                 " exact=", ServerHeight(TryGround(position)), " columnBelow=", ServerHeight(below),
                 " chunks=", column.resident, '/', column.required, " settled=", column.settled,
                 " loading=", host.regionLoading, " preparing=", host.networkWorldPreparing,
-                " paused=", host.streamingPaused, " failed=", world.failures.HasFailed(),
-                " pending=", world.work.NetworkStreamPending());
+                " paused=", host.streamingPaused, " failed=", failures.HasFailed(),
+                " pending=", work.NetworkStreamPending());
 }
 
 std::optional<std::string> StreamedGround::TryDescribeUnavailableNetworkCoverage(Vec3 position) const {
   const std::optional<WorldTile> tile = WorldTile::Under(position);
-  if (!tile || !world.stream.Streams() || !world.stream.main->window || world.stream.Opening() ||
-      world.stream.host.streamingPaused)
-    return {};
-  if (!world.stream.host.content.worldLocations || !world.index.NetworkPointJob(position).empty()) return {};
+  if (!tile || !stream.Streams() || !stream.main->window || stream.Opening() || stream.host.streamingPaused) return {};
+  if (!stream.host.content.worldLocations || !index.NetworkPointJob(position).empty()) return {};
   return L::F("Область {0}_{1} ещё не подготовлена в этом выпуске. Можно вернуться на загруженную территорию.", tile->x,
               tile->y);
 }

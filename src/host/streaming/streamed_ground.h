@@ -4,18 +4,19 @@
 #include <optional>
 #include <string>
 
-#include "host/regions/loaded_region.h"
+#include "host/regions/region_index.h"
 #include "host/streaming/owned_ground.h"
+#include "host/streaming/stream_failures.h"
 
 namespace orvessa {
-
-class HostWorld;
 
 // Where the ground is, in the main region or in the neighbour that a position lies in. It only reads what is resident.
 // See StreamedWorld for what is asked from above.
 class StreamedGround {
  public:
-  explicit StreamedGround(HostWorld& world) : world(world) {}
+  StreamedGround(const StreamState& stream, const StreamWork& work, const StreamFailures& failures,
+                 const RegionIndex& index)
+      : stream(stream), work(work), failures(failures), index(index) {}
 
   std::optional<float> TryGround(Vec3 position);
   std::optional<Vec3> NetworkGroundReady(Vec3 position);
@@ -43,7 +44,10 @@ class StreamedGround {
   static Column NetworkColumn(const LoadedRegion& region, Vec3 position);
   bool IsFloorlessColumn(const LoadedRegion& region, Vec3 position);
 
-  HostWorld& world;
+  const StreamState& stream;
+  const StreamWork& work;
+  const StreamFailures& failures;
+  const RegionIndex& index;
   OwnedGround owned;
   int floorlessColumnAnswers = 0;
   double columnLogAt = -std::numeric_limits<double>::infinity();
