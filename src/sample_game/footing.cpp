@@ -70,9 +70,10 @@ bool IsBlocked(double x, double y, double z) {
   });
 }
 
-Point WalkTowards(Point from, int x, int y) {
+Point WalkTowards(Point from, Point goal) {
   if (!TileAt(from.x, from.y)) return from;
-  const double dx = double(x) - from.x, dy = double(y) - from.y, strides = std::ceil(std::hypot(dx, dy) / Stride);
+  const double dx = double(goal.x) - from.x, dy = double(goal.y) - from.y,
+               strides = std::ceil(std::hypot(dx, dy) / Stride);
   Point reached{from.x, from.y, int(std::lround(FloorZ(from.x, from.y, from.z)))};
   double feet = FeetZ(from.x, from.y, reached.z);
   const auto isBlocked = [](int atX, int atY, double floor, double atFeet) {
@@ -87,6 +88,7 @@ Point WalkTowards(Point from, int x, int y) {
     const double floor = FloorZ(nextX, nextY, feet), nextFeet = FeetZ(nextX, nextY, floor);
     const bool blocked = isBlocked(nextX, nextY, floor, nextFeet), onGround = floor == GroundZ(nextX, nextY);
     if ((blocked && !inside) || nextFeet - feet > (onGround ? SteepestRise * Stride : HighestStep)) break;
+    if (nextFeet < feet - HighestStep && nextFeet < goal.z - HighestStep) break;
     inside = blocked;
     feet = nextFeet;
     reached = {nextX, nextY, int(std::lround(floor))};

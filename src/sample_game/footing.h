@@ -14,8 +14,9 @@ double FloorZ(double x, double y, double z);
 /// A body with its feet there touches a house, a wall, a trunk or the like, or is outside the four tiles.
 bool IsBlocked(double x, double y, double z);
 
-/// How far one gets on the straight way to (x, y), on foot or swimming: there, or to just before what blocks or is too
-/// high to climb. The result lies on its floor. Who stands inside something may walk out of it.
-Point WalkTowards(Point from, int x, int y);
+/// How far one gets on the straight way to the goal, on foot or swimming: there, or to just before what blocks or is
+/// too high to climb. Off an edge, like that of the quay, drops only who is bound for what lies below. The result lies
+/// on its floor. Who stands inside something may walk out of it.
+Point WalkTowards(Point from, Point goal);
 
 }  // namespace orvessa::sample

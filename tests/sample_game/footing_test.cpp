@@ -25,9 +25,16 @@ TEST(Footing, TheWaysAreOpenAndWallsAreNot) {
                                           {BorderStone, {62600, 148000, -3560}},
                                           {{63690, 149000, -3740}, underBridge},
                                           {{82360, -114900, -1000}, {82360, -114550, -880}}};
-  for (const auto& [from, to] : open) EXPECT_EQ(WalkTowards(from, to.x, to.y), to) << to.x << " " << to.y;
-  EXPECT_GT(WalkTowards({80600, 147500, -3470}, 80000, 147500).x, 80500) << "the town's wall";
-  EXPECT_LT(WalkTowards({83500, 150300, -3807}, 83500, 149900).z, -3780) << "the quay, from the water";
+  for (const auto& [from, to] : open) EXPECT_EQ(WalkTowards(from, to), to) << to.x << " " << to.y;
+  EXPECT_GT(WalkTowards({80600, 147500, -3470}, {80000, 147500, -3470}).x, 80500) << "the town's wall";
+  EXPECT_LT(WalkTowards({83500, 150300, -3807}, {83500, 149900, -3680}).z, -3780) << "the quay, from the water";
+}
+
+TEST(Footing, OnlyWhoIsBoundForTheWaterDropsOffTheQuay) {
+  const Point quay{83020, 149970, -3680}, pier{82550, 150500, -3680};
+  EXPECT_EQ(WalkTowards(quay, pier).z, quay.z) << "to the pier, across a corner of the harbour";
+  EXPECT_EQ(WalkTowards(quay, {83020, 150200, quay.z}).z, quay.z);
+  EXPECT_EQ(WalkTowards(quay, {83020, 150200, WaterLevel}).y, 150200);
 }
 
 // A client stands a swimmer on a bed that is less than 87 deep, and on a tread within 20 of him.
@@ -36,10 +43,11 @@ TEST(Footing, InTheHarbourNobodyIsStoodOnWhatHeSwimsOverOrBeside) {
     if (x < 82150 || x > 82410) EXPECT_LT(GroundZ(x, 150040), WaterLevel - 87) << x;
   }
   const int west = 82200, east = 82360, high = 150100, low = 150290;
-  EXPECT_LE(WalkTowards({west - 200, high, -3807}, east, high).x, west - 20);
-  EXPECT_GE(WalkTowards({east + 100, high, -3807}, west, high).x, east + 20);
-  EXPECT_GT(WalkTowards({west - 200, low, -3807}, west + 80, low).x, west) << "a low tread is climbed from the side";
-  EXPECT_EQ(WalkTowards({82280, 150600, -3807}, 82280, 149950).y, 149950) << "up their front";
+  EXPECT_LE(WalkTowards({west - 200, high, -3807}, {east, high, -3720}).x, west - 20);
+  EXPECT_GE(WalkTowards({east + 100, high, -3807}, {west, high, -3720}).x, east + 20);
+  EXPECT_GT(WalkTowards({west - 200, low, -3807}, {west + 80, low, -3813}).x, west)
+      << "a low tread is climbed from the side";
+  EXPECT_EQ(WalkTowards({82280, 150600, -3807}, {82280, 149950, -3680}).y, 149950) << "up their front";
 }
 
 }  // namespace

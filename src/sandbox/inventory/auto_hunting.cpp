@@ -5,6 +5,7 @@
 #include "sandbox/inventory/shortcut_bars.h"
 #include "sandbox/packets/inventory_packets.h"
 #include "sandbox/world/loot.h"
+#include "sandbox/world/route.h"
 #include "sandbox/world/skills.h"
 #include "sandbox/world/world.h"
 #include "state/combat/target_requests.h"
@@ -15,7 +16,7 @@ namespace orvessa::sandbox {
 namespace {
 
 constexpr double DecisionSeconds = 0.5;
-constexpr int ShortRange = 400, LootRange = 300, BasicAttack = 2;
+constexpr int ShortRange = 400, LootRange = 300, ArmsLength = 25, BasicAttack = 2;
 enum TargetMode { AnyTarget, Monsters, Characters, Npcs, Counterattack };
 enum CombatState { Always, InCombat, OutOfCombat };
 
@@ -102,8 +103,10 @@ class AutoHunting final : public Feature {
         (settings.targetMode != AnyTarget && other.body.isNpc == (settings.targetMode == Characters)))
       return false;
     if (settings.respectfulHunting && other.foeId != 0) return false;
-    if (settings.shortRange && HorizontalDistance(player.body.position, other.body.position) > ShortRange) return false;
-    return world.Get<HuntingRules>().ZoneOf(player).Contains(hunter.middle, other.body.position);
+    const WorldPosition here = player.body.position, there = other.body.position;
+    if (settings.shortRange && HorizontalDistance(here, there) > ShortRange) return false;
+    return world.Get<HuntingRules>().ZoneOf(player).Contains(hunter.middle, there) &&
+           HorizontalDistance(EndOfWalk(here, there), there) <= ArmsLength;
   }
 
   const Actor* NearestPrey(const Actor& player, const Hunter& hunter) {
@@ -112,7 +115,7 @@ class AutoHunting final : public Feature {
     };
     const Actor* nearest = nullptr;
     for (const auto& [id, other] : world.Actors()) {
-      if (Prey(player, hunter, other) && (!nearest || distance(other) < distance(*nearest))) nearest = &other;
+      if ((!nearest || distance(other) < distance(*nearest)) && Prey(player, hunter, other)) nearest = &other;
     }
     return nearest;
   }

@@ -4,6 +4,7 @@
 #include "sandbox/packets/message_packets.h"
 #include "sandbox/packets/spoken.h"
 #include "sandbox/world/population.h"
+#include "sandbox/world/route.h"
 #include "sandbox/world/skills.h"
 #include "sandbox/world/world.h"
 
@@ -129,7 +130,8 @@ class Inhabitants final : public Feature {
     const auto near = [&](int at) { return at + world.Roll(2 * std::max(radius, 1)) - radius; };
     while (std::ssize(pack) < size) {
       const sample::NpcTemplate& kind = *sample::FindNpc(pack.size() % 2 ? sample::npcs::Boar : sample::npcs::Wolf);
-      const sample::Point place = sample::WalkTowards({middle.x, middle.y, middle.z}, near(middle.x), near(middle.y));
+      const sample::Point place =
+          sample::WalkTowards({middle.x, middle.y, middle.z}, {near(middle.x), near(middle.y), middle.z});
       pack.push_back(world.Spawn(Npc(world.NewObjectId(), kind, {place})).Id());
     }
   }
@@ -168,11 +170,8 @@ class Inhabitants final : public Feature {
   // To somewhere near its home. Who has been lured far away runs back.
   void Stroll(Actor& actor, int radius) {
     const auto near = [&](int middle) { return middle + world.Roll(2 * radius) - radius; };
-    const sample::Point goal =
-        sample::WalkTowards({actor.home.x, actor.home.y, actor.home.z}, near(actor.home.x), near(actor.home.y));
-    const bool drops = std::abs(goal.z - actor.home.z) > sample::HighestStep;  // as off the quay
     SetRunning(actor, HorizontalDistance(actor.body.position, actor.home) > 2 * radius);
-    world.Walk(actor, drops ? actor.home : WorldPosition{goal.x, goal.y, goal.z});
+    world.Walk(actor, EndOfWay(actor.home, {near(actor.home.x), near(actor.home.y), actor.home.z}));
   }
 
   void SetUpon(Actor& player, int templateId) {

@@ -101,8 +101,8 @@ sample::Spot PlaceInCrowd(int number) {
   constexpr double GoldenAngle = 2.399963, Spacing = 22;
   constexpr sample::Point Middle{places::Square.x, places::Square.y - 80, places::Square.z};
   const double radius = Spacing * std::sqrt(number + 4.0), angle = GoldenAngle * number;
-  return {sample::WalkTowards(Middle, Middle.x + RoundTo<int>(radius * std::cos(angle)),
-                              Middle.y + RoundTo<int>(radius * std::sin(angle)))};
+  return {sample::WalkTowards(Middle, {Middle.x + RoundTo<int>(radius * std::cos(angle)),
+                                       Middle.y + RoundTo<int>(radius * std::sin(angle)), Middle.z})};
 }
 
 decltype(auto) Pick(const auto& choices, int turn) { return choices[turn % std::size(choices)]; }

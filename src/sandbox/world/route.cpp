@@ -35,7 +35,7 @@ bool IsSwimming(WorldPosition place) {
 }
 
 WorldPosition EndOfWay(WorldPosition from, WorldPosition goal) {
-  const sample::Point end = sample::WalkTowards({from.x, from.y, from.z}, goal.x, goal.y);
+  const sample::Point end = sample::WalkTowards({from.x, from.y, from.z}, {goal.x, goal.y, goal.z});
   // Who wades in goes on at the surface. Further out he may dive.
   const bool wades = sample::FloorZ(from.x, from.y, from.z) > sample::WaterLevel - Shallows;
   const bool stays = wades || goal.z > sample::WaterLevel - SwimDepth;
@@ -49,13 +49,19 @@ std::optional<WorldPosition> PlaceToPass(WorldPosition from, WorldPosition goal)
   if (left < LeastGain) return std::nullopt;
   const double x = (goal.x - stop.x) / left, y = (goal.y - stop.y) / left;
   for (const double aside : {60, -60, 110, -110, 160, -160}) {
-    const WorldPosition beside = Footing(
-        {RoundTo<int>(stop.x + x * Beyond - y * aside), RoundTo<int>(stop.y + y * Beyond + x * aside), stop.z}, goal.z);
-    if (HorizontalDistance(EndOfWay(from, beside), beside) <= Near &&
+    const WorldPosition place{RoundTo<int>(stop.x + x * Beyond - y * aside),
+                              RoundTo<int>(stop.y + y * Beyond + x * aside), goal.z};
+    const WorldPosition beside = EndOfWay(from, place);
+    if (HorizontalDistance(beside, place) <= Near &&
         HorizontalDistance(EndOfWay(beside, goal), goal) <= left - LeastGain)
       return beside;
   }
   return std::nullopt;
+}
+
+WorldPosition EndOfWalk(WorldPosition from, WorldPosition goal) {
+  while (const std::optional<WorldPosition> turn = PlaceToPass(from, goal)) from = *turn;
+  return EndOfWay(from, goal);
 }
 
 WorldPosition EndOfLeg(WorldPosition from, WorldPosition end) {

@@ -18,6 +18,8 @@ WorldPosition EndOfWay(WorldPosition from, WorldPosition goal);
 // A place beside the lamp post or barrel that stands in that way, from which it goes on. None where the way is free,
 // and where something wider stands in it.
 std::optional<WorldPosition> PlaceToPass(WorldPosition from, WorldPosition goal);
+// The end of the way that passes all such places.
+WorldPosition EndOfWalk(WorldPosition from, WorldPosition goal);
 // How far that way can be sent as one line, which stays near the ground and in one element.
 WorldPosition EndOfLeg(WorldPosition from, WorldPosition end);
 

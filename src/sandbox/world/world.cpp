@@ -295,7 +295,8 @@ bool World::Chase(Actor& actor, const Actor& other, double reach) {
     return true;
   }
   if (actor.goal && HorizontalDistance(actor.onward.value_or(*actor.goal), there) <= reach) return false;
-  GoTowards(actor, PointBetween(body.position, there, distance - aimed, distance));
+  const bool passes = PlaceToPass(body.position, there).has_value();
+  GoTowards(actor, passes ? there : PointBetween(body.position, there, distance - aimed, distance));
   if (HorizontalDistance(body.position, *actor.goal) < 1) {
     actor.Tell(sample::message::TooFar);
     Stop(actor);

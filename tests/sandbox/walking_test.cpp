@@ -1,0 +1,23 @@
+#include "sandbox_stage.h"
+#include "session/senders/automation_senders.h"
+
+namespace orvessa {
+namespace {
+
+TEST(SandboxWalking, WhoHuntsOnTheQuayStaysThere) {
+  constexpr int Attack = 2;
+  SandboxStage stage;
+  stage.ReachWorld();
+  stage.servers.RunCommand("teleport quay");
+  senders::RegisterAutoHuntAction(stage.player.Session(), 0, Attack, true).Ignore();
+  senders::SetAutoPlay(stage.player.Session(), {.active = true, .pickup = true}).Ignore();
+  Await(stage.player.CatchUp());
+  const int quay = stage.player.Self().position.z;
+  const double end = stage.clock.Now() + 600;
+  stage.LiveUntil([&] { return stage.clock.Now() > end || stage.player.Self().position.z != quay; });
+  EXPECT_EQ(stage.player.Self().position.z, quay);
+  EXPECT_GT(stage.log.Count("Мирта hits"), 20);
+}
+
+}  // namespace
+}  // namespace orvessa
