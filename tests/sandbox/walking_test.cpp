@@ -1,8 +1,20 @@
+#include "sample_game/skills.h"
 #include "sandbox_stage.h"
 #include "session/senders/automation_senders.h"
+#include "session/senders/inventory_senders.h"
 
 namespace orvessa {
 namespace {
+
+TEST(SandboxWalking, ASkillForAPlaceIsCastAlsoWhenTheWayLeadsRoundALampPost) {
+  SandboxStage stage(SandboxRoad::Direct, {.inhabitants = 0});
+  stage.ReachWorld();
+  stage.servers.RunCommand("teleport 82100 147800");
+  const double mp = stage.player.Self().mp;
+  senders::CastSkillAtGround(stage.player.Session(), sample::skill::GroundFire, {83000, 147800, -3470}, false, false)
+      .Ignore();
+  stage.LiveUntil([&] { return stage.player.Self().mp < mp; });
+}
 
 TEST(SandboxWalking, WhoHuntsOnTheQuayStaysThere) {
   constexpr int Attack = 2;

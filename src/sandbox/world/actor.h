@@ -23,9 +23,10 @@ struct Actor {
   }
   void Tell(std::int32_t messageId, std::vector<SystemMessageArgument> arguments = {}) const;
 
-  // What it will do when it has come near somebody.
+  // What it will do when it has come near somebody, or near a place.
   struct Errand {
     std::int32_t targetId;
+    std::optional<WorldPosition> place;
     double reach;
     std::function<void(Actor& self, Actor& other)> then;
   };

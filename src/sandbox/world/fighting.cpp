@@ -103,7 +103,8 @@ class Fighting final : public Feature {
   void RunErrand(Actor& actor) {
     Actor* other = world.Find(actor.errand->targetId);
     if (!other) return world.Stop(actor);
-    if (world.Chase(actor, *other, actor.errand->reach)) std::exchange(actor.errand, std::nullopt)->then(actor, *other);
+    if (world.Chase(actor, *other, actor.errand->reach, actor.errand->place))
+      std::exchange(actor.errand, std::nullopt)->then(actor, *other);
   }
 
   void Pursue(Actor& actor) {

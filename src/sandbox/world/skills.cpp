@@ -119,16 +119,7 @@ void Skills::Cast(Actor& player, int skillId, std::optional<WorldPosition> place
   if (skill->target != SkillTarget::Enemy && !atFriend) target = &player;
   const Casting casting{*skill, level, target->Id(), place};
   const double reach = skill->range + player.body.collisionRadius + target->body.collisionRadius;
-  if (!place || HorizontalDistance(player.body.position, *place) <= skill->range)
-    return world.Approach(player, *target, reach, [this, casting](Actor& caster, Actor&) { Begin(caster, casting); });
-
-  const double way = HorizontalDistance(player.body.position, *place);
-  world.Walk(player, PointBetween(player.body.position, *place, way - skill->range, way));
-  world.After((way - skill->range) / player.body.MovementSpeed(), player,
-              [this, casting, goal = *player.goal](Actor& caster) {
-                if (HorizontalDistance(caster.body.position, goal) <= caster.body.collisionRadius)
-                  Begin(caster, casting);
-              });
+  world.Approach(player, *target, reach, [this, casting](Actor& caster, Actor&) { Begin(caster, casting); }, place);
 }
 
 void Skills::Perform(Actor& player, int skillId) {

@@ -277,16 +277,17 @@ bool World::FollowElement(Actor& actor) const {
   return true;
 }
 
-void World::Approach(Actor& actor, Actor& other, double reach, std::function<void(Actor&, Actor&)> then) {
-  if (HorizontalDistance(actor.body.position, other.body.position) <= reach) return then(actor, other);
+void World::Approach(Actor& actor, Actor& other, double reach, std::function<void(Actor&, Actor&)> then,
+                     std::optional<WorldPosition> place) {
+  if (HorizontalDistance(actor.body.position, place.value_or(other.body.position)) <= reach) return then(actor, other);
   if (!StandUp(*this, actor)) return actor.Tell(packets::ActionFailed());
-  actor.errand = {other.Id(), reach, std::move(then)};
-  Chase(actor, other, reach);
+  actor.errand = {other.Id(), place, reach, std::move(then)};
+  Chase(actor, other, reach, place);
 }
 
-bool World::Chase(Actor& actor, const Actor& other, double reach) {
+bool World::Chase(Actor& actor, const Actor& other, double reach, std::optional<WorldPosition> place) {
   WorldEntity& body = actor.body;
-  const WorldPosition there = other.body.position;
+  const WorldPosition there = place.value_or(other.body.position);
   const double distance = HorizontalDistance(body.position, there), aimed = reach * AimedShareOfReach;
   if (distance <= reach) {
     actor.goal.reset();
@@ -304,8 +305,8 @@ bool World::Chase(Actor& actor, const Actor& other, double reach) {
   }
   SetOff(actor);
   // A client would run all the way to the other, through whatever stands between.
-  const bool reaches = HorizontalDistance(body.destination, there) <= reach;
-  TellAll(reaches ? packets::MoveToTarget(actor.Id(), other.Id(), RoundTo<int>(aimed), body.position, there)
+  const bool follows = !place && HorizontalDistance(body.destination, there) <= reach;
+  TellAll(follows ? packets::MoveToTarget(actor.Id(), other.Id(), RoundTo<int>(aimed), body.position, there)
                   : packets::MoveToLocation(actor.Id(), body.destination, body.position));
   return false;
 }

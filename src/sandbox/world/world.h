@@ -91,12 +91,13 @@ class World {
   void Stop(Actor& actor);
   void Teleport(Actor& actor, WorldPosition place);
 
-  // At once when it is within reach of the other; otherwise it runs there first.
-  void Approach(Actor& actor, Actor& other, double reach, std::function<void(Actor& self, Actor& other)> then);
+  // At once when it is within reach of the other, or of the place; otherwise it runs there first.
+  void Approach(Actor& actor, Actor& other, double reach, std::function<void(Actor& self, Actor& other)> then,
+                std::optional<WorldPosition> place = {});
 
   // ---- Steps of a way, for the features that walk and fight
   // True, and it stands, when it is within reach. Where it can come no nearer it gives up.
-  bool Chase(Actor& actor, const Actor& other, double reach);
+  bool Chase(Actor& actor, const Actor& other, double reach, std::optional<WorldPosition> place = {});
   void NextLeg(Actor& actor);
   // Chooses its goal, and whether it goes on from there. It has not set off yet.
   void GoTowards(Actor& actor, WorldPosition destination) const;
