@@ -203,7 +203,8 @@ void GalleryCamera::Place() {
 
   Vec3 position = anchor + back * visible;
   if (gameplayView && pitch < ShallowPitch && GroundHeight) {
-    if (const std::optional<float> ground = GroundHeight(position))
+    // The floor of the storey that he stands on: the camera itself may be nearer to the one above.
+    if (const std::optional<float> ground = GroundHeight({position.x, anchor.y, position.z}))
       position.y = std::max(position.y, *ground + GroundClearance);
   }
   view->Owner().SetPosition(position);

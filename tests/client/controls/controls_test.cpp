@@ -114,6 +114,13 @@ TEST_F(Controls, TwoFingersOnTheWorldZoomAndNeitherWalkNorTurn) {
   EXPECT_THAT(rig.Sent(Move), IsEmpty());
 }
 
+TEST_F(Controls, TheCameraStaysBelowTheStoreyAboveHim) {
+  const float floor = Figure().y, ceiling = floor + 1.2f;
+  camera.GroundHeight = [=](Vec3 at) { return at.y - floor < ceiling - at.y ? floor : ceiling; };
+  rig.Play("face 90 14\n zoom 3\n frames 60");
+  EXPECT_LT(camera.View().Owner().Position().y, ceiling);
+}
+
 TEST_F(Controls, ATeleportEndsTheWalkThatHeWasOn) {
   rig.Play("press ~82550,148350\n release\n frames 5");
   ASSERT_TRUE(controls.movement.state.route.Active());
