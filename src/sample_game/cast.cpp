@@ -58,6 +58,7 @@ constexpr NpcTemplate AllNpcs[] = {
      2.5f},
     {Cub, NpcKind::Pet, {"Волчонок", "Wolf Cub"}, {}, 5, 140, 15, 6, 130, 24},
     {TameGull, NpcKind::Agathion, {"Ручная чайка", "Tame Gull"}, {}, 1, 30, 6, 4, 120, 40, 0, 0, 0.55f},
+    {SnowWolf, NpcKind::Beast, {"Снежный волк", "Snow Wolf"}, {}, 45, 1500, 25, 10, 130, 32, 0, WhiteWolf},
     {Guard, NpcKind::Guard, {"Стражник", "Guard"}, {"Дозор Дунмара", "Dunmar Watch"}, 60, 6000, 47, 9, 120, 36},
     Townsman(Ivona, {"Ивона", "Ivona"}, {"Торговка", "Trader"}, 44, Shop | TryOn),
     Townsman(Gordey, {"Гордей", "Gordey"}, {"Хранитель склада", "Warehouse Keeper"}, 36, Warehouse | Freight),

@@ -36,7 +36,7 @@ constexpr int PlayerRunSpeed = 120, PlayerWalkSpeed = 38;
 
 namespace npcs {
 constexpr int Wolf = 60001, Crab = 60002, Boar = 60003, Gull = 60004;
-constexpr int WhiteWolf = 60005, Cub = 60006, TameGull = 60007, Guard = 60011;
+constexpr int WhiteWolf = 60005, Cub = 60006, TameGull = 60007, SnowWolf = 60008, Guard = 60011;
 constexpr int Ivona = 61001, Gordey = 61002, Tilda = 61003, Bram = 61004, Soyka = 61005, Olm = 61006, Vesta = 61007,
               Radan = 61008, Ulyana = 61009, Kort = 61010, Yarek = 61011, Mila = 61012;
 // The client knows these ids as mounts.

@@ -17,6 +17,7 @@ constexpr Drop Drops[] = {
     {npcs::Boar, item::DyeOfStamina, 1, 1, 4},    {npcs::Gull, item::GullFeather, 1, 3, 80},
     {npcs::Gull, item::Herring, 1, 1, 25},        {npcs::WhiteWolf, item::Ostra, 800, 1500, 100},
     {npcs::WhiteWolf, item::WolfPelt, 3, 5, 100}, {npcs::WhiteWolf, item::TideBlade, 1, 1, 30},
+    {npcs::SnowWolf, item::Ostra, 150, 300, 100}, {npcs::SnowWolf, item::WolfPelt, 1, 2, 60},
 };
 
 }  // namespace

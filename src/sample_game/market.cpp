@@ -18,6 +18,8 @@ constexpr Ware Counter[] = {
     {item::Soulshot},
     {item::Spiritshot},
     {item::HarbourSword},
+    {item::Knuckles},
+    {item::Spear},
     {item::Bow},
     {item::Staff},
     {item::CourageDraught},

@@ -80,10 +80,10 @@ class Bindings {
       const bool isWoman = isOneOf({Ivona, Tilda, Soyka, Vesta, Ulyana, Mila});
       return npcs.push_back(Person({"id", npc.id}, isWoman ? Sex::Female : Sex::Male));
     }
-    const std::string cry = npc.id == Crab                         ? "MonSound.Crab."
-                            : isOneOf({Wolf, WhiteWolf, Cub})      ? "MonSound.Wolf."
-                            : isOneOf({Gull, TameGull, GreatGull}) ? "MonSound.Gull."
-                                                                   : "MonSound.Boar.";
+    const std::string cry = npc.id == Crab                              ? "MonSound.Crab."
+                            : isOneOf({Wolf, WhiteWolf, SnowWolf, Cub}) ? "MonSound.Wolf."
+                            : isOneOf({Gull, TameGull, GreatGull})      ? "MonSound.Gull."
+                                                                        : "MonSound.Boar.";
     const Json dying = Json::Object({{"time", 0.1}, {"volume", 1}, {"clip", Clip(cry + "death")}});
     const Json death = Json::Object({{"name", "death"}, {"events", Json::List({dying})}});
     animations.push_back(Json::Object({{"sequences", Json::List({death})}}));

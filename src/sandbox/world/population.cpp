@@ -65,6 +65,9 @@ constexpr Resident Residents[] = {
     {Gull, Near(places::Isle, 200, -200)},
     {Wolf, Near(places::Glade, 300, 150)},
     {WhiteWolf, Near(places::Isle, 0, 0, sample::North)},
+    {Boar, Near(places::Towpath, 0, 300)},
+    {SnowWolf, Near(places::SnowTower, -260, 60)},
+    {SnowWolf, Near(places::SnowTower, -520, 140)},
 };
 static_assert(std::size(Residents) == SandboxOptions::AllInhabitants);
 
