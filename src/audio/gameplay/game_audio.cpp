@@ -104,12 +104,16 @@ void GameAudio::WatchAudioOutput() {
 }
 
 void GameAudio::RestartAudioOutput(std::string_view reason) {
-  if (engine.audio.HasOutput() || !std::exchange(missesOutput, true))
+  const bool missedBefore = !engine.audio.HasOutput() && std::exchange(missesOutput, true);
+  if (!missedBefore)
     LogWarning("OVAudio output restarted · ", reason,
                Format(Culture::Invariant(), " · dsp={0:F2}", engine.audio.Clock()));
-  EndPlayback();
   engine.audio.Restart();
-  if (engine.audio.HasOutput()) missesOutput = false;
+  if (engine.audio.HasOutput())
+    missesOutput = false;
+  else if (missedBefore)
+    return;  // what is loaded stays
+  EndPlayback();
   GameAudioSettings::ApplyMaster();
 }
 

@@ -47,7 +47,8 @@ void Audio::OpenOutput() {
   if (!WantsOutput()) return;
   if (!LogFailure("[Audio] no mixer", [&] { EnsureMixer(); })) return;
   SilenceSoundLibrary();
-  if (SDL_InitSubSystem(SDL_INIT_AUDIO) != 0) return TellOfNoOutput();
+  if (!begun && SDL_InitSubSystem(SDL_INIT_AUDIO) != 0) return TellOfNoOutput();
+  begun = true;
   const SDL_AudioSpec format{.freq = Mixer::Rate,
                              .format = AUDIO_F32SYS,
                              .channels = Mixer::Channels,
@@ -60,7 +61,6 @@ void Audio::OpenOutput() {
     return SDL_PauseAudioDevice(output, SDL_FALSE);
   }
   TellOfNoOutput();
-  SDL_QuitSubSystem(SDL_INIT_AUDIO);
 }
 
 // It is looked for again and again.
@@ -69,14 +69,13 @@ void Audio::TellOfNoOutput() {
 }
 
 void Audio::CloseOutput() {
-  if (!output) return;
-  SDL_CloseAudioDevice(std::exchange(output, 0));
-  SDL_QuitSubSystem(SDL_INIT_AUDIO);
+  if (output) SDL_CloseAudioDevice(std::exchange(output, 0));
+  if (std::exchange(begun, false)) SDL_QuitSubSystem(SDL_INIT_AUDIO);
 }
 
 void Audio::Restart() {
   RequireMainThread("Restarting the sound");
-  CloseOutput();
+  if (output) CloseOutput();
   OpenOutput();
   changed.Raise();
 }

@@ -57,6 +57,7 @@ class Audio {
   Engine& engine;
   std::unique_ptr<Mixer> mixer;  // made when first needed
   std::uint32_t output = 0;
+  bool begun = false;           // SDL's sound: it takes long to end, so it outlives a vain search
   bool toldOfNoOutput = false;  // since the last one
   float lastVolume = 1;         // that was a number
   Subscription appPause;

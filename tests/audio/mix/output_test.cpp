@@ -57,6 +57,9 @@ TEST(SoundCard, OneThatIsMissingIsLookedForUntilItIsThere) {
     player.Live(30);
     EXPECT_EQ(player.log.Count(Restarted), 1);
     EXPECT_EQ(player.log.Count("[Audio] no output"), 1);
+    const GameAudioPlayback* kept = player.game.EnsureGameAudio();
+    player.Live(30);
+    EXPECT_EQ(player.game.EnsureGameAudio(), kept) << "what is loaded stays";
 
     SetSoundCard(Present);
     for (int second = 0; second < 10 && !player.engine.audio.HasOutput(); ++second) player.Live(1);
