@@ -9,6 +9,7 @@
 #include "app/thing_commands.h"
 #include "app/viewer_commands.h"
 #include "client/client_features.h"
+#include "controls/control_features.h"
 #include "engine/render/camera.h"
 #include "engine/render/drawing.h"
 #include "engine/scene/scene.h"
@@ -109,7 +110,9 @@ std::optional<Vec2> PlaceToTap(ClientFeatures& f, Search& search, std::string_vi
 
 bool StandsAt(ClientFeatures& f, glm::dvec2 place) {
   const SceneObject* avatar = f.actors.Avatar(f.client.stores.world.PlayerId());
-  return f.client.InWorld() && avatar && glm::distance(ServerXY(avatar->Position()), place) <= NearEnough;
+  // The stop after a teleport would end a walk that the sandbox is told at once.
+  return f.client.InWorld() && avatar && f.controls->movement.state.commands.StopSettled() &&
+         glm::distance(ServerXY(avatar->Position()), place) <= NearEnough;
 }
 
 glm::dvec2 ParsePlace(std::string_view text) {
