@@ -178,10 +178,9 @@ void FriendsWindow::FriendshipAnswered(ByteSpan packet) {
 }
 
 void FriendsWindow::ShowInviter() {
-  inviterWaitsUntil.reset();
-  ResetView();
   tab = Tab::Friends;
   slot.Show(GameWindowKind::Friends);
+  Open();
   Say(L::T("Новое приглашение в друзья"));
 }
 

@@ -65,6 +65,7 @@ TEST_F(Friends, AnInvitationOpensTheWindowAndASilentAnswerLapses) {
   rig.Open(GameWindowKind::Map);
   rig.Command("invite-friend Бруно");
   EXPECT_EQ(rig.windows.Window(), GameWindowKind::Friends);
+  EXPECT_TRUE(rig.Sees("Новое приглашение в друзья") && rig.Sees("Список друзей пуст"));
   rig.Type("#friends-add", "Лада");
   rig.Tap("#friends-add-submit");
   EXPECT_TRUE(rig.Sees("Сначала ответь на входящее приглашение"));
