@@ -54,8 +54,9 @@ WindowFrame FriendsWindow::Frame() const {
 }
 
 std::string FriendsWindow::Notice() const {
-  const std::string own = serverMessage ? slot.messages.PlainMessageText(*serverMessage) : notice;
-  return own.empty() ? slot.notice : own;
+  if (serverMessage) return slot.messages.PlainMessageText(*serverMessage);
+  if (!notice.empty()) return notice;
+  return slot.notice.empty() && invitation.Pending() ? WaitingText() : slot.notice;
 }
 
 void FriendsWindow::Key(ViewKey& key) const {

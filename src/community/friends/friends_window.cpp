@@ -61,9 +61,10 @@ void FriendsWindow::Say(std::string text) {
   ++changes;
 }
 
+// What an operation waits for stays until it has ended.
 void FriendsWindow::ForgetNotice() {
   slot.notice.clear();
-  if (!Notice().empty()) Say("");
+  if (!operation.Pending() && (serverMessage || !notice.empty())) Say("");
 }
 
 void FriendsWindow::Tell(std::string text) {
@@ -104,9 +105,10 @@ void FriendsWindow::EndInvitation(std::string text) {
   Tell(std::move(text));
 }
 
+std::string FriendsWindow::WaitingText() const { return Concat(L::T("Ожидаем ответ от "), invited, "…"); }
+
 Task<> FriendsWindow::InviteFriend(std::string name) {
   name = Trim(name);
-  const auto waiting = [this] { return Concat(L::T("Ожидаем ответ от "), invited, "…"); };
   if (name.empty()) {
     Tell(L::T("Введи имя персонажа"));
   } else if (Social().FriendInviter()) {
@@ -116,7 +118,7 @@ Task<> FriendsWindow::InviteFriend(std::string name) {
   } else if (!Online()) {
     Tell(L::T("Для этого действия нужно войти в игровой мир"));
   } else if (!Idle()) {
-    if (invitation.Pending() && !EqualsNoCase(name, invited)) Tell(waiting());
+    if (invitation.Pending() && !EqualsNoCase(name, invited)) Tell(WaitingText());
   } else {
     invitation.Begin(true, Now());
     invited = name;
@@ -124,7 +126,7 @@ Task<> FriendsWindow::InviteFriend(std::string name) {
     Say(L::T("Приглашение отправляется…"));
     if (auto failure = co_await Send(senders::InviteFriend, name)) co_return EndInvitation(std::move(*failure));
     if (Trim(friendName) == name) friendName.clear();
-    if (invitation.Pending()) Tell(waiting());
+    if (invitation.Pending()) Tell(WaitingText());
   }
 }
 

@@ -65,6 +65,7 @@ class FriendsWindow final : public GameWindow {
   bool Start(FriendOperation next, std::string name);
   void Finish(std::string text);
   void EndInvitation(std::string text);
+  std::string WaitingText() const;
   bool Idle() const { return !operation.Pending() && !invitation.Pending(); }
   void FriendshipAnswered(ByteSpan packet);
   void SocialPacket(ByteSpan packet);

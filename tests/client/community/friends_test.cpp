@@ -76,8 +76,10 @@ TEST_F(Friends, AnInvitationOpensTheWindowAndASilentAnswerLapses) {
   rig.Mute("77");
   rig.Type("#friends-add", "Лада");
   rig.Tap("#friends-add-submit");
+  rig.Tap("#friends-open-1");
+  rig.Tap("#friends-open-0");
   rig.Advance(89);
-  EXPECT_FALSE(rig.Enabled("#friends-add-submit"));
+  EXPECT_TRUE(rig.Sees(".header-spinner") && !rig.Enabled("#friends-add-submit"));
   rig.Advance(2);
   EXPECT_TRUE(rig.Sees("Ответ пока не получен"));
 }
