@@ -108,10 +108,30 @@ void MultiSellPanel::Select(Snapshot<ExchangeEntry> entry) {
 // ---- What the server says
 
 bool MultiSellPanel::Apply(const WorldPacket& packet) {
+  const bool open = slot.Window() == GameWindowKind::MultiSell;
+  const std::int32_t listBefore = store.ListId();
   if (!store.Apply(packet.bytes)) return false;
-  if (store.Page() == 1) ResetPanel();
-  if (slot.Window() != GameWindowKind::MultiSell) slot.Show(GameWindowKind::MultiSell);
+  const bool again = open && store.ListId() == listBefore;
+  if (store.Page() == 1) again ? ForgetExchange() : ResetPanel();
+  if (store.Complete()) FindSelected();
+  if (!open) slot.Show(GameWindowKind::MultiSell);
   return true;
+}
+
+// The open list may come again, as after an exchange. What is chosen stays chosen, and nothing takes the place of what
+// has gone.
+void MultiSellPanel::FindSelected() {
+  if (!selected) return;
+  const MainMultiSellState::List& entries = *store.Entries();
+  const auto found = std::ranges::find_if(entries, [this](const Snapshot<ExchangeEntry>& entry) {
+    return entry->products == selected->products && entry->ingredients == selected->ingredients;
+  });
+  selected = found == entries.end() ? nullptr : *found;
+  if (!selected) return;
+  const auto isBefore = [place = found - entries.begin()](const OfferPage& page) {
+    return page.start + page.count <= place;
+  };
+  paging.page = int(std::ranges::count_if(OfferPages(entries), isBefore));
 }
 
 void MultiSellPanel::ServerMessage(const MainSystemMessage& message) {
@@ -127,8 +147,13 @@ void MultiSellPanel::Observe() {
     notice = L::T("Ответ пока не получен. Открой список у NPC снова перед повторным обменом.");
 }
 
+void MultiSellPanel::ForgetExchange() {
+  if (Pending()) notice.clear();
+  exchange.Forget();
+}
+
 void MultiSellPanel::ResetPanel() {
-  Select(nullptr);
+  Select(store.Entries()->empty() ? nullptr : store.Entries()->front());
   notice.clear();
   exchange.Forget();
   paging.page = 0;

@@ -43,7 +43,7 @@ class MultiSellPanel final : public FallbackWindow {
   Task<> Submit(std::int32_t entryId, std::int64_t amount);
   bool Pending() const { return exchange.Pending(); }
 
-  Snapshot<ExchangeEntry> selected;
+  Snapshot<ExchangeEntry> selected;  // none: what was chosen has gone, and he has to choose
   std::string quantity = "1", notice;
 
  private:
@@ -64,6 +64,8 @@ class MultiSellPanel final : public FallbackWindow {
   void BuildView(const ToolkitWindow& window) override;
   void DrawView(const Rect& body) override { fallback.Draw(body); }
 
+  void FindSelected();
+  void ForgetExchange();
   void ResetPanel();
   // What is wrong with the typed amount; empty when it can be exchanged.
   std::string Complaint() const;

@@ -29,7 +29,7 @@ void MultiSellPanel::BuildView(const ToolkitWindow& window) {
   const std::vector<OfferPage> pages = OfferPages(entries);
   const OfferPage page = pages[paging.Rows(int(pages.size())).first];
   const auto offers = std::span(entries).subspan(page.start, page.count);
-  if (std::ranges::count(offers, selected) == 0) Select(offers.front());
+  if (selected && std::ranges::count(offers, selected) == 0) Select(offers.front());  // he has turned the page
 
   const Ref<Element> columns = ToolkitUI::Box(window.body, "commerce-trade-columns multisell-layout");
   const Ref<Element> side = ToolkitUI::Box(columns, "commerce-available multisell-list-pane");
@@ -89,6 +89,7 @@ void MultiSellPanel::BuildOffer(Parent list, const Snapshot<ExchangeEntry>& entr
 }
 
 void MultiSellPanel::BuildDetails(Parent stage) {
+  if (!selected) return void(ToolkitUI::EmptyState(stage, L::T("Выбери предложение обмена"), "trade"));
   const Merged merged = Combined(*selected);
   stage->SetName("multisell-checkout");
   const Ref<Element> list = ToolkitUI::Scroll(stage, "commerce-scroll multisell-details-scroll");

@@ -57,6 +57,26 @@ TEST_F(Barter, AfterSilenceItIsLockedUntilAnotherList) {
   EXPECT_TRUE(rig.Sees("Сделка отклонена.") && rig.Enabled("#multisell-confirm")) << "no text is known for it";
 }
 
+TEST_F(Barter, TheListAgainKeepsTheChoiceAndChoosesNothingInThePlaceOfWhatHasGone) {
+  rig.Command("give 9007 9");
+  rig.Visit("multisell");
+  rig.Tap("#multisell-offer-2");
+  const ExchangeEntry chosen = *panel.selected;
+  panel.notice = "Обмен выполнен";
+  std::vector<ExchangeEntry> offers;
+  for (const auto& entry : *panel.store.Entries()) offers.push_back(*entry);
+  const auto receive = [&](std::size_t gone) {
+    offers.erase(offers.begin() + gone);
+    for (int id = 0; ExchangeEntry & offer : offers) offer.id = ++id;
+    rig.Receive(packets::MultiSell({.listId = panel.store.ListId(), .entries = offers}));
+  };
+  receive(0);
+  EXPECT_TRUE(rig.player.Get("#multisell-offer-1")->HasClass("selected") && rig.Sees("Обмен выполнен"));
+  EXPECT_EQ(panel.selected->products, chosen.products);
+  receive(0);
+  EXPECT_TRUE(rig.Sees("Выбери предложение обмена") && !rig.Sees("#multisell-confirm"));
+}
+
 TEST_F(Barter, PagesHoldSixteenOffersOrThirtyTwoLines) {
   MainMultiSellState::List entries;
   const auto add = [&entries](int count, int lines) {
