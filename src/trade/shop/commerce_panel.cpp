@@ -88,6 +88,14 @@ void CommercePanel::ServerMessage(const MainSystemMessage& message) {
   if (refuses) Refuse();
 }
 
+// An invitation and an offered thing cost nothing yet, so they need not wait for an answer of their own. The thing
+// stays locked: it may be in the trade after all.
+void CommercePanel::Rejected() {
+  if (!inviting && offering == 0) return;
+  EndWait();
+  if (notice.empty()) notice = L::T("Действие отклонено сервером");
+}
+
 void CommercePanel::EndWait() {
   wait.End();
   inviting = false;
@@ -251,9 +259,9 @@ Task<> CommercePanel::Answer(bool accepted) {
 
 Task<> CommercePanel::Invite(std::int32_t playerId) {
   if (Awaiting()) co_return;
+  notice.clear();
   inviting = true;
-  if (co_await Ask([this, playerId] { return senders::InviteTrade(Session(), playerId); }))
-    notice = L::T("Запрос обмена отправлен");
+  co_await Ask([this, playerId] { return senders::InviteTrade(Session(), playerId); });
 }
 
 Task<> CommercePanel::OpenTrade() {

@@ -76,6 +76,7 @@ class CommercePanel final : public FallbackWindow {
 
   bool Apply(const WorldPacket& packet) override;
   void ServerMessage(const MainSystemMessage& message) override;
+  void Rejected() override;
   void Observe() override;
   void Close() override { trade.Leave(); }
   void Reset() override;

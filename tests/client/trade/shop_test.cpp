@@ -245,12 +245,15 @@ TEST_F(Trade, WhatATradeHasRefusedCanBeOfferedAgain) {
   rig.Advance(1);
   rig.Mute("1b");
   const int object = ObjectOf(9001);
-  panel.Offer(object, 1).Detach();
-  rig.Settle();
-  rig.Receive(packets::ActionFailed());  // of something else
-  EXPECT_TRUE(panel.TradeItemLocked(object) && panel.Awaiting());
-  rig.Receive(packets::SystemMessage({794}));
-  EXPECT_FALSE(panel.TradeItemLocked(object));
+  const std::pair<Bytes, bool> refusals[] = {{packets::SystemMessage({794}), false},
+                                             {packets::ActionFailed(), true}};  // perhaps of something else
+  for (const auto& [refusal, locked] : refusals) {
+    panel.Offer(object, 1).Detach();
+    rig.Settle();
+    rig.Receive(refusal);
+    EXPECT_EQ(panel.TradeItemLocked(object), locked);
+    EXPECT_TRUE(panel.CanEdit());
+  }
   rig.Tap("#commerce-cancel");
   EXPECT_THAT(rig.Sent("1c"), ElementsAre("1c00000000"));
   EXPECT_FALSE(rig.windows.IsOpen());
@@ -262,6 +265,9 @@ TEST_F(Trade, AnInvitationInVainLocksNoLaterTrade) {
   rig.Settle();
   rig.Tap(".commerce-invite");
   EXPECT_FALSE(rig.Enabled(".commerce-invite"));
+  rig.Receive(packets::ActionFailed());
+  EXPECT_TRUE(rig.Sees("Действие отклонено сервером") && rig.Enabled(".commerce-invite"));
+  rig.Tap(".commerce-invite");
   rig.Advance(16);
   EXPECT_TRUE(rig.Sees("Игрок не ответил.") && rig.Enabled(".commerce-invite"));
   rig.Tap(".commerce-invite");
