@@ -137,6 +137,19 @@ TEST_F(Recipes, TheOwnWorkshopOpensAndForbidsCrafting) {
   EXPECT_THAT(rig.Sent(), ElementsAre("bc"));
 }
 
+TEST_F(Recipes, TheBenchShowsNothingOfTheOtherBook) {
+  OpenBook(1320);
+  rig.Tap("#recipe-1");
+  rig.Tap("#recipe-workshop");
+  rig.Tap("#recipe-tile-2");
+  rig.Type("#recipe-offer-price-2", "500");
+  rig.Mute("bb");
+  rig.Tap("#recipe-workshop-open");
+  rig.Tap("#window-close");
+  OpenBook(1320);
+  EXPECT_TRUE(rig.Sees("#recipe-2") && rig.Sees("Выберите рецепт") && !rig.Sees("#recipe-craft"));
+}
+
 TEST_F(Recipes, AWorkshopOpensAlsoWhenTheWindowIsClosedBeforeItsAnswer) {
   const auto does = [&] { return rig.client.stores.world.Player()->operationType; };
   for (const bool opens : {true, false}) {
