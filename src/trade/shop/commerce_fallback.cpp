@@ -77,13 +77,13 @@ void CommerceFallback::DrawInvitation(const Rect& body) {
 std::string CommerceFallback::Verb() const {
   if (panel.store.Kind() == Kind::Deposit) return L::T("Положить на склад");
   if (panel.store.Kind() == Kind::Withdraw) return L::T("Забрать со склада");
-  return panel.cart.ShopBuying() ? L::T("Купить") : panel.cart.ShopRefund() ? L::T("Вернуть") : L::T("Продать");
+  return panel.cart.ShopBuying() ? L::T("Купить") : panel.cart.ShopRefund() ? L::T("Вернуть##shop") : L::T("Продать");
 }
 
 // False when another tab was chosen: its list comes with the next frame.
 bool CommerceFallback::DrawTabs(Rect& body) {
   const int first = panel.cart.SellsOnly() ? int(ShopTab::Sell) : int(ShopTab::Buy);
-  std::vector<std::string> titles{L::T("Купить"), L::T("Продать"), L::T("Вернуть")};
+  std::vector<std::string> titles{L::T("Купить"), L::T("Продать"), L::T("Вернуть##shop")};
   titles.erase(titles.begin(), titles.begin() + first);
   const auto chosen =
       controls.Tabs({body.x, body.y, body.width, 36}, titles, int(panel.cart.Tab()) - first, !panel.Awaiting());
