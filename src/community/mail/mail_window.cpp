@@ -56,7 +56,7 @@ void MailWindow::Close() {
 void MailWindow::Reset() {
   Close();
   // A lost connection takes nobody's words. A letter that was on its way may have arrived.
-  if (!store.Busy() && store.Draft() != MailDraft()) unsent = {writer, store.Draft()};
+  if (store.Mutation() != MailOperation::Send && store.Draft() != MailDraft()) unsent = {writer, store.Draft()};
   store.Reset();
   paging.page = 0;
   textsOpen.reset();

@@ -85,9 +85,10 @@ class MainMailState {
   MailBoard Board() const { return board; }
   MailView View() const { return view; }
   MailOperation Operation() const { return operation.current; }
-  MailOperation UncertainOperation() const { return uncertain; }
   bool Pending() const { return operation.Pending(); }
   bool MutationUncertain() const { return uncertain != MailOperation::None; }
+  // The change that is out, or whose outcome nobody knows.
+  MailOperation Mutation() const { return IsMutation(Operation()) ? Operation() : uncertain; }
   bool Busy() const { return Pending() || MutationUncertain(); }
   std::int64_t Generation() const { return generation; }
   std::int64_t Revision() const { return revision; }
@@ -148,7 +149,6 @@ class MainMailState {
   Letters& Of(MailBoard which) { return boards[int(which)]; }
   void Begin(MailOperation next, double now, std::string text);
   static bool IsMutation(MailOperation which) { return which >= MailOperation::Send; }
-  MailOperation Mutation() const { return IsMutation(Operation()) ? Operation() : uncertain; }
   bool CurrentAttachment(MailBoard which) const;
   void SelectionChanged();
   void ClearSelection();

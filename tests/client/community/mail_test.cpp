@@ -106,7 +106,10 @@ TEST_F(MailBox, TheTextSurvivesOtherWindowsAndDamagedPackets) {
   EXPECT_EQ(rig.player.Get<TextField>("#mail-body")->Value(), "Длинное письмо");
   EXPECT_EQ(rig.player.Get<TextField>("#mail-recipient")->Value(), "Эйра");
 
+  rig.Mute("d064");
+  rig.Tap("#mail-tab-inbox");
   rig.windows.Reset();  // as after a lost connection
+  rig.Mute("");
   rig.Open(GameWindowKind::Mail);
   rig.Tap("#mail-tab-compose");
   EXPECT_EQ(rig.player.Get<TextField>("#mail-body")->Value(), "Длинное письмо");
