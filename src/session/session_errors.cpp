@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "protocol/failure_text.h"
 #include "protocol/guard/guard_stream.h"
 #include "protocol/localization.h"
 #include "runtime/cancel.h"
@@ -72,8 +73,10 @@ bool RecoverableFailure(const std::exception_ptr& error) {
 }
 
 std::string ConnectionFailureMessage(const std::exception_ptr& error) {
-  const char* text = FixedText(error);
-  return text ? L::T(text) : MessageOf(error);
+  if (const char* text = FixedText(error)) return L::T(text);
+  const auto* known = ErrorAs<std::exception>(error);
+  if (!known) return MessageOf(error);
+  return ErrorAs<DataError>(error) ? L::T("Ошибка пакета: ") + FailureText(*known) : FailureText(*known);
 }
 
 bool LoginNoticeExplains(const std::exception_ptr& error) {

@@ -25,7 +25,7 @@ std::string Describe(const std::exception_ptr& error) {
   if (ErrorAs<CancelledError>(error)) return L::T("Переподключение отменено");
   const auto* timeout = ErrorAs<TimeoutError>(error);
   const std::exception_ptr cause = timeout ? timeout->Cause() : nullptr;
-  if (!cause) return MessageOf(error);
+  if (!cause) return ConnectionFailureMessage(error);
   // A handshake that runs out of time ends as a cancellation, whose own message tells the player nothing.
   const auto* known = ErrorAs<CancelledError>(cause) ? nullptr : ErrorAs<std::exception>(cause);
   return Concat(MessageOf(error), ": ", known ? FailureText(*known) : ConnectionFailureMessage(cause));

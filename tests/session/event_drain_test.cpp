@@ -52,10 +52,10 @@ TEST_F(Drain, HandsTheSessionsOwnEventsToItsOwner) {
   server->ConfirmSelection();
   Await(selection);
   drain.Drain(session);
-  session->Abort(std::make_exception_ptr(IoError("Gone")));
+  session->Abort(std::make_exception_ptr(IoError("Связи нет")));
   drain.Drain(session);
-  EXPECT_THAT(told, ElementsAre("Вход в игровой мир…", "Entering", "0b42", "Gone", "Failed"));
-  EXPECT_THAT(reports, ElementsAre("disconnect: Gone"));
+  EXPECT_THAT(told, ElementsAre("Вход в игровой мир…", "Entering", "0b42", "Связи нет", "Failed"));
+  EXPECT_THAT(reports, ElementsAre("disconnect: Связи нет"));
 }
 
 TEST_F(Drain, TheFirstConsumerThatTakesAPacketEndsTheChainAndObserversSeeAll) {
@@ -95,8 +95,9 @@ TEST_F(Drain, TheSixthMalformedPacketOfAWindowEndsTheSession) {
   EXPECT_EQ(session->Stage(), SessionStage::InWorld);
 
   EXPECT_EQ(Apply({bad, {0x4A, Fine}}), 1);
-  EXPECT_THAT(told, ElementsAre("Ошибка пакета: Данные повреждены"));
-  EXPECT_THAT(reports, ElementsAre("packet-fault: DataError: Truncated packet"));
+  Apply({});
+  EXPECT_THAT(told, ElementsAre("Ошибка пакета: Данные повреждены", "Failed"));
+  EXPECT_THAT(reports, ElementsAre("packet-fault: DataError: Truncated packet", testing::StartsWith("disconnect: ")));
   EXPECT_EQ(session->Stage(), SessionStage::Failed);
   EXPECT_FALSE(session->Recoverable());
 }

@@ -11,6 +11,9 @@ class Lobby : public SessionTest {
  protected:
   Lobby() { ReachLobby(); }
 
+  // What the player reads, and what the log gets.
+  std::string Explained() const { return Concat(session->LastFailure(), '\n', session->LastFailureDetail()); }
+
   static std::string Refusal(Task<> operation) {
     return Thrown([&] { Await(operation); });
   }
@@ -101,7 +104,7 @@ TEST_F(Lobby, WhatNobodyAskedForEndsTheSession) {
     const Task<> refresh = session->RefreshCharacters();
     server->Send(packet);
     Await(refresh);
-    EXPECT_EQ(session->LastFailure(), text);
+    EXPECT_THAT(Explained(), testing::HasSubstr(text));
     EXPECT_FALSE(session->LobbyBusy());
     EXPECT_FALSE(session->Recoverable());
     Restart();
@@ -169,7 +172,8 @@ TEST_F(Lobby, AWrongAnswerToTheChoiceEndsTheSession) {
   for (const auto& [packets, text] : cases) {
     session->SelectCharacter(0).Detach();
     for (const Bytes& packet : packets) server->Send(packet);
-    EXPECT_EQ(Failure(), text);
+    Failure();
+    EXPECT_THAT(Explained(), testing::HasSubstr(text));
     Restart();
     ReachLobby();
   }
@@ -243,7 +247,7 @@ TEST_F(Lobby, AReturnThatIsNotAnsweredFailsBothItselfAndTheSession) {
   Task<bool> returned = session->ReturnToCharacters();
   server->Answer({0x71, 2, 0, 0, 0});
   EXPECT_EQ(Thrown([&] { Await(returned); }), "TimeoutError: " + text);
-  EXPECT_EQ(session->LastFailure(), "Invalid restart response");
+  EXPECT_THAT(Explained(), testing::HasSubstr("Invalid restart response"));
 
   Restart();
   ReachWorld();

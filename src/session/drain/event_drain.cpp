@@ -3,8 +3,6 @@
 #include "measure/crash_reports.h"
 #include "measure/game_performance.h"
 #include "measure/stall_stage_log.h"
-#include "protocol/failure_text.h"
-#include "protocol/localization.h"
 #include "runtime/format.h"
 #include "runtime/log.h"
 #include "runtime/numbers.h"
@@ -114,8 +112,7 @@ void EventDrain::Abort(GameSession& session, const std::exception& error) {
   const std::string detail = DescribeError(error);
   LogWarning("[GameConnection] packet handling failed: ", detail);
   CrashReports::Report("packet-fault", Concat(ErrorName(error), ": ", error.what()), detail);
-  session.Abort(std::current_exception());
-  if (listener.showMessage) listener.showMessage(L::T("Ошибка пакета: ") + FailureText(error));
+  session.Abort(std::current_exception());  // whose last event tells the player
 }
 
 std::string EventDrain::PacketLabel(ByteSpan packet) {

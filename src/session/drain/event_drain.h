@@ -31,7 +31,7 @@ class EventDrain {
 
   // What the owner does with all that is no world packet. Any of them may be empty; any may drop the session.
   struct Listener {
-    // The text for the status line: an event's, or the drain's own.
+    // An event's text, for the status line.
     std::function<void(const std::string&)> showMessage;
     // Stage changes, lists, notices, and the session's end.
     std::function<void(GameSession&, const SessionEvent&)> observeEvent;
