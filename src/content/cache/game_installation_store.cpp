@@ -90,19 +90,20 @@ InstalledResources GameInstallationStore::ReadResources() const {
   return resources;
 }
 
-void GameInstallationStore::Forget(const std::string& hash) {
+void GameInstallationStore::Forget(std::vector<std::string> hashes) {
   const std::lock_guard lock(gate);
   LoadInventory();
-  if (forgottenDuringCommit && IsHash(hash)) {
+  std::erase_if(hashes, [this](const std::string& hash) {
+    if (!forgottenDuringCommit || !IsHash(hash)) return !savedBlobs->contains(hash);
     forgottenDuringCommit->insert(hash);  // the inventory that is being written may name it
-  } else if (!savedBlobs->contains(hash)) {
-    return;
-  }
+    return false;
+  });
+  if (hashes.empty()) return;
   Invalidate();
-  if (invalid.contains(hash)) return;
   // The file first: a hash that only the memory knew would never be written again.
   Hashes marked = invalid;
-  marked.insert(hash);
+  marked.insert(hashes.begin(), hashes.end());
+  if (marked.size() == invalid.size()) return;
   WriteInvalid(marked);
   invalid = std::move(marked);
 }

@@ -42,8 +42,10 @@ class GameInstallationStore {
   // The inventory without what was found bad. A damaged inventory reads as empty.
   InstalledBlobs ReadInstalledBlobs();
   InstalledResources ReadResources() const;
-  // An installed blob is bad or gone: it no longer counts, and neither does the receipt.
-  void Forget(const std::string& hash);
+  // Installed blobs are bad or gone: they no longer count, and neither does the receipt. Each call writes the whole
+  // list of what is bad.
+  void Forget(std::vector<std::string> hashes);
+  void Forget(const std::string& hash) { Forget(std::vector{hash}); }
 
   // No receipt is written when one of the blobs is forgotten meanwhile.
   void Commit(const InstalledRelease& release, const std::vector<AssetBlobIdentity>& blobs,

@@ -65,6 +65,13 @@ class GameStartupDownload::Run final : public WorkerTasks {
 
   Task<> DropPresent(CancelToken token) {
     std::vector<int> absent;
+    const auto forget = [&] {
+      std::vector<std::string> hashes;
+      for (const int index : absent) hashes.push_back(set.blobs[index].Hash());
+      sources.downloader->Installation().Forget(std::move(hashes));
+    };
+    // Also of a check that is broken off, or they would count as present from then on.
+    AtExit stopped([&] { LogFailure("OVVerify lost files not noted", forget); });
     for (const int index : missing) {
       token.ThrowIfCancelled();
       const AssetBlobIdentity& blob = set.blobs[index];
@@ -73,10 +80,11 @@ class GameStartupDownload::Run final : public WorkerTasks {
           co_await sources.downloader->IsCached(blob, token)) {
         CountPresent(blob);
       } else {
-        sources.downloader->Installation().Forget(blob.Hash());
         absent.push_back(index);
       }
     }
+    stopped.Dismiss();
+    forget();
     missing = std::move(absent);
     Report(true);
   }
