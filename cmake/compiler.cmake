@@ -48,6 +48,9 @@ set(standard_headers
 
 # The headers are read from standard input in the root folder, so the result names no path of this checkout: it is the
 # same in every one, and ccache finds what another checkout has compiled.
+# An upgraded package brings its headers, or the compiler, with their old dates. So they are precompiled anew after every
+# change of the installed packages, and what is built on them only when that gives something else.
+file(GLOB installed_packages /var/lib/dpkg/status)
 foreach(profile code tests maker)
   set(headers ${standard_headers})
   set(defines)
@@ -62,8 +65,9 @@ foreach(profile code tests maker)
   add_custom_command(
     OUTPUT ${stem}.pch
     COMMAND ${CMAKE_CXX_COMPILER} -std=c++20 ${PROFILE_${profile}} ${defines} -w -fpch-instantiate-templates -Xclang
-            -fno-pch-timestamp -x c++-header - -o ${stem}.pch -MD -MT ${stem}.pch -MF ${stem}.d < ${stem}.h
-    DEPENDS ${stem}.h ${CMAKE_CXX_COMPILER}
+            -fno-pch-timestamp -x c++-header - -o ${stem}.new -MD -MT ${stem}.pch -MF ${stem}.d < ${stem}.h
+    COMMAND ${CMAKE_COMMAND} -E copy_if_different ${stem}.new ${stem}.pch
+    DEPENDS ${stem}.h ${CMAKE_CXX_COMPILER} ${installed_packages}
     DEPFILE ${stem}.d
     WORKING_DIRECTORY /
     COMMENT "Precompiling the standard headers (${profile})")
