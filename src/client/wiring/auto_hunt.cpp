@@ -33,18 +33,17 @@ class SceneCombat final : public AutoUseCombat {
 };
 
 // Nobody enters the world hunting or drinking by himself, and so a mended connection leaves him idle among the beasts.
-// He may look away: he is told, and told again after each further loss.
+// He may look away: he is told, and told again after each further loss, until he has been in the lobby.
 class StoppedByALoss {
  public:
   explicit StoppedByALoss(ClientFeatures& f) : f(f) {}
 
   void Note() {
-    if (f.client.session != mended.lock()) hunt = potions = false;
+    if (std::exchange(lobby, f.client.characters) != f.client.characters) hunt = potions = false;
     hunt |= f.autoHunt->hunt.Active();
     potions |= f.panel->supplies.SupplyActive(SupplyMode::Cp) || f.panel->supplies.SupplyActive(SupplyMode::Mp);
   }
   void Tell() {
-    mended = f.client.session;
     ChatLines& chat = f.windows->Get<ChatLines>();
     // The chat is empty now, and whatever window was open has gone.
     if (!hunt && !potions) chat.Tell(L::T("Соединение восстановлено"));
@@ -54,7 +53,7 @@ class StoppedByALoss {
 
  private:
   ClientFeatures& f;
-  std::weak_ptr<GameSession> mended;
+  Snapshot<std::vector<CharacterSlot>> lobby;  // each visit brings a new list
   bool hunt = false, potions = false;
 };
 

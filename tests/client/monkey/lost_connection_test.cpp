@@ -149,6 +149,12 @@ TEST(AfterALostConnection, ThePlayerReadsWhatHasStopped) {
                           {testing::HasSubstr("автоохота выключена"), testing::HasSubstr("зелья CP и MP выключены")}));
     EXPECT_TRUE(rig.Sees("автоохота выключена"));
   }
+
+  // It is not the next character's business.
+  rig.Play("tap #hud-global-menu\n tap #hud-exit\n tap #exit-to-lobby\n see .lobby-enter\n tap .lobby-enter");
+  rig.Until([&] { return rig.client.InWorld(); });
+  rig.LoseConnection();
+  EXPECT_TRUE(rig.Sees("Соединение восстановлено") && !rig.Sees("автоохота выключена"));
 }
 
 }  // namespace
