@@ -19,12 +19,14 @@ namespace {
 
 constexpr std::size_t LargestScript = 1 << 20;
 
-// Without its folder the client could keep nothing. It holds names, places and reports, which are nobody else's.
+// Without its folder the client could keep nothing. It holds names, places and reports, which are nobody else's; but
+// one that was there before may hold other things, too.
 AppOptions WithRealDataFolder(AppOptions options) {
   try {
+    const bool isNew = !InfoOf(options.dataFolder);
     MakeFolders(options.dataFolder);
     std::error_code refused;
-    std::filesystem::permissions(options.dataFolder, std::filesystem::perms::owner_all, refused);
+    if (isNew) std::filesystem::permissions(options.dataFolder, std::filesystem::perms::owner_all, refused);
     if (refused) LogWarning("[App] The data folder stays open to others: ", refused.message());
   } catch (const Error& error) {
     throw StartError(Concat("The data folder ", options.dataFolder.string(), " cannot be made: ", error.Message()));

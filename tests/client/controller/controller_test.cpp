@@ -27,14 +27,14 @@ TEST(InterfaceFont, IsTheOneThatTheApplicationNames) {
   EXPECT_EQ(rig.features.document.version->Resolved(style::Font), font);
 }
 
-TEST(DataFolder, IsNobodyElses) {
+TEST(DataFolder, IsNobodyElsesUnlessItWasThereBefore) {
   namespace fs = std::filesystem;
   const support::TempFolder folder;
   fs::create_directory(folder / "present");
   fs::permissions(folder / "present", fs::perms(0755));
-  for (const char* name : {"present", "new"}) {
+  for (const auto& [name, rights] : {std::pair("present", 0755), std::pair("new", 0700)}) {
     ClientRig rig({.dataFolder = folder / name});
-    EXPECT_EQ(fs::status(folder / name).permissions(), fs::perms::owner_all) << name;
+    EXPECT_EQ(fs::status(folder / name).permissions(), fs::perms(rights)) << name;
   }
 }
 
