@@ -1,12 +1,12 @@
 #include "hud/hud_layer.h"
 
 #include "engine/device/device.h"
+#include "engine/ui/back.h"
 #include "measure/game_performance.h"
 #include "measure/run_step.h"
 #include "protocol/localization.h"
 #include "settings/controls/control_settings.h"
 #include "state/combat/combat_state.h"
-#include "ui/toolkit/back_key.h"
 
 namespace orvessa {
 
@@ -16,23 +16,18 @@ HudLayer::HudLayer(const HudContext& context) : c(context) {
         if (menu && !menu->Owns(press.target)) menu->SetOpen(false);
       },
       Phase::TrickleDown);
-  // Back leaves one thing at a time: a card, the menu, or the line that is being typed.
-  backs = c.document.panel->Root()->Listen<KeyDown>(
-      [this](KeyDown& event) {
-        if (event.key != Key::Escape || hidden || !Wanted()) return;
-        const Ref<Element>& focused = c.document.panel->Focused();
-        if (CloseCard(c.Toolkit(), *c.document.panel)) {
-          // It was on top.
-        } else if (menu && menu->IsOpen()) {
-          menu->SetOpen(false);
-        } else if (focused && c.document.hud->Contains(focused)) {
-          focused->Blur();
-        } else {
-          return;
-        }
-        event.StopNow();
-      },
-      Phase::TrickleDown);
+  // It leaves the menu, or the line that is being typed.
+  backs = c.document.hud->Listen<Back>([this](Back& event) {
+    const Ref<Element>& focused = c.document.panel->Focused();
+    if (menu && menu->IsOpen()) {
+      menu->SetOpen(false);
+    } else if (c.document.hud->Contains(focused)) {
+      focused->Blur();
+    } else {
+      return;
+    }
+    event.Stop();
+  });
 }
 
 bool HudLayer::Wanted() const {

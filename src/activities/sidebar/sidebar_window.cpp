@@ -1,6 +1,7 @@
 #include "activities/sidebar/sidebar_window.h"
 
 #include "runtime/text.h"
+#include "ui/toolkit/back_key.h"
 #include "ui/toolkit/toolkit_keyboard_submit.h"
 #include "windows/shared/amounts.h"
 #include "windows/shared/message_texts.h"
@@ -107,8 +108,9 @@ void SidebarWindow::BuildSidebarConfirmation(Parent parent) {
   ToolkitUI::Text(card, sidebar.confirmation->text, "sidebar-confirm-text");
   if (!valid) ToolkitUI::Text(card, L::T("Данные изменились. Выберите действие заново."), "commerce-short");
   const Ref<Element> answers = ToolkitUI::Box(card, "row wrap sidebar-confirm-answers");
-  slot.toolkit.Button(answers, L::T("Отмена"), [this] { sidebar.confirmation.reset(); },
-                      {.name = "sidebar-confirm-cancel"});
+  const auto cancel = [this] { sidebar.confirmation.reset(); };
+  CloseOnBack(slot.toolkit, card, cancel);
+  slot.toolkit.Button(answers, L::T("Отмена"), cancel, {.name = "sidebar-confirm-cancel"});
   const auto submit = [this]() -> Task<> {
     const bool stillValid = SidebarConfirmationValid();
     const std::optional<SidebarConfirmation> confirmed = std::exchange(sidebar.confirmation, std::nullopt);

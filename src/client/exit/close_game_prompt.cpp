@@ -1,37 +1,20 @@
 #include "client/exit/close_game_prompt.h"
 
-#include "engine/device/device.h"
-#include "engine/device/soft_keyboard.h"
-#include "engine/input/input.h"
+#include "engine/ui/back.h"
 #include "protocol/localization.h"
-#include "ui/toolkit/back_key.h"
 
 namespace orvessa {
 
 CloseGamePrompt::CloseGamePrompt(Engine& engine, const ClientState& client, UiState& ui, InterfaceDocument& document,
                                  GameExit& exit)
     : engine(engine), client(client), ui(ui), document(document), exit(exit) {
-  // A key that goes down into the tree and does not come up again was taken there.
-  const auto note = [this](bool taken) {
-    return [this, taken](KeyDown& event) {
-      if (event.key == Key::Escape) backTakenFrame = taken ? this->engine.frame.number : -1;
-    };
-  };
-  backEnters = document.panel->Root()->Listen<KeyDown>(note(true), Phase::TrickleDown);
-  backReturns = document.panel->Root()->Listen<KeyDown>(note(false));
-}
-
-bool CloseGamePrompt::BackPressed() const {
-  if (!engine.input.Pressed(Key::Escape) || backTakenFrame == engine.frame.number) return false;
-  const auto& keyboard = engine.device.keyboard;
-  return !keyboard || keyboard->State() != KeyboardState::Open;
+  backs = document.panel->Root()->Listen<Back>([this] { backFrame = this->engine.frame.number; });
 }
 
 void CloseGamePrompt::UpdateCloseGameBackButton() {
   if (client.applicationPaused) return;
   if (client.Stage() == SessionStage::InWorld) return SetOpen(false);
-  if (!BackPressed() || CloseCard(document.toolkit, *document.panel)) return;
-  ui.closeGamePrompt ? DismissCloseGamePrompt() : ShowCloseGamePrompt();
+  if (backFrame == engine.frame.number) ShowCloseGamePrompt();
 }
 
 void CloseGamePrompt::SetOpen(bool open) {

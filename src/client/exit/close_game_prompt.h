@@ -18,7 +18,6 @@ class CloseGamePrompt {
 
  private:
   void SetOpen(bool open);
-  bool BackPressed() const;
 
   Engine& engine;
   const ClientState& client;
@@ -26,8 +25,8 @@ class CloseGamePrompt {
   InterfaceDocument& document;
   GameExit& exit;
   int closeGamePromptFrame = -1;
-  int backTakenFrame = -1;  // the last in which a window or a list has used the key to close itself
-  Subscription backEnters, backReturns;
+  int backFrame = -1;  // the last in which nothing on the screen took the key
+  Subscription backs;
 };
 
 }  // namespace orvessa

@@ -1,31 +1,14 @@
 #include "ui/toolkit/back_key.h"
 
-#include "engine/device/device.h"
-#include "engine/device/soft_keyboard.h"
-#include "engine/engine.h"
+#include "engine/ui/back.h"
 #include "engine/ui/panel.h"
 
 namespace orvessa {
-namespace {
-
-bool KeyboardIsVisible() {
-  const auto& keyboard = Engine::Current().device.keyboard;
-  return keyboard && keyboard->State() == KeyboardState::Open;
-}
-
-}  // namespace
-
-bool CloseCard(ToolkitUI& toolkit, const Panel& panel) {
-  if (!panel.Root()->Find(".tooltip")) return false;
-  toolkit.HideTooltip();
-  return true;
-}
 
 void CloseOnBack(ToolkitUI& toolkit, const Ref<Element>& layer, ToolkitUI::Press close) {
-  layer->On<KeyDown>([&toolkit, layer = layer.Get(), close = std::move(close)](KeyDown& event) {
-    if (event.key != Key::Escape || KeyboardIsVisible()) return;
+  layer->On<Back>([&toolkit, close = std::move(close)](Back& event) {
     event.Stop();
-    if (!CloseCard(toolkit, *layer->GetPanel())) close();
+    close();
     toolkit.Invalidate();
   });
 }

@@ -1,6 +1,7 @@
 // The factory's tooltip card, and the texts of items and skills in it.
 #include <algorithm>
 
+#include "engine/ui/back.h"
 #include "protocol/localization.h"
 #include "runtime/numbers.h"
 #include "runtime/text.h"
@@ -207,6 +208,10 @@ void ToolkitUI::ShowTooltip(const TooltipText& shown, const Ref<Element>& anchor
     Text(body, text, "tooltip-text");
   if (build.content) build.content(body);
   if (build.footer) build.footer(Box(card, "tooltip-actions"));
+  card->On<Back>([this](Back& event) {
+    event.Stop();
+    HideTooltip();
+  });
   card->On<GeometryChanged>([card, anchorRect] { PlaceCard(card, anchorRect); });
   // Another language builds every screen anew, and leaves nobody who could say this in it.
   card->Every(WatchSeconds, [this, language = L::Revision()] {

@@ -9,6 +9,7 @@
 #include "ui/toolkit/toolkit_glyph.h"
 #include "ui/toolkit/toolkit_spinner.h"
 #include "ui/toolkit/toolkit_ui.h"
+#include "ui/toolkit/weighty_button.h"
 
 namespace orvessa {
 namespace {
@@ -73,17 +74,18 @@ ToolkitWindow ToolkitUI::Window(Parent parent, std::string_view title, Press clo
 
   const Ref<Element> header = Box(shell, "row header modal-header");
   Text(header, title, "title grow modal-title");
+  const Press dismiss = [this, once = std::make_shared<Press>(close)] {
+    if (const Press first = std::exchange(*once, nullptr)) {
+      HideTooltip();
+      first();
+    }
+  };
   Ref<ui::Button> cross;
-  if (close) {
-    const Press dismiss = [this, once = std::make_shared<Press>(std::move(close))] {
-      if (const Press first = std::exchange(*once, nullptr)) {
-        HideTooltip();
-        first();
-      }
-    };
-    cross = CloseButton(header, L::T("Закрыть окно"), dismiss, "close modal-close");
-    CloseOnBack(*this, frame, dismiss);
-  }
+  if (close) cross = CloseButton(header, L::T("Закрыть окно"), dismiss, "close modal-close");
+  // The key does what a press of the cross would do.
+  CloseOnBack(*this, frame, [cross, dismiss] {
+    if (cross && CountsPresses(cross)) dismiss();
+  });
 
   const Ref<Element> body = Box(shell, "body modal-body"), footer = Box(shell, "row footer modal-footer");
   WhenAttached(footer, [footer] { SyncFooter(footer); });

@@ -299,6 +299,14 @@ TEST_F(InATrade, BackClosesOneThingAtATime) {
   EXPECT_TRUE(rig.Sees("#augment-stone-picker"));
   Back();
   EXPECT_TRUE(!rig.Sees("#augment-stone-picker") && rig.Sees("#augment-stone-slot"));
+
+  rig.Command("give 9001 20");
+  rig.Open(GameWindowKind::Collections);
+  rig.Tap("#collections-category-6");
+  rig.Tap(".collections-register");
+  EXPECT_TRUE(rig.Sees("#sidebar-confirmation"));
+  Back();
+  EXPECT_TRUE(!rig.Sees("#sidebar-confirmation") && rig.Sees(".collections-register"));
 }
 
 }  // namespace

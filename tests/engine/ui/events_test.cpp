@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "engine/ui/back.h"
 #include "runtime/text_numbers.h"
 #include "support/engine/panel_tester.h"
 
@@ -254,6 +255,20 @@ TEST_F(Events, TheFocusFollowsPressesAndTab) {
   ui.Root()->On<KeyDown>([this](KeyDown& event) { heard += event.target == ui.Root() ? "root" : "other"; });
   ui.PressKey(Key::Enter);
   EXPECT_EQ(Heard(), "last+ last- root");
+}
+
+TEST_F(Events, BackGoesDownFromTheTopmostWhereverTheFocusIs) {
+  const auto question = Box(window, "question"), card = Box(ui.Root(), "card");
+  window->SetFocusable(true);
+  Note<Back>({window, question, card}, "");
+  card->On<Back>([](Back& event) { event.Stop(); });
+  ui.PressKey(Key::Escape);
+  window->Focus();
+  ui.PressKey(Key::Escape);
+  EXPECT_EQ(Heard(), "card card ");
+  card->Show(false);
+  ui.PressKey(Key::Escape);
+  EXPECT_EQ(Heard(), "question window ");
 }
 
 TEST_F(Events, APressGoesOverToTheRebuiltButtonOfTheSameNameOnly) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/ui/back.h"
 #include "engine/ui/controls/button.h"
 #include "engine/ui/controls/label.h"
 #include "engine/ui/controls/parts.h"
@@ -70,13 +71,6 @@ void DropDown::Open() {
     event.Stop();
     Close();
   });
-  escape = root->Listen<KeyDown>(
-      [this](KeyDown& event) {
-        if (event.key != Key::Escape) return;
-        event.StopNow();
-        Close();
-      },
-      Phase::TrickleDown);
 
   const Ref<ScrollView> view = root->Add<ScrollView>();
   list = view;
@@ -92,6 +86,10 @@ void DropDown::Open() {
     });
   }
   view->Reveal(list->Child(Value()));
+  escape = list->Listen<Back>([this](Back& event) {
+    event.Stop();
+    Close();
+  });
   list->On<GeometryChanged>([this] { PlaceList(); });
   list->On<Detached>([this] { Close(); });
   // Nothing tells an element that an ancestor was moved, hidden or disabled.

@@ -1,7 +1,12 @@
 #include "engine/ui/core/focus_keeper.h"
 
 #include <algorithm>
+#include <ranges>
 
+#include "engine/device/device.h"
+#include "engine/device/soft_keyboard.h"
+#include "engine/engine.h"
+#include "engine/ui/back.h"
 #include "engine/ui/core/dispatch.h"
 
 namespace engine::ui {
@@ -47,8 +52,30 @@ void FocusKeeper::HandleKey(const InputEvent& input) {
   if (event.IsStopped()) return;
 
   if (input.key == Key::Tab && root) MoveByTab(*root, input.shift);
+  if (input.key == Key::Escape && !input.repeat) GoBack();
   const bool confirms = (input.key == Key::Enter || input.key == Key::KeypadEnter) && !input.repeat;
   if (confirms && receiver && receiver == focused) receiver->Send<Submit>();
+}
+
+void FocusKeeper::GoBack() {
+  // While the keyboard on the screen is up, the key is there to put it away.
+  const auto& keyboard = panels.engine.device.keyboard;
+  if (keyboard && keyboard->State() == KeyboardState::Open) return;
+
+  std::vector<Ref<Element>> hearers;
+  for (const Ref<Panel>& panel : panels.open | std::views::reverse) CollectBackHearers(*panel->Root(), hearers);
+  Back event;
+  for (const Ref<Element>& hearer : hearers) {
+    if (hearer) Dispatch::Along({hearer}, event);
+    if (event.IsStopped()) return;
+  }
+}
+
+// The last child lies on top.
+void FocusKeeper::CollectBackHearers(Element& element, std::vector<Ref<Element>>& hearers) {
+  if (!element.IsDisplayed()) return;
+  for (Element* child : element.children | std::views::reverse) CollectBackHearers(*child, hearers);
+  if (element.Handles(TypeOfEvent<Back>)) hearers.emplace_back(&element);
 }
 
 void FocusKeeper::HandleText(const InputEvent& input) {

@@ -41,6 +41,8 @@ class FocusKeeper {
   };
 
   Ref<Element> Take(const Ref<Element>& next);
+  void GoBack();
+  static void CollectBackHearers(Element& element, std::vector<Ref<Element>>& hearers);
   void MoveByTab(Element& root, bool backwards);
   static void CollectStops(Element& element, const Element* also, std::vector<Element*>& stops);
 
