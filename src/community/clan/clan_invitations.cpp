@@ -5,6 +5,7 @@
 #include "runtime/log.h"
 #include "session/senders/social_senders.h"
 #include "ui/shell/ui_pass.h"
+#include "ui/toolkit/weighty_button.h"
 #include "windows/shared/invitation_view.h"
 
 namespace orvessa {
@@ -80,6 +81,7 @@ void ClanInvitations::BuildClanPrompt(const ToolkitWindow& window, const Snapsho
                                   .detail = L::F("Приглашает тебя в клан «{0}».", prompt->clanName)});
   SetSubject(window.shell, Concat(prompt->inviterName, ' ', prompt->clanName));
   const bool enabled = !State().Sending();
+  if (enabled) MakeWeighty(window.cross);  // it refuses, too
   slot.toolkit.Request(window.footer, L::T("Отклонить"), [this, prompt] { return AnswerClanInvitation(prompt, false); },
                        {.name = "clan-invitation-reject", .enabled = enabled, .answer = ButtonAnswer::Decline});
   slot.toolkit.Request(window.footer, L::T("Принять"), [this, prompt] { return AnswerClanInvitation(prompt, true); },

@@ -59,7 +59,7 @@ void CommandChannelWindow::BuildInvitationBlock(Parent list) {
   const Ref<Element> answers = ToolkitUI::Box(list, "row wrap party-answers");
   SetSubject(answers, Concat(generation));
   slot.toolkit.Request(answers, L::T("Отклонить"), [this, generation] { return Answer(generation, false); },
-                       {.name = "channel-invitation-reject"});
+                       {.name = "channel-invitation-reject", .classes = "weighty"});
   slot.toolkit.Request(answers, L::T("Принять"), [this, generation] { return Answer(generation, true); },
                        {.name = "channel-invitation-accept", .classes = "primary"});
 }

@@ -142,7 +142,7 @@ void FriendsWindow::BuildFriends(Parent list) {
     SetSubject(row, *inviter);
     const auto answer = [this, inviter = *inviter](bool accepted) { return AnswerFriend(inviter, accepted); };
     slot.toolkit.Request(row, L::T("Отклонить"), [answer] { return answer(false); },
-                         {.name = "friends-invite-reject", .classes = "friends-text-action", .enabled = idle});
+                         {.name = "friends-invite-reject", .classes = "weighty friends-text-action", .enabled = idle});
     slot.toolkit.Request(row, L::T("Принять"), [answer] { return answer(true); },
                          {.name = "friends-invite-accept", .classes = "primary friends-text-action", .enabled = idle});
   }

@@ -126,7 +126,7 @@ void PartyMatchingWindow::BuildInvitation(Parent list) {
     return Answer(generation, accepted);
   };
   slot.toolkit.Request(answers, L::T("Отклонить"), [answer] { return answer(false); },
-                       {.name = "matching-invitation-reject", .enabled = enabled});
+                       {.name = "matching-invitation-reject", .classes = "weighty", .enabled = enabled});
   slot.toolkit.Request(answers, L::T("Принять"), [answer] { return answer(true); },
                        {.name = "matching-invitation-accept", .classes = "primary", .enabled = enabled});
 }

@@ -95,7 +95,7 @@ void PartyPanel::BuildInvitation(Parent list) {
     return Party().CanAnswerInvitation(OwnId(), generation) ? Answer(accepted) : Task<>::Done();
   };
   slot.toolkit.Request(answers, L::T("Отклонить"), [answer] { return answer(false); },
-                       {.name = "party-invitation-reject", .enabled = enabled});
+                       {.name = "party-invitation-reject", .classes = "weighty", .enabled = enabled});
   slot.toolkit.Request(answers, L::T("Принять"), [answer] { return answer(true); },
                        {.name = "party-invitation-accept", .classes = "primary", .enabled = enabled});
 }
@@ -151,7 +151,7 @@ void PartyPanel::BuildLootVote(Parent list) {
   const Ref<Element> answers = ToolkitUI::Box(list, "row wrap party-answers");
   SetSubject(answers, Concat(generation));
   slot.toolkit.Request(answers, L::T("Против"), [this, generation] { return AnswerLootVote(generation, false); },
-                       {.name = "party-loot-vote-no", .enabled = enabled});
+                       {.name = "party-loot-vote-no", .classes = "weighty", .enabled = enabled});
   slot.toolkit.Request(answers, L::T("Согласен"), [this, generation] { return AnswerLootVote(generation, true); },
                        {.name = "party-loot-vote-yes", .classes = "primary", .enabled = enabled});
 }

@@ -7,6 +7,7 @@
 #include "session/senders/action_senders.h"
 #include "state/opcodes.h"
 #include "state/world/world_opcodes.h"
+#include "ui/toolkit/weighty_button.h"
 
 namespace orvessa {
 namespace {
@@ -57,6 +58,7 @@ void CoupleInvitation::BuildCoupleActionInvitation(ToolkitUI::Parent modal) {
   window.shell->SetName("couple-invitation");
   window.shell->AddClass("couple-invitation");
   SetSubject(window.shell, Concat(shown));
+  MakeWeighty(window.cross);  // it refuses, too
   const WorldEntity* inviter = c.Stores().world.Find(actor);
   ToolkitUI::Text(window.body,
                   L::F("{0} предлагает: {1}", inviter ? inviter->name : L::T("Игрок"), GestureName(action)));

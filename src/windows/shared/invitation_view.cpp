@@ -6,6 +6,7 @@
 #include "protocol/localization.h"
 #include "runtime/numbers.h"
 #include "ui/toolkit/toolkit_glyph.h"
+#include "ui/toolkit/weighty_button.h"
 
 namespace orvessa {
 namespace {
@@ -55,6 +56,7 @@ void BuildInvitation(WindowSlot& slot, const ToolkitWindow& window, const Invita
   window.shell->SetName(view.name);
   window.shell->AddClass("invitation-dialog");
   SetSubject(window.shell, Concat(view.player, ' ', view.deadline));
+  MakeWeighty(window.cross);  // it refuses, too
   InvitationHeading(window.body, view);
   Countdown(window, slot.client.clock, view);
   slot.toolkit.Request(window.footer, L::T("Отклонить"), [answer] { return answer(false); },

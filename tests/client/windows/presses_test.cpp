@@ -146,10 +146,16 @@ TEST_F(Presses, WhatComesUpUnderTheFingerIsNotPressed) {
   const struct {
     const char *comes, *button, *request;
   } cases[] = {
-      {"invite-party", "#party-invitation-reject", "43"},        {"invite-party", "#party-invitation-accept", "43"},
-      {"invite-friend", "#friends-invite-accept", "78"},         {"invite-duel", "#duel-invitation-accept", "d01c00"},
-      {"invite-clan", "#clan-invitation-accept", "27"},          {"offer-revival", "#world-question-accept", "c6"},
-      {"invite-trade Торвин", "#trade-invitation-accept", "55"}, {"die", "#world-restart-0", "7d"},
+      {"invite-party", "#party-invitation-reject", "43"},
+      {"invite-party", "#party-invitation-accept", "43"},
+      {"invite-party", "#window-close", "43"},
+      {"invite-friend", "#friends-invite-reject", "78"},
+      {"invite-friend", "#friends-invite-accept", "78"},
+      {"invite-duel", "#duel-invitation-accept", "d01c00"},
+      {"invite-clan", "#clan-invitation-accept", "27"},
+      {"offer-revival", "#world-question-accept", "c6"},
+      {"invite-trade Торвин", "#trade-invitation-accept", "55"},
+      {"die", "#world-restart-0", "7d"},
   };
   for (const auto& [comes, button, request] : cases) {
     SCOPED_TRACE(comes);
@@ -163,6 +169,19 @@ TEST_F(Presses, WhatComesUpUnderTheFingerIsNotPressed) {
     EXPECT_THAT(rig.Sent(request), SizeIs(1));
     rig.Command("party 0");
   }
+}
+
+TEST_F(Presses, BackRefusesOnlyWhatCouldBeRead) {
+  rig.Open(GameWindowKind::Friends);
+  rig.Sent();
+  rig.servers.RunCommand("invite-party");
+  rig.SettleInNoTime();
+  rig.Until([&] { return rig.Sees("#party-invitation-accept"); });
+  rig.player.PressKey(Key::Escape);
+  EXPECT_THAT(rig.Sent("43"), IsEmpty());
+  LookAtScreen(rig.player);
+  rig.player.PressKey(Key::Escape);
+  EXPECT_THAT(rig.Sent("43"), SizeIs(1));
 }
 
 TEST_F(Presses, AFingerAnswersOnlyTheQuestionThatItWasPutOn) {
