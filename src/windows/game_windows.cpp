@@ -307,7 +307,7 @@ std::int64_t GameWindows::ToolkitKey() {
   Entry* shown = ViewOf(window);
   key.Add(window, shown ? PlaceName(shown->place) : "", shown && slot.Pending());
   if (shown) Guard(*shown, "Key", [&] { shown->window->Key(key); });
-  return key.Finish();
+  return key.Finish() - forgotten;
 }
 
 void GameWindows::BuildToolkit(ToolkitUI::Parent layer) {
@@ -339,15 +339,19 @@ void GameWindows::BuildWindow(ToolkitUI::Parent layer, Entry& entry) {
   view.Build(built);
   const auto goesOn = [this, &entry](const Click& click) {
     const bool types(click.target->Closest<TextField>());
-    if (ViewOf(window) == &entry && !types && !entry.window->Busy())
-      Guard(entry, "ForgetNotice", [&] { entry.window->ForgetNotice(); });
+    if (ViewOf(window) != &entry || types || entry.window->Busy()) return;
+    // The footer follows. A window that is built anew for it would lose what this very click begins: a list that opens,
+    // or the wait for a second tap.
+    const std::int64_t before = ToolkitKey();
+    Guard(entry, "ForgetNotice", [&] { entry.window->ForgetNotice(); });
+    forgotten += ToolkitKey() - before;
   };
   built.body->On<Click>(goesOn, Phase::TrickleDown);  // before what was pressed says something new
 }
 
 void GameWindows::BuildFooter(ToolkitUI::Parent footer, const GameWindow& view) {
   auto changed = [this, &view, status = ViewKey(), shown = std::int64_t(0)]() mutable {
-    status.Add(slot.notice, view.Busy());
+    status.Add(slot.notice, view.Busy(), forgotten);
     const std::int64_t now = status.Finish();
     return std::exchange(shown, now) != now;
   };

@@ -117,6 +117,7 @@ class GameWindows final : public MainTasks {
   GameWindowKind window = GameWindowKind::Closed, waitingFor = GameWindowKind::Closed;
   bool closing = false;
   ViewKey key, hudKey;
+  std::int64_t forgotten = 0;  // changes of the key that only took a notice away
 };
 
 }  // namespace orvessa

@@ -140,17 +140,21 @@ TEST_F(Trade, RefusalsAndSilenceEndOrKeepTheWait) {
 }
 
 TEST_F(Trade, TwoTapsOnGoodsAddThemAndOneShowsTheirCard) {
+  const auto tap = [this] { rig.player.Tap(rig.player.Get("#commerce-item-1539")->Find(".commerce-item-text")); };
   rig.Visit("shop");
-  const Ref<Element> name = rig.player.Get("#commerce-item-1539")->Find(".commerce-item-text");
-  rig.player.Tap(name);
-  rig.player.Tap(name);
+  tap();
+  tap();
   rig.Settle();
   EXPECT_EQ(panel.cart.Chosen(1539), 1);
-  rig.player.Tap(rig.player.Get("#commerce-item-1539")->Find(".commerce-item-text"));
-  rig.player.Wait(0.4);
-  ASSERT_TRUE(rig.Sees("#card-amount"));
-  rig.Type("#card-amount", "4");
-  rig.Tap("#card-add");
+  rig.Tap("#commerce-go");
+  ASSERT_TRUE(rig.Sees("Покупка совершена"));  // which the next tap takes away
+  for (const char* amount : {"1", "4"}) {
+    tap();
+    rig.player.Wait(0.4);
+    ASSERT_TRUE(rig.Sees("#card-amount"));
+    rig.Type("#card-amount", amount);
+    rig.Tap("#card-add");
+  }
   EXPECT_EQ(panel.cart.Chosen(1539), 5);
 }
 
