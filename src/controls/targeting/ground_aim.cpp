@@ -9,6 +9,7 @@
 #include "session/senders/inventory_senders.h"
 #include "state/combat/combat_skill_cooldowns.h"
 #include "ui/shell/combat_world_bar.h"
+#include "ui/toolkit/back_key.h"
 #include "ui/toolkit/toolkit_glyph.h"
 #include "world/camera/gallery_camera.h"
 #include "world/engine_position.h"
@@ -128,7 +129,9 @@ void GroundAim::ShowGroundAimBar() {
   ToolkitUI::HudButton(bar, L::T("Отмена"), [this] { EndGroundAim(); },
                        {.name = "ground-aim-cancel", .classes = "cw-bar-button"});
   castButton = ToolkitUI::HudButton(bar, L::T("Применить"), [this] { ConfirmGroundAim(); },
-                                    {.name = "ground-aim-cast", .classes = "cw-bar-button primary"});
+                                    {.name = "ground-aim-cast", .classes = "cw-bar-button"});
+  castButton->AddClass("primary");  // only in looks: who opens the bar for a cast need not read it first
+  CloseOnBack(c.document.toolkit, bar, [this] { EndGroundAim(); });
   bar->Show(true);
 }
 

@@ -249,6 +249,16 @@ TEST_F(Targeting, WhileAimingATapMovesTheRingAndTwoConfirmationsCastOnce) {
   EXPECT_FALSE(aim.Point() || Sees("#ground-aim-bar"));
 }
 
+TEST_F(Targeting, AnAimCanBeCastOrDroppedAtOnce) {
+  aim.BeginGroundAim(Fire);
+  player.Frame();
+  player.Tap("#ground-aim-cast");
+  EXPECT_THAT(Sent("D0"), SizeIs(1));
+  aim.BeginGroundAim(Fire);
+  player.PressKey(Key::Escape);
+  EXPECT_FALSE(aim.Point());
+}
+
 TEST_F(Targeting, ACastThatCouldNotBeSentSaysSo) {
   aim.BeginGroundAim(Fire);
   const CancelSource withdrawn;
