@@ -37,9 +37,12 @@ Ref<TextField> CreateField(ToolkitUI::Parent parent, std::string_view label, std
     field->SetSilently(before);
     field->Select(caret, caret);
   });
-  field->On<FocusIn>([field] {
-    if (const Ref<ScrollView> view = field->Closest<ScrollView>()) view->Reveal(field);
-  });
+  const auto keepInView = [field] {
+    const Ref<ScrollView> view = field->Closest<ScrollView>();
+    if (view && field->HasFocus()) view->Reveal(field);
+  };
+  field->On<FocusIn>(keepInView);
+  field->On<GeometryChanged>(keepInView);  // one with several lines grows with them
   return field;
 }
 

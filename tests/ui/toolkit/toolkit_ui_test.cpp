@@ -164,6 +164,18 @@ TEST_F(Toolkit, AScrollViewComesBackAtItsOffset) {
   EXPECT_EQ(build()->Scroll().y, 0);
 }
 
+TEST_F(Toolkit, AFieldThatGrowsUnderTheHandsStaysInView) {
+  const auto view = ToolkitUI::Scroll(screen, "grow");
+  ToolkitUI::Box(view)->Set(style::Height, 300);
+  const auto field = ToolkitUI::Field(view, "Письмо", "", [](const std::string&) {}, {.multiline = true});
+  player.Frame();
+  player.Tap(field);
+  for (int line = 0; line < 10; ++line) player.PressKey(Key::Enter);
+  player.Frame();
+  EXPECT_GT(view->Scroll().y, 0);
+  EXPECT_LE(field->PanelRect().MaxY(), view->PanelRect().MaxY());
+}
+
 TEST_F(Toolkit, TabsMetersPairsAndDropDowns) {
   int changed = -1;
   const auto tabs = toolkit.Tabs(screen, {"a", "b", "c"}, 7, [&](int index) { changed = index; });
