@@ -66,7 +66,7 @@ SidebarExchange MissionsWindow::Question() const {
 }
 
 WindowFrame MissionsWindow::Frame() const {
-  WindowFrame frame = FrameOf(L::T("Задание"));
+  WindowFrame frame = FrameOf(L::T("Задание##window"));
   frame.maxWidth = 1180;
   return frame;
 }
