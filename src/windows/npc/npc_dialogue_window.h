@@ -18,9 +18,9 @@ class NpcDialogueWindow final : public GameWindow {
 
   // Null while the window is not open.
   const Snapshot<NpcDialogue>& Dialogue() const { return dialogue; }
-  // The page that answers a command of the auto-hunt is not shown.
   // The name of what the player has tapped: it heads the page that answers, if nobody speaks that.
   void ExpectPage(std::string heading);
+  // The page that answers a command of the auto-hunt is not shown.
   void ExpectSilentAutoFarmReply() { silentAutoFarmUntil = Now() + SilentAutoFarmSeconds; }
 
   // Services that look at a chosen action before it is sent: at its command, which is empty for a link to a page. One
