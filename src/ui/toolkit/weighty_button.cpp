@@ -23,11 +23,15 @@ class WeightyButtons final : public PanelService {
   void Down(int pointer) { presses[pointer].began = panels.Now(); }
   void Up(int pointer) { presses[pointer].ended = panels.Now(); }
   // A click without a press always counts.
-  bool Counts(const Element& button, const Click& click) const {
+  bool Takes(const Element& button, const Click& click) {
     const Press& press = presses[click.pointer];
-    return press.ended != panels.Now() || Counts(button, press.began);
+    return press.ended != panels.Now() || Takes(button, press.began);
   }
-  bool CountsNow(const Element& button) const { return Counts(button, panels.Now()); }
+  bool TakesNow(const Element& button) { return Takes(button, panels.Now()); }
+  bool CountsNow(const Element& button) {
+    const Sight* sight = SightOf(button);
+    return !sight || sight->CouldBeRead(panels.Now());
+  }
 
   void AfterUpdate() override {
     // Whoever built them may have named them afterwards.
@@ -46,6 +50,8 @@ class WeightyButtons final : public PanelService {
  private:
   static constexpr double NotYet = INFINITY;
   struct Sight {
+    bool CouldBeRead(double at) const { return at >= since + ReadingSeconds; }
+
     Ref<Element> button;
     std::string key;
     double since;
@@ -54,12 +60,20 @@ class WeightyButtons final : public PanelService {
     double began = 0, ended = -1;
   };
 
-  bool Counts(const Element& button, double pressedAt) const {
-    for (const auto* list : {&known, &built}) {
+  // What comes too early begins the wait anew: it may be one of a series of taps that mean something else.
+  bool Takes(const Element& button, double pressedAt) {
+    Sight* sight = SightOf(button);
+    const bool counts = !sight || sight->CouldBeRead(pressedAt);
+    if (!counts) sight->since = panels.Now();
+    return counts;
+  }
+
+  Sight* SightOf(const Element& button) {
+    for (auto* list : {&known, &built}) {
       const auto found = std::ranges::find(*list, &button, [](const Sight& sight) { return sight.button.Get(); });
-      if (found != list->end()) return pressedAt >= found->since + ReadingSeconds;
+      if (found != list->end()) return &*found;
     }
-    return true;
+    return nullptr;
   }
 
   static std::string KeyOf(const Element& button) {
@@ -82,12 +96,12 @@ void MakeWeighty(const Ref<Element>& button) {
   button->On<PointerUp>([](PointerUp& event) { Weighty().Up(event.pointer); }, Phase::TrickleDown);
   button->On<Click>(
       [button = button.Get()](Click& event) {
-        if (!Weighty().Counts(*button, event)) event.StopNow();
+        if (!Weighty().Takes(*button, event)) event.StopNow();
       },
       Phase::TrickleDown);
   button->On<Submit>(
       [button = button.Get()](Submit& event) {
-        if (!Weighty().CountsNow(*button)) event.StopNow();
+        if (!Weighty().TakesNow(*button)) event.StopNow();
       },
       Phase::TrickleDown);
 }

@@ -16,9 +16,10 @@ struct SecondPress {
   // True the second time, once it could be read what the first has asked.
   bool Press(std::string_view key, double now) {
     const bool second = !key.empty() && Armed(now) == key;
-    if (second && now - armedAt < ReadingSeconds) return false;
+    const bool tooSoon = second && now - armedAt < ReadingSeconds;
+    armedAt = now;  // also after one that came too soon: more of the same series may follow
+    if (tooSoon) return false;
     armed = second ? "" : key;
-    armedAt = now;
     return second;
   }
   // Empty for none. It belongs in the view's key.

@@ -39,6 +39,14 @@ struct Presses : testing::Test {
     rig.player.Wait(0.08);
     TapAtOnce(second);
   }
+  // Some three taps a second, as of somebody who waits for something else.
+  void TapOnAndOn(std::string_view button) {
+    for (int tap = 0; tap < 4; ++tap) {
+      TapAtOnce(button);
+      rig.clock.Advance(0.3);
+      rig.player.Wait(0.3);
+    }
+  }
 
   WindowRig rig{{}, /*inhabitants=*/12};
 };
@@ -135,6 +143,7 @@ TEST_F(Presses, ASecondTapDoesNotAnswerWhatTheFirstHasAsked) {
     each.prepare();
     rig.Sent();
     TapTwice(each.ask, each.confirm);
+    TapOnAndOn(each.confirm);
     EXPECT_THAT(rig.Sent(each.request), IsEmpty());
     rig.Advance(0.5);
     rig.Tap(each.confirm);
@@ -163,7 +172,7 @@ TEST_F(Presses, WhatComesUpUnderTheFingerIsNotPressed) {
     rig.servers.RunCommand(comes);
     rig.SettleInNoTime();
     rig.Until([&, what = button] { return rig.Sees(what); });
-    TapAtOnce(button);
+    TapOnAndOn(button);
     EXPECT_THAT(rig.Sent(request), IsEmpty());
     rig.Tap(button);
     EXPECT_THAT(rig.Sent(request), SizeIs(1));
