@@ -26,7 +26,8 @@ constexpr float LowestScale = 0.5f, HighestScale = 8;
 constexpr float FewestUnits = 360;
 // A notch takes less room than the system reserves for it.
 constexpr float SideInsetShare = 0.5f;
-constexpr float CompactBelowHeight = 330, LowBelowHeight = 460, SnugBelowWidth = 780, NarrowBelowWidth = 620;
+constexpr float CompactBelowHeight = 330, LowBelowHeight = 460;
+constexpr float WideFromWidth = 1000, SnugBelowWidth = 780, NarrowBelowWidth = 620;
 constexpr double FaultWindowSeconds = 30, LongestWaitForHands = 1, LongestWaitForNews = 1;
 constexpr int RetriedFaults = 3;
 // What is not ready by then comes while he plays.
@@ -145,10 +146,14 @@ void UiPass::LayOutSafeArea() {
       .Set(style::Right, (float(facts.width) - safe.x - safe.width) * SideInsetShare / scale)
       .Set(style::Top, (float(facts.height) - safe.y - safe.height) / scale)
       .Set(style::Bottom, ui.keyboardLift.value_or(bottom) / scale);
-  document.root->ToggleClass("compact", safe.height / scale < CompactBelowHeight);
-  document.root->ToggleClass("low", safe.height / scale < LowBelowHeight);
-  document.root->ToggleClass("snug", safe.width / scale < SnugBelowWidth && safe.width / scale >= NarrowBelowWidth);
-  document.root->ToggleClass("narrow", safe.width / scale < NarrowBelowWidth);
+  const float width = safe.width / scale, height = safe.height / scale;
+  const bool narrow = width < NarrowBelowWidth;
+  document.root->ToggleClass("compact", height < CompactBelowHeight);
+  document.root->ToggleClass("low", height < LowBelowHeight);
+  document.root->ToggleClass("snug", width < SnugBelowWidth && !narrow);
+  document.root->ToggleClass("narrow", narrow);
+  // There the columns of a game window have no more room than on a phone, however high the screen is.
+  document.screen->ToggleClass("low", client.InWorld() && width < WideFromWidth && !narrow);
 }
 
 bool UiPass::SettingsOnly() const {

@@ -1,4 +1,4 @@
-// Every window on the smallest screen, with a full bag, in both languages.
+// Every window on small screens, with a full bag.
 #include "data/languages/localization_service.h"
 #include "inventory/panel/inventory_skills_panel.h"
 #include "support/client/cut_parts.h"
@@ -9,10 +9,15 @@ namespace {
 
 using Kind = GameWindowKind;
 
-class SmallScreen : public testing::TestWithParam<const char*> {
+struct Screen {
+  const char* language;
+  int width, height;
+};
+
+class SmallScreen : public testing::TestWithParam<Screen> {
  protected:
   SmallScreen() {
-    LocalizationService::SetLanguage(GetParam());
+    LocalizationService::SetLanguage(GetParam().language);
     for (const char* command : {"everything 1234567", "give 57 1234567890", "pet"}) rig.Command(command);
   }
 
@@ -42,11 +47,14 @@ class SmallScreen : public testing::TestWithParam<const char*> {
     }
   }
 
-  WindowRig rig{{.width = 800, .height = 360, .sampleGame = true}, /*inhabitants=*/24};
+  WindowRig rig{{.width = GetParam().width, .height = GetParam().height, .sampleGame = true}, /*inhabitants=*/24};
   std::set<std::string> found;
 };
-INSTANTIATE_TEST_SUITE_P(, SmallScreen, testing::Values("ru", "en"),
-                         [](const auto& info) { return std::string(info.param); });
+// The smallest phone, and what a large interface leaves of a small monitor.
+INSTANTIATE_TEST_SUITE_P(, SmallScreen,
+                         testing::Values(Screen{"ru", 800, 360}, Screen{"en", 800, 360}, Screen{"ru", 853, 480},
+                                         Screen{"ru", 1024, 576}),
+                         [](const auto& info) { return Concat(info.param.language, info.param.width); });
 
 TEST_P(SmallScreen, CutsNothingThatAPlayerHasToRead) {
   for (const char* community : {"clan 2", "party 8"}) rig.Command(community);
@@ -66,6 +74,11 @@ TEST_P(SmallScreen, CutsNothingThatAPlayerHasToRead) {
     if (rig.Sees("#npc-html-close")) rig.Tap("#npc-html-close");
     rig.windows.Close();
   }
+  rig.Open(Kind::PrivateStores);
+  rig.Tap("#private-store-choice-10");
+  rig.Tap(Concat('#', rig.player.Root()->FindAll(".commerce-row-rest")[1]->Name()));  // a stack
+  ExpectWhole("own store");
+  rig.windows.Close();
   for (int tab = int(PanelTab::Inventory); tab <= int(PanelTab::CombatRing); ++tab) {
     rig.features.panel->Show(PanelTab(tab));
     rig.Settle();
