@@ -108,13 +108,17 @@ void RingPage::BuildChoice(ToolkitUI::Parent row, CombatRingSlot choice) {
   cell->ToggleClass("selected", ring.Ring() && ring.Ring()->Item(ring.ringSelected) == choice);
   if (choice.kind == CombatRingKind::Skill) {
     items.Picture(cell, slot.SkillIcon(choice.id), "item-image");
+    if (const KnownSkill* skill = slot.Bag().FindSkill(choice.id)) AttachSkillCard(slot, cell, *skill);
   } else if (choice.kind == CombatRingKind::Item) {
     items.Picture(cell, choice.id, "item-image");
+    toolkit.Tip(cell, [this, id = choice.id] { return items.tooltips.CatalogItem(id); });
   } else if (choice.kind == CombatRingKind::Action) {
     PanelActions::ConfigureActionIcon(cell, choice.id);
+    PanelActions::AttachActionCard(toolkit, cell, choice.id);
   } else if (const Snapshot<GameMacro>* macro = slot.Bag().Macros()->Find(choice.id)) {
     ToolkitUI::Ignored(cell->Add<ToolkitGlyph>("macro"))->AddClass("shortcut-action");
     ToolkitUI::Ignored(ToolkitUI::Text(cell, (*macro)->acronym, "badge combat-ring-acronym"));
+    toolkit.Tip(cell, [macro = *macro] { return TooltipText{macro->name, macro->description}; });
   }
 }
 

@@ -306,6 +306,11 @@ TEST_F(InATrade, HoldingAThingOnlyTellsAboutIt) {
   const std::string letter = Concat("#mail-item-", ObjectOf(item::Herring));
   hold(letter);
   EXPECT_FALSE(rig.Sees("#mail-add-item") || rig.player.Get(letter)->HasClass("selected"));
+  rig.windows.Close();
+  rig.features.panel->Show(PanelTab::CombatRing);
+  rig.Settle();
+  hold(".combat-ring-choice");
+  EXPECT_FALSE(rig.Sees(".combat-ring-choice.selected"));
 }
 
 TEST_F(InATrade, BackClosesOneThingAtATime) {
