@@ -49,7 +49,8 @@ TargetCard::TargetCard(CombatContext& context, const WorldEntity& target)
   BuildHeader(title);
   BuildHealth(target, title);
   BuildOptions();
-  if (playerTarget && &target != c.Player() && !target.name.empty()) BuildTargetSocialOptions(c, options, target);
+  if (playerTarget && &target != c.Player() && !target.name.empty())
+    BuildTargetSocialOptions(c, options, target, [this] { Unfold(false); });
   if (monster) {
     const int ownLevel = c.Player() ? c.Player()->level : 0;
     targetLevel = TargetConColor::TargetLevel(ownLevel, c.client.stores.combat->target.LevelDifference());
@@ -58,7 +59,7 @@ TargetCard::TargetCard(CombatContext& context, const WorldEntity& target)
   }
 
   for (const auto& button : root->FindAll<ui::Button>()) button->SetFocusable(false);
-  ShowOptions();
+  Unfold(c.targetOptionsOpen);
   ShowFarmLock();
   Refresh();
   root->Every(FollowSeconds, [this] { ShowFarmLock(); });
@@ -69,12 +70,8 @@ void TargetCard::BuildHeader(const std::string& title) {
   const Ref<Element> row = ToolkitUI::Box(root, "row");
   name = ToolkitUI::Text(row, title, "grow");
   name->SetName("hud-target-name");
-  const auto fold = [this] {
-    c.targetOptionsOpen = !c.targetOptionsOpen;
-    ShowOptions();
-  };
   menu = ToolkitUI::HudButton(
-      row, "", fold,
+      row, "", [this] { Unfold(!c.targetOptionsOpen); },
       {.name = "hud-target-menu", .classes = "hud-target-close hud-target-menu", .glyph = "chevron-down"});
   const auto drop = [this] {
     if (Current()) c.combat.Clear();
@@ -152,10 +149,11 @@ void TargetCard::Refresh() {
   }
 }
 
-void TargetCard::ShowOptions() {
-  options->Show(c.targetOptionsOpen);
-  menu->ToggleClass("open", c.targetOptionsOpen);
-  menu->tooltip = c.targetOptionsOpen ? L::T("Скрыть настройки цели") : L::T("Настройки цели");
+void TargetCard::Unfold(bool open) {
+  c.targetOptionsOpen = open;
+  options->Show(open);
+  menu->ToggleClass("open", open);
+  menu->tooltip = open ? L::T("Скрыть настройки цели") : L::T("Настройки цели");
 }
 
 void TargetCard::ShowFarmLock() {

@@ -19,7 +19,7 @@ class TargetCard {
   void OpenMonsterInfo(Click& click);
 
   void Refresh();
-  void ShowOptions();
+  void Unfold(bool open);
   void ShowFarmLock();
   void ColorName();
   void ShowClan(int clanId);

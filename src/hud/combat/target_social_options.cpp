@@ -21,12 +21,16 @@ struct SocialRow {
         {.name = std::move(buttonName), .classes = "hud-target-social-action", .hint = std::move(hint)});
   }
 
-  void AddDuels() const {
-    Add("hud-target-duel", L::T("Дуэль"), L::T("Вызвать игрока на дуэль"),
-        std::bind_front(c.social.challengeDuel, name, false));
+  void AddDuels(const ToolkitUI::Press& fold) const {
+    const auto challenge = [&](bool partyDuel) {
+      return [=, &c = c, name = name] {
+        fold();
+        return c.social.challengeDuel(name, partyDuel);
+      };
+    };
+    Add("hud-target-duel", L::T("Дуэль"), L::T("Вызвать игрока на дуэль"), challenge(false));
     const Ref<Element> party = Add("hud-target-party-duel", L::T("Групповая дуэль"),
-                                   L::T("Вызвать группу игрока на дуэль (вы — лидер группы)"),
-                                   std::bind_front(c.social.challengeDuel, name, true));
+                                   L::T("Вызвать группу игрока на дуэль (вы — лидер группы)"), challenge(true));
     party->Every(FollowSeconds, [&stores = c.Stores(), id = id, party] {
       party->Show(stores.party.LeaderId() == stores.world.PlayerId() && !stores.party.Members()->Contains(id));
     });
@@ -69,10 +73,11 @@ struct SocialRow {
 
 }  // namespace
 
-void BuildTargetSocialOptions(const CombatContext& c, ToolkitUI::Parent options, const WorldEntity& player) {
+void BuildTargetSocialOptions(const CombatContext& c, ToolkitUI::Parent options, const WorldEntity& player,
+                              ToolkitUI::Press fold) {
   const SocialRow social{c, ToolkitUI::Box(options, "row hud-target-social"), player.objectId, player.name};
   social.row->SetName("hud-target-social");
-  if (c.social.challengeDuel) social.AddDuels();
+  if (c.social.challengeDuel) social.AddDuels(fold);
   social.AddWhisper();
   if (c.social.inviteFriend) social.AddFriendship();
   if (c.social.setBlocked) social.AddBlocking();

@@ -4,7 +4,9 @@
 
 namespace orvessa {
 
-// The row of what one can do with another player. Its buttons do nothing once he is no longer the target.
-void BuildTargetSocialOptions(const CombatContext& c, ToolkitUI::Parent options, const WorldEntity& player);
+// The row of what one can do with another player. Its buttons do nothing once he is no longer the target. A challenge
+// folds the options: the card of the duel comes below them.
+void BuildTargetSocialOptions(const CombatContext& c, ToolkitUI::Parent options, const WorldEntity& player,
+                              ToolkitUI::Press fold);
 
 }  // namespace orvessa
