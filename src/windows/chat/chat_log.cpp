@@ -119,12 +119,17 @@ void ChatLog::FillIconLine(const Ref<Element>& row, std::string_view text) {
   AddWords(row, rest.Rest());
 }
 
+// The offset that shows the newest line: from its beginning, where it does not fit.
+float ChatLog::Newest() const {
+  return rows.empty() ? Limit().y : std::min(Limit().y, rows.back().element->LayoutRect().y);
+}
+
 void ChatLog::Save() {
   if (held || !IsVisible()) return;
   const float top = Scroll().y;
   const auto first = std::ranges::find_if(
       rows, [top](const Row& row) { return row.element->LayoutRect().y + row.element->LayoutRect().height > top; });
-  viewport = {.follow = top >= Limit().y - FollowSlack, .offset = top};
+  viewport = {.follow = top >= Newest() - FollowSlack, .offset = top};
   if (first == rows.end()) return;
   viewport.anchor = first->line;
   viewport.anchorOffset = first->element->LayoutRect().y - top;
@@ -153,7 +158,7 @@ void ChatLog::Restore() {
   }
   const auto anchor = std::ranges::find(rows, viewport.anchor, &Row::line);
   float target = anchor == rows.end() ? viewport.offset : anchor->element->LayoutRect().y - viewport.anchorOffset;
-  target = viewport.follow ? Limit().y : Clamp(target, 0, Limit().y);
+  target = viewport.follow ? Newest() : Clamp(target, 0, Limit().y);
   held = true;
   // A view that is in its place is left to the finger that may be dragging it.
   if (std::abs(target - Scroll().y) >= 1) ScrollTo({0, target});

@@ -46,6 +46,7 @@ class ChatLog final : public ScrollView {
   void FollowStore();
   Ref<Element> AddLine(const Snapshot<MainChatMessage>& line, const std::string& text);
   void FillIconLine(const Ref<Element>& row, std::string_view text);
+  float Newest() const;
   void Save();
   float CutLine(float height);
   void Restore();

@@ -114,6 +114,18 @@ TEST(Chat, NewLinesLeaveTheWindowTheReaderAndHisTypingAlone) {
   EXPECT_EQ(rig.player.Get<TextField>("#chat-message")->Value(), "пишу!");
 }
 
+TEST(Chat, ANewLineThatDoesNotFitIsShownFromItsBeginning) {
+  WindowRig rig{{.width = 800, .height = 360}};
+  rig.Open(GameWindowKind::Chat);
+  std::string text = "Слушайте!";
+  for (int word = 0; word < 400; ++word) text += " корабль";
+  rig.client.stores.chat.Apply(Line(0, text));
+  rig.Settle();
+  const Rect log = rig.player.Get(".chat-history")->PanelRect(), line = rig.player.Get(".chat-line")->PanelRect();
+  EXPECT_GT(line.height, log.height);
+  EXPECT_GE(line.y, log.y);
+}
+
 TEST(Chat, AWhisperThatCannotBeAddressedNeverGoesOutInPublic) {
   WindowRig rig;
   rig.Open(GameWindowKind::Chat);
