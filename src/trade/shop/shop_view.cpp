@@ -37,6 +37,7 @@ void ShopView::Reset() {
 
 void ShopView::TabChanged() {
   tapped.reset();
+  plusTapped.reset();
   card.Pause();
   dealCells.ResetScroll();
 }
@@ -66,7 +67,7 @@ void ShopView::BuildGoods(Parent pane) {
   emptyGoods =
       ToolkitUI::EmptyState(pane, Cart().Rows()->empty() ? L::T("Список пуст") : L::T("Все предметы в сделке"), "bag");
   grid.Build(pane, "commerce-goods", 0, [this, icons](Parent line, int index) {
-    icons ? AddGoodsCell(line, *visible[index]) : AddGoodsRow(line, *visible[index]);
+    icons ? AddGoodsCell(line, *visible[index]) : AddGoodsRow(line, index);
   });
   RefreshGoods();
 }
@@ -142,7 +143,8 @@ std::string ShopView::GoodsDetail(const PricedItem& row) const {
                 ServiceAmount(Cart().StockLeft(row)));
 }
 
-void ShopView::AddGoodsRow(Parent line, const PricedItem& row) {
+void ShopView::AddGoodsRow(Parent line, int index) {
+  const PricedItem& row = *visible[index];
   const std::int32_t key = Cart().KeyOf(row);
   const bool chosen = Cart().Chosen(key) > 0;
   const Ref<Element> box = ToolkitUI::Box(line, "row commerce-item-row commerce-goods-row");
@@ -155,7 +157,7 @@ void ShopView::AddGoodsRow(Parent line, const PricedItem& row) {
     ToolkitUI::Text(text, detail, "commerce-item-count");
   if (Store().Kind() != Kind::Withdraw) ToolkitUI::Text(box, PriceText(row), "commerce-price");
   const bool leaves = chosen && !Cart().BuysUnits(row.item);
-  slot.toolkit.Button(box, "", [this, row] { panel.ToggleGoods(row); },
+  slot.toolkit.Button(box, "", [this, row, index] { PlusTapped(row, index); },
                       {.name = Concat("commerce-add-", key),
                        .classes = "commerce-add",
                        .enabled = panel.CanEdit(),

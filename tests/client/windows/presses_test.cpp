@@ -7,6 +7,7 @@
 #include "support/client/careful_player.h"
 #include "support/client/window_rig.h"
 #include "trade/prime_shop/prime_shop_window.h"
+#include "trade/shop/commerce_panel.h"
 #include "ui/toolkit/weighty_button.h"
 
 namespace orvessa {
@@ -262,6 +263,19 @@ TEST_F(Presses, APurchaseIsPaidAtThePriceThatWasRead) {
     TapTwice(shop.goods, shop.buy);
     EXPECT_THAT(rig.Sent(shop.request), SizeIs(1));
   }
+}
+
+TEST_F(Presses, ADoubleTapOnAPlusAddsOneThing) {
+  const CommerceCart& cart = rig.windows.Get<CommercePanel>().cart;
+  rig.Visit("shop");
+  TapTwice("#commerce-add-1539", "#commerce-add-1539");
+  EXPECT_EQ(cart.Size(), 1) << "it has become a cross";
+  rig.Visit("deposit");
+  std::vector<Ref<Element>> pluses = rig.player.Root()->FindAll(".commerce-add");
+  std::ranges::sort(pluses, {}, [](const Ref<Element>& plus) { return plus->PanelRect().y; });
+  const std::string first = Concat('#', pluses[0]->Name()), next = Concat('#', pluses[1]->Name());
+  TapTwice(first, next);
+  EXPECT_EQ(cart.Size(), 1) << "the next thing has taken its place";
 }
 
 // ---- Holding, and the Back key
