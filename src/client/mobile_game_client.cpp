@@ -143,10 +143,8 @@ void MobileGameClient::ObserveEvent(GameSession& session, const SessionEvent& ev
   ClientFeatures& f = *features;
   if (event.servers) f.client.servers = event.servers;
   if (event.characters) TakeCharacters(event.characters);
-  if (event.characters && event.stage == SessionStage::Characters && f.client.stores.world.Player()) {
+  if (event.characters && event.stage == SessionStage::Characters && f.client.stores.world.Player())
     Disconnect({.session = true});  // back from the world
-    f.client.busy = false;          // where a region may have been loading
-  }
   f.signIn.ObserveSavedAccountEvent(event);
   if (event.stage == SessionStage::Disconnected || event.stage == SessionStage::Failed)
     ObserveEnd(session, event.stage);
@@ -173,7 +171,6 @@ void MobileGameClient::ObserveEnd(GameSession& session, SessionStage stage) {
   if (f.reconnect.TryBeginReconnect()) return;
   if (stage == SessionStage::Failed) f.reconnect.WipeReconnect();
   Disconnect({.session = true});
-  f.client.busy = false;
 }
 
 void MobileGameClient::PrepareWorld(ByteSpan confirmation) {
@@ -202,7 +199,7 @@ void MobileGameClient::Disconnect(Keep keep) {
   RunStep("cancel world entry", [&] {
     if (const auto entry = std::exchange(client.worldEntry, std::nullopt)) entry->Cancel();
   });
-  client.preparingWorld = false;
+  client.preparingWorld = client.busy = false;
   client.worldLoadError.clear();
   client.worldLoadProgress = 0;
   if (!keep.world) {

@@ -18,7 +18,7 @@ class MobileGameClient final : public Component {
   bool IsBuilt() const { return drain.has_value(); }
   ClientFeatures& Features() { return *features; }
 
-  // A step that fails is logged, and the others still run. `message`, `busy` and the lists stay as they are.
+  // A step that fails is logged, and the others still run. `message` and the lists stay as they are.
   void Disconnect(Keep keep = {});
 
   void OnCreate() override;

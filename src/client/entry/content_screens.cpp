@@ -36,7 +36,6 @@ void ContentScreens::BuildWorldLoadFailure(const Ref<Element>& parent) {
   const auto leave = [this] {
     disconnect({});
     client.message.clear();
-    client.busy = false;
   };
   toolkit.Button(actions, L::T("Выход"), leave, {.name = "world-load-leave"});
   BuildWorldCatalogRecovery(panel, !client.busy);

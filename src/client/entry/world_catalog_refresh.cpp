@@ -24,10 +24,9 @@ Task<> WorldCatalogRefresh::RefreshMissingWorldRegion(bool exitWorld) {
   client.message = L::T("Проверка каталога карт…");
 
   const bool applied = co_await Refresh(source);
-  if (client.session != owner) co_return;
+  if (client.session != owner || source.IsCancelled()) co_return;
   client.busy = false;
   ui.toolkitDirty = true;
-  if (source.IsCancelled()) co_return;
   client.preparingWorld = wasPreparing;
   if (applied && slot && client.Stage() == SessionStage::Characters)
     co_await with.entry.EnterLobbyCharacter(owner, owner->Lobby()->Revision(), slot->objectId, slot->slot);

@@ -201,7 +201,6 @@ void CharacterLobbyPanel::Back() {
   if (view != View::List) return Open(View::List);
   disconnect({});
   client.message = L::T("Выход из выбора персонажей");
-  client.busy = false;
 }
 
 Task<> CharacterLobbyPanel::BeginCreate() {

@@ -166,7 +166,6 @@ void Reconnect::GiveUp(const std::shared_ptr<GameSession>& ended) {
     client.session = nullptr;
     ended->Dispose();
   }
-  client.busy = false;
   ui.toolkitDirty = true;
 }
 
@@ -190,7 +189,6 @@ void Reconnect::BuildReconnectOverlay(const Ref<Element>& layer) {
   ToolkitUI::Text(card, L::T("Персонаж вернётся в мир автоматически. Пароль вводить не нужно."), "dim reconnect-text");
   const auto leave = [this] {
     disconnect({});
-    client.busy = false;
     client.message = L::T("Переподключение отменено");
   };
   // It comes unasked, and often under a finger that meant something else.

@@ -78,8 +78,8 @@ void SignIn::Refuse(std::string why) {
 
 std::int64_t SignIn::BeginAttempt(const Request& request) {
   Wipe(client.password);
-  client.busy = true;
   disconnect({});
+  client.busy = true;
   client.servers = std::make_shared<const std::vector<GameServerEntry>>();
   client.characters = std::make_shared<const std::vector<CharacterSlot>>();
   authAttemptTab = request.remembered ? AuthTab::Accounts : AuthTab::Login;
@@ -157,7 +157,6 @@ void SignIn::AnswerStage() {
 void SignIn::SignOut() {
   disconnect({});
   client.message = L::T("Вход на сервер");
-  client.busy = false;
 }
 
 Task<> SignIn::SelectAccountWorld(GameServerEntry server) {

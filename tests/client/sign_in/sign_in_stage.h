@@ -39,7 +39,6 @@ struct SignInStage {
   }
   void SignOut() {
     rig.features.disconnect({});
-    client.busy = false;
     Settle();
   }
   // What the notice says; empty while there is none.
