@@ -9,7 +9,6 @@
 #include "client/wiring/actors.h"
 #include "client/wiring/audio.h"
 #include "client/wiring/auto_hunt.h"
-#include "client/wiring/combat_hud.h"
 #include "client/wiring/community.h"
 #include "client/wiring/controls.h"
 #include "client/wiring/crests.h"
@@ -17,6 +16,7 @@
 #include "client/wiring/hud.h"
 #include "client/wiring/maps.h"
 #include "client/wiring/objects.h"
+#include "client/wiring/others_hud.h"
 #include "client/wiring/performance.h"
 #include "client/wiring/services.h"
 #include "client/wiring/settings.h"
@@ -33,8 +33,8 @@
 #include "effects/tracks/actor_tracks.h"
 #include "engine/device/device.h"
 #include "host/host_world.h"
-#include "hud/combat_features.h"
 #include "hud/hud_features.h"
+#include "hud/others_hud.h"
 #include "hud/voice/voice_button.h"
 #include "inventory/auto_hunt/auto_hunt_features.h"
 #include "inventory/panel/inventory_skills_panel.h"
@@ -89,7 +89,7 @@ ClientFeatures::ClientFeatures(Engine& engine, const ClientOptions& options, Dis
   WireTrade(*this);
   WireStores(*this);
   WireAutoHunt(*this, options.dataFolder);
-  WireCombatHud(*this);
+  WireOthersHud(*this);
   WireCrests(*this);
   WireCommunity(*this);
   WireVoiceButton(*this);

@@ -43,16 +43,16 @@
 namespace orvessa {
 
 class ActorTracks;
-class CombatFeatures;
 class AudioFeatures;
+class AutoHuntFeatures;
 class ControlFeatures;
 class EffectFeatures;
 class GameWindows;
 class HudFeatures;
-class AutoHuntFeatures;
 class InspectionPanels;
 class InventorySkillsPanel;
 class ObjectFeatures;
+class OthersHud;
 class PerformanceTools;
 class ResourceViewer;
 class VoiceButton;
@@ -133,7 +133,7 @@ struct ClientFeatures {
   std::unique_ptr<InventorySkillsPanel> panel;
   std::unique_ptr<AutoHuntFeatures> autoHunt;
   std::unique_ptr<HudFeatures> hud;
-  std::unique_ptr<CombatFeatures> fighting;
+  std::unique_ptr<OthersHud> othersHud;
   std::unique_ptr<VoiceButton> voiceButton;
   std::unique_ptr<InspectionPanels> inspection;  // none with game delivery
   std::unique_ptr<ResourceViewer> viewer;

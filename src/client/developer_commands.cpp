@@ -9,7 +9,7 @@
 #include "diagnostics/probes/world_render_probe.h"
 #include "diagnostics/sandbox/performance_tools.h"
 #include "host/host_world.h"
-#include "hud/combat_features.h"
+#include "hud/others_hud.h"
 #include "measure/perf_flags.h"
 #include "settings/graphics/game_graphics_settings.h"
 #include "world/drawing/world_chunk_draw_merge.h"
@@ -158,7 +158,7 @@ constexpr Command Commands[] = {
     {"route", Route},
     {"mergeinfo", [](const Call&) { return WorldChunkDrawMerge::Describe(); }},
     {"stream", [](const Call& call) { return call.f.host.Streaming().status.DescribeStreaming(); }},
-    {"plates", [](const Call& call) { return call.f.fighting->nameplates.NameplateMeshStats(); }},
+    {"plates", [](const Call& call) { return call.f.othersHud->nameplates.NameplateMeshStats(); }},
     {"crowdinfo", [](const Call& call) { return call.f.actorFeatures->crowd.Describe(); }},
     {"flags", [](const Call&) { return PerfFlags::Describe(); }},
     {"edges",

@@ -12,8 +12,8 @@
 #include "engine/render/drawing.h"
 #include "host/host_world.h"
 #include "host/streamed_world.h"
-#include "hud/combat_features.h"
 #include "hud/hud_features.h"
+#include "hud/others_hud.h"
 #include "import/animation/compact_animation_addon.h"
 #include "import/pacing/world_import_budget.h"
 #include "inventory/auto_hunt/auto_hunt_features.h"
@@ -133,7 +133,7 @@ void MobileGameClient::OnGui() {
   engine.gui.scale = f.document.panel->Scale();
   const Rect safe = f.document.safe->PanelRect();
   f.windows->Get<MapWindow>().DrawFallbacks(engine.gui, f.ui, safe);
-  f.fighting->DrawFallbacks(safe);
+  f.othersHud->DrawFallbacks(safe);
   if (f.document.modal->Count() > 0) return;
   f.windows->Get<CommercePanel>().DrawFallback();
   f.windows->Get<MultiSellPanel>().DrawFallback();
@@ -217,7 +217,7 @@ void MobileGameClient::Disconnect(Keep keep) {
   RunStep("reset auto-hunt", [&] { f.autoHunt->Reset(); });
   RunStep("reset inventory panel", [&] { f.panel->Reset(); });
   RunStep("reset windows", [&] { f.windows->Reset(); });
-  RunStep("reset the fighting side", [&] { f.fighting->Reset(); });
+  RunStep("reset the HUD of others", [&] { f.othersHud->Reset(); });
   RunStep("reset lobby", [&] { f.lobby.Reset(); });
   f.lobbyFallback.inUse = false;  // the next visit tries the usual lobby again
   f.actorFeatures->Reset();

@@ -14,7 +14,7 @@ class PacketChain;
 class PetCard;
 class UiPass;
 
-// All that lies over the world. A feature that has a block for it says `layer.Add`.
+// The HUD, but for what OthersHud holds. A feature that has a block for it says `layer.Add`.
 class HudFeatures {
   struct Parts;
 

@@ -5,8 +5,8 @@
 #include "audio/playback/chat_sounds.h"
 #include "client/client_features.h"
 #include "engine/render/camera.h"
-#include "hud/combat_features.h"
 #include "hud/hud_features.h"
+#include "hud/others_hud.h"
 #include "hud/voice/voice_button.h"
 #include "inventory/panel/inventory_skills_panel.h"
 #include "inventory/panel/settings_page.h"
@@ -61,7 +61,7 @@ void WireVoiceButton(ClientFeatures& f) {
   f.voiceButton = std::make_unique<VoiceButton>(f.hud->context, f.audio->voice);
   VoiceButton& button = *f.voiceButton;
   button.openVoiceSettings = [&f] { f.panel->Get<SettingsPage>(PanelTab::Settings).OpenVoiceSettings(); };
-  f.fighting->nameplates.hooks.voiceAudible = std::bind_front(&VoiceChat::Audible, &f.audio->voice);
+  f.othersHud->nameplates.hooks.voiceAudible = std::bind_front(&VoiceChat::Audible, &f.audio->voice);
   f.hud->layer.Add(HudOrder::Toolbar,
                    {"voice button", [&](const HudPlaces& places) { button.BuildVoiceToolbarButton(places.toolbar); }});
   f.uiPass.updaters.push_back({"voice button", [&] { button.UpdateVoiceHud(); }});

@@ -5,8 +5,8 @@
 #include "community/friends/friends_window.h"
 #include "community/party/party_panel.h"
 #include "hud/actions/basic_actions.h"
-#include "hud/combat_features.h"
 #include "hud/hud_features.h"
+#include "hud/others_hud.h"
 #include "windows/game_windows.h"
 
 namespace orvessa {
@@ -25,7 +25,7 @@ void WireCommunity(ClientFeatures& f) {
   actions.surrenderDuel = std::bind_front(&DuelWindow::SurrenderDuel, &duel);
 
   FriendsWindow& friends = f.windows->Get<FriendsWindow>();
-  TargetSocialHooks& target = f.fighting->combat.Context().social;
+  TargetSocialHooks& target = f.othersHud->combat.Context().social;
   target.challengeDuel = actions.challengeDuel;
   actions.inviteFriend = target.inviteFriend = std::bind_front(&FriendsWindow::InviteFriend, &friends);
   target.setBlocked = std::bind_front(&FriendsWindow::SetBlocked, &friends);

@@ -3,7 +3,7 @@
 #include "actors/actor_features.h"
 #include "client/client_features.h"
 #include "community/residences/residences_window.h"
-#include "hud/combat_features.h"
+#include "hud/others_hud.h"
 #include "windows/game_windows.h"
 
 namespace orvessa {
@@ -20,7 +20,7 @@ void WireCrests(ClientFeatures& f) {
   f.packets.Set(PacketObserver::ResidenceEmblem, [&f, bind](const WorldPacket& packet) {
     if (!bind().Accept(packet.bytes)) f.actorFeatures->emblems.Observe(packet.bytes);
   });
-  f.fighting->nameplates.hooks.crests = [&f, bind](const WorldEntity& player) {
+  f.othersHud->nameplates.hooks.crests = [&f, bind](const WorldEntity& player) {
     const auto crest = [&, &crests = bind(), now = f.client.clock.Now()](PledgeCrestKind kind, std::int32_t id) {
       return Ref<Texture>(crests.Get(kind, id, player.clanId, player.allyId, now));
     };

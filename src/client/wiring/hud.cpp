@@ -4,9 +4,9 @@
 #include "diagnostics/viewer/resource_viewer.h"
 #include "engine/render/camera.h"
 #include "hud/actions/basic_actions.h"
-#include "hud/combat_features.h"
 #include "hud/hud_features.h"
 #include "hud/hud_skinning.h"
+#include "hud/others_hud.h"
 #include "hud/status/idle_watch.h"
 #include "inventory/panel/inventory_skills_panel.h"
 #include "protocol/localization.h"
@@ -40,7 +40,7 @@ void WireHud(ClientFeatures& f, const FilePath& dataFolder) {
   hud.Join(f.packets, f.uiPass);
   f.uiPass.suspended = [&f] { return f.regionRecovery.WorldRegionReuseVisible() || f.viewer->IsOpen(); };
   f.uiPass.updaters.push_back({"world camera", [&f] { f.view.Orbit().View().SetEnabled(WorldIsShown(f)); }});
-  hud.Actions().socialActionSent = [&f](int id) { f.fighting->combat.gestures.Sent(id); };
+  hud.Actions().socialActionSent = [&f](int id) { f.othersHud->combat.gestures.Sent(id); };
   hud.Idleness().exempt = [&f] { return f.sandbox.IsVisited(); };
   f.uiPass.updaters.push_back({"HUD skin", [&f, dataFolder] {
                                  const std::optional<ReleaseSource>& source = f.host.GameDelivery();

@@ -1,8 +1,8 @@
 #include "client/wiring/objects.h"
 
 #include "client/client_features.h"
-#include "hud/combat_features.h"
 #include "hud/hud_features.h"
+#include "hud/others_hud.h"
 #include "inventory/panel/inventory_skills_panel.h"
 #include "objects/object_features.h"
 
@@ -30,8 +30,8 @@ void WireObjects(ClientFeatures& f) {
   };
   f.actorPass.tryAnimateFishing = std::bind_front(&Fishing::TryAnimateFishing, &objects.fishing);
 
-  f.fighting->nameplates.hooks.closedDoorBlocks = std::bind_front(&ServerDoors::ClosedDoorBlocks, &objects.doors);
-  f.fighting->loot.pickup = std::bind_front(&GroundPickup::PickGroundItem, &objects.groundItems.pickup);
+  f.othersHud->nameplates.hooks.closedDoorBlocks = std::bind_front(&ServerDoors::ClosedDoorBlocks, &objects.doors);
+  f.othersHud->loot.pickup = std::bind_front(&GroundPickup::PickGroundItem, &objects.groundItems.pickup);
   objects.fishingPanel.openInventory = [&f] { f.panel->Show(PanelTab::Inventory); };
   f.hud->layer.Add(HudOrder::GroundItems,
                    {"ground items", [&](const HudPlaces& places) { objects.groundItems.markers.Build(places.layer); }});

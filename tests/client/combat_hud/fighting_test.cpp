@@ -1,6 +1,6 @@
 #include "activities/raids/raid_watch.h"
 #include "controls/control_features.h"
-#include "hud/combat_features.h"
+#include "hud/others_hud.h"
 #include "inventory/panel/inventory_skills_panel.h"
 #include "runtime/preferences.h"
 #include "settings/controls/control_settings.h"
@@ -26,7 +26,7 @@ struct FightRig : WindowRig {
   }
   int OwnId() const { return client.stores.world.PlayerId(); }
 
-  CombatFeatures& hud = *features.fighting;
+  OthersHud& hud = *features.othersHud;
   CombatInteraction& combat = features.controls->combat;
 };
 

@@ -6,7 +6,7 @@
 #include "controls/control_features.h"
 #include "engine/render/display.h"
 #include "engine/ui/controls/drop_down.h"
-#include "hud/combat_features.h"
+#include "hud/others_hud.h"
 #include "inventory/panel/inventory_skills_panel.h"
 #include "objects/object_features.h"
 #include "runtime/text_numbers.h"
@@ -91,7 +91,7 @@ void RestlessPlayer::LookAround() {
   if (f.panel->IsOpen()) note(NameOf(f.panel->Tab()));
   note("HUD editor", f.ui.open.hudEditor);
   note("exit", f.ui.exitOpen || f.ui.closeGamePrompt);
-  note("watching", f.fighting->observation.status().Watching());
+  note("watching", f.othersHud->observation.status().Watching());
   note("fishing", f.objects->fishing.Observed());
   note("a fight", f.controls->combat.Engaged(f.client.stores.TargetId()));
   if (const WorldEntity* self = f.client.stores.world.Player()) {

@@ -1,9 +1,9 @@
-#include "client/wiring/combat_hud.h"
+#include "client/wiring/others_hud.h"
 
 #include "activities/olympiad/combat_world.h"
 #include "client/client_features.h"
 #include "controls/control_features.h"
-#include "hud/combat_features.h"
+#include "hud/others_hud.h"
 #include "windows/game_windows.h"
 
 namespace orvessa {
@@ -39,10 +39,10 @@ void WireObservation(Observation& hud, CombatWorld& world) {
 
 }  // namespace
 
-void WireCombatHud(ClientFeatures& f) {
-  f.fighting = std::make_unique<CombatFeatures>(*f.hud, f.controls->movement);
-  f.fighting->Join(f.packets, f.uiPass);
-  WireObservation(f.fighting->observation, f.windows->Get<CombatWorld>());
+void WireOthersHud(ClientFeatures& f) {
+  f.othersHud = std::make_unique<OthersHud>(*f.hud, f.controls->movement);
+  f.othersHud->Join(f.packets, f.uiPass);
+  WireObservation(f.othersHud->observation, f.windows->Get<CombatWorld>());
 }
 
 }  // namespace orvessa

@@ -1,4 +1,4 @@
-#include "hud/combat_features.h"
+#include "hud/others_hud.h"
 
 #include "hud/combat/combat_fallback.h"
 #include "hud/hud_features.h"
@@ -7,7 +7,7 @@
 
 namespace orvessa {
 
-CombatFeatures::CombatFeatures(HudFeatures& hud, Movement& movement)
+OthersHud::OthersHud(HudFeatures& hud, Movement& movement)
     : combat(hud, movement),
       nameplates(combat.Context()),
       worldActions(hud.context),
@@ -18,7 +18,7 @@ CombatFeatures::CombatFeatures(HudFeatures& hud, Movement& movement)
   nameplates.hooks.spectating = [&movement] { return movement.state.spectating; };
 }
 
-void CombatFeatures::Join(PacketChain& packets, UiPass& uiPass) {
+void OthersHud::Join(PacketChain& packets, UiPass& uiPass) {
   const auto playing = [&client = combat.Context().client] { return client.InWorld() && !client.applicationPaused; };
   packets.Set(PacketObserver::WorldActions, [this](const WorldPacket& packet) { worldActions.Packet(packet.bytes); });
   uiPass.updaters.push_back({"world actions", [this] {
@@ -41,13 +41,13 @@ void CombatFeatures::Join(PacketChain& packets, UiPass& uiPass) {
                            std::bind_front(&CombatHud::BuildDialogueCloseAction, &combat)});
 }
 
-void CombatFeatures::DrawFallbacks(const Rect& safe) {
+void OthersHud::DrawFallbacks(const Rect& safe) {
   CombatFallback(combat.Context(), safe).Draw(combat.FallsBack());
   loot.DrawMarkers(safe);
   worldActions.Draw(safe);
 }
 
-void CombatFeatures::Reset() {
+void OthersHud::Reset() {
   combat.Reset();
   worldActions.Reset();
 }

@@ -11,9 +11,9 @@ namespace orvessa {
 class UiPass;
 
 // The part of the HUD that is about others: whom to fight, their names, their loot, and what follows a lost fight.
-class CombatFeatures {
+class OthersHud {
  public:
-  CombatFeatures(HudFeatures& hud, Movement& movement);
+  OthersHud(HudFeatures& hud, Movement& movement);
 
   void Join(PacketChain& packets, UiPass& uiPass);
   // From OnGui: what could not be built of elements. `safe` is in the units of the GUI.
