@@ -9,8 +9,7 @@
 namespace orvessa {
 namespace {
 
-constexpr const char* Usage =
-    "usage: make_release SOURCE TREE [--channel | --archive-index] [--sequence N] [--key PRIVATE.pem]";
+constexpr const char* Usage = "usage: make_release SOURCE TREE [--channel] [--sequence N] [--key PRIVATE.pem]";
 
 void Make(const std::vector<std::string>& arguments) {
   std::vector<FilePath> folders;
@@ -21,8 +20,6 @@ void Make(const std::vector<std::string>& arguments) {
     const bool hasValue = i + 1 < arguments.size();
     if (argument == "--channel") {
       options.shape = ReleaseOptions::Shape::Channel;
-    } else if (argument == "--archive-index") {
-      options.shape = ReleaseOptions::Shape::Indexed;
     } else if (argument == "--sequence" && hasValue && ParseSequence(arguments[i + 1])) {
       options.sequence = ParseSequence(arguments[++i]);
     } else if (argument == "--key" && hasValue) {
