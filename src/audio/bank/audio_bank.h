@@ -34,7 +34,7 @@ class AudioBank final : public WorkerTasks {
                            PartialBanks partial = PartialBanks::Refused, DownloaderOptions options = {});
   static Opened OpenLocal(FilePath bankRoot, ProfileMipFile manifest, CancelToken token,
                           PartialBanks partial = PartialBanks::Refused);
-  // For tools. The pointer is not signed, so only HTTPS vouches for it; the game opens the bank of its signed release.
+  // The pointer is not signed, so only HTTPS vouches for it; the game opens the bank of its signed release.
   static Opened DiscoverRemote(Uri origin, FilePath cacheRoot, CancelToken token,
                                PartialBanks partial = PartialBanks::Refused, DownloaderOptions options = {});
 

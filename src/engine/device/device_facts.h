@@ -14,7 +14,7 @@ enum class TextureFormat;
 /// The engine itself refuses what the facts deny.
 struct DeviceFacts {
   bool isPhone = false, isDevelopmentBuild = false;
-  bool isEditor = false;  // the program runs inside a tool that prepares content
+  bool isEditor = false;  // inside a tool that prepares content; the project has none, so only tests set it
   std::string platform, model, system, processor, gpu, graphicsApi, appVersion, engineVersion, buildId, language;
   int processors = 0, processorMhz = 0, memoryMb = 0, gpuMemoryMb = 0, maxTextureSize = 0;
   std::set<TextureFormat> textures;  // can be sampled

@@ -11,7 +11,7 @@
 
 namespace orvessa {
 
-// Turns ASTC into pixels without a GPU that knows it. Only a tool that prepares content has one.
+// Turns ASTC into pixels without a GPU that knows it. For a tool that prepares content; the project has none.
 class IEditorASTCDecoder {
  public:
   // All levels, the largest first.

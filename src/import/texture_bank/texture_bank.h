@@ -42,7 +42,7 @@ class TextureBank final : public WorkerTasks {
                            PartialBanks partial = PartialBanks::Refused, DownloaderOptions options = {});
   static Opened OpenLocal(std::string bankRoot, ProfileMipFile manifest, CancelToken token,
                           PartialBanks partial = PartialBanks::Refused);
-  // For tools only: it trusts a pointer that nobody has signed, and so HTTPS alone.
+  // The pointer is not signed, so only HTTPS vouches for it; the game opens the bank of its signed release.
   static Opened DiscoverRemote(Uri origin, FilePath cacheRoot, CancelToken token,
                                PartialBanks partial = PartialBanks::Refused, DownloaderOptions options = {});
   // Whether a texture is missing or out of reach, and not damaged: another road may still have it.
