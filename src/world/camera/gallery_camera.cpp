@@ -110,7 +110,7 @@ void GalleryCamera::TrackModel(std::vector<Ref<Renderer>> renderers, std::functi
 }
 
 void GalleryCamera::BeginSpectatorView(float maximum, std::optional<float> newYaw, std::optional<float> newPitch) {
-  if (!spectatorSavedMaximum) spectatorSavedMaximum = maximumDistance;
+  if (!beforeSpectating) beforeSpectating = {maximumDistance, desiredDistance};
   maximumDistance = std::max(maximumDistance, maximum);
   if (newYaw && std::isfinite(*newYaw)) yaw = Wrapped(*newYaw);
   if (newPitch && std::isfinite(*newPitch)) pitch = Clamp(*newPitch, MinimumGameplayPitch, MaximumGameplayPitch);
@@ -118,8 +118,8 @@ void GalleryCamera::BeginSpectatorView(float maximum, std::optional<float> newYa
 }
 
 void GalleryCamera::EndSpectatorView() {
-  if (!spectatorSavedMaximum) return;
-  maximumDistance = *std::exchange(spectatorSavedMaximum, std::nullopt);
+  if (!beforeSpectating) return;
+  std::tie(maximumDistance, desiredDistance) = *std::exchange(beforeSpectating, std::nullopt);
   if (gameplayView) pitch = gameplayPitch;
   ClampDistances();
 }

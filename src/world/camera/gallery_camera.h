@@ -136,7 +136,7 @@ class GalleryCamera final : public Component {
   float yaw, pitch, gameplayPitch;
   float desiredDistance = 4, currentDistance = 4, resetDistance = 4;
   float minimumHeight = 0.3f, maximumDistance = 24;
-  std::optional<float> spectatorSavedMaximum;
+  std::optional<std::pair<float, float>> beforeSpectating;  // the maximum and the desired distance
 
   std::optional<double> avatarRunningSince;
   float avatarHeading = 0;

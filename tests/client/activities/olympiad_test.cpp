@@ -2,6 +2,7 @@
 #include "sandbox/packets/journey_packets.h"
 #include "sandbox/packets/message_packets.h"
 #include "support/client/window_rig.h"
+#include "world/camera/gallery_camera.h"
 
 namespace orvessa {
 namespace {
@@ -24,6 +25,8 @@ struct Olympiad : testing::Test {
 
 TEST_F(Olympiad, AMatchIsWatchedAndLeft) {
   const WorldPosition before = Here();
+  const GalleryCamera& camera = rig.features.view.Orbit();
+  const float distance = camera.DesiredDistance();
   AskForMatches();
   EXPECT_TRUE(rig.Sees("Эйра  —  Торвин") && rig.Sees("бой не начат"));
   rig.Tap("#olympiad-watch-0");
@@ -31,6 +34,7 @@ TEST_F(Olympiad, AMatchIsWatchedAndLeft) {
   EXPECT_FALSE(rig.windows.IsOpen());
   EXPECT_TRUE(rig.Sees("Наблюдение · арена 1") && rig.Sees(".cw-fighter-name"));
   EXPECT_NE(Here(), before);
+  EXPECT_GT(camera.DesiredDistance(), distance);
   rig.Open(GameWindowKind::Olympiad);
   EXPECT_TRUE(rig.Sees("Вы наблюдаете за ареной 1") && rig.Sees("Вы здесь"));
   rig.Tap("#window-close");
@@ -38,6 +42,7 @@ TEST_F(Olympiad, AMatchIsWatchedAndLeft) {
   rig.Advance(1);
   EXPECT_FALSE(rig.Sees("#observation-bar"));
   EXPECT_EQ(Here(), before);
+  EXPECT_EQ(camera.DesiredDistance(), distance);
 }
 
 TEST_F(Olympiad, AFailedExitCanBeRepeatedOrHidden) {
