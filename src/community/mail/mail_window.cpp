@@ -64,8 +64,10 @@ void MailWindow::Reset() {
 }
 
 std::string MailWindow::Notice() const {
-  return store.MutationUncertain() ? L::T("Ответ не получен. Проверьте исходящие перед повторной отправкой.")
-                                   : store.Notice();
+  if (!store.MutationUncertain()) return store.Notice();
+  return store.Mutation() == MailOperation::Send
+             ? L::T("Ответ не получен. Проверьте исходящие перед повторной отправкой.")
+             : L::T("Ответ задерживается. Обновите список; результат отправленного действия пока неизвестен.");
 }
 
 // ---- Questions

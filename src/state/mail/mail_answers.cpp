@@ -113,6 +113,11 @@ void MainMailState::ApplyBoard(MainMailPacket mail, double now) {
     if (!std::exchange(passiveInbox, false)) notice.clear();
   }
   Reconcile(mail.board);
+  // It was asked for after a change had been given up, so the player sees in it what that has come to, and goes on.
+  if (solicited && mail.board == actionBoard) {
+    unconfirmedLetter |= uncertain == MailOperation::Send;
+    EndMutation();
+  }
   ++revision;
 }
 
@@ -169,20 +174,19 @@ void MainMailState::EndMutation() {
 }
 
 void MainMailState::ApplySent(bool success) {
-  if (Mutation() != MailOperation::Send) return;
-  EndMutation();
+  const bool awaited = Mutation() == MailOperation::Send, late = std::exchange(unconfirmedLetter, false);
+  if (!awaited && !late) return;
+  if (awaited) EndMutation();
   Of(MailBoard::Outbox).ready = itemsReady = false;
   ++revision;
   if (!success) {
     notice = L::T("Сервер не отправил письмо. Черновик сохранён; обновите предметы перед новой попыткой.");
     return;
   }
-  // What the player has written since then is another letter.
-  if (sentDraft == draftRevision) {
-    draft = {};
-    ClearSelection();
-  }
   notice = L::T("Сервер подтвердил отправку письма.");
+  if (sentDraft != draftRevision) return;  // what the player has written since then is another letter
+  draft = {};
+  ClearSelection();
   if (!active || (view != MailView::Compose && view != MailView::Attachments)) return;
   refreshBoard = true;
   board = MailBoard::Outbox;

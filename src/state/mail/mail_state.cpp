@@ -283,6 +283,7 @@ bool MainMailState::BeginSend(double now, std::int64_t ostra) {
   }
   actionBoard = MailBoard::Outbox;
   sentDraft = draftRevision;
+  unconfirmedLetter = false;
   expectedIds.clear();
   Begin(MailOperation::Send, now, L::T("Письмо отправляется. Повторная отправка недоступна до ответа сервера."));
   return true;

@@ -39,7 +39,8 @@ struct MailDraft {
 
 // The boards, the opened letter and the draft. One request is out at a time: the caller sends what a Begin has allowed,
 // and says with Fail or Refuse that it did not leave. A change whose answer never came stays uncertain, and no other
-// may begin, until a packet or a message of the server shows its outcome. `ostra` is the money that the character has.
+// may begin, until the server shows its outcome: by a packet, a message, or a new list of the board that it concerns.
+// `ostra` is the money that the character has.
 class MainMailState {
  public:
   static constexpr double AnswerSeconds = 8, BlockSeconds = 30;
@@ -186,6 +187,7 @@ class MainMailState {
 
   Outstanding<MailOperation> operation{AnswerSeconds};
   MailOperation uncertain = MailOperation::None;
+  bool unconfirmedLetter = false;            // it is not uncertain any more, but its answer may still come
   MailBoard actionBoard = MailBoard::Inbox;  // of the present change
   std::set<std::int32_t> expectedIds;        // the letters that it has yet to change
   std::map<MailOperation, double>

@@ -153,6 +153,31 @@ TEST_F(Mail, ALetterWithoutAnAnswerIsSettledOnlyByItsOwnRefusal) {
   EXPECT_TRUE(!mail.MutationUncertain() && mail.Draft().body == "Длинное письмо");
 }
 
+TEST_F(Mail, ANewListOfItsBoardEndsTheDoubtAboutAChange) {
+  Write();
+  ASSERT_TRUE(mail.BeginSend(0, 1000));
+  mail.Observe(8.1);
+  ASSERT_TRUE(mail.BeginList(MailBoard::Inbox, 9));
+  Take(Inbox);
+  EXPECT_TRUE(mail.MutationUncertain());
+  ASSERT_TRUE(mail.BeginList(MailBoard::Outbox, 9));
+  Take(NoSentLetters);
+  EXPECT_TRUE(mail.ShowCompose() && mail.Draft().body == "Длинное письмо" && mail.ObstacleToSend(1000).empty());
+  Take("fe b500 01000000");
+  EXPECT_EQ(mail.Draft(), MailDraft()) << "the answer was only late";
+
+  // The letter still has what was to be taken out of it.
+  ASSERT_TRUE(mail.BeginList(MailBoard::Inbox, 10));
+  Take(Inbox);
+  ASSERT_TRUE(mail.BeginDetails(MailBoard::Inbox, 5, 10));
+  Take(Letter(0));
+  ASSERT_TRUE(mail.BeginAction(MailOperation::Receive, {5}, 10, 0));
+  mail.Observe(18.1);
+  ASSERT_TRUE(mail.MutationUncertain() && mail.BeginList(MailBoard::Inbox, 19));
+  Take(Inbox);
+  EXPECT_FALSE(mail.Busy());
+}
+
 TEST_F(Mail, AConfirmedLetterLeavesTheFormUnlessItWasGoneOnWith) {
   Write();
   ASSERT_TRUE(mail.BeginSend(0, 1000));
