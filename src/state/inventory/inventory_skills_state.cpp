@@ -11,6 +11,7 @@ namespace orvessa {
 namespace {
 
 constexpr int AnnouncementPhase = 1, ItemsPhase = 2;
+constexpr std::int32_t OstraItemId = 57;
 constexpr int SkillRecordSize = 18, CooldownRecordSize = 16;
 constexpr int MaximumBasicActions = 16381, MaximumSlotLimit = 0xFFFF, MaximumRecipeLimit = 8190;
 constexpr Byte AllEquipmentSlots[] = {0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xF0};
@@ -130,6 +131,9 @@ void InventorySkillsState::PublishItems(ItemMap next, bool countAsNewSet) {
   if (countAsNewSet || !SameIds(next, *items)) ++itemSetRevision;
   items = Fresh(std::move(next));
   ++ownRevision;
+  // Some servers tell the purse, and with it the slots, only when it changes: until then it is the money in the bag.
+  const auto money = std::ranges::find(*items, OstraItemId, [](const auto& entry) { return entry.second->itemId; });
+  if (occupiedSlots == 0 && money != items->end()) ostra = money->second->count;
 }
 
 void InventorySkillsState::EquipmentList(WireReader& reader) {
