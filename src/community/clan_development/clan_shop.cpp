@@ -92,13 +92,15 @@ void ClanDevelopmentWindow::PurchaseSettled() {
   const std::int32_t result = Records().lastBuyResult;
   if (result == Bought) basket.lines.Remove(item);
   if (result != Bought || basket.lines.empty()) basket.running = false;
-  const bool all = !basket.running;
+  const bool over = !basket.running;
   if (basket.GoesOnAt(Prices())) return BuyNext().Detach();
-  notice = !all                    ? Basket::PricesChanged()
-           : result == Bought      ? L::T("Покупка завершена.")
+  // Silence or a closed window may have ended the run before its last line.
+  notice = !over                   ? Basket::PricesChanged()
            : result == LevelTooLow ? L::T("Товар доступен с более высокого уровня клана.")
            : result == CannotPay   ? L::T("Не хватает славы клана, остр, места или веса в инвентаре.")
-                                   : L::T("Этот товар сейчас купить нельзя.");
+           : result != Bought      ? L::T("Этот товар сейчас купить нельзя.")
+           : basket.lines.empty()  ? L::T("Покупка завершена.")
+                                   : L::T("Куплено не всё: остальное осталось в списке.");
 }
 
 // A silent purchase may still have gone through. Until the shop's list has answered, its result would be taken for that
