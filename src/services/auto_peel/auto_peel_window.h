@@ -36,8 +36,8 @@ class AutoPeelWindow final : public GameWindow {
   WindowFrame Frame() const override;
   std::string Notice() const override { return notice; }
   bool Busy() const override { return phase == Phase::Probing || Running(); }
-  // The bag is left out: the counts follow by themselves, and a run of hundreds of boxes rebuilds nothing.
-  void Key(ViewKey& key) const override { key.Add(changes); }
+  // The counts follow by themselves, and a run of hundreds of boxes rebuilds nothing.
+  void Key(ViewKey& key) const override { key.Add(changes, Running() ? 0 : Bag().ItemSetRevision()); }
   void Build(const ToolkitWindow& window) override;
 
   bool Running() const { return phase == Phase::Running || phase == Phase::Stopping; }
