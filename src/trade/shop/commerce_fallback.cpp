@@ -121,7 +121,7 @@ void CommerceFallback::DrawShop(Rect body) {
     return;
   }
   const bool payable = cart.Total() != CommerceCart::Beyond;
-  if (controls.Button(BottomRow(body, Bottom), panel.Awaiting() ? L::T("Ожидаем сервер…") : Verb(),
+  if (controls.Button(BottomRow(body, Bottom), panel.Busy() ? L::T("Ожидаем сервер…") : Verb(),
                       !panel.Awaiting() && !cart.IsEmpty() && payable, true))
     panel.Submit().Detach();
   if (controls.IconButton(BottomIcon(body), "back")) Show(review, false);
@@ -260,7 +260,7 @@ void CommerceFallback::DrawTrade(const Rect& body) {
   }
 
   const std::string caption = store.OwnConfirmed() ? L::T("Ты подтвердил обмен")
-                              : panel.Awaiting()   ? L::T("Ожидаем сервер…")
+                              : panel.Busy()       ? L::T("Ожидаем сервер…")
                               : confirming         ? L::T("Подтвердить состав обмена")
                                                    : L::T("Проверить обмен");
   if (controls.Button(BottomRow(body, confirming ? Bottom : 0), caption,

@@ -41,6 +41,8 @@ class CommercePanel final : public FallbackWindow {
 
   // ---- For the views
   bool Awaiting() const { return wait.Pending(); }
+  // Silence has its text, and no spinner.
+  bool Busy() const override { return Awaiting() && !wait.Overdue(Now()); }
   bool TradeReady() const { return !store.Pending() && !store.OfferPending() && !store.AvailabilityPending(); }
   bool CanEdit() const;
   // It has been sent to this trade already.
@@ -86,8 +88,6 @@ class CommercePanel final : public FallbackWindow {
   void ForgetNotice() override {
     if (!Awaiting()) notice.clear();  // else it says why nothing can be pressed
   }
-  // Silence has its text, and no spinner.
-  bool Busy() const override { return Awaiting() && !wait.Overdue(Now()); }
   void Key(ViewKey& key) const override;
   void BuildView(const ToolkitWindow& window) override;
   void DrawView(const Rect& body) override { fallback.Draw(body); }

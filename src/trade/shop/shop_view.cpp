@@ -204,7 +204,7 @@ void ShopView::BuildDeal(Parent pane) {
   ToolkitUI::Text(heading, DealTitle(), "commerce-heading");
   selection = ToolkitUI::Text(heading, "", "commerce-selection-count");
   selection->SetName("commerce-selection-count");
-  if (panel.Awaiting()) heading->Add<ToolkitSpinner>()->AddClass("header-spinner");
+  if (panel.Busy()) heading->Add<ToolkitSpinner>()->AddClass("header-spinner");
   headingBalance = nullptr;
   if (Store().Kind() != Kind::Withdraw) {
     headingBalance = ToolkitUI::Text(heading, "", "commerce-heading-balance");

@@ -94,7 +94,7 @@ void TradeView::BuildTrade(Parent body) {
   };
   SetSubject(slot.toolkit.Request(actions,
                                   store.OwnConfirmed() ? L::T("Вы подтвердили")
-                                  : panel.Awaiting()   ? L::T("Ожидаем…")
+                                  : panel.Busy()       ? L::T("Ожидаем…")
                                                        : L::T("Подтвердить"),
                                   confirm,
                                   {.name = "commerce-confirm",

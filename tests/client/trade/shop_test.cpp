@@ -135,7 +135,7 @@ TEST_F(Trade, RefusalsAndSilenceEndOrKeepTheWait) {
   rig.Sent();
   rig.Tap("#commerce-go");
   rig.Advance(16);
-  EXPECT_TRUE(rig.Sees("Ответ пока не получен") && !rig.Enabled("#commerce-go"));
+  EXPECT_TRUE(rig.Sees("Ответ пока не получен") && !rig.Enabled("#commerce-go") && !rig.Sees(".header-spinner"));
   EXPECT_THAT(rig.Sent("40"), SizeIs(1));
 }
 
