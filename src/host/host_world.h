@@ -1,8 +1,8 @@
 #pragma once
 
-#include "host/regions/network_files.h"
-#include "host/regions/network_world.h"
 #include "host/streamed_world.h"
+#include "host/streaming/network_files.h"
+#include "host/streaming/network_world.h"
 #include "host/streaming/stream_pump.h"
 
 namespace orvessa {
@@ -10,7 +10,7 @@ namespace orvessa {
 class ContentJobs;
 class GeometryImport;
 
-// The assembly of host/regions and host/streaming. Each feature knows only some of those before it. Main thread.
+// The assembly of the folders below. Each feature knows only some of those before it. Main thread.
 class HostWorld final : public StreamedWorld {
  public:
   HostWorld(Engine& engine, HostState& host, ContentJobs& jobs, GeometryImport& geometry, const FilePath& dataFolder);
@@ -20,39 +20,35 @@ class HostWorld final : public StreamedWorld {
   ContentJobs& jobs;
   GeometryImport& geometry;
 
-  // What is open, what is being done, and what has gone wrong.
+  // host/regions: what is open, what is being done, what has gone wrong; which region lies where.
   StreamState stream;
   StreamWork work{stream.engine.frame};
   StreamFailures failures{stream, work};
-
-  // Questions: which region, which chunks, which floor.
   RegionIndex index{stream, work, jobs};
+  NeighbourMetadata metadata{stream, index};
+
+  // host/interest: what the player sees, and what carries him.
   VisibilityFilter visibility;
   StreamInterest interest{stream, work, visibility};
   StreamedGround ground{stream, work, failures, index};
   StreamFloor floor{stream, index};
-  NeighbourMetadata metadata{stream, index};
-  StreamStatus status{stream, work, failures, interest, metadata, geometry};
 
-  // Files, chunks and regions come and go.
+  // host/loading: files, chunks and regions come and go.
+  StreamStatus status{stream, work, failures, interest, metadata, geometry};
   CirclePreparation circle{stream, work, failures, interest};
   ChunkFiles chunkFiles{stream, circle};
   ChunkLoader chunks{stream, interest, floor, chunkFiles, geometry};
   RegionPacks packs;
+  RegionLoader loader{stream, work, {index, metadata, packs, chunks, geometry}};
   NeighbourWindows neighbours{stream, work, {index, interest, metadata, circle, chunks}};
 
-  // Work.
+  // host/streaming: what is loaded next, and how the player arrives, crosses borders and leaves.
   Residency residency{stream, work, failures, {visibility, interest, floor, status, chunkFiles}};
   PrimaryWindow primary{stream, work, failures, status, residency};
   PackNeighbours packNeighbours{stream, index, metadata, packs, neighbours};
   NeighbourRequests requests{stream, work, failures, {index, interest, ground, floor, metadata, neighbours, residency}};
-
-  // What is done next.
   StreamPump pump{stream, work, failures, {index, interest, floor, status, circle, neighbours, primary, requests}};
-
-  // The player arrives and leaves.
   RegionCrossing crossing{stream, work, failures, {index, interest, ground, residency, neighbours, packNeighbours}};
-  RegionLoader loader{stream, work, {index, metadata, packs, chunks, geometry}};
   NetworkFiles files{stream, work, index, metadata, status, jobs};
   NetworkWorld network{stream,
                        work,

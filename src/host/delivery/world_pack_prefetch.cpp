@@ -4,8 +4,8 @@
 #include <set>
 
 #include "content/update/game_download_plan.h"
+#include "host/delivery/region_files.h"
 #include "host/delivery/size_text.h"
-#include "host/regions/region_files.h"
 #include "measure/perf_flags.h"
 #include "protocol/localization.h"
 #include "runtime/log.h"

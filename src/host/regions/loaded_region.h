@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "engine/scene/scene_object.h"
-#include "host/streaming/id_digest.h"
+#include "host/regions/id_digest.h"
 #include "import/pacing/loaded_import.h"
 #include "runtime/collections.h"
 #include "world/regions/region_streaming_catalog.h"

@@ -6,8 +6,8 @@
 #include <vector>
 
 #include "host/delivery/content_jobs.h"
-#include "host/regions/region_files.h"
-#include "host/streaming/stream_work.h"
+#include "host/delivery/region_files.h"
+#include "host/regions/stream_work.h"
 #include "runtime/collections.h"
 #include "runtime/task.h"
 #include "world/regions/region_bounds.h"

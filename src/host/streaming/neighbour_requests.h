@@ -3,9 +3,9 @@
 #include <set>
 #include <string>
 
-#include "host/streaming/neighbour_windows.h"
+#include "host/interest/streamed_ground.h"
+#include "host/loading/neighbour_windows.h"
 #include "host/streaming/residency.h"
-#include "host/streaming/streamed_ground.h"
 #include "runtime/task.h"
 
 namespace orvessa {

@@ -2,8 +2,8 @@
 
 #include <string>
 
-#include "host/regions/region_packs.h"
-#include "host/streaming/neighbour_windows.h"
+#include "host/loading/neighbour_windows.h"
+#include "host/loading/region_packs.h"
 #include "runtime/task.h"
 
 namespace orvessa {

@@ -1,8 +1,8 @@
 #pragma once
 
+#include "host/interest/streamed_ground.h"
 #include "host/streaming/pack_neighbours.h"
 #include "host/streaming/residency.h"
-#include "host/streaming/streamed_ground.h"
 
 namespace orvessa {
 

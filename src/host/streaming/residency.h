@@ -4,9 +4,9 @@
 #include <string>
 #include <vector>
 
-#include "host/streaming/chunk_files.h"
-#include "host/streaming/stream_floor.h"
-#include "host/streaming/stream_status.h"
+#include "host/interest/stream_floor.h"
+#include "host/loading/chunk_files.h"
+#include "host/loading/stream_status.h"
 #include "runtime/task.h"
 
 namespace orvessa {

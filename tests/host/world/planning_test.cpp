@@ -1,5 +1,5 @@
 #include "host/delivery/planned_geometry.h"
-#include "host/streaming/residency_ranking.h"
+#include "host/interest/residency_ranking.h"
 #include "support/await.h"
 #include "world/streaming/world_streaming_window.h"
 #include "world_fixture.h"

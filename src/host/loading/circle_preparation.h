@@ -1,0 +1,67 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <string>
+#include <unordered_set>
+#include <vector>
+
+#include "host/interest/stream_interest.h"
+#include "host/regions/stream_failures.h"
+#include "runtime/task.h"
+
+namespace orvessa {
+
+// When there is nothing else to do, fetches the files of the chunks in a wide circle and along the way ahead: later
+// passes then find them on the device. It builds nothing.
+class CirclePreparation final : public MainTasks {
+ public:
+  static constexpr int MaximumPreparationCandidates = 256, BatchSize = 8;
+  static constexpr float Drift = 32;  // metres from its centre at which a run ends
+
+  CirclePreparation(const StreamState& stream, StreamWork& work, StreamFailures& failures,
+                    const StreamInterest& interest)
+      : stream(stream), work(work), failures(failures), interest(interest) {}
+  ~CirclePreparation() { StopTasks(); }
+
+  // Around the player, unless the last run was for the same place.
+  void ScheduleCircularPreparation();
+  // Ends the run of a player who has gone elsewhere.
+  void ObserveCircularPreparation(Vec3 position);
+  void Forget();
+
+ private:
+  // What a run would prepare.
+  struct Key {
+    std::vector<std::string> jobs;  // the main region's first
+    Vec3 cell;
+    int sector;
+    bool operator==(const Key&) const = default;
+  };
+  struct Running {
+    CancelSource source;
+    Vec3 center;
+    Vec2 direction;
+  };
+  struct Lane {
+    std::shared_ptr<WorldStreamingWindow> planner;
+    ChunkIds candidates;
+    std::size_t next = 0;
+  };
+
+  Task<> PrepareCircularFiles(Running run, Key key);
+  Task<> PrepareLanes(std::vector<Lane> lanes, CancelToken token);
+  ChunkIds NextBatch(Lane& lane, int atMost) const;
+
+  const StreamState& stream;
+  StreamWork& work;
+  StreamFailures& failures;
+  const StreamInterest& interest;
+  std::optional<Running> running;
+  std::optional<Key> completed;
+  std::weak_ptr<ContentDeliverySession> session;  // of what is prepared
+  std::unordered_set<std::string> prepared;       // by NetworkChunkKey
+  double retryAt = 0;
+};
+
+}  // namespace orvessa

@@ -1,0 +1,59 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "host/loading/chunk_loader.h"
+#include "host/regions/neighbour_metadata.h"
+
+namespace orvessa {
+
+// Keeps regions beside the main one, so that one can look and walk across a border: up to eight of chunks, and up to
+// eight packs.
+class NeighbourWindows {
+ public:
+  static constexpr std::size_t MaximumAdjacentNetworkWindows = 8, MaximumAdjacentPacks = 8;
+  static constexpr double ViewHysteresis = 128;  // metres beyond the view at which one is closed
+  static constexpr double PackKeepTiles = 1.5;   // a pack is dear to build, and stays longer
+
+  struct Neighbours {
+    const RegionIndex& index;
+    StreamInterest& interest;
+    NeighbourMetadata& metadata;
+    CirclePreparation& circle;
+    ChunkLoader& chunks;
+  };
+
+  NeighbourWindows(StreamState& stream, StreamWork& work, const Neighbours& neighbours)
+      : stream(stream), work(work), with(neighbours) {}
+
+  // Whether there is room for a job's window of chunks. A `mandatory` one pushes out even a nearer one.
+  bool CanPrepareAdjacentNetworkSlot(const std::string& job, Vec3 position) const;
+  bool MakeAdjacentNetworkSlot(const std::string& job, Vec3 position, bool mandatory);
+  SharedRegion CreateAdjacentNetworkWindow(std::shared_ptr<WorldStreamingWindow> window);
+  void RemoveAdjacentNetworkWindow(const SharedRegion& window);
+
+  // Closes all of them.
+  void CancelAdjacentNetworkWindow();
+  // All but those in which the player stands or into which he steps.
+  void DropOptionalAdjacentWindows();
+  // Also closes what has fallen out of reach.
+  void RecordNetworkStreamPosition(Vec3 position);
+
+ private:
+  bool AdjacentOwnsActualPoint(const LoadedRegion& window) const;
+  double AdjacentJobRange(const std::string& job, Vec3 center) const;
+  double PackGap(const std::string& job, Vec3 position) const;
+  bool HasSlot(const std::string& job) const;
+  SharedRegion Victim(const std::string& newcomer, Vec3 position, bool mandatory) const;
+  bool InReach(const LoadedRegion& window, Vec3 position) const;
+  void PruneAdjacentNetworkWindows(Vec3 position);
+  void DropFarPacks(Vec3 position);
+
+  StreamState& stream;
+  StreamWork& work;
+  const Neighbours with;
+  double nextPrune = 0;
+};
+
+}  // namespace orvessa

@@ -1,0 +1,35 @@
+#pragma once
+
+#include <string>
+
+#include "host/delivery/region_files.h"
+#include "host/regions/stream_state.h"
+#include "runtime/files.h"
+
+namespace orvessa {
+
+// Regions that come as one prebuilt pack: delivered with their job, or put beside it by a developer.
+class RegionPacks final : public MainTasks {
+ public:
+  RegionPacks(const StreamState& stream, const FilePath& dataFolder)
+      : stream(stream), devPackSource(dataFolder / "dev-packs") {}
+  ~RegionPacks() { StopTasks(); }
+
+  // Gives a region that has its catalogue its pack and a streamer of the cells; nothing when there is no pack.
+  Task<> LoadRegionPack(SharedRegion region, RegionFiles files, CancelToken token, WorldHost::PhaseSink progress);
+  // Makes all cells resident. They are built, so it does not wait.
+  Task<> PublishPackRegion(SharedRegion region, CancelToken token, RegionChunkStreamer::Progress progress);
+
+  // Copies the packs in dev-packs/maps/JOB/REGION/pack to where they are looked for. Both block, and give a report.
+  std::string ImportDevPacks() const;
+  // Those that were downloaded too.
+  std::string ClearDevPacks() const;
+
+ private:
+  Task<> EnsureServerPack(SharedRegion region, RegionFiles files, CancelToken token, WorldHost::PhaseSink progress);
+
+  const StreamState& stream;
+  const FilePath devPackSource;
+};
+
+}  // namespace orvessa

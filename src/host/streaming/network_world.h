@@ -1,0 +1,56 @@
+#pragma once
+
+#include <string>
+
+#include "host/loading/region_loader.h"
+#include "host/streaming/primary_window.h"
+#include "host/streaming/region_crossing.h"
+
+namespace orvessa {
+
+// Opens the world around the player, and closes it.
+class NetworkWorld final : public MainTasks {
+ public:
+  struct Neighbours {
+    RegionIndex& index;
+    StreamInterest& interest;
+    NeighbourMetadata& metadata;
+    CirclePreparation& circle;
+    RegionPacks& packs;
+    NeighbourWindows& neighbours;
+    PackNeighbours& packNeighbours;
+    PrimaryWindow& primary;
+    RegionLoader& loader;
+    RegionCrossing& crossing;
+    Event<>& unloading;  // StreamedWorld::RegionUnloading
+  };
+
+  NetworkWorld(StreamState& stream, StreamWork& work, StreamFailures& failures, const Neighbours& neighbours)
+      : stream(stream), work(work), failures(failures), with(neighbours) {}
+  ~NetworkWorld() { StopTasks(); }
+
+  // See WorldHost. A failure leaves no region loaded.
+  Task<> OpenNetworkWorld(Vec3 position, CancelToken token, WorldHost::PhaseSink progress,
+                          WorldHost::FractionSink completed, WorldHost::Surface surface);
+  void CloseNetworkWorld();
+  // The main region and all its neighbours.
+  void UnloadRegion();
+  bool NetworkRegionChanged(Vec3 position) const;
+  void FollowNetworkPlayer(Vec3 position);
+
+ private:
+  struct Opening;
+
+  Task<> Open(Opening* run);
+  bool TryReuse(const std::string& job, Vec3 position);
+  Task<> Publish(Opening* run);
+  void LogTiming(const Opening& run) const;
+
+  StreamState& stream;
+  StreamWork& work;
+  StreamFailures& failures;
+  const Neighbours with;
+  std::optional<CancelSource> opening;  // of the one that runs
+};
+
+}  // namespace orvessa
