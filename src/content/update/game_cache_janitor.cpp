@@ -86,11 +86,12 @@ void RemoveEmptyFolders(const FilePath& folder) {
   std::filesystem::remove(folder, notEmpty);
 }
 
-bool CarryOver(const FilePath& path, const FilePath& target) {
+bool CarryOver(const FilePath& path, const FilePath& target, UtcTicks writtenUntil) {
   bool moved = false;
   IgnoringDiskFaults([&] {
     const auto source = InfoOf(path);
-    if (!source || !IsFile(*source) || ChunkedFileAssembler::IsTemporary(target) || HasLink(target)) return;
+    if (!source || !IsFile(*source) || source->written > writtenUntil) return;
+    if (ChunkedFileAssembler::IsTemporary(target) || HasLink(target)) return;
     MakeFolders(target.parent_path());
     MoveFile(path, target, Existing::Keep);
     moved = true;
@@ -123,7 +124,7 @@ class GameCacheJanitor::Sweep {
 
     for (const Step& step : steps) {
       token.ThrowIfCancelled();
-      const bool moved = step.target && CarryOver(step.path, *step.target);
+      const bool moved = step.target && CarryOver(step.path, *step.target, cutoff);
       result.moved += moved;
       if (moved || Delete(step.path, cutoff)) {
         downloader.VerifiedFiles().Forget(step.path);
@@ -176,13 +177,12 @@ class GameCacheJanitor::Sweep {
     }
   }
 
-  // A folder without one. While anything in it is fresh, somebody may be using it.
+  // A folder without one. What is fresh in it stays, and goes with the next release.
   void PlanTree(const std::string& relative) {
-    std::vector<FileInfo> files = Inside(cache / relative, true);
-    std::erase_if(files, [](const FileInfo& entry) { return !IsFile(entry); });
-    if (std::ranges::any_of(files, [&](const FileInfo& file) { return file.written > cutoff; })) return;
     const auto carry = CarryOf(relative);
-    for (const FileInfo& file : files) {
+    for (const FileInfo& file : Inside(cache / relative, true)) {
+      token.ThrowIfCancelled();
+      if (!IsFile(file) || file.written > cutoff) continue;
       steps.push_back({file.path});
       if (carry && IsBelow(file.path, carry->from))
         steps.back().target = carry->to / file.path.lexically_relative(carry->from);

@@ -51,15 +51,26 @@ TEST_F(JanitorTest, CarriesFilesOverOnlyWhenThereIsNoDoubt) {
   Aged("content/world/v0/" + H('1') + "/one of two");
   Aged("content/world/stray");
   Aged("content/models/v1/" + H('1') + "/two homes");
-  Aged("databases/in use/old");
-  Aged("databases/in use/fresh", 0);
 
   const auto result = janitor.SweepAssets(*downloader, {.roots = {kept, "content/models/v2/a", "content/models/v3/b"}});
   EXPECT_EQ(result.ToString(), "6 files, 0 MB, carried over 1");
   EXPECT_THAT(FilesIn(cache / "content"), ElementsAre(kept.substr(8) + "/both", kept.substr(8) + "/map/moved"));
   EXPECT_EQ(folder.ReadText(cache / kept / "both"), "new");
   EXPECT_FALSE(InfoOf(cache / "content/world/v1"));
-  EXPECT_EQ(FilesIn(cache / "databases").size(), 2u);
+}
+
+// The player has fetched it, quits, and starts again at once to get the update.
+TEST_F(JanitorTest, AFreshFileHoldsBackOnlyItself) {
+  const std::string kept = "v2/" + H('2'), old = "v1/" + H('1');
+  Aged("content/world/" + old + "/map/seen");
+  Aged("content/world/" + old + "/map/just seen", 60);
+  Aged("databases/v1/names");
+  Aged("databases/v1/names in use", 60);
+
+  EXPECT_EQ(janitor.SweepAssets(*downloader, {.roots = {"content/world/" + kept}}).ToString(),
+            "1 files, 0 MB, carried over 1");
+  EXPECT_THAT(FilesIn(cache / "content/world"), ElementsAre(old + "/map/just seen", kept + "/map/seen"));
+  EXPECT_THAT(FilesIn(cache / "databases"), ElementsAre("v1/names in use"));
 }
 
 TEST_F(JanitorTest, WhatItSparesKeepsItsFolderAndWhatItDeletesIsAssembledAgain) {
