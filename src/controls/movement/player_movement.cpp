@@ -332,7 +332,7 @@ void PlayerMovement::BuildNotice() {
 }
 
 void PlayerMovement::RefreshGroundNotice() {
-  if (!m.state.gate.Blocked() || m.client.preparingWorld || !m.Entered()) {
+  if (!m.state.gate.Blocked() || !m.client.InWorld()) {
     if (groundNotice) groundNotice->Remove();
     return;
   }

@@ -2,6 +2,7 @@
 
 #include "actors/templates/template_rules.h"
 #include "content/transfer/network_failure_report.h"
+#include "controls/control_features.h"
 #include "data/languages/localization_service.h"
 #include "engine/render/drawing.h"
 #include "entry_rig.h"
@@ -203,6 +204,9 @@ TEST(ContentScreens, AFaultInTheWorldShowsItsPanelAndTheWaysOutThatExist) {
   EXPECT_TRUE(preparation.IsCancelled());
   EXPECT_FALSE(rig.client.busy || rig.Sees(".net-diagnosis"));
   EXPECT_TRUE(rig.Sees("#world-load-retry"));
+  rig.features.controls->movement.state.gate.Block(0, {});
+  rig.player.Frame();
+  EXPECT_FALSE(rig.Sees("Подгружается территория.")) << "nothing is loading any more";
 
   std::vector<bool> refreshes;
   recovery.RefreshMissingWorldRegion = [&](bool exitWorld) {
