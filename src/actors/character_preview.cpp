@@ -139,14 +139,20 @@ bool CharacterPreview::RetryDue() const {
   return due;
 }
 
-void CharacterPreview::Show(std::string_view job, const EquipmentAppearance* appearance, CharacterLook look) {
-  if (!ContentReady()) {
-    if (loading && !request) return;
-    Forget();
-    loading = true;
+// The reason of a failure stays while it is tried again, until files arrive: the line would only blink.
+void CharacterPreview::AwaitContent() {
+  if (!loading || request) Forget();
+  loading = true;
+  const std::optional<GameUpdateProgress>& progress = content->GameContentProgress();
+  const bool arriving = progress && progress->stage == GameUpdateStage::Downloading;
+  if (content->GameContentCanRetry())
+    message = content->GameContentNotice();
+  else if (message.empty() || arriving)
     message = L::T("Подготовка игровых файлов…");
-    return;
-  }
+}
+
+void CharacterPreview::Show(std::string_view job, const EquipmentAppearance* appearance, CharacterLook look) {
+  if (!ContentReady()) return AwaitContent();
   if (!appearance) appearance = &EmptyAppearance;
   const bool same = request && request->job == job && request->appearance == *appearance;
   if (same && !RetryDue()) {

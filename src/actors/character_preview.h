@@ -84,6 +84,7 @@ class CharacterPreview final : public MainTasks {
   bool ContentReady() const;
   std::string Resolved(std::string_view job) const;
   bool RetryDue() const;
+  void AwaitContent();
   void Forget();
   Task<> Load(int number);
   void MakeActor(SceneObject& original);

@@ -39,6 +39,10 @@ const std::optional<GameUpdateProgress>& CharacterLobbyPanel::ContentProgress() 
   return host.GameContentProgress();
 }
 
+std::string CharacterLobbyPanel::ContentFailure() const {
+  return host.GameContentCanRetry() ? host.GameContentNotice() : "";
+}
+
 const CharacterSlot* CharacterLobbyPanel::Chosen(const CharacterLobby& lobby) const {
   const std::vector<CharacterSlot>& slots = *lobby.Slots();
   return client.selected >= 0 && client.selected < std::ssize(slots) ? &slots[client.selected] : nullptr;

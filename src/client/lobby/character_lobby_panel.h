@@ -54,6 +54,8 @@ class CharacterLobbyPanel final : public MainTasks {
   bool PromptBusy() const { return promptBusy; }
   bool ContentReady() const;
   const std::optional<GameUpdateProgress>& ContentProgress() const;
+  // Why they are not coming, until the next attempt. Empty while they are.
+  std::string ContentFailure() const;
   const std::string& Notice() const { return notice; }
   const CharacterSlot* Chosen(const CharacterLobby& lobby) const;
   Row RowOf(const CharacterLobby& lobby, const CharacterSlot& character) const;

@@ -93,8 +93,10 @@ Ref<Element> LobbyScreen::ContentLoadingIndicator(Parent header) {
   button->Add<ToolkitSpinner>()->AddClass("header-spinner");
   if (const int percent = lobby::ContentPercent(panel.ContentProgress()); percent >= 0)
     ToolkitUI::Ignored(ToolkitUI::Text(button, Concat(percent, '%')));
-  button->On<Click>(
-      [this, button] { toolkit.ShowTooltip(button->tooltip, lobby::ContentDetails(panel.ContentProgress()), button); });
+  button->On<Click>([this, button] {
+    toolkit.ShowTooltip(button->tooltip, lobby::ContentDetails(panel.ContentProgress(), panel.ContentFailure()),
+                        button);
+  });
   ToolkitDecoration::Control(button, false);
   return button;
 }

@@ -32,8 +32,10 @@ int ContentPercent(const std::optional<GameUpdateProgress>& progress) {
   return -1;
 }
 
-std::string ContentDetails(const std::optional<GameUpdateProgress>& progress) {
-  std::string text = progress && !progress->detail.empty() ? progress->detail : L::T("Подготовка ресурсов игры…");
+std::string ContentDetails(const std::optional<GameUpdateProgress>& progress, const std::string& failure) {
+  std::string text = !failure.empty()                        ? failure
+                     : progress && !progress->detail.empty() ? progress->detail
+                                                             : L::T("Подготовка ресурсов игры…");
   if (!progress) return text;
   const int percent = ContentPercent(progress);
   if (progress->totalBytes > 0) {

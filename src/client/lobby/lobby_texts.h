@@ -17,7 +17,8 @@ std::string DeleteText(std::int64_t secondsLeft);
 
 // -1 while it is not known.
 int ContentPercent(const std::optional<GameUpdateProgress>& progress);
-std::string ContentDetails(const std::optional<GameUpdateProgress>& progress);
+// `failure`: why the game's files are not coming; empty while they are.
+std::string ContentDetails(const std::optional<GameUpdateProgress>& progress, const std::string& failure = {});
 
 std::string NoSpaces(std::string_view text);
 

@@ -21,12 +21,14 @@ struct FirstStart : testing::Test {
 };
 
 // Nobody in the lobby can press a button for it.
-TEST_F(FirstStart, TheLobbyGetsItsFilesAsSoonAsTheServerIsBack) {
+TEST_F(FirstStart, TheLobbySaysWhyItHasNoFilesAndGetsThemAsSoonAsTheServerIsBack) {
   server.Misbehave("", support::faults::Nothing());
   SandboxServers servers{{.inhabitants = 0}};
-  ClientRig rig({.configureHost = FromServer()});
+  ClientRig rig({.graphics = Graphics::Offscreen, .width = 800, .height = 360, .configureHost = FromServer()});
   rig.Until([&] { return rig.features.host.GameContentCanRetry(); });
   SignInTo(rig, servers);
+  rig.Play("see Нет связи с сервером");
+  rig.Picture("lobby-without-files-phone");
   server.ForgetRequests();
   rig.Until([&] { return server.Count() > 0; });
   server.Behave();

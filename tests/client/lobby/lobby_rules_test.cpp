@@ -27,6 +27,7 @@ TEST(LobbyTexts, ContentProgressCountsBytesElseFiles) {
   EXPECT_EQ(lobby::ContentDetails(GameUpdateProgress(Stage, "", 0, -1, 3, 7)),
             "Подготовка ресурсов игры…\nФайлов: 3 из 7 (42%)" + last);
   EXPECT_EQ(lobby::ContentDetails(GameUpdateProgress(Stage, "Проверка")), "Проверка" + last);
+  EXPECT_EQ(lobby::ContentDetails(GameUpdateProgress(Stage, "Проверка"), "Нет места"), "Нет места" + last);
   EXPECT_EQ(lobby::ContentPercent(std::nullopt), -1);
 }
 
