@@ -18,6 +18,10 @@ namespace {
 
 constexpr double FrameSeconds = 0.03, PausedSeconds = 0.1;
 constexpr double PatienceSeconds = 120;  // of the game's time
+// To read what has come up, before he presses it.
+constexpr std::string_view Glance = "frames 15";
+// Of a series; a tap and its end take two frames more.
+constexpr int TapsOfSeries = 5, FramesBetweenTaps = 8;
 
 // What the townspeople offer.
 constexpr std::string_view Links =
@@ -49,21 +53,23 @@ std::vector<double> Numbers(std::string_view words) {
 
 }  // namespace
 
-RestlessPlayer::RestlessPlayer(unsigned seed, ManualClock& clock, bool sampleGame)
+RestlessPlayer::RestlessPlayer(unsigned seed, ManualClock& clock, Options options)
     : Dice(seed),
       badLine(seed % 2 == 0),
+      tapsInSeries(options.tapsInSeries),
       clock(clock),
       servers({.clock = &clock}),
       rig({.clock = &clock,
            .prepare = [](Device& device) { PutScripted<ScriptedScreen>(device.screen); },  // opens no browser
-           .sampleGame = sampleGame,
-           .world = sampleGame ? nullptr : &world}),
+           .sampleGame = options.sampleGame,
+           .world = options.sampleGame ? nullptr : &world}),
       quitting(rig.engine.quitting.Subscribe([this] { quit = true; })) {
-  if (sampleGame) rig.Until([&] { return rig.features.host.GameContentReady(); });
+  if (options.sampleGame) rig.Until([&] { return rig.features.host.GameContentReady(); });
   nextWindow = Below(int(GameWindowKind::Last));
   SignInTo(rig, servers);
   FindWayOn();
   steps.clear();
+  watch.emplace(rig, servers);
 }
 
 // ---- His hands
@@ -76,6 +82,7 @@ void RestlessPlayer::Frame() {
   if (rig.engine.IsPaused() && clock.Now() >= resumeAt) rig.engine.SetPaused(false);
   rig.player.Frame(FrameSeconds);
   LookAround();
+  if (watch) watch->Look();
 }
 
 void RestlessPlayer::LookAround() {
@@ -158,10 +165,17 @@ bool RestlessPlayer::TapIfReached(std::string_view selector) {
   for (const Ref<Element>& element : rig.player.Root()->FindAll(selector)) {
     if (const Ref<ScrollView> view = element->Closest<ScrollView>()) view->Reveal(element);
     if (!Reaches(element)) continue;
-    Play(Concat("tap ", PlaceOf(element), "  # ", selector));
+    Tap(Concat(PlaceOf(element), "  # ", selector));
     return true;
   }
   return false;
+}
+
+void RestlessPlayer::Tap(const std::string& place) {
+  std::string lines = Concat("tap ", place);
+  for (int tap = 1; tapsInSeries && tap < TapsOfSeries; ++tap)
+    lines += Concat("\nframes ", FramesBetweenTaps, "\ntap ", place);
+  Play(lines);
 }
 
 std::string_view RestlessPlayer::AnyOf(std::string_view list) {
@@ -205,7 +219,8 @@ void RestlessPlayer::Move() {
 
 void RestlessPlayer::TapSomething() {
   const std::string place = AnyPlace();
-  Play(Concat("tap ", place, OneIn(5) ? Concat("\ntap ", place) : ""));
+  Tap(place);
+  if (OneIn(5)) Tap(place);
 }
 
 void RestlessPlayer::Drag() {
@@ -297,7 +312,7 @@ void RestlessPlayer::StepOn() {
 void RestlessPlayer::LookUp() {
   for (int steps = 20; steps > 0 && !quit && !Plays(); --steps) {
     StepOn();
-    Play("frames 5");
+    Play(std::string(Glance));
   }
 }
 
@@ -306,7 +321,7 @@ void RestlessPlayer::FindWayOn() {
   while (!quit && !Plays()) {
     if (clock.Now() > end) throw TimeoutError(Concat("He finds no way on; the client says: ", rig.client.message));
     StepOn();
-    Play("frames 5");
+    Play(std::string(Glance));
   }
   Play(Concat("sandbox lag ", 100 * Below(10)));
 }

@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "dice.h"
+#include "press_watch.h"
 #include "support/client/open_world.h"
 #include "support/client/signing_in.h"
 
@@ -15,9 +16,15 @@ namespace orvessa {
 // how the threads meet is left to chance. All that he does is lines of a script.
 class RestlessPlayer : Dice {
  public:
-  // The clock outlives the sessions' workers, which read it for a moment after their end. With the whole sample game
-  // he sees its land, names, icons and models, but begins later; without it the land is flat and empty.
-  RestlessPlayer(unsigned seed, ManualClock& clock, bool sampleGame = false);
+  struct Options {
+    // He sees its land, names, icons and models, but begins later; without it the land is flat and empty.
+    bool sampleGame = false;
+    // Where he taps, he taps five times, 0.3 s apart: somebody who waits for something, whatever comes up meanwhile.
+    bool tapsInSeries = false;
+  };
+
+  // The clock outlives the sessions' workers, which read it for a moment after their end.
+  RestlessPlayer(unsigned seed, ManualClock& clock, Options options);
 
   // One thing that he does. Ends early when he has closed the game.
   void Move();
@@ -31,6 +38,8 @@ class RestlessPlayer : Dice {
   // Every other seed's line only makes packets late; then there is no reason to drop one.
   bool HasBadLine() const { return badLine; }
   const std::string& Steps() const { return steps; }
+  // What he has done by presses that came too early to mean it.
+  std::vector<std::string> HastyDeeds() const { return watch ? watch->Faults() : std::vector<std::string>(); }
   // The windows, pages and states that he has come to, each with how often: for whoever wants to know what a run tries.
   std::string Journey() const;
 
@@ -45,6 +54,8 @@ class RestlessPlayer : Dice {
   bool Reaches(const Ref<Element>& element) const;
   bool Plays() const;
   bool TapIfReached(std::string_view selector);
+  // One tap or a series, as he is.
+  void Tap(const std::string& place);
   void StepOn();
   // Back from a window to the world, if that goes quickly.
   void LookUp();
@@ -61,7 +72,7 @@ class RestlessPlayer : Dice {
   void UpsetDevice();
   void UpsetLine();
 
-  const bool badLine;
+  const bool badLine, tapsInSeries;
   ManualClock& clock;
   std::string steps;
   bool quit = false;
@@ -73,6 +84,7 @@ class RestlessPlayer : Dice {
   SandboxServers servers;
   OpenWorld world;
   ClientRig rig;
+  std::optional<PressWatch> watch;
   const Subscription quitting;
 };
 

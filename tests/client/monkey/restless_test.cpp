@@ -10,7 +10,8 @@ namespace orvessa {
 namespace {
 
 // For a hunt: ORVESSA_RESTLESS_MINUTES=10 lets each seed play the whole sample game so long,
-// ORVESSA_RESTLESS_SEEDS=20-24 chooses them. ORVESSA_RESTLESS_SCRIPT=FILE plays the steps that a failure has printed.
+// ORVESSA_RESTLESS_SEEDS=20-24 chooses them. With ORVESSA_RESTLESS_SERIES=1 he taps in series of five, 0.3 s apart.
+// ORVESSA_RESTLESS_SCRIPT=FILE plays the steps that a failure has printed.
 std::string Asked(const char* name) {
   const char* value = std::getenv(name);
   return value ? value : "";
@@ -41,9 +42,10 @@ TEST_P(RestlessPlayerTest, BreaksNothingAndCanAlwaysGoOn) {
   const std::string script = Asked("ORVESSA_RESTLESS_SCRIPT");
   std::string steps;
   {
-    RestlessPlayer player(GetParam(), clocks.emplace_back(), /*sampleGame=*/minutes > 0);
+    RestlessPlayer player(GetParam(), clocks.emplace_back(),
+                          {.sampleGame = minutes > 0, .tapsInSeries = !Asked("ORVESSA_RESTLESS_SERIES").empty()});
     const auto goesOn = [&](int round) {
-      return !player.HasQuit() && !HasFailure() && log.All(LogLevel::Error).empty() &&
+      return !player.HasQuit() && !HasFailure() && log.All(LogLevel::Error).empty() && player.HastyDeeds().empty() &&
              (player.HasBadLine() || DroppedPackets(log) == 0) &&
              (minutes > 0 ? Clock::System().Now() < end : round < ShortRounds);
     };
@@ -53,6 +55,7 @@ TEST_P(RestlessPlayerTest, BreaksNothingAndCanAlwaysGoOn) {
       EXPECT_NO_THROW(player.FindWayOn());
     }
     if (!player.HasBadLine()) EXPECT_EQ(DroppedPackets(log), 0);
+    EXPECT_THAT(player.HastyDeeds(), testing::IsEmpty());
     steps = player.Steps();
     if (minutes > 0) std::cout << "# seed " << GetParam() << " came to: " << player.Journey() << "\n";
   }
