@@ -30,6 +30,7 @@ int Positive(std::string_view option, std::string_view text, int highest) {
 
 const std::string_view AppOptions::Usage = R"(Usage: ./play [OPTION...]
   --sandbox            sign in to the servers inside the app
+  --inspect            look into what the sample game delivers, instead of playing it
   --size 1280x720      of the window, in pixels; without it most of the monitor
   --frames N           stop after N frames
   --screenshot FILE    write the last frame as a PNG file
@@ -50,6 +51,8 @@ AppOptions AppOptions::Parse(std::span<const std::string_view> words) {
     };
     if (option == "--sandbox") {
       options.sandbox = true;
+    } else if (option == "--inspect") {
+      options.inspect = true;
     } else if (option == "--pictures-only") {
       options.picturesOnly = true;
     } else if (option == "--help") {

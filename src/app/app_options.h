@@ -24,6 +24,7 @@ struct AppOptions {
   FilePath dataFolder;
   FilePath downloads{};  // where the player looks for files; empty: nowhere
   bool sandbox = false, help = false, picturesOnly = false;
+  bool inspect = false;         // the sample game's releases are looked into, not played
   bool problemReports = false;  // the program has them; a test asks for them
   std::optional<int> frames;
   FilePath screenshot, script, pick;  // empty: none

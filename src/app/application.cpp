@@ -2,8 +2,10 @@
 
 #include <algorithm>
 
+#include "app/sample_inspection.h"
 #include "app/start_hooks.h"
 #include "diagnostics/reports/problem_reports.h"
+#include "diagnostics/viewer/resource_viewer.h"
 #include "engine/device/device.h"
 #include "engine/render/display.h"
 #include "engine/render/drawing.h"
@@ -53,6 +55,8 @@ Engine StartEngine(const AppOptions& options) {
 
 Application::Application(const AppOptions& wanted, const std::function<void(Device&)>& prepare)
     : options(WithRealDataFolder(wanted)), startHooks(AddStartHooks(options)), engine(StartEngine(options)) {
+  if (options.inspect && !Deployment::Current().sampleContent)
+    throw StartError("There is nothing to inspect: this deployment has no sample game");
   if (prepare) prepare(engine.device);
   engine.drawing.skipsScreen = options.picturesOnly;
   engine.display.SetTitle("Orvessa");
@@ -66,6 +70,7 @@ Application::Application(const AppOptions& wanted, const std::function<void(Devi
       engine, ClientOptions{options.dataFolder, options.downloads, options.clock, configureHost, options.world});
   if (!client->IsBuilt()) throw InvalidOperationError("The client could not start");
   if (options.sandbox) Client().Features().sandbox.Enter();
+  if (options.inspect) Client().Features().viewer->Open();
   // Now, so that the first frame finds the accounts read; a sign-in would have had to wait for that.
   Client().Features().accounts.EnsureAccountVault();
 }
@@ -82,6 +87,7 @@ void Application::ConfigureGame(HostConfiguration& host) {
     sampleGame = std::make_unique<SandboxContent>();
     host.ConfigureNetwork(sampleGame->Network());
   }
+  if (options.inspect) return InspectSampleGame(host);
   const Uri origin = sampleGame ? SandboxContent::Origin() : Uri::Parse(deployment.contentOrigin).value();
   host.ConfigureGameDelivery(origin, EquipmentReleaseKeyRotation::Deployed().current, deployment.versionCode);
 }

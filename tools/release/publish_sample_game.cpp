@@ -19,9 +19,13 @@ void Publish(const FilePath& tree, const std::vector<FilePath>& parts) {
   const ReleaseOptions options{.leastSequence = static_cast<std::uint64_t>(now.time_since_epoch().count()),
                                .onlyIfChanged = true};
   const ReleaseMaker maker(tree, ReleaseSigner::Development());
-  // The developers' panels take these roles from the root, without a game release.
+  // The developers' panels take these roles from the root, without a game release. The world there is no land.
   for (const std::string kind : {"ui", "catalog", "material"}) {
     if (const auto role = roles.find(kind); role != roles.end()) others.insert(*role);
+  }
+  if (auto profile = others.extract("astc_profile")) {
+    profile.key() = "world";
+    others.insert(std::move(profile));
   }
   for (const auto& [kind, folders] : others) maker.PublishStandalone(kind, folders, options);
   maker.PublishGame(roles, options);

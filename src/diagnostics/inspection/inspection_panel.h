@@ -105,7 +105,8 @@ class InspectionPanel : public Component {
   Task<> OpenDelivery(bool offline, CancelToken token);
   Rect PlaceOnScreen();
   void DrawDelivery();
-  void DrawPreview(const Rect& area);
+  Rect PlaceOfPreview(const Rect& area) const;
+  void DrawPreview(const Rect& room);
 
   const InspectionPlace place;
   std::optional<ReleaseSource> delivery;

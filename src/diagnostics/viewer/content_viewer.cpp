@@ -79,6 +79,7 @@ ContentViewer::~ContentViewer() { StopTasks(); }
 // ---- Models
 
 Task<> ContentViewer::OpenViewer() {
+  co_await content.StartupEnded();
   if (!content.NetworkContentReady() || world.stream.main || shown) co_return;
   // Nothing has been chosen yet: a figure says more than whatever comes first in a release.
   const std::string& figure = content.configuration.Settings().modelJobId;

@@ -22,7 +22,7 @@ class ContentViewer final : public MainTasks {
   ContentViewer(AssetGallery& content, GalleryCamera& camera, const DeviceFacts& facts);
   ~ContentViewer();
 
-  // Shows the selected model, unless something is shown. Does nothing before the content is ready.
+  // Shows the selected model once the content is ready, unless something is shown then.
   Task<> OpenViewer();
   // Nothing that it began goes on.
   void CloseViewer();

@@ -1,8 +1,6 @@
 #include <gmock/gmock.h>
 
 #include "client/client_features.h"
-#include "content/trust/game_release_json.h"
-#include "content/trust/signed_asset_envelope.h"
 #include "diagnostics/inspection/inspection_panels.h"
 #include "diagnostics/viewer/resource_viewer.h"
 #include "engine/device/device.h"
@@ -11,10 +9,7 @@
 #include "engine/render/drawing.h"
 #include "engine/scene/scene_object.h"
 #include "host/host_world.h"
-#include "protocol/deployment.h"
 #include "runtime/action.h"
-#include "runtime/base64.h"
-#include "sandbox/sandbox_content.h"
 #include "settings/graphics/game_graphics_settings.h"
 #include "support/client/client_rig.h"
 #include "world/camera/gallery_camera.h"
@@ -24,37 +19,11 @@ namespace {
 
 using testing::HasSubstr;
 
-// The folder of a role of the sample game, which serves as an origin of its own.
-Uri OriginOf(std::string_view role) {
-  const Bytes file = ReadFile(SandboxContent::BuiltTree() / "game.release.json", Mebibyte);
-  const Bytes game = FromBase64(AssetEnvelopeJson::Decode(file).manifestBase64);
-  for (const GameReleaseRole& reference : GameReleaseJson::Decode(game).roles) {
-    if (reference.role == role) return SandboxContent::Origin().Resolve(reference.originPath).value();
-  }
-  throw KeyNotFoundError(Concat("The sample game has no role ", role));
-}
-
-struct Content {
-  SandboxContent server;
-};
-
-// The whole client without game delivery, with the sample game's content for its developers.
-class InspectionTest : public testing::Test, Content, public ClientRig {
+// The whole client as `--inspect` starts it.
+class InspectionTest : public testing::Test, public ClientRig {
  protected:
-  InspectionTest()
-      : ClientRig({.graphics = Graphics::Offscreen, .configureHost = [this](HostConfiguration& host) {
-                     const AssetReleaseKey key = EquipmentReleaseKeyRotation::Deployed().current;
-                     host.ConfigureNetwork(server.Network());
-                     host.ConfigureUIDelivery(SandboxContent::Origin(), key);
-                     host.ConfigureCatalogDelivery(SandboxContent::Origin(), key);
-                     host.ConfigureMaterialDelivery(SandboxContent::Origin(), key);
-                     host.ConfigureContentDelivery(OriginOf("models"), OriginOf("world"), key, false,
-                                                   OriginOf("collision"));
-                     host.ConfigureContentASTC(true);
-                   }}) {
-    Until([&] { return features.host.State().metadataReady; });
+  InspectionTest() : ClientRig({.graphics = Graphics::Offscreen, .inspect = true}) {
     engine.drawing.skipsScreen = true;
-    features.viewer->Open();
   }
 
   void WaitFor(const InspectionPanel& panel, std::string_view status) {

@@ -52,9 +52,11 @@ ClientRig::ClientRig(const RigOptions& options)
     : app({.engine = {options.graphics, options.width, options.height},
            .dataFolder =
                options.sampleGame ? WithInstalledGame(DataFolder(options, folder)) : DataFolder(options, folder),
+           .inspect = options.inspect,
            .problemReports = options.problemReports,
            .clock = options.clock,
-           .configureHost = options.configureHost || options.sampleGame ? options.configureHost : KeepPackagedContent,
+           .configureHost = options.configureHost || options.sampleGame || options.inspect ? options.configureHost
+                                                                                           : KeepPackagedContent,
            .world = options.world},
           [&](Device& device) {
             // The machine that runs the tests has no say in the language.

@@ -26,6 +26,7 @@ struct RigOptions {
   FilePath dataFolder;                   // empty: one of its own
   std::function<void(HostConfiguration&)> configureHost;
   bool sampleGame = false;     // delivered, with its names, icons, models and maps; else only the packaged bodies
+  bool inspect = false;        // its developers look into it
   WorldHost* world = nullptr;  // an OpenWorld, for a player who is to get into one
   std::string deviceLanguage = "ru";
   bool problemReports = false;
