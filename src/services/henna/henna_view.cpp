@@ -109,6 +109,7 @@ void HennaWindow::BuildOffer(Parent list, const MainHennaOffer& offer, bool chos
                                    .itemId = offer.itemId,
                                    .chosen = chosen,
                                    .tap = [this, id = offer.symbolId] { SelectHenna(id).Detach(); }});
+  row->SetEnabled(store.Operation() != HennaOperation::Draw);
   row->ToggleClass("henna-row-unusable", !offer.eligible);
   if (!offer.eligible) ToolkitUI::Text(row->Find(".henna-chips"), L::T("не для вашего класса"), "dim henna-chip");
   const std::int64_t held = ServiceItemCount(Bag(), offer.itemId);

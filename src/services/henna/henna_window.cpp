@@ -19,8 +19,13 @@ bool HennaWindow::Apply(const WorldPacket& packet) {
   }
   if (key == HennaOpcode::DrawList && !chosen) SelectFirst();
   if (key == HennaOpcode::DrawInfo && !store.Pending()) {
-    selected = store.Details()->offer.symbolId;
-    if (std::exchange(drawOnDetails, {}) == store.Details()->offer && awaited) DrawHenna().Detach();
+    const MainHennaOffer& told = store.Details()->offer;
+    if (awaited && told.symbolId != selected) {  // he has chosen another meanwhile
+      SelectHenna(selected).Detach();
+      return true;
+    }
+    selected = told.symbolId;
+    if (std::exchange(drawOnDetails, {}) == told && awaited) DrawHenna().Detach();
   }
   return true;
 }
@@ -51,8 +56,8 @@ std::string HennaWindow::Obstacle(const MainHennaOffer& offer) const {
   return store.Installed().size() >= MainHennaState::SlotCount ? L::T("Все слоты заняты") : "";
 }
 
+// The newest choice counts: its details are asked for behind those of the one before.
 Task<> HennaWindow::SelectHenna(std::int32_t symbolId) {
-  if (store.Pending()) co_return;
   selected = symbolId;
   drawOnDetails.reset();
   if (store.ShowsDrawDetailsOf(symbolId) || !Online() || !store.BeginDetails(symbolId, /*removal=*/false, Now()))

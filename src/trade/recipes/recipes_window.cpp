@@ -155,6 +155,9 @@ bool RecipesWindow::Apply(const WorldPacket& packet) {
   if (store.View() != RecipeView::None && (!details || asked)) {
     shown = true;
     slot.Show(GameWindowKind::Recipes);
+    const bool shop = details && store.Details()->IsShop();
+    // He may have chosen another meanwhile.
+    if (details && store.Details()->recipeId != Selected(shop)) RecipeDetails(Selected(shop), shop).Detach();
   }
   return true;
 }
@@ -197,8 +200,10 @@ void RecipesWindow::TakeShop() {
   run = {};
 }
 
+// The newest choice counts, whatever is awaited. Its details are asked for behind those of the one before; what else
+// the server says has to be read, so they then wait until something is made.
 void RecipesWindow::SelectRecipe(std::int32_t id, bool shop) {
-  if (store.Pending() || std::exchange(Selected(shop), id) == id) return;
+  if (std::exchange(Selected(shop), id) == id) return;
   amounts[shop] = "1";
   run = {};
   deleteId = 0;

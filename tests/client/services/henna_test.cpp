@@ -54,6 +54,19 @@ TEST_F(Henna, SilenceAndRefusalsEndTheWaitAndNothingIsSentAgain) {
   EXPECT_TRUE(rig.Enabled("#henna-go"));
 }
 
+TEST_F(Henna, TheNewestChoiceWinsWhileDetailsAreOnTheirWay) {
+  rig.Mute("c4");
+  rig.Tap("#henna-offer-2");
+  rig.Tap("#henna-offer-3");
+  const std::vector<std::string> asked = rig.Sent("c4");
+  ASSERT_THAT(asked, ElementsAre("c402000000"));
+  rig.Mute("");
+  rig.client.session->SendWorld(support::FromHex(asked.front())).Detach();  // now it is answered
+  EXPECT_THAT(rig.Sent("c4"), ElementsAre("c402000000", "c403000000"));
+  rig.Settle();
+  EXPECT_TRUE(rig.player.Get("#henna-offer-3")->HasClass("commerce-chosen") && rig.Sees("#henna-stats"));
+}
+
 TEST_F(Henna, DetailsThatComeAfterTheWaitOrTheWindowDrawNothing) {
   const std::string details =
       "e4 01000000 5d110000 0200000000000000 2c01000000000000 01000000 8813000000000000" + std::string(104, '0');

@@ -91,6 +91,21 @@ TEST_F(Recipes, NothingIsChosenInThePlaceOfWhatHasGone) {
   EXPECT_TRUE(rig.Sees("#recipe-craft"));
 }
 
+TEST_F(Recipes, TheNewestChoiceWinsWhileDetailsAreOnTheirWay) {
+  OpenBook(1320);
+  rig.Mute("b7");
+  rig.Tap("#recipe-3");
+  rig.Tap("#recipe-1");
+  const std::vector<std::string> asked = rig.Sent("b7");
+  ASSERT_THAT(asked, ElementsAre("b703000000"));
+  EXPECT_TRUE(rig.player.Get("#recipe-1")->HasClass("commerce-chosen"));
+  rig.Mute("");
+  rig.client.session->SendWorld(support::FromHex(asked.front())).Detach();  // now it is answered
+  EXPECT_THAT(rig.Sent("b7"), ElementsAre("b703000000", "b701000000"));
+  rig.Settle();
+  EXPECT_TRUE(rig.player.Get("#recipe-1")->HasClass("commerce-chosen") && rig.Enabled("#recipe-craft"));
+}
+
 TEST_F(Recipes, ACrafterWorksForAFeeWithTheCustomersMaterials) {
   rig.Command(Concat("give ", IronOre, " 30"));
   rig.Command(Concat("give ", WolfPelt, " 6"));
