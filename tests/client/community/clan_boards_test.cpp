@@ -117,6 +117,21 @@ TEST_F(ClanDevelopment, ASilentPurchaseIsNeverTakenForTheNext) {
   EXPECT_TRUE(rig.Enabled("#clan-shop-buy"));
 }
 
+TEST_F(ClanDevelopment, AClosedWindowEndsTheRunAndTheRestIsNotCalledBought) {
+  Open("#clan-development-tab-1");
+  rig.Tap("#clan-mission-claim-1101");  // which brings fame
+  rig.Tap("#clan-development-tab-4");
+  rig.Tap("#clan-shop-1539");
+  rig.Tap("#clan-shop-5592");
+  rig.Mute("d04f");
+  rig.Tap("#clan-shop-buy");
+  rig.Tap("#window-close");
+  Open("#clan-development-tab-4");
+  rig.Receive(packets::ClanPurchase(0));
+  EXPECT_TRUE(rig.Sees("Куплено не всё") && !rig.Sees("#clan-shop-deal-1539") && rig.Sees("#clan-shop-deal-5592"));
+  EXPECT_THAT(rig.Sent("d04f"), IsEmpty()) << "nothing more was agreed to";
+}
+
 TEST_F(ClanDevelopment, OnlyMessagesAboutClansAreAnswers) {
   Open("#clan-development-tab-6");
   rig.Mute("d0ca");
