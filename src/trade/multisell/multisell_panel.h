@@ -42,6 +42,8 @@ class MultiSellPanel final : public FallbackWindow {
   void Select(Snapshot<ExchangeEntry> entry);
   Task<> Submit(std::int32_t entryId, std::int64_t amount);
   bool Pending() const { return exchange.Pending(); }
+  // Silence has its text, and no spinner.
+  bool Busy() const override { return Pending() && !exchange.Overdue(Now()); }
 
   Snapshot<ExchangeEntry> selected;  // none: what was chosen has gone, and he has to choose
   std::string quantity = "1", notice;
@@ -58,8 +60,6 @@ class MultiSellPanel final : public FallbackWindow {
   void ForgetNotice() override {
     if (!Pending()) notice.clear();  // else it says why nothing can be pressed
   }
-  // Silence has its text, and no spinner.
-  bool Busy() const override { return Pending() && !exchange.Overdue(Now()); }
   void Key(ViewKey& key) const override;
   void BuildView(const ToolkitWindow& window) override;
   void DrawView(const Rect& body) override { fallback.Draw(body); }

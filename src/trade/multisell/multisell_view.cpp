@@ -180,7 +180,7 @@ void MultiSellPanel::RefreshDetails() {
   if (field) field->ToggleClass("commerce-invalid", !valid);
   if (maximum) maximum->SetEnabled(!Pending() && MaximumAmount().value_or(0) > 0);
   confirm->SetEnabled(valid && !Pending() && Online());
-  confirm->SetText(Pending()    ? L::T("Обмен…")
+  confirm->SetText(Busy()       ? L::T("Обмен…")
                    : amount > 1 ? L::T("Обменять × ") + ServiceAmount(amount)
                                 : L::T("Обменять"));
 }

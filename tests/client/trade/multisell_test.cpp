@@ -48,7 +48,7 @@ TEST_F(Barter, AfterSilenceItIsLockedUntilAnotherList) {
   rig.Tap("#multisell-offer-9");
   rig.Tap("#multisell-confirm");
   rig.Advance(16);
-  EXPECT_TRUE(rig.Sees("Ответ пока не получен") && !rig.Enabled("#multisell-confirm"));
+  EXPECT_TRUE(rig.Sees("Ответ пока не получен") && !rig.Sees("Обмен…") && !rig.Enabled("#multisell-confirm"));
   EXPECT_THAT(rig.Sent("b0"), SizeIs(1));
   rig.Visit("multisell");
   EXPECT_TRUE(rig.Enabled("#multisell-confirm"));
@@ -58,11 +58,9 @@ TEST_F(Barter, AfterSilenceItIsLockedUntilAnotherList) {
 }
 
 TEST_F(Barter, TheListAgainKeepsTheChoiceAndChoosesNothingInThePlaceOfWhatHasGone) {
-  rig.Command("give 9007 9");
   rig.Visit("multisell");
-  rig.Tap("#multisell-offer-2");
-  const ExchangeEntry chosen = *panel.selected;
-  panel.notice = "Обмен выполнен";
+  rig.Tap("#multisell-offer-9");
+  rig.Tap("#multisell-confirm");
   std::vector<ExchangeEntry> offers;
   for (const auto& entry : *panel.store.Entries()) offers.push_back(*entry);
   const auto receive = [&](std::size_t gone) {
@@ -71,9 +69,8 @@ TEST_F(Barter, TheListAgainKeepsTheChoiceAndChoosesNothingInThePlaceOfWhatHasGon
     rig.Receive(packets::MultiSell({.listId = panel.store.ListId(), .entries = offers}));
   };
   receive(0);
-  EXPECT_TRUE(rig.player.Get("#multisell-offer-1")->HasClass("selected") && rig.Sees("Обмен выполнен"));
-  EXPECT_EQ(panel.selected->products, chosen.products);
-  receive(0);
+  EXPECT_TRUE(rig.player.Get("#multisell-offer-8")->HasClass("selected") && rig.Sees("Обмен выполнен"));
+  receive(7);
   EXPECT_TRUE(rig.Sees("Выбери предложение обмена") && !rig.Sees("#multisell-confirm"));
 }
 
