@@ -181,8 +181,7 @@ void FriendsWindow::FriendshipAnswered(ByteSpan packet) {
 
 void FriendsWindow::ShowInviter() {
   tab = Tab::Friends;
-  slot.Show(GameWindowKind::Friends);
-  Open();
+  slot.Open(GameWindowKind::Friends);
   Say(L::T("Новое приглашение в друзья"));
 }
 

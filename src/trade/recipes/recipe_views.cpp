@@ -200,8 +200,8 @@ RecipesWindow::Bench RecipesWindow::BenchOf(std::int32_t id, bool shop) const {
 void RecipesWindow::BuildRecipeBench(Parent pane, bool shop) {
   pane->SetName(shop ? "recipe-shop-bench" : "recipe-bench");
   const std::int32_t id = Selected(shop);
-  const bool listed =
-      shop ? store.Offer(id) != nullptr : store.Contains(id);  // a workshop's set-up has a book of its own
+  // The set-up of a workshop may have brought the other book.
+  const bool listed = shop ? store.Offer(id) != nullptr : store.Contains(id);
   if (!listed) return void(ToolkitUI::EmptyState(pane, L::T("Выберите рецепт"), "recipe"));
   const Bench bench = BenchOf(id, shop);
   const Ref<Element> list = ToolkitUI::Scroll(pane, "commerce-scroll recipe-details");
