@@ -305,7 +305,7 @@ void Monkey::FindWayBack() {
       throw TimeoutError("He finds no way back");
     }
     StepTowardsLobby();
-    Frames(5, 0.05);
+    Frames(10, 0.05);  // he looks at what has come up: a hasty press would not count
   }
 }
 
