@@ -73,6 +73,7 @@ bool AssetGallery::NetworkContentReady() const {
 // ---- The world
 
 void AssetGallery::Update() {
+  world->status.ObserveFrame();
   world->pump.Update();
   if (!GamePerformance::IsRecording()) return;
   GamePerformance::Counter("world.bank_binding_cache_entries", bank.KnownBindings().Count());

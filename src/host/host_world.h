@@ -4,6 +4,7 @@
 #include "host/streaming/network_files.h"
 #include "host/streaming/network_world.h"
 #include "host/streaming/stream_pump.h"
+#include "host/streaming/stream_status.h"
 
 namespace orvessa {
 
@@ -34,7 +35,6 @@ class HostWorld final : public StreamedWorld {
   StreamFloor floor{stream, index};
 
   // host/loading: files, chunks and regions come and go.
-  StreamStatus status{stream, work, failures, interest, metadata, geometry};
   CirclePreparation circle{stream, work, failures, interest};
   ChunkFiles chunkFiles{stream, circle};
   ChunkLoader chunks{stream, interest, floor, chunkFiles, geometry};
@@ -43,18 +43,18 @@ class HostWorld final : public StreamedWorld {
   NeighbourWindows neighbours{stream, work, {index, interest, metadata, circle, chunks}};
 
   // host/streaming: what is loaded next, and how the player arrives, crosses borders and leaves.
-  Residency residency{stream, work, failures, {visibility, interest, floor, status, chunkFiles}};
-  PrimaryWindow primary{stream, work, failures, status, residency};
+  Residency residency{stream, work, failures, {visibility, interest, floor, chunkFiles}};
+  PrimaryWindow primary{stream, work, failures, residency};
   PackNeighbours packNeighbours{stream, index, metadata, packs, neighbours};
-  NeighbourRequests requests{stream, work, failures, {index, interest, ground, floor, metadata, neighbours, residency}};
-  StreamPump pump{stream, work, failures, {index, interest, floor, status, circle, neighbours, primary, requests}};
-  RegionCrossing crossing{stream, work, failures, {index, interest, ground, residency, neighbours, packNeighbours}};
-  NetworkFiles files{stream, work, index, metadata, status, jobs};
+  NeighbourRequests requests{stream, work, failures, {index, interest, ground, metadata, neighbours, residency}};
+  StreamPump pump{stream, work, failures, {index, interest, floor, circle, neighbours, primary, requests}};
+  RegionCrossing crossing{stream, work, failures, {index, interest, ground, neighbours, packNeighbours}};
+  NetworkFiles files{stream, work, index, metadata, jobs};
   NetworkWorld network{stream,
                        work,
                        failures,
-                       {index, interest, metadata, circle, packs, neighbours, packNeighbours, primary, loader, crossing,
-                        RegionUnloading}};
+                       {index, interest, neighbours, packNeighbours, primary, loader, crossing, RegionUnloading}};
+  StreamStatus status{stream, work, failures, interest, metadata, geometry};
 
   // ---- StreamedWorld
   std::optional<float> TryGround(Vec3 position) override { return ground.TryGround(position); }
@@ -74,7 +74,7 @@ class HostWorld final : public StreamedWorld {
   bool NetworkStreamFailed() const override { return failures.HasFailed(); }
   const std::string& NetworkStreamFailure() const override { return failures.Failure(); }
 
-  bool NetworkRegionChanged(Vec3 position) const override { return network.NetworkRegionChanged(position); }
+  bool NetworkRegionChanged(Vec3 position) const override { return crossing.NetworkRegionChanged(position); }
   bool TrySeamlessRegionCrossing(Vec3 position) override { return crossing.TrySeamlessRegionCrossing(position); }
   bool HoldRegionCrossing(Vec3 position) override { return crossing.HoldRegionCrossing(position); }
   bool CanKeepPublishedNetworkWorldVisible(Vec3 at) const override {

@@ -31,7 +31,6 @@ class StreamedGround {
 
   std::string DescribeNetworkGround(Vec3 position);
   std::optional<std::string> TryDescribeUnavailableNetworkCoverage(Vec3 position) const;
-  int FloorlessColumnAnswers() const { return floorlessColumnAnswers; }
 
  private:
   struct Column {

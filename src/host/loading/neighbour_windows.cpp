@@ -109,6 +109,13 @@ void NeighbourWindows::RecordNetworkStreamPosition(Vec3 position) {
   PruneAdjacentNetworkWindows(position);
 }
 
+void NeighbourWindows::ForgetPlayer() {
+  stream.position.reset();
+  with.interest.ResetNetworkStreamingMovement();
+  with.circle.Forget();
+  with.metadata.KeepForEntry(nullptr);
+}
+
 bool NeighbourWindows::InReach(const LoadedRegion& window, Vec3 position) const {
   if (!stream.IsLive(window)) return false;
   if (window.pack && PackGap(window.job, position) < PackKeepTiles * WorldTile::Size) return true;

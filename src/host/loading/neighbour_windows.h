@@ -39,6 +39,8 @@ class NeighbourWindows {
   void DropOptionalAdjacentWindows();
   // Also closes what has fallen out of reach.
   void RecordNetworkStreamPosition(Vec3 position);
+  // When he leaves the world: also what was made ready for him.
+  void ForgetPlayer();
 
  private:
   bool AdjacentOwnsActualPoint(const LoadedRegion& window) const;

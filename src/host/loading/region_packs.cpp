@@ -81,10 +81,6 @@ Task<> RegionPacks::EnsureServerPack(SharedRegion region, RegionFiles files, Can
   co_await region->session->EnsureFile(region->job, folder + RegionFiles::PackManifest, token);
 }
 
-Task<> RegionPacks::PublishPackRegion(SharedRegion region, CancelToken token, RegionChunkStreamer::Progress progress) {
-  co_await region->streamer->Update(region->pack->CellIDs(), token, progress);
-}
-
 // ---- For developers
 
 std::string RegionPacks::ImportDevPacks() const {

@@ -15,10 +15,9 @@ class RegionPacks final : public MainTasks {
       : stream(stream), devPackSource(dataFolder / "dev-packs") {}
   ~RegionPacks() { StopTasks(); }
 
-  // Gives a region that has its catalogue its pack and a streamer of the cells; nothing when there is no pack.
+  // Gives a region that has its catalogue its pack and a streamer of the cells, which are built by then; nothing when
+  // there is no pack.
   Task<> LoadRegionPack(SharedRegion region, RegionFiles files, CancelToken token, WorldHost::PhaseSink progress);
-  // Makes all cells resident. They are built, so it does not wait.
-  Task<> PublishPackRegion(SharedRegion region, CancelToken token, RegionChunkStreamer::Progress progress);
 
   // Copies the packs in dev-packs/maps/JOB/REGION/pack to where they are looked for. Both block, and give a report.
   std::string ImportDevPacks() const;

@@ -19,6 +19,17 @@ SharedRegion StreamState::FindAdjacentNetworkWindow(const std::string& job) cons
   return found == neighbours.end() ? nullptr : found->second;
 }
 
+bool StreamState::WithinLimits(ResidencyLimits limits) const {
+  int chunks = 0;
+  std::int64_t bytes = 0;
+  for (const SharedRegion& region : AllRegions()) {
+    if (region->pack) continue;
+    chunks += region->ResidentCount();
+    bytes += region->fileCost;
+  }
+  return limits.Allows(chunks, bytes);
+}
+
 SharedRegion StreamState::CreateRegion(std::string job, std::string name) const {
   return std::make_shared<LoadedRegion>(LoadedRegion{std::move(job), Session(), SceneObject::Create(std::move(name))});
 }

@@ -47,6 +47,8 @@ struct StreamState {
   // The main one first. A copy: regions may go while it is walked.
   std::vector<SharedRegion> AllRegions() const;
   SharedRegion FindAdjacentNetworkWindow(const std::string& job) const;
+  // Whether all that is resident keeps to them. Packs do not count.
+  bool WithinLimits(ResidencyLimits limits) const;
 
   SharedRegion CreateRegion(std::string job, std::string name) const;
   // Its objects go over the next frames.

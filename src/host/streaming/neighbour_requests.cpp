@@ -25,15 +25,12 @@ bool NeighbourRequests::PreparesFloorOf(const std::string& job) const {
   return work.WalksIntoNeighbour() && work.Neighbour()->job == job;
 }
 
-void NeighbourRequests::RequestFloor(Preparation run) {
+void NeighbourRequests::RequestAdjacentNetworkWindow(CoverageStep step, bool lookAhead) {
   if (!stream.main->window || failures.HasFailed() || stream.host.streamingPaused) return;
-  const auto [from, to] = run.step;
-  run.job = with.index.NetworkPointJob(to);
-  if (run.job.empty()) return StepOutOfTheWorld(to);
-  if (run.job == stream.main->job || PreparesFloorOf(run.job)) return;
-  const LoadedRegion* window = with.index.Serving(to);
-  if (window && with.ground.StepGround(*window, to)) return;
-  PrepareAdjacentNetworkWindow(std::move(run)).Detach();
+  const std::string& job = with.index.NetworkPointJob(step.to);
+  if (job.empty()) return StepOutOfTheWorld(step.to);
+  if (job == stream.main->job || PreparesFloorOf(job) || with.ground.TryGround(step.to)) return;
+  PrepareAdjacentNetworkWindow({step, job, lookAhead}).Detach();
 }
 
 void NeighbourRequests::StepOutOfTheWorld(Vec3 to) {
@@ -52,20 +49,18 @@ void NeighbourRequests::RequestAdjacentFloorAhead(CoverageStep step) {
   if (job.empty() || job == stream.main->job || with.index.Serving(ahead(AdjacentFloorLookAhead))) return;
   int border = 1;
   while (with.index.NetworkPointJob(ahead(border)) != job) ++border;
-  RequestFloor({.step = {step.from, ahead(border + 1)}, .lookAhead = true});
+  RequestAdjacentNetworkWindow({step.from, ahead(border + 1)}, true);
 }
 
 // ---- For the eyes
 
 bool NeighbourRequests::TryPrefetchAdjacentView(const RegionFrustum& view) {
-  const LoadedRegion& main = *stream.main;
-  if (!main.window || stream.Now() < nextViewAt || failures.ViewRests()) return false;
-  if (!main.pack && !main.streamer->HoldsAll(with.floor.RequiredNetworkChunks())) return false;
+  if (!stream.main->window || stream.Now() < nextViewAt || failures.ViewRests()) return false;
   const Vec3 center = *stream.position;
   std::string job = ChooseViewNeighbour(center);
   if (job.empty()) return false;
   nextViewAt = stream.Now() + ViewPrefetchSeconds;
-  PrepareAdjacentNetworkWindow({.step = {center, center}, .view = view, .job = std::move(job)}).Detach();
+  PrepareAdjacentNetworkWindow({.step = {center, center}, .job = std::move(job), .view = view}).Detach();
   return true;
 }
 
@@ -127,12 +122,8 @@ Task<> NeighbourRequests::Prepare(Preparation* run) {
   }
   if (window->pack || !stream.IsLive(*window)) co_return;
 
-  const LoadedRegion& main = *stream.main;
-  const ChunkIds nearby = run->view && !main.pack ? with.interest.StageNetworkView(
-                                                        main, with.floor.RequiredNetworkChunks(), run->view, from)
-                                                  : main.streamer->Resident();
   co_await with.residency.UpdateNetworkResidency(
-      {.token = token, .requireCurrent = [this, run] { RequireCurrent(*run); }, .center = from}, nearby, run->view);
+      {.token = token, .requireCurrent = [this, run] { RequireCurrent(*run); }, .center = from}, {}, run->view);
   RequireCurrent(*run);
   run->view ? AcceptView(*run, window) : AcceptFloor(*run, *window);
 }
@@ -147,10 +138,6 @@ void NeighbourRequests::RequireCurrent(const Preparation& run) const {
 void NeighbourRequests::AcceptFloor(const Preparation& run, LoadedRegion& window) const {
   const Vec3 to = run.step.to;
   if (with.ground.StepGround(window, to) || (run.lookAhead && window.ResidentCount() > 0)) return;
-  const ChunkIds column = with.floor.RequiredOwnedNetworkChunks(window, {to, to});
-  if (!column.empty() && window.streamer->HoldsAll(column))
-    return LogWarning("[OVWorld] adjacent floor off server height, server height used · job=", run.job,
-                      " to=", Place(to));
   LogError("[OVWorld] adjacent floor missing job=", run.job, " primary=", stream.main->job,
            " from=", Place(run.step.from), " to=", Place(to), " resident=", Join(window.streamer->Resident(), ","));
   throw DataError(L::T("В соседней области нет настоящей поверхности для следующего шага"));
@@ -164,9 +151,8 @@ void NeighbourRequests::AcceptView(const Preparation& run, const SharedRegion& w
 
 void NeighbourRequests::Fail(const Preparation& run, const std::exception& error) {
   if (run.view) return failures.PauseView(error);
-  const LoadedRegion* window = with.index.Serving(run.step.to);
-  if (window && with.ground.StepGround(*window, run.step.to)) return;
-  failures.Fail(L::T("Не удалось подготовить соседнюю область: ") + FailureText(error), error);
+  if (!with.ground.TryGround(run.step.to))
+    failures.Fail(L::T("Не удалось подготовить соседнюю область: ") + FailureText(error), error);
 }
 
 }  // namespace orvessa

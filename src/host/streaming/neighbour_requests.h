@@ -22,7 +22,6 @@ class NeighbourRequests final : public MainTasks {
     const RegionIndex& index;
     const StreamInterest& interest;
     StreamedGround& ground;
-    const StreamFloor& floor;
     NeighbourMetadata& metadata;
     NeighbourWindows& neighbours;
     Residency& residency;
@@ -32,24 +31,23 @@ class NeighbourRequests final : public MainTasks {
       : stream(stream), work(work), failures(failures), with(neighbours) {}
   ~NeighbourRequests() { StopTasks(); }
 
-  // For a step that ends outside the main region.
-  void RequestAdjacentNetworkWindow(CoverageStep step) { RequestFloor({.step = step}); }
+  // For a step that ends outside the main region. With `lookAhead` the height of its end is only a guess.
+  void RequestAdjacentNetworkWindow(CoverageStep step, bool lookAhead = false);
   // For one that stays inside.
   void RequestAdjacentFloorAhead(CoverageStep step);
-  // Whether it has started something. Only while no other work runs.
+  // Whether it has started something. Only while no other work runs, and the main region has its floor.
   bool TryPrefetchAdjacentView(const RegionFrustum& view);
 
  private:
   struct Preparation {
     CoverageStep step;
-    bool lookAhead = false;  // the height of the step's end is only a guess
-    RegionView view{};       // set: only the camera asks
-    std::string job{};
+    std::string job;
+    bool lookAhead = false;
+    RegionView view{};  // set: only the camera asks
     CancelSource source{};
     SharedRegion created{};
   };
 
-  void RequestFloor(Preparation run);
   void StepOutOfTheWorld(Vec3 to);
   bool PreparesFloorOf(const std::string& job) const;
   std::string ChooseViewNeighbour(Vec3 center);

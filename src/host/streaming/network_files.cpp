@@ -2,6 +2,7 @@
 
 #include "content/update/game_download_plan.h"
 #include "host/delivery/planned_geometry.h"
+#include "host/streaming/stream_status.h"
 #include "measure/lap_timer.h"
 #include "models/bundles/mobile_bundle_resources.h"
 #include "protocol/localization.h"
@@ -41,7 +42,7 @@ Task<> NetworkFiles::Prepare(Vec3 position, std::string model, CancelToken token
   timer.Lap("window");
   // Whether a place without chunks will do is for the opening to say; and a pack needs none of their files.
   if (!window->Initial(position).empty() && !files.ServerPackFolder())
-    status.ObserveNetworkPlan(co_await window->PlanInitial(position, token));
+    ObserveNetworkPlan(stream, co_await window->PlanInitial(position, token));
   timer.Lap("plan");
   if (!model.empty()) co_await PrepareModel(model, token, progress);
   timer.Lap("model");

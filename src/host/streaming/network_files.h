@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "host/loading/stream_status.h"
+#include "host/regions/neighbour_metadata.h"
 
 namespace orvessa {
 
@@ -11,8 +11,8 @@ namespace orvessa {
 class NetworkFiles final : public MainTasks {
  public:
   NetworkFiles(const StreamState& stream, StreamWork& work, RegionIndex& index, NeighbourMetadata& metadata,
-               const StreamStatus& status, ContentJobs& jobs)
-      : stream(stream), work(work), index(index), metadata(metadata), status(status), jobs(jobs) {}
+               ContentJobs& jobs)
+      : stream(stream), work(work), index(index), metadata(metadata), jobs(jobs) {}
   ~NetworkFiles() { StopTasks(); }
 
   // It ends the one that runs. Without game delivery there is nothing to do.
@@ -26,7 +26,6 @@ class NetworkFiles final : public MainTasks {
   StreamWork& work;
   RegionIndex& index;
   NeighbourMetadata& metadata;
-  const StreamStatus& status;
   ContentJobs& jobs;
 };
 

@@ -127,7 +127,7 @@ Task<> NetworkWorld::Publish(Opening* run) {
     run->Reach(RegionRead + (total ? ForChunks * ready / total : 0));
   };
   if (main->pack) {
-    co_await with.packs.PublishPackRegion(main, run->token, progress);
+    co_await main->streamer->Update(main->pack->CellIDs(), run->token, progress);  // they are built
   } else {
     const ChunkIds initial = co_await with.primary.InitialNetworkChunks(run->position, run->token);
     run->timer.Lap("initial");
@@ -150,11 +150,8 @@ void NetworkWorld::LogTiming(const Opening& run) const {
 void NetworkWorld::CloseNetworkWorld() {
   if (opening) CancelSource(*opening).Cancel();
   work.CancelFiles();
-  with.circle.Forget();
-  with.interest.ResetNetworkStreamingMovement();
-  with.metadata.KeepForEntry(nullptr);
   UnloadRegion();
-  stream.position.reset();
+  with.neighbours.ForgetPlayer();
   stream.host.networkWorld = stream.host.networkWorldPreparing = false;
 }
 
@@ -172,10 +169,6 @@ void NetworkWorld::UnloadRegion() {
   stream.coverage.reset();
   stream.cameraTarget = {};
   if (const SharedRegion main = std::exchange(stream.main, nullptr)) stream.CloseRegion(*main);
-}
-
-bool NetworkWorld::NetworkRegionChanged(Vec3 position) const {
-  return stream.Streams() && !stream.host.regionLoading && !with.index.SameNetworkTile(position);
 }
 
 void NetworkWorld::FollowNetworkPlayer(Vec3 position) {

@@ -14,9 +14,6 @@ class NetworkWorld final : public MainTasks {
   struct Neighbours {
     RegionIndex& index;
     StreamInterest& interest;
-    NeighbourMetadata& metadata;
-    CirclePreparation& circle;
-    RegionPacks& packs;
     NeighbourWindows& neighbours;
     PackNeighbours& packNeighbours;
     PrimaryWindow& primary;
@@ -35,7 +32,6 @@ class NetworkWorld final : public MainTasks {
   void CloseNetworkWorld();
   // The main region and all its neighbours.
   void UnloadRegion();
-  bool NetworkRegionChanged(Vec3 position) const;
   void FollowNetworkPlayer(Vec3 position);
 
  private:

@@ -1,5 +1,6 @@
 #include "host/streaming/primary_window.h"
 
+#include "host/streaming/stream_status.h"
 #include "measure/lap_timer.h"
 #include "protocol/failure_text.h"
 #include "protocol/localization.h"
@@ -14,7 +15,7 @@ Task<ChunkIds> PrimaryWindow::InitialNetworkChunks(Vec3 position, CancelToken to
   const SharedRegion main = stream.main;
   const ChunkIds initial = main->catalog->AroundOrColumn(position, WorldStreamingWindow::InitialRadius);
   if (!main->window || initial.empty()) co_return initial;
-  status.ObserveNetworkPlan(co_await main->window->PlanInitial(position, token));
+  ObserveNetworkPlan(stream, co_await main->window->PlanInitial(position, token));
   if (token.IsCancelled() || !stream.IsLive(*main)) throw CancelledError(token);
   co_return initial;
 }
@@ -30,11 +31,7 @@ Task<> PrimaryWindow::PublishInitialNetworkChunks(ChunkIds initial, CancelToken 
   const AtExit ended([&] { work.End(source); });
   const Permit gate = co_await work.residencyGate.Acquire(wanted);
   wanted.ThrowIfCancelled();
-  co_await residency.LoadFloor({.token = wanted,
-                                .requireCurrent = [wanted] { wanted.ThrowIfCancelled(); },
-                                .center = *stream.position,
-                                .primaryProgress = progress},
-                               initial);
+  co_await residency.LoadFloor({.token = wanted, .center = *stream.position, .primaryProgress = progress}, initial);
 }
 
 // ---- Passes
@@ -49,9 +46,8 @@ Task<> PrimaryWindow::StreamNetworkWindow(ChunkIds required, ChunkIds nearby, Wi
   try {
     const Permit gate = co_await work.residencyGate.Acquire(token);
     token.ThrowIfCancelled();
-    const std::string viewFailure = co_await residency.UpdateNetworkResidency(
-        {.token = token, .requireCurrent = [token] { token.ThrowIfCancelled(); }, .center = *stream.position}, nearby,
-        {});
+    const std::string viewFailure =
+        co_await residency.UpdateNetworkResidency({.token = token, .center = *stream.position}, nearby, {});
     token.ThrowIfCancelled();
     ShowResidency();
     failures.ForgetRecoveries();

@@ -11,9 +11,8 @@ namespace orvessa {
 // The streaming of the main region: its first chunks, and its passes.
 class PrimaryWindow final : public MainTasks {
  public:
-  PrimaryWindow(const StreamState& stream, StreamWork& work, StreamFailures& failures, const StreamStatus& status,
-                Residency& residency)
-      : stream(stream), work(work), failures(failures), status(status), residency(residency) {}
+  PrimaryWindow(const StreamState& stream, StreamWork& work, StreamFailures& failures, Residency& residency)
+      : stream(stream), work(work), failures(failures), residency(residency) {}
   ~PrimaryWindow() { StopTasks(); }
 
   // What must be there before somebody is put at the position.
@@ -32,7 +31,6 @@ class PrimaryWindow final : public MainTasks {
   const StreamState& stream;
   StreamWork& work;
   StreamFailures& failures;
-  const StreamStatus& status;
   Residency& residency;
 };
 

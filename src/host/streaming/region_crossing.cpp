@@ -8,6 +8,10 @@ namespace orvessa {
 
 // ---- Crossing
 
+bool RegionCrossing::NetworkRegionChanged(Vec3 position) const {
+  return stream.Streams() && !stream.host.regionLoading && !with.index.SameNetworkTile(position);
+}
+
 bool RegionCrossing::TrySeamlessRegionCrossing(Vec3 position) {
   if (!stream.Streams() || stream.Opening() || failures.HasFailed()) return false;
   if (!TryPromoteAdjacentNetworkWorld(position)) return false;
@@ -57,7 +61,7 @@ bool RegionCrossing::TryReusePublishedNetworkWorld(Vec3 position) {
   const ChunkIds required = main.window->Initial(position);
   if (required.empty() || std::ssize(required) > WorldStreamingWindow::InitialChunkLimit ||
       !main.streamer->HoldsAll(required) || !with.ground.TryOwnedNetworkGround(main, position) ||
-      !with.residency.WithinLimits(with.interest.NetworkViewLimits()))
+      !stream.WithinLimits(with.interest.NetworkViewLimits()))
     return false;
 
   work.CancelRequests("TryReusePublishedNetworkWorld");

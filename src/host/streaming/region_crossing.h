@@ -2,7 +2,6 @@
 
 #include "host/interest/streamed_ground.h"
 #include "host/streaming/pack_neighbours.h"
-#include "host/streaming/residency.h"
 
 namespace orvessa {
 
@@ -15,7 +14,6 @@ class RegionCrossing {
     const RegionIndex& index;
     StreamInterest& interest;
     StreamedGround& ground;
-    const Residency& residency;
     NeighbourWindows& neighbours;
     PackNeighbours& packNeighbours;
   };
@@ -23,6 +21,7 @@ class RegionCrossing {
   RegionCrossing(StreamState& stream, StreamWork& work, const StreamFailures& failures, const Neighbours& neighbours)
       : stream(stream), work(work), failures(failures), with(neighbours) {}
 
+  bool NetworkRegionChanged(Vec3 position) const;
   bool TrySeamlessRegionCrossing(Vec3 position);
   bool HoldRegionCrossing(Vec3 position) const;
   // The neighbour under the position, if it is ready and has ground there, and the main region change their roles.

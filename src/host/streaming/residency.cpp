@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "host/streaming/stream_status.h"
 #include "measure/game_performance.h"
 #include "measure/load_profiler.h"
 #include "protocol/localization.h"
@@ -49,7 +50,8 @@ ChunkIds Residency::NeighbourFloor(const LoadedRegion& region) const {
 }
 
 void Residency::RequireCurrent(const Pass& pass) const {
-  pass.requireCurrent();
+  pass.token.ThrowIfCancelled();
+  if (pass.requireCurrent) pass.requireCurrent();
   for (const NetworkBudgetOwner& owner : pass.owners)
     if (!stream.IsLive(*owner.region)) throw CancelledError(pass.token, "neighbour " + owner.region->job + " closed");
 }
@@ -61,20 +63,9 @@ void Residency::VerifyNetworkBudgetProtection(const Pass& pass) const {
       if (!owner.selected.Find(id)) throw CancelledError(pass.token, "Actual ray-hit floor changed during planning");
 }
 
-bool Residency::WithinLimits(ResidencyLimits limits) const {
-  int chunks = 0;
-  std::int64_t bytes = 0;
-  for (const SharedRegion& region : stream.AllRegions()) {
-    if (region->pack) continue;
-    chunks += region->ResidentCount();
-    bytes += region->fileCost;
-  }
-  return limits.Allows(chunks, bytes);
-}
-
 // ---- Passes
 
-Task<std::string> Residency::UpdateNetworkResidency(Pass pass, ChunkIds primaryNearby, RegionView view) {
+Task<std::string> Residency::UpdateNetworkResidency(Pass pass, std::optional<ChunkIds> primaryNearby, RegionView view) {
   pass.owners = CaptureNetworkBudgetOwners();
   if (MissingNetworkBudgetFloor(pass.owners)) {
     co_await LoadFloor(std::move(pass), {});
@@ -85,7 +76,7 @@ Task<std::string> Residency::UpdateNetworkResidency(Pass pass, ChunkIds primaryN
     for (const NetworkBudgetOwner& owner : pass.owners)
       interests.push_back(with.interest.AdjacentViewInterest(*owner.region, pass.center));
   const Offer optional = [&](const NetworkBudgetOwner& owner) {
-    if (owner.region == stream.main) return primaryNearby;
+    if (primaryNearby && owner.region == stream.main) return *primaryNearby;
     if (!view) return owner.region->streamer->Resident();
     return with.interest.StageNetworkView(*owner.region, owner.required, view, pass.center);
   };
@@ -124,7 +115,7 @@ Task<bool> Residency::Run(Pass* pass, Offer optional) {
   std::vector<WorldWindowPlan> plans = co_await WhenAll(std::move(planning));
   RequireCurrent(*pass);
   for (std::size_t i = 0; i < plans.size(); ++i) {
-    with.status.ObserveNetworkPlan(plans[i]);
+    ObserveNetworkPlan(stream, plans[i]);
     pass->owners[i].candidate = std::move(plans[i]);
   }
 
@@ -179,7 +170,7 @@ Task<> Residency::ApplyNetworkBudgetPlans(Pass* pass, WorldResidencyBudgetPlan s
   for (const NetworkBudgetOwner& owner : pass->owners) builds.push_back(Build(pass, &owner));
   co_await WhenAll(std::move(builds));
   RequireCurrent(*pass);
-  if (!WithinLimits(pass->limits)) throw DataError(L::T("Опубликованные области превышают общий бюджет"));
+  if (!stream.WithinLimits(pass->limits)) throw DataError(L::T("Опубликованные области превышают общий бюджет"));
 }
 
 // All regions let go before any builds, and a frame passes between the two: so old and new never add up.

@@ -6,7 +6,6 @@
 
 #include "host/interest/stream_floor.h"
 #include "host/loading/chunk_files.h"
-#include "host/loading/stream_status.h"
 #include "runtime/task.h"
 
 namespace orvessa {
@@ -17,7 +16,7 @@ class Residency final : public MainTasks {
  public:
   struct Pass {
     CancelToken token;
-    std::function<void()> requireCurrent;  // after every wait: a CancelledError when the caller has lost interest
+    std::function<void()> requireCurrent{};  // after every wait: a CancelledError when the caller has lost interest
     Vec3 center;
     RegionChunkStreamer::Progress primaryProgress{};  // may be empty
     std::vector<NetworkBudgetOwner> owners{};         // the pass fills these two
@@ -28,7 +27,6 @@ class Residency final : public MainTasks {
     VisibilityFilter& visibility;
     StreamInterest& interest;
     const StreamFloor& floor;
-    const StreamStatus& status;
     ChunkFiles& chunkFiles;
   };
 
@@ -36,14 +34,12 @@ class Residency final : public MainTasks {
       : stream(stream), work(work), failures(failures), with(neighbours) {}
   ~Residency() { StopTasks(); }
 
-  // While any floor is missing, that is all it loads, and its failure is thrown. Otherwise it loads `primaryNearby`,
-  // and with a view the neighbours' circles too; what goes wrong there is reported and returned as a text.
-  Task<std::string> UpdateNetworkResidency(Pass pass, ChunkIds primaryNearby, RegionView view);
+  // While any floor is missing, that is all it loads, and its failure is thrown. Otherwise each region also gets its
+  // circle, or without a view keeps what it has; the main one gets `primaryNearby`, if that is given. What goes wrong
+  // there is reported and returned as a text.
+  Task<std::string> UpdateNetworkResidency(Pass pass, std::optional<ChunkIds> primaryNearby, RegionView view);
   // The floor, with these chunks of the main region as part of it.
   Task<> LoadFloor(Pass pass, ChunkIds initial);
-
-  // Whether all that is resident keeps to the limits.
-  bool WithinLimits(ResidencyLimits limits) const;
 
  private:
   using Offer = std::function<ChunkIds(const NetworkBudgetOwner&)>;

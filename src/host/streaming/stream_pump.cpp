@@ -33,9 +33,7 @@ void StreamPump::Update() {
   const auto scope = GamePerformance::Measure("World.Update");
   stream.host.backlog.pendingTextureUploads = TextureUploadScheduler::Pending();
   stream.host.backlog.reducedChunks = ASTCMipPolicy::ReducedChunks();
-  with.status.SampleWorldPerformance();
   const auto stall = StallStageLog::Begin("gallery.Update", StallKind);
-  with.status.ObserveWorldStreamFrame();
   const bool merges = WorldChunkDrawMerge::PumpDeferred(LoadingSituation::Now().viewHoles);
   WorldMaterialCache::DropOrphans();
   failures.RecoverFailedNetworkStream();
@@ -96,7 +94,8 @@ void StreamPump::ChooseForNetworkWorld(const RegionFrustum& view) {
 // neither needs anything, files are fetched ahead.
 void StreamPump::TakeTurns(const ChunkIds& required, const RegionFrustum& view) {
   const RegionChunkStreamer& streamer = *stream.main->streamer;
-  if (failures.ViewRests() && streamer.HoldsAll(required)) return;
+  const bool hasFloor = streamer.HoldsAll(required);
+  if (hasFloor && failures.ViewRests()) return;
   auto selecting = StallStageLog::Begin("stream.SelectNear", StallKind);
   const StreamInterest::Candidates candidates = with.interest.MainNetworkViewCandidates(required, view);
   selecting.Dispose();
@@ -105,7 +104,7 @@ void StreamPump::TakeTurns(const ChunkIds& required, const RegionFrustum& view) 
   const bool changed = !work.IsPlanned(wanted);
   const bool primaryFirst =
       changed && stream.host.backlog.missingViewChunks > 0 && (!primaryHadTurn || PerfFlags::primaryFirst);
-  if (!primaryFirst) {
+  if (hasFloor && !primaryFirst) {
     const auto scope = GamePerformance::Measure("World.PrefetchSyncStart");
     const auto stall = StallStageLog::Begin("stream.PrefetchStart", StallKind);
     if (with.requests.TryPrefetchAdjacentView(view)) {

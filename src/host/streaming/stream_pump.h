@@ -15,7 +15,6 @@ class StreamPump {
     const RegionIndex& index;
     StreamInterest& interest;
     const StreamFloor& floor;
-    StreamStatus& status;
     CirclePreparation& circle;
     NeighbourWindows& neighbours;
     PrimaryWindow& primary;

@@ -1,4 +1,4 @@
-#include "host/loading/stream_status.h"
+#include "host/streaming/stream_status.h"
 
 #include "engine/device/device.h"
 #include "import/astc/world_texture_cache.h"
@@ -82,7 +82,8 @@ void StreamStatus::SampleWorldPerformance() const {
   for (const auto& [name, value] : counters) GamePerformance::Counter(name, value);
 }
 
-void StreamStatus::ObserveWorldStreamFrame() {
+void StreamStatus::ObserveFrame() {
+  SampleWorldPerformance();
   const double seconds = stream.engine.frame.delta;
   if (seconds < SlowFrameSeconds || !stream.engine.device.facts.isDevelopmentBuild || !stream.Streams()) return;
   if (slowFrameLogs >= MostSlowFrameLogs || stream.Now() < nextSlowFrameLog) return;
@@ -92,7 +93,7 @@ void StreamStatus::ObserveWorldStreamFrame() {
           " imports=", geometry.ImportCount(), " engineMiB=", GamePerformance::HeapUsed() / Mebibyte);
 }
 
-void StreamStatus::ObserveNetworkPlan(const WorldWindowPlan& plan) const {
+void ObserveNetworkPlan(const StreamState& stream, const WorldWindowPlan& plan) {
   const auto whole = TruncateTo<std::int64_t>;
   std::int64_t files = 0;
   for (const PlannedChunk& chunk : plan.chunks) files += std::ssize(chunk.closure->files);

@@ -27,12 +27,12 @@ class StreamStatus {
 
   Sums Sum() const;
   std::string DescribeStreaming() const;
-  // These two in every frame.
-  void SampleWorldPerformance() const;
-  void ObserveWorldStreamFrame();
-  void ObserveNetworkPlan(const WorldWindowPlan& plan) const;
+  // In every frame.
+  void ObserveFrame();
 
  private:
+  void SampleWorldPerformance() const;
+
   const StreamState& stream;
   const StreamWork& work;
   const StreamFailures& failures;
@@ -42,5 +42,7 @@ class StreamStatus {
   int slowFrameLogs = 0;
   double nextSlowFrameLog = 0;
 };
+
+void ObserveNetworkPlan(const StreamState& stream, const WorldWindowPlan& plan);
 
 }  // namespace orvessa
