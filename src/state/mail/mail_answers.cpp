@@ -336,7 +336,6 @@ void MainMailState::Observe(double now) {
 
 void MainMailState::GiveUp(std::string text) {
   operation.End();
-  itemsReady = detailReady = false;
   notice = std::move(text);
   ++revision;
 }
@@ -359,6 +358,7 @@ void MainMailState::Fail(std::int64_t failed, std::string text) {
   } else {
     Block(given);
   }
+  itemsReady = false;  // they may have left with the letter
   GiveUp(std::move(text));
 }
 

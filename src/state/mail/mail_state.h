@@ -154,7 +154,7 @@ class MainMailState {
   void SelectionChanged();
   void ClearSelection();
   void DropWhatIsGone();
-  // Ends the request and what was loaded for the next one.
+  // Ends the request. The opened letter can be tried again.
   void GiveUp(std::string text);
   void Block(MailOperation read);
   bool IsBlocked(MailOperation read) const { return blockedUntil.contains(read); }

@@ -113,6 +113,12 @@ TEST_F(Mail, PaysForWhatIsInALetter) {
             std::tuple("Текст", 300, 1u));
   EXPECT_FALSE(mail.BeginAction(MailOperation::Receive, {5}, 0, 299));
   EXPECT_TRUE(mail.BeginAction(MailOperation::Receive, {5}, 0, 300));
+  constexpr int NoRoom = 2981;
+  mail.ServerMessage({NoRoom});
+  EXPECT_TRUE(mail.BeginAction(MailOperation::Receive, {5}, 0, 300)) << "he has made room";
+  mail.Observe(8.1);
+  mail.ServerMessage({NoRoom});
+  EXPECT_TRUE(mail.BeginAction(MailOperation::Receive, {5}, 10, 300)) << "the refusal came late";
   const std::string emptied =
       "fe ab00 e8030000 01000000 00000000 05000000 '' 'Эйра' 00000000 ffffff7f 00000000 01000000"
       "00000000 00000000 00000000 64000000 32000000";
@@ -202,6 +208,14 @@ TEST_F(Mail, ALetterLosesOnlyWhatTheBagNoLongerHas) {
   Take(packets::SendableItems({Item(70, 57, 900)}));
   EXPECT_EQ(mail.Selected(), (std::map<std::int32_t, std::int64_t>{{70, 300}}));
   EXPECT_TRUE(mail.Notice().starts_with("Из письма убрано"));
+}
+
+TEST_F(Mail, ARefusedLetterKeepsItsItemsForTheNextTry) {
+  constexpr int TooSoon = 2969;
+  Write();
+  ASSERT_TRUE(mail.Select(71, 4) && mail.BeginSend(0, 1000));
+  mail.ServerMessage({TooSoon});
+  EXPECT_TRUE(mail.BeginSend(60, 1000));
 }
 
 TEST_F(Mail, WhatItsBuilderRefusesLeavesNothingOpen) {
