@@ -337,7 +337,10 @@ bool MainPrivateStoresState::BeginQuit(double now) {
 }
 
 void MainPrivateStoresState::Fail(std::optional<std::string> reason) {
-  if (Pending()) EndWith(reason ? std::move(*reason) : L::T("Сервер не подтвердил действие."), /*stillFresh=*/false);
+  if (!Pending()) return;
+  // What keeps a store closed can be put right: its prices stay, to be sent again.
+  const bool again = Operation() == Op::Start && !closed;
+  EndWith(reason ? std::move(*reason) : L::T("Сервер не подтвердил действие."), /*stillFresh=*/again);
 }
 
 bool MainPrivateStoresState::FailOperation(std::int64_t generation, std::string reason) {

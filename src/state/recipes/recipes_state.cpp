@@ -386,8 +386,10 @@ void MainRecipesState::Observe(double now) {
 
 void MainRecipesState::Fail(std::optional<std::string> reason) {
   if (!Pending()) return;
+  // What keeps a workshop closed can be put right: its prices stay, to be sent again.
+  manageFresh = Operation() == Op::SetShop && view == RecipeView::ManageShop;
+  detailsFresh = false;
   ClearOperation();
-  manageFresh = detailsFresh = false;
   Publish(reason ? std::move(*reason) : L::T("Сервер не подтвердил действие."));
 }
 

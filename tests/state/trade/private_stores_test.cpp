@@ -218,6 +218,8 @@ TEST_F(PrivateStores, AQuoteGoesStaleWithTheListAndTheBag) {
 
 TEST_F(PrivateStores, OpeningAndClosingAreConfirmedByWhatTheCharacterDoes) {
   Manage(Kind::Sell);
+  Deal({{1, 1, 1}});
+  store.Fail("Рядом стоит другая лавка.");
   Deal({{1, 1, 1}}, /*packaged=*/true);
   const std::int64_t opening = store.OperationGeneration();
   store.ObserveOwnOperation(Me, StoreOperation::Sell);

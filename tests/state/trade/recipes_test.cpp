@@ -104,6 +104,8 @@ TEST(Recipes, AWorkshopOpensAndOrdersNeedNewDetailsEachTime) {
   EXPECT_THAT(store.Registered(), ElementsAre(MainRecipePrice(12, 100)));
   EXPECT_FALSE(store.BeginSetShop({{13, 1}}, "", 0)) << "not in his book";
   ASSERT_TRUE(store.BeginSetShop({{11, 1}}, "", 0));
+  store.Fail("Рядом стоит другая лавка.");
+  ASSERT_TRUE(store.BeginSetShop({{11, 1}}, "", 0));
   store.ObserveOperation(Me, StoreOperation::None);
   EXPECT_TRUE(store.Pending());
   store.ObserveOperation(Me, StoreOperation::Manufacture);
