@@ -153,6 +153,8 @@ TEST_F(Inventory, ShotsLimitsAndCooldowns) {
 TEST_F(Inventory, TheMoneyInTheBagCountsUntilThePurseIsTold) {
   Take(ItemList({Item(5, 300)}));
   EXPECT_EQ(store.Ostra(), 300);
+  Take(ItemList({}));
+  EXPECT_EQ(store.Ostra(), 0) << "he has spent it all";
   Take(Currency(0, 1));
   Take(ItemList({Item(5, 300)}));
   EXPECT_EQ(store.Ostra(), 0);

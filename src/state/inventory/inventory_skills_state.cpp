@@ -133,7 +133,7 @@ void InventorySkillsState::PublishItems(ItemMap next, bool countAsNewSet) {
   ++ownRevision;
   // Some servers tell the purse, and with it the slots, only when it changes: until then it is the money in the bag.
   const auto money = std::ranges::find(*items, OstraItemId, [](const auto& entry) { return entry.second->itemId; });
-  if (occupiedSlots == 0 && money != items->end()) ostra = money->second->count;
+  if (occupiedSlots == 0) ostra = money == items->end() ? 0 : money->second->count;
 }
 
 void InventorySkillsState::EquipmentList(WireReader& reader) {

@@ -4,7 +4,8 @@
 
 namespace orvessa {
 
-// The character's money. Some servers tell it only when it changes: until then the sum that came with a list counts.
+// The character's money for a window whose list came with a sum. That sum counts while the store knows of none: neither
+// the purse has been told, nor is there money in the bag.
 inline std::int64_t PurseOf(const InventorySkillsState& bag, std::int64_t listed) {
   return bag.Ostra() > 0 || bag.OccupiedSlots() > 0 ? bag.Ostra() : listed;
 }
