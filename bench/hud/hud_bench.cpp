@@ -3,8 +3,8 @@
 #include <ctime>
 #include <thread>
 
-#include "hud/combat_features.h"
 #include "hud/hud_features.h"
+#include "hud/others_hud.h"
 #include "sandbox/packets/message_packets.h"
 #include "settings/graphics/game_graphics_settings.h"
 #include "support/client/window_rig.h"
@@ -48,7 +48,7 @@ struct Fight : WindowRig {
   int Names() const {
     int shown = 0;
     for (const auto& [id, actor] : client.stores.world.Entities())
-      shown += features.fighting->nameplates.ShownFace(id) != nullptr;
+      shown += features.othersHud->nameplates.ShownFace(id) != nullptr;
     return shown;
   }
 
