@@ -22,7 +22,7 @@ class IEditorASTCDecoder {
                                       CancelToken token) = 0;
 };
 
-// Imports that are started while it lives decode their textures with this decoder. Main thread, inside the editor.
+// Imports that are started while it lives decode their textures with this decoder. Main thread.
 class EditorASTCDecodeScope {
  public:
   explicit EditorASTCDecodeScope(std::shared_ptr<IEditorASTCDecoder> decoder);

@@ -18,7 +18,7 @@ void Fields(auto& json, MobilePreparationModel& model) {
   json("startup", model.startup);
 }
 
-// Which models of a release a tool shall turn into bundles.
+// Which models of a release a tool shall turn into bundles; the project has none.
 struct MobilePreparationRecipe {
   int schemaVersion = 0;
   std::string sourceReleaseSha256, textureVariant, checkpoint;
