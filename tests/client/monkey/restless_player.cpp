@@ -301,9 +301,9 @@ bool RestlessPlayer::Plays() const {
 void RestlessPlayer::StepOn() {
   if (rig.client.busy || rig.client.reconnecting) return;
   if (rig.Sees("#auth-login")) Play("credentials");
-  for (const char* next : {"#close-game-cancel", "#window-close", "#panel-close", "#lobby-prompt-cancel",
-                           "#lobby-prompt-dismiss", "#lobby-delete-cancel", "#lobby-restore", ".lobby-enter",
-                           "#auth-enter", "#auth-world-1", "#world-load-retry"}) {
+  for (const char* next : {"#close-game-cancel", "#window-close", "#panel-close", "#hud-edit-back", "#hud-edit-leave",
+                           "#lobby-prompt-cancel", "#lobby-prompt-dismiss", "#lobby-delete-cancel", "#lobby-restore",
+                           ".lobby-enter", "#auth-enter", "#auth-world-1", "#world-load-retry"}) {
     if (TapIfReached(next)) return;
   }
   OneIn(3) ? Play("key Escape") : TapSomething();
