@@ -100,10 +100,11 @@ void GameInstallationStore::Forget(std::vector<std::string> hashes) {
   });
   if (hashes.empty()) return;
   Invalidate();
+  std::erase_if(hashes, [this](const std::string& hash) { return invalid.contains(hash); });
+  if (hashes.empty()) return;
   // The file first: a hash that only the memory knew would never be written again.
   Hashes marked = invalid;
   marked.insert(hashes.begin(), hashes.end());
-  if (marked.size() == invalid.size()) return;
   WriteInvalid(marked);
   invalid = std::move(marked);
 }
