@@ -1,4 +1,5 @@
 #include "sample_game/skills.h"
+#include "sample_game/terrain.h"
 #include "sandbox_stage.h"
 #include "session/senders/automation_senders.h"
 #include "session/senders/inventory_senders.h"
@@ -6,14 +7,23 @@
 namespace orvessa {
 namespace {
 
-TEST(SandboxWalking, ASkillForAPlaceIsCastAlsoWhenTheWayLeadsRoundALampPost) {
-  SandboxStage stage(SandboxRoad::Direct, {.inhabitants = 0});
-  stage.ReachWorld();
-  stage.servers.RunCommand("teleport 82100 147800");
-  const double mp = stage.player.Self().mp;
-  senders::CastSkillAtGround(stage.player.Session(), sample::skill::GroundFire, {83000, 147800, -3470}, false, false)
-      .Ignore();
-  stage.LiveUntil([&] { return stage.player.Self().mp < mp; });
+TEST(SandboxWalking, ASkillForAPlaceIsCastWhereverOneCanComeNearIt) {
+  const int range = sample::FindSkill(sample::skill::GroundFire)->range;
+  const struct {
+    const char *way, *from;
+    WorldPosition place;
+  } cases[] = {{"round a lamp post", "82100 147800", {83000, 147800, -3470}},
+               {"off the quay", "83020 149990", {83020, 150100 + range, sample::WaterLevel}}};
+  for (const auto& [way, from, place] : cases) {
+    SCOPED_TRACE(way);
+    SandboxStage stage(SandboxRoad::Direct, {.inhabitants = 0});
+    stage.ReachWorld();
+    stage.servers.RunCommand(Concat("teleport ", from));
+    Await(stage.player.CatchUp());
+    const double mp = stage.player.Self().mp;
+    senders::CastSkillAtGround(stage.player.Session(), sample::skill::GroundFire, place, false, false).Ignore();
+    stage.LiveUntil([&] { return stage.player.Self().mp < mp; });
+  }
 }
 
 TEST(SandboxWalking, WhoHuntsOnTheQuayStaysThere) {

@@ -296,8 +296,10 @@ bool World::Chase(Actor& actor, const Actor& other, double reach, std::optional<
     return true;
   }
   if (actor.goal && HorizontalDistance(actor.onward.value_or(*actor.goal), there) <= reach) return false;
-  const bool passes = PlaceToPass(body.position, there).has_value();
-  GoTowards(actor, passes ? there : PointBetween(body.position, there, distance - aimed, distance));
+  const WorldPosition near = PointBetween(body.position, there, distance - aimed, distance);
+  // Round a lamp post, and into the water after somebody who swims there, the way leads only to the other himself.
+  const bool suffices = HorizontalDistance(EndOfWay(body.position, near), there) <= reach;
+  GoTowards(actor, suffices ? near : there);
   if (HorizontalDistance(body.position, *actor.goal) < 1) {
     actor.Tell(sample::message::TooFar);
     Stop(actor);
