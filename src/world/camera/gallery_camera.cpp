@@ -203,9 +203,10 @@ void GalleryCamera::Place() {
 
   Vec3 position = anchor + back * visible;
   if (gameplayView && pitch < ShallowPitch && GroundHeight) {
-    // The floor of the storey that he stands on: the camera itself may be nearer to the one above.
-    if (const std::optional<float> ground = GroundHeight({position.x, anchor.y, position.z}))
-      position.y = std::max(position.y, *ground + GroundClearance);
+    // The floor of the storey that he stands on: the camera itself may be nearer to the one above. A hill is higher.
+    std::optional<float> ground = GroundHeight({position.x, std::min(position.y, anchor.y), position.z});
+    if (!ground) ground = GroundHeight(position);
+    if (ground) position.y = std::max(position.y, *ground + GroundClearance);
   }
   view->Owner().SetPosition(position);
   view->Owner().SetRotation(rotation);

@@ -2,6 +2,7 @@
 #include "support/client/signing_in.h"
 #include "world/camera/gallery_camera.h"
 #include "world/engine_position.h"
+#include "world/ground/world_ground_bounds.h"
 
 #include <gmock/gmock.h>
 
@@ -119,6 +120,13 @@ TEST_F(Controls, TheCameraStaysBelowTheStoreyAboveHim) {
   camera.GroundHeight = [=](Vec3 at) { return at.y - floor < ceiling - at.y ? floor : ceiling; };
   rig.Play("face 90 14\n zoom 3\n frames 60");
   EXPECT_LT(camera.View().Owner().Position().y, ceiling);
+}
+
+TEST_F(Controls, TheCameraStaysAboveAHillBehindHim) {
+  const float hill = Figure().y + 1.3f;
+  camera.GroundHeight = [=](Vec3 at) { return hill - at.y < GroundAbove ? std::optional(hill) : std::nullopt; };
+  rig.Play("face 90 14\n zoom 3\n frames 60");
+  EXPECT_GT(camera.View().Owner().Position().y, hill);
 }
 
 TEST_F(Controls, ATeleportEndsTheWalkThatHeWasOn) {
