@@ -74,7 +74,7 @@ Bytes Body(const TavrinNode& n) {
 }  // namespace
 
 Bytes ServerForm(const TavrinForm& form) {
-  WireWriter w = Begin(Extended(Protocol::FormOpcode));
+  WireWriter w = Begin(ServerFormOpcode::Form);
   w.C(Protocol::Version).C((form.opens ? Protocol::FlagOpen : 0) | (form.resetScroll ? Protocol::FlagResetScroll : 0));
   w.S(form.id)
       .D(form.revision)
@@ -93,6 +93,6 @@ Bytes ServerForm(const TavrinForm& form) {
   return w.Bytes();
 }
 
-Bytes ServerFormClosed(std::string_view formId) { return Begin(Extended(Protocol::CloseOpcode)).S(formId).Bytes(); }
+Bytes ServerFormClosed(std::string_view formId) { return Begin(ServerFormOpcode::Closed).S(formId).Bytes(); }
 
 }  // namespace orvessa::packets

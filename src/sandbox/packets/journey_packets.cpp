@@ -41,7 +41,7 @@ Bytes QuestList(std::span<const MainQuest> quests) {
 }
 
 Bytes TeleportFavorites(std::span<const std::int32_t> ids) {
-  WireWriter w = Begin(MainTeleportFavorites::Opcode);
+  WireWriter w = Begin(TeleportOpcode::Favorites);
   w.C(1).D(int(ids.size()));
   for (const std::int32_t id : ids) w.D(id);
   return w.Bytes();

@@ -203,11 +203,11 @@ Bytes TavrinUiProtocol::Bypass(std::string_view command) {
 }
 
 std::optional<std::variant<TavrinForm, TavrinUiProtocol::Closed>> TavrinUiProtocol::TryRead(ByteSpan packet) {
-  const int opcode = WirePacket::ExtendedOpcode(packet);
-  if (opcode != FormOpcode && opcode != CloseOpcode) return std::nullopt;
+  const int key = PacketKey(packet);
+  if (key != ServerFormOpcode::Form && key != ServerFormOpcode::Closed) return std::nullopt;
   Require(packet.size() <= OpcodeBytes + MaximumPacket, "TAVRIN_UI packet too large");
   WireReader reader = BodyOf(packet);
-  if (opcode == FormOpcode) return FormReader(reader).ReadForm();
+  if (key == ServerFormOpcode::Form) return FormReader(reader).ReadForm();
   Closed closed{reader.S(LongestKey)};
   reader.End();
   return closed;

@@ -8,13 +8,17 @@
 #include "measure/base.h"
 #include "runtime/bytes.h"
 #include "state/messages/tavrin_form.h"
+#include "state/opcodes.h"
 
 namespace orvessa {
+
+struct ServerFormOpcode {
+  enum : int { Form = Extended(0x0F00), Closed = Extended(0x0F01) };
+};
 
 // The protocol in which the server drives form windows.
 struct TavrinUiProtocol {
   static constexpr int Version = 1;
-  static constexpr int HelloOpcode = 0x0F00, FormOpcode = 0x0F00, CloseOpcode = 0x0F01;
   static constexpr int Capabilities = 3;  // weather timeline and move route
   static constexpr int ClientBuildLength = 32;
   static constexpr int FlagOpen = 1, FlagResetScroll = 2, NodeDisabled = 1, ButtonClose = 2, LayoutLarge = 1;

@@ -12,8 +12,8 @@ namespace orvessa {
 
 struct ObservationOpcode {
   enum : int {
-    ObserverStart = 0xDF,
-    ObserverEnd = 0xE0,
+    ObserverStart = 0xDF,  // shared: told by its length
+    ObserverEnd = 0xE0,    // shared: the same
     MatchEnd = Extended(0x2D),
     UserInfo = Extended(0x7B),
     Mode = Extended(0x7D),

@@ -11,7 +11,14 @@
 namespace orvessa {
 
 struct RecipeOpcode {
-  enum : int { Book = 0xDC, Details = 0xDD, OwnShop = 0xDE, ShopList = 0xDF, ShopDetails = 0xE0, ShopSign = 0xE1 };
+  enum : int {
+    Book = 0xDC,
+    Details = 0xDD,
+    OwnShop = 0xDE,
+    ShopList = 0xDF,
+    ShopDetails = 0xE0,
+    ShopSign = 0xE1,  // shared: it is left to the world
+  };
 };
 
 // The two books of recipes.

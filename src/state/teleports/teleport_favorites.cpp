@@ -7,7 +7,7 @@
 namespace orvessa {
 
 bool MainTeleportFavorites::Apply(ByteSpan packet) {
-  if (PacketKey(packet) != Opcode) return false;
+  if (PacketKey(packet) != TeleportOpcode::Favorites) return false;
   WireReader reader = BodyOf(packet);
   Require(reader.C() <= 1, "Teleport favourites flag");
   const int count = reader.Count(MaximumIds);

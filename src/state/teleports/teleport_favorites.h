@@ -7,10 +7,14 @@
 
 namespace orvessa {
 
+struct TeleportOpcode {
+  enum : int { Favorites = Extended(0x266) };
+};
+
 // The destinations that the server keeps as the character's favourites.
 class MainTeleportFavorites {
  public:
-  static constexpr int Opcode = Extended(0x266), MaximumIds = 4096;
+  static constexpr int MaximumIds = 4096;
 
   // Whether the packet belonged here. After a DataError nothing has changed.
   bool Apply(ByteSpan packet);
