@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "client/lobby/lobby_texts.h"
+#include "engine/ui/back.h"
+#include "engine/ui/panel.h"
 #include "protocol/localization.h"
 #include "state/lobby/character_lobby_requests.h"
 #include "state/lobby/character_selection_prompt.h"
@@ -148,6 +150,11 @@ void LobbyScreen::BuildList(Parent layer, const Lobby& lobby) {
       Stage(layer, Concat(L::T("Персонажи · "), characters.size(), " / ", lobby->MaximumSlots()));
   window.footer->Remove();
   HeaderActions(window.header, lobby);
+  // Its cross ends the session. The key is left to whoever asks first whether to close the game.
+  window.shell->On<Back>([](Back& event) {
+    event.Stop();
+    event.current->GetPanel()->Root()->Send<Back>();
+  });
 
   const Ref<ScrollView> list = ToolkitUI::Scroll(window.body, "lobby-character-list");
   if (characters.empty()) ToolkitUI::Text(list, L::T("Создай первого персонажа"), "dim lobby-empty");

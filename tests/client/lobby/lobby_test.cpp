@@ -163,6 +163,13 @@ TEST(Lobby, ADeletionIsConfirmedCountsDownAndCanBeTakenBack) {
   EXPECT_EQ(rig.servers.Characters()[0].deleteSeconds, 0);
 }
 
+TEST(Lobby, BackLeavesAFormAndAsksBeforeItLeavesTheList) {
+  LobbyRig rig;
+  rig.Play("tap #lobby-create\n see #lobby-name\n key Escape\n gone #lobby-name\n see #lobby-create");
+  rig.Play("key Escape\n tap #close-game-cancel\n gone #close-game-cancel\n see .lobby-enter");
+  EXPECT_EQ(rig.client.Stage(), SessionStage::Characters);
+}
+
 TEST(Lobby, OnALowScreenTheListMovesToWhatIsNew) {
   LobbyRig rig({}, {.width = 800, .height = 360});
   const auto untilInView = [&](const char* selector) {
