@@ -250,8 +250,11 @@ void ShopView::BuildSummary(Parent footer) {
                       {.name = "commerce-clear", .enabled = panel.CanEdit() && !Cart().IsEmpty()});
   request = slot.toolkit.Request(actions, DealVerb(), [this] { return panel.Submit(); },
                                  {.name = "commerce-go", .classes = "primary"});
-  total->Every(BalanceSeconds, [this, shown = panel.Money()]() mutable {
-    if (std::exchange(shown, panel.Money()) != panel.Money()) RefreshSummary();
+  // Both change without a rebuild.
+  total->Every(BalanceSeconds, [this, seen = ViewKey(), shown = std::int64_t(0)]() mutable {
+    seen.Add(panel.Money(), panel.notice);
+    const std::int64_t now = seen.Finish();
+    if (std::exchange(shown, now) != now) RefreshSummary();
   });
 }
 

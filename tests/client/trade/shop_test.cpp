@@ -152,6 +152,7 @@ TEST_F(Trade, TwoTapsOnGoodsAddThemAndOneShowsTheirCard) {
     tap();
     rig.player.Wait(0.4);
     ASSERT_TRUE(rig.Sees("#card-amount"));
+    rig.Until([&] { return !rig.Sees("Покупка совершена"); });
     rig.Type("#card-amount", amount);
     rig.Tap("#card-add");
   }
@@ -258,6 +259,9 @@ TEST_F(Trade, WhatATradeHasRefusedCanBeOfferedAgain) {
     EXPECT_EQ(panel.TradeItemLocked(object), locked);
     EXPECT_TRUE(panel.CanEdit());
   }
+  ASSERT_TRUE(rig.Sees(".commerce-trade-error"));
+  rig.Tap("Ваш инвентарь");
+  rig.Until([&] { return !rig.Sees(".commerce-trade-error"); });
   rig.Tap("#commerce-cancel");
   EXPECT_THAT(rig.Sent("1c"), ElementsAre("1c00000000"));
   EXPECT_FALSE(rig.windows.IsOpen());
