@@ -280,6 +280,36 @@ TEST_F(Presses, ADoubleTapOnAPlusAddsOneThing) {
 
 // ---- Holding, and the Back key
 
+TEST_F(Presses, BackClosesEveryWindowAlsoAfterATapBesideIt) {
+  const OpenInterface& open = rig.features.ui.open;
+  int opened = 0;
+  const auto close = [&] {
+    if (!open.CoversWorld()) return;
+    ++opened;
+    rig.player.Tap(Vec2(2, 2));
+    rig.Settle();
+    EXPECT_TRUE(open.CoversWorld());
+    // A choice that the window begins with lies over it.
+    for (int press = 0; press < 2 && open.CoversWorld(); ++press) {
+      rig.player.PressKey(Key::Escape);
+      rig.Settle();
+    }
+    EXPECT_FALSE(open.CoversWorld());
+  };
+  for (int kind = 1; kind <= int(GameWindowKind::Last); ++kind) {
+    SCOPED_TRACE(NameOf(GameWindowKind(kind)));
+    rig.Open(GameWindowKind(kind));
+    close();
+  }
+  for (int tab = 1; tab <= int(PanelTab::CombatRing); ++tab) {
+    SCOPED_TRACE(tab);
+    rig.features.panel->Show(PanelTab(tab));
+    rig.Settle();
+    close();
+  }
+  EXPECT_GT(opened, 40);
+}
+
 struct InATrade : Presses {
   InATrade() {
     rig.Command(Concat("give ", int(item::Herring), " 20"));
