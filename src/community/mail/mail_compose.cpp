@@ -186,6 +186,11 @@ void MailWindow::BuildDraft(Parent pane) {
                       .multiline = true,
                       .maxLength = MainMailCodec::MaximumBodyLength});
   }
+  // Above the keyboard of a phone there is room for the letter or for its price.
+  for (const Ref<TextField>& field : view->FindAll<TextField>()) {
+    field->On<FocusIn>([pane = pane] { pane->AddClass("writing"); });
+    field->On<FocusOut>([pane = pane] { pane->RemoveClass("writing"); });
+  }
   ToolkitUI::Text(pane, "", "mail-error")->SetName("mail-validation");
 
   ToolkitUI::Text(pane, PostageText(store), "mail-fee")->SetName("mail-postage");

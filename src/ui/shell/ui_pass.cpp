@@ -148,6 +148,7 @@ void UiPass::LayOutSafeArea() {
       .Set(style::Bottom, ui.keyboardLift.value_or(bottom) / scale);
   const float width = safe.width / scale, height = safe.height / scale;
   const bool narrow = width < NarrowBelowWidth;
+  document.root->ToggleClass("keyboard", bottom > safe.y);
   document.root->ToggleClass("compact", height < CompactBelowHeight);
   document.root->ToggleClass("low", height < LowBelowHeight);
   document.root->ToggleClass("snug", width < SnugBelowWidth && !narrow);

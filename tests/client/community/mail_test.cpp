@@ -1,5 +1,6 @@
 #include "community/mail/mail_window.h"
 #include "support/client/window_rig.h"
+#include "support/engine/scripted_services.h"
 
 namespace orvessa {
 namespace {
@@ -89,6 +90,30 @@ TEST_F(MailBox, APressAfterSilenceIsKeptUntilItMayBeSent) {
   rig.Advance(31);
   EXPECT_THAT(rig.Sent("d064"), SizeIs(1));
   EXPECT_TRUE(rig.Sees("Писем пока нет"));
+}
+
+TEST(MailOnAPhone, ALetterStaysInViewAboveTheKeyboard) {
+  const Rect area(0, 0, 800, 170);
+  WindowRig rig({.width = 800, .height = 360, .prepare = [&](Device& device) {
+                   PutScripted<ScriptedKeyboard>(device.keyboard).area = area;
+                 }});
+  auto& keyboard = dynamic_cast<ScriptedKeyboard&>(*rig.engine.device.keyboard);
+  rig.Open(GameWindowKind::Mail);
+  rig.Tap("#mail-tab-compose");
+  rig.Tap("#mail-text-options");
+  rig.Tap("#mail-body");
+  for (int line = 0; line < 8; ++line) {
+    keyboard.Type("строка\n");
+    rig.Settle();
+  }
+  const Ref<Element> letter = rig.player.Get("#mail-body"), view = letter->Closest<ScrollView>();
+  EXPECT_GE(letter->PanelRect().y, view->PanelRect().y - 1);
+  EXPECT_LE(letter->PanelRect().MaxY(), view->PanelRect().MaxY() + 1);
+  EXPECT_LE(view->PanelRect().MaxY(), 360 - area.height);
+  EXPECT_FALSE(rig.Sees("#mail-review-send"));
+  keyboard.Close();
+  rig.Settle();
+  EXPECT_TRUE(rig.Sees("#mail-review-send"));
 }
 
 TEST_F(MailBox, TheTextSurvivesOtherWindowsAndDamagedPackets) {
