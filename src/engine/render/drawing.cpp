@@ -31,6 +31,7 @@ Drawing::Drawing(const Display& display, DeviceFacts& facts, FrameTimings& timin
   stage = std::make_unique<Stage>(facts);
   if (display.Kind() == Graphics::None) return;
   gpu = std::make_unique<Gpu>(facts);
+  stage->unpacksAstc = gpu->FindOutWhoUnpacksAstc();
   if (display.Kind() == Graphics::Window) gpu->FindOutHowTheWindowCopies();
   painter = std::make_unique<FramePainter>(*gpu, *this, display, timings);
 }

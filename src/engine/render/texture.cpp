@@ -8,6 +8,7 @@
 #include "engine/render/gpu/gpu.h"
 #include "engine/render/gpu/shader_code.h"
 #include "engine/render/png_texture.h"
+#include "engine/render/texture_allocation.h"
 #include "runtime/text_numbers.h"
 
 namespace engine {
@@ -16,15 +17,18 @@ namespace {
 int SideAt(int side, int level) { return std::max(1, side >> level); }
 int LayerCount(const TextureOptions& options) { return std::max(1, options.layers); }
 
-std::size_t LayerBytes(const TextureOptions& options, int level) {
-  return PictureBytes(options.format, SideAt(options.width, level), SideAt(options.height, level));
+std::size_t LayerBytes(const TextureOptions& options, int level, TextureFormat format) {
+  return PictureBytes(format, SideAt(options.width, level), SideAt(options.height, level));
 }
+std::size_t LayerBytes(const TextureOptions& options, int level) { return LayerBytes(options, level, options.format); }
 
-std::size_t AllBytes(const TextureOptions& options) {
+std::size_t AllBytes(const TextureOptions& options, TextureFormat format) {
   std::size_t bytes = 0;
-  for (int level = 0; level < options.levels; ++level) bytes += LayerBytes(options, level) * LayerCount(options);
+  for (int level = 0; level < options.levels; ++level)
+    bytes += LayerBytes(options, level, format) * LayerCount(options);
   return bytes;
 }
+std::size_t AllBytes(const TextureOptions& options) { return AllBytes(options, options.format); }
 
 GLint GlWrap(Wrap wrap) {
   if (wrap == Wrap::Repeat) return GL_REPEAT;
@@ -211,7 +215,9 @@ void Texture::Dispose() {
   --HeldCount();
 }
 
-std::size_t Texture::MemoryBytes() const { return AllBytes(options); }
+std::size_t Texture::MemoryBytes() const {
+  return AllBytes(options) + (IsUnpacked(options.format) ? AllBytes(options, TextureFormat::Rgba8) : 0);
+}
 
 std::int64_t& Texture::HeldBytes() const {
   Holdings& held = Stage::Current().holdings;

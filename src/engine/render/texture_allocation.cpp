@@ -1,5 +1,6 @@
 #include "engine/render/texture_allocation.h"
 
+#include "engine/render/frame/stage.h"
 #include "engine/render/gpu/gl.h"
 #include "engine/render/gpu/gpu.h"
 #include "engine/render/gpu/side_context.h"
@@ -46,6 +47,8 @@ Task<Owned<Texture>> AllocateAside(TextureOptions options) {
 }
 
 }  // namespace
+
+bool IsUnpacked(TextureFormat format) { return Stage::Current().unpacksAstc && format >= TextureFormat::Astc4x4; }
 
 bool IsQuickToAllocate(const TextureOptions& options) {
   return !Gpu::Current() ||

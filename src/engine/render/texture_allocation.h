@@ -5,6 +5,10 @@
 
 namespace engine {
 
+// Whether the driver unpacks such textures, and so holds every pixel beside what it was given: of ASTC with blocks of
+// 6 by 6 that is ten times as much. Main thread.
+bool IsUnpacked(TextureFormat format);
+
 // Whether a frame can bear Texture::Create for it. Memory on the GPU comes in one piece, and a driver may clear it
 // first: a software renderer needs some 2 ms for each megabyte.
 bool IsQuickToAllocate(const TextureOptions& options);

@@ -23,28 +23,49 @@ struct Stretch {
   int first, end;
 };
 
+struct Section {
+  Section(const TextureOptions& source, Rect& pixels)
+      : block(BlockOf(source.format).side),
+        across(pixels.x, pixels.width, source.width, block),
+        along(pixels.y, pixels.height, source.height, block),
+        options(source) {
+    pixels.x -= float(across.first);
+    pixels.y -= float(along.first);
+    options.width = across.Size();
+    options.height = along.Size();
+    options.levels = 1;
+  }
+
+  int block;
+  Stretch across, along;
+  TextureOptions options;
+};
+
 }  // namespace
 
 Owned<Texture> CopySection(const Texture& source, Rect& pixels) {
-  const int block = BlockOf(source.Options().format).side;
-  const Stretch across(pixels.x, pixels.width, source.Width(), block);
-  const Stretch along(pixels.y, pixels.height, source.Height(), block);
-  pixels.x -= float(across.first);
-  pixels.y -= float(along.first);
-
-  TextureOptions options = source.Options();
-  options.name = source.name;
-  options.width = across.Size();
-  options.height = along.Size();
-  options.levels = 1;
-  Owned<Texture> copy = Texture::Create(options);
+  Section section(source.Options(), pixels);
+  section.options.name = source.name;
+  Owned<Texture> copy = Texture::Create(section.options);
   if (Gpu::HandleOf(*copy) == 0) return copy;
   // A texture whose filter does not suit it counts as incomplete, and is not copied.
   for (const Texture* texture : {&source, static_cast<const Texture*>(copy.Get())})
     Gpu::Current()->Bind(FirstPropertyUnit, *texture);
-  glCopyImageSubData(Gpu::HandleOf(source), GL_TEXTURE_2D, 0, across.first, along.first, 0, Gpu::HandleOf(*copy),
-                     GL_TEXTURE_2D, 0, 0, 0, 0, options.width, options.height, 1);
+  glCopyImageSubData(Gpu::HandleOf(source), GL_TEXTURE_2D, 0, section.across.first, section.along.first, 0,
+                     Gpu::HandleOf(*copy), GL_TEXTURE_2D, 0, 0, 0, 0, copy->Width(), copy->Height(), 1);
   return copy;
+}
+
+Owned<Texture> CopySection(const PictureInMemory& source, Rect& pixels) {
+  const Section section(source.options, pixels);
+  const auto rowBytes = [&](int width) { return PictureBytes(source.options.format, width, 1); };
+  const std::size_t row = rowBytes(source.options.width), wanted = rowBytes(section.options.width);
+  Bytes rows;
+  for (int y = section.along.first; y < section.along.end; y += section.block) {
+    const auto first = source.bytes.begin() + y / section.block * row + rowBytes(section.across.first);
+    rows.insert(rows.end(), first, first + wanted);
+  }
+  return Texture::Create(section.options, rows);
 }
 
 }  // namespace engine

@@ -9,4 +9,11 @@ namespace engine {
 // to where they lie in the copy: that holds whole blocks, and a filter finds the same neighbours as before.
 Owned<Texture> CopySection(const Texture& source, Rect& pixels);
 
+// The same of a picture that is not on the GPU. `bytes` are those of its largest level.
+struct PictureInMemory {
+  TextureOptions options;
+  Bytes bytes;
+};
+Owned<Texture> CopySection(const PictureInMemory& source, Rect& pixels);
+
 }  // namespace engine

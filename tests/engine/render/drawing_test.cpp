@@ -1,4 +1,5 @@
 #include "engine/draw/draw_list.h"
+#include "engine/render/frame/stage.h"
 #include "support/engine/drawing_fixture.h"
 #include "support/engine/own_allocations.h"
 
@@ -196,6 +197,7 @@ TEST_F(DrawingTest, AKnownSceneHasKnownCounters) {
                           Counted("Live meshes")}),
               ElementsAre(4, 2, 18, 1, 2));
   EXPECT_EQ(Counted("Meshes"), (4 + 24) * 32 + (6 + 36) * 2);
+  Stage::Current().unpacksAstc = false;
   const double textures = Counted("Textures");
   Destroy(Hold(Texture::Create({.width = 4, .height = 4, .levels = 3})));
   Hold(Texture::Create({.format = TextureFormat::Astc8x8, .width = 9, .height = 8, .layers = 2}));

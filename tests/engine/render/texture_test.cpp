@@ -109,15 +109,24 @@ TEST_F(TextureTest, ASectionIsCopiedInWholeBlocks) {
   Bytes blocks = AstcBlocks(Red, 12 * 16);  // 4 by 3, the last ones cut by the edges
   std::ranges::copy(AstcBlocks(Blue, 16), &blocks[6 * 16]);
   std::ranges::copy(AstcBlocks(Green, 16), &blocks[11 * 16]);
-  Texture& page = Hold(Texture::Create({.format = TextureFormat::Astc6x6, .width = 20, .height = 15}, blocks));
+  const PictureInMemory picture{{.format = TextureFormat::Astc6x6, .width = 20, .height = 15}, blocks};
+  Texture& page = Hold(Texture::Create(picture.options, blocks));
   for (const auto& [wanted, inCopy, width, height, color] :
        {std::tuple{Rect{13, 7, 4, 4}, Rect{1, 1, 4, 4}, 6, 6, Blue}, {{19, 13, 1, 2}, {1, 1, 1, 2}, 2, 3, Green}}) {
-    Rect pixels = wanted;
-    Texture& copy = Hold(CopySection(page, pixels));
-    EXPECT_EQ(pixels, inCopy);
-    EXPECT_EQ(std::pair(copy.Width(), copy.Height()), std::pair(width, height));
-    EXPECT_THAT(MeanOf(copy), IsAbout(color));
+    Rect pixels = wanted, inMemory = wanted;
+    for (const Texture* copy : {&Hold(CopySection(page, pixels)), &Hold(CopySection(picture, inMemory))}) {
+      EXPECT_EQ(std::pair(copy->Width(), copy->Height()), std::pair(width, height));
+      EXPECT_THAT(MeanOf(*copy), IsAbout(color));
+    }
+    EXPECT_THAT((std::array{pixels, inMemory}), testing::Each(inCopy));
   }
+}
+
+TEST_F(TextureTest, WhatTheSoftwareDriverUnpacksCountsInFull) {
+  if (!engine.device.facts.gpu.starts_with("llvmpipe")) GTEST_SKIP() << "Only of this driver the answer is known";
+  const double before = Counted("Textures");
+  Hold(Texture::Create({.format = TextureFormat::Astc6x6, .width = 60, .height = 60}));
+  EXPECT_EQ(Counted("Textures") - before, 100 * 16 + 60 * 60 * 4);
 }
 
 TEST_F(TextureTest, PixelsComeBackInTheirOwnFormat) {

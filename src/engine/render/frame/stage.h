@@ -61,6 +61,7 @@ class Stage {
   std::vector<Camera*> cameras;
   std::uint64_t pictures = 0;  // frames in which a camera has drawn
   Holdings holdings;
+  bool unpacksAstc = false;  // the driver does, because the card cannot read it
   LateMeshData lateMeshData;
 
  private:

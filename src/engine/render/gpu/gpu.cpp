@@ -200,6 +200,39 @@ void Gpu::FindOutHowTheWindowCopies() {
   screen.Reset();
 }
 
+// Every driver says that it takes ASTC. One that unpacks it keeps a byte for each channel; a card that reads the blocks
+// itself gives their numbers as exactly as the standard wants them.
+bool Gpu::FindOutWhoUnpacksAstc() {
+  constexpr float BetweenTwoBytes = 16.5f / 255, Rounding = 0.25f / 255;
+  constexpr Byte Low = 0x91, High = 0x10;  // the same, of 65535
+  constexpr Byte Block[]{0xFC, 0xFD, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, Low, High, Low, High, Low, High, Low, High};
+  constexpr const char* Code = R"(#version 320 es
+layout(local_size_x = 1) in;
+layout(binding = 0) uniform highp sampler2D picture;
+layout(std430, binding = 0) writeonly buffer Answer { highp float alpha; };
+void main() { alpha = texelFetch(picture, ivec2(0), 0).a; }
+)";
+  const Owned<Texture> texture = Texture::Create({.format = TextureFormat::Astc4x4,
+                                                  .width = 4,
+                                                  .height = 4,
+                                                  .linear = true,
+                                                  .sampling = {.filter = Filter::Point}},
+                                                 Block);
+  GLuint answer = 0, reader = glCreateShaderProgramv(GL_COMPUTE_SHADER, 1, &Code);
+  glGenBuffers(1, &answer);
+  glBindBufferBase(GL_SHADER_STORAGE_BUFFER, 0, answer);
+  glBufferData(GL_SHADER_STORAGE_BUFFER, sizeof(float), &BetweenTwoBytes, GL_STREAM_READ);
+  Bind(0, *texture);
+  UseProgram(reader);
+  glDispatchCompute(1, 1, 1);
+  glMemoryBarrier(GL_BUFFER_UPDATE_BARRIER_BIT);
+  const void* const read = glMapBufferRange(GL_SHADER_STORAGE_BUFFER, 0, sizeof(float), GL_MAP_READ_BIT);
+  const bool unpacks = read && std::abs(*static_cast<const float*>(read) - BetweenTwoBytes) > Rounding;
+  glDeleteBuffers(1, &answer);
+  DeleteProgram(reader);
+  return unpacks;
+}
+
 void Gpu::SetEncoding(bool encodes) {
   if (abilities.switchesEncoding && std::exchange(isEncoding, encodes) != encodes)
     Switch(GL_FRAMEBUFFER_SRGB_EXT, encodes);

@@ -46,6 +46,8 @@ class Gpu {
   void CopyScreenToWindow();
   // Before the first picture of a window.
   void FindOutHowTheWindowCopies();
+  // True when it is the driver, and not the card.
+  bool FindOutWhoUnpacksAstc();
 
   enum class Colors { Linear, AsShown };
   void SetTarget(RenderTexture* target, Colors colors = Colors::Linear);
