@@ -128,7 +128,6 @@ list(REMOVE_DUPLICATES bench_names)
 list(REMOVE_ITEM bench_names support)
 # A benchmark links the support of the folder of its name, or of the one named here.
 set(bench_support_protocol sandbox)
-set(bench_support_ui engine)
 set(bench_support_import host)
 set(bench_support_land host)
 foreach(name client world actors controls windows hud)

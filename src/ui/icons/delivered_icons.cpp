@@ -5,7 +5,6 @@
 #include "data/catalog/display_data_provider.h"
 #include "data/catalog/icon_index.h"
 #include "data/catalog/ui_content_session.h"
-#include "engine/render/texture_section.h"
 #include "protocol/localization.h"
 
 namespace orvessa {
@@ -80,7 +79,7 @@ Task<> DeliveredIcons::Load(std::string reference, std::shared_ptr<Icon> icon) {
       throw MobileIconTextureCache::BusyException();
     const UIAtlasSprite& place = *binding->sprite;
     Rect pixels{float(place.x), float(place.y), float(place.width), float(place.height)};
-    icon->texture = CopySection(*page.texture, pixels);
+    icon->texture = page.Cut(pixels);
     icon->sprite = SpriteFromTop(icon->texture, pixels);
     std::erase_if(KnownIcons(), [](const auto& known) { return known.second.expired(); });
     KnownIcons()[icon->texture.Id()] = icon;

@@ -29,7 +29,10 @@ struct Entry {
   std::uint64_t age = 0;
   bool removed = false;
   Owned<Texture> texture{};
+  Snapshot<PictureInMemory> inMemory{};
   Task<> work{};
+
+  bool IsLoaded() const { return texture || inMemory; }
 };
 
 class Pages final : public MainTasks {
@@ -50,7 +53,7 @@ class Pages final : public MainTasks {
     co_await entry->work.Until(token);
     token.ThrowIfCancelled();
     if (entry->removed || provider != MobileDisplayOverlay::Current()) throw CancelledError(token);
-    co_return Cache::Lease{entry->texture, std::move(claim)};
+    co_return Cache::Lease{entry->texture, entry->inMemory, std::move(claim)};
   }
 
   void RemoveAll(bool leasedToo) {
@@ -99,7 +102,7 @@ class Pages final : public MainTasks {
     while (std::ssize(entries) >= Cache::MaximumPages || reserved + bytes > Cache::MaximumBytes) {
       std::shared_ptr<Entry> oldest;
       for (const auto& [key, entry] : entries)
-        if (entry->readers == 0 && entry->texture && (!oldest || entry->age < oldest->age)) oldest = entry;
+        if (entry->readers == 0 && entry->IsLoaded() && (!oldest || entry->age < oldest->age)) oldest = entry;
       if (!oldest) throw Cache::BusyException();
       Remove(*oldest);
     }
@@ -110,7 +113,7 @@ class Pages final : public MainTasks {
     entry->age = ++uses;
     return Subscription([this, entry] {
       entry->age = ++uses;
-      if (--entry->readers == 0 && !entry->texture) entry->cancellation.Cancel();
+      if (--entry->readers == 0 && !entry->IsLoaded()) entry->cancellation.Cancel();
     });
   }
 
@@ -121,6 +124,7 @@ class Pages final : public MainTasks {
     reserved -= entry.page.bytes;
     if (entry.texture) quietFrame = MainThread::Frame();
     entry.texture = {};
+    entry.inMemory = {};
     entry.cancellation.Cancel();
   }
 
@@ -129,13 +133,17 @@ class Pages final : public MainTasks {
     try {
       co_await NextFrame(token);
       const Permit turn = co_await workers.Acquire(token);
-      const Bytes payload = co_await read(token);
+      Bytes payload = co_await read(token);
       token.ThrowIfCancelled();
       Demand(std::ssize(payload) == entry->page.bytes, "Icon payload length differs");
       const TextureOptions options{.name = entry->page.key,
                                    .format = entry->page.format,
                                    .width = entry->page.width,
                                    .height = entry->page.height};
+      if (IsUnpacked(options.format)) {
+        entry->inMemory = std::make_shared<const PictureInMemory>(options, std::move(payload));
+        co_return;
+      }
       Owned<Texture> texture;
       if (!IsQuickToAllocate(options)) texture = co_await Allocate(options).Until(token);
       while (MainThread::Frame() == quietFrame) co_await NextFrame(token);
@@ -193,6 +201,10 @@ Task<Cache::Lease> Cache::Acquire(const Provider& provider, Snapshot<UIAtlasSele
 
 Task<Cache::Lease> Cache::AcquirePrepared(Provider provider, Page page, PayloadReader read, CancelToken token) {
   return ThePages().Acquire(std::move(provider), std::move(page), std::move(read), std::move(token));
+}
+
+Owned<Texture> Cache::Lease::Cut(Rect& pixels) const {
+  return inMemory ? CopySection(*inMemory, pixels) : CopySection(*texture, pixels);
 }
 
 int Cache::PageCount() { return static_cast<int>(ThePages().entries.size()); }

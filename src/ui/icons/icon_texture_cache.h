@@ -4,7 +4,7 @@
 #include <memory>
 #include <string>
 
-#include "engine/render/texture.h"
+#include "engine/render/texture_section.h"
 #include "runtime/collections.h"
 #include "runtime/task.h"
 #include "settings/base.h"
@@ -16,7 +16,8 @@ struct UIAtlasSelection;
 
 // Process-wide: the pages of the delivered atlases that are on the GPU, for the current provider alone. A page is read
 // once, on a worker, and shared through leases; one is uploaded in a frame. Idle pages stay until the budget or a lack
-// of memory drives them out, the longest unused first. Main thread.
+// of memory drives them out, the longest unused first. Where the driver would unpack a page to ten times its size, it
+// stays in the program's own memory as it is, and only what is cut out of it goes to the GPU. Main thread.
 class MobileIconTextureCache {
  public:
   static constexpr int MaximumPages = 32;
@@ -38,7 +39,11 @@ class MobileIconTextureCache {
 
   // While it lives the page is not evicted. Its texture is gone all the same after Clear.
   struct Lease {
-    Ref<engine::Texture> texture;
+    // As CopySection does.
+    Owned<engine::Texture> Cut(Rect& pixels) const;
+
+    Ref<engine::Texture> texture;  // or else:
+    Snapshot<PictureInMemory> inMemory;
     Subscription claim;
   };
 

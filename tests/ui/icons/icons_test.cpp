@@ -255,6 +255,21 @@ TEST_F(Images, MayShowMorePagesThanTheCacheHolds) {
   });
 }
 
+TEST_F(Images, LeaveThePagesOffTheGpuWhereTheDriverWouldUnpackThem) {
+  Stage::Current().unpacksAstc = true;
+  constexpr int Count = 80, PerPage = 2;
+  Publish(Count, PerPage);
+  const auto viewport = atlas.CreateToolkitViewport(Count);
+  const std::int64_t before = Stage::Current().holdings.textures;
+  std::vector<Ref<ui::Image>> images;
+  for (int id = 0; id < Count; ++id) viewport->Bind(images.emplace_back(AddImage(tester.Root())), IconKey::Item(id));
+  RunUntil([&] {
+    return viewport->Refresh(), std::ranges::all_of(images, [](const auto& image) { return image->HasPicture(); });
+  });
+  EXPECT_EQ(Stage::Current().holdings.textures - before, Count);
+  EXPECT_EQ(Cache::PageCount(), Cache::MaximumPages);
+}
+
 // Windows, cards and server's pages of a whole evening, one after the other.
 TEST_F(Images, AreLetGoOfWhenNobodyShowsThem) {
   constexpr int Count = 1200, PerPage = 20, AtOnce = 60;
