@@ -1,6 +1,7 @@
 #include "host/interest/stream_interest.h"
 
 #include "engine/device/device.h"
+#include "engine/render/texture_allocation.h"
 #include "host/streamed_world.h"
 #include "import/pacing/world_import_budget.h"
 #include "import/pacing/world_load_priority.h"
@@ -70,8 +71,14 @@ double StreamInterest::NetworkForwardDistance() const {
   return UnderMemoryPressure() ? PressedForwardDistance : MobileWorldPolicy::Ahead;
 }
 
+// What is unpacked takes some ten bytes for each one in a file. The land then gets the bytes of a device with half the
+// memory, which is a quarter of it at most, and as many chunks as ever.
 ResidencyLimits StreamInterest::NetworkViewLimits() const {
-  return UnderMemoryPressure() ? PressedLimits : Tier().limits;
+  if (UnderMemoryPressure()) return PressedLimits;
+  ResidencyLimits limits = Tier().limits;
+  if (IsUnpacked(TextureFormat::Astc6x6))
+    limits.fileBytes = MemoryTier::For(stream.engine.device.facts.memoryMb / 2).limits.fileBytes;
+  return limits;
 }
 
 double StreamInterest::NetworkViewRadius() const {

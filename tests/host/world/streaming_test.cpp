@@ -1,6 +1,7 @@
 #include <random>
 
 #include "engine/device/device.h"
+#include "engine/render/frame/stage.h"
 #include "import/pacing/world_import_budget.h"
 #include "measure/memory_pressure.h"
 #include "support/await.h"
@@ -196,6 +197,20 @@ TEST_F(WorldStreamingTest, EachTierKeepsItsBudgetAndTheNearestChunks) {
     EXPECT_EQ(world->status.Sum().resident, limit);
     for (const Vec3& way : {Vec3(90, 0, 0), Vec3(-90, 0, 0), Vec3(0, 0, 90), Vec3(0, 0, -90)})
       EXPECT_TRUE(world->TryGround(player + way)) << megabytes << ": " << way.x << ' ' << way.z;
+  }
+}
+
+TEST_F(WorldStreamingTest, UnpackedTexturesTakeAQuarterOfTheMemoryAtMost) {
+  constexpr int UnpackedTo = 10;
+  Enter(Middle);
+  for (const int gigabytes : {4, 6, 8, 12, 16, 64}) {
+    engine.device.facts.memoryMb = gigabytes << 10;
+    Stage::Current().unpacksAstc = false;
+    const ResidencyLimits packed = world->interest.NetworkViewLimits();
+    Stage::Current().unpacksAstc = true;
+    const ResidencyLimits unpacked = world->interest.NetworkViewLimits();
+    EXPECT_LE(unpacked.fileBytes * UnpackedTo, std::int64_t{gigabytes} << 28) << gigabytes;
+    EXPECT_EQ(unpacked.chunks, packed.chunks);
   }
 }
 
