@@ -381,6 +381,7 @@ void MainMailState::ServerMessage(const MainSystemMessage& message) {
   passiveInbox = false;
   expectedIds.clear();
   GiveUp(std::move(*text));
+  DropWhatIsGone();  // while the letter was out, nothing could leave it
 }
 
 }  // namespace orvessa

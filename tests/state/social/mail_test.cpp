@@ -216,6 +216,10 @@ TEST_F(Mail, ARefusedLetterKeepsItsItemsForTheNextTry) {
   ASSERT_TRUE(mail.Select(71, 4) && mail.BeginSend(0, 1000));
   mail.ServerMessage({TooSoon});
   EXPECT_TRUE(mail.BeginSend(60, 1000));
+
+  Hold({{70, 1000}, {71, 2}});  // he has used two of them meanwhile
+  mail.ServerMessage({TooSoon});
+  EXPECT_TRUE(mail.Selected().empty() && mail.Notice().starts_with("Из письма убрано"));
 }
 
 TEST_F(Mail, WhatItsBuilderRefusesLeavesNothingOpen) {
