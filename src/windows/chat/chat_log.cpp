@@ -129,7 +129,9 @@ void ChatLog::Save() {
   const float top = Scroll().y;
   const auto first = std::ranges::find_if(
       rows, [top](const Row& row) { return row.element->LayoutRect().y + row.element->LayoutRect().height > top; });
-  viewport = {.follow = top >= Newest() - FollowSlack, .offset = top};
+  // Somebody in the middle of a long line goes on reading.
+  const bool follows = std::abs(top - Newest()) <= FollowSlack || top >= Limit().y - FollowSlack;
+  viewport = {.follow = follows, .offset = top};
   if (first == rows.end()) return;
   viewport.anchor = first->line;
   viewport.anchorOffset = first->element->LayoutRect().y - top;
@@ -139,7 +141,8 @@ void ChatLog::Save() {
 float ChatLog::CutLine(float height) {
   const float top = Content()->LayoutRect().height - height;
   const auto cut = std::ranges::find_if(rows, [top](const Row& row) { return row.element->LayoutRect().MaxY() > top; });
-  if (!viewport.follow || top <= 0 || cut == rows.end()) return 0;
+  const bool showsEnd = viewport.follow && cut != rows.end() && rows.back().element->LayoutRect().y >= top;
+  if (!showsEnd || top <= 0) return 0;
   const ui::Element& row = *cut->element;
   const int pixels = RoundTo<int>(row.Resolved(style::FontSize) * PanelScale());
   const float line = float(Engine::Current().fonts.Line(*row.ResolvedStyle().font, pixels).height) / PanelScale();
@@ -158,7 +161,9 @@ void ChatLog::Restore() {
   }
   const auto anchor = std::ranges::find(rows, viewport.anchor, &Row::line);
   float target = anchor == rows.end() ? viewport.offset : anchor->element->LayoutRect().y - viewport.anchorOffset;
-  target = viewport.follow ? Newest() : Clamp(target, 0, Limit().y);
+  // What is at the top may be the newest line itself, read to its end.
+  const bool newer = rows.empty() || viewport.anchor != rows.back().line;
+  target = viewport.follow && newer ? Newest() : Clamp(target, 0, Limit().y);
   held = true;
   // A view that is in its place is left to the finger that may be dragging it.
   if (std::abs(target - Scroll().y) >= 1) ScrollTo({0, target});

@@ -121,9 +121,23 @@ TEST(Chat, ANewLineThatDoesNotFitIsShownFromItsBeginning) {
   for (int word = 0; word < 400; ++word) text += " корабль";
   rig.client.stores.chat.Apply(Line(0, text));
   rig.Settle();
-  const Rect log = rig.player.Get(".chat-history")->PanelRect(), line = rig.player.Get(".chat-line")->PanelRect();
-  EXPECT_GT(line.height, log.height);
-  EXPECT_GE(line.y, log.y);
+  const Ref<Element> log = rig.player.Get(".chat-history"), line = rig.player.Get(".chat-line");
+  EXPECT_GT(line->PanelRect().height, log->PanelRect().height);
+  EXPECT_GE(line->PanelRect().y, log->PanelRect().y);
+
+  // Who reads on in it stays there, whatever comes.
+  rig.player.Wheel(log, -1);
+  const float place = line->PanelRect().y;
+  EXPECT_LT(place, log->PanelRect().y);
+  rig.client.stores.chat.Apply(Line(0, "Что?"));
+  rig.Settle();
+  EXPECT_NEAR(line->PanelRect().y, place, 1);
+  // At its end he follows again.
+  rig.player.Wheel(log, -100);
+  const float end = line->PanelRect().MaxY();
+  rig.client.stores.chat.Apply(Line(0, "Да!"));
+  rig.Settle();
+  EXPECT_LT(line->PanelRect().MaxY(), end);
 }
 
 TEST(Chat, AWhisperThatCannotBeAddressedNeverGoesOutInPublic) {
