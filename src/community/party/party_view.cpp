@@ -224,8 +224,9 @@ void PartyPanel::BuildMember(Parent cards, const PartyMember& member) {
     BeginMember(PartyMemberActionKind::Kick, id);
     return ConfirmMemberAction();
   };
-  slot.toolkit.Request(actions, L::T("Исключить"), kick,
-                       {.name = Concat("party-kick-", id), .classes = "party-small party-kick", .enabled = enabled});
+  slot.toolkit.Request(
+      actions, L::T("Исключить"), kick,
+      {.name = Concat("party-kick-", id), .classes = "party-small party-kick weighty", .enabled = enabled});
   slot.toolkit.Button(actions, L::T("Лидер…"), [this, id] { BeginMember(PartyMemberActionKind::Transfer, id); },
                       {.name = Concat("party-transfer-", id), .classes = "party-small", .enabled = enabled});
 }

@@ -160,7 +160,8 @@ void BuildDrop(ToolkitUI::Parent row, const SharedSubject& subject) {
     if (!subject->Moving()) return subject->Send(senders::DropInventoryItem, subject->slot.Player()->position);
     subject->slot.notice = L::T("Дождись подтверждённой остановки персонажа");
   };
-  const Ref<ui::Button> drop = CardButton(row, L::T("Выбросить"), press, {.name = "inventory-item-drop"});
+  const Ref<ui::Button> drop =
+      CardButton(row, L::T("Выбросить"), press, {.name = "inventory-item-drop", .classes = "weighty"});
   Follow(row, [subject, drop] { drop->SetEnabled(subject->Ready() && !subject->Moving()); });
 }
 

@@ -9,28 +9,32 @@
 #include "engine/ui/controls/text_element.h"
 #include "engine/ui/panels.h"
 #include "engine/ui/subject.h"
+#include "ui/toolkit/press_delay.h"
 
 namespace orvessa {
 namespace {
 
-// Since when each weighty button has been in sight, and when the presses on them began.
+// Around a finger; the next row of a list is further away.
+constexpr float Reach = 28;
+
+// Since when each weighty button has been in sight, when the presses on them began, and where the last one counted.
 class WeightyButtons final : public PanelService {
  public:
-  explicit WeightyButtons(Engine& engine) : panels(engine.panels) {}
+  explicit WeightyButtons(Engine& engine) : frame(engine.frame) {}
 
-  void Add(const Ref<Element>& button) { built.push_back({button, {}, NotYet}); }
+  void Add(const Ref<Element>& button) { built.push_back({button}); }
 
-  void Down(int pointer) { presses[pointer].began = panels.Now(); }
-  void Up(int pointer) { presses[pointer].ended = panels.Now(); }
+  void Down(int pointer) { presses[pointer].began = Earliest(); }
+  void Up(int pointer) { presses[pointer].ended = frame.now; }
   // A click without a press always counts.
   bool Takes(const Element& button, const Click& click) {
     const Press& press = presses[click.pointer];
-    return press.ended != panels.Now() || Takes(button, press.began);
+    return press.ended != frame.now || Takes(button, press.began);
   }
-  bool TakesNow(const Element& button) { return Takes(button, panels.Now()); }
+  bool TakesNow(const Element& button) { return Takes(button, Earliest()); }
   bool CountsNow(const Element& button) {
     const Sight* sight = SightOf(button);
-    return !sight || sight->CouldBeRead(panels.Now());
+    return !sight || CouldBeMeant(*sight, Earliest());
   }
 
   void AfterUpdate() override {
@@ -44,27 +48,36 @@ class WeightyButtons final : public PanelService {
     std::ranges::move(built, std::back_inserter(known));
     built.clear();
     std::erase_if(known, [](const Sight& sight) { return !sight.button; });
-    for (Sight& sight : known) sight.since = sight.button->IsVisible() ? std::min(sight.since, panels.Now()) : NotYet;
+    for (Sight& sight : known) sight.since = sight.button->IsVisible() ? std::min(sight.since, frame.now) : NotYet;
   }
 
  private:
   static constexpr double NotYet = INFINITY;
   struct Sight {
-    bool CouldBeRead(double at) const { return at >= since + ReadingSeconds; }
-
     Ref<Element> button;
-    std::string key;
-    double since;
+    std::string key{};
+    double since = NotYet;
   };
   struct Press {
     double began = 0, ended = -1;
   };
 
+  double Earliest() const { return frame.now - LongestPressDelay(); }
+
+  bool CouldBeMeant(const Sight& sight, double pressedAt) const {
+    // In a list, the next row's button comes to the place of one that has done its work.
+    const bool follows =
+        sight.key != taken.key && glm::distance(sight.button->PanelRect().Center(), taken.place) <= Reach;
+    return pressedAt >= std::max(sight.since, follows ? taken.at : -INFINITY) + ReadingSeconds;
+  }
+
   // What comes too early begins the wait anew: it may be one of a series of taps that mean something else.
   bool Takes(const Element& button, double pressedAt) {
     Sight* sight = SightOf(button);
-    const bool counts = !sight || sight->CouldBeRead(pressedAt);
-    if (!counts) sight->since = panels.Now();
+    if (!sight) return true;
+    const bool counts = CouldBeMeant(*sight, pressedAt);
+    if (counts) taken = {sight->key, frame.now, button.PanelRect().Center()};
+    if (!counts) sight->since = frame.now;
     return counts;
   }
 
@@ -81,9 +94,38 @@ class WeightyButtons final : public PanelService {
     return Concat(button.Name().empty() && text ? text->Text() : button.Name(), '\n', SubjectOf(button));
   }
 
-  Panels& panels;
+  const Frame& frame;
   std::vector<Sight> known, built;
   std::array<Press, PointerCount> presses;
+  struct {
+    std::string key;
+    double at = -INFINITY;
+    Vec2 place{};
+  } taken;
+};
+
+// The last tap that put something in or took it out.
+class DoubleTaps final : public PanelService {
+ public:
+  explicit DoubleTaps(Engine& engine) : frame(engine.frame) {}
+
+  bool Take(const Element& button) {
+    if (Repeats(button)) return false;
+    at = frame.now;
+    place = button.PanelRect().Center();
+    return true;
+  }
+  bool Repeats(const Element& button) const {
+    return frame.now - LongestPressDelay() - at <= DoubleTapSeconds &&
+           glm::distance(button.PanelRect().Center(), place) <= Reach;
+  }
+
+ private:
+  static constexpr double DoubleTapSeconds = 0.33;
+
+  const Frame& frame;
+  double at = -INFINITY;
+  Vec2 place{};
 };
 
 WeightyButtons& Weighty() { return Engine::Current().panels.Service<WeightyButtons>(); }
@@ -102,6 +144,14 @@ void MakeWeighty(const Ref<Element>& button) {
   button->On<Submit>(
       [button = button.Get()](Submit& event) {
         if (!Weighty().TakesNow(*button)) event.StopNow();
+      },
+      Phase::TrickleDown);
+}
+
+void IgnoreDoubleTaps(const Ref<Element>& button) {
+  button->On<Click>(
+      [button = button.Get()](Click& event) {
+        if (!Engine::Current().panels.Service<DoubleTaps>().Take(*button)) event.StopNow();
       },
       Phase::TrickleDown);
 }

@@ -4,6 +4,7 @@
 #include <string>
 #include <string_view>
 
+#include "ui/toolkit/press_delay.h"
 #include "ui/toolkit/weighty_button.h"
 
 namespace orvessa {
@@ -16,7 +17,7 @@ struct SecondPress {
   // True the second time, once it could be read what the first has asked.
   bool Press(std::string_view key, double now) {
     const bool second = !key.empty() && Armed(now) == key;
-    const bool tooSoon = second && now - armedAt < ReadingSeconds;
+    const bool tooSoon = second && now - LongestPressDelay() < armedAt + ReadingSeconds;
     armedAt = now;  // also after one that came too soon: more of the same series may follow
     if (tooSoon) return false;
     armed = second ? "" : key;

@@ -135,6 +135,7 @@ TEST(SmallPieces, ABasketIsLockedWhileItIsBoughtAndKeepsWhatWasNot) {
 }
 
 TEST(SmallPieces, ASecondPressCountsOnlyForItsKeyAndNeitherAtOnceNorTooLate) {
+  const PanelTester frames;
   SecondPress press{.seconds = 3};
   EXPECT_THAT((std::vector{press.Press("a", 0), press.Press("b", 1), press.Press("b", 5), press.Press("b", 5.12),
                            press.Press("b", 6), press.Press("b", 6)}),

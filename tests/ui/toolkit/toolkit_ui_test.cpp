@@ -73,7 +73,8 @@ TEST_F(Toolkit, AWeightyButtonHearsOnlyAPressThatBeganWhenItCouldBeRead) {
         ButtonOptions{.answer = ButtonAnswer::Accept}, ButtonOptions{.classes = "weighty"}}) {
     build("new", options);
     EXPECT_EQ(after(0.12), "");
-    EXPECT_EQ(after(0.3), "new ");
+    EXPECT_EQ(after(0.3), "") << "one of a series of taps";
+    EXPECT_EQ(after(0.45), "new ");
     screen->Clear();
     player.Frame();
   }
@@ -92,8 +93,25 @@ TEST_F(Toolkit, AWeightyButtonHearsOnlyAPressThatBeganWhenItCouldBeRead) {
   screen->Show(true);
   player.Frame();
   EXPECT_EQ(after(0.12), "") << "it was hidden";
+  player.Wait(0.5);
+  const Ref<ui::Button> above = toolkit.Button(screen, "выше", [&] { heard += "above "; }, {.classes = "danger"});
+  above->MoveTo(0);
+  player.Wait(0.5);
+  player.Tap(above);
+  above->Remove();
+  player.Frame();
+  EXPECT_EQ(after(0.12), "above ") << "the next one has taken its place";
+  EXPECT_EQ(after(0.45), "b ");
+  build("c");
+  player.Frame(0.6);
+  EXPECT_EQ(after(0), "c ");
+  build("b");
+  player.Inject(InputEvent::Kind::Press, FirstTouchPointer, "#go");
+  player.Frame(0.6);
+  player.Release();
+  EXPECT_EQ(std::exchange(heard, ""), "") << "the first picture with it had not come yet";
 
-  player.Wait(0.4);
+  player.Wait(0.5);
   for (const auto& [next, expected] : {std::pair("b", "b "), {"c", ""}}) {
     player.Press("#go");
     build(next);
