@@ -6,6 +6,7 @@
 #include "runtime/format.h"
 #include "runtime/numbers.h"
 #include "ui/toolkit/toolkit_glyph.h"
+#include "ui/toolkit/weighty_button.h"
 #include "windows/shared/amounts.h"
 #include "windows/shared/prices.h"
 #include "windows/shared/stepper.h"
@@ -116,6 +117,7 @@ void CoinShopWindow::AddShopGoodsRow(Parent list, const SidebarShopProduct& prod
                             .figure = ShopCostText(product, 1),
                             .chosen = chosen,
                             .tap = [this, id = product.id] { Toggle(id); }});
+  IgnoreDoubleTaps(row);
   row->AddClass("commerce-goods-row");
   row->SetEnabled(!basket.running);
   row->tooltip = chosen ? L::T("Убрать из покупки") : L::T("Добавить в покупку");

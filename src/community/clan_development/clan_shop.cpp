@@ -5,6 +5,7 @@
 #include "runtime/numbers.h"
 #include "session/senders/prebuilt_senders.h"
 #include "ui/toolkit/toolkit_glyph.h"
+#include "ui/toolkit/weighty_button.h"
 #include "windows/shared/item_views.h"
 #include "windows/shared/prices.h"
 #include "windows/shared/stepper.h"
@@ -140,6 +141,7 @@ void ClanDevelopmentWindow::BuildProduct(Parent list, const ClanShopProduct& pro
              .figure = PriceText(product.ostra, product.fame),
              .chosen = chosen,
              .tap = [this, id = product.itemId] { basket.Toggle(id); }});
+  IgnoreDoubleTaps(row);
   row->SetEnabled(open);
   row->ToggleClass("board-locked", !product.Open());
   ToolkitUI::Ignored(row->Add<ToolkitGlyph>(chosen ? "close" : "plus"))->AddClass("board-add");

@@ -6,6 +6,7 @@
 #include "protocol/localization.h"
 #include "settings/sound/game_audio_settings.h"
 #include "trade/prime_shop/prime_shop_window.h"
+#include "ui/toolkit/weighty_button.h"
 #include "windows/shared/amounts.h"
 #include "windows/shared/item_views.h"
 #include "windows/shared/stepper.h"
@@ -153,6 +154,7 @@ void PrimeShopWindow::BuildProduct(Parent list, const PrimeShopProduct& product)
                        .enabled = !Buying(),
                        .glyph = chosen ? "close" : "plus",
                        .hint = chosen ? L::T("Убрать из покупки") : L::T("Добавить в покупку")});
+  IgnoreDoubleTaps(row);
   row->On<Click>([this, id](Click& click) {
     if (Buying() || click.target->Closest<ui::Button>() || click.target->Closest(".commerce-icon")) return;
     GameAudioSettings::Click();

@@ -5,6 +5,7 @@
 #include "runtime/text.h"
 #include "trade/private_stores/private_stores_window.h"
 #include "ui/toolkit/toolkit_glyph.h"
+#include "ui/toolkit/weighty_button.h"
 #include "windows/shared/amounts.h"
 #include "windows/shared/count_badge.h"
 #include "windows/shared/item_views.h"
@@ -227,6 +228,7 @@ void PrivateStoresWindow::BuildGoodsRow(Parent row, const MainPrivateStoreRow& g
                                                {.name = RowName("pick", goods),
                                                 .enabled = offered && Editable() && !store.OwnerClosed(),
                                                 .hint = GoodsHint(goods)}));
+  if (!fixed) IgnoreDoubleTaps(rest);
   rest->RemoveClass("dialog-action");
   rest->AddClass("row grow commerce-row-rest");
   const Ref<Element> text = ToolkitUI::Box(rest, "commerce-item-text");

@@ -4,6 +4,7 @@
 #include "state/recipes/recipes_requests.h"
 #include "trade/recipes/recipes_window.h"
 #include "ui/toolkit/toolkit_glyph.h"
+#include "ui/toolkit/weighty_button.h"
 #include "windows/shared/item_views.h"
 
 namespace orvessa {
@@ -65,6 +66,7 @@ void RecipesWindow::BuildWorkshopTile(Parent grid, std::int32_t id) {
   const Ref<ui::Button> tile =
       slot.toolkit.Button(grid, "", [this, id] { ToggleOffer(id); },
                           {.name = Concat("recipe-tile-", id), .enabled = store.ManageFresh() && !store.Pending()});
+  IgnoreDoubleTaps(tile);
   tile->RemoveClass("dialog-action");
   tile->AddClass("item-cell recipe-tile");
   tile->ToggleClass("selected", chosen);

@@ -28,16 +28,6 @@ void FitToName(const Ref<Element>& headline, const Ref<Element>& name) {
 
 }  // namespace
 
-// The second half of a double tap finds a cross there, or the next thing.
-void ShopView::PlusTapped(const PricedItem& row, int index) {
-  const double now = slot.client.clock.Now();
-  const bool second = plusTapped == index && now - plusTappedAt <= GoodsDoubleTapSeconds;
-  if (second && !Cart().BuysUnits(row.item)) return;
-  plusTapped = index;
-  plusTappedAt = now;
-  panel.ToggleGoods(row);
-}
-
 void ShopView::GoodsTapped(const Ref<Element>& anchor, const PricedItem& row) {
   GameAudioSettings::Click();
   const std::int32_t key = Cart().KeyOf(row);

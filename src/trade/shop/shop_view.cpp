@@ -4,6 +4,7 @@
 #include "protocol/localization.h"
 #include "trade/shop/commerce_panel.h"
 #include "ui/toolkit/toolkit_spinner.h"
+#include "ui/toolkit/weighty_button.h"
 #include "windows/shared/amounts.h"
 #include "windows/shared/count_badge.h"
 #include "windows/shared/item_views.h"
@@ -37,7 +38,6 @@ void ShopView::Reset() {
 
 void ShopView::TabChanged() {
   tapped.reset();
-  plusTapped.reset();
   card.Pause();
   dealCells.ResetScroll();
 }
@@ -67,7 +67,7 @@ void ShopView::BuildGoods(Parent pane) {
   emptyGoods =
       ToolkitUI::EmptyState(pane, Cart().Rows()->empty() ? L::T("Список пуст") : L::T("Все предметы в сделке"), "bag");
   grid.Build(pane, "commerce-goods", 0, [this, icons](Parent line, int index) {
-    icons ? AddGoodsCell(line, *visible[index]) : AddGoodsRow(line, index);
+    icons ? AddGoodsCell(line, *visible[index]) : AddGoodsRow(line, *visible[index]);
   });
   RefreshGoods();
 }
@@ -143,8 +143,7 @@ std::string ShopView::GoodsDetail(const PricedItem& row) const {
                 ServiceAmount(Cart().StockLeft(row)));
 }
 
-void ShopView::AddGoodsRow(Parent line, int index) {
-  const PricedItem& row = *visible[index];
+void ShopView::AddGoodsRow(Parent line, const PricedItem& row) {
   const std::int32_t key = Cart().KeyOf(row);
   const bool chosen = Cart().Chosen(key) > 0;
   const Ref<Element> box = ToolkitUI::Box(line, "row commerce-item-row commerce-goods-row");
@@ -156,13 +155,15 @@ void ShopView::AddGoodsRow(Parent line, int index) {
   if (const std::string detail = GoodsDetail(row); !detail.empty())
     ToolkitUI::Text(text, detail, "commerce-item-count");
   if (Store().Kind() != Kind::Withdraw) ToolkitUI::Text(box, PriceText(row), "commerce-price");
-  const bool leaves = chosen && !Cart().BuysUnits(row.item);
-  slot.toolkit.Button(box, "", [this, row, index] { PlusTapped(row, index); },
-                      {.name = Concat("commerce-add-", key),
-                       .classes = "commerce-add",
-                       .enabled = panel.CanEdit(),
-                       .glyph = leaves ? "close" : "plus",
-                       .hint = leaves ? L::T("Убрать из сделки") : L::T("Добавить в сделку")});
+  const bool units = Cart().BuysUnits(row.item), leaves = chosen && !units;
+  const Ref<ui::Button> add =
+      slot.toolkit.Button(box, "", [this, row] { panel.ToggleGoods(row); },
+                          {.name = Concat("commerce-add-", key),
+                           .classes = "commerce-add",
+                           .enabled = panel.CanEdit(),
+                           .glyph = leaves ? "close" : "plus",
+                           .hint = leaves ? L::T("Убрать из сделки") : L::T("Добавить в сделку")});
+  if (!units) IgnoreDoubleTaps(add);
   box->On<Click>([this, box, row](Click& click) {
     const bool own = click.target->Closest<ui::Button>() || click.target->Closest(".commerce-icon");
     if (!own && panel.CanEdit()) GoodsTapped(box, row);

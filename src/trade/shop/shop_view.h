@@ -33,7 +33,7 @@ class ShopView {
   void BuildTabs(Parent heading);
   void BuildWarehouseSlots(Parent heading) const;
   void BuildViewSwitch(Parent heading, std::string_view name, const StoredFlag& icons, CellGrid* grid = nullptr);
-  void AddGoodsRow(Parent line, int index);
+  void AddGoodsRow(Parent line, const PricedItem& row);
   void AddGoodsCell(Parent line, const PricedItem& row);
   std::string PriceText(const PricedItem& row) const;
   std::string GoodsDetail(const PricedItem& row) const;
@@ -53,7 +53,6 @@ class ShopView {
   void RefreshGoods();
   void RefreshSummary();
 
-  void PlusTapped(const PricedItem& row, int index);
   void GoodsTapped(const Ref<Element>& anchor, const PricedItem& row);
   void ShowGoodsCard(const Ref<Element>& anchor, const PricedItem& row, bool fromDeal);
   void BuildCardFooter(Parent footer, const PricedItem& row, bool fromDeal);
@@ -85,10 +84,6 @@ class ShopView {
   std::optional<std::int32_t> tapped;
   double tappedAt = 0;
   Timer card;
-
-  // The last tap on a "+", and on which of the visible goods.
-  std::optional<int> plusTapped;
-  double plusTappedAt = 0;
 };
 
 }  // namespace orvessa

@@ -40,6 +40,19 @@ struct Presses : testing::Test {
     rig.player.Wait(0.08);
     TapAtOnce(second);
   }
+  // A double tap with three frames a second: each tap begins and ends in one.
+  void TapTwiceSlowly(std::string_view button) {
+    constexpr double LongFrame = 0.35;
+    rig.clock.Advance(1);
+    rig.player.Frame(1);
+    for (int tap = 0; tap < 2; ++tap) {
+      const Ref<Element> there = FindOnScreen(rig.player.GetPanel(), button);
+      for (const auto kind : {InputEvent::Kind::Press, InputEvent::Kind::Release})
+        rig.player.Inject(kind, FirstTouchPointer, there);
+      rig.clock.Advance(LongFrame);
+      rig.player.Frame(LongFrame);
+    }
+  }
   // Some three taps a second, as of somebody who waits for something else.
   void TapOnAndOn(std::string_view button) {
     for (int tap = 0; tap < 4; ++tap) {
@@ -150,6 +163,16 @@ TEST_F(Presses, ASecondTapDoesNotAnswerWhatTheFirstHasAsked) {
     rig.Tap(each.confirm);
     EXPECT_THAT(rig.Sent(each.request), SizeIs(1));
   }
+}
+
+TEST_F(Presses, ADoubleTapAtThreeFramesASecondDestroysNothing) {
+  rig.Command(Concat("give ", int(item::Herring), " 20"));
+  rig.features.panel->Show(PanelTab::Inventory);
+  rig.Settle();
+  rig.Tap(Concat(".item-of-", int(item::Herring)));
+  rig.Sent();
+  TapTwiceSlowly("#inventory-item-destroy");
+  EXPECT_THAT(rig.Sent("60"), IsEmpty());
 }
 
 TEST_F(Presses, WhatComesUpUnderTheFingerIsNotPressed) {
@@ -266,16 +289,47 @@ TEST_F(Presses, APurchaseIsPaidAtThePriceThatWasRead) {
 }
 
 TEST_F(Presses, ADoubleTapOnAPlusAddsOneThing) {
-  const CommerceCart& cart = rig.windows.Get<CommercePanel>().cart;
-  rig.Visit("shop");
-  TapTwice("#commerce-add-1539", "#commerce-add-1539");
-  EXPECT_EQ(cart.Size(), 1) << "it has become a cross";
+  const struct {
+    const char* name;
+    std::function<void()> open;
+    const char* plus;
+  } cases[] = {
+      {"shop", [&] { rig.Visit("shop"); }, "#commerce-add-1539"},
+      {"item shop", [&] { rig.Open(GameWindowKind::PrimeShop); }, "#prime-add-4"},
+      {"row of the item shop", [&] { rig.Open(GameWindowKind::PrimeShop); }, "#prime-product-6"},
+      {"coin shop", [&] { rig.Open(GameWindowKind::TessarShop); }, ".commerce-goods-row"},
+      {"own store",
+       [&] {
+         rig.Open(GameWindowKind::PrivateStores);
+         rig.Tap("#private-store-choice-10");
+       },
+       ".commerce-row-rest"},
+      {"clan's shop",
+       [&] {
+         rig.Command("clan 2");
+         rig.Open(GameWindowKind::ClanDevelopment);
+         rig.Tap("#clan-development-tab-4");
+       },
+       "#clan-shop-1539"},
+  };
+  for (const auto& each : cases) {
+    each.open();
+    for (const bool slowly : {false, true}) {
+      SCOPED_TRACE(Concat(each.name, slowly ? ", at three frames a second" : ""));
+      const std::size_t before = rig.player.Root()->FindAll(".commerce-deal-row").size();
+      slowly ? TapTwiceSlowly(each.plus) : TapTwice(each.plus, each.plus);
+      rig.Settle();
+      EXPECT_EQ(rig.player.Root()->FindAll(".commerce-deal-row").size(), before + 1) << "it has become a cross";
+      rig.Tap(each.plus);  // out again
+    }
+    rig.windows.Close();
+  }
   rig.Visit("deposit");
   std::vector<Ref<Element>> pluses = rig.player.Root()->FindAll(".commerce-add");
   std::ranges::sort(pluses, {}, [](const Ref<Element>& plus) { return plus->PanelRect().y; });
   const std::string first = Concat('#', pluses[0]->Name()), next = Concat('#', pluses[1]->Name());
   TapTwice(first, next);
-  EXPECT_EQ(cart.Size(), 1) << "the next thing has taken its place";
+  EXPECT_EQ(rig.windows.Get<CommercePanel>().cart.Size(), 1) << "the next thing has taken its place";
 }
 
 // ---- Holding, and the Back key
