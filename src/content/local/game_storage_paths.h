@@ -27,8 +27,8 @@ class GameStoragePaths {
   const FilePath& DataRoot() const { return dataRoot; }
   const FilePath& PersistentRoot() const { return persistentRoot; }
 
-  // Moves the content folders that older builds kept in the persistent directory to DataRoot, once. Callers share one
-  // run; after a failure the next call starts another.
+  // Moves the content folders that older builds kept in the persistent directory to DataRoot, once. Callers, on any
+  // thread, share one run; after a failure the next call starts another.
   Task<> MigrateLegacy(GameProgressSink progress, CancelToken token);
 
  private:

@@ -26,7 +26,7 @@ class ModelFiles final : public MainTasks {
   // The template is named like the job, and registered with AvatarTemplateResources: retiring it frees its import.
   Task<Ref<SceneObject>> LoadNetworkAvatar(std::string jobId, Ref<SceneObject> parent, CancelToken token = {});
 
-  // ---- For the tool that makes bundles, inside the editor
+  // ---- For a tool that makes bundles; the project has none
   // The hash of the release that it would work from.
   std::string MobilePreparationRelease() const;
   // An inactive template of that very release, with its textures decoded.
