@@ -35,10 +35,7 @@ Task<> RecipesWindow::Follow(AsyncAction send) {
   notice.clear();
   deleteId = 0;
   std::optional<std::string> failure;
-  if (serverManaging && !BelongsToSetUp(store.Operation())) {
-    serverManaging = false;
-    failure = co_await Send(senders::QuitRecipeShop);
-  }
+  if (!BelongsToSetUp(store.Operation()) && EndsSetUp()) failure = co_await Send(senders::QuitRecipeShop);
   if (!failure) failure = co_await FailureOf(std::move(send));
   if (failure && number == store.OperationSerial()) store.Fail(*failure);
 }
@@ -223,12 +220,16 @@ void RecipesWindow::Observe() {
   if (leftSetUp && !store.Pending()) LeaveSetUp();
 }
 
-// The server holds him in a set-up that he has left; a workshop that he has opened stays.
 void RecipesWindow::LeaveSetUp() {
   leftSetUp = false;
+  if (EndsSetUp() && Online()) Send(senders::QuitRecipeShop).Detach();
+}
+
+// The server holds him in a set-up that he leaves; a workshop that he has opened stays, also when that was told late.
+bool RecipesWindow::EndsSetUp() {
   const WorldEntity* player = Stores().world.Player();
   const bool open = player && player->operationType == StoreOperation::Manufacture;
-  if (std::exchange(serverManaging, false) && !open && Online()) Send(senders::QuitRecipeShop).Detach();
+  return std::exchange(serverManaging, false) && !open;
 }
 
 // All windows hear when any of them closes.
