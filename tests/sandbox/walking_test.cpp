@@ -1,3 +1,4 @@
+#include "sample_game/footing.h"
 #include "sample_game/skills.h"
 #include "sample_game/terrain.h"
 #include "sandbox_stage.h"
@@ -24,6 +25,22 @@ TEST(SandboxWalking, ASkillForAPlaceIsCastWhereverOneCanComeNearIt) {
     senders::CastSkillAtGround(stage.player.Session(), sample::skill::GroundFire, place, false, false).Ignore();
     stage.LiveUntil([&] { return stage.player.Self().mp < mp; });
   }
+}
+
+TEST(SandboxWalking, NobodyIsSentIntoAHouse) {
+  SandboxStage stage(SandboxRoad::Direct, {.inhabitants = 0});
+  stage.ReachWorld();
+  int houses = 0;
+  for (int x = 80000; x < 84000; x += 400) {
+    const int y = 148600;
+    if (!sample::IsBlocked(x, y, sample::GroundZ(x, y))) continue;
+    ++houses;
+    stage.servers.RunCommand(Concat("teleport ", x, ' ', y));
+    Await(stage.player.CatchUp());
+    const WorldPosition& at = stage.player.Self().position;
+    EXPECT_FALSE(sample::IsBlocked(at.x, at.y, at.z)) << x << ' ' << y;
+  }
+  EXPECT_GT(houses, 0);
 }
 
 TEST(SandboxWalking, WhoHuntsOnTheQuayStaysThere) {

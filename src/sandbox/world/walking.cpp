@@ -1,5 +1,8 @@
 #include <algorithm>
+#include <cmath>
+#include <numbers>
 
+#include "sample_game/footing.h"
 #include "sample_game/places.h"
 #include "sandbox/packets/actor_packets.h"
 #include "sandbox/packets/movement_packets.h"
@@ -35,6 +38,22 @@ WorldPosition PlaceOf(const Command& c) {
                             : FootingAt(c.Number(0), c.Number(1));
 }
 
+// A map shows no walls: who is sent into a house arrives beside it.
+WorldPosition Beside(WorldPosition place) {
+  constexpr int Step = 30, Furthest = 1500;
+  constexpr double Directions = 16;
+  const auto isFree = [](WorldPosition at) { return !sample::IsBlocked(at.x, at.y, at.z); };
+  for (int distance = Step; !isFree(place) && distance <= Furthest; distance += Step) {
+    for (double turn = 0; turn < Directions; ++turn) {
+      const double angle = 2 * std::numbers::pi * turn / Directions;
+      const WorldPosition near =
+          FootingAt(place.x + int(distance * std::cos(angle)), place.y + int(distance * std::sin(angle)));
+      if (isFree(near)) return near;
+    }
+  }
+  return place;
+}
+
 class Walking final : public Feature {
  public:
   explicit Walking(World& world) : Feature(world) {
@@ -43,7 +62,7 @@ class Walking final : public Feature {
     world.On(WorldRequestOpcode::Move, [this](Request r) { Move(r); });
     world.On(WorldRequestOpcode::StopMoving, [&world](Request r) { world.Stop(r.player); });
     world.OnAction(ToggleRunAction, [this](Request r) { ToggleRun(r.player); });
-    world.OnCommand("teleport", [&world](const Command& c) { world.Teleport(c.player, PlaceOf(c)); });
+    world.OnCommand("teleport", [&world](const Command& c) { world.Teleport(c.player, Beside(PlaceOf(c))); });
     world.OnCommand("speed", [&world](const Command& c) {
       if (c.Number(0) < 1) throw ArgumentError("A speed is at least 1");
       world.Stop(c.player);
