@@ -7,6 +7,7 @@
 #include "runtime/culture.h"
 #include "state/packet_checks.h"
 #include "trade/shop/commerce_senders.h"
+#include "ui/toolkit/weighty_button.h"
 #include "windows/shared/amounts.h"
 #include "windows/shared/invitation_view.h"
 #include "windows/shared/message_texts.h"
@@ -426,6 +427,10 @@ void CommercePanel::BuildView(const ToolkitWindow& window) {
     case Kind::Closed: return trade.BuildPlayers(window.body);
     case Kind::TradeInvite: return BuildInvitation(window);
     default: break;
+  }
+  if (store.Kind() == Kind::Trade) {
+    SetSubject(window.cross, Concat(store.PartnerId()));
+    MakeWeighty(window.cross);  // it ends the trade, which comes up when the partner agrees
   }
   if (store.Pending()) {
     ToolkitUI::Loading(window.body);

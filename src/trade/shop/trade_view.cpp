@@ -85,7 +85,7 @@ void TradeView::BuildTrade(Parent body) {
   }
   const Ref<Element> actions = ToolkitUI::Box(offers, "row commerce-actions commerce-trade-actions");
   slot.toolkit.Button(actions, L::T("Отмена"), [this] { panel.Dismiss(); },
-                      {.name = "commerce-cancel", .classes = "commerce-cancel"});
+                      {.name = "commerce-cancel", .classes = "weighty commerce-cancel"});
   const InventoryItem* item = store.FindAvailable(picked);
   const bool asks = item && item->count > 1 && panel.CanEdit() && !panel.TradeItemLocked(picked);
   // Only what the partner gave when the player pressed.

@@ -204,6 +204,24 @@ TEST_F(Presses, WhatComesUpUnderTheFingerIsNotPressed) {
   }
 }
 
+TEST_F(Presses, ATradeThatComesUpUnderTheFingerIsNotEnded) {
+  for (const char* way : {"#window-close", "#commerce-cancel"}) {
+    SCOPED_TRACE(way);
+    rig.Command("invite-trade Торвин");
+    rig.clock.Advance(ReadingSeconds);
+    LookAtScreen(rig.player);
+    TapAtOnce("#trade-invitation-accept");
+    rig.SettleInNoTime();
+    rig.Until([&] { return rig.Sees("#commerce-cancel"); });
+    rig.Sent();
+    TapOnAndOn(way);
+    EXPECT_THAT(rig.Sent("1c"), IsEmpty());
+    rig.Tap(way);
+    EXPECT_THAT(rig.Sent("1c"), SizeIs(1));
+    rig.Until([&] { return !rig.Sees("#commerce-cancel"); });
+  }
+}
+
 TEST_F(Presses, BackRefusesOnlyWhatCouldBeRead) {
   rig.Open(GameWindowKind::Friends);
   rig.Sent();
