@@ -186,19 +186,19 @@ void MailWindow::BuildDraft(Parent pane) {
                       .multiline = true,
                       .maxLength = MainMailCodec::MaximumBodyLength});
   }
-  // Above the keyboard of a phone there is room for the letter or for its price.
-  for (const Ref<TextField>& field : view->FindAll<TextField>()) {
+  // Above the keyboard of a phone there is room for the letter or for its price. The press that puts the keyboard away
+  // changes nothing here: what it is on would move from under the finger.
+  for (const Ref<TextField>& field : view->FindAll<TextField>())
     field->On<FocusIn>([pane = pane] { pane->AddClass("writing"); });
-    field->On<FocusOut>([pane = pane] { pane->RemoveClass("writing"); });
-  }
   ToolkitUI::Text(pane, "", "mail-error")->SetName("mail-validation");
 
   ToolkitUI::Text(pane, PostageText(store), "mail-fee")->SetName("mail-postage");
   const Ref<Element> actions = ToolkitUI::Box(pane, "row mail-actions");
-  ToolkitUI::NumericField(
+  const Ref<TextField> price = ToolkitUI::NumericField(
       actions, L::T("Цена за всё, остр"), draft.payment, Edits(&MailDraft::payment, form),
-      {.name = "mail-price", .classes = "mail-price-field", .enabled = editable, .maxLength = PriceLength})
-      ->tooltip = L::T("Оплата за все предметы. 0 — без оплаты");
+      {.name = "mail-price", .classes = "mail-price-field", .enabled = editable, .maxLength = PriceLength});
+  price->tooltip = L::T("Оплата за все предметы. 0 — без оплаты");
+  price->On<FocusIn>([pane = pane] { pane->RemoveClass("writing"); });
   const auto ask = [this] {
     if (store.ObstacleToSend(Bag().Ostra()).empty()) Ask(MailOperation::Send);
   };

@@ -128,6 +128,13 @@ void UiPass::FollowSettings() {
   ui.surfaceOpacity = InterfaceSettings::interfaceOpacity();
 }
 
+bool UiPass::IsWindowPressed() const {
+  for (int pointer = 0; pointer < PointerCount; ++pointer) {
+    if (document.screen->Contains(document.panel->PointerHolder(pointer))) return true;
+  }
+  return false;
+}
+
 void UiPass::LayOutSafeArea() {
   const float wanted = std::clamp(ui.uiScale * ui.scaleFactor, LowestScale, HighestScale);
   if (std::abs(wanted - document.panel->Scale()) > 0.001f) document.panel->SetScale(wanted);
@@ -142,6 +149,9 @@ void UiPass::LayOutSafeArea() {
     };
     RunStep("keyboard", lift, InterfaceArea);
   }
+  // The press that puts the keyboard away would lose what it is on if the window grew at once.
+  if (IsWindowPressed()) bottom = std::max(bottom, bottomBefore);
+  bottomBefore = bottom;
   document.safe->Set(style::Left, safe.x * SideInsetShare / scale)
       .Set(style::Right, (float(facts.width) - safe.x - safe.width) * SideInsetShare / scale)
       .Set(style::Top, (float(facts.height) - safe.y - safe.height) / scale)

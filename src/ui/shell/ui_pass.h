@@ -67,6 +67,7 @@ class UiPass {
   bool WorldOpens();
   void ChooseFrameRate();
   void FollowSettings();
+  bool IsWindowPressed() const;
   void LayOutSafeArea();
   bool SettingsOnly() const;
   bool StateChanged();
@@ -89,6 +90,7 @@ class UiPass {
   std::vector<std::int64_t> key, keyBefore;
   std::weak_ptr<GameSession> sessionSeen;
   int languageSeen = -1;
+  float bottomBefore = 0;  // what lay below the windows in the last pass, in pixels
   bool modalShown = false;
   std::int64_t urgentKeySeen = 0;
   OpenInterface openShown;

@@ -114,6 +114,21 @@ TEST(MailOnAPhone, ALetterStaysInViewAboveTheKeyboard) {
   keyboard.Close();
   rig.Settle();
   EXPECT_TRUE(rig.Sees("#mail-review-send"));
+
+  // A tap that puts the keyboard away counts, however long it takes.
+  for (const int frames : {0, 5}) {
+    const bool open = rig.Sees("#mail-body");
+    rig.Tap("#mail-recipient");
+    ASSERT_FALSE(rig.Sees("#mail-review-send"));
+    rig.player.Get("#mail-text-options")->Closest<ScrollView>()->Reveal(rig.player.Get("#mail-text-options"));
+    rig.player.Frame();
+    rig.player.Press("#mail-text-options");
+    for (int frame = 0; frame < frames; ++frame) rig.player.Frame();
+    rig.player.Release();
+    rig.Settle();
+    EXPECT_EQ(rig.Sees("#mail-body"), !open) << frames;
+    EXPECT_TRUE(rig.Sees("#mail-review-send"));
+  }
 }
 
 TEST_F(MailBox, TheTextSurvivesOtherWindowsAndDamagedPackets) {
