@@ -13,6 +13,8 @@ namespace orvessa {
 struct HudPlacement {
   static constexpr float MinScale = 0.5f, MaxScale = 2, MinStretch = 0.5f, MaxStretch = 2.5f, MinOpacity = 0.1f;
 
+  bool operator==(const HudPlacement&) const = default;
+
   static bool Differs(float factor) { return std::abs(factor - 1) > 0.001f; }
 
   void SetScale(float value) { scale = Clamp(value, MinScale, MaxScale); }

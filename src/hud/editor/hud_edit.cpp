@@ -92,6 +92,11 @@ void HudEdit::SaveHudEdit() {
   CloseHudEditor();
 }
 
+void HudEdit::GoBack() {
+  if (std::exchange(panel, Panel::None) != Panel::None) return notice.clear();
+  if (c.hud.draft == arrangement.ActiveHudPlacements()) CloseHudEditor();
+}
+
 void HudEdit::SetHudDraft(const std::string& key, const HudPlacement& place) {
   if (place.IsDefault())
     c.hud.draft.erase(key);

@@ -42,6 +42,8 @@ class HudEdit {
   void OpenHudEditor();
   void CloseHudEditor();
   void SaveHudEdit();
+  // Out of a panel, and out of the editor while there is nothing to save.
+  void GoBack();
 
   void SetHudDraft(const std::string& key, const HudPlacement& place);
   void HideHudBlock(std::string key);

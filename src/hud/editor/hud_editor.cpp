@@ -4,6 +4,7 @@
 
 #include "hud/editor/edit_frame.h"
 #include "hud/editor/edit_panels.h"
+#include "ui/toolkit/back_key.h"
 
 namespace orvessa {
 
@@ -22,6 +23,7 @@ void HudEditor::RebuildHudEditLayer() {
   layer->On<PointerDown>([this](PointerDown& press) {
     if (press.target == layer && !std::exchange(edit.selected, {}).empty()) edit.c.ui.toolkitDirty = true;
   });
+  CloseOnBack(c.document.toolkit, layer, [this] { edit.GoBack(); });
   // Timers run after the layout, so a restart has the frames follow in the same frame.
   Timer placing = layer->Every(PlaceSeconds, [this] {
     for (const Ref<EditFrame>& frame : layer->FindAll<EditFrame>()) frame->Place();

@@ -1,5 +1,6 @@
 #include "hud/party/party_effects_popup.h"
 
+#include "engine/ui/back.h"
 #include "hud/arrangement/hud_geometry.h"
 #include "hud/hero/effect_icon.h"
 #include "protocol/localization.h"
@@ -21,6 +22,10 @@ void PartyEffectsPopup::Open(int id, const Ref<Element>& cell) {
                        {.name = "party-effects-close", .classes = "party-effects-close"})
       ->RemoveClass("dialog-action");
   grid = ToolkitUI::Box(popup, "party-effects-grid");
+  popup->On<Back>([this](Back& event) {
+    event.Stop();
+    Close();
+  });
   popup->On<GeometryChanged>([this] { Place(); });
   popup->Every(RefreshSeconds, [this] { Refresh(); });
   Refresh();

@@ -4,6 +4,8 @@
 #include "runtime/log.h"
 #include "session/senders/world_senders.h"
 #include "ui/shell/combat_world_bar.h"
+#include "ui/toolkit/back_key.h"
+#include "ui/toolkit/weighty_button.h"
 
 namespace orvessa {
 namespace {
@@ -31,10 +33,14 @@ void DoorQuestion::Build() {
   const bool opens = c.client.stores.world.doorConfirmation->messageId == OpenMessage;
   ToolkitUI::Text(panel, opens ? L::T("Открыть дверь?") : L::T("Закрыть дверь?"));
   const Ref<Element> answers = ToolkitUI::Box(panel, "door-answers");
-  ToolkitUI::HudButton(answers, L::T("Нет"), [this] { AnswerDoorConfirmation(false).Detach(); },
-                       {.name = "door-decline", .answer = ButtonAnswer::Decline});
+  const auto decline = [this] { AnswerDoorConfirmation(false).Detach(); };
+  const Ref<ui::Button> no =
+      ToolkitUI::HudButton(answers, L::T("Нет"), decline, {.name = "door-decline", .answer = ButtonAnswer::Decline});
   ToolkitUI::HudButton(answers, L::T("Да"), [this] { AnswerDoorConfirmation(true).Detach(); },
                        {.name = "door-accept", .answer = ButtonAnswer::Accept});
+  CloseOnBack(c.document.toolkit, panel, [no, decline] {
+    if (CountsPresses(no)) decline();
+  });
 }
 
 void DoorQuestion::Hide() {

@@ -1,5 +1,6 @@
 #include "windows/map/plan_controls.h"
 
+#include "engine/ui/back.h"
 #include "protocol/localization.h"
 #include "runtime/culture.h"
 #include "ui/toolkit/toolkit_ui.h"
@@ -23,6 +24,10 @@ PlanControls::PlanControls(WorldMiniMap& shown, const Ref<Element>& canvas, cons
   const Ref<Element> row = ToolkitUI::Ignored(NamedBox(canvas, "full-map-plan-row", "world-map-ui"));
   list = NamedBox(canvas, "full-map-plan-list", "world-map-ui");
   list->Show(false);
+  list->On<Back>([this](Back& event) {
+    event.Stop();
+    list->Show(false);
+  });
   entries = ToolkitUI::Scroll(list);
   ToolkitUI::HudButton(row, L::T("Карты местности"), [this] { list->Show(!list->IsVisible()); },
                        {.name = "full-map-plans", .classes = "world-map-action"});

@@ -1,9 +1,13 @@
 // A player who taps too fast, or whose finger rests while the screen changes under it.
 #include "community/clan_development/clan_development_window.h"
+#include "hud/editor/hud_edit.h"
+#include "hud/hud_features.h"
 #include "inventory/panel/inventory_skills_panel.h"
 #include "sample_game/items.h"
 #include "sandbox/packets/clan_packets.h"
+#include "sandbox/packets/combat_packets.h"
 #include "sandbox/packets/prime_shop_packets.h"
+#include "state/party/party_state.h"
 #include "support/client/careful_player.h"
 #include "support/client/window_rig.h"
 #include "trade/prime_shop/prime_shop_window.h"
@@ -380,6 +384,57 @@ TEST_F(Presses, BackClosesEveryWindowAlsoAfterATapBesideIt) {
     close();
   }
   EXPECT_GT(opened, 40);
+}
+
+TEST_F(Presses, BackClosesWhatLiesOnTopAndLeavesWhatIsBelow) {
+  HudEdit& editor = rig.features.hud->Editing();
+  rig.Command("party 2");
+  const int member = rig.client.stores.party.Members()->begin()->first;
+  const std::string badge = Concat("#party-effects-", member);
+  rig.Receive(packets::PartyEffects(0, member, {{.skillId = 7011, .level = 1, .durationSeconds = -1}}));
+  const auto back = [this] {
+    LookAtScreen(rig.player);
+    rig.player.PressKey(Key::Escape);
+    rig.Settle();
+  };
+  const struct {
+    std::string_view top, below;
+    std::function<void()> open;
+  } cases[] = {
+      {"#party-effects-popup", "#hud-party-list",
+       [&] {
+         rig.Until([&] { return rig.Sees(badge); });
+         rig.Tap(badge);
+       }},
+      {"#door-confirmation", "#hud-party-list", [&] { rig.Receive("f3 74040000 00000000 88130000 85030000"); }},
+      {"#hud-edit-layer", "#hud-party-list", [&] { editor.OpenHudEditor(); }},
+      {"#hud-edit-save", "#hud-edit-bar",
+       [&] {
+         editor.OpenHudEditor();
+         rig.Settle();
+         editor.HideHudBlock("hero");
+         rig.Tap("#hud-edit-to-save");
+       }},
+  };
+  for (const auto& [top, below, open] : cases) {
+    SCOPED_TRACE(top);
+    open();
+    rig.Until([&] { return rig.Sees(top); });
+    back();
+    EXPECT_FALSE(rig.Sees(top));
+    EXPECT_TRUE(rig.Sees(below));
+  }
+  EXPECT_THAT(rig.Sent("c6"), testing::ElementsAre(support::Wire("c6 74040000 00000000 85030000")));
+  back();
+  EXPECT_TRUE(rig.Sees("#hud-edit-bar")) << "what he has arranged is not saved yet";
+  editor.CloseHudEditor();
+
+  rig.Open(GameWindowKind::Map);
+  rig.Tap("#full-map-plans");
+  ASSERT_TRUE(rig.Sees("#full-map-plan-list"));
+  back();
+  EXPECT_FALSE(rig.Sees("#full-map-plan-list"));
+  EXPECT_TRUE(rig.Sees("#full-map-viewport"));
 }
 
 struct InATrade : Presses {
