@@ -3,6 +3,8 @@
 #include "activities/teleports/teleport_senders.h"
 #include "data/tables/validated_catalog.h"
 #include "ui/menu/global_menu_bar.h"
+#include "ui/toolkit/press_delay.h"
+#include "ui/toolkit/weighty_button.h"
 #include "windows/map/world_mini_map.h"
 
 namespace orvessa {
@@ -90,6 +92,7 @@ void TeleportWindow::Teleported() {
 
 void TeleportWindow::Open() {
   lastTap = 0;
+  readFrom = Now();
   const TeleportCatalog* catalog = CurrentCatalog<TeleportCatalog>();
   if (catalog && selected == 0 && !showsFavorites && group < std::ssize(catalog->Groups())) SelectGroup(group);
   const TeleportDestination* place = FindPlace(selected);
@@ -129,6 +132,11 @@ Task<> TeleportWindow::LoadPicture() {
 }
 
 bool TeleportWindow::SecondTap(int teleportId) {
+  // A tap before the list could be read meant something else, and the next of its series may, too.
+  if (Now() - LongestPressDelay() < readFrom + ReadingSeconds) {
+    readFrom = Now();
+    return false;
+  }
   const bool second = teleportId != 0 && teleportId == lastTap && Now() - lastTapAt <= DoubleTapSeconds;
   lastTap = second ? 0 : teleportId;
   lastTapAt = Now();

@@ -62,7 +62,7 @@ class TeleportWindow final : public GameWindow {
   bool showsFavorites = false;
   bool reveals = false;  // the next build scrolls to what is chosen
   int lastTap = 0;
-  double lastTapAt = -INFINITY;
+  double lastTapAt = -INFINITY, readFrom = -INFINITY;
   Outstanding<int> teleport{CastWaitSeconds};
   std::string notice;
   bool unread = false;  // it came while the window was closed

@@ -38,11 +38,25 @@ TEST_F(Teleports, GoByListFavouriteAndMap) {
 
   rig.Open(GameWindowKind::Teleport);
   EXPECT_TRUE(rig.Sees("Избранное (1/50)"));  // the server has kept it
+  rig.Advance(1);
   rig.Tap("#teleport-pin-1");
   rig.Tap("#teleport-pin-1");  // a second tap at once
   rig.Advance(3);
   EXPECT_EQ(Here().y, 148200);
   EXPECT_THAT(rig.Sent(Travel), ElementsAre("d0670103000000", "d0670102000000", "d0670101000000"));
+}
+
+TEST_F(Teleports, ASeriesOfTapsThatMeantSomethingElseTakesHimNowhere) {
+  rig.Open(GameWindowKind::Teleport);
+  for (int tap = 0; tap < 5; ++tap) {
+    rig.Tap("#teleport-row-3");
+    rig.clock.Advance(0.3);
+  }
+  EXPECT_THAT(rig.Sent(Travel), IsEmpty());
+  rig.Advance(1);
+  rig.Tap("#teleport-row-3");
+  rig.Tap("#teleport-row-3");
+  EXPECT_THAT(rig.Sent(Travel), testing::SizeIs(1));
 }
 
 TEST_F(Teleports, SilenceRefusalAndAnEmptyPurse) {
