@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/device/device.h"
 #include "engine/engine.h"
 #include "engine/ui/controls/text_element.h"
 #include "engine/ui/panels.h"
@@ -20,7 +21,7 @@ constexpr float Reach = 28;
 // Since when each weighty button has been in sight, when the presses on them began, and where the last one counted.
 class WeightyButtons final : public PanelService {
  public:
-  explicit WeightyButtons(Engine& engine) : frame(engine.frame) {}
+  explicit WeightyButtons(Engine& engine) : frame(engine.frame), facts(engine.device.facts) {}
 
   void Add(const Ref<Element>& button) { built.push_back({button}); }
 
@@ -48,7 +49,10 @@ class WeightyButtons final : public PanelService {
     std::ranges::move(built, std::back_inserter(known));
     built.clear();
     std::erase_if(known, [](const Sight& sight) { return !sight.button; });
-    for (Sight& sight : known) sight.since = sight.button->IsVisible() ? std::min(sight.since, frame.now) : NotYet;
+    // On a screen that has been turned each is at another place.
+    const bool turned = std::exchange(width, facts.width) != facts.width;
+    for (Sight& sight : known)
+      sight.since = !sight.button->IsVisible() ? NotYet : turned ? frame.now : std::min(sight.since, frame.now);
   }
 
  private:
@@ -95,6 +99,8 @@ class WeightyButtons final : public PanelService {
   }
 
   const Frame& frame;
+  const DeviceFacts& facts;
+  int width = 0;
   std::vector<Sight> known, built;
   std::array<Press, PointerCount> presses;
   struct {
@@ -110,8 +116,11 @@ class DoubleTaps final : public PanelService {
   explicit DoubleTaps(Engine& engine) : frame(engine.frame) {}
 
   bool Take(const Element& button) {
-    if (Repeats(button)) return false;
-    at = frame.now;
+    const bool repeats = Repeats(button);
+    // A third tap in a row would take out what the first has put in. Of a list, the next row waits for one tap only.
+    if (!repeats || button.Name() == name) at = frame.now;
+    if (repeats) return false;
+    name = button.Name();
     place = button.PanelRect().Center();
     return true;
   }
@@ -125,6 +134,7 @@ class DoubleTaps final : public PanelService {
 
   const Frame& frame;
   double at = -INFINITY;
+  std::string name;
   Vec2 place{};
 };
 

@@ -352,6 +352,13 @@ TEST_F(Presses, ADoubleTapOnAPlusAddsOneThing) {
   const std::string first = Concat('#', pluses[0]->Name()), next = Concat('#', pluses[1]->Name());
   TapTwice(first, next);
   EXPECT_EQ(rig.windows.Get<CommercePanel>().cart.Size(), 1) << "the next thing has taken its place";
+  rig.Visit("shop");
+  for (int tap = 0; tap < 3; ++tap) {
+    TapAtOnce("#commerce-add-1539");
+    rig.clock.Advance(0.2);
+    rig.player.Wait(0.2);
+  }
+  EXPECT_EQ(rig.windows.Get<CommercePanel>().cart.Size(), 1) << "three taps in a row";
 }
 
 // ---- Holding, and the Back key
