@@ -239,6 +239,20 @@ TEST_F(Presses, BackRefusesOnlyWhatCouldBeRead) {
   EXPECT_THAT(rig.Sent("43"), SizeIs(1));
 }
 
+TEST_F(Presses, AFingerThatWasOnItsWayWhenTheScreenTurnedAnswersNothing) {
+  constexpr const char* Accept = "#party-invitation-accept";
+  rig.Command("invite-party");
+  LookAtScreen(rig.player);
+  for (const bool turns : {true, false}) {
+    rig.Sent();
+    rig.player.Wait(ReadingSeconds);
+    if (turns) rig.Resize(720, 1280, 1);
+    TapAtOnce(Accept);
+    rig.Settle();
+    EXPECT_THAT(rig.Sent("43"), SizeIs(turns ? 0 : 1));
+  }
+}
+
 TEST_F(Presses, AFingerAnswersOnlyTheQuestionThatItWasPutOn) {
   const struct {
     const char *first, *second, *button, *request;
