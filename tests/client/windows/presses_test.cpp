@@ -1,5 +1,6 @@
 // A player who taps too fast, or whose finger rests while the screen changes under it.
 #include "community/clan_development/clan_development_window.h"
+#include "controls/control_features.h"
 #include "hud/editor/hud_edit.h"
 #include "hud/hud_features.h"
 #include "inventory/panel/inventory_skills_panel.h"
@@ -456,6 +457,16 @@ TEST_F(Presses, BackClosesWhatLiesOnTopAndLeavesWhatIsBelow) {
   back();
   EXPECT_FALSE(rig.Sees("#full-map-plan-list"));
   EXPECT_TRUE(rig.Sees("#full-map-viewport"));
+
+  rig.Tap("#full-map-plans");
+  ASSERT_TRUE(rig.Sees("#full-map-plan-list"));
+  // Beside himself and his party.
+  const Vec2 place = rig.player.Get("#full-map-viewport")->PanelRect().Center() + Vec2(120, 90);
+  rig.player.Tap(place);
+  EXPECT_FALSE(rig.Sees("#full-map-plan-list"));
+  EXPECT_FALSE(rig.features.controls->movement.routed.MapRouteActive());
+  rig.player.Tap(place);
+  EXPECT_TRUE(rig.features.controls->movement.routed.MapRouteActive());
 }
 
 struct InATrade : Presses {
