@@ -10,6 +10,7 @@
 #include "runtime/culture.h"
 #include "runtime/format.h"
 #include "runtime/numbers.h"
+#include "ui/toolkit/back_key.h"
 #include "ui/toolkit/toolkit_glyph.h"
 #include "ui/toolkit/toolkit_keyboard_submit.h"
 #include "world/camera/gallery_camera.h"
@@ -91,7 +92,9 @@ void SandboxPanelView::Open() {
   card = AddBelowWindows(engine, document, "sandbox-panel");
   const Ref<Element> header = ToolkitUI::Box(card, "row sandbox-header");
   ToolkitUI::Text(header, L::T("Песочница"), "sandbox-title");
-  ToolkitUI::HudButton(header, {}, [this] { card->Next([this] { Close(); }); },
+  const auto close = [this] { card->Next([this] { Close(); }); };
+  CloseOnBack(document.toolkit, card, close);
+  ToolkitUI::HudButton(header, {}, close,
                        {.name = "sandbox-panel-close", .classes = "sandbox-close", .glyph = "close"});
   body = ToolkitUI::Scroll(card, "sandbox-body");
   metrics = ToolkitUI::Text(body, {}, "sandbox-text");
