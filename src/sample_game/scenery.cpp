@@ -18,7 +18,8 @@ constexpr double HouseDepth = 192, Storey = 2.7 * UnitsInModelMetre;
 constexpr Floor AllFloors[] = {
     {FloorKind::Quay, 81200, 149760, 83900, 150020, -3680, -3680, true},
     {FloorKind::Pier, 82480, 150020, 82620, 151400, -3680, -3680, false},
-    {FloorKind::Steps, 82200, 150020, 82360, 150300, -3683, -3818, true},  // no tread lies at WaterLevel
+    // No tread lies at WaterLevel, or so deep that one swims over it.
+    {FloorKind::Steps, 82200, 150020, 82360, 150300, -3683, -3803, true},
     {FloorKind::Pier, 82480, 165100, 82620, 166950, -3680, -3680, false},
     {FloorKind::Bridge, 62720, 147925, 64000, 148075, -3560, -3560, false},
     {FloorKind::Towpath, 63600, 146300, 63760, 149700, -3740, -3740, true},

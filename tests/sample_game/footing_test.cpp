@@ -47,6 +47,7 @@ TEST(Footing, InTheHarbourNobodyIsStoodOnWhatHeSwimsOverOrBeside) {
   EXPECT_GE(WalkTowards({east + 100, high, -3807}, {west, high, -3720}).x, east + 20);
   EXPECT_GT(WalkTowards({west - 200, low, -3807}, {west + 80, low, -3813}).x, west)
       << "a low tread is climbed from the side";
+  EXPECT_GT(FloorZ(82280, 150299, WaterLevel), WaterLevel - 27) << "over the lowest one nobody swims";
   EXPECT_EQ(WalkTowards({82280, 150600, -3807}, {82280, 149950, -3680}).y, 149950) << "up their front";
 }
 
