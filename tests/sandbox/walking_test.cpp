@@ -58,5 +58,21 @@ TEST(SandboxWalking, WhoHuntsOnTheQuayStaysThere) {
   EXPECT_GT(stage.log.Count("Мирта hits"), 20);
 }
 
+TEST(SandboxWalking, ABeastSwimsInTheWaterAndDoesNotStandOnIt) {
+  SandboxStage stage(SandboxRoad::Direct, {.inhabitants = 0});
+  stage.ReachWorld();
+  stage.servers.RunCommand("teleport 83020 149990");
+  stage.servers.RunCommand("pet");
+  stage.servers.RunCommand("walk 83020 150400");
+  const WorldEntity* cub = nullptr;
+  stage.LiveUntil([&] {
+    for (const auto& [id, actor] : stage.player.Stores().world.Entities()) {
+      if (actor->isNpc) cub = actor.get();
+    }
+    return cub && cub->movementMedium == WorldEntity::WaterMedium && cub->destination.y > 150200;
+  });
+  EXPECT_LT(cub->destination.z, sample::WaterLevel - 5);
+}
+
 }  // namespace
 }  // namespace orvessa

@@ -7,6 +7,7 @@
 #include "runtime/numbers.h"
 #include "runtime/text_scanner.h"
 #include "sample_game/messages.h"
+#include "sample_game/terrain.h"
 #include "sandbox/packets/actor_packets.h"
 #include "sandbox/packets/character_packets.h"
 #include "sandbox/packets/combat_packets.h"
@@ -43,6 +44,12 @@ bool Dispatch(const auto& handlers, Actor& player, std::string_view line) {
   if (handler == handlers.end()) return false;
   handler->second({player, {words.begin() + 1, words.end()}});
   return true;
+}
+
+// How deep a swimmer's feet are.
+int DraughtOf(const WorldEntity& body) {
+  constexpr double ShareOfHeight = 0.6;
+  return RoundTo<int>(2 * body.collisionHeight * ShareOfHeight);
 }
 
 }  // namespace
@@ -237,6 +244,8 @@ void World::Walk(Actor& actor, WorldPosition destination) {
 void World::GoTowards(Actor& actor, WorldPosition destination) const {
   const std::optional<WorldPosition> turn = PlaceToPass(actor.body.position, destination);
   actor.goal = turn.value_or(EndOfWay(actor.body.position, destination));
+  // A client shows a beast just where it is told that it swims.
+  if (actor.body.isNpc) actor.goal = Footing(*actor.goal, sample::WaterLevel - DraughtOf(actor.body));
   actor.onward = turn ? std::optional(destination) : std::nullopt;
 }
 
