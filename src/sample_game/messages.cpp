@@ -58,6 +58,7 @@ constexpr SystemMessage Messages[] = {
     {message::NotReady, {"$s1: ещё не готово.", "$s1 is not ready yet."}, Refusal},
     {message::TooFar, {"Цель слишком далеко.", "The target is too far away."}, Refusal},
     {message::NoTarget, {"Сначала выбери цель.", "Choose a target first."}, Refusal},
+    {message::OfNoUse, {"$s1: сейчас не пригодится.", "$s1 is of no use right now."}, Refusal},
     {message::Equipped, {"Надето: $s1.", "Equipped: $s1."}},
     {message::Unequipped, {"Снято: $s1.", "Taken off: $s1."}},
     {message::LevelGained, {"Новый уровень: $s1.", "New level: $s1."}, Gain},

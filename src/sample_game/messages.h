@@ -39,6 +39,7 @@ enum : int {
   CraftFailed,
   RecipeLearned,
   DuelDrawn,
+  OfNoUse,
 };
 }  // namespace message
 

@@ -5,6 +5,7 @@
 
 #include "runtime/text.h"
 #include "sample_game/items.h"
+#include "sample_game/messages.h"
 #include "sandbox/inventory/outfits.h"
 #include "sandbox/packets/actor_packets.h"
 #include "sandbox/packets/inventory_packets.h"
@@ -192,7 +193,11 @@ void Bag::Use(Request request) {
   if (item == player.items.end() || player.body.dead) return request.Refuse();
   if (item->equipped) return TakeOff(player, item->bodyPart);
   if (const auto use = uses.find(item->itemId); use != uses.end()) return use->second(player);
-  if (!Wear(player, item->objectId) && !(consume && consume(player, item->itemId))) request.Refuse();
+  const std::int32_t itemId = item->itemId;
+  if (Wear(player, item->objectId) || (consume && consume(player, itemId))) return;
+  if (const sample::Item* thing = sample::FindItem(itemId); thing && !thing->IsUsable())
+    player.Tell(sample::message::OfNoUse, {{.type = SystemMessageArgument::Item, .id = itemId}});
+  request.Refuse();
 }
 
 bool Bag::Wear(Actor& player, std::int32_t objectId) {
