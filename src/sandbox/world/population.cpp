@@ -59,7 +59,7 @@ constexpr Resident Residents[] = {
     {Gull, Near(places::Quay, 320, 20)},
     {Wolf, Near(places::Pasture, -380, -120)},
     {Boar, Near(places::Pasture, -620, 200)},
-    {Boar, Near(places::Pasture, 300, -520)},
+    {Boar, Near(places::Pasture, -300, -700)},
     {Crab, Near(places::Quay, -760, 20)},
     {Crab, Near(places::Quay, 900, 30)},
     {Gull, Near(places::Isle, 200, -200)},
