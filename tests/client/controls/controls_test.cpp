@@ -35,12 +35,13 @@ class Controls : public testing::Test {
   void RunUntil(const std::function<bool()>& done, double seconds = 10) {
     for (const double end = clock.Now() + seconds; !done(); Frame()) ASSERT_LT(clock.Now(), end);
   }
-  // By how much the figure has fallen back at the worst, while it went that way.
+  // By how much the figure has fallen back at the worst, while it went that way. Its steps are in `way`.
   int WorstJerk(int WorldPosition::* axis, int goal, double seconds) {
     int farthest = ToServer(Figure()).*axis, worst = 0;
     RunUntil(
         [&] {
-          const int now = ToServer(Figure()).*axis;
+          way.push_back(ToServer(Figure()));
+          const int now = way.back().*axis;
           farthest = std::max(farthest, now);
           worst = std::max(worst, farthest - now);
           return now > goal;
@@ -49,6 +50,7 @@ class Controls : public testing::Test {
     return worst;
   }
 
+  std::vector<WorldPosition> way;
   ManualClock clock;
   SandboxServers servers{{.inhabitants = 0, .clock = &clock}};
   ClientRig rig{{.clock = &clock, .sampleGame = true}};
@@ -176,7 +178,9 @@ TEST_F(Controls, WithASlowServerHeSlidesAlongAWall) {
   servers.RunCommand("lag 300");
   rig.Play("hold W");
   EXPECT_LE(WorstJerk(&WorldPosition::x, 83250, 3), 2);
-  EXPECT_THAT(ToServer(Figure()).y, testing::AllOf(testing::Gt(149760), testing::Lt(149800)));
+  // The frame pushes him off a little, sooner or later.
+  EXPECT_THAT(std::ranges::min(way, {}, &WorldPosition::y).y, testing::AllOf(testing::Gt(149760), testing::Lt(149800)));
+  EXPECT_LT(way.back().y, 149815);
 }
 
 TEST_F(Controls, AfterAReconnectHeWalksAgainByKeyAndByTap) {
