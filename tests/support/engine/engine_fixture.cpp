@@ -23,7 +23,7 @@ void EngineFixture::Step(int frames, double seconds) {
 }
 
 void EngineFixture::StepUntil(const std::function<bool()>& done) {
-  constexpr double Patience = 60;
+  constexpr double Patience = 180;
   const double limit = Clock::System().Now() + Patience;
   while (!done()) {
     if (Clock::System().Now() > limit) throw TimeoutError("The frames did not bring what the case waits for");

@@ -20,7 +20,7 @@ class EngineFixture : public testing::Test {
   ~EngineFixture() override;
 
   void Step(int frames = 1, double seconds = FrameSeconds);
-  /// Runs frames until `done` holds, leaving workers their time. TimeoutError after a minute of real time.
+  /// Runs frames until `done` holds, leaving workers their time. TimeoutError after three minutes of real time.
   void StepUntil(const std::function<bool()>& done);
   /// Runs frames until the task has ended, and gives its result or throws its error.
   template <class T>
