@@ -413,8 +413,9 @@ void ClanSearchWindow::BuildWaiters(Parent page) {
     const auto invite = [this, name = player.name] {
       return Track(Action::Invite, [this, name] { return senders::InviteToClanByName(Session(), name); });
     };
-    slot.toolkit.Request(row, L::T("Пригласить"), invite,
-                         {.name = Concat("clan-waiter-invite-", player.playerId), .enabled = Ready()});
+    slot.toolkit.Request(
+        row, L::T("Пригласить"), invite,
+        {.name = Concat("clan-waiter-invite-", player.playerId), .classes = "weighty", .enabled = Ready()});
   }
   Pager(slot.toolkit, page, waiters, int(all->size()));
 }

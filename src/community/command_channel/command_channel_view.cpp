@@ -173,7 +173,7 @@ void CommandChannelWindow::BuildInviteForm(Parent list) {
       continue;
     if (chips->Count() == MostNearby) break;
     slot.toolkit.Request(chips, actor->name, [this, name = actor->name] { return Invite(name); },
-                         {.name = Concat("channel-nearby-", id), .classes = "party-chip", .enabled = enabled});
+                         {.name = Concat("channel-nearby-", id), .classes = "party-chip weighty", .enabled = enabled});
   }
   if (chips->Count() == 0) ToolkitUI::Text(list, L::T("Рядом нет других игроков — введите имя."), "dim matching-hint");
 }

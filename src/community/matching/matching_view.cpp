@@ -256,9 +256,10 @@ void PartyMatchingWindow::BuildMember(Parent list, const MatchingRoomMember& mem
   const Ref<Element> card = Card(list, Concat("matching-member-", member.id),
                                  member.name + (owner ? L::T(" · владелец комнаты") : ""), LevelAndClass(member));
   if (!store.CanOwnRoom() || member.id == OwnId()) return;
-  slot.toolkit.Request(
-      card, L::T("Пригласить в группу"), [this, name = member.name] { return InviteToParty(name); },
-      {.name = Concat("matching-invite-party-", member.id), .enabled = Ready() && CanInviteToParty(member)});
+  slot.toolkit.Request(card, L::T("Пригласить в группу"), [this, name = member.name] { return InviteToParty(name); },
+                       {.name = Concat("matching-invite-party-", member.id),
+                        .classes = "weighty",
+                        .enabled = Ready() && CanInviteToParty(member)});
   slot.toolkit.Button(card, L::T("Исключить из комнаты…"),
                       [this, id = member.id] { Ask(MatchingActionKind::Kick, id); },
                       {.name = Concat("matching-kick-", member.id), .enabled = CanKick(member.id)});
@@ -306,7 +307,9 @@ void PartyMatchingWindow::BuildWaiting(Parent list) {
     const MatchingWaiter& waiter = store.Waiters()[i];
     slot.toolkit.Request(Card(list, "matching-waiter-" + waiter.name, waiter.name, LevelAndClass(waiter)),
                          L::T("Пригласить в комнату"), [this, name = waiter.name] { return InviteWaiter(name); },
-                         {.name = "matching-invite-waiter-" + waiter.name, .enabled = CanInviteWaiter(waiter.name)});
+                         {.name = "matching-invite-waiter-" + waiter.name,
+                          .classes = "weighty",
+                          .enabled = CanInviteWaiter(waiter.name)});
   }
   Pager(slot.toolkit, list, waiterPages, count, {}, !operation.Pending());
   if (!store.CanOwnRoom())

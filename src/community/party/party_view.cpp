@@ -309,7 +309,7 @@ void PartyPanel::BuildNearby(Parent list) {
   for (const WorldEntity* player : players)
     slot.toolkit.Request(chips, player->name, [this, who = player->name] { return Invite(who, rule); },
                          {.name = Concat("party-nearby-", player->objectId),
-                          .classes = "party-chip",
+                          .classes = "party-chip weighty",
                           .enabled = CanInvite(player->name)});
 }
 

@@ -57,7 +57,7 @@ void TradeView::BuildPlayers(Parent body) {
     ToolkitUI::Text(row, panel.NameOf(id), "grow");
     slot.toolkit.Request(
         row, L::T("Обмен"), [this, id] { return panel.Invite(id); },
-        {.name = Concat("commerce-invite-", id), .classes = "commerce-invite", .enabled = !panel.Awaiting()});
+        {.name = Concat("commerce-invite-", id), .classes = "commerce-invite weighty", .enabled = !panel.Awaiting()});
   }
   Pager(slot.toolkit, body, paging, int(players.size()), {L::N("‹"), L::N("›")});
 }

@@ -209,6 +209,22 @@ TEST_F(Presses, WhatComesUpUnderTheFingerIsNotPressed) {
   }
 }
 
+TEST_F(Presses, WhoLeavesAPartyWithHastyTapsInvitesNobody) {
+  rig.Command("party 2");
+  rig.Open(GameWindowKind::Party);
+  rig.Tap("#party-begin-leave");
+  rig.clock.Advance(ReadingSeconds);
+  LookAtScreen(rig.player);
+  TapAtOnce("#party-confirm-member");
+  rig.SettleInNoTime();
+  rig.Until([&] { return rig.Sees(".party-chip"); });
+  rig.Sent();
+  TapOnAndOn(".party-chip");
+  EXPECT_THAT(rig.Sent("42"), IsEmpty());
+  rig.Tap(".party-chip");
+  EXPECT_THAT(rig.Sent("42"), SizeIs(1));
+}
+
 TEST_F(Presses, ATradeThatComesUpUnderTheFingerIsNotEnded) {
   for (const char* way : {"#window-close", "#commerce-cancel"}) {
     SCOPED_TRACE(way);
