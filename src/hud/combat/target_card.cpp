@@ -1,5 +1,6 @@
 #include "hud/combat/target_card.h"
 
+#include "engine/ui/subject.h"
 #include "hud/combat/target_con_color.h"
 #include "hud/combat/target_social_options.h"
 #include "protocol/localization.h"
@@ -42,6 +43,7 @@ TargetCard::TargetCard(CombatContext& context, const WorldEntity& target)
       playerTarget(!target.isNpc && !target.door),
       root(ToolkitUI::Box(c.document.hud, "target glass")) {
   root->SetName("hud-target");
+  SetSubject(root, Concat(id));
   ToolkitDecoration::Surface(root, "ornate");
   c.hud.ArrangeWith(root);
   std::string title = c.NameOf(target);

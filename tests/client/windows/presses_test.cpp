@@ -297,6 +297,19 @@ TEST_F(Presses, AFingerAnswersOnlyTheQuestionThatItWasPutOn) {
   }
 }
 
+TEST_F(Presses, AFingerChallengesNobodyElse) {
+  rig.Command("target Эйра");
+  rig.Tap("#hud-target-menu");
+  for (const char* now : {"target Торвин", "target Эйра"}) {
+    rig.Command("target Эйра");
+    rig.Sent();
+    rig.player.Press("#hud-target-duel");
+    rig.Command(now);
+    rig.player.Release();
+    EXPECT_THAT(rig.Sent("d01b00"), SizeIs(now == std::string_view("target Эйра") ? 1 : 0)) << now;
+  }
+}
+
 TEST_F(Presses, APurchaseIsPaidAtThePriceThatWasRead) {
   const auto itemShop = [this](int rise) {
     const MainPrimeShopState& store = rig.windows.Get<PrimeShopWindow>().store;
