@@ -142,19 +142,21 @@ void PrimeShopWindow::BuildProduct(Parent list, const PrimeShopProduct& product)
   if (const std::string badge = Badge(product); !badge.empty())
     ToolkitUI::Text(text, badge, Concat("commerce-item-count prime-badge prime-badge-", product.panel));
   AddPrice(slot.items, row, product.price);
-  slot.toolkit.Request(row, "", [this, id] { return ToggleFavorite(id); },
-                       {.name = Concat("prime-star-", id),
-                        .classes = favorite ? "prime-star prime-star-on" : "prime-star",
-                        .enabled = Online(),
-                        .glyph = favorite ? "star-filled" : "star",
-                        .hint = favorite ? L::T("Убрать из избранного") : L::T("В избранное")});
+  const Ref<ui::Button> star =
+      slot.toolkit.Request(row, "", [this, id] { return ToggleFavorite(id); },
+                           {.name = Concat("prime-star-", id),
+                            .classes = favorite ? "prime-star prime-star-on" : "prime-star",
+                            .enabled = Online(),
+                            .glyph = favorite ? "star-filled" : "star",
+                            .hint = favorite ? L::T("Убрать из избранного") : L::T("В избранное")});
   slot.toolkit.Button(row, "", [this, id] { ToggleBasket(id); },
                       {.name = Concat("prime-add-", id),
                        .classes = "commerce-add",
                        .enabled = !Buying(),
                        .glyph = chosen ? "close" : "plus",
                        .hint = chosen ? L::T("Убрать из покупки") : L::T("Добавить в покупку")});
-  IgnoreDoubleTaps(row);
+  IgnoreDoubleTaps(star);
+  IgnoreDoubleTaps(row, star);
   row->On<Click>([this, id](Click& click) {
     if (Buying() || click.target->Closest<ui::Button>() || click.target->Closest(".commerce-icon")) return;
     GameAudioSettings::Click();

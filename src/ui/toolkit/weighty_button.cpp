@@ -158,9 +158,10 @@ void MakeWeighty(const Ref<Element>& button) {
       Phase::TrickleDown);
 }
 
-void IgnoreDoubleTaps(const Ref<Element>& button) {
+void IgnoreDoubleTaps(const Ref<Element>& button, const Ref<Element>& other) {
   button->On<Click>(
-      [button = button.Get()](Click& event) {
+      [button = button.Get(), other](Click& event) {
+        if (other && other->Contains(event.target)) return;
         if (!Engine::Current().panels.Service<DoubleTaps>().Take(*button)) event.StopNow();
       },
       Phase::TrickleDown);

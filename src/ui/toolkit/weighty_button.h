@@ -14,8 +14,8 @@ constexpr double ReadingSeconds = 0.4;
 // has been in sight as long as the one before.
 void MakeWeighty(const Ref<Element>& button);
 // For what puts a thing in and takes it out again, or makes room for the next thing: the second half of a double tap
-// does nothing.
-void IgnoreDoubleTaps(const Ref<Element>& button);
+// does nothing. `other` lies in it and does something else.
+void IgnoreDoubleTaps(const Ref<Element>& button, const Ref<Element>& other = {});
 // False for a weighty button that would ignore a press now.
 bool CountsPresses(const Ref<Element>& button);
 

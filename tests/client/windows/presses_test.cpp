@@ -403,6 +403,10 @@ TEST_F(Presses, ADoubleTapOnAPlusAddsOneThing) {
     rig.player.Wait(0.2);
   }
   EXPECT_EQ(rig.windows.Get<CommercePanel>().cart.Size(), 1) << "three taps in a row";
+  rig.Open(GameWindowKind::PrimeShop);
+  TapTwice("#prime-star-4", "#prime-add-4");
+  rig.Settle();
+  EXPECT_TRUE(rig.Sees("#prime-deal-4")) << "the star has nothing to do with the plus";
 }
 
 // ---- Holding, and the Back key
