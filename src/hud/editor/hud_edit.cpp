@@ -94,7 +94,8 @@ void HudEdit::SaveHudEdit() {
 
 void HudEdit::GoBack() {
   if (std::exchange(panel, Panel::None) != Panel::None) return notice.clear();
-  if (c.hud.draft == arrangement.ActiveHudPlacements()) CloseHudEditor();
+  if (c.hud.draft == arrangement.ActiveHudPlacements()) return CloseHudEditor();
+  notice = L::T("изменения не сохранены");
 }
 
 void HudEdit::SetHudDraft(const std::string& key, const HudPlacement& place) {

@@ -481,7 +481,7 @@ TEST_F(Presses, BackClosesWhatLiesOnTopAndLeavesWhatIsBelow) {
   }
   EXPECT_THAT(rig.Sent("c6"), testing::ElementsAre(support::Wire("c6 74040000 00000000 85030000")));
   back();
-  EXPECT_TRUE(rig.Sees("#hud-edit-bar")) << "what he has arranged is not saved yet";
+  EXPECT_TRUE(rig.Sees("#hud-edit-bar") && rig.Sees("изменения не сохранены"));
   editor.CloseHudEditor();
 
   rig.Open(GameWindowKind::Map);
