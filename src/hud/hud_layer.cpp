@@ -105,6 +105,8 @@ void HudLayer::Build() {
   menu->Changed = [this] { c.ui.toolkitDirty = true; };
   buildBetween(HudOrder::QuickRow, HudOrder::Fishing);
   display.End();
+  // The keys stay with the world.
+  for (const Ref<ui::Button>& button : places.layer->FindAll<ui::Button>()) button->SetFocusable(false);
   // Its cards open over everything else.
   if (const Ref<Element> status = places.layer->Find("#hud-status")) status->MoveTo(places.layer->Count() - 1);
 }

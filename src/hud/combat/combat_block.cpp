@@ -31,10 +31,6 @@ CombatBlock::CombatBlock(CombatContext& context)
   root->Every(RefreshSeconds, [this] { RefreshAttack(); });
   showsDemo = c.hud.Editing() && !c.Target();
   showsDemo ? BuildDemoTarget(c) : FollowTarget();
-  // The keys stay with the world.
-  for (const char* own : {".combat", "#hud-cancel-action", "#hud-ring-profiles", "#hud-nearby-targets"}) {
-    for (const auto& button : c.document.hud->Find(own)->FindAll<ui::Button>()) button->SetFocusable(false);
-  }
 }
 
 Ref<Element> CombatBlock::BuildPrimaryButton() {

@@ -161,6 +161,17 @@ TEST(HudLayer, WaitsUnderAWindowAndComesBackUnlessSomethingChanged) {
   EXPECT_EQ(rig.features.document.hud->Count(), 0);
 }
 
+TEST(HudLayer, TheKeyboardPressesNoButton) {
+  HudRig rig{{}, /*inhabitants=*/12};
+  rig.Command("party 2");
+  rig.Command("target Эйра");
+  for (int press = 0; press < 20; ++press) {
+    rig.player.PressKey(Key::Tab);
+    const Ref<Element>& focused = rig.player.GetPanel()->Focused();
+    ASSERT_FALSE(RefAs<ui::Button>(focused)) << focused->Name();
+  }
+}
+
 TEST(HudLayer, TheOldestLineThatCameUnderAWindowIsMarked) {
   HudRig rig;
   for (const std::string text : {"раз", "два"}) {
