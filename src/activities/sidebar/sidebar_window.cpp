@@ -108,9 +108,8 @@ void SidebarWindow::BuildSidebarConfirmation(Parent parent) {
   ToolkitUI::Text(card, sidebar.confirmation->text, "sidebar-confirm-text");
   if (!valid) ToolkitUI::Text(card, L::T("Данные изменились. Выберите действие заново."), "commerce-short");
   const Ref<Element> answers = ToolkitUI::Box(card, "row wrap sidebar-confirm-answers");
-  const auto cancel = [this] { sidebar.confirmation.reset(); };
-  CloseOnBack(slot.toolkit, card, cancel);
-  slot.toolkit.Button(answers, L::T("Отмена"), cancel, {.name = "sidebar-confirm-cancel"});
+  PressOnBack(slot.toolkit.Button(answers, L::T("Отмена"), [this] { sidebar.confirmation.reset(); },
+                                  {.name = "sidebar-confirm-cancel"}));
   const auto submit = [this]() -> Task<> {
     const bool stillValid = SidebarConfirmationValid();
     const std::optional<SidebarConfirmation> confirmed = std::exchange(sidebar.confirmation, std::nullopt);

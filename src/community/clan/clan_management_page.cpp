@@ -5,6 +5,7 @@
 #include "community/boards/clan_board.h"
 #include "protocol/localization.h"
 #include "runtime/text.h"
+#include "ui/toolkit/back_key.h"
 #include "windows/settings/settings_rows.h"
 
 namespace orvessa {
@@ -127,8 +128,8 @@ void ClanManagementPage::BuildReview(Parent body) {
     });
   }
   const Ref<Element> actions = ToolkitUI::Box(card, "row modal-notice-actions");
-  slot.toolkit.Button(actions, L::T("Отмена"), [this] { management.DropReview(); },
-                      {.name = "clan-review-cancel", .enabled = !management.Busy()});
+  PressOnBack(slot.toolkit.Button(actions, L::T("Отмена"), [this] { management.DropReview(); },
+                                  {.name = "clan-review-cancel", .enabled = !management.Busy()}));
   slot.toolkit.Request(actions, L::T("Подтвердить"), [this] { return management.Confirm(); },
                        {.name = "clan-review-confirm", .classes = "primary", .enabled = management.CanSend()});
 }

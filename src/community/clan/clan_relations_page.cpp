@@ -4,6 +4,7 @@
 #include "community/clan/clan_senders.h"
 #include "protocol/localization.h"
 #include "runtime/text.h"
+#include "ui/toolkit/back_key.h"
 
 namespace orvessa {
 namespace {
@@ -37,7 +38,8 @@ bool ClanRelationsPage::BuildQuestion(Parent body) {
   ToolkitUI::Text(card, asked.title, "modal-notice-title");
   if (!asked.detail.empty()) ToolkitUI::Text(card, asked.detail, "modal-notice-detail");
   const Ref<Element> actions = ToolkitUI::Box(card, "row modal-notice-actions");
-  slot.toolkit.Button(actions, L::T("Отмена"), [this] { relations.DropQuestion(); }, {.name = "clan-question-cancel"});
+  PressOnBack(slot.toolkit.Button(actions, L::T("Отмена"), [this] { relations.DropQuestion(); },
+                                  {.name = "clan-question-cancel"}));
   slot.toolkit.Request(actions, asked.action,
                        [this, asked] { return relations.SendRelation(asked.send, asked.reread); },
                        {.name = "clan-question-confirm", .classes = "danger", .enabled = relations.CanSend()});

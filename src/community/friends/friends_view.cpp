@@ -5,6 +5,7 @@
 #include "engine/ui/subject.h"
 #include "state/friends/relation_requests.h"
 #include "state/friends/social_state.h"
+#include "ui/toolkit/back_key.h"
 #include "ui/toolkit/toolkit_glyph.h"
 #include "ui/toolkit/toolkit_keyboard_submit.h"
 #include "windows/chat/chat_window.h"
@@ -179,8 +180,8 @@ void FriendsWindow::BuildFriend(Parent list, const MainFriend& entry) {
   const Ref<Element> actions = BuildRow(list, {name, FriendDetail(entry), entry.online});
   const auto named = [id = entry.id](std::string_view action) { return Concat("friends-", action, '-', id); };
   if (removing == name) {
-    slot.toolkit.Button(actions, L::T("Нет"), [this] { SelectTab(tab); },
-                        {.name = named("keep"), .classes = "friends-text-action"});
+    PressOnBack(slot.toolkit.Button(actions, L::T("Нет"), [this] { SelectTab(tab); },
+                                    {.name = named("keep"), .classes = "friends-text-action"}));
     slot.toolkit.Request(actions, L::T("Удалить"), [this, name] { return RemoveFriend(name); },
                          {.name = named("confirm"), .classes = "friends-text-action danger", .enabled = idle});
     return;

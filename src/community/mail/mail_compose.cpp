@@ -2,6 +2,7 @@
 
 #include "community/mail/mail_window.h"
 #include "state/inventory/inventory_skills_state.h"
+#include "ui/toolkit/back_key.h"
 #include "ui/toolkit/toolkit_glyph.h"
 #include "windows/shared/amounts.h"
 #include "windows/shared/item_views.h"
@@ -220,8 +221,8 @@ void MailWindow::BuildSendReview(Parent body) {
 
   const Ref<Element> actions = ToolkitUI::Box(body, "row mail-actions");
   ToolkitUI::Text(actions, PostageText(store), "grow mail-fee");
-  slot.toolkit.Button(actions, L::T("Назад"), [this] { DropReview(); },
-                      {.name = "mail-review-back", .enabled = !store.Pending()});
+  PressOnBack(slot.toolkit.Button(actions, L::T("Назад"), [this] { DropReview(); },
+                                  {.name = "mail-review-back", .enabled = !store.Pending()}));
   slot.toolkit.Request(
       actions, L::T("Подтвердить отправку"), [this] { return ConfirmSend(); },
       {.name = "mail-confirm-send", .classes = "primary", .enabled = store.ObstacleToSend(Bag().Ostra()).empty()});

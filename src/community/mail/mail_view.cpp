@@ -3,6 +3,7 @@
 #include "community/mail/mail_window.h"
 #include "runtime/format.h"
 #include "runtime/text.h"
+#include "ui/toolkit/back_key.h"
 #include "ui/toolkit/toolkit_glyph.h"
 #include "windows/shared/amounts.h"
 
@@ -195,8 +196,8 @@ void MailWindow::BuildActionReview(Parent body) {
       ToolkitUI::Text(view, L::F("К оплате: {0} остр", ServiceAmount(letter->requiredOstra)), "mail-price");
   }
   const Ref<Element> actions = ToolkitUI::Box(body, "row mail-actions");
-  slot.toolkit.Button(actions, L::T("Назад"), [this] { DropReview(); },
-                      {.name = "mail-review-back", .enabled = !store.Pending()});
+  PressOnBack(slot.toolkit.Button(actions, L::T("Назад"), [this] { DropReview(); },
+                                  {.name = "mail-review-back", .enabled = !store.Pending()}));
   slot.toolkit.Request(actions, L::T("Подтвердить"), [this] { return ConfirmAction(); },
                        {.name = "mail-confirm", .classes = "primary", .enabled = !store.Busy()});
 }

@@ -6,6 +6,7 @@
 #include "runtime/culture.h"
 #include "state/lobby/character_lobby.h"
 #include "state/party/party_state.h"
+#include "ui/toolkit/back_key.h"
 #include "windows/shared/countdown_notice.h"
 
 namespace orvessa {
@@ -137,8 +138,8 @@ void PartyMatchingWindow::BuildQuestion(Parent list) {
               ToolkitNoticeKind::Info)
       ->SetName("matching-action-confirmation");
   const Ref<Element> answers = ToolkitUI::Box(list, "row wrap party-answers");
-  slot.toolkit.Button(answers, L::T("Отмена"), [this] { Select(view); },
-                      {.name = "matching-cancel-action", .enabled = !operation.Pending()});
+  PressOnBack(slot.toolkit.Button(answers, L::T("Отмена"), [this] { Select(view); },
+                                  {.name = "matching-cancel-action", .enabled = !operation.Pending()}));
   slot.toolkit.Request(answers, L::T("Подтвердить"), [this] { return Confirm(); },
                        {.name = "matching-confirm-action", .classes = "primary", .enabled = Ready()});
 }

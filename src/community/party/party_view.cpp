@@ -7,6 +7,7 @@
 #include "state/lobby/character_lobby.h"
 #include "state/party/party_state.h"
 #include "state/player_name.h"
+#include "ui/toolkit/back_key.h"
 #include "ui/toolkit/live_meter.h"
 #include "windows/shared/countdown_notice.h"
 
@@ -161,8 +162,8 @@ void PartyPanel::BuildMemberQuestion(Parent list) {
   slot.toolkit.Notice(list, MemberQuestionTitle(shown.kind), MemberQuestionDetail(shown), ToolkitNoticeKind::Info)
       ->SetName("party-member-confirmation");
   const Ref<Element> answers = ToolkitUI::Box(list, "row wrap party-answers");
-  slot.toolkit.Button(answers, L::T("Отмена"), [this] { DropQuestions(); },
-                      {.name = "party-cancel-member", .enabled = !operation.Pending()});
+  PressOnBack(slot.toolkit.Button(answers, L::T("Отмена"), [this] { DropQuestions(); },
+                                  {.name = "party-cancel-member", .enabled = !operation.Pending()}));
   slot.toolkit.Request(
       answers, L::T("Подтвердить"), [this] { return ConfirmMemberAction(); },
       {.name = "party-confirm-member", .classes = "primary", .enabled = Ready() && Party().IsCurrent(shown)});
@@ -174,8 +175,8 @@ void PartyPanel::BuildLootQuestion(Parent list) {
                              PartyLootRule::Name(proposedRule), L::T(". Остальные участники получат голосование.")),
                       ToolkitNoticeKind::Info);
   const Ref<Element> answers = ToolkitUI::Box(list, "row wrap party-answers");
-  slot.toolkit.Button(answers, L::T("Отмена"), [this] { DropQuestions(); },
-                      {.name = "party-loot-cancel", .enabled = !operation.Pending()});
+  PressOnBack(slot.toolkit.Button(answers, L::T("Отмена"), [this] { DropQuestions(); },
+                                  {.name = "party-loot-cancel", .enabled = !operation.Pending()}));
   slot.toolkit.Request(answers, L::T("Начать голосование"), [this] { return ConfirmLootRule(); },
                        {.name = "party-loot-confirm", .classes = "primary", .enabled = ProposalIsCurrent()});
 }

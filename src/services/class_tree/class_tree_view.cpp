@@ -3,6 +3,7 @@
 #include "protocol/localization.h"
 #include "services/class_tree/class_tree_window.h"
 #include "ui/menu/global_menu_bar.h"
+#include "ui/toolkit/back_key.h"
 #include "windows/settings/settings_rows.h"
 
 namespace orvessa {
@@ -118,7 +119,7 @@ void ClassTreeWindow::BuildBar(Parent body) {
       confirming = false;
       ++revision;
     };
-    slot.toolkit.Button(bar, L::T("Отмена"), cancel, {.name = "class-tree-cancel"});
+    PressOnBack(slot.toolkit.Button(bar, L::T("Отмена"), cancel, {.name = "class-tree-cancel"}));
     slot.toolkit.Request(bar, L::T("Подтвердить"), [this] { return TakeClass(); },
                          {.name = "class-tree-confirm", .classes = "primary", .enabled = Online()});
     return;

@@ -1,5 +1,6 @@
 #include "protocol/localization.h"
 #include "services/freight/freight_window.h"
+#include "ui/toolkit/back_key.h"
 #include "ui/toolkit/toolkit_glyph.h"
 #include "windows/shared/amounts.h"
 #include "windows/shared/item_views.h"
@@ -113,7 +114,8 @@ void FreightWindow::BuildFreight(Parent stage) {
   ToolkitUI::Text(foot, Concat(ServiceAmount(store.Ostra()), L::T(" · выбрано позиций: "), chosen));
   const Ref<Element> actions = ToolkitUI::Box(stage, "row commerce-actions");
   if (confirming) {
-    slot.toolkit.Button(actions, L::T("Изменить груз"), [this] { confirming = false; }, {.name = "freight-change"});
+    PressOnBack(slot.toolkit.Button(actions, L::T("Изменить груз"), [this] { confirming = false; },
+                                    {.name = "freight-change"}));
     slot.toolkit.Request(actions, L::T("Подтвердить отправку"), [this] { return ConfirmFreight(); },
                          {.name = "freight-confirm", .classes = "primary", .enabled = Sendable()});
     return;

@@ -1,6 +1,7 @@
 #include "protocol/localization.h"
 #include "services/manor/manor_window.h"
 #include "state/inventory/inventory_skills_state.h"
+#include "ui/toolkit/back_key.h"
 #include "windows/shared/amounts.h"
 #include "windows/shared/item_views.h"
 #include "windows/shared/stepper.h"
@@ -136,7 +137,7 @@ void ManorWindow::BuildTrade(Parent stage, const MainManorRow& row) {
   }
   const Ref<Element> actions = ToolkitUI::Box(stage, "row commerce-actions");
   if (confirming) {
-    slot.toolkit.Button(actions, L::T("Отмена"), [this] { confirming = false; }, {.name = "manor-cancel"});
+    PressOnBack(slot.toolkit.Button(actions, L::T("Отмена"), [this] { confirming = false; }, {.name = "manor-cancel"}));
     slot.toolkit.Request(
         actions, L::T("Подтвердить"), [this] { return ConfirmManorTrade(); },
         {.name = "manor-confirm", .classes = "primary", .enabled = ManorTradeValid(&row, confirmedCount)});
@@ -225,8 +226,8 @@ void ManorWindow::BuildSaving(Parent stage) {
   }
   const Ref<Element> actions = ToolkitUI::Box(stage, "row commerce-actions");
   if (confirming) {
-    slot.toolkit.Button(actions, L::T("Отмена"), [this] { confirming = false; },
-                        {.name = "manor-cancel", .enabled = !store.Pending()});
+    PressOnBack(slot.toolkit.Button(actions, L::T("Отмена"), [this] { confirming = false; },
+                                    {.name = "manor-cancel", .enabled = !store.Pending()}));
     slot.toolkit.Request(actions, L::T("Сохранить всю таблицу"), [this] { return ConfirmManorSettings(); },
                          {.name = "manor-save", .classes = "primary", .enabled = free});
   } else {

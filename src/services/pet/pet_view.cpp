@@ -5,6 +5,7 @@
 #include "services/pet/pet_window.h"
 #include "session/senders/action_senders.h"
 #include "session/senders/pet_senders.h"
+#include "ui/toolkit/back_key.h"
 #include "windows/shared/amounts.h"
 #include "windows/shared/item_views.h"
 #include "windows/shared/message_texts.h"
@@ -199,7 +200,8 @@ void PetWindow::BuildReturnQuestion(Parent scroll, Shown shown) {
       return senders::CommandPet(Session(), Pet(), shown.owner, shown.epoch, Bag(), PetCommand::Return, false);
     });
   };
-  slot.toolkit.Button(row, L::T("Отмена"), [this] { returnConfirmation = false; }, {.name = "pet-return-cancel"});
+  PressOnBack(
+      slot.toolkit.Button(row, L::T("Отмена"), [this] { returnConfirmation = false; }, {.name = "pet-return-cancel"}));
   slot.toolkit.Request(row, L::T("Да"), send, {.name = "pet-return-yes", .classes = "danger", .enabled = PetCanAct()});
 }
 

@@ -3,6 +3,7 @@
 #include "protocol/localization.h"
 #include "runtime/text.h"
 #include "services/skill_enchant/skill_enchant_window.h"
+#include "ui/toolkit/back_key.h"
 #include "windows/shared/amounts.h"
 #include "windows/shared/item_views.h"
 
@@ -273,8 +274,9 @@ void SkillEnchantWindow::BuildActions(Parent pane, const MainSkillEnchantDetails
         ->SetName("skill-enchant-risk");
     ToolkitUI::Text(actions, L::F("Потратить ресурсы? Шанс {0}%", details ? details->chance : 0),
                     "grow skill-enchant-confirm");
-    slot.toolkit.Button(actions, L::T("Отмена"), [this] { confirms = false; },
-                        {.name = "skill-enchant-cancel", .classes = "skill-enchant-cancel", .enabled = !Waiting()});
+    PressOnBack(slot.toolkit.Button(
+        actions, L::T("Отмена"), [this] { confirms = false; },
+        {.name = "skill-enchant-cancel", .classes = "skill-enchant-cancel", .enabled = !Waiting()}));
     slot.toolkit.Request(actions, L::T("Улучшить"), [this] { return Enchant(); },
                          {.name = "skill-enchant-confirm", .classes = "primary skill-enchant-go", .enabled = ready});
   } else {

@@ -6,6 +6,7 @@
 #include "runtime/numbers.h"
 #include "state/inventory/inventory_skills_state.h"
 #include "trade/recipes/recipes_window.h"
+#include "ui/toolkit/back_key.h"
 #include "ui/toolkit/toolkit_glyph.h"
 #include "windows/shared/amounts.h"
 #include "windows/shared/item_views.h"
@@ -372,8 +373,8 @@ void RecipesWindow::BuildDeletion(Parent pane) {
   }
   ToolkitUI::Text(row, L::T("Удалить рецепт из книги? Для изучения снова потребуется рецепт."),
                   "grow dim recipe-question");
-  slot.toolkit.Button(row, L::T("Отмена"), [this] { deleteId = 0; },
-                      {.name = "recipe-delete-no", .enabled = !Working()});
+  PressOnBack(slot.toolkit.Button(row, L::T("Отмена"), [this] { deleteId = 0; },
+                                  {.name = "recipe-delete-no", .enabled = !Working()}));
   slot.toolkit.Request(row, L::T("Удалить"), [this] { return DeleteSelectedRecipe(); },
                        {.name = "recipe-delete-yes", .classes = "danger", .enabled = !Working()});
 }

@@ -18,6 +18,13 @@ void CloseBeforeWindow(ToolkitUI& toolkit, const Ref<Element>& layer, ToolkitUI:
   CloseOnBack(toolkit, layer, std::move(close));
 }
 
+void PressOnBack(const Ref<ui::Button>& cancel) {
+  cancel->On<Back>([cancel = cancel.Get()](Back& event) {
+    event.Stop();
+    cancel->Send<Submit>();
+  });
+}
+
 void TakeFocus(const Ref<Element>& element) {
   element->SetFocusable(true, false);
   const auto take = [element] {

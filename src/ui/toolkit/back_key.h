@@ -8,6 +8,8 @@ namespace orvessa {
 void CloseOnBack(ToolkitUI& toolkit, const Ref<Element>& layer, ToolkitUI::Press close);
 // The same for a question or a choice that lies over a window: it takes the focus, unless something in it has that.
 void CloseBeforeWindow(ToolkitUI& toolkit, const Ref<Element>& layer, ToolkitUI::Press close);
+// For a question in a window: Back presses the button that takes it back, and closes nothing below.
+void PressOnBack(const Ref<ui::Button>& cancel);
 
 // When it is attached, unless something in it has it.
 void TakeFocus(const Ref<Element>& element);

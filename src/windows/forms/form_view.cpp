@@ -4,6 +4,7 @@
 #include "protocol/localization.h"
 #include "runtime/format.h"
 #include "runtime/numbers.h"
+#include "ui/toolkit/back_key.h"
 #include "windows/forms/server_form_window.h"
 #include "windows/settings/settings_rows.h"
 #include "windows/shared/item_views.h"
@@ -94,7 +95,8 @@ class FormView {
     const Ref<Element> box = ToolkitUI::Box(body, "modal-notice notice-info tavrin-form-confirm");
     ToolkitUI::Text(box, action.confirm, "modal-notice-title");
     const Ref<Element> row = ToolkitUI::Box(box, "row modal-notice-actions");
-    slot.toolkit.Button(row, L::T("Отмена"), [&owner = owner] { owner.confirm.reset(); }, {.name = "tavrin-cancel"});
+    PressOnBack(slot.toolkit.Button(row, L::T("Отмена"), [&owner = owner] { owner.confirm.reset(); },
+                                    {.name = "tavrin-cancel"}));
     SetSubject(slot.toolkit.Button(row, action.caption.empty() ? L::T("Подтвердить") : action.caption,
                                    [&owner = owner, action] { owner.TavrinAct(action); },
                                    {.name = "tavrin-confirm",

@@ -500,6 +500,11 @@ TEST_F(Presses, BackClosesWhatLiesOnTopAndLeavesWhatIsBelow) {
   EXPECT_FALSE(rig.features.controls->movement.routed.MapRouteActive());
   rig.player.Tap(place);
   EXPECT_TRUE(rig.features.controls->movement.routed.MapRouteActive());
+
+  rig.Open(GameWindowKind::Party);
+  rig.Tap("#party-begin-leave");
+  back();
+  EXPECT_TRUE(!rig.Sees("#party-confirm-member") && rig.Sees("#party-begin-leave"));
 }
 
 struct InATrade : Presses {
