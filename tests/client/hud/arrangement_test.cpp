@@ -1,5 +1,6 @@
 #include <set>
 
+#include "data/languages/localization_service.h"
 #include "engine/render/camera.h"
 #include "hud/editor/hud_edit.h"
 #include "hud_rig.h"
@@ -8,6 +9,7 @@
 #include "sandbox/packets/message_packets.h"
 #include "settings/controls/control_settings.h"
 #include "settings/interface/interface_settings.h"
+#include "support/client/cut_parts.h"
 #include "world/camera/gallery_camera.h"
 
 namespace orvessa {
@@ -130,6 +132,30 @@ TEST(HudArrangement, NothingOverlapsWithSeveralRowsOfShortcutsAtAnyScale) {
     rig.Rebuild();
     for (int rows = 4; rows > 1; --rows) rig.Tap("#shortcut-remove-row");
   }
+}
+
+TEST(HudArrangement, NoButtonOfTheTargetOrTheFisherIsCutAtAnyScale) {
+  HudRig rig({}, SandboxOptions::AllInhabitants);
+  rig.Command("target Эйра");
+  rig.Tap("#hud-target-menu");
+  rig.See("#hud-target-block");
+  const std::string id = Hex(WireWriter().D(rig.client.stores.world.PlayerId()).Bytes());
+  for (const char* language : {"en", "ru"}) {
+    LocalizationService::SetLanguage(language);
+    for (const auto& [width, height, scale] : Screens) {
+      for (const float size : {0.75f, 1.f, 1.1f, 1.3f}) {
+        SCOPED_TRACE(Concat(language, ' ', width, 'x', height, " at ", size));
+        InterfaceSettings::interfaceScale.Set(size);
+        rig.Resize(width, height, scale);
+        rig.Rebuild();
+        rig.Receive(Concat("fe 1e00", id, "00 00000000 00000000 00000000 00"));  // his line is cast
+        ASSERT_TRUE(rig.Sees("#fishing-toggle") && rig.Sees("#hud-target-block"));
+        for (const char* block : {"#fishing-context", "#hud-target-social"})
+          EXPECT_THAT(CutParts(rig.player.Get(block)), testing::IsEmpty());
+      }
+    }
+  }
+  InterfaceSettings::interfaceScale.Set(InterfaceSettings::interfaceScale.first);
 }
 
 TEST(HudLayer, WaitsUnderAWindowAndComesBackUnlessSomethingChanged) {
