@@ -53,7 +53,8 @@ class SmallScreen : public testing::TestWithParam<Screen> {
 // The smallest phone, and what a large interface leaves of a small monitor.
 INSTANTIATE_TEST_SUITE_P(, SmallScreen,
                          testing::Values(Screen{"ru", 800, 360}, Screen{"en", 800, 360}, Screen{"ru", 853, 480},
-                                         Screen{"ru", 1024, 576}, Screen{"ru", 677, 380}),
+                                         Screen{"ru", 1024, 576}, Screen{"ru", 677, 380}, Screen{"ru", 640, 360},
+                                         Screen{"en", 640, 360}, Screen{"ru", 745, 418}),
                          [](const auto& info) { return Concat(info.param.language, info.param.width); });
 
 TEST_P(SmallScreen, CutsNothingThatAPlayerHasToRead) {
