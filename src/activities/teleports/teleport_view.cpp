@@ -79,7 +79,7 @@ void TeleportWindow::BuildTowns(Parent columns, const TeleportCatalog& catalog) 
     const bool chosen = !showsFavorites && index == group;
     const Ref<Element> row = ListRow(slot.toolkit, list,
                                      [this, index, town] {
-                                       const bool second = SecondTap(town ? town->id : 0);
+                                       const bool second = SecondTap(town ? town->id : 0, openedAt);
                                        SelectGroup(index);
                                        if (second) Teleport(town->id).Detach();
                                      },
@@ -105,7 +105,12 @@ void TeleportWindow::BuildZones(Parent columns, const TeleportCatalog& catalog) 
       if (listed) rows.push_back(&place);
     }
   }
-  for (const TeleportDestination* place : rows) BuildZone(list, *place);
+  std::vector<int> ids;
+  for (const TeleportDestination* place : rows) {
+    BuildZone(list, *place);
+    ids.push_back(place->id);
+  }
+  if (std::exchange(listed, std::move(ids)) != listed) listedAt = Now();
   if (!rows.empty() && reveals) {
     if (const Ref<Element> chosen = list->Find(Concat("#teleport-row-", selected))) list->Reveal(chosen);
   }

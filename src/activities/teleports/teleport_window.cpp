@@ -92,7 +92,8 @@ void TeleportWindow::Teleported() {
 
 void TeleportWindow::Open() {
   lastTap = 0;
-  readFrom = Now();
+  openedAt = Now();
+  listed.clear();
   const TeleportCatalog* catalog = CurrentCatalog<TeleportCatalog>();
   if (catalog && selected == 0 && !showsFavorites && group < std::ssize(catalog->Groups())) SelectGroup(group);
   const TeleportDestination* place = FindPlace(selected);
@@ -131,10 +132,10 @@ Task<> TeleportWindow::LoadPicture() {
   if (slot.Window() == GameWindowKind::Teleport) map.picture = std::move(picture);
 }
 
-bool TeleportWindow::SecondTap(int teleportId) {
+bool TeleportWindow::SecondTap(int teleportId, double& since) {
   // A tap before the list could be read meant something else, and the next of its series may, too.
-  if (Now() - LongestPressDelay() < readFrom + ReadingSeconds) {
-    readFrom = Now();
+  if (Now() - LongestPressDelay() < since + ReadingSeconds) {
+    since = Now();
     return false;
   }
   const bool second = teleportId != 0 && teleportId == lastTap && Now() - lastTapAt <= DoubleTapSeconds;
@@ -151,7 +152,7 @@ void TeleportWindow::SelectGroup(int index) {
 }
 
 void TeleportWindow::Choose(const TeleportDestination& place, int groupIndex, bool town) {
-  const bool second = SecondTap(place.id);
+  const bool second = SecondTap(place.id, town ? openedAt : listedAt);
   town ? SelectGroup(groupIndex) : void(selected = place.id);
   if (second) Teleport(place.id).Detach();
 }

@@ -37,7 +37,8 @@ class TeleportWindow final : public GameWindow {
   bool Casting() const;
   std::int64_t PriceOf(const TeleportDestination& place) const;
   bool CanTeleport(const TeleportDestination& place) const;
-  bool SecondTap(int teleportId);
+  // `since`: when the list that was tapped came up.
+  bool SecondTap(int teleportId, double& since);
   void SelectGroup(int index);
   void Choose(const TeleportDestination& place, int groupIndex, bool town);
   void ToggleFavorite(int teleportId);
@@ -62,7 +63,8 @@ class TeleportWindow final : public GameWindow {
   bool showsFavorites = false;
   bool reveals = false;  // the next build scrolls to what is chosen
   int lastTap = 0;
-  double lastTapAt = -INFINITY, readFrom = -INFINITY;
+  double lastTapAt = -INFINITY, openedAt = -INFINITY, listedAt = -INFINITY;
+  std::vector<int> listed;  // the places since `listedAt`
   Outstanding<int> teleport{CastWaitSeconds};
   std::string notice;
   bool unread = false;  // it came while the window was closed

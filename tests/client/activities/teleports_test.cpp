@@ -59,6 +59,20 @@ TEST_F(Teleports, ASeriesOfTapsThatMeantSomethingElseTakesHimNowhere) {
   EXPECT_THAT(rig.Sent(Travel), testing::SizeIs(1));
 }
 
+TEST_F(Teleports, APlaceThatHasJustBeenListedIsReadBeforeATapGoesThere) {
+  rig.Open(GameWindowKind::Teleport);
+  rig.Tap("#teleport-favorites");
+  rig.Advance(1);
+  rig.Tap("#teleport-star-11");
+  rig.Tap("#teleport-row-11");
+  rig.Tap("#teleport-row-11");
+  EXPECT_THAT(rig.Sent(Travel), IsEmpty());
+  rig.Advance(1);
+  rig.Tap("#teleport-group-3");  // a town has been there all the time
+  rig.Tap("#teleport-group-3");
+  EXPECT_THAT(rig.Sent(Travel), ElementsAre("d0670115000000"));
+}
+
 TEST_F(Teleports, SilenceRefusalAndAnEmptyPurse) {
   rig.Mute(Travel);
   rig.Open(GameWindowKind::Teleport);
