@@ -7,6 +7,7 @@
 
 #include "engine/device/device.h"
 #include "engine/engine.h"
+#include "engine/ui/controls/scroll_view.h"
 #include "engine/ui/controls/text_element.h"
 #include "engine/ui/panels.h"
 #include "engine/ui/subject.h"
@@ -17,6 +18,8 @@ namespace {
 
 // Around a finger; the next row of a list is further away.
 constexpr float Reach = 28;
+// Of a list that moves under the finger.
+constexpr float LeastScroll = 12;
 
 // Since when each weighty button has been in sight, when the presses on them began, and where the last one counted.
 class WeightyButtons final : public PanelService {
@@ -44,15 +47,17 @@ class WeightyButtons final : public PanelService {
       if (!sight.button) continue;
       sight.key = KeyOf(*sight.button);
       if (const auto before = std::ranges::find(known, sight.key, &Sight::key); before != known.end())
-        sight.since = before->since;
+        sight.since = before->since, sight.scrolled = before->scrolled;
     }
     std::ranges::move(built, std::back_inserter(known));
     built.clear();
     std::erase_if(known, [](const Sight& sight) { return !sight.button; });
     // On a screen that has been turned each is at another place.
     const bool turned = std::exchange(width, facts.width) != facts.width;
-    for (Sight& sight : known)
-      sight.since = !sight.button->IsVisible() ? NotYet : turned ? frame.now : std::min(sight.since, frame.now);
+    for (Sight& sight : known) {
+      const bool moved = turned || HasScrolled(sight);
+      sight.since = !sight.button->IsVisible() ? NotYet : moved ? frame.now : std::min(sight.since, frame.now);
+    }
   }
 
  private:
@@ -61,10 +66,18 @@ class WeightyButtons final : public PanelService {
     Ref<Element> button;
     std::string key{};
     double since = NotYet;
+    Vec2 scrolled{};
   };
   struct Press {
     double began = 0, ended = -1;
   };
+
+  static bool HasScrolled(Sight& sight) {
+    const Ref<ui::ScrollView> list = sight.button->Closest<ui::ScrollView>();
+    if (!list || glm::distance(list->Scroll(), sight.scrolled) < LeastScroll) return false;
+    sight.scrolled = list->Scroll();
+    return true;
+  }
 
   double Earliest() const { return frame.now - LongestPressDelay(); }
 

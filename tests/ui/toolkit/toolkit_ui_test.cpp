@@ -55,6 +55,23 @@ TEST_F(Toolkit, ARequestThatFailsShowsWhyAndAsksForTwoRebuilds) {
   EXPECT_EQ(sounds, 1);
 }
 
+TEST_F(Toolkit, AWeightyButtonHearsNothingWhileItsListMoves) {
+  int heard = 0;
+  const Ref<ScrollView> list = ToolkitUI::Scroll(screen);
+  for (int row = 0; row < 60; ++row)
+    toolkit.Button(list, Concat("Принять ", row), [&] { ++heard; },
+                   {.name = Concat("row-", row), .classes = "weighty"});
+  player.Wait(1);
+  player.Wheel("#row-5", -3);
+  player.Wait(0.1);
+  ASSERT_GT(list->Scroll().y, 20);
+  player.Tap("#row-9");
+  EXPECT_EQ(heard, 0);
+  player.Wait(1);
+  player.Tap("#row-9");
+  EXPECT_EQ(heard, 1);
+}
+
 TEST_F(Toolkit, AWeightyButtonHearsOnlyAPressThatBeganWhenItCouldBeRead) {
   std::string heard;
   const auto build = [&](std::string_view subject, ButtonOptions options = {.classes = "primary"}) {
