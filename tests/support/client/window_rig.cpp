@@ -66,11 +66,12 @@ void WindowRig::Tap(std::string_view what) {
     if (!target) throw KeyNotFoundError(Concat("Nothing to tap: ", what));
     return target;
   };
-  if (const Ref<ui::Button> button = find()->Closest<ui::Button>(); button && !CountsPresses(button))
-    LookAtScreen(player);
   ScrollIntoView(find());
   player.Frame();
-  player.Tap(find());  // that frame may have built the window anew
+  // That frame may have built the window anew.
+  if (const Ref<ui::Button> button = find()->Closest<ui::Button>(); button && !CountsPresses(button))
+    LookAtScreen(player);
+  player.Tap(find());
   Settle();
 }
 
