@@ -5,9 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "engine/device/device.h"
 #include "engine/engine.h"
-#include "engine/ui/controls/scroll_view.h"
 #include "engine/ui/controls/text_element.h"
 #include "engine/ui/panels.h"
 #include "engine/ui/subject.h"
@@ -18,13 +16,14 @@ namespace {
 
 // Around a finger; the next row of a list is further away.
 constexpr float Reach = 28;
-// Of a list that moves under the finger.
-constexpr float LeastScroll = 12;
+// Who aims at a button still hits it when it has moved by half of itself and this.
+constexpr float Slack = 12;
 
-// Since when each weighty button has been in sight, when the presses on them began, and where the last one counted.
+// Since when each weighty button has stood in its place, when the presses on them began, and where the last one
+// counted.
 class WeightyButtons final : public PanelService {
  public:
-  explicit WeightyButtons(Engine& engine) : frame(engine.frame), facts(engine.device.facts) {}
+  explicit WeightyButtons(Engine& engine) : frame(engine.frame) {}
 
   void Add(const Ref<Element>& button) { built.push_back({button}); }
 
@@ -47,15 +46,13 @@ class WeightyButtons final : public PanelService {
       if (!sight.button) continue;
       sight.key = KeyOf(*sight.button);
       if (const auto before = std::ranges::find(known, sight.key, &Sight::key); before != known.end())
-        sight.since = before->since, sight.scrolled = before->scrolled;
+        sight.since = before->since, sight.place = before->place;
     }
     std::ranges::move(built, std::back_inserter(known));
     built.clear();
     std::erase_if(known, [](const Sight& sight) { return !sight.button; });
-    // On a screen that has been turned each is at another place.
-    const bool turned = std::exchange(width, facts.width) != facts.width;
     for (Sight& sight : known) {
-      const bool moved = turned || HasScrolled(sight);
+      const bool moved = HasMoved(sight);
       sight.since = !sight.button->IsVisible() ? NotYet : moved ? frame.now : std::min(sight.since, frame.now);
     }
   }
@@ -66,16 +63,17 @@ class WeightyButtons final : public PanelService {
     Ref<Element> button;
     std::string key{};
     double since = NotYet;
-    Vec2 scrolled{};
+    Vec2 place{};
   };
   struct Press {
     double began = 0, ended = -1;
   };
 
-  static bool HasScrolled(Sight& sight) {
-    const Ref<ui::ScrollView> list = sight.button->Closest<ui::ScrollView>();
-    if (!list || glm::distance(list->Scroll(), sight.scrolled) < LeastScroll) return false;
-    sight.scrolled = list->Scroll();
+  static bool HasMoved(Sight& sight) {
+    const Rect now = sight.button->PanelRect();
+    const Vec2 aside = glm::abs(now.Center() - sight.place) - now.Size() / 2.f;
+    if (std::max(aside.x, aside.y) <= Slack) return false;
+    sight.place = now.Center();
     return true;
   }
 
@@ -112,8 +110,6 @@ class WeightyButtons final : public PanelService {
   }
 
   const Frame& frame;
-  const DeviceFacts& facts;
-  int width = 0;
   std::vector<Sight> known, built;
   std::array<Press, PointerCount> presses;
   struct {

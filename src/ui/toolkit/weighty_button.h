@@ -9,7 +9,7 @@ namespace orvessa {
 constexpr double ReadingSeconds = 0.4;
 
 // The button ignores presses that began before it could be read: a finger that was on its way to what stood there
-// before or to a list that still moves, and the second half of a double tap, also of one that did its work on the row
+// before it came or moved there, and the second half of a double tap, also of one that did its work on the row
 // above. Each that it ignores begins the wait anew, so a series of taps has to end first. One that is built anew, with
 // the same name and subject, has been in sight as long as the one before.
 void MakeWeighty(const Ref<Element>& button);

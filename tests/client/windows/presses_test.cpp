@@ -348,6 +348,9 @@ TEST_F(Presses, APurchaseIsPaidAtThePriceThatWasRead) {
       rig.player.Release();
       EXPECT_THAT(rig.Sent(shop.request), SizeIs(rise > 0 ? 0 : 1));
     }
+    // The notice of the purchase would go with the next tap, and the button would move into its place.
+    rig.Tap("#window-close");
+    shop.open();
     // What he has put together himself he need not read again.
     TapTwice(shop.goods, shop.buy);
     EXPECT_THAT(rig.Sent(shop.request), SizeIs(1));
