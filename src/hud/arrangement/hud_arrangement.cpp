@@ -9,8 +9,8 @@ namespace orvessa {
 namespace {
 
 constexpr float Clearance = 6, Edge = 8;
-constexpr float LeastChatHeight = 78, LeastChatWithTabs = 112, CollapsedChatWidth = 48, LeastLogHeight = 20,
-                LogShare = 0.45f;
+constexpr float LeastChatHeight = 78, LeastChatWithTabs = 112, ChatLineHeight = 40, CollapsedChatWidth = 48,
+                LeastLogHeight = 20, LogShare = 0.45f;
 constexpr float CondensedTargetWidth = 90, WidestShortcuts = 621, AutoHuntHeight = 42;
 constexpr float NarrowestRightColumn = 104, WidestRightColumn = 180, ThumbZoneWidth = 200, FigureHalfWidth = 36;
 constexpr float NarrowestPartyCell = 48, TightPartyRow = 26, Rounding = 0.5f;
@@ -253,7 +253,13 @@ void HudArrangement::PlaceLeftColumn(const Screen& screen, float clearRight) {
   float top = Gap + (heroPlace.hidden ? 0 : card > 0 ? card * heroPlace.scale + layout.heroOffsetY : 80);
   partyHudBottom = LeftColumnBottom(screen);
   const float bottom = partyHudBottom - PartyHudReserve(partyHudBottom - top);
-  const bool collapsed = bottom - top < LeastChatHeight || screen.narrow;
+  const bool tight = bottom - top < LeastChatHeight || screen.narrow;
+  // Under a phone's keyboard the line that is being written stays.
+  const Ref<Element> line = Find("#hud-chat-input");
+  const bool writes =
+      tight && line && c.document.root->HasClass("keyboard") && line->Contains(c.document.panel->Focused());
+  const bool collapsed = tight && !writes;
+  layer->ToggleClass("hud-chat-writing", writes);
   layer->ToggleClass("hud-chat-collapsed", collapsed);
 
   const float left = std::max(layout.chatOffsetX, -screen.safeLeft);
@@ -263,13 +269,16 @@ void HudArrangement::PlaceLeftColumn(const Screen& screen, float clearRight) {
     const HudPlacement place = c.hud.HudPlace("system");
     const float height =
         std::min(screen.compact ? layout.systemCompactHeight : layout.systemHeight, (bottom - top) * LogShare);
-    const bool shown = height >= LeastLogHeight && !collapsed;
+    const bool shown = height >= LeastLogHeight && !tight;
     log->Show(shown);
     PinLeft(log, left).Set(style::Top, top).Set(style::Width, std::min(screen.width, width * place.width));
     log->Set(style::Height, std::max(0.f, height) * place.height);
     if (shown && !place.hidden) top += height * place.height * place.scale + layout.chatGap;
   }
-  if (const Ref<Element> chat = Find(".chat")) {
+  if (const Ref<Element> chat = Find(".chat"); chat && writes) {
+    PinLeft(chat, left).Set(style::Top, std::max(0.f, screen.height - ChatLineHeight - Gap));
+    chat->Set(style::Width, screen.width / 2).Set(style::Height, ChatLineHeight);
+  } else if (chat) {
     const HudPlacement place = c.hud.HudPlace("chat");
     const float height =
         std::max(24.f, std::min(screen.compact ? layout.chatCompactHeight : layout.chatHeight, bottom - top));

@@ -10,6 +10,7 @@
 #include "settings/controls/control_settings.h"
 #include "settings/interface/interface_settings.h"
 #include "support/client/cut_parts.h"
+#include "support/engine/scripted_services.h"
 #include "world/camera/gallery_camera.h"
 
 namespace orvessa {
@@ -196,6 +197,26 @@ TEST(HudLayer, TheKeyboardPressesNoButton) {
     const Ref<Element>& focused = rig.player.GetPanel()->Focused();
     ASSERT_FALSE(RefAs<ui::Button>(focused)) << focused->Name();
   }
+}
+
+TEST(HudLayer, OnAPhoneOneCanWriteInTheChatsLine) {
+  ScriptedKeyboard* phones = nullptr;
+  HudRig rig{{.graphics = Graphics::Offscreen, .width = 800, .height = 360, .prepare = [&](Device& device) {
+                phones = &PutScripted<ScriptedKeyboard>(device.keyboard);
+              }}};
+  ScriptedKeyboard& keyboard = *phones;
+  keyboard.area = {0, 0, 800, 190};
+  rig.player.Tap("#hud-chat-input");
+  rig.Until([&] { return keyboard.state == KeyboardState::Open; });
+  keyboard.Type("привет");
+  const Ref<ui::TextField> line = rig.player.Get<ui::TextField>("#hud-chat-input");
+  rig.Until([&] { return line->Value() == "привет"; });
+  rig.Settle();
+  EXPECT_EQ(keyboard.state, KeyboardState::Open);
+  EXPECT_LE(rig.Where("#hud-chat-input").MaxY(), 170);
+  rig.ClientRig::Picture("hud-phone-writing");
+  keyboard.state = KeyboardState::Done;
+  rig.Until([&] { return rig.Sees(".chat-lines"); });
 }
 
 TEST(HudLayer, TheOldestLineThatCameUnderAWindowIsMarked) {
