@@ -135,7 +135,7 @@ void BuildDuelCard(WindowSlot& slot, ToolkitUI::Parent hud, DuelCard card) {
   const auto surrender = [view] { return view->PressSurrender() ? view->card.surrender() : Task<>::Done(); };
   view->button = slot.toolkit.HudRequest(head, L::T("Сдаться"), surrender,
                                          {.name = "hud-duel-surrender",
-                                          .classes = "duel-hud-surrender",
+                                          .classes = "duel-hud-surrender weighty",
                                           .hint = L::T("Сдаться: дуэль засчитается как поражение")});
   view->Refresh();
   box->Every(RefreshSeconds, [view] { view->Refresh(); });
