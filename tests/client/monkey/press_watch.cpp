@@ -1,6 +1,7 @@
 #include "press_watch.h"
 
 #include <algorithm>
+#include <functional>
 #include <mutex>
 
 #include "engine/ui/subject.h"
@@ -83,6 +84,7 @@ constexpr Byte Opening[] = {0xFE, 0xFF, 0x7D}, Closing[] = {0xFE, 0xFF, 0x7E};
 
 // Less movement than this is no reason to aim anew: a line above it has become a little longer.
 constexpr float Slack = 12;
+constexpr int LongestBlink = 3;  // glances
 
 bool BeginsWith(ByteSpan request, ByteSpan beginning) {
   return request.size() >= beginning.size() && std::ranges::equal(request.first(beginning.size()), beginning);
@@ -169,7 +171,10 @@ void PressWatch::Begin(const PointerDown& press) {
       return std::max(aside.x, aside.y) <= Slack;
     });
   };
-  if (!std::ranges::all_of(glances, stoodThere)) button = read;
+  // What lay over it for a blink, like a list that opened and closed at once, was not what the finger went for.
+  const auto away = std::ranges::count_if(glances, std::not_fn(stoodThere));
+  const bool blinked = away <= LongestBlink && !glances.empty() && stoodThere(glances.front());
+  if (away > 0 && !blinked) button = read;
 }
 
 void PressWatch::Bracket(const std::string& button) {
