@@ -18,9 +18,11 @@ namespace {
 constexpr float Reach = 28;
 // Who aims at a button still hits it when it has moved by half of itself and this.
 constexpr float Slack = 12;
+// Between two presses of somebody who goes on pressing.
+constexpr double LongestPause = 1;
 
-// Since when each weighty button has stood in its place, when the presses on them began, and where the last one
-// counted.
+// Since when each weighty button has been in sight and in its place, when the presses on them began, and where the last
+// one counted.
 class WeightyButtons final : public PanelService {
  public:
   explicit WeightyButtons(Engine& engine) : frame(engine.frame) {}
@@ -46,14 +48,14 @@ class WeightyButtons final : public PanelService {
       if (!sight.button) continue;
       sight.key = KeyOf(*sight.button);
       if (const auto before = std::ranges::find(known, sight.key, &Sight::key); before != known.end())
-        sight.since = before->since, sight.place = before->place;
+        sight.since = before->since, sight.moved = before->moved, sight.place = before->place;
     }
     std::ranges::move(built, std::back_inserter(known));
     built.clear();
     std::erase_if(known, [](const Sight& sight) { return !sight.button; });
     for (Sight& sight : known) {
-      const bool moved = HasMoved(sight);
-      sight.since = !sight.button->IsVisible() ? NotYet : moved ? frame.now : std::min(sight.since, frame.now);
+      if (HasMoved(sight)) sight.moved = frame.now;
+      sight.since = sight.button->IsVisible() ? std::min(sight.since, frame.now) : NotYet;
     }
   }
 
@@ -62,7 +64,7 @@ class WeightyButtons final : public PanelService {
   struct Sight {
     Ref<Element> button;
     std::string key{};
-    double since = NotYet;
+    double since = NotYet, moved = -INFINITY;
     Vec2 place{};
   };
   struct Press {
@@ -80,10 +82,14 @@ class WeightyButtons final : public PanelService {
   double Earliest() const { return frame.now - LongestPressDelay(); }
 
   bool CouldBeMeant(const Sight& sight, double pressedAt) const {
+    const bool there = glm::distance(sight.button->PanelRect().Center(), taken.place) <= Reach;
+    double since = sight.since;
     // In a list, the next row's button comes to the place of one that has done its work.
-    const bool follows =
-        sight.key != taken.key && glm::distance(sight.button->PanelRect().Center(), taken.place) <= Reach;
-    return pressedAt >= std::max(sight.since, follows ? taken.at : -INFINITY) + ReadingSeconds;
+    if (there && sight.key != taken.key) since = std::max(since, taken.at);
+    // The notice of each purchase moves the button away and back under a finger that goes on buying.
+    const bool goesOn = there && sight.key == taken.key && pressedAt <= taken.at + LongestPause;
+    if (!goesOn) since = std::max(since, sight.moved);
+    return pressedAt >= since + ReadingSeconds;
   }
 
   // What comes too early begins the wait anew: it may be one of a series of taps that mean something else.

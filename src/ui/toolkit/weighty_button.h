@@ -11,7 +11,8 @@ constexpr double ReadingSeconds = 0.4;
 // The button ignores presses that began before it could be read: a finger that was on its way to what stood there
 // before it came or moved there, and the second half of a double tap, also of one that did its work on the row
 // above. Each that it ignores begins the wait anew, so a series of taps has to end first. One that is built anew, with
-// the same name and subject, has been in sight as long as the one before.
+// the same name and subject, has been in sight as long as the one before; and one that comes back under the finger that
+// has just pressed it need not be read again.
 void MakeWeighty(const Ref<Element>& button);
 // For what puts a thing in and takes it out again, or makes room for the next thing: the second half of a double tap
 // does nothing. `other` lies in it and does something else.

@@ -72,6 +72,29 @@ TEST_F(Toolkit, AWeightyButtonHearsNothingWhileItsListMoves) {
   EXPECT_EQ(heard, 1);
 }
 
+TEST_F(Toolkit, AWeightyButtonThatEachPressMovesAwayAndBackHearsAFingerThatGoesOn) {
+  const Ref<Element> notice = ToolkitUI::Box(screen);
+  notice->Set(style::Height, 60);
+  int heard = 0;
+  const Ref<ui::Button> buy = toolkit.Button(screen, "Купить", [&] { ++heard; }, {.classes = "primary"});
+  player.Wait(1);
+  const Vec2 finger = buy->PanelRect().Center();
+  for (int press = 1; press <= 4; ++press) {
+    player.Tap(finger);
+    EXPECT_EQ(heard, press);
+    notice->Show(false);
+    player.Wait(0.2);
+    ASSERT_GT(glm::distance(buy->PanelRect().Center(), finger), 40);
+    notice->Show(true);
+    player.Wait(0.2);
+  }
+  // Where it has not been pressed it is new.
+  notice->Show(false);
+  player.Wait(0.1);
+  player.Tap(buy);
+  EXPECT_EQ(heard, 4);
+}
+
 TEST_F(Toolkit, AWeightyButtonHearsOnlyAPressThatBeganWhenItCouldBeRead) {
   std::string heard;
   const auto build = [&](std::string_view subject, ButtonOptions options = {.classes = "primary"}) {
