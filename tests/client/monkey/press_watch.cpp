@@ -85,6 +85,8 @@ constexpr Byte Opening[] = {0xFE, 0xFF, 0x7D}, Closing[] = {0xFE, 0xFF, 0x7E};
 // Less movement than this is no reason to aim anew: a line above it has become a little longer.
 constexpr float Slack = 12;
 constexpr int LongestBlink = 3;  // glances
+// Between two presses of somebody who goes on pressing.
+constexpr double LongestPause = 1;
 
 bool BeginsWith(ByteSpan request, ByteSpan beginning) {
   return request.size() >= beginning.size() && std::ranges::equal(request.first(beginning.size()), beginning);
@@ -140,7 +142,14 @@ PressWatch::PressWatch(ClientRig& rig, SandboxServers& servers) : rig(rig), wire
   servers.Intercept([wire = wire](ByteSpan request) { return wire->Hear(request); });
   const Ref<Element> root = rig.player.Root();
   events.push_back(root->Listen<PointerDown>([this](PointerDown& press) { Begin(press); }, Phase::TrickleDown));
-  events.push_back(root->Listen<Click>([this](Click& click) { Bracket(hasty[click.pointer]); }, Phase::TrickleDown));
+  events.push_back(root->Listen<Click>(
+      [this](Click& click) {
+        Bracket(hasty[click.pointer]);
+        const Ref<ui::Button> button = click.target->Closest<ui::Button>();
+        if (button && hasty[click.pointer].empty())
+          pressed = {this->rig.engine.panels.Now(), {{ToRead(button), button->PanelRect()}}};
+      },
+      Phase::TrickleDown));
   rig.engine.panels.Service<EndOfInput>().then = [this] { Bracket({}); };
 }
 
@@ -161,9 +170,9 @@ void PressWatch::Look() {
 void PressWatch::Begin(const PointerDown& press) {
   std::string& button = hasty[press.pointer];
   button.clear();
-  const Ref<ui::Button> pressed = press.target->Closest<ui::Button>();
-  if (!pressed) return;
-  const std::string read = ToRead(pressed);
+  const Ref<ui::Button> target = press.target->Closest<ui::Button>();
+  if (!target) return;
+  const std::string read = ToRead(target);
   const auto stoodThere = [&](const Glance& glance) {
     const auto [first, end] = glance.buttons.equal_range(read);
     return std::any_of(first, end, [&](const auto& stood) {
@@ -174,7 +183,9 @@ void PressWatch::Begin(const PointerDown& press) {
   // What lay over it for a blink, like a list that opened and closed at once, was not what the finger went for.
   const auto away = std::ranges::count_if(glances, std::not_fn(stoodThere));
   const bool blinked = away <= LongestBlink && !glances.empty() && stoodThere(glances.front());
-  if (away > 0 && !blinked) button = read;
+  // Who goes on pressing has read it, though its own notice moves it away and back.
+  const bool goesOn = rig.engine.panels.Now() <= pressed.at + LongestPause && stoodThere(pressed);
+  if (away > 0 && !blinked && !goesOn) button = read;
 }
 
 void PressWatch::Bracket(const std::string& button) {
