@@ -65,7 +65,7 @@ class WeightyButtons final : public PanelService {
     Ref<Element> button;
     std::string key{};
     double since = NotYet, moved = -INFINITY;
-    Vec2 place{};
+    Rect place{};
   };
   struct Press {
     double began = 0, ended = -1;
@@ -73,9 +73,9 @@ class WeightyButtons final : public PanelService {
 
   static bool HasMoved(Sight& sight) {
     const Rect now = sight.button->PanelRect();
-    const Vec2 aside = glm::abs(now.Center() - sight.place) - now.Size() / 2.f;
+    const Vec2 aside = glm::abs(now.Center() - sight.place.Center()) - glm::min(now.Size(), sight.place.Size()) / 2.f;
     if (std::max(aside.x, aside.y) <= Slack) return false;
-    sight.place = now.Center();
+    sight.place = now;
     return true;
   }
 
@@ -98,7 +98,7 @@ class WeightyButtons final : public PanelService {
     if (!sight) return true;
     const bool counts = CouldBeMeant(*sight, pressedAt);
     if (counts) taken = {sight->key, frame.now, button.PanelRect().Center()};
-    if (!counts) sight->since = frame.now;
+    if (!counts) sight->since = std::max(sight->since, pressedAt);
     return counts;
   }
 
