@@ -2,6 +2,8 @@
 
 #include "activities/teleports/teleport_senders.h"
 #include "data/tables/validated_catalog.h"
+#include "engine/device/device.h"
+#include "engine/engine.h"
 #include "ui/menu/global_menu_bar.h"
 #include "ui/toolkit/press_delay.h"
 #include "ui/toolkit/weighty_button.h"
@@ -76,6 +78,9 @@ void TeleportWindow::End(std::string text) {
 }
 
 void TeleportWindow::Observe() {
+  // On a screen that has been turned everything stands elsewhere.
+  if (const int now = Engine::Current().device.facts.width; std::exchange(screenWidth, now) != now)
+    openedAt = listedAt = Now();
   if (!teleport.Pending()) return;
   if (Casting()) return Teleported();
   if (teleport.Overdue(Now()))

@@ -64,6 +64,7 @@ class TeleportWindow final : public GameWindow {
   bool reveals = false;  // the next build scrolls to what is chosen
   int lastTap = 0;
   double lastTapAt = -INFINITY, openedAt = -INFINITY, listedAt = -INFINITY;
+  int screenWidth = 0;
   std::vector<int> listed;  // the places since `listedAt`
   Outstanding<int> teleport{CastWaitSeconds};
   std::string notice;

@@ -71,6 +71,14 @@ TEST_F(Teleports, APlaceThatHasJustBeenListedIsReadBeforeATapGoesThere) {
   rig.Tap("#teleport-group-3");  // a town has been there all the time
   rig.Tap("#teleport-group-3");
   EXPECT_THAT(rig.Sent(Travel), ElementsAre("d0670115000000"));
+
+  rig.Advance(3);
+  rig.Open(GameWindowKind::Teleport);
+  rig.Advance(1);
+  rig.Resize(1024, 768, 1);
+  rig.Tap("#teleport-group-2");
+  rig.Tap("#teleport-group-2");
+  EXPECT_THAT(rig.Sent(Travel), IsEmpty()) << "the screen has been turned";
 }
 
 TEST_F(Teleports, SilenceRefusalAndAnEmptyPurse) {

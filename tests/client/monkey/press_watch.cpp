@@ -145,7 +145,8 @@ PressWatch::PressWatch(ClientRig& rig, SandboxServers& servers) : rig(rig), wire
   events.push_back(root->Listen<Click>(
       [this](Click& click) {
         Bracket(hasty[click.pointer]);
-        const Ref<ui::Button> button = click.target->Closest<ui::Button>();
+        // What was pressed may be gone by now.
+        const Ref<ui::Button> button = click.target ? click.target->Closest<ui::Button>() : Ref<ui::Button>();
         if (button && hasty[click.pointer].empty())
           pressed = {this->rig.engine.panels.Now(), {{ToRead(button), button->PanelRect()}}};
       },
