@@ -207,6 +207,7 @@ TEST(HudLayer, OnAPhoneOneCanWriteInTheChatsLine) {
   ScriptedKeyboard& keyboard = *phones;
   keyboard.area = {0, 0, 800, 190};
   rig.See("#hud-chat-input");
+  rig.Settle();
   rig.player.Tap("#hud-chat-input");
   rig.Until([&] { return keyboard.state == KeyboardState::Open; });
   keyboard.Type("привет");
