@@ -139,7 +139,7 @@ Task<> TeleportWindow::LoadPicture() {
 
 bool TeleportWindow::SecondTap(int teleportId, double& since) {
   // A tap before the list could be read meant something else, and the next of its series may, too.
-  if (Now() - LongestPressDelay() < since + ReadingSeconds) {
+  if (Now() - LongestPress() < since + ReadingSeconds) {
     since = Now();
     return false;
   }

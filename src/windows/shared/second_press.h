@@ -16,8 +16,9 @@ struct SecondPress {
 
   // True the second time, once it could be read what the first has asked.
   bool Press(std::string_view key, double now) {
+    const double began = now - LongestPress();
     const bool second = !key.empty() && Armed(now) == key;
-    const bool tooSoon = second && now - LongestPressDelay() < armedAt + ReadingSeconds;
+    const bool tooSoon = second && began < armedAt + ReadingSeconds;
     armedAt = now;  // also after one that came too soon: more of the same series may follow
     if (tooSoon) return false;
     armed = second ? "" : key;

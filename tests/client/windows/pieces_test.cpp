@@ -142,6 +142,23 @@ TEST(SmallPieces, ASecondPressCountsOnlyForItsKeyAndNeitherAtOnceNorTooLate) {
               ElementsAre(false, false, false, false, true, false));
 }
 
+TEST(SmallPieces, ASecondPressThatBeganTooSoonDoesNotCountHoweverLongItIsHeld) {
+  PanelTester player;
+  SecondPress press;
+  int done = 0;
+  player.Root()->On<Click>([&] { done += press.Press("a", player.GetEngine().frame.now); });
+  const auto pressFor = [&](double seconds) {
+    player.Press({20, 20});
+    player.Wait(seconds);
+    player.Release();
+    return std::exchange(done, 0);
+  };
+  EXPECT_EQ(pressFor(0.1), 0);
+  EXPECT_EQ(pressFor(0.6), 0);
+  player.Wait(0.5);
+  EXPECT_EQ(pressFor(0.6), 1);
+}
+
 TEST(SmallPieces, AKeyChangesWithAnyValueAndWithAnotherSnapshotOfEqualContent) {
   ViewKey key;
   const auto first = std::make_shared<const int>(1);
