@@ -16,7 +16,7 @@ namespace {
 
 // Around a finger; the next row of a list is further away.
 constexpr float Reach = 28;
-// Who aims at a button still hits it when it has moved by half of itself and this.
+// Less movement than this is no reason to aim anew.
 constexpr float Slack = 12;
 // Between two presses of somebody who goes on pressing.
 constexpr double LongestPause = 1;
@@ -42,6 +42,14 @@ class WeightyButtons final : public PanelService {
     return !sight || CouldBeMeant(*sight, Earliest());
   }
 
+  // The picture with what the last frame has brought is there only now.
+  void AfterInput() override {
+    for (Sight& sight : known) {
+      if (sight.shown) sight.since = std::min(sight.since, frame.now);
+      sight.moved = std::min(sight.moved, frame.now);
+    }
+  }
+
   void AfterUpdate() override {
     // Whoever built them may have named them afterwards.
     for (Sight& sight : built) {
@@ -54,8 +62,9 @@ class WeightyButtons final : public PanelService {
     built.clear();
     std::erase_if(known, [](const Sight& sight) { return !sight.button; });
     for (Sight& sight : known) {
-      if (HasMoved(sight)) sight.moved = frame.now;
-      sight.since = sight.button->IsVisible() ? std::min(sight.since, frame.now) : NotYet;
+      if (HasMoved(sight)) sight.moved = NotYet;
+      sight.shown = sight.button->IsVisible();
+      if (!sight.shown) sight.since = NotYet;
     }
   }
 
@@ -65,6 +74,7 @@ class WeightyButtons final : public PanelService {
     Ref<Element> button;
     std::string key{};
     double since = NotYet, moved = -INFINITY;
+    bool shown = false;
     Rect place{};
   };
   struct Press {
@@ -73,10 +83,11 @@ class WeightyButtons final : public PanelService {
 
   static bool HasMoved(Sight& sight) {
     const Rect now = sight.button->PanelRect();
-    const Vec2 aside = glm::abs(now.Center() - sight.place.Center()) - glm::min(now.Size(), sight.place.Size()) / 2.f;
-    if (std::max(aside.x, aside.y) <= Slack) return false;
-    sight.place = now;
-    return true;
+    // By how much its edges have gone outwards. Where it has only shrunk, nobody can have aimed at its neighbour.
+    const Vec2 low = sight.place.Position() - now.Position(), high = now.Size() - sight.place.Size() - low;
+    const auto [least, most] = std::minmax({low.x, low.y, high.x, high.y});
+    if (std::max(-least, most) > Slack) sight.place = now;
+    return most > Slack;
   }
 
   double Earliest() const { return frame.now - LongestPressDelay(); }

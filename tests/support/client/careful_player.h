@@ -8,6 +8,7 @@ namespace orvessa {
 // As long as a player looks at what is new before he presses it.
 inline void LookAtScreen(PanelTester& player) {
   player.Frame();
+  player.Frame();  // the first picture with it is there
   player.Frame(ReadingSeconds + PanelTester::FrameSeconds);
 }
 

@@ -95,6 +95,35 @@ TEST_F(Toolkit, AWeightyButtonThatEachPressMovesAwayAndBackHearsAFingerThatGoesO
   EXPECT_EQ(heard, 4);
 }
 
+TEST_F(Toolkit, AWeightyButtonHasToBeReadAnewWhereItDidNotLie) {
+  const Ref<Element> above = ToolkitUI::Box(screen);
+  int heard = 0;
+  const Ref<ui::Button> button = toolkit.Button(screen, "Создать", [&] { ++heard; }, {.classes = "primary"});
+  const struct {
+    float above, height;
+    int heard;
+    const char* change;
+  } cases[] = {
+      {60, 60, 1, "it stands still"},
+      {70, 60, 1, "it has hardly moved"},
+      {90, 60, 0, "moved"},
+      {90, 80, 0, "grown"},
+      {90, 60, 1, "shrunk"},
+      {110, 40, 1, "shrunk at one side"},
+      {90, 60, 0, "back where it was"},
+  };
+  above->Set(style::Height, 60);
+  button->Set(style::Height, 60);
+  for (const auto& [height, own, expected, change] : cases) {
+    player.Wait(2);
+    above->Set(style::Height, height);
+    button->Set(style::Height, own);
+    player.Frame();
+    player.Tap(button);
+    EXPECT_EQ(std::exchange(heard, 0), expected) << change;
+  }
+}
+
 TEST_F(Toolkit, AWeightyButtonHearsOnlyAPressThatBeganWhenItCouldBeRead) {
   std::string heard;
   const auto build = [&](std::string_view subject, ButtonOptions options = {.classes = "primary"}) {
@@ -144,7 +173,8 @@ TEST_F(Toolkit, AWeightyButtonHearsOnlyAPressThatBeganWhenItCouldBeRead) {
   EXPECT_EQ(after(0.45), "b ");
   build("c");
   player.Frame(0.6);
-  EXPECT_EQ(after(0), "c ");
+  EXPECT_EQ(after(0), "") << "its first picture took that long";
+  EXPECT_EQ(after(0.45), "c ");
   build("b");
   player.Inject(InputEvent::Kind::Press, FirstTouchPointer, "#go");
   player.Frame(0.6);
