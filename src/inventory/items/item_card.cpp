@@ -58,6 +58,11 @@ struct Subject {
   void SendWhenConfirmed(Sender sender) {
     if (Ready() && confirm.Press("item", slot.windows.client.clock.Now())) Send(sender);
   }
+  // What is asked can be read only when the button shows it.
+  void ShowConfirming(const Ref<ui::Button>& button) {
+    if (Confirming() && !button->HasClass("confirming")) confirm.armedAt = slot.windows.client.clock.Now();
+    button->ToggleClass("confirming", Confirming());
+  }
 };
 using SharedSubject = std::shared_ptr<Subject>;
 
@@ -174,7 +179,7 @@ void BuildDestroy(ToolkitUI::Parent row, const SharedSubject& subject) {
       ToolkitUI::Ignored(ToolkitUI::Text(destroy, L::T("Подтвердить"), "item-detail-destroy-confirm"));
   Follow(row, [subject, destroy, confirm] {
     destroy->SetEnabled(subject->Ready());
-    destroy->ToggleClass("confirming", subject->Confirming());
+    subject->ShowConfirming(destroy);
     confirm->Show(subject->Confirming());
   });
 }
@@ -210,7 +215,7 @@ void BuildCrystallizeFooter(PanelSlot& slot, ToolkitUI::Parent footer, const Inv
     button->SetEnabled(subject->Ready() && skilled());
     button->SetText(subject->Confirming() ? L::T("Подтвердить") : L::T("Кристаллизовать"));
     button->ToggleClass("primary", !subject->Confirming());
-    button->ToggleClass("confirming", subject->Confirming());
+    subject->ShowConfirming(button);
     std::string text = subject->Complaint();
     if (subject->Current() && !skilled()) text = L::F("Нужен навык «Кристаллизация» уровня {0} или выше", required);
     if (text.empty() && subject->Confirming())

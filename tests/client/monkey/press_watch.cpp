@@ -106,6 +106,19 @@ std::string ToRead(const Ref<ui::Button>& button) {
   return all;
 }
 
+// Beside the card of a tip everything can be seen, though a press there only closes it.
+bool IsSeenThrough(const Ref<Element>& top) {
+  return top && top->Parent() && top->Parent()->Name() == "tooltip-layer" && !top->HasClass("tooltip");
+}
+
+bool Stood(const std::multimap<std::string, Rect>& buttons, const std::string& read, Vec2 there) {
+  const auto [first, end] = buttons.equal_range(read);
+  return std::any_of(first, end, [&](const auto& stood) {
+    const Vec2 aside = glm::abs(there - stood.second.Center()) - stood.second.Size() / 2.f;
+    return std::max(aside.x, aside.y) <= Slack;
+  });
+}
+
 struct EndOfInput final : PanelService {
   explicit EndOfInput(Engine&) {}
   void AfterInput() override {
@@ -158,11 +171,15 @@ PressWatch::~PressWatch() { rig.engine.panels.Service<EndOfInput>().then = {}; }
 
 void PressWatch::Look() {
   const double now = rig.engine.panels.Now();
+  const Glance before = glances.empty() ? Glance{} : glances.back();
   Glance& glance = glances.emplace_back(now);
   for (const Ref<ui::Button>& button : rig.player.Root()->FindAll<ui::Button>()) {
     const Rect place = button->PanelRect();
-    if (button->IsVisible() && place.width > 0 && button->Contains(rig.player.GetPanel()->Pick(place.Center())))
-      glance.buttons.emplace(ToRead(button), place);
+    if (!button->IsVisible() || place.width <= 0) continue;
+    const std::string read = ToRead(button);
+    const Ref<Element> top = rig.player.GetPanel()->Pick(place.Center());
+    if (button->Contains(top) || (IsSeenThrough(top) && Stood(before.buttons, read, place.Center())))
+      glance.buttons.emplace(read, place);
   }
   while (glances.front().at < now - ReadingSeconds) glances.pop_front();
   if (!rig.client.InWorld() || rig.client.reconnecting) wire->Forget();
@@ -174,13 +191,7 @@ void PressWatch::Begin(const PointerDown& press) {
   const Ref<ui::Button> target = press.target->Closest<ui::Button>();
   if (!target) return;
   const std::string read = ToRead(target);
-  const auto stoodThere = [&](const Glance& glance) {
-    const auto [first, end] = glance.buttons.equal_range(read);
-    return std::any_of(first, end, [&](const auto& stood) {
-      const Vec2 aside = glm::abs(press.position - stood.second.Center()) - stood.second.Size() / 2.f;
-      return std::max(aside.x, aside.y) <= Slack;
-    });
-  };
+  const auto stoodThere = [&](const Glance& glance) { return Stood(glance.buttons, read, press.position); };
   // What lay over it for a blink, like a list that opened and closed at once, was not what the finger went for.
   const auto away = std::ranges::count_if(glances, std::not_fn(stoodThere));
   const bool blinked = away <= LongestBlink && !glances.empty() && stoodThere(glances.front());

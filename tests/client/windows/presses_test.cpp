@@ -180,6 +180,28 @@ TEST_F(Presses, ADoubleTapAtThreeFramesASecondDestroysNothing) {
   EXPECT_THAT(rig.Sent("60"), IsEmpty());
 }
 
+TEST_F(Presses, AnItemIsNotDestroyedBeforeTheQuestionCouldBeRead) {
+  rig.Command(Concat("give ", int(item::Herring), " 20"));
+  rig.features.panel->Show(PanelTab::Inventory);
+  rig.Settle();
+  const auto pass = [this](double seconds) {
+    rig.clock.Advance(seconds);
+    rig.player.Wait(seconds);
+  };
+  for (const double lookedFor : {1.0, 1.05, 1.1}) {  // the card follows at times of its own
+    SCOPED_TRACE(lookedFor);
+    rig.Tap(Concat(".item-of-", int(item::Herring)));
+    pass(lookedFor);
+    rig.Sent();
+    TapAtOnce("#inventory-item-destroy");
+    while (!rig.Sees("#inventory-item-destroy.confirming")) pass(PanelTester::FrameSeconds);
+    pass(0.35);
+    TapAtOnce("#inventory-item-destroy");
+    EXPECT_THAT(rig.Sent("60"), IsEmpty());
+    rig.features.document.toolkit.HideTooltip();
+  }
+}
+
 TEST_F(Presses, WhatComesUpUnderTheFingerIsNotPressed) {
   const struct {
     const char *comes, *button, *request;
