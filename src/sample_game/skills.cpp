@@ -330,12 +330,13 @@ struct VirtueRun {
   int levels;
 };
 constexpr VirtueRun VirtueRuns[] = {
-    {31051, 31070, SkillKind::Guard, 4},
-    {31071, 31090, SkillKind::Strike, 4},
-    {31091, 31112, SkillKind::Mind, 4},
-    {31118, 31118, SkillKind::Mind, 1},
-    {31424, 31424, SkillKind::Guard, 2},
-    {31425, 31425, SkillKind::Strike, 2},
+    // Each ability tree in its colour.
+    {31051, 31070, SkillKind::Strike, 4},
+    {31071, 31090, SkillKind::Guard, 4},
+    {31091, 31112, SkillKind::Heal, 4},
+    {31118, 31118, SkillKind::Heal, 1},
+    {31424, 31424, SkillKind::Strike, 2},
+    {31425, 31425, SkillKind::Guard, 2},
     {skill::FirstClanSkill, skill::FirstClanSkill + 14, SkillKind::Blessing, 6},
     {391, 391, SkillKind::Blessing, 1},
     {15094, 15094, SkillKind::Blessing, 1},
