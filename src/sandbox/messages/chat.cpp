@@ -20,10 +20,10 @@ struct Remark {
 };
 // What the companions say by themselves, in turn.
 constexpr Remark Remarks[] = {
-    {ChatChannel::Shout,
-     "Новичкам: у Корта на причале есть работа, это вниз по улице к кораблям. Волки — за западными воротами."},
+    {ChatChannel::Shout, "Новичкам: у Корта на причале есть работа, это вниз по улице к кораблям."},
     {ChatChannel::Shout, "Кому нужна группа или клан, шепните мне: «группа» или «клан»."},
     {ChatChannel::Trade, "Куплю волчьи шкуры, десять штук."},
+    {ChatChannel::Shout, "Волки — за западными воротами."},
     {ChatChannel::World, "На перевале опять снег. Берите плащи."},
     {ChatChannel::Trade, "Продам жемчуг, недорого."},
 };
