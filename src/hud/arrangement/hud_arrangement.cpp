@@ -378,7 +378,8 @@ void HudArrangement::ApplyHudArrangement(const Screen& screen) {
 
 // Those that cling to another block, wherever the player has put that.
 void HudArrangement::PlaceFollowers() const {
-  constexpr float LoneBottom = 140, LoneLootShare = 0.45f, Above = 3, NarrowestLoot = 80, SameBand = 12;
+  constexpr float LoneBottom = 140, LoneLootShare = 0.45f, Above = 3, NarrowestLoot = 116, SameBand = 12,
+                  RoomForLootRows = 240;
   const Rect area = LaidOut(layer);
   if (area.IsEmpty()) return;
   const Ref<Element> shortcuts = Find(".shortcut-stack");
@@ -406,6 +407,8 @@ void HudArrangement::PlaceFollowers() const {
     if (!stack.IsEmpty() && !bar.IsEmpty() && !c.hud.HudPlace("supplies").hidden && bar.MaxY() > stack.y - SameBand)
       widest = std::max(NarrowestLoot, bar.x - left - Above);
     PinLeft(loot, left).Set(style::Top, Auto()).Set(style::Bottom, bottom).Set(style::MaxWidth, widest);
+    // Above several rows of shortcuts a phone has no room for several rows of loot.
+    loot->ToggleClass("loot-single-row", !stack.IsEmpty() && stack.y < RoomForLootRows);
     // A ring at the left, the party beside several rows or the buttons of a swimmer may have taken that place.
     const Vec2 size = LaidOut(loot).Size(), usual(left, area.height - bottom - size.y);
     const Rect wanted{usual.x + Gap, usual.y + Gap, size.x - 2 * Gap, size.y - 2 * Gap};

@@ -66,9 +66,8 @@ Ref<Element> NearbyLoot::LootEntry(int objectId, int itemId, std::int64_t count)
   const Ref<ui::Image> icon = ToolkitUI::Ignored(entry->Add<ui::Image>());
   icon->AddClass("loot-icon");
   icons.ConfigureToolkitImageOrNothing(icon, itemId);
-  ToolkitUI::Ignored(ToolkitUI::Text(entry, items.Item(itemId), "loot-name"));
-  if (count >= 2)
-    ToolkitUI::Ignored(ToolkitUI::Text(entry, "×" + Culture::Current().Number(count, "N0"), "loot-amount"));
+  const std::string amount = count >= 2 ? " ×" + Culture::Current().Number(count, "N0") : "";
+  ToolkitUI::Ignored(ToolkitUI::Text(entry, items.Item(itemId) + amount, "loot-name"));
   return entry;
 }
 

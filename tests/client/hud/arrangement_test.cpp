@@ -84,17 +84,19 @@ void BeginFight(HudRig& rig) {
 
 TEST(HudArrangement, NothingOverlapsOnAnyScreenForEitherHand) {
   HudRig rig({.graphics = Graphics::Offscreen, .sampleGame = true});
-  for (const bool fighting : {false, true}) {
-    if (fighting) BeginFight(rig);
+  for (const std::string_view state : {"idle", "fight", "loot"}) {
+    if (state == "fight") BeginFight(rig);
+    if (state == "loot") {
+      for (const char* more : {"drop 9102", "drop 9010 12"}) rig.Command(more);
+    }
     for (const auto& [width, height, scale] : Screens) {
       for (const bool left : {false, true}) {
-        SCOPED_TRACE(Concat(width, 'x', height, " left=", left, " fighting=", fighting));
+        SCOPED_TRACE(Concat(width, 'x', height, " left=", left, ' ', state));
         ControlSettings::leftHanded.Set(left);
         rig.Resize(width, height, scale);
         rig.Rebuild();
-        ExpectApart(rig, /*middleFree=*/true);
-        rig.ClientRig::Picture(
-            Concat("hud-", width, 'x', height, left ? "-left" : "-right", fighting ? "-fight" : "-idle"));
+        ExpectApart(rig, /*middleFree=*/state != "loot");
+        rig.ClientRig::Picture(Concat("hud-", width, 'x', height, left ? "-left-" : "-right-", state));
         EXPECT_EQ(rig.Where("#hud-joystick").x > rig.Where("#hud-primary-action").x, left);
       }
     }
@@ -135,8 +137,9 @@ TEST(HudArrangement, NothingOverlapsWithSeveralRowsOfShortcutsAtAnyScale) {
   }
 }
 
-TEST(HudArrangement, NoButtonOfTheTargetOrTheFisherIsCutAtAnyScale) {
+TEST(HudArrangement, NoButtonOfTheTargetTheFisherOrTheLootIsCutAtAnyScale) {
   HudRig rig({}, SandboxOptions::AllInhabitants);
+  for (const char* loot : {"drop 57 12500", "drop 9102", "drop 9010 12"}) rig.Command(loot);
   rig.Command("target Эйра");
   rig.Tap("#hud-target-menu");
   rig.See("#hud-target-block");
@@ -150,8 +153,8 @@ TEST(HudArrangement, NoButtonOfTheTargetOrTheFisherIsCutAtAnyScale) {
         rig.Resize(width, height, scale);
         rig.Rebuild();
         rig.Receive(Concat("fe 1e00", id, "00 00000000 00000000 00000000 00"));  // his line is cast
-        ASSERT_TRUE(rig.Sees("#fishing-toggle") && rig.Sees("#hud-target-block"));
-        for (const char* block : {"#fishing-context", "#hud-target-social"})
+        ASSERT_TRUE(rig.Sees("#fishing-toggle") && rig.Sees("#hud-target-block") && rig.Sees(".loot-entry"));
+        for (const char* block : {"#fishing-context", "#hud-target-social", "#hud-loot"})
           EXPECT_THAT(CutParts(rig.player.Get(block)), testing::IsEmpty());
       }
     }
