@@ -35,6 +35,11 @@ TEST_F(Olympiad, AMatchIsWatchedAndLeft) {
   EXPECT_TRUE(rig.Sees("Наблюдение · арена 1") && rig.Sees(".cw-fighter-name"));
   EXPECT_NE(Here(), before);
   EXPECT_GT(camera.DesiredDistance(), distance);
+  // On a phone, too, the fighters stand below it, in the middle.
+  rig.Resize(800, 360, 1);
+  rig.Command("target Торвин");
+  ASSERT_TRUE(rig.Sees("#hud-target"));
+  EXPECT_LT(rig.player.Get("#observation-bar")->PanelRect().MaxY(), 155);
   rig.Open(GameWindowKind::Olympiad);
   EXPECT_TRUE(rig.Sees("Вы наблюдаете за ареной 1") && rig.Sees("Вы здесь"));
   rig.Tap("#window-close");
