@@ -3,6 +3,7 @@
 
 #include "runtime/numbers.h"
 #include "sample_game/footing.h"
+#include "sample_game/messages.h"
 #include "sample_game/places.h"
 #include "sample_game/scenery.h"
 #include "sandbox/packets/combat_packets.h"
@@ -19,6 +20,9 @@ namespace places = sample::places;
 
 constexpr int Speed = 300, Southwards = 16384, HalfTurn = 32768, DeckEdge = 250, Gangway = 320, FarthestStep = 900,
               Stopped = 0;
+// Where one can step aboard, and how wide the step over the gap is.
+constexpr int DeckSide = 280, DeckBow = -650, DeckStern = 450, Inboard = 200;
+constexpr double Stride = 40;
 constexpr double StaySeconds = 90, NoticeSeconds = 10;
 constexpr double PierLength = 1500, Astern = 1500, Turning = 3500;  // the last two are ways from a pier
 constexpr WorldPosition Town{places::FerryInTown.x, places::FerryInTown.y, places::FerryInTown.z};
@@ -81,14 +85,19 @@ class Ferry final : public Feature {
     if (ship.moving && std::exchange(ship.heading, Heading()) != ship.heading) world.TellAll(Place());
     if (!ship.moving && world.Now() >= leavesAt - NoticeSeconds && !std::exchange(noticeGiven, true)) {
       for (const auto& [id, actor] : world.Actors()) {
-        if (riders.contains(id) || IsOnPier(actor)) Call(actor, "Паром отчалит через 10 секунд");
+        if (riders.contains(id) || IsOnPier(actor.body.position)) Call(actor, "Паром отчалит через 10 секунд");
       }
     }
     if (!ship.moving && world.Now() >= leavesAt) Depart(Speed);
-    // Who is no longer where the ferry has put him has been teleported.
-    std::erase_if(riders,
-                  [&](const auto& rider) { return world.Find(rider.first)->body.position != rider.second.put; });
-    for (auto& [id, rider] : riders) Carry(*world.Find(id), rider);
+    for (auto& [id, actor] : world.Actors()) {
+      if (const std::optional<WorldPosition> point = StepAboard(actor)) Board(actor, *point);
+    }
+    // Whom no walk has taken from where the ferry has put him has been teleported.
+    std::erase_if(riders, [this](const auto& rider) {
+      const WorldEntity& body = world.Find(rider.first)->body;
+      return body.position != rider.second.put && body.destination == rider.second.put;
+    });
+    for (auto& [id, rider] : riders) Keep(*world.Find(id), rider);
   }
 
  private:
@@ -125,12 +134,23 @@ class Ferry final : public Feature {
     world.TellAll(Place());
   }
 
-  bool IsOnPier(const Actor& actor) const {
-    const WorldPosition at = actor.body.position;
+  bool IsOnPier(WorldPosition at) const {
     return HorizontalDistance(at, ship.origin) <= PierLength &&
            std::ranges::any_of(sample::Floors(), [&](const sample::Floor& floor) {
              return floor.kind == sample::FloorKind::Pier && floor.Covers(at.x, at.y) && at.z >= floor.z;
            });
+  }
+
+  // Where on the deck he comes to stand who walks from the pier against the ferry's side.
+  std::optional<WorldPosition> StepAboard(const Actor& actor) const {
+    const bool walks = actor.role == Actor::Role::Player && !actor.body.FlyingMounted() && actor.goal &&
+                       actor.foeId == 0 && !actor.errand;
+    if (!walks || ship.moving || riders.contains(actor.Id()) || !IsOnPier(actor.origin)) return std::nullopt;
+    const double way = std::max(1.0, HorizontalDistance(actor.body.position, *actor.goal));
+    const WorldPosition next =
+        ship.ToLocal(PointBetween(actor.body.position, *actor.goal, std::min(Stride, way), way), 0);
+    if (std::abs(next.x) > DeckSide || next.y < DeckBow || next.y > DeckStern) return std::nullopt;
+    return WorldPosition{std::clamp(next.x, -Inboard, Inboard), next.y, 0};
   }
 
   static void Call(const Actor& passenger, std::string text) {
@@ -141,6 +161,15 @@ class Ferry final : public Feature {
   void Carry(Actor& actor, Rider& rider) const {
     actor.body.position = actor.body.destination = rider.put =
         ship.ToWorld(rider.onDeck.Sample(world.Now()), world.Now());
+  }
+
+  // Nobody walks off the deck: neither after a foe ashore, nor by an order that he gave before he knew he was aboard.
+  void Keep(Actor& actor, Rider& rider) const {
+    const bool strays = actor.body.destination != rider.put;
+    Carry(actor, rider);
+    if (!strays) return;
+    if (actor.foeId != 0 || actor.errand) actor.Tell(sample::message::TooFar);
+    world.Stop(actor);
   }
 
   // Who is not aboard yet walks along the pier, which lies to the west.

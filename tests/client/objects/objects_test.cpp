@@ -178,6 +178,25 @@ TEST_F(Objects, TheFerrySaysOnItsPierThatItWillLeave) {
   EXPECT_NEAR(rig.clock.Now() - told, 10, 2);
 }
 
+TEST_F(Objects, WhoWalksAgainstTheFerryStepsAboardAndNoOrderToWalkLosesHim) {
+  const WorldEntity& player = *rig.client.stores.world.Player();
+  rig.Command("ferry wait");
+  rig.Command("teleport 82550 151000 -3680");
+  rig.Command("walk 82610 151000");
+  rig.Advance(3);
+  EXPECT_FALSE(player.passenger) << "he is still on the pier";
+  rig.Command("walk 82800 151000");
+  rig.Advance(3);
+  ASSERT_TRUE(player.passenger);
+  EXPECT_GT(player.position.z, -3700);
+
+  rig.Command("walk 82550 151000");  // as if it had crossed with his boarding
+  rig.Advance(3);
+  senders::LeaveVehicle(*rig.client.session, player.passenger->vehicleId, {82550, 151000, -3680}).Detach();
+  rig.Advance(1);
+  EXPECT_FALSE(player.passenger);
+}
+
 TEST_F(Objects, WhoBoardsOutOfTheWaterStandsOnTheDeckAndFishesOnlyFromThePier) {
   rig.Command("ferry wait");
   rig.Command("teleport pier");
