@@ -58,20 +58,27 @@ TEST(SandboxWalking, WhoHuntsOnTheQuayStaysThere) {
   EXPECT_GT(stage.log.Count("Мирта hits"), 20);
 }
 
-TEST(SandboxWalking, ABeastSwimsInTheWaterAndDoesNotStandOnIt) {
+TEST(SandboxWalking, ABeastSwimsInTheWaterAndStandsNeitherOnItNorUnderIt) {
   SandboxStage stage(SandboxRoad::Direct, {.inhabitants = 0});
   stage.ReachWorld();
+  const auto swimmer = [&]() -> const WorldEntity* {
+    for (const auto& [id, actor] : stage.player.Stores().world.Entities()) {
+      if (actor->isNpc && actor->movementMedium == WorldEntity::WaterMedium) return actor.get();
+    }
+    return nullptr;
+  };
   stage.servers.RunCommand("teleport 83020 149990");
   stage.servers.RunCommand("pet");
   stage.servers.RunCommand("walk 83020 150400");
-  const WorldEntity* cub = nullptr;
-  stage.LiveUntil([&] {
-    for (const auto& [id, actor] : stage.player.Stores().world.Entities()) {
-      if (actor->isNpc) cub = actor.get();
-    }
-    return cub && cub->movementMedium == WorldEntity::WaterMedium && cub->destination.y > 150200;
-  });
-  EXPECT_LT(cub->destination.z, sample::WaterLevel - 5);
+  stage.LiveUntil([&] { return swimmer() && swimmer()->destination.y > 150200; });
+  EXPECT_LT(swimmer()->destination.z, sample::WaterLevel - 5);
+
+  stage.servers.RunCommand("pet 0");
+  stage.servers.RunCommand("teleport 83020 150400");
+  stage.servers.RunCommand("pet");
+  Await(stage.player.CatchUp());
+  ASSERT_TRUE(swimmer()) << "one that is called into the water";
+  EXPECT_LT(swimmer()->position.z, sample::WaterLevel - 5);
 }
 
 }  // namespace

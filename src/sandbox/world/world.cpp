@@ -52,6 +52,11 @@ int DraughtOf(const WorldEntity& body) {
   return RoundTo<int>(2 * body.collisionHeight * ShareOfHeight);
 }
 
+// A client shows a beast just where it is told that it swims.
+WorldPosition Afloat(const WorldEntity& body, WorldPosition place) {
+  return body.isNpc && IsSwimming(place) ? Footing(place, sample::WaterLevel - DraughtOf(body)) : place;
+}
+
 }  // namespace
 
 int ReadRequestOpcode(WireReader& request) {
@@ -215,6 +220,10 @@ Actor& World::Named(std::string_view name, const Actor& near) {
 }
 
 Actor& World::Spawn(Actor actor) {
+  if (WorldEntity& body = actor.body; body.isNpc && IsSwimming(body.position)) {
+    body.position = Afloat(body, body.position);
+    body.movementMedium = WorldEntity::WaterMedium;
+  }
   TellAll(InfoPacket(actor));
   const std::int32_t id = actor.Id();
   return actors.insert_or_assign(id, std::move(actor)).first->second;
@@ -244,8 +253,7 @@ void World::Walk(Actor& actor, WorldPosition destination) {
 void World::GoTowards(Actor& actor, WorldPosition destination) const {
   const std::optional<WorldPosition> turn = PlaceToPass(actor.body.position, destination);
   actor.goal = turn.value_or(EndOfWay(actor.body.position, destination));
-  // A client shows a beast just where it is told that it swims.
-  if (actor.body.isNpc) actor.goal = Footing(*actor.goal, sample::WaterLevel - DraughtOf(actor.body));
+  actor.goal = Afloat(actor.body, *actor.goal);
   actor.onward = turn ? std::optional(destination) : std::nullopt;
 }
 
@@ -269,7 +277,7 @@ void World::Teleport(Actor& actor, WorldPosition place) {
   Interrupt(actor);
   actor.goal.reset();
   actor.body.moving = false;
-  actor.body.position = place;
+  actor.body.position = place = Afloat(actor.body, place);
   TellAll(packets::Teleport(actor.Id(), place, actor.body.heading));
   if (const Actor* target = Find(actor.targetId);
       target && HorizontalDistance(target->body.position, place) > TargetReach) {
