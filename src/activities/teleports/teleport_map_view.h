@@ -5,6 +5,7 @@
 
 #include "activities/teleports/teleport_map_camera.h"
 #include "engine/ui/controls/image.h"
+#include "engine/ui/controls/label.h"
 #include "ui/base.h"
 #include "windows/map/world_map_image_bank.h"
 
@@ -22,6 +23,7 @@ struct TeleportPin {
 struct TeleportMapState {
   TeleportMapCamera camera;
   SharedMapTexture picture;
+  bool loading = false;
 };
 
 // The map column: the destinations as pins. A finger drags it, two or the wheel zoom, and a tap chooses the nearest
@@ -64,6 +66,7 @@ class TeleportMapView final : public Element {
   TeleportMapState& state;
   Owner owner;
   Ref<ui::Image> image;
+  Ref<Label> status;
   std::vector<PlacedPin> pins;
   Ref<Element> playerMark;
 

@@ -120,7 +120,7 @@ void TeleportWindow::Reset() {
   teleport.End();
   favorites.Reset();
   notice.clear();
-  unread = loadingPicture = false;
+  unread = map.loading = false;
   map.picture.reset();
 }
 
@@ -131,9 +131,9 @@ Task<> TeleportWindow::AskForFavorites() {
 }
 
 Task<> TeleportWindow::LoadPicture() {
-  if (map.picture || std::exchange(loadingPicture, true)) co_return;
+  if (map.picture || std::exchange(map.loading, true)) co_return;
   SharedMapTexture picture = co_await images.Load(WorldMapDefinition::MeridelWorld().resource);
-  loadingPicture = false;
+  map.loading = false;
   if (slot.Window() == GameWindowKind::Teleport) map.picture = std::move(picture);
 }
 

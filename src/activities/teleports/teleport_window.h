@@ -57,7 +57,6 @@ class TeleportWindow final : public GameWindow {
   WorldMapImageBank& images;
   FavoritePlaces favorites;
   TeleportMapState map;
-  bool loadingPicture = false;
 
   int group = 0, selected = 0;  // a place in the catalog, and the id of a destination; 0: none
   bool showsFavorites = false;

@@ -1,7 +1,10 @@
 #include "windows/map/world_map_image_bank.h"
 
+#include <algorithm>
+
 #include "content/trust/signed_json.h"
 #include "engine/render/texture_allocation.h"
+#include "runtime/clock.h"
 #include "runtime/log.h"
 #include "runtime/main_thread.h"
 
@@ -60,9 +63,12 @@ Task<SharedMapTexture> WorldMapImageBank::Load(std::string resource) {
   co_return nullptr;
 }
 
-// A band in each frame: a driver that has to decode the blocks would hold up one frame for the whole image.
+// In bands, for a part of each frame: a driver that has to decode the blocks would hold up one frame for the whole
+// image.
 Task<SharedMapTexture> WorldMapImageBank::Upload(WorldMapImageEntry entry, Bytes blocks) {
   constexpr std::size_t BandBytes = 64 << 10;
+  constexpr std::int64_t ShortestTurn = 2'000'000, LongestTurn = 20'000'000;  // nanoseconds
+  constexpr int TurnsInFrame = 10;
   const auto format = TextureFormat(int(TextureFormat::Astc4x4) + entry.block - WorldMapImageManifest::SmallestBlock);
   const TextureOptions options{.name = "WorldMap " + entry.id,
                                .format = format,
@@ -71,12 +77,16 @@ Task<SharedMapTexture> WorldMapImageBank::Upload(WorldMapImageEntry entry, Bytes
                                .levels = entry.mips};
   Owned<Texture> made = co_await AllocateTexture(options);
   ByteSpan rest = blocks;
+  std::int64_t began = Nanoseconds(), turn = ShortestTurn;
   for (int level = 0; level < entry.mips; ++level) {
     const int width = std::max(1, entry.width >> level), height = std::max(1, entry.height >> level);
     const std::size_t row = PictureBytes(format, width, 1), size = PictureBytes(format, width, height);
     for (std::size_t done = 0, band = BandBytes / row * row; done < size; done += band) {
       made->Upload(rest.subspan(done, std::min(band, size - done)), level, 0, int(done / row));
-      if (size - done >= band) co_await NextFrame();
+      if (Nanoseconds() - began < turn) continue;
+      co_await NextFrame();
+      const std::int64_t before = std::exchange(began, Nanoseconds());
+      turn = std::clamp((began - before) / TurnsInFrame, ShortestTurn, LongestTurn);
     }
     rest = rest.subspan(size);
   }
