@@ -120,7 +120,7 @@ class Quests final : public Feature {
     journals[player.Id()][quest.id].done = true;
     world.Get<Bag>().Give(player, Bag::Money, quest.reward);
     Notify(player, quest.id, Kind::Completed, 0);
-    Page(player, Concat(quest.thanks.ru, "</p><p>+", quest.reward, packets::Spoken(" остр")));
+    Page(player, Concat(quest.thanks.ru, "</p><p>+", packets::Ostra(quest.reward)));
   }
 
   void Abort(const Actor& player, std::int32_t clientId) {

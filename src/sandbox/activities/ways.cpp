@@ -15,6 +15,7 @@ namespace {
 
 constexpr double CastSeconds = 1.5;
 constexpr int NoReuseGroup = -1;
+constexpr double Here = 500;  // who stands so near to a place is there already
 
 WorldPosition Of(sample::Point at) { return {at.x, at.y, at.z}; }
 
@@ -45,10 +46,9 @@ class Ways final : public Feature {
     std::string links;
     for (const sample::DestinationGroup& group : sample::DestinationGroups())
       for (const sample::Destination& place : group.places)
-        if (place.town)
-          links +=
-              Concat("<a action=\"bypass -h depart ", place.id, "\" icon=\"teleport\">", packets::Spoken(place.name.ru),
-                     " — ", PriceOf(player, place), packets::Spoken(" остр"), "</a>");
+        if (place.town && HorizontalDistance(player.body.position, Of(place.at)) > Here)
+          links += Concat("<a action=\"bypass -h depart ", place.id, "\" icon=\"teleport\">",
+                          packets::Spoken(place.name.ru), " — ", packets::Ostra(PriceOf(player, place)), "</a>");
     player.Tell(packets::NpcPage(player.targetId,
                                  Concat("<html><body><p>Закрой глаза и думай о дороге. Остальное сделаю я.</p>", links,
                                         "<a action=\"bypass -h npc_page\" icon=return>Назад</a></body></html>")));

@@ -26,6 +26,8 @@ std::string Spoken(std::string_view text) {
   return spoken;
 }
 
+std::string Ostra(std::int64_t amount) { return runtime::Culture::Current().Number(amount, "N0") + Spoken(" остр"); }
+
 bool IsNamed(std::string_view russian, std::string_view given) {
   return EqualsNoCase(russian, given) || EqualsNoCase(Spoken(russian), given);
 }

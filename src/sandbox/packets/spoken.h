@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <string>
 #include <string_view>
 
@@ -17,6 +18,9 @@ template <class... A>
 std::string Spoken(std::string_view pattern, const A&... values) {
   return runtime::Format(runtime::Culture::Invariant(), Spoken(pattern), values...);
 }
+
+// "1,400 ostra"
+std::string Ostra(std::int64_t amount);
 
 // Whether a player who writes `given` means who or what the sample game calls so in Russian.
 bool IsNamed(std::string_view russian, std::string_view given);

@@ -75,7 +75,7 @@ class ClassTree final : public Feature {
     }
     const std::string page =
         Concat("<html><body>", MainClassTree::Marker, player.body.classId, '|', player.body.level, '|', available, '|',
-               nodes, '|', PriceOfAChange, packets::Spoken(" остр"), "||", NextLevel(player), "--></body></html>");
+               nodes, '|', packets::Ostra(PriceOfAChange), "||", NextLevel(player), "--></body></html>");
     player.Tell(packets::Begin(MainClassTree::TutorialShowHtml).D(0).S(page, 16384).Bytes());
   }
 

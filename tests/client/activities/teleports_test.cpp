@@ -46,6 +46,16 @@ TEST_F(Teleports, GoByListFavouriteAndMap) {
   EXPECT_THAT(rig.Sent(Travel), ElementsAre("d0670103000000", "d0670102000000", "d0670101000000"));
 }
 
+TEST_F(Teleports, TheKeeperOffersNoPlaceWhereOneIsAlready) {
+  rig.Command("teleport square");
+  rig.Visit("teleports");
+  EXPECT_FALSE(rig.Sees("Площадь Дунмара"));
+  EXPECT_TRUE(rig.Sees("Лагерь на перевале — 1 400 остр"));
+  rig.Command("teleport isle");
+  rig.Visit("teleports");
+  EXPECT_TRUE(rig.Sees("Площадь Дунмара — 40 остр"));
+}
+
 TEST_F(Teleports, ASeriesOfTapsThatMeantSomethingElseTakesHimNowhere) {
   rig.Open(GameWindowKind::Teleport);
   for (int tap = 0; tap < 5; ++tap) {
