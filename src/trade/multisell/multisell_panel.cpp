@@ -9,6 +9,7 @@
 #include "windows/shared/amounts.h"
 #include "windows/shared/item_views.h"
 #include "windows/shared/message_texts.h"
+#include "windows/shared/prices.h"
 
 namespace orvessa {
 namespace {
@@ -17,6 +18,12 @@ using Amounts = MainMultiSellAmounts;
 
 constexpr int RefusingMessages[] = {129, 212, 236, 351, 422, 1036, 1710, 1860};
 constexpr int ExchangeDone = 1656;
+
+std::string TermsOf(const ExchangeLines& lines) {
+  std::string terms;
+  for (const ExchangeIngredient& line : lines) terms += Concat(line.itemId, '+', line.enchant, '=', line.count, ' ');
+  return terms;
+}
 
 }  // namespace
 
@@ -113,7 +120,12 @@ bool MultiSellPanel::Apply(const WorldPacket& packet) {
   if (!store.Apply(packet.bytes)) return false;
   const bool again = open && store.ListId() == listBefore;
   if (store.Page() == 1) again ? ForgetExchange() : ResetPanel();
-  if (store.Complete()) FindSelected();
+  if (store.Complete()) {
+    terms = PricesOf(*store.Entries(), [](const Snapshot<ExchangeEntry>& entry) {
+      return Concat(TermsOf(entry->ingredients), "> ", TermsOf(entry->products));
+    });
+    FindSelected();
+  }
   if (!open) slot.Show(GameWindowKind::MultiSell);
   return true;
 }

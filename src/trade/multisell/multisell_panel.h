@@ -82,6 +82,7 @@ class MultiSellPanel final : public FallbackWindow {
   MultiSellFallback fallback{*this};
   Outstanding<bool> exchange{AnswerSeconds};
   Paging paging{.size = 1};  // by the pages of OfferPages
+  std::string terms;         // of the whole list
 
   // ---- Of the details that stand
   struct LineCount {

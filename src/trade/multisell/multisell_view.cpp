@@ -107,7 +107,7 @@ void MultiSellPanel::BuildDetails(Parent stage) {
   };
   confirm = slot.toolkit.Request(row, L::T("Обменять"), exchange,
                                  {.name = "multisell-confirm", .classes = "primary", .enabled = !Pending()});
-  SetSubject(confirm, Concat(store.Revision()));  // another list has other terms
+  SetSubject(confirm, terms);
   RefreshDetails();
   stage->Every(RefreshSeconds, [this, shown = Bag().Items()]() mutable {
     if (std::exchange(shown, Bag().Items()) != Bag().Items()) RefreshDetails();

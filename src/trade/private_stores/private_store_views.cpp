@@ -9,6 +9,7 @@
 #include "windows/shared/amounts.h"
 #include "windows/shared/count_badge.h"
 #include "windows/shared/item_views.h"
+#include "windows/shared/prices.h"
 #include "windows/shared/stepper.h"
 
 namespace orvessa {
@@ -23,6 +24,16 @@ std::string Ostra(std::int64_t amount) { return ServiceAmount(amount) + L::T(" Ð
 
 std::string RowName(std::string_view part, const MainPrivateStoreRow& row) {
   return Concat("private-store-", part, '-', row.slot);
+}
+
+// After each deal the list comes again, mostly with the same terms. The own one takes back what has been typed.
+std::string TermsOf(const MainPrivateStoresState& store) {
+  if (store.Own()) return Concat(store.ListRevision());
+  return PricesOf(*store.Rows(), [&](const MainPrivateStoreRow& row) {
+    const InventoryItem& item = row.item;
+    return Concat(item.objectId, ' ', item.itemId, '+', item.enchant, '=', row.unitPrice, '*',
+                  store.Packaged() ? item.count : 1);
+  });
 }
 
 void Put(Parent box, const std::string& field, std::int64_t amount) {
@@ -479,7 +490,7 @@ void PrivateStoresWindow::BuildDealFooter(Parent pane, int picked) {
   };
   parts.go = slot.toolkit.Request(
       actions, caption, go, {.name = store.Own() ? "private-store-open" : "private-store-trade", .classes = "primary"});
-  SetSubject(parts.go, Concat(store.ListRevision()));
+  SetSubject(parts.go, TermsOf(store));
 }
 
 std::string PrivateStoresWindow::DealHint() const {

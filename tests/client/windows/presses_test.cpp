@@ -379,6 +379,43 @@ TEST_F(Presses, APurchaseIsPaidAtThePriceThatWasRead) {
   }
 }
 
+TEST_F(Presses, WhoGoesOnBuyingIsHeardThoughTheListComesAgain) {
+  rig.Command("market");
+  rig.Command("give 57 5000");
+  rig.Command("give 9007 40");
+  const auto visitStore = [this] {
+    rig.Command("target Зорян");
+    rig.features.controls->combat.PrivateStoreInteraction(rig.client.stores.TargetId()).Detach();
+    rig.Advance(2);
+  };
+  const struct {
+    std::function<void()> open;
+    std::vector<std::string> taps;
+    const char *request, *meanwhile;
+  } cases[] = {
+      {[&] { rig.Visit("multisell"); }, {"#multisell-confirm"}, "b0", "link multisell"},
+      {visitStore, {"#private-store-pick-1", "#private-store-trade"}, "83", "give 57 1"},
+  };
+  for (const auto& shop : cases) {
+    SCOPED_TRACE(shop.taps.back());
+    shop.open();
+    LookAtScreen(rig.player);
+    rig.Sent();
+    // The notice of the first purchase moves the button.
+    for (const double pause : {0.5, 0.35, 0.35, 0.35}) {
+      for (const std::string& button : shop.taps) {
+        TapAtOnce(button);
+        rig.SettleInNoTime();
+        rig.servers.RunCommand(shop.meanwhile);
+        rig.SettleInNoTime();
+        rig.clock.Advance(pause);
+        rig.player.Wait(pause);
+      }
+    }
+    EXPECT_THAT(rig.Sent(shop.request), SizeIs(4));
+  }
+}
+
 TEST_F(Presses, ADoubleTapOnAPlusAddsOneThing) {
   const struct {
     const char* name;
