@@ -36,7 +36,7 @@ class WeightyButtons final : public PanelService {
     const Press& press = presses[click.pointer];
     return press.ended != frame.now || Takes(button, press.began);
   }
-  bool TakesNow(const Element& button) { return Takes(button, Earliest()); }
+  bool TakesKey(const Element& button) { return Takes(button, Earliest(), /*aimed=*/false); }
   bool CountsNow(const Element& button) {
     const Sight* sight = SightOf(button);
     return !sight || CouldBeMeant(*sight, Earliest());
@@ -92,22 +92,23 @@ class WeightyButtons final : public PanelService {
 
   double Earliest() const { return frame.now - LongestPressDelay(); }
 
-  bool CouldBeMeant(const Sight& sight, double pressedAt) const {
+  // A key is aimed at no place: for it the button need not have lain still.
+  bool CouldBeMeant(const Sight& sight, double pressedAt, bool aimed = true) const {
     const bool there = glm::distance(sight.button->PanelRect().Center(), taken.place) <= Reach;
     double since = sight.since;
     // In a list, the next row's button comes to the place of one that has done its work.
     if (there && sight.key != taken.key) since = std::max(since, taken.at);
     // The notice of each purchase moves the button away and back under a finger that goes on buying.
     const bool goesOn = there && sight.key == taken.key && pressedAt <= taken.at + LongestPause;
-    if (!goesOn) since = std::max(since, sight.moved);
+    if (aimed && !goesOn) since = std::max(since, sight.moved);
     return pressedAt >= since + ReadingSeconds;
   }
 
   // What comes too early begins the wait anew: it may be one of a series of taps that mean something else.
-  bool Takes(const Element& button, double pressedAt) {
+  bool Takes(const Element& button, double pressedAt, bool aimed = true) {
     Sight* sight = SightOf(button);
     if (!sight) return true;
-    const bool counts = CouldBeMeant(*sight, pressedAt);
+    const bool counts = CouldBeMeant(*sight, pressedAt, aimed);
     if (counts) taken = {sight->key, frame.now, button.PanelRect().Center()};
     if (!counts) sight->since = std::max(sight->since, pressedAt);
     return counts;
@@ -179,7 +180,7 @@ void MakeWeighty(const Ref<Element>& button) {
       Phase::TrickleDown);
   button->On<Submit>(
       [button = button.Get()](Submit& event) {
-        if (!Weighty().TakesNow(*button)) event.StopNow();
+        if (!Weighty().TakesKey(*button)) event.StopNow();
       },
       Phase::TrickleDown);
 }

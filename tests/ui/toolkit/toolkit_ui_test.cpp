@@ -122,6 +122,12 @@ TEST_F(Toolkit, AWeightyButtonHasToBeReadAnewWhereItDidNotLie) {
     player.Tap(button);
     EXPECT_EQ(std::exchange(heard, 0), expected) << change;
   }
+  player.Wait(2);
+  button->Focus();
+  above->Set(style::Height, 150);
+  player.Frame();
+  player.PressKey(Key::Enter);
+  EXPECT_EQ(heard, 1) << "a key aims at no place";
 }
 
 TEST_F(Toolkit, AWeightyButtonHearsOnlyAPressThatBeganWhenItCouldBeRead) {
