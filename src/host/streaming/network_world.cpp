@@ -108,6 +108,7 @@ Task<> NetworkWorld::Open(Opening* run) {
   // The old world has left holes all over the heap, which would add up from journey to journey.
   if (const std::shared_ptr<Memory> memory = stream.engine.device.memory; memory && !run->reused)
     co_await RunOnWorker([memory] { memory->GiveBack(); }, run->token);
+  run->token.ThrowIfCancelled();
 
   stream.main->desired = stream.main->streamer->Resident();
   run->Say(L::T("Область загружена"));

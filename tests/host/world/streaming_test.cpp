@@ -1,6 +1,7 @@
 #include <random>
 
 #include "engine/device/device.h"
+#include "engine/device/memory.h"
 #include "engine/render/frame/stage.h"
 #include "import/pacing/world_import_budget.h"
 #include "measure/memory_pressure.h"
@@ -322,6 +323,18 @@ TEST_F(WorldStreamingTest, AnOpeningThatHangsCanBeEndedInEveryWay) {
   EXPECT_THROW(Await(opening), CancelledError);
   EXPECT_FALSE(LoadingSituation::Now().loadingBurst);
   EXPECT_THAT(log.All(LogLevel::Error), IsEmpty());
+}
+
+TEST_F(WorldStreamingTest, AnOpeningCanBeEndedWhileTheHeapIsCleared) {
+  struct Clearing final : Memory {
+    explicit Clearing(std::function<void()> meanwhile) : meanwhile(std::move(meanwhile)) {}
+    std::optional<MemoryFigures> Figures() override { return std::nullopt; }
+    void GiveBack() override { MainThread::Post(meanwhile); }
+    const std::function<void()> meanwhile;
+  };
+  engine.device.memory = std::make_shared<Clearing>([this] { world->network.CloseNetworkWorld(); });
+  EXPECT_THROW(Await(Open(Middle)), CancelledError);
+  EXPECT_FALSE(world->stream.main);
 }
 
 TEST_F(WorldStreamingTest, APauseEndsTheLoadsAndTheyGoOnAfterIt) {
