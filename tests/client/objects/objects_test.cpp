@@ -2,6 +2,7 @@
 #include "objects/object_features.h"
 #include "sandbox/packets/movement_packets.h"
 #include "session/senders/movement_senders.h"
+#include "support/client/careful_player.h"
 #include "support/client/window_rig.h"
 #include "world/camera/gallery_camera.h"
 #include "world/engine_position.h"
@@ -82,6 +83,18 @@ TEST_F(Objects, ADoorsQuestionIsAnsweredOnceOrLapses) {
   rig.Advance(2);
   EXPECT_FALSE(rig.Sees("#door-confirmation"));
   EXPECT_THAT(rig.Sent("c6"), IsEmpty());
+}
+
+TEST_F(Objects, ADoorsQuestionThatCameOutBehindAWindowIsReadAnew) {
+  rig.Receive("f3 74040000 00000000 30750000 85030000");
+  rig.Open(GameWindowKind::Friends);
+  LookAtScreen(rig.player);
+  rig.windows.Close();
+  rig.player.Frame();
+  rig.player.Tap("#door-accept");
+  EXPECT_THAT(rig.Sent("c6"), IsEmpty());
+  rig.Tap("#door-accept");
+  EXPECT_THAT(rig.Sent("c6"), SizeIs(1));
 }
 
 // ---- What lies on the ground
