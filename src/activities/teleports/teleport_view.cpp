@@ -73,6 +73,7 @@ void TeleportWindow::BuildTowns(Parent columns, const TeleportCatalog& catalog) 
 
   const Ref<ScrollView> list = ToolkitUI::Scroll(towns, "commerce-scroll teleport-town-scroll");
   list->SetName("teleport-town-scroll");
+  FollowScroll(list, townsAt, openedAt);
   for (int index = 0; index < std::ssize(catalog.Groups()); ++index) {
     const TeleportGroup& each = catalog.Groups()[index];
     const TeleportDestination* town = each.Town();
@@ -95,6 +96,7 @@ void TeleportWindow::BuildZones(Parent columns, const TeleportCatalog& catalog) 
   ToolkitUI::Text(zones, showsFavorites ? L::T("Избранное") : L::T("Зоны охоты"), "section teleport-zones-heading");
   const Ref<ScrollView> list = ToolkitUI::Scroll(zones, "commerce-scroll teleport-zone-scroll");
   list->SetName(showsFavorites ? "teleport-scroll-favorites" : Concat("teleport-scroll-", group));
+  FollowScroll(list, zonesAt, listedAt);
 
   std::vector<const TeleportDestination*> rows;
   for (const TeleportGroup& each : catalog.Groups()) {

@@ -149,6 +149,15 @@ bool TeleportWindow::SecondTap(int teleportId, double& since) {
   return second;
 }
 
+void TeleportWindow::FollowScroll(const Ref<ScrollView>& list, float& place, double& since) {
+  constexpr float Slack = 12;
+  list->OnScroll([this, &place, &since](Vec2 at) {
+    if (std::abs(at.y - place) <= Slack) return;
+    place = at.y;
+    since = Now();
+  });
+}
+
 void TeleportWindow::SelectGroup(int index) {
   const TeleportDestination* town = CurrentCatalog<TeleportCatalog>()->Groups()[index].Town();
   group = index;

@@ -37,8 +37,9 @@ class TeleportWindow final : public GameWindow {
   bool Casting() const;
   std::int64_t PriceOf(const TeleportDestination& place) const;
   bool CanTeleport(const TeleportDestination& place) const;
-  // `since`: when the list that was tapped came up.
+  // `since`: when the list that was tapped came up or moved.
   bool SecondTap(int teleportId, double& since);
+  void FollowScroll(const Ref<ScrollView>& list, float& place, double& since);
   void SelectGroup(int index);
   void Choose(const TeleportDestination& place, int groupIndex, bool town);
   void ToggleFavorite(int teleportId);
@@ -63,6 +64,7 @@ class TeleportWindow final : public GameWindow {
   bool reveals = false;  // the next build scrolls to what is chosen
   int lastTap = 0;
   double lastTapAt = -INFINITY, openedAt = -INFINITY, listedAt = -INFINITY;
+  float townsAt = 0, zonesAt = 0;  // how far their lists are scrolled
   int screenWidth = 0;
   std::vector<int> listed;  // the places since `listedAt`
   Outstanding<int> teleport{CastWaitSeconds};

@@ -89,6 +89,20 @@ TEST_F(Teleports, APlaceThatHasJustBeenListedIsReadBeforeATapGoesThere) {
   rig.Tap("#teleport-group-2");
   rig.Tap("#teleport-group-2");
   EXPECT_THAT(rig.Sent(Travel), IsEmpty()) << "the screen has been turned";
+
+  rig.Resize(800, 360, 1);
+  rig.Advance(1);
+  const auto scrolled = [this] { return rig.player.Get<ScrollView>("#teleport-town-scroll")->Scroll().y; };
+  const float before = scrolled();
+  rig.player.Wheel("#teleport-town-scroll", before > 10 ? 3 : -3);
+  ASSERT_GT(std::abs(scrolled() - before), 20);
+  rig.Tap("#teleport-group-2");
+  rig.Tap("#teleport-group-2");
+  EXPECT_THAT(rig.Sent(Travel), IsEmpty()) << "the list has been scrolled";
+  rig.Advance(1);
+  rig.Tap("#teleport-group-2");
+  rig.Tap("#teleport-group-2");
+  EXPECT_THAT(rig.Sent(Travel), testing::SizeIs(1));
 }
 
 TEST_F(Teleports, SilenceRefusalAndAnEmptyPurse) {
