@@ -34,12 +34,12 @@ class WeightyButtons final : public PanelService {
   // A click without a press always counts.
   bool Takes(const Element& button, const Click& click) {
     const Press& press = presses[click.pointer];
-    return press.ended != frame.now || Takes(button, press.began);
+    return press.ended != frame.now || Takes(button, press.began, click.position);
   }
-  bool TakesKey(const Element& button) { return Takes(button, Earliest(), /*aimed=*/false); }
+  bool TakesKey(const Element& button) { return Takes(button, Earliest(), std::nullopt); }
   bool CountsNow(const Element& button) {
     const Sight* sight = SightOf(button);
-    return !sight || CouldBeMeant(*sight, Earliest());
+    return !sight || CouldBeMeant(*sight, Earliest(), button.PanelRect().Center());
   }
 
   // The picture with what the last frame has brought is there only now.
@@ -93,23 +93,26 @@ class WeightyButtons final : public PanelService {
   double Earliest() const { return frame.now - LongestPressDelay(); }
 
   // A key is aimed at no place: for it the button need not have lain still.
-  bool CouldBeMeant(const Sight& sight, double pressedAt, bool aimed = true) const {
+  bool CouldBeMeant(const Sight& sight, double pressedAt, std::optional<Vec2> finger) const {
     const bool there = glm::distance(sight.button->PanelRect().Center(), taken.place) <= Reach;
+    const bool again = finger && glm::distance(*finger, taken.finger) <= Reach;
     double since = sight.since;
-    // In a list, the next row's button comes to the place of one that has done its work.
-    if (there && sight.key != taken.key) since = std::max(since, taken.at);
+    // In a list, the next row's button comes to the place of one that has done its work; below one question may lie
+    // another.
+    if ((there || again) && sight.key != taken.key) since = std::max(since, taken.at);
     // The notice of each purchase moves the button away and back under a finger that goes on buying.
     const bool goesOn = there && sight.key == taken.key && pressedAt <= taken.at + LongestPause;
-    if (aimed && !goesOn) since = std::max(since, sight.moved);
+    if (finger && !goesOn) since = std::max(since, sight.moved);
     return pressedAt >= since + ReadingSeconds;
   }
 
   // What comes too early begins the wait anew: it may be one of a series of taps that mean something else.
-  bool Takes(const Element& button, double pressedAt, bool aimed = true) {
+  bool Takes(const Element& button, double pressedAt, std::optional<Vec2> finger) {
     Sight* sight = SightOf(button);
     if (!sight) return true;
-    const bool counts = CouldBeMeant(*sight, pressedAt, aimed);
-    if (counts) taken = {sight->key, frame.now, button.PanelRect().Center()};
+    const bool counts = CouldBeMeant(*sight, pressedAt, finger);
+    const Vec2 place = button.PanelRect().Center();
+    if (counts) taken = {sight->key, frame.now, place, finger.value_or(place)};
     if (!counts) sight->since = std::max(sight->since, pressedAt);
     return counts;
   }
@@ -133,7 +136,7 @@ class WeightyButtons final : public PanelService {
   struct {
     std::string key;
     double at = -INFINITY;
-    Vec2 place{};
+    Vec2 place{}, finger{};
   } taken;
 };
 

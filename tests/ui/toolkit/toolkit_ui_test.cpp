@@ -95,6 +95,29 @@ TEST_F(Toolkit, AWeightyButtonThatEachPressMovesAwayAndBackHearsAFingerThatGoesO
   EXPECT_EQ(heard, 4);
 }
 
+TEST_F(Toolkit, TheSecondHalfOfADoubleTapDoesNotPressAWeightyButtonThatLayBelow) {
+  std::string heard;
+  const auto question = [&](std::string_view name, float left) {
+    const Ref<ui::Button> button =
+        toolkit.Button(screen, name, [&heard, name] { heard += name; }, {.classes = "primary"});
+    button->Set(style::Position, Position::Absolute).Set(style::Left, left).Set(style::Top, 100);
+    button->Set(style::Width, 200).Set(style::Height, 60);
+    return button;
+  };
+  question("below", 250);
+  const Ref<ui::Button> above = question("above", 100);
+  const Vec2 finger(280, 130);
+  player.Wait(1);
+  player.Tap(finger);
+  above->Remove();
+  player.Frame();
+  player.Tap(finger);
+  EXPECT_EQ(std::exchange(heard, ""), "above");
+  player.Wait(0.5);
+  player.Tap(finger);
+  EXPECT_EQ(heard, "below");
+}
+
 TEST_F(Toolkit, AWeightyButtonHasToBeReadAnewWhereItDidNotLie) {
   const Ref<Element> above = ToolkitUI::Box(screen);
   int heard = 0;
