@@ -69,6 +69,7 @@ class Arena final : public Feature {
     CallFighters(arena);
     world.Teleport(player,
                    Standing({sample::places::Arena.x, sample::places::Arena.y + 2 * Apart, sample::places::Arena.z}));
+    player.watches = true;
     player.Tell(packets::OlympiadMode(3));
     TellFighters(player);
   }
@@ -78,6 +79,7 @@ class Arena final : public Feature {
     watchers[player.Id()] = {player.body.position, /*atArena=*/false};
     const WorldPosition view = Standing(Wall.at);
     world.Teleport(player, view);
+    player.watches = true;
     player.Tell(packets::ObserverStart(view, Wall.facing * 65536 / 360, WallPitch));
   }
 
@@ -86,12 +88,16 @@ class Arena final : public Feature {
     if (watcher == watchers.end() || watcher->second.atArena != fromArena) return r.Refuse();
     const WorldPosition from = watcher->second.from;
     watchers.erase(watcher);
+    r.player.watches = false;
     r.player.Tell(fromArena ? packets::OlympiadMode(0) : packets::ObserverEnd(from));
     world.Teleport(r.player, from);
     SendFightersHome();
   }
 
-  void Entered(Actor& player) override { watchers.erase(player.Id()); }
+  void Entered(Actor& player) override {
+    watchers.erase(player.Id());
+    player.watches = false;
+  }
   void Leaving(Actor& player) override {
     if (watchers.erase(player.Id()) > 0) SendFightersHome();
   }

@@ -166,7 +166,10 @@ class Townspeople final : public Feature {
       const std::string named = names ? Concat("npc_", player.targetId, '_', command) : std::string(command);
       links += Link(named, service.caption, service.icon);
     }
-    Show(player, lines.greeting, links + Link("npc_news", "Что нового в Дунмаре?"));
+    const std::string news = Link("npc_news", "Что нового в Дунмаре?");
+    // A page grows upwards. Who presses the last line again and again is to find "Назад" there, and no journey.
+    const bool sells = FindNpc(lines.templateId)->Offers(Teleports);
+    Show(player, lines.greeting, sells ? news + links : links + news);
   }
 
   std::string notice;  // the last one that a player has pinned up

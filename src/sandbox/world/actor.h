@@ -46,6 +46,7 @@ struct Actor {
   double busyUntil = 0;       // its next blow, whim or rebirth
 
   // Players only.
+  bool watches = false;  // from a place where he can do nothing else
   std::function<void(const Bytes&)> tell;
   std::vector<InventoryItem> items;
   std::vector<std::pair<std::int32_t, std::string>> siblings;  // the other characters of his account

@@ -104,7 +104,7 @@ class Postures final : public Feature {
 
 bool StandUp(World& world, Actor& actor) {
   WorldEntity& body = actor.body;
-  if (body.sitting && body.HasStoreSign()) return false;
+  if (actor.watches || (body.sitting && body.HasStoreSign())) return false;
   if (std::exchange(body.sitting, false)) world.TellAll(packets::WaitType(actor.Id(), Posture::Stand, body.position));
   return true;
 }

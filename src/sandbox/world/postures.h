@@ -4,7 +4,8 @@
 
 namespace orvessa::sandbox {
 
-// Whoever sits gets up for what he is told to do next. False: he keeps an open store, and stays where he is.
+// Whoever sits gets up for what he is told to do next. False: he keeps an open store or watches a fight,
+// and stays where he is.
 bool StandUp(World& world, Actor& actor);
 
 }  // namespace orvessa::sandbox

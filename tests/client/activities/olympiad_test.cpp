@@ -43,6 +43,21 @@ TEST_F(Olympiad, AMatchIsWatchedAndLeft) {
   rig.Open(GameWindowKind::Olympiad);
   EXPECT_TRUE(rig.Sees("Вы наблюдаете за ареной 1") && rig.Sees("Вы здесь"));
   rig.Tap("#window-close");
+
+  // He is only there to watch.
+  const auto money = [this] { return rig.client.stores.inventorySkills.Ostra(); };
+  const WorldPosition seat = Here();
+  const std::int64_t purse = money();
+  rig.Command("foe");
+  rig.Tap("#hud-primary-action");
+  rig.Advance(3);
+  EXPECT_EQ(Here(), seat);
+  rig.Open(GameWindowKind::Teleport);
+  rig.Tap("#teleport-confirm");
+  rig.Advance(3);
+  EXPECT_EQ(Here(), seat);
+  EXPECT_EQ(money(), purse);
+  rig.windows.Close();
   rig.Tap("#observation-leave");
   rig.Advance(1);
   EXPECT_FALSE(rig.Sees("#observation-bar"));

@@ -56,6 +56,24 @@ TEST_F(Teleports, TheKeeperOffersNoPlaceWhereOneIsAlready) {
   EXPECT_TRUE(rig.Sees("Площадь Дунмара — 40 остр"));
 }
 
+TEST(KeeperOfTheWays, SendsNobodyAwayWhoPressesTheSameLineAgainAndAgain) {
+  WindowRig rig{{}, SandboxOptions::AllInhabitants};
+  const auto place = [&] { return rig.client.stores.world.Player()->position; };
+  const WorldPosition here = place();
+  for (const auto& [width, height] : {std::pair(1280, 720), {800, 360}}) {
+    rig.Resize(width, height, 1);
+    rig.Command("talk Веста");
+    const Vec2 finger = FindOnScreen(rig.player.GetPanel(), "Мне нужно в дорогу")->PanelRect().Center();
+    for (int press = 0; press < 6; ++press) {
+      rig.Advance(0.6);
+      rig.player.Tap(finger);
+      rig.Settle();
+    }
+    rig.Advance(3);
+    EXPECT_EQ(place(), here);
+  }
+}
+
 TEST_F(Teleports, ASeriesOfTapsThatMeantSomethingElseTakesHimNowhere) {
   rig.Open(GameWindowKind::Teleport);
   for (int tap = 0; tap < 5; ++tap) {
