@@ -7,6 +7,7 @@
 
 #include "engine/engine.h"
 #include "engine/ui/controls/text_element.h"
+#include "engine/ui/panel.h"
 #include "engine/ui/panels.h"
 #include "engine/ui/subject.h"
 #include "ui/toolkit/press_delay.h"
@@ -63,7 +64,7 @@ class WeightyButtons final : public PanelService {
     std::erase_if(known, [](const Sight& sight) { return !sight.button; });
     for (Sight& sight : known) {
       if (HasMoved(sight)) sight.moved = NotYet;
-      sight.shown = sight.button->IsVisible();
+      sight.shown = sight.button->IsVisible() && !IsCovered(sight.button);
       if (!sight.shown) sight.since = NotYet;
     }
   }
@@ -80,6 +81,13 @@ class WeightyButtons final : public PanelService {
   struct Press {
     double began = 0, ended = -1;
   };
+
+  // By a window or a question, whose frame fills the screen.
+  static bool IsCovered(const Ref<Element>& button) {
+    Ref<Element> above = button->GetPanel()->Pick(button->PanelRect().Center());
+    while (above && !above->HasClass("modal-frame")) above = above->Parent();
+    return above && !above->Contains(button);
+  }
 
   static bool HasMoved(Sight& sight) {
     const Rect now = sight.button->PanelRect();

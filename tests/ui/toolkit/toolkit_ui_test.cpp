@@ -118,6 +118,22 @@ TEST_F(Toolkit, TheSecondHalfOfADoubleTapDoesNotPressAWeightyButtonThatLayBelow)
   EXPECT_EQ(heard, "below");
 }
 
+TEST_F(Toolkit, AWeightyButtonThatAWindowHasCoveredHasToBeReadAnew) {
+  int heard = 0;
+  const Ref<ui::Button> button = toolkit.Button(screen, "Принять", [&] { ++heard; }, {.classes = "primary"});
+  for (const char* above : {"modal-frame", "catcher"}) {
+    player.Wait(1);
+    const Ref<Element> cover = ToolkitUI::Box(tooltips, above);
+    cover->Set(style::FlexGrow, 1);
+    player.Wait(1);
+    player.Tap(button);
+    cover->Remove();
+    player.Frame();
+    player.Tap(button);
+    EXPECT_EQ(std::exchange(heard, 0), above == std::string_view("catcher")) << "what is seen through covers nothing";
+  }
+}
+
 TEST_F(Toolkit, AWeightyButtonHasToBeReadAnewWhereItDidNotLie) {
   const Ref<Element> above = ToolkitUI::Box(screen);
   int heard = 0;
