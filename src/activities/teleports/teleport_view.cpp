@@ -73,14 +73,14 @@ void TeleportWindow::BuildTowns(Parent columns, const TeleportCatalog& catalog) 
 
   const Ref<ScrollView> list = ToolkitUI::Scroll(towns, "commerce-scroll teleport-town-scroll");
   list->SetName("teleport-town-scroll");
-  FollowScroll(list, townsAt, openedAt);
+  FollowScroll(list, townsAt, townsMovedAt);
   for (int index = 0; index < std::ssize(catalog.Groups()); ++index) {
     const TeleportGroup& each = catalog.Groups()[index];
     const TeleportDestination* town = each.Town();
     const bool chosen = !showsFavorites && index == group;
     const Ref<Element> row = ListRow(slot.toolkit, list,
                                      [this, index, town] {
-                                       const bool second = SecondTap(town ? town->id : 0, openedAt);
+                                       const bool second = SecondTap(town ? town->id : 0, openedAt, townsMovedAt);
                                        SelectGroup(index);
                                        if (second) Teleport(town->id).Detach();
                                      },
@@ -96,7 +96,7 @@ void TeleportWindow::BuildZones(Parent columns, const TeleportCatalog& catalog) 
   ToolkitUI::Text(zones, showsFavorites ? L::T("Избранное") : L::T("Зоны охоты"), "section teleport-zones-heading");
   const Ref<ScrollView> list = ToolkitUI::Scroll(zones, "commerce-scroll teleport-zone-scroll");
   list->SetName(showsFavorites ? "teleport-scroll-favorites" : Concat("teleport-scroll-", group));
-  FollowScroll(list, zonesAt, listedAt);
+  FollowScroll(list, zonesAt, zonesMovedAt);
 
   std::vector<const TeleportDestination*> rows;
   for (const TeleportGroup& each : catalog.Groups()) {
@@ -128,8 +128,9 @@ void TeleportWindow::BuildZones(Parent columns, const TeleportCatalog& catalog) 
 void TeleportWindow::BuildZone(Parent list, const TeleportDestination& place) {
   const WorldEntity* player = Stores().world.Player();
   const int level = player ? player->level : 0;
-  const Ref<Element> row = ListRow(slot.toolkit, list, [this, &place] { Choose(place, group, /*town=*/false); },
-                                   {Concat("teleport-row-", place.id), "teleport-zone", place.id == selected});
+  const Ref<Element> row =
+      ListRow(slot.toolkit, list, [this, &place] { Choose(place, group, /*town=*/false, zonesMovedAt); },
+              {Concat("teleport-row-", place.id), "teleport-zone", place.id == selected});
   const Ref<Element> words = ToolkitUI::Ignored(ToolkitUI::Box(row, "commerce-item-text teleport-zone-text"));
   ToolkitUI::Ignored(ToolkitUI::Text(words, place.name, "commerce-item-name teleport-zone-name"));
   const Ref<Element> bottom = ToolkitUI::Ignored(ToolkitUI::Box(words, "row teleport-zone-bottom"));

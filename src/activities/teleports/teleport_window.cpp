@@ -137,9 +137,9 @@ Task<> TeleportWindow::LoadPicture() {
   if (slot.Window() == GameWindowKind::Teleport) map.picture = std::move(picture);
 }
 
-bool TeleportWindow::SecondTap(int teleportId, double& since) {
+bool TeleportWindow::SecondTap(int teleportId, double& since, double movedAt) {
   // A tap before the list could be read meant something else, and the next of its series may, too.
-  if (Now() - LongestPress() < since + ReadingSeconds) {
+  if (Now() - LongestPress() < std::max(since, movedAt) + ReadingSeconds) {
     since = Now();
     return false;
   }
@@ -149,12 +149,12 @@ bool TeleportWindow::SecondTap(int teleportId, double& since) {
   return second;
 }
 
-void TeleportWindow::FollowScroll(const Ref<ScrollView>& list, float& place, double& since) {
+void TeleportWindow::FollowScroll(const Ref<ScrollView>& list, float& place, double& movedAt) {
   constexpr float Slack = 12;
-  list->OnScroll([this, &place, &since](Vec2 at) {
+  list->OnScroll([this, &place, &movedAt](Vec2 at) {
     if (std::abs(at.y - place) <= Slack) return;
     place = at.y;
-    since = Now();
+    movedAt = Now();
   });
 }
 
@@ -165,8 +165,8 @@ void TeleportWindow::SelectGroup(int index) {
   showsFavorites = false;
 }
 
-void TeleportWindow::Choose(const TeleportDestination& place, int groupIndex, bool town) {
-  const bool second = SecondTap(place.id, town ? openedAt : listedAt);
+void TeleportWindow::Choose(const TeleportDestination& place, int groupIndex, bool town, double movedAt) {
+  const bool second = SecondTap(place.id, town ? openedAt : listedAt, movedAt);
   town ? SelectGroup(groupIndex) : void(selected = place.id);
   if (second) Teleport(place.id).Detach();
 }

@@ -37,11 +37,11 @@ class TeleportWindow final : public GameWindow {
   bool Casting() const;
   std::int64_t PriceOf(const TeleportDestination& place) const;
   bool CanTeleport(const TeleportDestination& place) const;
-  // `since`: when the list that was tapped came up or moved.
-  bool SecondTap(int teleportId, double& since);
-  void FollowScroll(const Ref<ScrollView>& list, float& place, double& since);
+  // `since`: when the place came up. `movedAt`: when the list did in which it was tapped; the map stays where it is.
+  bool SecondTap(int teleportId, double& since, double movedAt = -INFINITY);
+  void FollowScroll(const Ref<ScrollView>& list, float& place, double& movedAt);
   void SelectGroup(int index);
-  void Choose(const TeleportDestination& place, int groupIndex, bool town);
+  void Choose(const TeleportDestination& place, int groupIndex, bool town, double movedAt = -INFINITY);
   void ToggleFavorite(int teleportId);
   Task<> Teleport(int teleportId);
   Task<> AskForFavorites();
@@ -65,6 +65,7 @@ class TeleportWindow final : public GameWindow {
   int lastTap = 0;
   double lastTapAt = -INFINITY, openedAt = -INFINITY, listedAt = -INFINITY;
   float townsAt = 0, zonesAt = 0;  // how far their lists are scrolled
+  double townsMovedAt = -INFINITY, zonesMovedAt = -INFINITY;
   int screenWidth = 0;
   std::vector<int> listed;  // the places since `listedAt`
   Outstanding<int> teleport{CastWaitSeconds};

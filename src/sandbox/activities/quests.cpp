@@ -135,7 +135,7 @@ class Quests final : public Feature {
     const Progress* progress = Find(r.player, questId);
     const sample::QuestStage* stage =
         quest && progress && !progress->done ? &quest->stages[progress->stage - 1] : nullptr;
-    if (!stage || !stage->teleport || r.player.foeId != 0 || r.player.body.dead) return r.Refuse();
+    if (!stage || !stage->teleport || r.player.foeId != 0 || r.player.watches || r.player.body.dead) return r.Refuse();
     world.Teleport(r.player, {stage->at.x, stage->at.y, stage->at.z});
   }
 

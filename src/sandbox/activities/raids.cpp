@@ -125,7 +125,7 @@ class Raids final : public Feature {
   void Enter(Request r, int id) {
     const auto ground = std::ranges::find(sample::TimedGrounds(), id, &sample::TimedGround::id);
     Actor& player = r.player;
-    if (ground == sample::TimedGrounds().end() || inside.contains(player.Id()) || player.foeId != 0 ||
+    if (ground == sample::TimedGrounds().end() || inside.contains(player.Id()) || player.foeId != 0 || player.watches ||
         !Between(player.body.level, ground->minLevel, ground->maxLevel) || LeftFor(player, *ground) == 0 ||
         (ground->fee > 0 && !world.Get<Bag>().Take(player, Bag::Money, ground->fee)))
       return r.Refuse();

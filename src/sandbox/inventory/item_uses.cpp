@@ -51,7 +51,7 @@ class ItemUses final : public Feature {
     const bool lasts = skill && skill->seconds > 0, goesHome = itemId == sample::item::ScrollOfReturn;
     const bool restores = item->restoresHp + item->restoresMp + item->restoresCp > 0;
     if (!restores && !lasts && !goesHome && sample::ContentsOf(itemId).empty()) return false;
-    if (!bag.Take(player, itemId)) return false;
+    if ((goesHome && player.watches) || !bag.Take(player, itemId)) return false;
 
     player.body.cp = std::min(player.body.maxCp, player.body.cp + item->restoresCp);
     if (restores) world.Heal(player, item->restoresHp, item->restoresMp);

@@ -1,6 +1,7 @@
 #include "activities/olympiad/olympiad_window.h"
 #include "sandbox/packets/journey_packets.h"
 #include "sandbox/packets/message_packets.h"
+#include "session/senders/inventory_senders.h"
 #include "support/client/window_rig.h"
 #include "world/camera/gallery_camera.h"
 
@@ -22,6 +23,39 @@ struct Olympiad : testing::Test {
 
   WindowRig rig{{}, WithTheMaster};
 };
+
+TEST_F(Olympiad, NeitherAQuestNorAHuntingGroundNorAScrollTakesAwayWhoWatches) {
+  constexpr int ScrollOfReturn = 9401;
+  rig.Command(Concat("give ", ScrollOfReturn, " 1"));
+  rig.Command("talk Корт");
+  rig.Visit("quest_take 101");
+  rig.Advance(1);
+  AskForMatches();
+  rig.Tap("#olympiad-watch-0");
+  rig.Advance(1);
+  const WorldPosition seat = Here();
+
+  rig.Open(GameWindowKind::Quests);
+  rig.Tap("#quest-journal-row-10101");
+  rig.Tap("#quest-journal-teleport");
+  rig.Advance(1);
+  EXPECT_EQ(Here(), seat);
+  rig.Open(GameWindowKind::RaidTimers);
+  rig.Tap("#raid-tab-zones");
+  rig.Tap("#raid-zone-enter-1");
+  rig.Advance(1);
+  EXPECT_EQ(Here(), seat);
+
+  const auto scrolls = [this] {
+    return std::ranges::count_if(*rig.client.stores.inventorySkills.Items(),
+                                 [](const auto& entry) { return entry.second->itemId == ScrollOfReturn; });
+  };
+  for (const auto& [id, item] : *Snapshot<ItemMap>(rig.client.stores.inventorySkills.Items()))
+    if (item->itemId == ScrollOfReturn) senders::UseInventoryItem(*rig.client.session, id).Detach();
+  rig.Advance(1);
+  EXPECT_EQ(Here(), seat);
+  EXPECT_EQ(scrolls(), 1);
+}
 
 TEST_F(Olympiad, AMatchIsWatchedAndLeft) {
   const WorldPosition before = Here();

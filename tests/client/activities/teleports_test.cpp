@@ -123,6 +123,21 @@ TEST_F(Teleports, APlaceThatHasJustBeenListedIsReadBeforeATapGoesThere) {
   EXPECT_THAT(rig.Sent(Travel), testing::SizeIs(1));
 }
 
+TEST_F(Teleports, TwoQuickTapsOnTheMapGoThereAlsoWhereTheListHasToFollow) {
+  rig.Resize(800, 360, 1);
+  rig.Open(GameWindowKind::Teleport);
+  rig.Tap("#teleport-group-4");
+  rig.Tap("#window-close");
+  rig.Open(GameWindowKind::Teleport);  // the map shows what is chosen
+  const auto towns = [this] { return rig.player.Get<ScrollView>("#teleport-town-scroll"); };
+  towns()->ScrollTo({0, 0});
+  rig.Advance(1);
+  rig.Tap("#teleport-pin-31");
+  ASSERT_GT(towns()->Scroll().y, 20);
+  rig.Tap("#teleport-pin-31");
+  EXPECT_THAT(rig.Sent(Travel), testing::SizeIs(1));
+}
+
 TEST_F(Teleports, SilenceRefusalAndAnEmptyPurse) {
   rig.Mute(Travel);
   rig.Open(GameWindowKind::Teleport);
