@@ -1,3 +1,4 @@
+#include <future>
 #include <random>
 
 #include "engine/device/device.h"
@@ -329,7 +330,14 @@ TEST_F(WorldStreamingTest, AnOpeningCanBeEndedWhileTheHeapIsCleared) {
   struct Clearing final : Memory {
     explicit Clearing(std::function<void()> meanwhile) : meanwhile(std::move(meanwhile)) {}
     std::optional<MemoryFigures> Figures() override { return std::nullopt; }
-    void GiveBack() override { MainThread::Post(meanwhile); }
+    void GiveBack() override {
+      std::promise<void> done;
+      MainThread::Post([&] {
+        meanwhile();
+        done.set_value();
+      });
+      done.get_future().wait();
+    }
     const std::function<void()> meanwhile;
   };
   engine.device.memory = std::make_shared<Clearing>([this] { world->network.CloseNetworkWorld(); });
