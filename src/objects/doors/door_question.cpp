@@ -22,7 +22,6 @@ void DoorQuestion::UpdateDoorConfirmation() {
   if (!expires)
     expires = c.Now() + (question->timeMilliseconds >= 1 ? question->timeMilliseconds / 1000.0 : DefaultSeconds);
   if (!panel) Build();
-  panel->Show(!c.ui.open.CoversWorld());
 }
 
 void DoorQuestion::ObservePacket(ByteSpan packet) {
