@@ -174,6 +174,16 @@ TEST(CombatRing, IsMirroredForTheLeftHandAndStaysOnTheScreen) {
   EXPECT_NEAR(slot.MaxY(), layer.MaxY() - 4, 1);
 }
 
+TEST(CombatRing, AButtonThatIsPutOnTheMenuLeavesItWithinReach) {
+  FightRig rig;
+  const auto place = [&](std::string_view name) { return rig.player.Get(name)->PanelRect().Center(); };
+  rig.features.panel->ring.Ring()->SetOffset(2, place("#hud-global-menu") - place("#hud-ring-slot-2"));
+  rig.Look();
+  ASSERT_LT(glm::distance(place("#hud-global-menu"), place("#hud-ring-slot-2")), 5);
+  rig.player.Tap(place("#hud-global-menu"));
+  rig.Until([&] { return rig.Sees("#hud-exit"); });
+}
+
 TEST(TargetCard, OffersOnlyWhatCanBeDoneWithThatPlayer) {
   FightRig rig(SandboxOptions::AllInhabitants);
   std::string blocked;

@@ -209,8 +209,14 @@ TEST(StatusStrip, AnOfferOfTheSaverThatRunsOutIsRefusedForThreeHours) {
 
   rig.Tap("#hud-status-battery");
   EXPECT_TRUE(rig.Sees("Замеряем расход…") && !rig.Sees("#hud-status-ping"));
+  rig.Tap("#hud-global-menu");
+  rig.See("#hud-exit");
+  rig.Tap("#hud-global-menu");
   rig.clock.SetUtc(FromUnix(ToUnix(rig.clock.Utc()) + 10800));
   rig.See(".open.hud-saver-offer");
+  EXPECT_TRUE(
+      rig.player.Get("#hud-saver-offer")->Contains(rig.player.GetPanel()->Pick(rig.Where("#hud-global-menu").Center())))
+      << "the menu, which has been open, lies above it";
   rig.Tap(".hud-saver-offer-accept");
   EXPECT_TRUE(GameGraphicsSettings::BatterySaver());
 }
