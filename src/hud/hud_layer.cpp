@@ -107,10 +107,7 @@ void HudLayer::Build() {
   display.End();
   // The keys stay with the world.
   for (const Ref<ui::Button>& button : places.layer->FindAll<ui::Button>()) button->SetFocusable(false);
-  // The way to everything else stays within reach, wherever the player puts his buttons.
-  menu->MoveTo(places.layer->Count() - 1);
-  // Its cards open over everything else.
-  if (const Ref<Element> status = places.layer->Find("#hud-status")) status->MoveTo(places.layer->Count() - 1);
+  menu->Raise();
 }
 
 }  // namespace orvessa

@@ -236,11 +236,13 @@ void GlobalMenuBar::ShowOpen() {
   toggleChevron->SetKind(state.open ? "chevron-up" : "chevron-down");
   if (!state.open) return;
   Next([this] {
-    if (!state.open) return;
-    MoveTo(Parent()->Count() - 1);
-    // The cards of the status open over everything else.
-    if (const Ref<Element> status = Parent()->Find("#hud-status")) status->MoveTo(Parent()->Count() - 1);
+    if (state.open) Raise();
   });
+}
+
+void GlobalMenuBar::Raise() {
+  MoveTo(Parent()->Count() - 1);
+  if (const Ref<Element> status = Parent()->Find("#hud-status")) status->MoveTo(Parent()->Count() - 1);
 }
 
 }  // namespace orvessa

@@ -49,6 +49,8 @@ class GlobalMenuBar final : public Element {
   const Ref<Element>& Dropdown() const { return dropdown; }
   bool IsOpen() const { return state.open; }
   void SetOpen(bool open);
+  // Above all that the player may put there. Only the cards of the status open over it.
+  void Raise();
   bool Owns(const Ref<Element>& element) const { return Contains(element); }
 
   // The player has given the entries another order. May be empty.
