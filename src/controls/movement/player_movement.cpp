@@ -297,7 +297,7 @@ void PlayerMovement::AcceptPreparedGround() {
   const Vec3 latest = EnginePosition(m.Player()->position);
   if (!m.PlayerUsesGround()) {
     ResetGroundMovement();
-    if (SceneObject* avatar = m.actors.Avatar(m.Player()->objectId)) avatar->SetPosition(latest);
+    if (ShownActor* shown = PlaceFigure(latest)) shown->avatar->SetPosition(latest);
     return;
   }
   if (!m.world.TryPreparedNetworkGround(latest)) {
@@ -309,17 +309,24 @@ void PlayerMovement::AcceptPreparedGround() {
   SynchronizeGroundAnchor(latest);
 }
 
+// The border between two regions is crossed where the figure is, so it must not stay behind.
+ShownActor* PlayerMovement::PlaceFigure(Vec3 latest) {
+  ShownActor* shown = m.actors.Find(m.Player()->objectId);
+  if (!shown) return nullptr;
+  shown->position = latest;
+  shown->positionRevision = m.Player()->positionRevision;
+  shown->motion.Reset();
+  return shown;
+}
+
 // Opens the gate, with the character where the server has it.
 void PlayerMovement::SynchronizeGroundAnchor(Vec3 latest) {
   m.state.gate.Resume();
   wait = {};
   groundRecoveryCount = 0;
   RefreshGroundNotice();
-  ShownActor* shown = m.actors.Find(m.Player()->objectId);
+  ShownActor* shown = PlaceFigure(latest);
   if (!shown) return;
-  shown->position = latest;
-  shown->positionRevision = m.Player()->positionRevision;
-  shown->motion.Reset();
   if (shown->view.grounding) shown->view.grounding->Place(latest, m.Now());
   m.actors.cameraAnchor->SetPosition(shown->avatar->Position() + Vec3(0, ActorState::CameraAnchorHeight, 0));
 }

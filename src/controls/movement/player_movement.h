@@ -9,6 +9,7 @@
 namespace orvessa {
 
 struct Movement;
+struct ShownActor;
 
 // Sends what the movement queue holds, and keeps the own character off ground that is not loaded: it stops him there,
 // says so, asks for that ground, and lets him go on when it has come.
@@ -59,6 +60,7 @@ class PlayerMovement final : public MainTasks {
   bool StepOrBlock(Vec3 current, Vec3 next, const char* reason);
   Vec3 FloorToWaitFor(Vec3 latest, bool groundReady);
   void RecoverStalledGround();
+  ShownActor* PlaceFigure(Vec3 latest);
   void SynchronizeGroundAnchor(Vec3 latest);
   void BuildNotice();
 
