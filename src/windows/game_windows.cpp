@@ -337,6 +337,7 @@ void GameWindows::BuildWindow(ToolkitUI::Parent layer, Entry& entry) {
   if (!frame.sheet.empty()) built.shell->AddSheet(Engine::Current().panels.LoadSheet(frame.sheet));
   if (frame.footer) BuildFooter(built.footer, view);
   view.Build(built);
+  if (frame.footer) built.KeepStatusLine();
   const auto goesOn = [this, &entry](const Click& click) {
     const bool types(click.target->Closest<TextField>());
     if (ViewOf(window) != &entry || types || entry.window->Busy()) return;

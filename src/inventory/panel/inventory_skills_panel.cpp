@@ -165,6 +165,7 @@ void InventorySkillsPanel::BuildToolkit(ToolkitUI::Parent layer) {
     window.footer->Show(false);
   }
   page.Build(window);
+  if (frame.footer) window.KeepStatusLine();
   // It is about the choice before; what is pressed now may say something new.
   const auto forgetNotice = [this] {
     if (!slot.commandPending) slot.notice.clear();
