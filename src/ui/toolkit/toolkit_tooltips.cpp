@@ -76,15 +76,24 @@ struct LiveTip {
   }
 };
 
-// Below the anchor where there is room, else above it; always inside the layer.
+// Below the anchor where there is room, else above it, else beside it at the lower edge; always inside the layer. On
+// the anchor a second press would meet one of the card's buttons.
 void PlaceCard(const Ref<Element>& card, const Rect& anchor) {
   const Rect layer = card->Parent()->PanelRect(), own = card->LayoutRect();
-  float y = anchor.y + anchor.height - layer.y + AnchorGap;
+  float x = anchor.x - layer.x, y = anchor.y + anchor.height - layer.y + AnchorGap;
   if (y + own.height > layer.height - LayerMargin) y = anchor.y - layer.y - own.height - AnchorGap;
+  if (y < LayerMargin) {
+    const float right = x + anchor.width + AnchorGap, left = x - own.width - AnchorGap;
+    if (right + own.width <= layer.width - LayerMargin) {
+      x = right, y = layer.height;
+    } else if (left >= LayerMargin) {
+      x = left, y = layer.height;
+    }
+  }
   const auto inside = [](float at, float room) {
     return std::isfinite(at) ? Clamp(at, LayerMargin, std::max(LayerMargin, room - LayerMargin)) : LayerMargin;
   };
-  card->Set(style::Left, inside(anchor.x - layer.x, layer.width - own.width));
+  card->Set(style::Left, inside(x, layer.width - own.width));
   card->Set(style::Top, inside(y, layer.height - own.height));
 }
 
