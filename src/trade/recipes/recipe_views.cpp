@@ -366,7 +366,7 @@ void RecipesWindow::BuildCheckout(Parent pane, const Bench& shownBench) {
 void RecipesWindow::BuildDeletion(Parent pane) {
   const Ref<Element> row = ToolkitUI::Box(pane, "row recipe-deletion");
   if (deleteId != selected) {
-    ToolkitUI::Box(row, "grow");
+    // At the other end than the answer.
     slot.toolkit.Button(row, L::T("Удалить рецепт"), [this] { deleteId = selected; },
                         {.name = "recipe-delete", .classes = "recipe-quiet", .enabled = !Working()});
     return;
