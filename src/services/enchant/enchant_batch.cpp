@@ -39,6 +39,7 @@ void EnchantBatch::SetGoal(int level) { goal = std::max(LowestLevel() + 1, std::
 
 void EnchantBatch::Toggle(std::int32_t objectId) {
   if (running || !desk.Shown()) return;
+  CloseAsk();
   last.reset();
   desk.Changed();
   outcomes.erase(objectId);
@@ -64,6 +65,7 @@ void EnchantBatch::Clear() {
 }
 
 void EnchantBatch::Refit() {
+  pressedAt.reset();
   chances.clear();
   if (desk.store.ScrollItemId() < 1) return;
   std::erase_if(items, [this](std::int32_t id) {
@@ -89,8 +91,15 @@ void EnchantBatch::Learn() {
 // ---- The run
 
 void EnchantBatch::Ask(bool toGoal) {
-  if (!desk.Shown() || running || items.empty()) return;
-  if (!toGoal && remembers) return Start(false);
+  if (!desk.Shown() || running || items.empty()) return CloseAsk();
+  if (!toGoal && agreed) {
+    const EnchantDesk::Risk risk = desk.RiskOf(items, 0);
+    if (risk <= *agreed) return Start(false);
+    // The server is being asked for it.
+    if (!pressedAt) pressedAt = desk.Now();
+    if (risk == EnchantDesk::Risk::Unknown && desk.Now() - *pressedAt < EnchantDesk::RewardReplySeconds) return;
+  }
+  pressedAt.reset();
   if (toGoal) SetGoal(goal);
   asks = true;
   asksAutomatic = toGoal;
@@ -165,6 +174,7 @@ void EnchantBatch::Observe() {
   const auto gone = [this](std::int32_t id) { return id != current && !desk.Bag().FindItem(id); };
   if (std::erase_if(items, gone) > 0) desk.Changed();
 
+  if (pressedAt) Ask(false);
   if (!running) return AskChance();
   if (attempted) return ObserveAttempt();
   if (desk.Now() < nextAt || store.Pending() != Pending::None) return;

@@ -24,9 +24,12 @@ class EnchantBatch {
   void Refit();
   // After an answer of the server about its target.
   void Learn();
-  // Opens the prompt, or begins at once when the player has chosen so.
+  // Opens the prompt, or begins at once when the player has agreed to such a risk.
   void Ask(bool automatic);
-  void CloseAsk() { asks = asksAutomatic = false; }
+  void CloseAsk() {
+    asks = asksAutomatic = false;
+    pressedAt.reset();
+  }
   void Start(bool automatic);
   // After the attempt that is out.
   void StopSoon();
@@ -52,7 +55,7 @@ class EnchantBatch {
   int LowestLevel() const;
   void SetGoal(int level);
 
-  bool remembers = false;  // single attempts begin without the prompt
+  std::optional<EnchantDesk::Risk> agreed;  // single attempts begin without the prompt up to this one
 
  private:
   bool Eligible(std::int32_t objectId, bool toGoal) const;
@@ -73,8 +76,9 @@ class EnchantBatch {
   bool running = false, automatic = false, attempted = false, asks = false, asksAutomatic = false;
   int goal = 0, previousLevel = -1;
   double nextAt = 0;
-  std::optional<double> resultAt;  // the bag has not shown the result yet
-  Snapshot<ItemMap> before;        // the bag at the attempt; none after a result that it never showed
+  std::optional<double> pressedAt;  // by who has agreed, while the risk is not known yet
+  std::optional<double> resultAt;   // the bag has not shown the result yet
+  Snapshot<ItemMap> before;         // the bag at the attempt; none after a result that it never showed
 };
 
 }  // namespace orvessa

@@ -46,11 +46,13 @@ class EnchantDesk : public GameWindow {
   // Of one of the senders for many items; the store has begun it.
   Task<> SendMulti(AsyncAction send);
 
- protected:
-  // Of a failure: it breaks one of the items, breaks none, or breaks none at their present levels only.
-  enum class Risk { Unknown, None, Later, Breaks };
+  // Of a failure, the least first: it breaks none of the items, nobody knows, it breaks none at their present levels
+  // only, or it breaks one.
+  enum class Risk { None, Unknown, Later, Breaks };
   // Of attempts up to this level; 0: of one on each.
   Risk RiskOf(const std::vector<std::int32_t>& ids, int goal) const;
+
+ protected:
   // Asks what remains of them, one at a time.
   void AskRisk(const std::vector<std::int32_t>& ids, bool free);
   void ForgetRisk();

@@ -316,9 +316,9 @@ void ItemEnchantWindow::BuildPrompt(const ToolkitWindow& window) {
 
   const Ref<Element> buttons = ToolkitUI::Box(prompt, "row commerce-actions item-enchant-prompt-buttons");
   slot.toolkit.Button(buttons, L::T("Отмена"), [this] { batch.CloseAsk(); }, {.name = "item-enchant-prompt-cancel"});
-  const auto start = [this, toGoal, remember] {
+  const auto start = [this, toGoal, remember, risk = RiskOf(ids, 0)] {
     if (!Shown()) return;
-    batch.remembers |= remember && remember->Value();
+    if (remember && remember->Value()) batch.agreed = risk;
     batch.Start(toGoal);
   };
   slot.toolkit.Button(buttons, toGoal ? L::T("Начать") : L::T("Заточить"), start,

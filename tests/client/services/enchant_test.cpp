@@ -227,6 +227,23 @@ TEST_F(Enchanting, AGoalAboveTheNextLevelPromisesNothing) {
   EXPECT_FALSE(rig.Sees(stays));
 }
 
+TEST_F(Enchanting, AnAnswerIsRememberedForItsRiskOnly) {
+  rig.Command(Concat("enchanted ", Greatsword, " 1"));
+  Choose({Greatsword});
+  rig.Command("luck good good bad");
+  rig.Tap("#item-enchant-confirm");
+  rig.Tap("#item-enchant-remember");
+  rig.Tap("#item-enchant-prompt-accept");
+  rig.Advance(1);
+  rig.Tap("#item-enchant-confirm");
+  rig.Advance(1);
+  ASSERT_EQ(Level(Greatsword), 3);
+  rig.Tap("#item-enchant-confirm");
+  rig.Advance(1);
+  EXPECT_TRUE(rig.Sees("при неудаче предмет исчезнет навсегда"));
+  EXPECT_EQ(Level(Greatsword), 3);
+}
+
 TEST_F(Enchanting, WhatWasTakenOutStaysOutWhenItsCheckIsAnswered) {
   const std::int32_t sword = ObjectOf(Greatsword);
   rig.Mute("d04900");
