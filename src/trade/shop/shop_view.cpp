@@ -200,6 +200,7 @@ std::string ShopView::DealVerb() const {
 }
 
 void ShopView::BuildDeal(Parent pane) {
+  dealPane = pane;
   const std::vector<const PricedItem*> rows = Cart().ChosenRows();
   const Ref<Element> heading = ToolkitUI::Box(pane, "row commerce-pane-heading");
   ToolkitUI::Text(heading, DealTitle(), "commerce-heading");
@@ -272,7 +273,8 @@ void ShopView::RefreshSummary() {
   }
   shortage->SetText(lacking && !beyond ? Concat(L::T("Не хватает "), Ostra(sum - money)) : "");
   shortage->Show(!shortage->Text().empty());
-  request->SetEnabled(!panel.Awaiting() && !lacking && !beyond && !Cart().IsEmpty());
+  const bool typedWrong = bool(dealPane->Find(".commerce-invalid"));  // the cart has the amount before it
+  request->SetEnabled(!panel.Awaiting() && !lacking && !beyond && !typedWrong && !Cart().IsEmpty());
   status->SetText(beyond ? L::T("Сумма превышает допустимый размер") : panel.notice);
   status->Show(!status->Text().empty());
 
@@ -327,9 +329,8 @@ void ShopView::AddDealRow(Parent list, const PricedItem& row) {
     const auto change = [this, row, key, most,
                          line = top->Find<Label>(".commerce-item-count")](const std::string& typed) {
       const auto amount = AmountRange{1, most}.Parse(typed);
-      if (!amount) return;
-      panel.SelectQuantity(key, *amount);
-      line->SetText(LineText(row, Cart().Chosen(key)));
+      if (amount) panel.SelectQuantity(key, *amount);
+      line->SetText(amount ? LineText(row, Cart().Chosen(key)) : L::F("Количество от 1 до {0}", ServiceAmount(most)));
       RefreshGoods();
       RefreshSummary();
     };

@@ -76,7 +76,7 @@ class ShopView {
   std::vector<const PricedItem*> visible;  // the goods that are not all in the deal
   Snapshot<PricedItems> shownRows;         // keeps them
 
-  Ref<Element> goodsPane, emptyGoods;
+  Ref<Element> goodsPane, dealPane, emptyGoods;
   Ref<Label> total, balance, headingBalance, shortage, status, selection;
   Ref<ui::Button> request;
 

@@ -95,6 +95,8 @@ TEST_F(Trade, AnAmountIsTypedWithoutARebuildAndALackOfMoneyForbidsBuying) {
   EXPECT_TRUE(rig.Sees("Не хватает") && !rig.Enabled("#commerce-go"));
   rig.Type("#commerce-amount-1539", "2");
   EXPECT_TRUE(!rig.Sees("Не хватает") && rig.Enabled("#commerce-go"));
+  rig.Type("#commerce-amount-1539", "2147483648");
+  EXPECT_TRUE(rig.Sees("Количество от 1 до") && !rig.Enabled("#commerce-go"));
   EXPECT_EQ(rig.features.uiPass.RebuildCount(), rebuilds);
 }
 
