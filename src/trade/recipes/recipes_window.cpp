@@ -160,13 +160,14 @@ bool RecipesWindow::Apply(const WorldPacket& packet) {
 }
 
 void RecipesWindow::ObserveOwnShop(const WorldPacket& packet) {
-  if (store.Operation() != Operation::SetShop && store.Operation() != Operation::QuitShop) return;
+  const bool changes = store.Operation() == Operation::SetShop || store.Operation() == Operation::QuitShop;
+  if (!changes && !store.ManageFresh()) return;
   Watch([&] {
     WireReader reader = BodyOf(packet.bytes);
     const MainUserInfoPacket info = MainUserInfoPacket::Read(reader);
     store.ObserveOperation(info.ObjectId(), info.OperationType());
   });
-  if (!store.Pending()) serverManaging = false;
+  if (!store.Pending() && !store.ManageFresh()) serverManaging = false;
 }
 
 void RecipesWindow::TakeNewBook(int opcode) {

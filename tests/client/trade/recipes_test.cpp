@@ -200,6 +200,7 @@ TEST_F(Recipes, AWorkshopThatOpensLateStaysOpenWhenHeLooksIntoHisBook) {
   rig.Mute("");
   rig.client.session->SendWorld(support::FromHex(order.front())).Detach();
   rig.Settle();
+  EXPECT_TRUE(rig.Sees("Сервер подтвердил открытие мастерской."));
   rig.Tap("#recipe-back");
   EXPECT_EQ(rig.client.stores.world.Player()->operationType, StoreOperation::Manufacture);
 }
