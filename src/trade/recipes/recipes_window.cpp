@@ -198,12 +198,11 @@ void RecipesWindow::TakeShop() {
   run = {};
 }
 
-// The newest choice counts, whatever is awaited. Its details are asked for behind those of the one before; what else
-// the server says has to be read, so they then wait until something is made.
+// A run keeps its recipe. Else the newest choice counts, whatever is awaited. Its details are asked for behind those of
+// the one before; what else the server says has to be read, so they then wait until something is made.
 void RecipesWindow::SelectRecipe(std::int32_t id, bool shop) {
-  if (std::exchange(Selected(shop), id) == id) return;
+  if (run.Going() || std::exchange(Selected(shop), id) == id) return;
   amounts[shop] = "1";
-  run = {};
   deleteId = 0;
   notice.clear();
   RecipeDetails(id, shop).Detach();

@@ -70,6 +70,7 @@ TEST_F(Recipes, ARunThatFailsOrIsStoppedEndsWithWhatItHasMade) {
     rig.Sent();
     rig.Tap("#recipe-craft");
     if (stopped) {
+      rig.Tap("#recipe-3");  // is not heard
       rig.Tap("#recipe-craft");
     } else {
       rig.Mute("b8");
