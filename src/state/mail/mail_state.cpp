@@ -187,6 +187,7 @@ bool MainMailState::Edit(MailDraft next) {
   if (!CanEdit() || draft == next) return false;
   draft = std::move(next);
   ++draftRevision;
+  if (!std::exchange(notice, {}).empty()) ++revision;  // it was about the letter before
   return true;
 }
 

@@ -50,6 +50,17 @@ TEST_F(MailBox, ALetterWithAnItemAndAPriceIsSentAfterAQuestion) {
   EXPECT_EQ(Money(), before + 150);
 }
 
+TEST_F(MailBox, ARefusalIsNotSaidOfTheCorrectedLetter) {
+  rig.Open(GameWindowKind::Mail);
+  rig.Tap("#mail-tab-compose");
+  rig.Type("#mail-recipient", "Никто");
+  rig.Tap("#mail-review-send");
+  rig.Tap("#mail-confirm-send");
+  EXPECT_TRUE(rig.Sees("Получатель не найден"));
+  rig.Type("#mail-recipient", "Эйра");
+  EXPECT_FALSE(rig.Sees("Получатель не найден"));
+}
+
 TEST_F(MailBox, PaysForAParcelAfterAQuestionOnly) {
   rig.Command("letter 900");
   EXPECT_TRUE(rig.player.Get("#hud-mail")->HasClass("mail-unread"));
