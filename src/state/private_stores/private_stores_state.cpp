@@ -220,15 +220,18 @@ void MainPrivateStoresState::ObserveTitle(std::int32_t owner, StoreKind titleKin
 
 void MainPrivateStoresState::ObserveOwnOperation(std::int32_t owner, std::optional<std::int32_t> type) {
   if (owner != selfId || !type) return;
-  revision += std::exchange(ownOperationType, *type) != *type;
-  const std::int32_t opened = Buys()     ? StoreOperation::Buy
-                              : packaged ? StoreOperation::PackageSell
-                                         : StoreOperation::Sell;
-  if (Operation() == Op::Start && *type == opened) {
-    EndWith(L::T("Сервер подтвердил открытие лавки."), /*stillFresh=*/false);
-  } else if (Operation() == Op::Quit && *type == StoreOperation::None) {
-    EndWith(L::T("Сервер подтвердил закрытие лавки."), /*stillFresh=*/false);
-  }
+  const bool changed = std::exchange(ownOperationType, *type) != *type;
+  revision += changed;
+  const std::int32_t open = Buys()     ? StoreOperation::Buy
+                            : packaged ? StoreOperation::PackageSell
+                                       : StoreOperation::Sell;
+  const bool opens = *type == open, closes = *type == StoreOperation::None;
+  const bool answered = (opens && Operation() == Op::Start) || (closes && Operation() == Op::Quit);
+  // It has sold out, or it opens when that was given up.
+  const bool unasked = changed && own && !Pending() && (opens || closes);
+  if (!answered && !unasked) return;
+  std::string text = opens ? L::T("Сервер подтвердил открытие лавки.") : L::T("Сервер подтвердил закрытие лавки.");
+  answered ? EndWith(std::move(text), /*stillFresh=*/false) : void(notice = std::move(text));
 }
 
 bool MainPrivateStoresState::SettingUp() const {

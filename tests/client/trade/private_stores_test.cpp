@@ -113,7 +113,7 @@ TEST_F(PrivateStores, TheOwnStoreOpensFindsACustomerAndCloses) {
   rig.Tap("#private-store-open");
   rig.Advance(10);
   EXPECT_EQ(Money(), money + 100);
-  EXPECT_TRUE(rig.Sees("Что откроем?"));
+  EXPECT_TRUE(rig.Sees("Что откроем?") && rig.Sees("Сервер подтвердил закрытие лавки."));
 }
 
 TEST_F(PrivateStores, WhatNoShopHasAPriceForNeedsOne) {
