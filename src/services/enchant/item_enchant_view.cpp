@@ -244,6 +244,7 @@ void ItemEnchantWindow::BuildStatus(Parent stage) const {
   const Ref<Label> result = ToolkitUI::Text(status, outcome, "item-enchant-result");
   result->SetName("item-enchant-result");
   result->Show(!outcome.empty());
+  stage->ToggleClass("item-enchant-told", !outcome.empty());
   if (!outcome.empty())
     result->AddClass(good ? "gain item-enchant-result-success" : "commerce-short item-enchant-result-fail");
   const bool settled = batch.Settled();
