@@ -158,18 +158,23 @@ void ManorWindow::BuildSettings(Parent side) {
       return Concat(ServiceAmount(count), " × ", ServiceAmount(cost));
     };
     const bool changed = drafts.contains(setting.item.itemId);
+    std::string detail = Concat(L::T("Сейчас: "), pair(setting.currentAmount, setting.currentPrice),
+                                L::T(" · следующий период: "), pair(setting.nextAmount, setting.nextPrice));
+    if (store.ShowsCropSettings())
+      detail += Concat(" · ", L::T("Награда следующего периода: "),
+                       draft.reward > 0 ? ManorReward(setting.item, draft.reward) : L::T("не задана"));
     const Ref<Element> row =
         slot.items.Row(list, {.name = Concat("manor-setting-", setting.item.itemId),
                               .itemId = setting.item.itemId,
-                              .detail = L::T("Сейчас: ") + pair(setting.currentAmount, setting.currentPrice),
-                              .figure = pair(draft.amount, draft.price),
+                              .detail = detail,
+                              .figure = changed ? L::T("Черновик: ") + pair(draft.amount, draft.price) : "",
                               .chosen = selected == setting.item.itemId,
                               .tap = [this, id = setting.item.itemId] {
                                 selected = id;
                                 if (const MainManorSetting* edited = EditedRow()) SelectManorSetting(*edited);
                               }});
     row->SetEnabled(!store.Pending() && !store.TradeStale() && !confirming);
-    row->Find<Label>(".commerce-price")->ToggleClass("gain", changed);
+    if (changed) row->Find<Label>(".commerce-price")->AddClass("gain");
   }
   Pager(slot.toolkit, side, paging, int(store.Settings().size()), {}, !store.Pending());
 }
