@@ -67,6 +67,7 @@ void ItemEnchantWindow::BuildMass(const ToolkitWindow& window, Parent stage, Par
     totals->SetName("item-enchant-mass-totals");
     totals->ToggleClass("item-enchant-mass-totals-broken", broken > 0);
   }
+  if (mass.Running()) ToolkitUI::Loading(middle);
 
   const Ref<Element> actions = ToolkitUI::Box(stage, "row commerce-actions item-enchant-actions");
   if (mass.Running()) {
