@@ -16,6 +16,12 @@ HudLayer::HudLayer(const HudContext& context) : c(context) {
         if (menu && !menu->Owns(press.target)) menu->SetOpen(false);
       },
       Phase::TrickleDown);
+  // Some buttons come after the build.
+  tabs = c.document.panel->Root()->Listen<KeyDown>(
+      [this](KeyDown& press) {
+        if (press.key == Key::Tab) LeaveKeysToWorld();
+      },
+      Phase::TrickleDown);
   // It leaves the menu, or the line that is being typed.
   backs = c.document.hud->Listen<Back>([this](Back& event) {
     const Ref<Element>& focused = c.document.panel->Focused();
@@ -105,9 +111,12 @@ void HudLayer::Build() {
   menu->Changed = [this] { c.ui.toolkitDirty = true; };
   buildBetween(HudOrder::QuickRow, HudOrder::Fishing);
   display.End();
-  // The keys stay with the world.
-  for (const Ref<ui::Button>& button : places.layer->FindAll<ui::Button>()) button->SetFocusable(false);
+  LeaveKeysToWorld();
   menu->Raise();
+}
+
+void HudLayer::LeaveKeysToWorld() const {
+  for (const Ref<ui::Button>& button : c.document.hud->FindAll<ui::Button>()) button->SetFocusable(false);
 }
 
 }  // namespace orvessa

@@ -191,14 +191,17 @@ TEST(HudLayer, WaitsUnderAWindowAndComesBackUnlessSomethingChanged) {
   EXPECT_EQ(rig.features.document.hud->Count(), 0);
 }
 
-TEST(HudLayer, TheKeyboardPressesNoButton) {
+TEST(HudLayer, TabTakesTheKeysFromNobodyWhoWalks) {
   HudRig rig{{}, /*inhabitants=*/12};
-  rig.Command("party 2");
   rig.Command("target Эйра");
-  for (int press = 0; press < 20; ++press) {
+  // The second to join comes into a HUD that stands.
+  for (const std::size_t others : {1, 2}) {
+    rig.Command(Concat("party ", others));
+    rig.Until([&] { return rig.player.Root()->FindAll(".party-member").size() == others; });
+    rig.Settle();
     rig.player.PressKey(Key::Tab);
-    const Ref<Element>& focused = rig.player.GetPanel()->Focused();
-    ASSERT_FALSE(RefAs<ui::Button>(focused)) << focused->Name();
+    const Ref<Element> focused = rig.player.GetPanel()->Focused();
+    EXPECT_FALSE(focused) << focused->Name();
   }
 }
 
