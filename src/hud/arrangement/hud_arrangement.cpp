@@ -254,10 +254,11 @@ void HudArrangement::PlaceLeftColumn(const Screen& screen, float clearRight) {
   partyHudBottom = LeftColumnBottom(screen);
   const float bottom = partyHudBottom - PartyHudReserve(partyHudBottom - top);
   const bool tight = bottom - top < LeastChatHeight || screen.narrow;
-  // Under a phone's keyboard the line that is being written stays.
-  const Ref<Element> line = Find("#hud-chat-input");
-  const bool writes =
-      tight && line && c.document.root->HasClass("keyboard") && line->Contains(c.document.panel->Focused());
+  // Under a phone's keyboard the line that is being written stays. A rebuilt one has to show to get the focus back.
+  const Ref<Element> focused = c.document.panel->Focused();
+  writesInChat =
+      c.document.root->HasClass("keyboard") && (focused ? focused->Name() == "hud-chat-input" : writesInChat);
+  const bool writes = tight && writesInChat;
   const bool collapsed = tight && !writes;
   layer->ToggleClass("hud-chat-writing", writes);
   layer->ToggleClass("hud-chat-collapsed", collapsed);

@@ -58,6 +58,7 @@ class HudArrangement {
   const Ref<Element> layer;
   Timer followers;
   float partyHudBottom = 0;
+  bool writesInChat = false;
 
   // What HudState::active was made for.
   std::int64_t activeRevision = -1;

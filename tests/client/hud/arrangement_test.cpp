@@ -223,8 +223,16 @@ TEST(HudLayer, OnAPhoneOneCanWriteInTheChatsLine) {
   EXPECT_EQ(keyboard.state, KeyboardState::Open);
   EXPECT_LE(rig.Where("#hud-chat-input").MaxY(), 170);
   rig.ClientRig::Picture("hud-phone-writing");
+
+  const int builds = rig.hud.layer.BuildCount();
+  rig.Command("party 2");
+  rig.Until([&] { return rig.hud.layer.BuildCount() > builds; });
+  rig.Settle();
+  ASSERT_EQ(keyboard.state, KeyboardState::Open);
+  keyboard.Type("!");
+  rig.Until([&] { return rig.player.Get<ui::TextField>("#hud-chat-input")->Value() == "привет!"; });
   keyboard.state = KeyboardState::Done;
-  rig.Until([&] { return rig.Sees(".chat-lines"); });
+  rig.Until([&] { return !rig.features.document.hud->HasClass("hud-chat-writing"); });
 }
 
 TEST(HudLayer, TheOldestLineThatCameUnderAWindowIsMarked) {
