@@ -128,9 +128,11 @@ void UiPass::FollowSettings() {
   ui.surfaceOpacity = InterfaceSettings::interfaceOpacity();
 }
 
-bool UiPass::IsWindowPressed() const {
+// The stick does not count: it is held for as long as he walks.
+bool UiPass::IsPressed() const {
   for (int pointer = 0; pointer < PointerCount; ++pointer) {
-    if (document.screen->Contains(document.panel->PointerHolder(pointer))) return true;
+    const Ref<Element> holder = document.panel->PointerHolder(pointer);
+    if (document.safe->Contains(holder) && holder->Name() != "hud-joystick") return true;
   }
   return false;
 }
@@ -149,8 +151,8 @@ void UiPass::LayOutSafeArea() {
     };
     RunStep("keyboard", lift, InterfaceArea);
   }
-  // The press that puts the keyboard away would lose what it is on if the window grew at once.
-  if (IsWindowPressed()) bottom = std::max(bottom, bottomBefore);
+  // The press that puts the keyboard away would lose what it is on if the safe area grew at once.
+  if (IsPressed()) bottom = std::max(bottom, bottomBefore);
   bottomBefore = bottom;
   document.safe->Set(style::Left, safe.x * SideInsetShare / scale)
       .Set(style::Right, (float(facts.width) - safe.x - safe.width) * SideInsetShare / scale)

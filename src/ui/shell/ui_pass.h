@@ -67,7 +67,7 @@ class UiPass {
   bool WorldOpens();
   void ChooseFrameRate();
   void FollowSettings();
-  bool IsWindowPressed() const;
+  bool IsPressed() const;
   void LayOutSafeArea();
   bool SettingsOnly() const;
   bool StateChanged();

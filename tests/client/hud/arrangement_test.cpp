@@ -231,7 +231,12 @@ TEST(HudLayer, OnAPhoneOneCanWriteInTheChatsLine) {
   ASSERT_EQ(keyboard.state, KeyboardState::Open);
   keyboard.Type("!");
   rig.Until([&] { return rig.player.Get<ui::TextField>("#hud-chat-input")->Value() == "привет!"; });
-  keyboard.state = KeyboardState::Done;
+
+  // The tap that sends it also puts the keyboard away.
+  rig.player.Press("#hud-chat-send");
+  for (int frame = 0; frame < 5; ++frame) rig.player.Frame();
+  rig.player.Release();
+  rig.Until([&] { return rig.player.Get<ui::TextField>("#hud-chat-input")->Value().empty(); });
   rig.Until([&] { return !rig.features.document.hud->HasClass("hud-chat-writing"); });
 }
 
