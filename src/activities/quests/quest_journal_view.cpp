@@ -6,6 +6,7 @@
 #include "activities/shared/npc_name.h"
 #include "activities/teleports/teleport_window.h"
 #include "data/tables/validated_catalog.h"
+#include "ui/toolkit/back_key.h"
 #include "ui/toolkit/toolkit_glyph.h"
 
 namespace orvessa {
@@ -203,7 +204,8 @@ void QuestJournalWindow::BuildAbort(Parent view, const MainQuestJournalEntry& qu
   review->SetName("quest-journal-abort-review");
   Prose(review, L::T("Отменить задание? Прогресс будет сброшен, сервер может удалить квестовые предметы."));
   const Ref<Element> actions = ToolkitUI::Box(review, "row wrap quest-detail-actions");
-  slot.toolkit.Button(actions, L::T("Оставить"), [this] { reviewsAbort = false; }, {.classes = "quest-action"});
+  PressOnBack(
+      slot.toolkit.Button(actions, L::T("Оставить"), [this] { reviewsAbort = false; }, {.classes = "quest-action"}));
   slot.toolkit.Request(actions, L::T("Отменить задание"), [this, id] { return ConfirmAbort(id); },
                        {.name = "quest-journal-abort-confirm",
                         .classes = "danger quest-action quest-action-danger",

@@ -4,7 +4,7 @@
 #include "data/tables/class_name_catalog.h"
 #include "protocol/localization.h"
 #include "ui/auth/auth_lobby_glyph.h"
-#include "ui/toolkit/toolkit_ui.h"
+#include "ui/toolkit/back_key.h"
 
 namespace orvessa {
 namespace {
@@ -99,7 +99,7 @@ struct TabBuilder {
     ToolkitUI::Text(row, L::F("Удалить «{0}»?", account.login), "grow");
     const auto remove = [&accounts = accounts, id = account.id] { return accounts.DeleteSavedAccount(id); };
     const auto keep = [&accounts = accounts] { accounts.memoryDeleteId.reset(); };
-    toolkit.Button(row, L::T("Отмена"), keep, {.name = "auth-memory-delete-cancel", .enabled = enabled});
+    PressOnBack(toolkit.Button(row, L::T("Отмена"), keep, {.name = "auth-memory-delete-cancel", .enabled = enabled}));
     toolkit.Request(row, L::T("Удалить"), remove,
                     {.name = "auth-memory-delete-confirm", .classes = "danger", .enabled = enabled});
   }

@@ -53,6 +53,10 @@ TEST_F(Quests, AreGivenUpAfterAQuestionAndOnce) {
   rig.Open(GameWindowKind::Quests);
   rig.Tap(Boots);
   rig.Tap("#quest-journal-abort-open");
+  rig.player.PressKey(Key::Escape);
+  rig.Settle();
+  EXPECT_FALSE(rig.Sees("#quest-journal-abort-review"));
+  rig.Tap("#quest-journal-abort-open");
   rig.Sent();
   rig.Tap("#quest-journal-abort-confirm");
   EXPECT_THAT(rig.Sent("d06c02"), ElementsAre("d06c0275270000"));

@@ -59,6 +59,11 @@ TEST(SavedAccounts, DeletingTakesTwoPresses) {
                     tap .auth-memory-delete
                     gone .auth-memory-confirm
                     tap .auth-memory-delete
+                    see .auth-memory-confirm
+                    key Escape
+                    gone .auth-memory-confirm
+                    gone #close-game-confirmation
+                    tap .auth-memory-delete
                     tap Настройки
                     tap Аккаунты
                     gone .auth-memory-confirm
