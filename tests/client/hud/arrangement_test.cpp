@@ -186,6 +186,12 @@ TEST(HudLayer, WaitsUnderAWindowAndComesBackUnlessSomethingChanged) {
   EXPECT_EQ(rig.hud.layer.Decision(), "chat-unbound");
   EXPECT_TRUE(rig.Sees("#hud-chat"));
 
+  rig.Tap("#hud-global-menu");
+  rig.Tap("#hud-exit");
+  EXPECT_FALSE(rig.Sees(".hero"));
+  rig.Tap(".modal-close");
+  EXPECT_TRUE(rig.Sees(".hero"));
+
   rig.features.panel->Show(PanelTab::Inventory);
   rig.Settle();
   EXPECT_EQ(rig.features.document.hud->Count(), 0);
