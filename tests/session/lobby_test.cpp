@@ -11,8 +11,11 @@ class Lobby : public SessionTest {
  protected:
   Lobby() { ReachLobby(); }
 
-  // What the player reads, and what the log gets.
-  std::string Explained() const { return Concat(session->LastFailure(), '\n', session->LastFailureDetail()); }
+  // Where that text belongs: the player reads Russian, the log gets the rest.
+  std::string Explained(std::string_view text) const {
+    const bool isRussian = text.find_first_of("\xD0\xD1") != text.npos;
+    return isRussian ? session->LastFailure() : session->LastFailureDetail();
+  }
 
   static std::string Refusal(Task<> operation) {
     return Thrown([&] { Await(operation); });
@@ -104,7 +107,7 @@ TEST_F(Lobby, WhatNobodyAskedForEndsTheSession) {
     const Task<> refresh = session->RefreshCharacters();
     server->Send(packet);
     Await(refresh);
-    EXPECT_THAT(Explained(), testing::HasSubstr(text));
+    EXPECT_THAT(Explained(text), testing::HasSubstr(text));
     EXPECT_FALSE(session->LobbyBusy());
     EXPECT_FALSE(session->Recoverable());
     Restart();
@@ -173,7 +176,7 @@ TEST_F(Lobby, AWrongAnswerToTheChoiceEndsTheSession) {
     session->SelectCharacter(0).Detach();
     for (const Bytes& packet : packets) server->Send(packet);
     Failure();
-    EXPECT_THAT(Explained(), testing::HasSubstr(text));
+    EXPECT_THAT(Explained(text), testing::HasSubstr(text));
     Restart();
     ReachLobby();
   }
@@ -247,7 +250,7 @@ TEST_F(Lobby, AReturnThatIsNotAnsweredFailsBothItselfAndTheSession) {
   Task<bool> returned = session->ReturnToCharacters();
   server->Answer({0x71, 2, 0, 0, 0});
   EXPECT_EQ(Thrown([&] { Await(returned); }), "TimeoutError: " + text);
-  EXPECT_THAT(Explained(), testing::HasSubstr("Invalid restart response"));
+  EXPECT_THAT(session->LastFailureDetail(), testing::HasSubstr("Invalid restart response"));
 
   Restart();
   ReachWorld();
