@@ -40,6 +40,7 @@ enum : int {
   RecipeLearned,
   DuelDrawn,
   OfNoUse,
+  NotAFoe,
 };
 }  // namespace message
 

@@ -95,9 +95,9 @@ void Skills::Entered(Actor& player) {
 std::optional<int> Skills::Refusal(const Actor& player, const sample::Skill& skill, const Actor* target) {
   if (world.Now() < readyAt[{player.Id(), skill.id}] || world.Now() < player.castingUntil) return message::NotReady;
   if (player.body.mp < skill.mp) return message::NotEnoughMp;
-  if (skill.target == SkillTarget::Enemy && (!target || !target->body.attackable || target->body.dead))
-    return message::NoTarget;
-  return std::nullopt;
+  if (skill.target != SkillTarget::Enemy) return std::nullopt;
+  if (!target || target->body.dead) return message::NoTarget;
+  return target->body.attackable ? std::nullopt : std::optional<int>(message::NotAFoe);
 }
 
 bool Skills::CanCast(const Actor& player, const sample::Skill& skill) {
