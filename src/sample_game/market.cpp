@@ -26,6 +26,7 @@ constexpr Ware Counter[] = {
     {item::SwiftnessPotion},
     {item::ScrollOfRevival},
     {item::Flax},
+    {item::IronOre},
     {item::Pearl, 3},
     {item::DuskEarring, 1},
     {item::CopperRing},

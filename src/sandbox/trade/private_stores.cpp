@@ -43,7 +43,7 @@ const std::vector<Seat>& Seats() {
       {"Велена",
        "Куплю шкуры и руду",
        Op::Buy,
-       {{item::Herring, 100, 9}, {item::WolfPelt, 10, 66}, {item::IronOre, 40, 38}, {item::BoarTusk, 5, 95}}},
+       {{item::Herring, 100, 9}, {item::WolfPelt, 10, 66}, {item::IronOre, 40, 33}, {item::BoarTusk, 5, 95}}},
       {"Ратмир", "Всё для рыбалки", Op::PackageSell, {{item::FishingRod, 1, 700}, {item::Bait, 50, 2}}},
   };
   return seats;
