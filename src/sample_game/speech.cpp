@@ -126,6 +126,7 @@ constexpr Text Phrases[] = {
      "Good. It is all in your journal, and the goal is marked on the map."},
     {"Закрой глаза и думай о дороге. Остальное сделаю я.",
      "Close your eyes and think of the road. I will do the rest."},
+    {"Сначала закончи бой", "Finish your fight first"},
     {"Дороги перед тобой. Простимся, и выбирай.", "The roads lie before you. Say goodbye, and choose."},
     {"Твой путь уже выбран до конца.", "Your path is already chosen to its end."},
     {"Об этом я говорю только с главой клана.", "I discuss that with clan leaders only."},

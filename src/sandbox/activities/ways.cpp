@@ -58,6 +58,7 @@ class Ways final : public Feature {
     const sample::Destination* place = sample::FindDestination(destination);
     const bool free = player.foeId == 0 && !player.body.dead && !player.watches && world.Now() >= player.castingUntil;
     const std::int64_t price = place ? PriceOf(player, *place) : 0;
+    if (player.foeId != 0) player.Tell(packets::ScreenText({.text = "Сначала закончи бой"}));
     if (!place || !free || (price > 0 && !world.Get<Bag>().Take(player, Bag::Money, price)))
       return player.Tell(packets::ActionFailed());
     if (player.body.moving) world.Stop(player);
