@@ -135,9 +135,17 @@ void AutoHuntWindow::BuildProfiles(ToolkitUI::Parent body) {
                       {.name = "auto-hunt-profiles", .classes = "af-small"});
 }
 
+std::string AutoHuntWindow::Notice() const {
+  const bool armed = hunt.HasAutomaticBasicAttack() ||
+                     std::ranges::any_of(*slot.client.stores.inventorySkills.Skills(), [this](const auto& known) {
+                       return !known.second.passive && rules.IsAutoSkill(known.first);
+                     });
+  return !hunt.notice.empty() || armed ? hunt.notice : L::T("Сражаться нечем: добавьте обычную атаку или навык");
+}
+
 void AutoHuntWindow::BuildFooter(ToolkitUI::Parent footer) {
-  const Ref<Label> notice = ToolkitUI::Text(footer, hunt.notice, "dim grow af-status");
-  notice->Every(AutoHuntRulesWindow::RefreshSeconds, [this, notice] { notice->SetText(hunt.notice); });
+  const Ref<Label> notice = ToolkitUI::Text(footer, Notice(), "dim grow af-status");
+  notice->Every(AutoHuntRulesWindow::RefreshSeconds, [this, notice] { notice->SetText(Notice()); });
   slot.toolkit.Button(footer, L::T("Сохранить настройки"), [this] { hunt.SendAutomationSettings(hunt.Active()); },
                       {.name = "auto-hunt-save", .enabled = hunt.Editable()});
   SetSubject(slot.toolkit.Button(footer, hunt.Active() ? L::T("Остановить") : L::T("Начать автоохоту"),

@@ -25,6 +25,8 @@ class AutoHuntWindow {
   void BuildProfiles(ToolkitUI::Parent body);
   void BuildFooter(ToolkitUI::Parent footer);
   std::string SkillSummary() const;
+  // Also what is missing for a hunt: on a phone the skills lie further down.
+  std::string Notice() const;
 
   WindowSlot& slot;
   AutoHunt& hunt;
