@@ -11,9 +11,9 @@
 namespace orvessa::sandbox {
 namespace {
 
-constexpr int SoulshotGroup = 0, SpiritshotGroup = 1, SoulshotFactor = 2;
+constexpr int SoulshotGroup = 0, SpiritshotGroup = 1, ShotFactor = 2;
 
-// Shots that are switched on. Each blow that hits uses up a soulshot, and is twice as hard.
+// Shots that are switched on. Each blow that hits uses up a soulshot, each spell a spiritshot, and is twice as strong.
 class Shots final : public Feature {
  public:
   explicit Shots(World& world) : Feature(world) {
@@ -36,13 +36,23 @@ class Shots final : public Feature {
   void Leaving(Actor& player) override { automatic.erase(player.Id()); }
 
   void Strikes(Actor& attacker, AttackHit& hit) override {
-    const auto own = automatic.find(attacker.Id());
-    if (hit.Miss() || own == automatic.end() || !own->second.contains(sample::item::Soulshot)) return;
-    if (!world.Get<Bag>().Take(attacker, sample::item::Soulshot))
-      return Switch(attacker, sample::item::Soulshot, false);
-    world.Get<Skills>().Flash(attacker, sample::skill::Soulshot);
-    hit.damage *= SoulshotFactor;
+    if (hit.Miss() || !Spend(attacker, sample::item::Soulshot)) return;
+    hit.damage *= ShotFactor;
     hit.flags |= AttackHit::SoulshotFlag;
+  }
+
+  int Empowers(Actor& caster) override { return Spend(caster, sample::item::Spiritshot) ? ShotFactor : 1; }
+
+  // After the last one they are switched off.
+  bool Spend(Actor& player, std::int32_t itemId) {
+    const auto own = automatic.find(player.Id());
+    if (own == automatic.end() || !own->second.contains(itemId)) return false;
+    if (!world.Get<Bag>().Take(player, itemId)) {
+      Switch(player, itemId, false);
+      return false;
+    }
+    world.Get<Skills>().Flash(player, sample::FindItem(itemId)->skill);
+    return true;
   }
 
   std::map<std::int32_t, std::set<std::int32_t>> automatic;  // item ids, by player

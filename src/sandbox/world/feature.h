@@ -54,6 +54,8 @@ class Feature {
   virtual void Confirmed(Actor& player, std::int32_t messageId, std::int32_t requesterId) {}
   // Before a blow is told.
   virtual void Strikes(Actor& attacker, AttackHit& hit) {}
+  // Before a spell that heals or does harm. How many times as strong it becomes.
+  virtual int Empowers(Actor& caster) { return 1; }
   virtual void Died(Actor& victim, Actor* killer) {}
 
  protected:

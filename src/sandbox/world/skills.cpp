@@ -146,7 +146,7 @@ void Skills::Flash(const Actor& actor, int skillId, int level) const {
   world.TellAll(packets::SkillUse({actor.Id(), actor.Id(), skillId, level, 0, NoReuseGroup, 0, at, at}));
 }
 
-void Skills::Begin(Actor& player, const Casting& casting) {
+void Skills::Begin(Actor& player, Casting casting) {
   const sample::Skill& skill = casting.skill;
   const Actor* target = world.Find(casting.targetId);
   if (player.body.dead || Refusal(player, skill, target)) return player.Tell(packets::ActionFailed());
@@ -154,6 +154,10 @@ void Skills::Begin(Actor& player, const Casting& casting) {
   player.castingUntil = world.Now() + skill.castMilliseconds / 1000.0;
   readyAt[{player.Id(), skill.id}] = world.Now() + skill.reuseMilliseconds / 1000.0;
   world.Heal(player, 0, -skill.mp);
+  const bool harms = skill.target == SkillTarget::Enemy || skill.target == SkillTarget::Ground;
+  if (skill.magic && (harms || skill.kind == sample::SkillKind::Heal)) {
+    for (const auto& feature : world.Features()) casting.strength *= feature->Empowers(player);
+  }
   world.TellAll(packets::SkillUse({player.Id(), casting.targetId, skill.id, casting.level, skill.castMilliseconds,
                                    NoReuseGroup, skill.reuseMilliseconds, player.body.position,
                                    casting.place.value_or(target->body.position)}));
@@ -190,12 +194,13 @@ void Skills::Launch(Actor& player, const Casting& casting, double flight) {
 
 void Skills::Land(Actor& player, const Casting& casting, const std::vector<std::int32_t>& victims) {
   const sample::Skill& skill = casting.skill;
+  const int power = skill.Power(casting.level) * casting.strength;
   for (const std::int32_t id : victims) {
     Actor* victim = world.Find(id);
     if (!victim || victim->body.dead) continue;
     if (skill.seconds > 0) AddEffect(*victim, skill.id, casting.level, skill.seconds);
-    if (skill.kind == sample::SkillKind::Heal) world.Heal(*victim, skill.Power(casting.level));
-    if (victim->body.attackable) world.Hurt(*victim, skill.Power(casting.level), &player);
+    if (skill.kind == sample::SkillKind::Heal) world.Heal(*victim, power);
+    if (victim->body.attackable) world.Hurt(*victim, power, &player);
     if (skill.id == skill::Stun) victim->castingUntil = world.Now() + skill.seconds;
   }
 }

@@ -44,10 +44,11 @@ class Skills final : public Feature {
     int level;
     std::int32_t targetId;
     std::optional<WorldPosition> place;
+    int strength = 1;
   };
 
   std::optional<int> Refusal(const Actor& player, const sample::Skill& skill, const Actor* target);
-  void Begin(Actor& player, const Casting& casting);
+  void Begin(Actor& player, Casting casting);
   void Toggle(Actor& player, int skillId, int level);
   void Launch(Actor& player, const Casting& casting, double flight);
   void Land(Actor& player, const Casting& casting, const std::vector<std::int32_t>& victims);

@@ -76,6 +76,14 @@ TEST_F(Supplies, ShotsFollowTheWeaponUntilTheyAreSwitchedOff) {
   EXPECT_EQ(Prefs().GetInt(Concat("mobile.supplies.", Player().objectId, ".shot0.off")), 1);
 }
 
+TEST_F(Supplies, ASpellUsesUpASpiritshot) {
+  rig.Command("give 3952 10");
+  rig.Command(Concat("wear ", item::TideBlade));
+  EXPECT_THAT(SentWithin(1, "d00d00"), SizeIs(1));
+  rig.Command(Concat("cast ", skill::Heal));
+  AdvanceUntil([&] { return panel.supplies.SupplyItem(SupplyMode::Spiritshots)->count == 9; });
+}
+
 TEST_F(Supplies, AShotThatIsNotConfirmedIsAskedForThreeTimes) {
   rig.Mute("d00d00");
   rig.Command("give 1467 10");
