@@ -2,6 +2,7 @@
 #include <map>
 
 #include "sample_game/items.h"
+#include "sample_game/messages.h"
 #include "sandbox/packets/combat_packets.h"
 #include "sandbox/packets/commerce_packets.h"
 #include "sandbox/trade/counter.h"
@@ -11,7 +12,7 @@
 namespace orvessa::sandbox {
 namespace {
 
-constexpr double ThinkingSeconds = 0.6;
+constexpr double ThinkingSeconds = 0.6, CallingDistance = 1500;
 constexpr std::int64_t GiftCount = 3;
 
 // The inhabitants who look like players always agree. They offer what they have got in an earlier trade, or else some
@@ -23,6 +24,10 @@ class PlayerTrades final : public Feature {
       const Actor* partner = this->world.Find(r.fields.D());
       if (!partner || partner->body.isNpc || partner->tell || trades.contains(r.player.Id()))
         return r.player.Tell(refusal::NotAllowed);
+      if (HorizontalDistance(partner->body.position, r.player.body.position) > CallingDistance) {
+        r.player.Tell(sample::message::TooFar);
+        return r.Refuse();
+      }
       Later(r.player, [this, id = partner->Id()](Actor& player) { Begin(player, id); });
     });
     world.On(CommerceRequest::AnswerTrade, [this](Request r) {
