@@ -103,9 +103,11 @@ Task<> ChatWindow::SendChat() {
   // A prefix counts only where it leads to another channel.
   if (line.channel == channel) line = {channel, recipient, std::string(Trim(typed))};
   if (IsBlank(line.message) || !lines.CanSay(line.channel)) co_return;
+  // Whether a whisper has found anybody, the server says in the chat.
+  const std::string success = line.channel == ChatChannel::Whisper ? "" : L::T("Сообщение отправлено");
   const auto failure = co_await lines.SayWithOverhead(std::move(line));
   if (!failure && text == typed) text.clear();
-  if (slot.Window() == GameWindowKind::Chat) slot.notice = failure.value_or(L::T("Сообщение отправлено"));
+  if (slot.Window() == GameWindowKind::Chat) slot.notice = failure.value_or(success);
 }
 
 }  // namespace orvessa
