@@ -102,7 +102,7 @@ class Quests final : public Feature {
     const Progress* progress = Find(player, quest.id);
     if (!progress) return Page(player, quest.offer.ru, Link(Concat("quest_take ", quest.id), "Я возьмусь"));
     const bool isDone = IsLast(quest, *progress);
-    Page(player, isDone ? "Вижу, ты управился." : quest.reminder.ru,
+    Page(player, isDone ? "Вижу, всё получилось." : quest.reminder.ru,
          isDone ? Link(Concat("quest_done ", quest.id), "Дело сделано") : "");
   }
 

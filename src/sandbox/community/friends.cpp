@@ -120,8 +120,8 @@ class Friends final : public Feature {
     if (!companion || lists[r.player.Id()].blocked.Has(recipient))
       return r.player.Tell(packets::FriendMessage({1, r.player.body.name, recipient, ""}));
     world.After(ThinkingSeconds, r.player, [name = companion->name](Actor& player) {
-      player.Tell(
-          packets::FriendMessage({0, player.body.name, name, packets::Spoken("Рад весточке. Увидимся у маяка.")}));
+      player.Tell(packets::FriendMessage(
+          {0, player.body.name, name, packets::Spoken("Спасибо за весточку. Увидимся у маяка.")}));
     });
   }
 

@@ -37,7 +37,7 @@ TEST_F(Friends, AreInvitedWrittenToAndRemoved) {
   rig.Tap("#friends-chat-send");
   EXPECT_THAT(rig.Sent("6b"), ElementsAre(Wire("6b 'Привет!' 'Эйра'")));
   rig.Advance(2);
-  EXPECT_TRUE(rig.Sees("Вы: Привет!") && rig.Sees("Эйра: Рад весточке"));
+  EXPECT_TRUE(rig.Sees("Вы: Привет!") && rig.Sees("Эйра: Спасибо за весточку"));
   rig.Tap("#friends-chat-back");
   rig.Tap("#friends-remove-" + id);
   EXPECT_THAT(rig.Sent("7a"), IsEmpty());
