@@ -68,7 +68,11 @@ class Angling final : public Feature {
     const bool hasRod = std::ranges::any_of(player.items, [](const InventoryItem& item) {
       return item.equipped && item.itemId == sample::item::FishingRod;
     });
-    if (!AtSpot(player) || player.body.moving || !hasRod || !world.Get<Bag>().Take(player, sample::item::Bait)) {
+    if (!AtSpot(player)) {
+      player.Tell(packets::ScreenText({.text = "Клюёт только у самого конца пирса"}));
+      return false;
+    }
+    if (player.body.moving || !hasRod || !world.Get<Bag>().Take(player, sample::item::Bait)) {
       player.Tell(packets::ScreenText({.text = "Нужны удочка в руке и наживка в сумке"}));
       return false;
     }
