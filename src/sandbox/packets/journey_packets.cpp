@@ -73,7 +73,8 @@ Bytes HuntingZones(std::span<const TimedHuntingZone> zones) {
 }
 
 Bytes HuntingZoneEntered(std::int32_t zoneId, std::int32_t remainingSeconds) {
-  return Begin(RaidOpcode::ZoneEnter).C(1).D(zoneId).D(0).D(remainingSeconds).Bytes();
+  const std::int32_t told = remainingSeconds + MainRaidState::EnterRoundingSeconds;
+  return Begin(RaidOpcode::ZoneEnter).C(1).D(zoneId).D(0).D(told).Bytes();
 }
 
 Bytes HuntingZoneLeft(std::int32_t zoneId) { return Words(RaidOpcode::ZoneExit, {zoneId}); }
