@@ -80,7 +80,7 @@ class Ferry final : public Feature {
     if (ship.moving && ship.Sample(world.Now()) == ship.destination) {
       Moor(ship.destination);
       for (const auto& [id, rider] : riders)
-        Call(*world.Find(id), "Причалили. Подойдите к правому борту и коснитесь пристани");
+        Call(*world.Find(id), "Причалили. Подойдите к правому борту, взгляните вниз и коснитесь пристани");
     }
     if (ship.moving && std::exchange(ship.heading, Heading()) != ship.heading) world.TellAll(Place());
     if (!ship.moving && world.Now() >= leavesAt - NoticeSeconds && !std::exchange(noticeGiven, true)) {
