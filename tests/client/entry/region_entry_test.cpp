@@ -13,7 +13,7 @@ constexpr const char *Appearing = "3a", *StopMoving = "33";
 
 class RegionEntryTest : public testing::Test, public EntryRig {
  protected:
-  RegionEntryTest() {
+  explicit RegionEntryTest(const RigOptions& options = {}) : EntryRig(options) {
     Enter();
     Sent();
     Mute(StopMoving);  // the servers know nothing of these teleports, and would answer with the old place
@@ -35,7 +35,14 @@ class RegionEntryTest : public testing::Test, public EntryRig {
     Until([&] { return client.InWorld() && !Sees(".entering-progress"); });
   }
 
+  Vec3 Figure() { return features.actors.Find(client.stores.world.PlayerId())->position; }
+
   const WorldPosition snow{82000, -115000, -1000}, isle{82300, 167600, -3650};
+};
+
+// The loading screen stays until the driver is ready, and he stands still behind it.
+struct DrawnRegionEntryTest : RegionEntryTest {
+  DrawnRegionEntryTest() : RegionEntryTest({.graphics = Graphics::Offscreen, .width = 800, .height = 360}) {}
 };
 
 TEST_F(RegionEntryTest, TheServerHearsOfTheArrivalOnceAndOnlyAtTheLastPlace) {
@@ -128,6 +135,14 @@ TEST_F(RegionEntryTest, LeavingInTheMiddleEndsItQuietly) {
   EXPECT_THAT(client.worldLoadError, IsEmpty());
   EXPECT_EQ(features.worldMapGate.Free(), 1);
   EXPECT_EQ(log.Count("OVWorldRegion failed"), 0);
+}
+
+TEST_F(DrawnRegionEntryTest, TheFigureOfASwimmerArrivesWithHim) {
+  client.stores.world.Player()->movementMedium = WorldEntity::WaterMedium;
+  Teleport(snow);
+  Until([&] { return client.InWorld(); });
+  EXPECT_EQ(Figure(), EnginePosition(snow)) << "the next region is loaded where the figure is";
+  AwaitArrival();
 }
 
 }  // namespace
