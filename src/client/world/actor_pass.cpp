@@ -100,12 +100,16 @@ bool ActorPass::Move(Turn& turn) {
   ShownActor& shown = turn.shown;
   PlayerControl& control = *actors.state.control;
 
+  const std::int32_t applied = shown.positionRevision;
   turn.start = actors.motion.Reconcile(actor, shown);
   turn.target = actor.moving ? EnginePosition(actor.destination) : turn.start;
   if (turn.own) turn.target = control.JoystickSettleTarget(actor, turn.target);
   turn.next =
       EnginePoint(ActorMotion::Step(actor, MotionPointFor(turn.start), MotionPointFor(turn.target), engine.frame.step));
-  if (turn.own && !control.GroundedPlayerStep(shown.position, turn.next)) return false;
+  if (turn.own && !control.GroundedPlayerStep(shown.position, turn.next)) {
+    shown.positionRevision = applied;  // he has still to go where the server has him
+    return false;
+  }
   Face(turn);
   if (turn.own) {
     control.ObserveAvatarMotion(turn.UnderWay(), Angles(shown.avatar->Rotation()).y);

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "entry_rig.h"
+#include "sandbox/packets/movement_packets.h"
 #include "world/engine_position.h"
 
 namespace orvessa {
@@ -143,6 +144,13 @@ TEST_F(DrawnRegionEntryTest, TheFigureOfASwimmerArrivesWithHim) {
   Until([&] { return client.InWorld(); });
   EXPECT_EQ(Figure(), EnginePosition(snow)) << "the next region is loaded where the figure is";
   AwaitArrival();
+}
+
+TEST_F(DrawnRegionEntryTest, WhatTheServerSaysBeforeTheWorldIsSeenCounts) {
+  Teleport(snow);
+  Until([&] { return client.InWorld(); });
+  Receive(packets::StopMove(client.stores.world.PlayerId(), isle, 0));
+  Until([&] { return Figure() == EnginePosition(isle); });
 }
 
 }  // namespace
