@@ -22,12 +22,11 @@ constexpr std::size_t MaximumClanRequests = 64;
 
 double HealthOf(const WorldEntity& actor) { return actor.dead ? 0 : actor.hp; }
 
-// The darkest of the level colours could not be read on glass.
-Color Legible(const Color& color) {
-  constexpr float LeastBrightness = 0.6f;
-  const float brightness = 0.3f * color.r + 0.59f * color.g + 0.11f * color.b;
-  const float white = brightness < LeastBrightness ? (LeastBrightness - brightness) / (1 - brightness) : 0;
-  return {std::lerp(color.r, 1.f, white), std::lerp(color.g, 1.f, white), std::lerp(color.b, 1.f, white), 1};
+Color NameColor(int targetMinusPlayer) {
+  using enum TargetConColor::Band;
+  const TargetConColor::Band band = TargetConColor::For(targetMinusPlayer);
+  // The dark blue could not be read on glass.
+  return band == MuchWeaker ? TargetConColor::Rgb(116, 159, 221) : TargetConColor::ColorOf(band);
 }
 
 void KeepClicks(const Ref<Element>& element) {
@@ -171,7 +170,7 @@ void TargetCard::ShowFarmLock() {
 void TargetCard::ColorName() {
   const int level = c.Player() ? c.Player()->level : 0;
   if (level < 1 || std::exchange(shownPlayerLevel, level) == level) return;
-  name->Set(style::TextColor, Legible(TargetConColor::ColorOf(TargetConColor::For(targetLevel - level))));
+  name->Set(style::TextColor, NameColor(targetLevel - level));
   name->tooltip = L::T("Уровень цели: ") + std::to_string(targetLevel);
 }
 
