@@ -82,6 +82,7 @@ void ResidencesWindow::BuildCastleDetail(Parent pane, const ResidenceCastleInfo&
   const Ref<Element> text = ToolkitUI::Scroll(pane, "grow board-list");
   const Ref<Element> head = ToolkitUI::Box(text, "row res-head");
   ToolkitUI::Text(head, CastleName(castle.id), "title grow");
+  if (castle.inProgress) ToolkitUI::Text(head, L::T("Идёт осада"), "commerce-short");
   BuildRules(
       head, L::T("Правила осады замка"),
       {L::T("• Заявку подаёт лидер клана или участник с правом «Осада»."),
