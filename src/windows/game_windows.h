@@ -23,10 +23,10 @@ class GameWindows final : public MainTasks {
   GameWindows(ClientState& client, UiState& ui, ToolkitUI& toolkit);
   ~GameWindows();
 
-  // Makes an F of the slot and these neighbours. InvalidOperationError for a place that is taken.
+  // Makes an F of the slot and these helpers. InvalidOperationError for a place that is taken.
   template <class F, class Place, class... A>
-  F& Add(Place place, A&&... neighbours) {
-    return static_cast<F&>(Adopt(place, std::make_unique<F>(slot, std::forward<A>(neighbours)...)));
+  F& Add(Place place, A&&... helpers) {
+    return static_cast<F&>(Adopt(place, std::make_unique<F>(slot, std::forward<A>(helpers)...)));
   }
   // KeyNotFoundError when the table has none.
   template <class F>

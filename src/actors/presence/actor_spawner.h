@@ -26,7 +26,7 @@ class ActorSpawner {
   static constexpr int ActorRemovalsPerFrame = 8;
   static constexpr double RemovalSecondsPerFrame = 0.001, RetrySeconds = 1;
 
-  struct Neighbours {
+  struct Helpers {
     ActorTemplates& templates;
     const ActorDresser& dresser;
     GroundHeightCache& heights;
@@ -37,8 +37,8 @@ class ActorSpawner {
   };
   enum class Ground { Streamed, Prepared };  // the second while the world is being entered
 
-  ActorSpawner(const ClientState& client, ActorState& actors, const Neighbours& neighbours)
-      : client(client), actors(actors), with(neighbours) {}
+  ActorSpawner(const ClientState& client, ActorState& actors, const Helpers& helpers)
+      : client(client), actors(actors), with(helpers) {}
 
   // ---- Coming
 
@@ -82,7 +82,7 @@ class ActorSpawner {
 
   const ClientState& client;
   ActorState& actors;
-  const Neighbours with;
+  const Helpers with;
   ActorPublicationBudget budget;
   SoleCache soles;
   std::deque<PendingRemoval> pendingRemovals;

@@ -13,7 +13,7 @@ class WorldEntry;
 // The way out of a place for which the release has no map: looks for a newer release, and enters again with it.
 class WorldCatalogRefresh final : public MainTasks {
  public:
-  struct Neighbours {
+  struct Helpers {
     AssetGallery& host;
     ActorTemplates& templates;
     WorldRegionRecovery& recovery;
@@ -21,8 +21,8 @@ class WorldCatalogRefresh final : public MainTasks {
     const DisconnectFunction& disconnect;
   };
 
-  WorldCatalogRefresh(ClientState& client, UiState& ui, const Neighbours& neighbours)
-      : client(client), ui(ui), with(neighbours) {}
+  WorldCatalogRefresh(ClientState& client, UiState& ui, const Helpers& helpers)
+      : client(client), ui(ui), with(helpers) {}
   ~WorldCatalogRefresh() { StopTasks(); }
 
   // A release is never changed under an open world, so from there it takes `exitWorld`.
@@ -37,7 +37,7 @@ class WorldCatalogRefresh final : public MainTasks {
 
   ClientState& client;
   UiState& ui;
-  const Neighbours with;
+  const Helpers with;
   std::optional<CancelSource> request;
 };
 

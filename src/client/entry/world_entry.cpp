@@ -37,8 +37,8 @@ struct WorldEntry::Preparation {
   Permit mapGate;
 };
 
-WorldEntry::WorldEntry(ClientState& client, UiState& ui, ActorState& actors, const Neighbours& neighbours)
-    : client(client), ui(ui), actors(actors), with(neighbours), files(client, ui, with.world, with.load) {}
+WorldEntry::WorldEntry(ClientState& client, UiState& ui, ActorState& actors, const Helpers& helpers)
+    : client(client), ui(ui), actors(actors), with(helpers), files(client, ui, with.world, with.load) {}
 
 std::string WorldEntry::BodyOrFail(const WorldEntity& character) const {
   std::string job = with.templates.WorldCharacterModel(character);

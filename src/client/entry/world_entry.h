@@ -22,7 +22,7 @@ struct ActorState;
 // ClientState::message; that of the second also ends the session.
 class WorldEntry final : public MainTasks {
  public:
-  struct Neighbours {
+  struct Helpers {
     AssetGallery& host;
     WorldHost& world;
     ActorTemplates& templates;
@@ -32,7 +32,7 @@ class WorldEntry final : public MainTasks {
     Semaphore& worldMapGate;
   };
 
-  WorldEntry(ClientState& client, UiState& ui, ActorState& actors, const Neighbours& neighbours);
+  WorldEntry(ClientState& client, UiState& ui, ActorState& actors, const Helpers& helpers);
   ~WorldEntry() { StopTasks(); }
 
   // Told right before the server hears of an entry: a connection that breaks over it is to bring this character back.
@@ -75,7 +75,7 @@ class WorldEntry final : public MainTasks {
   ClientState& client;
   UiState& ui;
   ActorState& actors;
-  const Neighbours with;
+  const Helpers with;
   EntryFiles files;
   std::shared_ptr<GameSession> lobbyEntryOwner;
 };

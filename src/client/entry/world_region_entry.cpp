@@ -28,11 +28,11 @@ struct WorldRegionEntry::Preparation {
   Permit mapGate{};
 };
 
-WorldRegionEntry::WorldRegionEntry(ClientState& client, UiState& ui, ActorState& actors, const Neighbours& neighbours)
+WorldRegionEntry::WorldRegionEntry(ClientState& client, UiState& ui, ActorState& actors, const Helpers& helpers)
     : client(client),
       ui(ui),
       actors(actors),
-      with(neighbours),
+      with(helpers),
       world(with.host.World()),
       files(client, ui, with.host, with.load) {}
 

@@ -19,7 +19,7 @@ struct ActorState;
 // a border that could not be crossed in passing. A failure ends as ClientState::worldLoadError, and can be tried again.
 class WorldRegionEntry final : public MainTasks {
  public:
-  struct Neighbours {
+  struct Helpers {
     WorldHost& host;
     LoadReporter& load;
     LoadClocks& clocks;
@@ -27,7 +27,7 @@ class WorldRegionEntry final : public MainTasks {
     Semaphore& worldMapGate;
   };
 
-  WorldRegionEntry(ClientState& client, UiState& ui, ActorState& actors, const Neighbours& neighbours);
+  WorldRegionEntry(ClientState& client, UiState& ui, ActorState& actors, const Helpers& helpers);
   ~WorldRegionEntry() { StopTasks(); }
 
   // In their order.
@@ -69,7 +69,7 @@ class WorldRegionEntry final : public MainTasks {
   ClientState& client;
   UiState& ui;
   ActorState& actors;
-  const Neighbours with;
+  const Helpers with;
   StreamedWorld& world;
   EntryFiles files;
   bool regionAppearingPending = false;

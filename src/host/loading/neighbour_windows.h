@@ -16,7 +16,7 @@ class NeighbourWindows {
   static constexpr double ViewHysteresis = 128;  // metres beyond the view at which one is closed
   static constexpr double PackKeepTiles = 1.5;   // a pack is dear to build, and stays longer
 
-  struct Neighbours {
+  struct Helpers {
     const RegionIndex& index;
     StreamInterest& interest;
     NeighbourMetadata& metadata;
@@ -24,8 +24,8 @@ class NeighbourWindows {
     ChunkLoader& chunks;
   };
 
-  NeighbourWindows(StreamState& stream, StreamWork& work, const Neighbours& neighbours)
-      : stream(stream), work(work), with(neighbours) {}
+  NeighbourWindows(StreamState& stream, StreamWork& work, const Helpers& helpers)
+      : stream(stream), work(work), with(helpers) {}
 
   // Whether there is room for a job's window of chunks. A `mandatory` one pushes out even a nearer one.
   bool CanPrepareAdjacentNetworkSlot(const std::string& job, Vec3 position) const;
@@ -54,7 +54,7 @@ class NeighbourWindows {
 
   StreamState& stream;
   StreamWork& work;
-  const Neighbours with;
+  const Helpers with;
   double nextPrune = 0;
 };
 

@@ -8,7 +8,6 @@
 namespace orvessa {
 namespace {
 
-constexpr float FarthestStreamedView = 180;
 constexpr double FirstChoiceSeconds = 0.1;
 
 }  // namespace
@@ -24,11 +23,9 @@ Task<> RegionLoader::LoadRegion(std::string job, CancelToken token, WorldHost::P
   const Snapshot<Region> index = co_await with.index.ReadRegion(job, token);
   RequireMain(region, token);
   stream.cameraTarget->SetPosition(index->GetSourceBounds().GetEngineCenter());
-  stream.inspectionDistance = index->GetSourceBounds().GetInspectionDistance();
   if (!files.Find(files.Folder() + RegionStreamingManifest::FileSuffix))
     co_return co_await LoadWhole(region, files, index, token, progress);
 
-  stream.inspectionDistance = std::min(stream.inspectionDistance, FarthestStreamedView);
   co_await OpenCatalog(region, files, token);
   RequireMain(region, token);
   co_await with.packs.LoadRegionPack(region, files, token, progress);

@@ -13,7 +13,7 @@ namespace orvessa {
 // streamed, or chunks that are all loaded now.
 class RegionLoader final : public MainTasks {
  public:
-  struct Neighbours {
+  struct Helpers {
     RegionIndex& index;
     NeighbourMetadata& metadata;
     RegionPacks& packs;
@@ -21,8 +21,8 @@ class RegionLoader final : public MainTasks {
     GeometryImport& geometry;
   };
 
-  RegionLoader(StreamState& stream, StreamWork& work, const Neighbours& neighbours)
-      : stream(stream), work(work), with(neighbours) {}
+  RegionLoader(StreamState& stream, StreamWork& work, const Helpers& helpers)
+      : stream(stream), work(work), with(helpers) {}
   ~RegionLoader() { StopTasks(); }
 
   // It is the main region from the call on. After a failure the caller unloads it. `progress` may be empty.
@@ -36,7 +36,7 @@ class RegionLoader final : public MainTasks {
 
   StreamState& stream;
   StreamWork& work;
-  const Neighbours with;
+  const Helpers with;
 };
 
 }  // namespace orvessa

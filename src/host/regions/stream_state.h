@@ -32,7 +32,6 @@ struct StreamState {
   // Neighbours that are being built whole, by job: whether they have a pack, as far as is known.
   std::map<std::string, bool> packNeighboursLoading{};
   Ref<SceneObject> cameraTarget{};  // below the root of the main one
-  float inspectionDistance = 80;    // from which a viewer sees it well
 
   std::optional<Vec3> position{};          // the player's
   std::optional<CoverageStep> coverage{};  // his next step

@@ -18,7 +18,7 @@ class NeighbourRequests final : public MainTasks {
   static constexpr int AdjacentFloorLookAhead = 16;
   static constexpr float AdjacentFloorDrift = 40;  // a player who has gone so far no longer needs what he asked for
 
-  struct Neighbours {
+  struct Helpers {
     const RegionIndex& index;
     const StreamInterest& interest;
     StreamedGround& ground;
@@ -27,8 +27,8 @@ class NeighbourRequests final : public MainTasks {
     Residency& residency;
   };
 
-  NeighbourRequests(StreamState& stream, StreamWork& work, StreamFailures& failures, const Neighbours& neighbours)
-      : stream(stream), work(work), failures(failures), with(neighbours) {}
+  NeighbourRequests(StreamState& stream, StreamWork& work, StreamFailures& failures, const Helpers& helpers)
+      : stream(stream), work(work), failures(failures), with(helpers) {}
   ~NeighbourRequests() { StopTasks(); }
 
   // For a step that ends outside the main region. With `lookAhead` the height of its end is only a guess.
@@ -62,7 +62,7 @@ class NeighbourRequests final : public MainTasks {
   StreamState& stream;
   StreamWork& work;
   StreamFailures& failures;
-  const Neighbours with;
+  const Helpers with;
   double nextViewAt = 0;
   // Neighbours of which nothing is in reach, as seen from this place and with this radius.
   std::set<std::string> emptyJobs;

@@ -11,7 +11,7 @@ namespace orvessa {
 // Opens the world around the player, and closes it.
 class NetworkWorld final : public MainTasks {
  public:
-  struct Neighbours {
+  struct Helpers {
     RegionIndex& index;
     StreamInterest& interest;
     NeighbourWindows& neighbours;
@@ -22,8 +22,8 @@ class NetworkWorld final : public MainTasks {
     Event<>& unloading;  // StreamedWorld::RegionUnloading
   };
 
-  NetworkWorld(StreamState& stream, StreamWork& work, StreamFailures& failures, const Neighbours& neighbours)
-      : stream(stream), work(work), failures(failures), with(neighbours) {}
+  NetworkWorld(StreamState& stream, StreamWork& work, StreamFailures& failures, const Helpers& helpers)
+      : stream(stream), work(work), failures(failures), with(helpers) {}
   ~NetworkWorld() { StopTasks(); }
 
   // See WorldHost. A failure leaves no region loaded.
@@ -45,7 +45,7 @@ class NetworkWorld final : public MainTasks {
   StreamState& stream;
   StreamWork& work;
   StreamFailures& failures;
-  const Neighbours with;
+  const Helpers with;
   std::optional<CancelSource> opening;  // of the one that runs
 };
 

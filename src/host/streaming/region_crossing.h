@@ -10,7 +10,7 @@ class RegionCrossing {
  public:
   static constexpr double CrossingHoldUnits = 1200;  // in the server's units
 
-  struct Neighbours {
+  struct Helpers {
     const RegionIndex& index;
     StreamInterest& interest;
     StreamedGround& ground;
@@ -18,8 +18,8 @@ class RegionCrossing {
     PackNeighbours& packNeighbours;
   };
 
-  RegionCrossing(StreamState& stream, StreamWork& work, const StreamFailures& failures, const Neighbours& neighbours)
-      : stream(stream), work(work), failures(failures), with(neighbours) {}
+  RegionCrossing(StreamState& stream, StreamWork& work, const StreamFailures& failures, const Helpers& helpers)
+      : stream(stream), work(work), failures(failures), with(helpers) {}
 
   bool NetworkRegionChanged(Vec3 position) const;
   bool TrySeamlessRegionCrossing(Vec3 position);
@@ -34,7 +34,7 @@ class RegionCrossing {
   StreamState& stream;
   StreamWork& work;
   const StreamFailures& failures;
-  const Neighbours with;
+  const Helpers with;
 };
 
 }  // namespace orvessa

@@ -23,15 +23,15 @@ class Residency final : public MainTasks {
     ResidencyLimits limits{};
   };
 
-  struct Neighbours {
+  struct Helpers {
     VisibilityFilter& visibility;
     StreamInterest& interest;
     const StreamFloor& floor;
     ChunkFiles& chunkFiles;
   };
 
-  Residency(StreamState& stream, StreamWork& work, StreamFailures& failures, const Neighbours& neighbours)
-      : stream(stream), work(work), failures(failures), with(neighbours) {}
+  Residency(StreamState& stream, StreamWork& work, StreamFailures& failures, const Helpers& helpers)
+      : stream(stream), work(work), failures(failures), with(helpers) {}
   ~Residency() { StopTasks(); }
 
   // While any floor is missing, that is all it loads, and its failure is thrown. Otherwise each region also gets its
@@ -60,7 +60,7 @@ class Residency final : public MainTasks {
   StreamState& stream;
   StreamWork& work;
   StreamFailures& failures;
-  const Neighbours with;
+  const Helpers with;
   int hiddenLast = 0;
 };
 

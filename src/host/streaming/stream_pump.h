@@ -11,7 +11,7 @@ class StreamPump {
  public:
   static constexpr double ChoiceSeconds = 0.25;
 
-  struct Neighbours {
+  struct Helpers {
     const RegionIndex& index;
     StreamInterest& interest;
     const StreamFloor& floor;
@@ -21,8 +21,8 @@ class StreamPump {
     NeighbourRequests& requests;
   };
 
-  StreamPump(StreamState& stream, StreamWork& work, StreamFailures& failures, const Neighbours& neighbours)
-      : stream(stream), work(work), failures(failures), with(neighbours) {}
+  StreamPump(StreamState& stream, StreamWork& work, StreamFailures& failures, const Helpers& helpers)
+      : stream(stream), work(work), failures(failures), with(helpers) {}
 
   // In every frame.
   void Update();
@@ -46,7 +46,7 @@ class StreamPump {
   StreamState& stream;
   StreamWork& work;
   StreamFailures& failures;
-  const Neighbours with;
+  const Helpers with;
   double busyAt = 0;
   bool primaryHadTurn = false;
 };

@@ -22,8 +22,8 @@ class InventorySkillsPanel final : public MainTasks {
   ~InventorySkillsPanel() { StopAll(); }
 
   template <class P, class... A>
-  P& Add(PanelTab place, A&&... neighbours) {
-    auto page = std::make_unique<P>(slot, std::forward<A>(neighbours)...);
+  P& Add(PanelTab place, A&&... helpers) {
+    auto page = std::make_unique<P>(slot, std::forward<A>(helpers)...);
     return static_cast<P&>(*(pages[place] = std::move(page)));
   }
   template <class P>

@@ -428,7 +428,6 @@ TEST_F(PackagedWorldTest, AViewerGetsWhatItsCameraSees) {
   Settle();
   EXPECT_TRUE(Main().streamer->IsResident("c4_7"));
   EXPECT_FALSE(Main().streamer->IsResident("c4_0"));
-  EXPECT_EQ(world->stream.inspectionDistance, 180);
 
   world->network.UnloadRegion();
   Await(world->loader.LoadRegion("world-20-12", {}, {}));
