@@ -156,14 +156,16 @@ void AugmentationWindow::BuildRemove(const ToolkitWindow& window, const Inventor
       PromptToggle(content, L::T("Больше не спрашивать до перезапуска игры"), "augment-remove-remember");
 
   const Ref<Element> buttons = ToolkitUI::Box(prompt, "row commerce-actions augment-dialog-buttons");
-  slot.toolkit.Button(buttons, L::T("Отмена"), close, {.name = "augment-remove-cancel", .classes = "augment-plain"});
+  // The answer is at the right end: it was asked at the left one.
+  slot.toolkit.Button(buttons, L::T("Отмена"), close,
+                      {.name = "augment-remove-cancel", .classes = "augment-plain grow"});
   const auto remove = [this, remember, id = item.objectId] {
     removeRemembered |= remember->Value();
     return RemoveOne(id);
   };
   slot.toolkit.Request(buttons, L::T("Снять"), remove,
                        {.name = "augment-remove-accept",
-                        .classes = "danger grow augment-remove",
+                        .classes = "danger augment-remove",
                         .enabled = store.IsOpen() && !store.Pending()});
 }
 

@@ -131,18 +131,19 @@ void ClassTreeWindow::BuildBar(Parent body) {
   } else if (notice.empty()) {
     detail(L::T("Ветка развития вашего класса"));
   }
+  const auto ask = [this] {
+    confirming = true;
+    ++revision;
+  };
+  // Not at the right end: there it is answered.
+  if (!offer->available.empty())
+    slot.toolkit.Button(bar, L::T("Сменить профессию"), ask,
+                        {.name = "class-tree-take", .classes = "primary", .enabled = ready && !request.Pending()});
   settings_rows::SettingsToggle(ToolkitUI::Box(bar, "class-tree-quiet"),
                                 {.title = L::T("Больше не напоминать"),
                                  .name = "class-tree-quiet",
                                  .value = ClassTreeQuiet(),
                                  .changed = [this](bool value) { SetClassTreeQuiet(value); }});
-  const auto ask = [this] {
-    confirming = true;
-    ++revision;
-  };
-  if (!offer->available.empty())
-    slot.toolkit.Button(bar, L::T("Сменить профессию"), ask,
-                        {.name = "class-tree-take", .classes = "primary", .enabled = ready && !request.Pending()});
 }
 
 void ClassTreeWindow::BuildHud(Parent, Parent toolbar) {
