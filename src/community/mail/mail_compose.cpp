@@ -171,21 +171,23 @@ void MailWindow::BuildDraft(Parent pane) {
 
   const bool open = textsOpen.value_or(!draft.subject.empty() || !draft.body.empty());
   const auto toggle = [this, open] {
-    textsOpen = !open;
+    textsOpen = revealsTexts = !open;
     ++changes;
   };
   slot.toolkit.Button(
       view, L::T("Тема и сообщение"), toggle,
       {.name = "mail-text-options", .classes = "mail-text-options", .glyph = open ? "chevron-up" : "chevron-down"});
   if (open) {
-    ToolkitUI::Field(view, L::T("Тема · необязательно"), draft.subject, Edits(&MailDraft::subject, form),
+    const Ref<Element> texts = ToolkitUI::Box(view);
+    ToolkitUI::Field(texts, L::T("Тема · необязательно"), draft.subject, Edits(&MailDraft::subject, form),
                      {.name = "mail-subject", .enabled = editable, .maxLength = MainMailCodec::MaximumSubjectLength});
-    ToolkitUI::Field(view, L::T("Сообщение · необязательно"), draft.body, Edits(&MailDraft::body, form),
+    ToolkitUI::Field(texts, L::T("Сообщение · необязательно"), draft.body, Edits(&MailDraft::body, form),
                      {.name = "mail-body",
                       .classes = "mail-body-input",
                       .enabled = editable,
                       .multiline = true,
                       .maxLength = MainMailCodec::MaximumBodyLength});
+    if (std::exchange(revealsTexts, false)) view->Closest<ScrollView>()->Reveal(texts);
   }
   // Above the keyboard of a phone there is room for the letter or for its price. The press that puts the keyboard away
   // changes nothing here: what it is on would move from under the finger.

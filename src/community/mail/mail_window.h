@@ -86,6 +86,7 @@ class MailWindow final : public GameWindow {
   Paging paging;
   CellGrid inventory;
   std::optional<bool> textsOpen;  // of the letter, once the player has said so
+  bool revealsTexts = false;      // which he has just opened
   std::int64_t changes = 0;       // of what is shown
 };
 

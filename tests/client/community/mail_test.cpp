@@ -112,6 +112,8 @@ TEST(MailOnAPhone, ALetterStaysInViewAboveTheKeyboard) {
   rig.Open(GameWindowKind::Mail);
   rig.Tap("#mail-tab-compose");
   rig.Tap("#mail-text-options");
+  const Ref<Element> subject = rig.player.Get("#mail-subject");
+  EXPECT_TRUE(subject->Contains(rig.player.GetPanel()->Pick(subject->PanelRect().Center())));
   rig.Tap("#mail-body");
   for (int line = 0; line < 8; ++line) {
     keyboard.Type("строка\n");
