@@ -76,6 +76,36 @@ std::optional<Vec2> PlaceOfElement(const Ref<Panel>& panel, const Ref<Element>& 
   return reached ? std::optional(panel->ToScreen(middle)) : std::nullopt;
 }
 
+Ref<ui::Button> ButtonAt(const Ref<Panel>& panel, Vec2 place) {
+  const Ref<Element> hit = panel->Pick(panel->FromScreen(place));
+  return hit ? hit->Closest<ui::Button>() : Ref<ui::Button>();
+}
+
+// Whoever presses the same place again, because nothing seems to have happened, may not lose anything by it.
+void AddLingering(InputScript& script, const Ref<Panel>& panel) {
+  struct Tap {
+    Vec2 place{};
+    std::string button;
+  };
+  const auto last = std::make_shared<Tap>();
+  script.findTarget = [panel, last, find = script.findTarget](std::string_view what) {
+    const std::optional<Vec2> place = find(what);
+    const Ref<ui::Button> button = place ? ButtonAt(panel, *place) : Ref<ui::Button>();
+    if (place) *last = {*place, button ? button->Name() : ""};
+    return place;
+  };
+  script.AddCommand("linger", [&script, panel, last](std::string_view seconds) {
+    const Frame& frame = Engine::Current().frame;
+    script.WaitUntil("", [&frame, panel, last, end = frame.now + ParseDouble(seconds).value()] {
+      const Ref<ui::Button> button = ButtonAt(panel, last->place);
+      const bool isFinal = button && (button->HasClass("danger") || button->HasClass("final"));
+      if (isFinal && button->IsEnabledInTree() && button->Name() != last->button)
+        throw InvalidOperationError(Concat(button->Name(), " lies where ", last->button, " was tapped"));
+      return frame.now >= end;
+    });
+  });
+}
+
 // Lower when it sits.
 Vec3 ChestOf(const SceneObject& avatar) {
   const Vec3 feet = avatar.Position();
@@ -186,6 +216,7 @@ std::unique_ptr<InputScript> MakePlayerScript(ClientFeatures& f, std::string_vie
   script.patience = Patience;
   const auto search = std::make_shared<Search>(f);
   script.findTarget = [&f, search](std::string_view what) { return PlaceToTap(f, *search, what); };
+  AddLingering(script, f.document.panel);
   script.AddCommand("see", [&, search](std::string_view what) {
     script.WaitUntil(std::string(what), [&f, search, what = std::string(what)] {
       return what.starts_with('@') ? PlaceOfActor(f, what.substr(1)).has_value() : bool(search->Find(what));

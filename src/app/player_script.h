@@ -18,6 +18,7 @@ struct ClientFeatures;
 // Plays the game as a player would, from the next frame on. Beside the engine's commands it knows these:
 //   tap WHAT              its middle, once it is shown, enabled and not covered; what lies further down is scrolled to
 //   see WHAT, gone WHAT   wait until that holds; `see` scrolls to it as well
+//   linger SECONDS        fails when a button of the class `danger` or `final` comes to lie where another was tapped
 //   sandbox COMMAND       once the player is in the world
 //   at X Y                waits until his figure stands there, in the server's units and without a loading screen
 //   loaded                waits until all that is in reach of his view has come

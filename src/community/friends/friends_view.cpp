@@ -257,7 +257,7 @@ void FriendsWindow::BuildContacts(Parent list) {
     slot.toolkit.Button(actions, "", write, Icon("friends-contact-write-" + name, "chat", L::T("Написать")));
     // The next contact moves up to where this one was.
     ButtonOptions remove = Icon("friends-contact-delete-" + name, "close", L::T("Удалить из контактов"));
-    remove.classes += " weighty";
+    remove.classes += " weighty final";
     SetSubject(
         slot.toolkit.Request(actions, "", [this, name] { return DeleteContact(name); }, remove), Concat(list->Count()));
   }

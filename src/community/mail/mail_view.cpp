@@ -199,7 +199,7 @@ void MailWindow::BuildActionReview(Parent body) {
   PressOnBack(slot.toolkit.Button(actions, L::T("Назад"), [this] { DropReview(); },
                                   {.name = "mail-review-back", .enabled = !store.Pending()}));
   slot.toolkit.Request(actions, L::T("Подтвердить"), [this] { return ConfirmAction(); },
-                       {.name = "mail-confirm", .classes = "primary", .enabled = !store.Busy()});
+                       {.name = "mail-confirm", .classes = "primary final", .enabled = !store.Busy()});
 }
 
 }  // namespace orvessa

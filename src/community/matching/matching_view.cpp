@@ -141,7 +141,7 @@ void PartyMatchingWindow::BuildQuestion(Parent list) {
   PressOnBack(slot.toolkit.Button(answers, L::T("Отмена"), [this] { Select(view); },
                                   {.name = "matching-cancel-action", .enabled = !operation.Pending()}));
   slot.toolkit.Request(answers, L::T("Подтвердить"), [this] { return Confirm(); },
-                       {.name = "matching-confirm-action", .classes = "primary", .enabled = Ready()});
+                       {.name = "matching-confirm-action", .classes = "primary final", .enabled = Ready()});
 }
 
 // ---- The room list

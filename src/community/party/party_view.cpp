@@ -166,7 +166,7 @@ void PartyPanel::BuildMemberQuestion(Parent list) {
                                   {.name = "party-cancel-member", .enabled = !operation.Pending()}));
   slot.toolkit.Request(
       answers, L::T("Подтвердить"), [this] { return ConfirmMemberAction(); },
-      {.name = "party-confirm-member", .classes = "primary", .enabled = Ready() && Party().IsCurrent(shown)});
+      {.name = "party-confirm-member", .classes = "primary final", .enabled = Ready() && Party().IsCurrent(shown)});
 }
 
 void PartyPanel::BuildLootQuestion(Parent list) {
@@ -227,7 +227,7 @@ void PartyPanel::BuildMember(Parent cards, const PartyMember& member) {
   };
   slot.toolkit.Request(
       actions, L::T("Исключить"), kick,
-      {.name = Concat("party-kick-", id), .classes = "party-small party-kick weighty", .enabled = enabled});
+      {.name = Concat("party-kick-", id), .classes = "party-small party-kick weighty final", .enabled = enabled});
   slot.toolkit.Button(actions, L::T("Лидер…"), [this, id] { BeginMember(PartyMemberActionKind::Transfer, id); },
                       {.name = Concat("party-transfer-", id), .classes = "party-small", .enabled = enabled});
 }

@@ -183,7 +183,8 @@ void BuildProfileRow(HudEdit& edit, Parent list, const std::string& name, const 
   toolkit.Button(row, L::T("Для всех"), useForAll, {.name = id + "-all"});
   toolkit.Button(row, L::F("Только {0}", character), useForOne, {.name = id + "-one"});
   if (!name.empty())
-    SetSubject(toolkit.Button(row, L::T("Удалить"), remove, {.name = id + "-delete", .classes = "weighty"}), name);
+    SetSubject(toolkit.Button(row, L::T("Удалить"), remove, {.name = id + "-delete", .classes = "weighty final"}),
+               name);
 }
 
 void BuildEditProfiles(HudEdit& edit, Parent layer) {

@@ -166,7 +166,7 @@ void BuildDrop(ToolkitUI::Parent row, const SharedSubject& subject) {
     subject->slot.notice = L::T("Дождись подтверждённой остановки персонажа");
   };
   const Ref<ui::Button> drop =
-      CardButton(row, L::T("Выбросить"), press, {.name = "inventory-item-drop", .classes = "weighty"});
+      CardButton(row, L::T("Выбросить"), press, {.name = "inventory-item-drop", .classes = "weighty final"});
   Follow(row, [subject, drop] { drop->SetEnabled(subject->Ready() && !subject->Moving()); });
 }
 

@@ -112,7 +112,7 @@ void MacrosPage::BuildButtons(ToolkitUI::Parent footer) {
   const bool free = slot.Online() && !requestPending, stored = free && Stored();
   const std::int32_t id = draft ? draft->id : 0;
   toolkit.Button(footer, L::T("Удалить"), [this] { DeleteMacro().Detach(); },
-                 {.name = "macro-delete", .enabled = stored});
+                 {.name = "macro-delete", .classes = "weighty final", .enabled = stored});
   toolkit.Button(footer, L::T("На панель"), [this, id] { slot.placeOnBar(ShortcutKind::Macro, id); },
                  {.name = "macro-assign", .enabled = stored && slot.placeOnBar});
   toolkit.Button(footer, L::T("Стоп"), [this] { runner.CancelMacro(); },

@@ -168,7 +168,7 @@ void RingPage::BuildRingProfiles(ToolkitUI::Parent parent, const CombatRingLayou
                    startOver();
                  }),
                  {.name = "combat-ring-profile-delete",
-                  .classes = "combat-ring-profile-action",
+                  .classes = "combat-ring-profile-action weighty final",
                   .hint = L::T("Удалить показанный профиль")});
 }
 

@@ -138,7 +138,7 @@ void AugmentationWindow::BuildReplace(const ToolkitWindow& window) {
   };
   slot.toolkit.Button(buttons, L::T("Подтвердить"), accept,
                       {.name = "augment-replace-accept",
-                       .classes = "primary augment-replace-go",
+                       .classes = "primary final augment-replace-go",
                        .enabled = store.IsOpen() && !store.Pending()});
 }
 

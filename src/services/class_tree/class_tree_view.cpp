@@ -121,7 +121,7 @@ void ClassTreeWindow::BuildBar(Parent body) {
     };
     PressOnBack(slot.toolkit.Button(bar, L::T("Отмена"), cancel, {.name = "class-tree-cancel"}));
     slot.toolkit.Request(bar, L::T("Подтвердить"), [this] { return TakeClass(); },
-                         {.name = "class-tree-confirm", .classes = "primary", .enabled = Online()});
+                         {.name = "class-tree-confirm", .classes = "primary final", .enabled = Online()});
     return;
   } else if (ready) {
     title(ClassTreeName(selected));

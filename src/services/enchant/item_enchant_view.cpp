@@ -324,7 +324,7 @@ void ItemEnchantWindow::BuildPrompt(const ToolkitWindow& window) {
   };
   slot.toolkit.Button(buttons, toGoal ? L::T("Начать") : L::T("Заточить"), start,
                       {.name = "item-enchant-prompt-accept",
-                       .classes = "primary item-enchant-prompt-go",
+                       .classes = "primary final item-enchant-prompt-go",
                        .enabled = !ids.empty() && Scrolls() > 0});
 }
 

@@ -215,7 +215,7 @@ void ItemEnchantWindow::BuildMassPrompt(const ToolkitWindow& window) {
   slot.toolkit.Button(buttons, L::T("Отмена"), close, {.name = "item-enchant-mass-prompt-cancel"});
   slot.toolkit.Button(buttons, L::T("Начать"), [this] { mass.Start(Free()); },
                       {.name = "item-enchant-mass-prompt-accept",
-                       .classes = "primary item-enchant-prompt-go",
+                       .classes = "primary final item-enchant-prompt-go",
                        .enabled = Scrolls() > 0 && !ids.empty()});
 }
 

@@ -277,8 +277,9 @@ void SkillEnchantWindow::BuildActions(Parent pane, const MainSkillEnchantDetails
     PressOnBack(slot.toolkit.Button(
         actions, L::T("Отмена"), [this] { confirms = false; },
         {.name = "skill-enchant-cancel", .classes = "skill-enchant-cancel", .enabled = !Waiting()}));
-    slot.toolkit.Request(actions, L::T("Улучшить"), [this] { return Enchant(); },
-                         {.name = "skill-enchant-confirm", .classes = "primary skill-enchant-go", .enabled = ready});
+    slot.toolkit.Request(
+        actions, L::T("Улучшить"), [this] { return Enchant(); },
+        {.name = "skill-enchant-confirm", .classes = "primary final skill-enchant-go", .enabled = ready});
   } else {
     slot.toolkit.Button(actions, L::T("Улучшить"), [this] { confirms = true; },
                         {.name = "skill-enchant-start", .classes = "primary skill-enchant-go", .enabled = ready});

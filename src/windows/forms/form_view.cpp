@@ -196,7 +196,7 @@ class FormView {
   void AddActions(Parent parent, const TavrinNode& node, std::string_view classes) const {
     for (const TavrinAction& action : node.actions) {
       const char* style = action.style == TavrinButtonStyle::Primary  ? " primary"
-                          : action.style == TavrinButtonStyle::Danger ? " danger"
+                          : action.style == TavrinButtonStyle::Danger ? " tavrin-danger"
                                                                       : "";
       SetSubject(slot.toolkit.Button(parent, action.caption, [&owner = owner, action] { owner.TavrinAct(action); },
                                      {.name = Concat(place, '-', &action - node.actions.data()),
