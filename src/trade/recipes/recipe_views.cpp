@@ -326,7 +326,7 @@ void RecipesWindow::BuildCheckout(Parent pane, const Bench& shownBench) {
     const std::string reason = run.Going() ? "" : Obstacle(bench);
     obstacle->SetText(reason);
     obstacle->Show(!reason.empty());
-    if (run.Going()) return;
+    if (run.left > 0) return;
     (*craft)->SetText(CraftCaption(bench));
     (*craft)->SetEnabled(CanCraft(bench));
   };
@@ -346,7 +346,7 @@ void RecipesWindow::BuildCheckout(Parent pane, const Bench& shownBench) {
                         .hint = shop ? L::T("Столько, на сколько хватает материалов, остры и MP крафтера")
                                      : L::T("Столько, на сколько хватает материалов и MP")});
   const std::string name = shop ? "recipe-shop-order" : "recipe-craft";
-  if (run.Going()) {
+  if (run.left > 0) {
     SetSubject(row, "stop");
     *craft = slot.toolkit.Button(row, L::F("Стоп · осталось {0}", run.left), [this] { StopRecipeCraft(); },
                                  {.name = name, .classes = "primary"});

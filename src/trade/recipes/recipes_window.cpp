@@ -355,8 +355,10 @@ void RecipesWindow::RecipeCraftStep() {
 void RecipesWindow::ContinueRecipeCraft() {
   if (store.Pending()) return;
   if (!run.answer) return EndRun();
-  // By then the change of the bag has come, too.
-  if (Now() < run.goesOnAt) return;
+  // By then the change of the bag has come, too. Who makes one thing after the other need not wait for it longer.
+  const RecipeDefinition* recipe = DefinitionOf(Selected(run.shop));
+  const bool arrived = recipe && ServiceItemCount(Bag(), recipe->productItemId) > run.productBefore;
+  if (Now() < run.goesOnAt && (run.left > 0 || !arrived)) return;
   if (run.step == Run::Step::Making) Judge();
   run.left > 0 && CanGoOn() ? RecipeCraftStep() : EndRun();
 }

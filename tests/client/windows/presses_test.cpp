@@ -388,6 +388,15 @@ TEST_F(Presses, WhoGoesOnBuyingIsHeardThoughTheListComesAgain) {
     rig.features.controls->combat.PrivateStoreInteraction(rig.client.stores.TargetId()).Detach();
     rig.Advance(2);
   };
+  const auto openRecipes = [this] {
+    rig.Command("workshop");
+    rig.Command("give 9004 10");
+    rig.Command("give 9003 10");
+    rig.features.panel->shortcuts.RecipeBookSkill(1320);
+    rig.Settle();
+    rig.Tap("#recipe-3");
+    rig.Tap("#recipe-1");
+  };
   const struct {
     std::function<void()> open;
     std::vector<std::string> taps;
@@ -395,21 +404,21 @@ TEST_F(Presses, WhoGoesOnBuyingIsHeardThoughTheListComesAgain) {
   } cases[] = {
       {[&] { rig.Visit("multisell"); }, {"#multisell-confirm"}, "b0", "link multisell"},
       {visitStore, {"#private-store-pick-1", "#private-store-trade"}, "83", "give 57 1"},
+      {openRecipes, {"#recipe-craft"}, "b8", "give 57 1"},
   };
   for (const auto& shop : cases) {
     SCOPED_TRACE(shop.taps.back());
     shop.open();
     LookAtScreen(rig.player);
     rig.Sent();
-    // The notice of the first purchase moves the button.
-    for (const double pause : {0.5, 0.35, 0.35, 0.35}) {
+    for (int purchase = 0; purchase < 4; ++purchase) {
       for (const std::string& button : shop.taps) {
         TapAtOnce(button);
         rig.SettleInNoTime();
         rig.servers.RunCommand(shop.meanwhile);
         rig.SettleInNoTime();
-        rig.clock.Advance(pause);
-        rig.player.Wait(pause);
+        rig.clock.Advance(0.35);
+        rig.player.Wait(0.35);
       }
     }
     EXPECT_THAT(rig.Sent(shop.request), SizeIs(4));
