@@ -41,6 +41,8 @@ class Input {
   std::span<const Touch> Touches() const { return touches; }
   /// Whether a touch of this frame is over, which Touches will show in the next.
   bool IsTapEnding() const { return !lateLifts.empty(); }
+  /// Whether a press has to wait for the next frame: Touches still shows the one before by the same finger.
+  bool IsHoldingBack() const { return !waiting.empty(); }
   /// The mouse. The first finger moves it too, and holds Key::MouseLeft.
   Vec2 Pointer() const { return pointer; }
   float Wheel() const { return wheel; }

@@ -20,11 +20,7 @@ class PressDelay final : public PanelService {
       if (event.kind == InputEvent::Kind::Press) began[event.pointer] = Earliest();
       if (IsEnd(event)) began.erase(event.pointer);
     }
-    // While the end of a touch is shown, the next one by that finger has to wait.
-    const bool ending = std::ranges::any_of(engine.input.Touches(), [](const Touch& touch) {
-      return touch.phase == TouchPhase::Ended || touch.phase == TouchPhase::Cancelled;
-    });
-    waited = ending ? engine.frame.delta : 0;
+    waited = engine.input.IsHoldingBack() ? waited + engine.frame.delta : 0;
   }
   double Longest() const { return engine.frame.delta + waited; }
   double LongestPress() const {

@@ -1,7 +1,6 @@
 #include "ui/toolkit/weighty_button.h"
 
 #include <algorithm>
-#include <array>
 #include <string>
 #include <vector>
 
@@ -15,58 +14,37 @@
 namespace orvessa {
 namespace {
 
-// Around a finger; the next row of a list is further away.
-constexpr float Reach = 28;
-// Less movement than this is no reason to aim anew.
-constexpr float Slack = 12;
-// Between two presses of somebody who goes on pressing.
-constexpr double LongestPause = 1;
-
-// Since when each weighty button has been in sight and in its place, when the presses on them began, and where the last
-// one counted.
+// Since when each weighty button has been in sight at its place.
 class WeightyButtons final : public PanelService {
  public:
   explicit WeightyButtons(Engine& engine) : frame(engine.frame) {}
 
-  void Add(const Ref<Element>& button) { built.push_back({button}); }
+  void Add(const Ref<Element>& button) { sights.push_back({button}); }
 
-  void Down(int pointer) { presses[pointer].began = Earliest(); }
-  void Up(int pointer) { presses[pointer].ended = frame.now; }
-  // A click without a press always counts.
-  bool Takes(const Element& button, const Click& click) {
-    const Press& press = presses[click.pointer];
-    return press.ended != frame.now || Takes(button, press.began, click.position);
-  }
-  bool TakesKey(const Element& button) { return Takes(button, Earliest(), std::nullopt); }
   bool CountsNow(const Element& button) {
     const Sight* sight = SightOf(button);
-    return !sight || CouldBeMeant(*sight, Earliest(), button.PanelRect().Center());
+    return !sight || Earliest() >= sight->since + ReadingSeconds;
   }
-
-  // The picture with what the last frame has brought is there only now.
-  void AfterInput() override {
-    for (Sight& sight : known) {
-      if (sight.shown) sight.since = std::min(sight.since, frame.now);
-      sight.moved = std::min(sight.moved, frame.now);
+  bool TakesPress(const Element& button, Vec2 finger) {
+    Sight& pressed = *SightOf(button);
+    if (!CountsNow(button)) {
+      // It may be one of a series of taps that mean something else.
+      pressed.since = std::max(pressed.since, Earliest());
+      return false;
     }
+    // What lies below the question that this press answers was not meant by the next.
+    for (Sight& sight : sights) {
+      if (sight.key != pressed.key && sight.place.Contains(finger)) sight.since = std::max(sight.since, frame.now);
+    }
+    return true;
   }
 
   void AfterUpdate() override {
-    // Whoever built them may have named them afterwards.
-    for (Sight& sight : built) {
-      if (!sight.button) continue;
-      sight.key = KeyOf(*sight.button);
-      if (const auto before = std::ranges::find(known, sight.key, &Sight::key); before != known.end())
-        sight.since = before->since, sight.moved = before->moved, sight.place = before->place;
+    for (Sight& sight : sights) {
+      if (sight.button && sight.key.empty()) Recognise(sight);
     }
-    std::ranges::move(built, std::back_inserter(known));
-    built.clear();
-    std::erase_if(known, [](const Sight& sight) { return !sight.button; });
-    for (Sight& sight : known) {
-      if (HasMoved(sight)) sight.moved = NotYet;
-      sight.shown = sight.button->IsVisible() && !IsCovered(sight.button);
-      if (!sight.shown) sight.since = NotYet;
-    }
+    std::erase_if(sights, [](const Sight& sight) { return !sight.button; });
+    for (Sight& sight : sights) sight.since = Rests(sight) ? std::min(sight.since, frame.now) : NotYet;
   }
 
  private:
@@ -74,13 +52,32 @@ class WeightyButtons final : public PanelService {
   struct Sight {
     Ref<Element> button;
     std::string key{};
-    double since = NotYet, moved = -INFINITY;
-    bool shown = false;
+    double since = NotYet;
     Rect place{};
   };
-  struct Press {
-    double began = 0, ended = -1;
-  };
+
+  double Earliest() const { return frame.now - LongestPressDelay(); }
+
+  // Whoever built it may have named it afterwards. One that is built anew has been in sight as long as the one before.
+  void Recognise(Sight& sight) {
+    const auto* text = dynamic_cast<const TextElement*>(sight.button.Get());
+    const std::string& name = sight.button->Name();
+    const std::string key = Concat(name.empty() && text ? text->Text() : name, '\n', SubjectOf(*sight.button));
+    if (const auto before = std::ranges::find(sights, key, &Sight::key); before != sights.end())
+      sight.since = before->since, sight.place = before->place;
+    sight.key = key;
+  }
+
+  // Not yet in the frame that has brought it there: the picture is still to come.
+  static bool Rests(Sight& sight) {
+    constexpr float Slack = 12;  // less movement is no reason to aim anew
+    const Rect now = sight.button->IsVisible() && !IsCovered(sight.button) ? sight.button->PanelRect() : Rect();
+    // By how much its edges have gone outwards. Where it has only shrunk, nobody can have aimed at its neighbour.
+    const Vec2 low = sight.place.Position() - now.Position(), high = now.Size() - sight.place.Size() - low;
+    const auto [least, most] = std::minmax({low.x, low.y, high.x, high.y});
+    if (std::max(-least, most) > Slack) sight.place = now;
+    return most <= Slack && !now.IsEmpty();
+  }
 
   // By a window or a question, whose frame fills the screen.
   static bool IsCovered(const Ref<Element>& button) {
@@ -89,63 +86,13 @@ class WeightyButtons final : public PanelService {
     return above && !above->Contains(button);
   }
 
-  static bool HasMoved(Sight& sight) {
-    const Rect now = sight.button->PanelRect();
-    // By how much its edges have gone outwards. Where it has only shrunk, nobody can have aimed at its neighbour.
-    const Vec2 low = sight.place.Position() - now.Position(), high = now.Size() - sight.place.Size() - low;
-    const auto [least, most] = std::minmax({low.x, low.y, high.x, high.y});
-    if (std::max(-least, most) > Slack) sight.place = now;
-    return most > Slack;
-  }
-
-  double Earliest() const { return frame.now - LongestPressDelay(); }
-
-  // A key is aimed at no place: for it the button need not have lain still.
-  bool CouldBeMeant(const Sight& sight, double pressedAt, std::optional<Vec2> finger) const {
-    const bool there = glm::distance(sight.button->PanelRect().Center(), taken.place) <= Reach;
-    const bool again = finger && glm::distance(*finger, taken.finger) <= Reach;
-    double since = sight.since;
-    // In a list, the next row's button comes to the place of one that has done its work; below one question may lie
-    // another.
-    if ((there || again) && sight.key != taken.key) since = std::max(since, taken.at);
-    // The notice of each purchase moves the button away and back under a finger that goes on buying.
-    const bool goesOn = there && sight.key == taken.key && pressedAt <= taken.at + LongestPause;
-    if (finger && !goesOn) since = std::max(since, sight.moved);
-    return pressedAt >= since + ReadingSeconds;
-  }
-
-  // What comes too early begins the wait anew: it may be one of a series of taps that mean something else.
-  bool Takes(const Element& button, double pressedAt, std::optional<Vec2> finger) {
-    Sight* sight = SightOf(button);
-    if (!sight) return true;
-    const bool counts = CouldBeMeant(*sight, pressedAt, finger);
-    const Vec2 place = button.PanelRect().Center();
-    if (counts) taken = {sight->key, frame.now, place, finger.value_or(place)};
-    if (!counts) sight->since = std::max(sight->since, pressedAt);
-    return counts;
-  }
-
   Sight* SightOf(const Element& button) {
-    for (auto* list : {&known, &built}) {
-      const auto found = std::ranges::find(*list, &button, [](const Sight& sight) { return sight.button.Get(); });
-      if (found != list->end()) return &*found;
-    }
-    return nullptr;
-  }
-
-  static std::string KeyOf(const Element& button) {
-    const auto* text = dynamic_cast<const TextElement*>(&button);
-    return Concat(button.Name().empty() && text ? text->Text() : button.Name(), '\n', SubjectOf(button));
+    const auto found = std::ranges::find(sights, &button, [](const Sight& sight) { return sight.button.Get(); });
+    return found != sights.end() ? &*found : nullptr;
   }
 
   const Frame& frame;
-  std::vector<Sight> known, built;
-  std::array<Press, PointerCount> presses;
-  struct {
-    std::string key;
-    double at = -INFINITY;
-    Vec2 place{}, finger{};
-  } taken;
+  std::vector<Sight> sights;
 };
 
 // The last tap that put something in or took it out.
@@ -169,6 +116,7 @@ class DoubleTaps final : public PanelService {
 
  private:
   static constexpr double DoubleTapSeconds = 0.33;
+  static constexpr float Reach = 28;  // around a finger; the next row of a list is further away
 
   const Frame& frame;
   double at = -INFINITY;
@@ -182,16 +130,10 @@ WeightyButtons& Weighty() { return Engine::Current().panels.Service<WeightyButto
 
 void MakeWeighty(const Ref<Element>& button) {
   Weighty().Add(button);
-  button->On<PointerDown>([](PointerDown& event) { Weighty().Down(event.pointer); }, Phase::TrickleDown);
-  button->On<PointerUp>([](PointerUp& event) { Weighty().Up(event.pointer); }, Phase::TrickleDown);
-  button->On<Click>(
-      [button = button.Get()](Click& event) {
-        if (!Weighty().Takes(*button, event)) event.StopNow();
-      },
-      Phase::TrickleDown);
-  button->On<Submit>(
-      [button = button.Get()](Submit& event) {
-        if (!Weighty().TakesKey(*button)) event.StopNow();
+  // A press that stops here clicks nothing.
+  button->On<PointerDown>(
+      [button = button.Get()](PointerDown& event) {
+        if (!Weighty().TakesPress(*button, event.position)) event.StopNow();
       },
       Phase::TrickleDown);
 }

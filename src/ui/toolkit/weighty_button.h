@@ -8,16 +8,15 @@ namespace orvessa {
 // As long as it takes to read what a button does.
 constexpr double ReadingSeconds = 0.4;
 
-// The button ignores presses that began before it could be read: a finger that was on its way to what stood there
-// before it came or moved there, and the second half of a double tap, also of one that did its work on the row
-// above. Each that it ignores begins the wait anew, so a series of taps has to end first. One that is built anew, with
-// the same name and subject, has been in sight as long as the one before; and one that comes back under the finger that
-// has just pressed it need not be read again.
+// The button ignores a press that began before it could be read: a finger that was on its way to what stood there
+// before it came or moved there, and the second half of a double tap. Each that it ignores begins the wait anew, so a
+// series of taps has to end first. One that is built anew, with the same name and subject, has been in sight as long as
+// the one before. A key counts at once: it presses what has the focus.
 void MakeWeighty(const Ref<Element>& button);
 // For what puts a thing in and takes it out again, or makes room for the next thing: the second half of a double tap
 // does nothing. `other` lies in it and does something else.
 void IgnoreDoubleTaps(const Ref<Element>& button, const Ref<Element>& other = {});
-// False for a weighty button that would ignore a press now.
+// False for a weighty button that may ignore a press which begins now.
 bool CountsPresses(const Ref<Element>& button);
 
 }  // namespace orvessa

@@ -8,6 +8,7 @@
 #include "settings/sound/game_audio_settings.h"
 #include "support/engine/panel_tester.h"
 #include "ui/toolkit/toolkit_keyboard_submit.h"
+#include "ui/toolkit/weighty_button.h"
 
 namespace orvessa {
 namespace {
@@ -72,27 +73,28 @@ TEST_F(Toolkit, AWeightyButtonHearsNothingWhileItsListMoves) {
   EXPECT_EQ(heard, 1);
 }
 
-TEST_F(Toolkit, AWeightyButtonThatEachPressMovesAwayAndBackHearsAFingerThatGoesOn) {
-  const Ref<Element> notice = ToolkitUI::Box(screen);
-  notice->Set(style::Height, 60);
+TEST_F(Toolkit, AWeightyButtonThatCountsPressesCountsTheNextThoughFramesAreSlow) {
+  constexpr double LongFrame = 0.3;
+  const Ref<Element> above = ToolkitUI::Box(screen);
+  above->Set(style::Height, 60);
   int heard = 0;
   const Ref<ui::Button> buy = toolkit.Button(screen, "Купить", [&] { ++heard; }, {.classes = "primary"});
-  player.Wait(1);
-  const Vec2 finger = buy->PanelRect().Center();
-  for (int press = 1; press <= 4; ++press) {
-    player.Tap(finger);
-    EXPECT_EQ(heard, press);
-    notice->Show(false);
-    player.Wait(0.2);
-    ASSERT_GT(glm::distance(buy->PanelRect().Center(), finger), 40);
-    notice->Show(true);
-    player.Wait(0.2);
+  for (int frames = 0; frames < 5; ++frames) {
+    player.Wait(2);
+    player.Tap(buy);
+    for (const bool shown : {false, true}) {
+      above->Show(shown);
+      player.Frame(LongFrame);
+    }
+    for (int frame = 0; frame < frames; ++frame) player.Frame(LongFrame);
+    heard = 0;
+    const bool counts = CountsPresses(buy);
+    for (const auto kind : {InputEvent::Kind::Press, InputEvent::Kind::Release})
+      player.Inject(kind, FirstTouchPointer, buy);
+    player.Frame(LongFrame);
+    EXPECT_TRUE(heard == 1 || !counts) << frames;
   }
-  // Where it has not been pressed it is new.
-  notice->Show(false);
-  player.Wait(0.1);
-  player.Tap(buy);
-  EXPECT_EQ(heard, 4);
+  EXPECT_EQ(heard, 1);
 }
 
 TEST_F(Toolkit, TheSecondHalfOfADoubleTapDoesNotPressAWeightyButtonThatLayBelow) {
