@@ -85,8 +85,6 @@ constexpr Byte Opening[] = {0xFE, 0xFF, 0x7D}, Closing[] = {0xFE, 0xFF, 0x7E};
 // Less movement than this is no reason to aim anew: a line above it has become a little longer.
 constexpr float Slack = 12;
 constexpr int LongestBlink = 3;  // glances
-// Between two presses of somebody who goes on pressing.
-constexpr double LongestPause = 1;
 
 bool BeginsWith(ByteSpan request, ByteSpan beginning) {
   return request.size() >= beginning.size() && std::ranges::equal(request.first(beginning.size()), beginning);
@@ -155,15 +153,7 @@ PressWatch::PressWatch(ClientRig& rig, SandboxServers& servers) : rig(rig), wire
   servers.Intercept([wire = wire](ByteSpan request) { return wire->Hear(request); });
   const Ref<Element> root = rig.player.Root();
   events.push_back(root->Listen<PointerDown>([this](PointerDown& press) { Begin(press); }, Phase::TrickleDown));
-  events.push_back(root->Listen<Click>(
-      [this](Click& click) {
-        Bracket(hasty[click.pointer]);
-        // What was pressed may be gone by now.
-        const Ref<ui::Button> button = click.target ? click.target->Closest<ui::Button>() : Ref<ui::Button>();
-        if (button && hasty[click.pointer].empty())
-          pressed = {this->rig.engine.panels.Now(), {{ToRead(button), button->PanelRect()}}};
-      },
-      Phase::TrickleDown));
+  events.push_back(root->Listen<Click>([this](Click& click) { Bracket(hasty[click.pointer]); }, Phase::TrickleDown));
   rig.engine.panels.Service<EndOfInput>().then = [this] { Bracket({}); };
 }
 
@@ -195,9 +185,7 @@ void PressWatch::Begin(const PointerDown& press) {
   // What lay over it for a blink, like a list that opened and closed at once, was not what the finger went for.
   const auto away = std::ranges::count_if(glances, std::not_fn(stoodThere));
   const bool blinked = away <= LongestBlink && !glances.empty() && stoodThere(glances.front());
-  // Who goes on pressing has read it, though its own notice moves it away and back.
-  const bool goesOn = rig.engine.panels.Now() <= pressed.at + LongestPause && stoodThere(pressed);
-  if (away > 0 && !blinked && !goesOn) button = read;
+  if (away > 0 && !blinked) button = read;
 }
 
 void PressWatch::Bracket(const std::string& button) {

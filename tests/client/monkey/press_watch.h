@@ -43,7 +43,6 @@ class PressWatch {
   ClientRig& rig;
   const std::shared_ptr<Wire> wire;
   std::deque<Glance> glances;
-  Glance pressed{-INFINITY};                                // the last button that a press in good time has clicked
   std::array<std::string, engine::ui::PointerCount> hasty;  // the button of each press that came too early; else empty
   std::string open;
   std::vector<runtime::Subscription> events;
