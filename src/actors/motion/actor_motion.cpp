@@ -53,7 +53,7 @@ MotionPoint ActorMotion::Step(const WorldEntity& actor, const MotionPoint& curre
 }
 
 Vec3 ActorMotion::Reconcile(const WorldEntity& actor, ShownActor& shown) {
-  if (std::exchange(shown.positionRevision, actor.positionRevision) == actor.positionRevision) return shown.position;
+  if (shown.positionRevision == actor.positionRevision) return shown.position;
   const Vec3 authoritative = EnginePosition(actor.position);
   const bool snaps = !actor.moving || glm::distance(shown.position, authoritative) > SnapMetres;
   if (traceEnabled && IsPlayer(actor.objectId)) trace.Reconcile(actor.moving, snaps, shown.position - authoritative);

@@ -26,7 +26,8 @@ class ActorMotion {
   // As far towards the target as the actor gets in that time.
   static MotionPoint Step(const WorldEntity& actor, const MotionPoint& current, const MotionPoint& target,
                           double seconds);
-  // Takes up the server's latest position, if there is a new one. Gives the point from which this frame's step starts.
+  // The point from which this frame's step starts. It takes up the server's latest position, if that is a new one:
+  // until a step was taken, so that whoever is held back has still to go there.
   Vec3 Reconcile(const WorldEntity& actor, ShownActor& shown);
   // In the air, in the water or on the ground.
   void PlaceAvatar(const WorldEntity& actor, ShownActor& shown, Vec3 presented, double now,

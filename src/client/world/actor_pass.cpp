@@ -100,16 +100,12 @@ bool ActorPass::Move(Turn& turn) {
   ShownActor& shown = turn.shown;
   PlayerControl& control = *actors.state.control;
 
-  const std::int32_t applied = shown.positionRevision;
   turn.start = actors.motion.Reconcile(actor, shown);
   turn.target = actor.moving ? EnginePosition(actor.destination) : turn.start;
   if (turn.own) turn.target = control.JoystickSettleTarget(actor, turn.target);
   turn.next =
       EnginePoint(ActorMotion::Step(actor, MotionPointFor(turn.start), MotionPointFor(turn.target), engine.frame.step));
-  if (turn.own && !control.GroundedPlayerStep(shown.position, turn.next)) {
-    shown.positionRevision = applied;  // he has still to go where the server has him
-    return false;
-  }
+  if (turn.own && !control.GroundedPlayerStep(shown.position, turn.next)) return false;
   Face(turn);
   if (turn.own) {
     control.ObserveAvatarMotion(turn.UnderWay(), Angles(shown.avatar->Rotation()).y);
@@ -147,6 +143,7 @@ void ActorPass::Settle(const Turn& turn) {
   if (glided != placed) shown.avatar->SetLocalPosition(glided);
   if (observeStep) observeStep(actor, shown, turn.presented);
   shown.position = turn.next;
+  shown.positionRevision = actor.positionRevision;
   if (turn.own) actors.motion.TraceMotionStep(actor, shown, turn.start, turn.presented);
   turn.animation.ObserveMovement(MotionPointFor(turn.start), MotionPointFor(turn.next), engine.frame.step,
                                  actor.moving);
