@@ -42,31 +42,92 @@ class SliceSize {
 };
 
 // Stays at its place in the queue until its last step.
-class Entry {
+class TextureUpload {
  public:
-  virtual ~Entry() = default;
-  virtual bool IsFinished() const = 0;
-  virtual std::int64_t NextBytes() const = 0;
-  virtual double NextSeconds() const { return 0; }
-  virtual void Step() = 0;
+  // Without a texture, making it is the first step.
+  TextureUpload(TextureOptions options, PooledBuffer levels, CancelToken token, Owned<Texture> texture = {})
+      : options(std::move(options)), levels(std::move(levels)), token(std::move(token)), texture(std::move(texture)) {
+    // A cancel from another thread is noticed at the next step.
+    cancel = this->token.OnCancel([this] {
+      if (!MainThread::IsCurrent()) return;
+      Drop();
+      MainThread::Post([done = done, token = this->token] { done.SetCancelled(token); });
+    });
+  }
+
+  bool IsFinished() const { return levels.empty(); }
+  std::int64_t NextBytes() const { return texture ? std::int64_t(NextRows().size()) : 0; }
+
+  void Step() {
+    try {
+      token.ThrowIfCancelled();
+      if (texture)
+        SendSlice();
+      else
+        texture = Texture::Create(options);
+    } catch (...) {
+      error = std::current_exception();
+    }
+  }
+
   // Lets the waiter go on, outside the time that is measured.
-  virtual void Report() = 0;
+  void Report() {
+    if (!error && level < options.levels) return;
+    Owned<Texture> made = error ? nullptr : std::move(texture);
+    Drop();
+    cancel = {};
+    error ? done.SetError(error) : done.SetResult(std::move(made));
+  }
+
+  const TaskSource<Owned<Texture>> done{Continuations::Inline};
+
+ private:
+  std::size_t RowBytes() const { return PictureBytes(options.format, std::max(1, options.width >> level), 1); }
+
+  ByteSpan NextRows() const {
+    const std::size_t rows = std::max<std::size_t>(1, ProcessWide<SliceSize>().Bytes() / RowBytes());
+    return levels.Span().subspan(levelStart + sent, std::min(rows * RowBytes(), LevelBytes(options, level) - sent));
+  }
+
+  void SendSlice() {
+    const ByteSpan rows = NextRows();
+    const double started = Clock::System().Now();
+    texture->Upload(rows, level, 0, static_cast<int>(sent / RowBytes()));
+    ProcessWide<SliceSize>().Observe(rows.size(), Clock::System().Now() - started);
+    sent += rows.size();
+    if (sent < LevelBytes(options, level)) return;
+    levelStart += std::exchange(sent, 0);
+    ++level;
+  }
+
+  void Drop() {
+    texture.Reset();
+    levels = {};
+  }
+
+  const TextureOptions options;
+  PooledBuffer levels;
+  const CancelToken token;
+  Owned<Texture> texture;
+  int level = 0;
+  std::size_t levelStart = 0, sent = 0;
+  std::exception_ptr error;
+  CancelRegistration cancel;
 };
 
 class Queue {
  public:
   static Queue& Get() { return ProcessWide<Queue>(); }
 
-  void Enqueue(std::shared_ptr<Entry> entry, SharedBoost boost) {
+  void Enqueue(std::shared_ptr<TextureUpload> upload, SharedBoost boost) {
     if (!boost) boost = std::make_shared<WorldLoadBoost>(WorldLoadPriority::Current());
-    pending.Enqueue(std::move(boost), Clock::System().Now(), std::move(entry));
+    pending.Enqueue(std::move(boost), Clock::System().Now(), std::move(upload));
     GamePerformance::Counter("Textures.UploadQueue", pending.Count());
     Request();
   }
 
   int Count() const { return pending.Count() + allocating; }
 
-  SliceSize slice;
   int allocating = 0;  // large textures that wait for their memory before they queue
 
  private:
@@ -94,136 +155,34 @@ class Queue {
     posted = false;
     Budget left = BudgetNow();
     for (bool first = true; pending.Count() > 0;) {
-      const std::shared_ptr<Entry> entry = pending.Peek();
-      if (entry->IsFinished()) {
+      const std::shared_ptr<TextureUpload> upload = pending.Peek();
+      if (upload->IsFinished()) {
         pending.Dequeue();
         continue;
       }
-      // The first always runs: one that is larger than the budget must not block the queue.
-      const std::int64_t bytes = entry->NextBytes();
-      if (!std::exchange(first, false) && (bytes > left.bytes || entry->NextSeconds() >= left.seconds)) break;
+      // The first step is always taken, however small the budget.
+      const std::int64_t bytes = upload->NextBytes();
+      if (!std::exchange(first, false) && (bytes > left.bytes || SliceSize::Seconds >= left.seconds)) break;
       const double started = Clock::System().Now();
       {
         const auto scope = GamePerformance::Measure("Textures.Upload");
-        entry->Step();
+        upload->Step();
       }
       left.seconds -= Clock::System().Now() - started;
       left.bytes -= bytes;
       GamePerformance::Increment("Textures.UploadBytes", bytes);
-      entry->Report();
+      upload->Report();
     }
     Request();
   }
 
-  WorldLoadQueue<std::shared_ptr<Entry>> pending;
+  WorldLoadQueue<std::shared_ptr<TextureUpload>> pending;
   bool posted = false;
 };
 
-class WholeUpload final : public Entry {
- public:
-  WholeUpload(std::int64_t bytes, std::function<void()> upload, CancelToken token)
-      : bytes(std::max<std::int64_t>(bytes, 0)), upload(std::move(upload)), token(std::move(token)) {}
-
-  bool IsFinished() const override { return done.IsCompleted(); }
-  std::int64_t NextBytes() const override { return bytes; }
-
-  void Step() override {
-    try {
-      token.ThrowIfCancelled();
-      upload();
-    } catch (...) {
-      error = std::current_exception();
-    }
-  }
-
-  void Report() override { error ? done.SetError(error) : done.SetResult(); }
-
-  const TaskSource<> done{Continuations::Inline};
-
- private:
-  const std::int64_t bytes;
-  const std::function<void()> upload;
-  const CancelToken token;
-  std::exception_ptr error;
-};
-
-class SlicedUpload final : public Entry {
- public:
-  // Without a texture, making it is the first step.
-  SlicedUpload(TextureOptions options, PooledBuffer levels, CancelToken token, Owned<Texture> texture = {})
-      : options(std::move(options)), levels(std::move(levels)), token(std::move(token)), texture(std::move(texture)) {
-    // A cancel from another thread is noticed at the next step.
-    cancel = this->token.OnCancel([this] {
-      if (!MainThread::IsCurrent()) return;
-      Drop();
-      MainThread::Post([done = done, token = this->token] { done.SetCancelled(token); });
-    });
-  }
-
-  bool IsFinished() const override { return levels.empty(); }
-  std::int64_t NextBytes() const override { return texture ? std::int64_t(NextRows().size()) : 0; }
-  double NextSeconds() const override { return SliceSize::Seconds; }
-
-  void Step() override {
-    try {
-      token.ThrowIfCancelled();
-      if (texture)
-        SendSlice();
-      else
-        texture = Texture::Create(options);
-    } catch (...) {
-      error = std::current_exception();
-    }
-  }
-
-  void Report() override {
-    if (!error && level < options.levels) return;
-    Owned<Texture> made = error ? nullptr : std::move(texture);
-    Drop();
-    cancel = {};
-    error ? done.SetError(error) : done.SetResult(std::move(made));
-  }
-
-  const TaskSource<Owned<Texture>> done{Continuations::Inline};
-
- private:
-  std::size_t RowBytes() const { return PictureBytes(options.format, std::max(1, options.width >> level), 1); }
-
-  ByteSpan NextRows() const {
-    const std::size_t rows = std::max<std::size_t>(1, Queue::Get().slice.Bytes() / RowBytes());
-    return levels.Span().subspan(levelStart + sent, std::min(rows * RowBytes(), LevelBytes(options, level) - sent));
-  }
-
-  void SendSlice() {
-    const ByteSpan rows = NextRows();
-    const double started = Clock::System().Now();
-    texture->Upload(rows, level, 0, static_cast<int>(sent / RowBytes()));
-    Queue::Get().slice.Observe(rows.size(), Clock::System().Now() - started);
-    sent += rows.size();
-    if (sent < LevelBytes(options, level)) return;
-    levelStart += std::exchange(sent, 0);
-    ++level;
-  }
-
-  void Drop() {
-    texture.Reset();
-    levels = {};
-  }
-
-  const TextureOptions options;
-  PooledBuffer levels;
-  const CancelToken token;
-  Owned<Texture> texture;
-  int level = 0;
-  std::size_t levelStart = 0, sent = 0;
-  std::exception_ptr error;
-  CancelRegistration cancel;
-};
-
-template <class Kind>
-auto Enqueue(std::shared_ptr<Kind> entry, SharedBoost boost) {
-  auto task = entry->done.Task();
-  Queue::Get().Enqueue(std::move(entry), std::move(boost));
+Task<Owned<Texture>> Enqueue(std::shared_ptr<TextureUpload> upload, SharedBoost boost) {
+  auto task = upload->done.Task();
+  Queue::Get().Enqueue(std::move(upload), std::move(boost));
   return task;
 }
 
@@ -236,7 +195,7 @@ Task<Owned<Texture>> UploadLarge(TextureOptions options, PooledBuffer levels, Sh
   }
   token.ThrowIfCancelled();
   co_return co_await Enqueue(
-      std::make_shared<SlicedUpload>(std::move(options), std::move(levels), token, std::move(texture)),
+      std::make_shared<TextureUpload>(std::move(options), std::move(levels), token, std::move(texture)),
       std::move(boost));
 }
 
@@ -251,13 +210,7 @@ Task<Owned<Texture>> Scheduler::Upload(TextureOptions options, PooledBuffer leve
   if (needed != levels.size() || options.layers != 0)
     throw ArgumentError(Concat("These are not the levels of texture '", options.name, "'"), "levels");
   if (!IsQuickToAllocate(options)) return UploadLarge(std::move(options), std::move(levels), std::move(boost), token);
-  return Enqueue(std::make_shared<SlicedUpload>(std::move(options), std::move(levels), token), std::move(boost));
-}
-
-Task<> Scheduler::Schedule(std::int64_t bytes, std::function<void()> upload, SharedBoost boost, CancelToken token) {
-  RequireMainThread("Scheduling a texture upload");
-  token.ThrowIfCancelled();
-  return Enqueue(std::make_shared<WholeUpload>(bytes, std::move(upload), token), std::move(boost));
+  return Enqueue(std::make_shared<TextureUpload>(std::move(options), std::move(levels), token), std::move(boost));
 }
 
 int Scheduler::Pending() { return Queue::Get().Count(); }

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <functional>
-
 #include "engine/render/texture.h"
 #include "import/pacing/world_load_priority.h"
 #include "runtime/buffers.h"
@@ -19,8 +17,6 @@ struct TextureUploadScheduler {
   // Makes a texture of all its levels, in slices that are as large as this device takes without a stall. A cancel
   // frees the texture and the levels at once.
   static Task<Owned<Texture>> Upload(TextureOptions options, PooledBuffer levels, SharedBoost boost, CancelToken token);
-  // Runs work that sends so many bytes in one piece. It is left out when the token is cancelled by its turn.
-  static Task<> Schedule(std::int64_t bytes, std::function<void()> upload, SharedBoost boost, CancelToken token);
 
   static int Pending();
   static std::int64_t BytesPerFrame();

@@ -18,9 +18,14 @@ class Uploads : public EngineFixture {
  protected:
   Uploads() { engine.device.facts.memoryMb = 3072; }
 
-  Task<> Send(int name, std::int64_t bytes, int priority = 1500, CancelToken token = {}) {
-    return Scheduler::Schedule(
-        bytes, [this, name] { sent.push_back(name); }, std::make_shared<WorldLoadBoost>(priority), token);
+  // A texture of 1 MiB. Its number comes into `arrived` when it is there.
+  Task<> Send(int number, int priority, CancelToken token = {}) {
+    const auto boost = std::make_shared<WorldLoadBoost>(priority);
+    return Note(Scheduler::Upload({.width = 512, .height = 512}, RentBuffer(MiB), boost, token), number, &arrived);
+  }
+  static Task<> Note(Task<Owned<Texture>> upload, int number, std::vector<int>* arrived) {
+    co_await std::move(upload);
+    arrived->push_back(number);
   }
 
   // A load of the shared cache that the test ends by hand.
@@ -32,31 +37,29 @@ class Uploads : public EngineFixture {
   }
 
   const TextureOptions small{.name = "small", .width = 2, .height = 2};
-  std::vector<int> sent;
+  std::vector<int> arrived;
   std::vector<TaskSource<Owned<Texture>>> loads;
   std::vector<SharedBoost> boosts;
 };
 
-TEST_F(Uploads, AFrameTakesWhatItsBytesAllowButAlwaysOne) {
-  Send(1, 10 * MiB).Detach();
-  Send(2, 1).Detach();
-  Step();
-  EXPECT_THAT(sent, ElementsAre(1));
-  StepUntil([] { return Scheduler::Pending() == 0; });
-
+TEST_F(Uploads, TheMostUrgentIsFirstAndWhoFailsOrLeavesHoldsUpNobody) {
   CancelSource dropped;
-  Send(5, 3 * MiB, 30'000).Detach();
-  Send(4, 3 * MiB, 20'000).Detach();
-  const Task<> cancelled = Send(6, 0, 40'000, dropped.Token());
-  const Task<> failing =
-      Scheduler::Schedule(0, [] { throw DataError("bad"); }, std::make_shared<WorldLoadBoost>(50'000), {});
-  Send(3, 3 * MiB, 0).Detach();
+  const Task<> far = Send(3, 30'000), near = Send(2, 20'000), leaving = Send(1, 10'000, dropped.Token());
+  const TextureOptions impossible{.width = 1, .height = 1, .levels = 2};
+  auto failing = Scheduler::Upload(impossible, RentBuffer(8), std::make_shared<WorldLoadBoost>(0), {});
   dropped.Cancel();
+  Await(far);
+  EXPECT_THAT(arrived, ElementsAre(2, 3));
+  EXPECT_THROW(Await(std::move(failing)), ArgumentError);
+  EXPECT_THROW(Await(leaving), CancelledError);
+}
+
+TEST_F(Uploads, AFrameTakesWhatItsBytesAllow) {
+  for (int i = 0; i < 8; ++i) Send(i, 0).Detach();
   Step();
-  EXPECT_THAT(sent, ElementsAre(1, 2, 3)) << "a backlog doubles 2 MiB, which is not enough for two";
-  EXPECT_THROW(Await(failing), DataError);
-  EXPECT_THROW(Await(cancelled), CancelledError);
-  EXPECT_THAT(sent, ElementsAre(1, 2, 3, 4, 5));
+  EXPECT_LE(arrived.size(), 4u) << "a backlog doubles 2 MiB";
+  StepUntil([] { return Scheduler::Pending() == 0; });
+  EXPECT_EQ(arrived.size(), 8u);
 }
 
 TEST_F(Uploads, ALargeTextureGoesInSlicesAndACancelFreesItAtOnce) {
