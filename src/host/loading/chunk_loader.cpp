@@ -46,8 +46,8 @@ void ChunkLoader::CreateStreamer(const SharedRegion& region) {
       [this, owner = std::weak_ptr(region)](std::string id, CancelToken token) {
         return Load(SharedRegion(owner), std::move(id), std::move(token));
       },
-      [this, &owner = *region](const std::string& id) {
-        return stream.host.networkWorld && std::ranges::count(floor.ProtectedOwnedNetworkChunks(owner), id) > 0;
+      [this, &owner = *region] {
+        return stream.host.networkWorld ? floor.ProtectedOwnedNetworkChunks(owner) : ChunkIds();
       });
 }
 

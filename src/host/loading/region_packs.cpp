@@ -58,8 +58,8 @@ Task<> RegionPacks::LoadRegionPack(SharedRegion region, RegionFiles files, Cance
   // The ground under the player is looked up in the catalogue by the name of its cell.
   for (const std::string& cell : region->pack->CellIDs())
     Demand(region->catalog->Contains(cell), "Unknown stream chunk");
-  region->streamer = std::make_unique<RegionChunkStreamer>(std::bind_front(LeaseCell, region->pack),
-                                                           [](const std::string&) { return true; });
+  region->streamer = std::make_unique<RegionChunkStreamer>(
+      std::bind_front(LeaseCell, region->pack), [pack = region->pack] { return pack ? pack->CellIDs() : ChunkIds(); });
 }
 
 Task<> RegionPacks::EnsureServerPack(SharedRegion region, RegionFiles files, CancelToken token,

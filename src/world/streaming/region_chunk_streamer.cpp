@@ -26,8 +26,8 @@ struct RegionChunkStreamer::Request {
   }
 };
 
-RegionChunkStreamer::RegionChunkStreamer(Loader loader, Filter preserveResident)
-    : load(std::move(loader)), preserveResident(std::move(preserveResident)) {
+RegionChunkStreamer::RegionChunkStreamer(Loader loader, Naming preserved)
+    : load(std::move(loader)), preserved(std::move(preserved)) {
   if (!load) throw NullArgumentError("loader");
 }
 
@@ -93,11 +93,14 @@ Task<> RegionChunkStreamer::Serve(Request* request) {
 }
 
 void RegionChunkStreamer::ReleaseUnwanted(const Request& request) {
-  for (const std::string& id : Resident()) {
-    if (request.needed.contains(id)) continue;
-    const bool preserved = preserveResident && preserveResident(id);
-    request.RequireCurrent();
-    if (!preserved) resident.extract(id);  // the lease ends when the map has let go of it
+  ChunkIds going = Resident();
+  std::erase_if(going, [&](const std::string& id) { return request.needed.contains(id); });
+  if (going.empty()) return;
+  const ChunkIds kept = preserved ? preserved() : ChunkIds();
+  request.RequireCurrent();
+  for (const std::string& id : going) {
+    if (std::ranges::count(kept, id) > 0) continue;
+    resident.extract(id);  // the lease ends when the map has let go of it
     request.RequireCurrent();
   }
 }

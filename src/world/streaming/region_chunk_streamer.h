@@ -29,11 +29,11 @@ class RegionChunkStreamer final : public MainTasks {
 
   using Lease = std::unique_ptr<StreamLease>;
   using Loader = std::function<Task<Lease>(std::string id, CancelToken token)>;
-  using Filter = std::function<bool(const std::string& id)>;
+  using Naming = std::function<ChunkIds()>;
   using Progress = std::function<void(int ready, int total)>;
 
-  // `preserveResident` keeps a chunk that is not desired any more; without it none is kept.
-  explicit RegionChunkStreamer(Loader loader, Filter preserveResident = {});
+  // `preserved` names the chunks that stay though they are not desired any more; without it none does.
+  explicit RegionChunkStreamer(Loader loader, Naming preserved = {});
   ~RegionChunkStreamer();
 
   // Releases what is not desired, then loads the rest in its order. With `loads` the loads outlive `lifetime`, for
@@ -71,7 +71,7 @@ class RegionChunkStreamer final : public MainTasks {
   static inline int globalLoads = 0;
 
   const Loader load;
-  const Filter preserveResident;
+  const Naming preserved;
   std::map<std::string, Lease> resident;
   std::map<std::string, Flight> flights;  // running, or finished and not yet taken
   std::vector<Task<>> discarded;

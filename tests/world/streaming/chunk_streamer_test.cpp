@@ -47,7 +47,7 @@ class ChunkStreamerTest : public testing::Test {
   std::map<std::string, TaskSource<Lease>> loads;
   std::map<std::string, CancelToken> tokens;
   std::function<void()> onPublish;
-  RegionChunkStreamer streamer{Loader(), [](const std::string& id) { return id == "floor"; }};
+  RegionChunkStreamer streamer{Loader(), [] { return ChunkIds{"floor"}; }};
 };
 
 TEST_F(ChunkStreamerTest, ReleasesFirstAndThenLoadsThreeAtATime) {
