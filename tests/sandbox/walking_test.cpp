@@ -1,3 +1,4 @@
+#include "sample_game/cast.h"
 #include "sample_game/footing.h"
 #include "sample_game/skills.h"
 #include "sample_game/terrain.h"
@@ -79,6 +80,18 @@ TEST(SandboxWalking, ABeastSwimsInTheWaterAndStandsNeitherOnItNorUnderIt) {
   Await(stage.player.CatchUp());
   ASSERT_TRUE(swimmer()) << "one that is called into the water";
   EXPECT_LT(swimmer()->position.z, sample::WaterLevel - 5);
+}
+
+TEST(SandboxWalking, WhoGetsOffAFlyingMountSwimsOrStandsAsThePlaceHasIt) {
+  SandboxStage stage(SandboxRoad::Direct, {.inhabitants = 0});
+  stage.ReachWorld();
+  for (const auto& [place, medium] : {std::pair("83020 150400", WorldEntity::WaterMedium), {"quay", 0}}) {
+    stage.servers.RunCommand(Concat("ride ", sample::npcs::GreatGull));
+    stage.servers.RunCommand(Concat("teleport ", place));
+    stage.servers.RunCommand("dismount");
+    Await(stage.player.CatchUp());
+    EXPECT_EQ(stage.player.Self().movementMedium, medium) << place;
+  }
 }
 
 }  // namespace

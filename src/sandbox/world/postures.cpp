@@ -96,7 +96,7 @@ class Postures final : public Feature {
     actor.body.mountNpcId = templateId;
     actor.body.mountType = !mount ? 0 : flies ? WorldEntity::FlyingMountType : GroundMountType;
     world.TellAll(packets::Ride(actor.Id(), actor.body.mountType, templateId, actor.body.position));
-    world.Show(actor);
+    if (!world.FollowElement(actor)) world.Show(actor);  // a flight may have ended over water
   }
 };
 
