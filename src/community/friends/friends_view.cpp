@@ -180,10 +180,11 @@ void FriendsWindow::BuildFriend(Parent list, const MainFriend& entry) {
   const Ref<Element> actions = BuildRow(list, {name, FriendDetail(entry), entry.online});
   const auto named = [id = entry.id](std::string_view action) { return Concat("friends-", action, '-', id); };
   if (removing == name) {
-    PressOnBack(slot.toolkit.Button(actions, L::T("Нет"), [this] { SelectTab(tab); },
-                                    {.name = named("keep"), .classes = "friends-text-action"}));
+    // Not at the right end, where it was asked.
     slot.toolkit.Request(actions, L::T("Удалить"), [this, name] { return RemoveFriend(name); },
                          {.name = named("confirm"), .classes = "friends-text-action danger", .enabled = idle});
+    PressOnBack(slot.toolkit.Button(actions, L::T("Нет"), [this] { SelectTab(tab); },
+                                    {.name = named("keep"), .classes = "friends-text-action"}));
     return;
   }
   slot.toolkit.Button(actions, "", [this, name] { OpenTalk(name); }, Icon(named("write"), "chat", L::T("Написать")));
