@@ -3,6 +3,7 @@
 #include <set>
 
 #include "data/tables/action_catalog.h"
+#include "engine/ui/subject.h"
 #include "inventory/actions/panel_actions.h"
 #include "inventory/items/bag_rules.h"
 #include "inventory/macros/macro_draft.h"
@@ -163,13 +164,15 @@ void RingPage::BuildRingProfiles(ToolkitUI::Parent parent, const CombatRingLayou
   if (layout.ProfileCount() < 2)
     return void(ToolkitUI::Text(row, L::T("Нажмите «+», чтобы завести второй набор (PvP / PvE)"),
                                 "dim combat-ring-profile-hint"));
-  toolkit.Button(row, L::T("Удалить"), Edit([active, startOver](CombatRingLayout& edited) {
-                   edited.DeleteProfile(active);
-                   startOver();
-                 }),
-                 {.name = "combat-ring-profile-delete",
-                  .classes = "combat-ring-profile-action weighty final",
-                  .hint = L::T("Удалить показанный профиль")});
+  // The next press would delete the next profile.
+  SetSubject(toolkit.Button(row, L::T("Удалить"), Edit([active, startOver](CombatRingLayout& edited) {
+                              edited.DeleteProfile(active);
+                              startOver();
+                            }),
+                            {.name = "combat-ring-profile-delete",
+                             .classes = "combat-ring-profile-action weighty final",
+                             .hint = L::T("Удалить показанный профиль")}),
+             Concat(layout.ProfileCount()));
 }
 
 void RingPage::BuildRingEditing(ToolkitUI::Parent details, const CombatRingLayout& layout,

@@ -180,6 +180,16 @@ TEST_F(Presses, ADoubleTapAtThreeFramesASecondDestroysNothing) {
   EXPECT_THAT(rig.Sent("60"), IsEmpty());
 }
 
+TEST_F(Presses, ADoubleTapDeletesOneProfileOfTheRing) {
+  rig.features.panel->Show(PanelTab::CombatRing);
+  rig.Settle();
+  rig.Tap("#combat-ring-profile-add");
+  rig.Tap("#combat-ring-profile-add");
+  TapTwice("#combat-ring-profile-delete", "#combat-ring-profile-delete");
+  rig.Settle();
+  EXPECT_EQ(rig.features.panel->ring.Ring()->ProfileCount(), 2);
+}
+
 TEST_F(Presses, AnItemIsNotDestroyedBeforeTheQuestionCouldBeRead) {
   rig.Command(Concat("give ", int(item::Herring), " 20"));
   rig.features.panel->Show(PanelTab::Inventory);
