@@ -198,14 +198,15 @@ void RecipesWindow::TakeShop() {
   run = {};
 }
 
-// A run keeps its recipe. Else the newest choice counts, whatever is awaited. Its details are asked for behind those of
-// the one before; what else the server says has to be read, so they then wait until something is made.
+// The newest choice counts, whatever is awaited, and ends a run. Its details are asked for behind those of the one
+// before; what else the server says has to be read, so they then wait until something is made.
 void RecipesWindow::SelectRecipe(std::int32_t id, bool shop) {
-  if (run.Going() || std::exchange(Selected(shop), id) == id) return;
+  if (std::exchange(Selected(shop), id) == id) return;
   amounts[shop] = "1";
   deleteId = 0;
   notice.clear();
-  RecipeDetails(id, shop).Detach();
+  StopRecipeCraft();
+  if (!run.Going()) RecipeDetails(id, shop).Detach();
 }
 
 void RecipesWindow::Rejected() {
@@ -316,6 +317,7 @@ void RecipesWindow::StartRecipeCraft(std::int64_t amount, bool shop) {
   // Nobody can tell how many the materials of an unknown recipe are good for.
   const bool single = !shop && !DefinitionOf(selected);
   run = {.shop = shop,
+         .recipe = Selected(shop),
          .left = single ? 1 : int(std::min<std::int64_t>(amount, RecipeCraftMaximum)),
          .fee = shop ? FeeOf(shopSelected) : 0};
   RecipeCraftStep();
@@ -324,7 +326,7 @@ void RecipesWindow::StartRecipeCraft(std::int64_t amount, bool shop) {
 // Asks for the details first, unless they are fresh.
 void RecipesWindow::RecipeCraftStep() {
   const bool shop = run.shop;
-  const std::int32_t id = Selected(shop), maker = store.ShopMakerId();
+  const std::int32_t id = run.recipe, maker = store.ShopMakerId();
   const WorldEntity* player = Stores().world.Player();
   if (!shop && player && player->operationType == StoreOperation::Manufacture) {
     run = {};
@@ -356,7 +358,7 @@ void RecipesWindow::ContinueRecipeCraft() {
   if (store.Pending()) return;
   if (!run.answer) return EndRun();
   // By then the change of the bag has come, too. Who makes one thing after the other need not wait for it longer.
-  const RecipeDefinition* recipe = DefinitionOf(Selected(run.shop));
+  const RecipeDefinition* recipe = DefinitionOf(run.recipe);
   const bool arrived = recipe && ServiceItemCount(Bag(), recipe->productItemId) > run.productBefore;
   if (Now() < run.goesOnAt && (run.left > 0 || !arrived)) return;
   if (run.step == Run::Step::Making) Judge();
@@ -364,7 +366,7 @@ void RecipesWindow::ContinueRecipeCraft() {
 }
 
 void RecipesWindow::Judge() {
-  const RecipeDefinition* recipe = DefinitionOf(Selected(run.shop));
+  const RecipeDefinition* recipe = DefinitionOf(run.recipe);
   const bool bagChanged = Bag().ContentRevision() != run.bagBefore;
   if (!run.shop) {
     *run.answer == MainRecipeDetails::Made ? void(++run.made) : void(++run.failed);
@@ -381,10 +383,10 @@ void RecipesWindow::Judge() {
 }
 
 bool RecipesWindow::CanGoOn() const {
-  const RecipeDefinition* recipe = DefinitionOf(Selected(run.shop));
-  if (!Online() || Selected(run.shop) == 0) return false;
+  const RecipeDefinition* recipe = DefinitionOf(run.recipe);
+  if (!Online()) return false;
   if (run.shop) {
-    const MainRecipePrice* offer = store.Offer(shopSelected);
+    const MainRecipePrice* offer = store.Offer(run.recipe);
     return RecipeShopView() && offer && offer->fee == run.fee && RecipeShopRuns(recipe, offer) > 0;
   }
   const bool ownBook = store.View() == RecipeView::Book || store.View() == RecipeView::SelfDetails;
@@ -395,8 +397,8 @@ void RecipesWindow::EndRun() {
   const Run done = std::exchange(run, {});
   if (done.shop) {
     if (done.made > 0)
-      notice = DefinitionOf(shopSelected) ? L::F("Мастер создал предметов: {0}", done.made)
-                                          : L::F("Выполнено заказов: {0}", done.made);
+      notice = DefinitionOf(done.recipe) ? L::F("Мастер создал предметов: {0}", done.made)
+                                         : L::F("Выполнено заказов: {0}", done.made);
   } else if (done.failed > 0) {
     notice = L::F("Создано: {0} · неудач: {1}", done.made, done.failed);
   } else if (done.made > 0) {

@@ -32,6 +32,7 @@ class RecipesWindow final : public GameWindow {
     bool Going() const { return step != Step::Resting; }
 
     bool shop = false;
+    std::int32_t recipe = 0;
     std::optional<std::int32_t> answer;  // the status of the details that have come
     Step step = Step::Resting;
     int left = 0;          // still to be asked for

@@ -63,23 +63,25 @@ TEST_F(Recipes, ARunMakesOneAfterTheOtherAndCountsThem) {
 
 TEST_F(Recipes, ARunThatFailsOrIsStoppedEndsWithWhatItHasMade) {
   OpenBook(1320);
-  rig.Tap("#recipe-3");
-  rig.Tap("#recipe-1");
-  for (const bool stopped : {true, false}) {
+  // "Стоп", another recipe, and silence.
+  for (const std::string_view end : {"#recipe-craft", "#recipe-3", ""}) {
+    SCOPED_TRACE(end);
+    rig.Tap("#recipe-3");
+    rig.Tap("#recipe-1");
     rig.Type("#recipe-amount", "3");
     rig.Sent();
     rig.Tap("#recipe-craft");
-    if (stopped) {
-      rig.Tap("#recipe-3");  // is not heard
-      rig.Tap("#recipe-craft");
+    if (!end.empty()) {
+      rig.Tap(end);
     } else {
       rig.Mute("b8");
       rig.Advance(0.4);
       rig.Advance(8.1);
     }
     LetItRun();
-    EXPECT_TRUE(rig.Sees("Создано предметов: 1")) << stopped;
-    EXPECT_THAT(rig.Sent("b8"), SizeIs(stopped ? 1 : 2));
+    EXPECT_TRUE(rig.Sees("Создано предметов: 1"));
+    EXPECT_THAT(rig.Sent("b8"), SizeIs(end.empty() ? 2 : 1));
+    EXPECT_TRUE(rig.player.Get(end == "#recipe-3" ? end : "#recipe-1")->HasClass("commerce-chosen"));
   }
 }
 
