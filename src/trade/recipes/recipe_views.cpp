@@ -8,6 +8,7 @@
 #include "trade/recipes/recipes_window.h"
 #include "ui/toolkit/back_key.h"
 #include "ui/toolkit/toolkit_glyph.h"
+#include "ui/toolkit/weighty_button.h"
 #include "windows/shared/amounts.h"
 #include "windows/shared/item_views.h"
 #include "windows/shared/prices.h"
@@ -36,7 +37,7 @@ WindowFrame RecipesWindow::Frame() const {
 
 void RecipesWindow::Key(ViewKey& key) const {
   key.Add(store.Revision(), rows.page, tiles.page, deleteId, edits, notice, selected, shopSelected, run.left,
-          run.Going(), Bag().ContentRevision());
+          run.Going(), Listens(), Bag().ContentRevision());
 }
 
 void RecipesWindow::Build(const ToolkitWindow& window) {
@@ -301,8 +302,14 @@ std::string RecipesWindow::Obstacle(const Bench& bench) const {
 bool RecipesWindow::CanCraft(const Bench& bench) const {
   const int level = RecipeSkillLevel(store.BookType());
   const bool skilled = bench.shop || !bench.definition || level < 1 || level >= bench.definition->level;
-  return CraftAmounts.Parse(amounts[bench.shop]) && skilled && !Working() && Online() && (!bench.shop || bench.offer) &&
-         Most(bench) > 0;
+  return CraftAmounts.Parse(amounts[bench.shop]) && skilled && !Working() && Listens() && Online() &&
+         (!bench.shop || bench.offer) && Most(bench) > 0;
+}
+
+// The button looks ready only when a press on it counts.
+bool RecipesWindow::Listens() const {
+  constexpr double SomeFrames = 0.1;
+  return Now() - backAt > ReadingSeconds + SomeFrames;
 }
 
 std::string RecipesWindow::CraftCaption(const Bench& bench) const {
@@ -314,19 +321,20 @@ std::string RecipesWindow::CraftCaption(const Bench& bench) const {
 }
 
 void RecipesWindow::BuildCheckout(Parent pane, const Bench& shownBench) {
-  const bool shop = shownBench.shop, busy = Working();
+  const bool shop = shownBench.shop, busy = Working(), stops = run.CanBeStopped();
+  if (std::exchange(stopShown, stops) && !stops) backAt = Now();
   const std::int32_t id = shownBench.recipeId;
   const std::string field = shop ? "recipe-shop-amount" : "recipe-amount";
   const Ref<Element> footer = ToolkitUI::Box(pane, "recipe-checkout");
   const Ref<Label> obstacle = ToolkitUI::Text(footer, "", "commerce-short recipe-validation");
   const Ref<Element> row = ToolkitUI::Box(footer, "row commerce-actions recipe-quantity");
   const auto craft = std::make_shared<Ref<ui::Button>>();
-  const auto refresh = [this, id, shop, obstacle, craft] {
+  const auto refresh = [this, id, shop, stops, obstacle, craft] {
     const Bench bench = BenchOf(id, shop);  // what was offered may have gone
     const std::string reason = run.Going() ? "" : Obstacle(bench);
     obstacle->SetText(reason);
     obstacle->Show(!reason.empty());
-    if (run.left > 0) return;
+    if (stops) return;
     (*craft)->SetText(CraftCaption(bench));
     (*craft)->SetEnabled(CanCraft(bench));
   };
@@ -346,7 +354,7 @@ void RecipesWindow::BuildCheckout(Parent pane, const Bench& shownBench) {
                         .hint = shop ? L::T("Столько, на сколько хватает материалов, остры и MP крафтера")
                                      : L::T("Столько, на сколько хватает материалов и MP")});
   const std::string name = shop ? "recipe-shop-order" : "recipe-craft";
-  if (run.left > 0) {
+  if (stops) {
     SetSubject(row, "stop");
     *craft = slot.toolkit.Button(row, L::F("Стоп · осталось {0}", run.left), [this] { StopRecipeCraft(); },
                                  {.name = name, .classes = "primary"});

@@ -316,10 +316,9 @@ void RecipesWindow::StartRecipeCraft(std::int64_t amount, bool shop) {
   if (!Online() || Working() || amount < 1 || Selected(shop) == 0) return;
   // Nobody can tell how many the materials of an unknown recipe are good for.
   const bool single = !shop && !DefinitionOf(selected);
-  run = {.shop = shop,
-         .recipe = Selected(shop),
-         .left = single ? 1 : int(std::min<std::int64_t>(amount, RecipeCraftMaximum)),
-         .fee = shop ? FeeOf(shopSelected) : 0};
+  const int left = single ? 1 : int(std::min<std::int64_t>(amount, RecipeCraftMaximum));
+  run = {
+      .shop = shop, .several = left > 1, .recipe = Selected(shop), .left = left, .fee = shop ? FeeOf(shopSelected) : 0};
   RecipeCraftStep();
 }
 
@@ -357,10 +356,9 @@ void RecipesWindow::RecipeCraftStep() {
 void RecipesWindow::ContinueRecipeCraft() {
   if (store.Pending()) return;
   if (!run.answer) return EndRun();
-  // By then the change of the bag has come, too. Who makes one thing after the other need not wait for it longer.
-  const RecipeDefinition* recipe = DefinitionOf(run.recipe);
-  const bool arrived = recipe && ServiceItemCount(Bag(), recipe->productItemId) > run.productBefore;
-  if (Now() < run.goesOnAt && (run.left > 0 || !arrived)) return;
+  // By then the change of the bag has come, too. Whoever makes one thing after the other need not wait for more.
+  const bool over = run.left == 0 && !run.shop && Bag().ContentRevision() != run.bagBefore;
+  if (Now() < run.goesOnAt && !over) return;
   if (run.step == Run::Step::Making) Judge();
   run.left > 0 && CanGoOn() ? RecipeCraftStep() : EndRun();
 }

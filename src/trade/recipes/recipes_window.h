@@ -30,8 +30,9 @@ class RecipesWindow final : public GameWindow {
     enum class Step { Resting, Asking, Making };
 
     bool Going() const { return step != Step::Resting; }
+    bool CanBeStopped() const { return several && left > 0; }
 
-    bool shop = false;
+    bool shop = false, several = false;
     std::int32_t recipe = 0;
     std::optional<std::int32_t> answer;  // the status of the details that have come
     Step step = Step::Resting;
@@ -126,6 +127,7 @@ class RecipesWindow final : public GameWindow {
   std::string Obstacle(const Bench& bench) const;
   std::string CraftCaption(const Bench& bench) const;
   bool CanCraft(const Bench& bench) const;
+  bool Listens() const;
   void BuildRecipeWorkshop(ToolkitUI::Parent body);
   void BuildWorkshopTile(ToolkitUI::Parent grid, std::int32_t id);
   void BuildOffers(ToolkitUI::Parent pane);
@@ -144,6 +146,9 @@ class RecipesWindow final : public GameWindow {
   bool shown = false;
   bool leftSetUp = false;  // the window has closed: once nothing is out, the set-up ends as well
   Run run;
+  // "Стоп" stands in the place of the button that makes things, which has come back then.
+  bool stopShown = false;
+  double backAt = -std::numeric_limits<double>::infinity();
 };
 
 }  // namespace orvessa

@@ -7,11 +7,13 @@
 #include "sample_game/items.h"
 #include "sandbox/packets/clan_packets.h"
 #include "sandbox/packets/combat_packets.h"
+#include "sandbox/packets/packet_fields.h"
 #include "sandbox/packets/prime_shop_packets.h"
 #include "state/party/party_state.h"
 #include "support/client/careful_player.h"
 #include "support/client/window_rig.h"
 #include "trade/prime_shop/prime_shop_window.h"
+#include "trade/recipes/recipes_window.h"
 #include "trade/shop/commerce_panel.h"
 #include "ui/toolkit/weighty_button.h"
 
@@ -432,6 +434,53 @@ TEST_F(Presses, WhoGoesOnBuyingIsHeardThoughTheListComesAgain) {
       }
     }
     EXPECT_THAT(rig.Sent(shop.request), SizeIs(4));
+  }
+}
+
+// A workshop does not say how it went: the bag shows it, with some servers later or never.
+TEST_F(Presses, WhoOrdersAgainAsSoonAsTheButtonLooksReadyIsHeard) {
+  constexpr int Potions = 3;
+  constexpr double Never = INFINITY;
+  for (const int material : {item::Wormwood, item::Herring}) rig.Command(Concat("give ", material, " 100"));
+  for (const char* command : {"give 57 5000", "workshop", "target Горан"}) rig.Command(command);
+  rig.features.panel->shortcuts.RecipeBookSkill(172);
+  rig.Settle();
+  rig.Tap("#recipe-visit");
+  rig.Tap("#recipe-shop-3");
+  const MainRecipesState& store = rig.windows.Get<RecipesWindow>().store;
+  WireWriter answer = packets::Begin(RecipeOpcode::ShopDetails).D(store.ShopMakerId()).D(Potions);
+  answer.D(900).D(900).D(MainRecipeDetails::OnlyDetails).B(Bytes(35));
+  rig.Mute("bf");
+  const auto looksReady = [this] {
+    const Ref<ui::Button> order = rig.player.Get<ui::Button>("#recipe-shop-order");
+    return order->IsEnabledInTree() && !order->Text().starts_with("Стоп");
+  };
+  const auto orderAndWait = [&](double bagAfter) {
+    TapAtOnce("#recipe-shop-order");
+    rig.SettleInNoTime();
+    EXPECT_FALSE(looksReady()) << "not heard";
+    for (double bagAt = Never; !looksReady();) {
+      if (store.Operation() == RecipeOperation::MakeShop) {
+        rig.ClientRig::Receive(answer.Bytes());
+        bagAt = rig.clock.Now() + bagAfter;
+      }
+      if (rig.clock.Now() >= bagAt) {
+        rig.servers.RunCommand("give 1539 3");
+        bagAt = Never;
+      }
+      rig.SettleInNoTime();
+      rig.clock.Advance(PanelTester::FrameSeconds);
+      rig.player.Frame();
+    }
+  };
+  for (const char* amount : {"1", "2"}) {
+    for (const double bagAfter : {0.0, 0.1, Never}) {
+      SCOPED_TRACE(Concat(amount, " at once, in the bag after ", bagAfter));
+      rig.Type("#recipe-shop-amount", amount);
+      LookAtScreen(rig.player);
+      orderAndWait(bagAfter);
+      orderAndWait(bagAfter);
+    }
   }
 }
 
