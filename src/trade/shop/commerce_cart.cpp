@@ -71,6 +71,17 @@ void CommerceCart::Select(std::int32_t key, std::int64_t count) {
   const bool fits = count <= Maximum(*row) && others + (units ? count : 1) <= MainCommerceState::MaximumRows;
   if (count < 1 || !fits) throw ArgumentError(L::T("Количество превышает доступное"));
   amounts.Set(key, count);
+  mistyped.erase(key);
+}
+
+std::string CommerceCart::Typed(std::int32_t key) const {
+  const auto found = mistyped.find(key);
+  return found == mistyped.end() ? Concat(Chosen(key)) : found->second;
+}
+
+void CommerceCart::Clear() {
+  amounts.Clear();
+  mistyped.clear();
 }
 
 void CommerceCart::ToggleGoods(const PricedItem& row) {
@@ -87,6 +98,7 @@ void CommerceCart::TakeOut(std::int32_t key) {
     --amounts[key];
   } else {
     amounts.Remove(key);
+    mistyped.erase(key);
   }
 }
 
@@ -126,6 +138,7 @@ std::int64_t CommerceCart::Slots() const {
 }
 
 std::vector<TransactionQuantity> CommerceCart::Request() const {
+  if (HasMistyped()) throw ArgumentError(L::T("Укажите доступное количество предметов."));
   std::vector<TransactionQuantity> request;
   for (const auto& [key, amount] : amounts) {
     const PricedItem* row = Find(key);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <limits>
+#include <map>
 #include <unordered_map>
 
 #include "state/shop/commerce_requests.h"
@@ -38,11 +39,16 @@ class CommerceCart {
 
   // ArgumentError, fit for the player, for what the row does not allow.
   void Select(std::int32_t key, std::int64_t count);
+  // What the field says and cannot be: nothing is moved until it is put right.
+  void Mistype(std::int32_t key, std::string typed) { mistyped[key] = std::move(typed); }
+  bool IsMistyped(std::int32_t key) const { return mistyped.contains(key); }
+  bool HasMistyped() const { return !mistyped.empty(); }
+  std::string Typed(std::int32_t key) const;
   // A second time takes it out again, except where it buys one more.
   void ToggleGoods(const PricedItem& row);
   // One unit of what is bought by units, else the whole row.
   void TakeOut(std::int32_t key);
-  void Clear() { amounts.Clear(); }
+  void Clear();
 
   bool ShopBuying() const { return store.Kind() == CommerceKind::Shop && tab == ShopTab::Buy; }
   bool ShopRefund() const { return store.Kind() == CommerceKind::Shop && tab == ShopTab::Refund; }
@@ -72,6 +78,7 @@ class CommerceCart {
   Snapshot<PricedItems> rows = std::make_shared<const PricedItems>();
   std::unordered_map<std::int32_t, std::size_t> places;
   OrderedMap<std::int32_t, std::int64_t> amounts;
+  std::map<std::int32_t, std::string> mistyped;
 };
 
 }  // namespace orvessa

@@ -200,7 +200,6 @@ std::string ShopView::DealVerb() const {
 }
 
 void ShopView::BuildDeal(Parent pane) {
-  dealPane = pane;
   const std::vector<const PricedItem*> rows = Cart().ChosenRows();
   const Ref<Element> heading = ToolkitUI::Box(pane, "row commerce-pane-heading");
   ToolkitUI::Text(heading, DealTitle(), "commerce-heading");
@@ -263,8 +262,9 @@ void ShopView::BuildSummary(Parent footer) {
 void ShopView::RefreshSummary() {
   const Kind kind = Store().Kind();
   const std::int64_t sum = Cart().Total(), money = panel.Money();
-  const bool beyond = sum == CommerceCart::Beyond, lacking = Cart().DealCostsMoney() && money < sum;
-  total->SetText(kind == Kind::Withdraw ? Concat(Cart().Size()) : Ostra(sum));
+  const bool mistyped = Cart().HasMistyped(), beyond = !mistyped && sum == CommerceCart::Beyond;
+  const bool lacking = !mistyped && Cart().DealCostsMoney() && money < sum;
+  total->SetText(kind == Kind::Withdraw ? Concat(Cart().Size()) : mistyped ? "—" : Ostra(sum));
   total->ToggleClass("commerce-short", lacking);
   for (const Ref<Label>& label : {balance, headingBalance}) {
     if (!label) continue;
@@ -273,8 +273,7 @@ void ShopView::RefreshSummary() {
   }
   shortage->SetText(lacking && !beyond ? Concat(L::T("Не хватает "), Ostra(sum - money)) : "");
   shortage->Show(!shortage->Text().empty());
-  const bool typedWrong = bool(dealPane->Find(".commerce-invalid"));  // the cart has the amount before it
-  request->SetEnabled(!panel.Awaiting() && !lacking && !beyond && !typedWrong && !Cart().IsEmpty());
+  request->SetEnabled(!panel.Awaiting() && !lacking && !beyond && !mistyped && !Cart().IsEmpty());
   status->SetText(beyond ? L::T("Сумма превышает допустимый размер") : panel.notice);
   status->Show(!status->Text().empty());
 
@@ -288,7 +287,10 @@ void ShopView::RefreshSummary() {
   selection->tooltip = filling ? L::F("Выбрано {0}, в инвентаре свободно {1}", wanted, room) : L::T("Позиций в сделке");
 }
 
-std::string ShopView::LineText(const PricedItem& row, std::int64_t count) const {
+std::string ShopView::LineText(const PricedItem& row) const {
+  const std::int32_t key = Cart().KeyOf(row);
+  if (Cart().IsMistyped(key)) return L::F("Количество от 1 до {0}", ServiceAmount(CommerceCart::Maximum(row)));
+  const std::int64_t count = Cart().Chosen(key);
   const std::string amount = "× " + ServiceAmount(count);
   return Store().Kind() == Kind::Withdraw ? amount : Concat(amount, " · ", Ostra(Cart().LineTotal(row, count)));
 }
@@ -323,18 +325,18 @@ void ShopView::AddDealUnits(Parent list, const PricedItem& row) {
 
 void ShopView::AddDealRow(Parent list, const PricedItem& row) {
   const std::int32_t key = Cart().KeyOf(row);
-  const std::int64_t chosen = Cart().Chosen(key), most = CommerceCart::Maximum(row);
-  const Ref<Element> top = AddDealTop(list, row, Concat("commerce-deal-", key), LineText(row, chosen));
+  const std::int64_t most = CommerceCart::Maximum(row);
+  const Ref<Element> top = AddDealTop(list, row, Concat("commerce-deal-", key), LineText(row));
   if (!Cart().ShopRefund() && most > 1) {
     const auto change = [this, row, key, most,
                          line = top->Find<Label>(".commerce-item-count")](const std::string& typed) {
       const auto amount = AmountRange{1, most}.Parse(typed);
-      if (amount) panel.SelectQuantity(key, *amount);
-      line->SetText(amount ? LineText(row, Cart().Chosen(key)) : L::F("Количество от 1 до {0}", ServiceAmount(most)));
+      amount ? panel.SelectQuantity(key, *amount) : Cart().Mistype(key, typed);
+      line->SetText(LineText(row));
       RefreshGoods();
       RefreshSummary();
     };
-    Stepper(top, Concat("commerce-amount-", key), Concat(chosen), {1, most}, change)->SetEnabled(panel.CanEdit());
+    Stepper(top, Concat("commerce-amount-", key), Cart().Typed(key), {1, most}, change)->SetEnabled(panel.CanEdit());
   }
   AddRemoval(top, Concat("commerce-remove-", key), key);
 }
@@ -343,9 +345,10 @@ void ShopView::AddDealCell(Parent line, const PricedItem& row) {
   const std::int32_t key = Cart().KeyOf(row);
   const std::int64_t chosen = Cart().Chosen(key);
   const Ref<Element> box = ToolkitUI::Box(line, "commerce-trade-cell");
-  const Ref<ui::Button> cell = slot.items.Cell(box, row.item, "×" + TradeCountBadge(chosen));
+  const bool mistyped = Cart().IsMistyped(key);
+  const Ref<ui::Button> cell = slot.items.Cell(box, row.item, "×" + (mistyped ? "?" : TradeCountBadge(chosen)));
   cell->SetName(Concat("commerce-deal-", key));
-  if (Store().Kind() != Kind::Withdraw)
+  if (Store().Kind() != Kind::Withdraw && !mistyped)
     ToolkitUI::Text(box, TradeCountBadge(Cart().LineTotal(row, chosen)), "commerce-goods-price");
   cell->On<Click>([this, cell, row] { ShowGoodsCard(cell, row, /*fromDeal=*/true); });
 }

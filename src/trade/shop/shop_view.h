@@ -45,7 +45,7 @@ class ShopView {
   void AddDealCell(Parent line, const PricedItem& row);
   Ref<Element> AddDealTop(Parent list, const PricedItem& row, std::string name, std::string_view detail);
   void AddRemoval(Parent row, std::string name, std::int32_t key);
-  std::string LineText(const PricedItem& row, std::int64_t count) const;
+  std::string LineText(const PricedItem& row) const;
   std::string DealTitle() const;
   std::string DealVerb() const;
 
@@ -76,7 +76,7 @@ class ShopView {
   std::vector<const PricedItem*> visible;  // the goods that are not all in the deal
   Snapshot<PricedItems> shownRows;         // keeps them
 
-  Ref<Element> goodsPane, dealPane, emptyGoods;
+  Ref<Element> goodsPane, emptyGoods;
   Ref<Label> total, balance, headingBalance, shortage, status, selection;
   Ref<ui::Button> request;
 

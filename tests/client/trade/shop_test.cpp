@@ -98,6 +98,12 @@ TEST_F(Trade, AnAmountIsTypedWithoutARebuildAndALackOfMoneyForbidsBuying) {
   rig.Type("#commerce-amount-1539", "2147483648");
   EXPECT_TRUE(rig.Sees("Количество от 1 до") && !rig.Enabled("#commerce-go"));
   EXPECT_EQ(rig.features.uiPass.RebuildCount(), rebuilds);
+  // It stays as typed when the window is built anew, until it is put right or taken out.
+  rig.Tap("#commerce-add-9001");
+  EXPECT_TRUE(rig.player.Get<TextField>("#commerce-amount-1539")->Value() == "2147483648" &&
+              !rig.Enabled("#commerce-go"));
+  rig.Tap("#commerce-remove-1539");
+  EXPECT_TRUE(rig.Enabled("#commerce-go"));
 }
 
 TEST_F(Trade, EachTabKeepsThePlaceOfItsGoods) {
