@@ -220,18 +220,19 @@ void MainPrivateStoresState::ObserveTitle(std::int32_t owner, StoreKind titleKin
 
 void MainPrivateStoresState::ObserveOwnOperation(std::int32_t owner, std::optional<std::int32_t> type) {
   if (owner != selfId || !type) return;
-  const bool changed = std::exchange(ownOperationType, *type) != *type;
+  const bool wasOpen = KeepsStore() && !SettingUp(), changed = std::exchange(ownOperationType, *type) != *type;
   revision += changed;
   const std::int32_t open = Buys()     ? StoreOperation::Buy
                             : packaged ? StoreOperation::PackageSell
                                        : StoreOperation::Sell;
   const bool opens = *type == open, closes = *type == StoreOperation::None;
-  const bool answered = (opens && Operation() == Op::Start) || (closes && Operation() == Op::Quit);
-  // It has sold out, or it opens when that was given up.
-  const bool unasked = changed && own && !Pending() && (opens || closes);
-  if (!answered && !unasked) return;
+  if (!opens && !closes) return;
   std::string text = opens ? L::T("Сервер подтвердил открытие лавки.") : L::T("Сервер подтвердил закрытие лавки.");
-  answered ? EndWith(std::move(text), /*stillFresh=*/false) : void(notice = std::move(text));
+  if (Operation() == (opens ? Op::Start : Op::Quit)) {
+    EndWith(std::move(text), /*stillFresh=*/false);
+  } else if (changed && own && !Pending() && (opens || wasOpen)) {
+    notice = std::move(text);  // it opens when that was given up, or has sold out
+  }
 }
 
 bool MainPrivateStoresState::SettingUp() const {

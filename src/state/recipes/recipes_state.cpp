@@ -371,9 +371,9 @@ bool MainRecipesState::BeginMakeShop(double now) {
 }
 
 void MainRecipesState::ObserveOperation(std::int32_t owner, std::optional<std::int32_t> operationType) {
+  if (owner != managerId || !operationType) return;
   // A workshop can open after all, when that was given up.
   const bool settingUp = !Pending() && manageFresh && view == RecipeView::ManageShop;
-  if (owner != (settingUp ? managerId : expected.owner) || !operationType) return;
   const bool opened = (settingUp || Operation() == Op::SetShop) && *operationType == StoreOperation::Manufacture;
   const bool quit = Operation() == Op::QuitShop && *operationType == StoreOperation::None;
   if (!opened && !quit) return;
