@@ -206,7 +206,8 @@ void RecipesWindow::BuildRecipeBench(Parent pane, bool shop) {
   const bool listed = shop ? store.Offer(id) != nullptr : store.Contains(id);
   if (!listed) return void(ToolkitUI::EmptyState(pane, L::T("Выберите рецепт"), "recipe"));
   const Bench bench = BenchOf(id, shop);
-  const Ref<Element> list = ToolkitUI::Scroll(pane, "commerce-scroll recipe-details");
+  // By its first class the place is remembered to which it was scrolled: each recipe has its own.
+  const Ref<ScrollView> list = ToolkitUI::Scroll(pane, Concat("recipe-", id, " commerce-scroll recipe-details"));
   if (bench.definition) {
     BuildProduct(list, bench);
     BuildMaterials(list, bench);
@@ -218,8 +219,8 @@ void RecipesWindow::BuildRecipeBench(Parent pane, bool shop) {
              : L::T("Состав рецепта в клиенте не найден. Создание всё равно доступно: недостающее проверит сервер."),
         "dim recipe-note");
   }
+  if (!shop) BuildDeletion(list);
   BuildCheckout(pane, bench);
-  if (!shop) BuildDeletion(pane);
 }
 
 void RecipesWindow::BuildProduct(Parent list, const Bench& bench) {
@@ -371,8 +372,8 @@ void RecipesWindow::BuildCheckout(Parent pane, const Bench& shownBench) {
   refresh();
 }
 
-void RecipesWindow::BuildDeletion(Parent pane) {
-  const Ref<Element> row = ToolkitUI::Box(pane, "row recipe-deletion");
+void RecipesWindow::BuildDeletion(const Ref<ScrollView>& list) {
+  const Ref<Element> row = ToolkitUI::Box(list, "row recipe-deletion");
   if (deleteId != selected) {
     // At the other end than the answer.
     slot.toolkit.Button(row, L::T("Удалить рецепт"), [this] { deleteId = selected; },
@@ -385,6 +386,7 @@ void RecipesWindow::BuildDeletion(Parent pane) {
                                   {.name = "recipe-delete-no", .enabled = !Working()}));
   slot.toolkit.Request(row, L::T("Удалить"), [this] { return DeleteSelectedRecipe(); },
                        {.name = "recipe-delete-yes", .classes = "danger", .enabled = !Working()});
+  list->Reveal(row);
 }
 
 }  // namespace orvessa

@@ -121,7 +121,7 @@ class RecipesWindow final : public GameWindow {
   void BuildProduct(ToolkitUI::Parent list, const Bench& bench);
   void BuildMaterials(ToolkitUI::Parent list, const Bench& bench);
   void BuildCheckout(ToolkitUI::Parent pane, const Bench& bench);
-  void BuildDeletion(ToolkitUI::Parent pane);
+  void BuildDeletion(const Ref<ScrollView>& list);
   Bench BenchOf(std::int32_t id, bool shop) const;
   std::int64_t Most(const Bench& bench) const;
   std::string Obstacle(const Bench& bench) const;
