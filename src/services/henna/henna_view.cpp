@@ -188,10 +188,10 @@ void HennaWindow::BuildPick(Parent stage, const MainHennaOffer& offer) {
   HennaAmount(slot.items, cost, OstraItemId, ServiceAmount(offer.price), Money() < offer.price);
   HennaAmount(slot.items, cost, offer.itemId, "× " + ServiceAmount(offer.count),
               ServiceItemCount(Bag(), offer.itemId) < offer.count);
-  SetSubject(
-      slot.toolkit.Request(actions, L::T("Нанести"), [this, id = offer.symbolId] { return ApplyHenna(id); },
-                           {.name = "henna-go", .classes = "primary", .enabled = store.CanBegin() && obstacle.empty()}),
-      Prices());
+  SetSubject(slot.toolkit.Request(
+                 actions, L::T("Нанести"), [this, id = offer.symbolId] { return ApplyHenna(id); },
+                 {.name = "henna-go", .classes = "primary final", .enabled = store.CanBegin() && obstacle.empty()}),
+             Prices());
 }
 
 }  // namespace orvessa

@@ -102,7 +102,7 @@ void TradeView::BuildTrade(Parent body) {
                                                        : L::T("Подтвердить"),
                                   confirm,
                                   {.name = "commerce-confirm",
-                                   .classes = asks ? "weighty" : "primary",  // the picker's button leads on
+                                   .classes = asks ? "weighty final" : "primary final",  // the picker's button leads on
                                    .enabled = !panel.Awaiting() && !store.OwnConfirmed() && panel.TradeReady()}),
              offered);
 
