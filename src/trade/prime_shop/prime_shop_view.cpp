@@ -199,7 +199,7 @@ void PrimeShopWindow::BuildDeal(Parent pane) {
                       {.name = "prime-shop-clear", .enabled = !basket.lines.empty() && !Buying()});
   const auto turn = [this] {
     if (Buying()) return;
-    giftMode = !giftMode;
+    giftMode = revealsGift = !giftMode;
     giving = {};
   };
   gift = slot.toolkit.Button(actions, L::T("Подарок"), turn,
@@ -278,10 +278,11 @@ void PrimeShopWindow::BuildGiftForm(Parent list) {
     giving = {};
     RefreshDeal();
   };
-  ToolkitUI::Field(
+  const Ref<TextField> field = ToolkitUI::Field(
       form, L::T("Кому"), receiver, name,
-      {.name = "prime-gift-receiver", .enabled = !Buying(), .maxLength = MainPrimeShopRequests::ReceiverLimit})
-      ->tooltip = L::T("Имя персонажа, который получит подарок на почту");
+      {.name = "prime-gift-receiver", .enabled = !Buying(), .maxLength = MainPrimeShopRequests::ReceiverLimit});
+  field->tooltip = L::T("Имя персонажа, который получит подарок на почту");
+  if (std::exchange(revealsGift, false)) list->Closest<ScrollView>()->Reveal(field);
   ToolkitUI::Field(form, L::T("Сообщение"), message, [this](const std::string& typed) { message = typed; },
                    {.name = "prime-gift-message", .enabled = !Buying(), .maxLength = GiftMessageLimit});
   ToolkitUI::Text(form, L::T("Подарок придёт получателю письмом; остра спишется с вас."), "dim prime-gift-note");

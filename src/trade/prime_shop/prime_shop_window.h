@@ -82,6 +82,7 @@ class PrimeShopWindow final : public GameWindow {
   int catalogSeen = 0;
 
   bool giftMode = false;
+  bool revealsGift = false;  // its form, which he has just opened
   SecondPress giving;
   std::string receiver, message, notice;
   int tab = RecommendedTab;
