@@ -166,7 +166,7 @@ void EnchantBatch::Skip() {
 void EnchantBatch::Observe() {
   const MainItemEnchantState& store = desk.store;
   if (store.Uncertain() || store.ScrollItemId() < 1) {
-    if (running) Stop();
+    if (running || pressedAt) Stop();
     return;
   }
   // Half a list is no reason to take anything for gone.

@@ -43,6 +43,8 @@ class EnchantBatch {
   bool Automatic() const { return automatic; }
   std::int32_t Current() const { return current; }
   bool Asks() const { return asks; }
+  // For what the server says of the risk: it begins or opens the prompt then.
+  bool Waits() const { return pressedAt.has_value(); }
   bool AsksAutomatic() const { return asksAutomatic; }
   const std::map<std::int32_t, Outcome>& Outcomes() const { return outcomes; }
   // The last that a run has recorded.

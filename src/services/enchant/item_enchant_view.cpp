@@ -77,7 +77,11 @@ void ItemEnchantWindow::BuildModes(Parent stage) {
 void ItemEnchantWindow::BuildScroll(Parent stage) {
   const std::int32_t scroll = store.ScrollItemId();
   const Ref<Element> ring = ToolkitUI::Box(stage, "row bench-slot item-enchant-scroll-ring");
-  const Ref<ui::Button> choose = slot.toolkit.Button(ring, "", [this] { picking = true; },
+  const auto pick = [this] {
+    batch.CloseAsk();
+    picking = true;
+  };
+  const Ref<ui::Button> choose = slot.toolkit.Button(ring, "", pick,
                                                      {.name = "item-enchant-scroll-slot",
                                                       .classes = "item-cell item-enchant-scroll-slot",
                                                       .enabled = store.IsOpen() && !Running(),
@@ -252,7 +256,7 @@ void ItemEnchantWindow::BuildStatus(Parent stage) const {
     ToolkitUI::Text(status, batch.Automatic() ? L::F("Автозаточка до +{0}…", batch.Goal()) : L::T("Заточка…"),
                     "dim item-enchant-progress")
         ->SetName("item-enchant-progress");
-  } else if (store.Pending() == Pending::Target) {
+  } else if (store.Pending() == Pending::Target || batch.Waits()) {
     ToolkitUI::Text(status, L::T("Проверка…"), "dim item-enchant-chance")->SetName("item-enchant-chance");
   } else if (!settled || store.Pending() == Pending::Attempt) {
     ToolkitUI::Loading(status);

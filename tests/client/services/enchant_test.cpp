@@ -244,6 +244,36 @@ TEST_F(Enchanting, AnAnswerIsRememberedForItsRiskOnly) {
   EXPECT_EQ(Level(Greatsword), 3);
 }
 
+// At a new level the risk is not known at once.
+TEST_F(Enchanting, APressThatWaitsForTheRiskIsTakenBackByTheNextOne) {
+  const std::int32_t sword = ObjectOf(Greatsword);
+  Choose({Greatsword});
+  rig.Tap("#item-enchant-confirm");
+  rig.Tap("#item-enchant-remember");
+  rig.Tap("#item-enchant-prompt-accept");
+  const std::string tile = Concat(".item-enchant-tile.item-of-", Greatsword);
+  for (const std::string& next :
+       {std::string(), tile, std::string("#item-enchant-scroll-slot"), std::string("#window-close")}) {
+    SCOPED_TRACE(next);
+    rig.Mute("");
+    rig.Command(Concat("enchanted ", Greatsword, " 2"));
+    rig.Advance(3);
+    rig.Mute("d02802");
+    rig.Command(Concat("enchanted ", Greatsword, " 1"));
+    rig.Advance(0.5);
+    rig.Sent();
+    rig.Tap("#item-enchant-confirm");
+    EXPECT_TRUE(rig.Sees("Проверка…"));
+    if (!next.empty()) rig.Tap(next);
+    rig.Receive(packets::Words(ItemEnchantOpcode::FailReward, {sword, 0, 0, 1, Greatsword, 1}));
+    rig.Advance(3);
+    EXPECT_THAT(rig.Sent(Attempts), SizeIs(next.empty() ? 1 : 0));
+    EXPECT_FALSE(rig.Sees("#item-enchant-prompt"));
+    if (window().batch.Items().empty()) rig.Tap(tile);
+    if (rig.Sees("#item-enchant-scroll-picker")) rig.Tap("#item-enchant-scroll-picker-close");
+  }
+}
+
 TEST_F(Enchanting, WhatWasTakenOutStaysOutWhenItsCheckIsAnswered) {
   const std::int32_t sword = ObjectOf(Greatsword);
   rig.Mute("d04900");
