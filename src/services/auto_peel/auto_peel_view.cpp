@@ -86,11 +86,15 @@ void AutoPeelWindow::BuildHead(Parent stage) {
 
 void AutoPeelWindow::BuildControls(Parent stage) {
   const Ref<Element> controls = ToolkitUI::Box(stage, "row commerce-actions auto-peel-controls");
+  const auto open = [&] {
+    return slot.toolkit.Button(controls, phase == Phase::Probing ? L::T("Проверка…") : L::T("Открыть"),
+                               [this] { Start(); }, {.name = "auto-peel-start", .classes = "primary auto-peel-start"});
+  };
   if (Running()) {
-    slot.toolkit.Button(
-        controls, L::T("Стоп"), [this] { Stop(); },
-        {.name = "auto-peel-stop", .classes = "grow auto-peel-stop", .enabled = phase == Phase::Running});
-    return;
+    // Whoever presses "Открыть" again, or this, does not undo what he has done.
+    slot.toolkit.Button(controls, L::T("Стоп"), [this] { Stop(); },
+                        {.name = "auto-peel-stop", .classes = "auto-peel-stop", .enabled = phase == Phase::Running});
+    return open()->SetEnabled(false);
   }
   const bool ready = phase == Phase::Ready && Stack();
   const Ref<Element> stepper = Stepper(controls, "auto-peel-amount", amount, {1, std::max<std::int64_t>(1, Held())},
@@ -104,9 +108,7 @@ void AutoPeelWindow::BuildControls(Parent stage) {
   };
   slot.toolkit.Button(controls, L::T("Все"), all,
                       {.name = "auto-peel-all", .classes = "auto-peel-all", .enabled = ready});
-  const Ref<ui::Button> start =
-      slot.toolkit.Button(controls, phase == Phase::Probing ? L::T("Проверка…") : L::T("Открыть"), [this] { Start(); },
-                          {.name = "auto-peel-start", .classes = "primary auto-peel-start"});
+  const Ref<ui::Button> start = open();
   const auto refresh = [this, start, ready] { start->SetEnabled(ready && Amount()); };
   refresh();
   start->Every(LiveSeconds, refresh);

@@ -69,6 +69,20 @@ TEST_F(AutoPeel, TheRunStopsAtEachOfItsSteps) {
   }
 }
 
+TEST_F(AutoPeel, PressingTheSamePlaceAgainChangesNothing) {
+  rig.Command(Concat("give ", sample::item::Parcel, " 90"));
+  rig.Type("#auto-peel-amount", "99");
+  for (const auto& [button, running] : {std::pair("#auto-peel-start", true), std::pair("#auto-peel-stop", false)}) {
+    const Vec2 place = rig.player.Get(button)->PanelRect().Center();
+    for (int presses = 0; presses < 3; ++presses) {
+      rig.player.Tap(place);
+      rig.Advance(0.5);
+    }
+    EXPECT_EQ(window().At() == Phase::Running, running) << button;
+  }
+  EXPECT_GT(Held(), 0);
+}
+
 TEST_F(AutoPeel, ABoxThatDoesNotOpenEndsTheRun) {
   rig.Command("luck good bad");
   Open("5");
