@@ -156,9 +156,7 @@ void AugmentationWindow::BuildRemove(const ToolkitWindow& window, const Inventor
       PromptToggle(content, L::T("Больше не спрашивать до перезапуска игры"), "augment-remove-remember");
 
   const Ref<Element> buttons = ToolkitUI::Box(prompt, "row commerce-actions augment-dialog-buttons");
-  // The answer is at the right end: it was asked at the left one.
-  slot.toolkit.Button(buttons, L::T("Отмена"), close,
-                      {.name = "augment-remove-cancel", .classes = "augment-plain grow"});
+  slot.toolkit.Button(buttons, L::T("Отмена"), close, {.name = "augment-remove-cancel", .classes = "augment-plain"});
   const auto remove = [this, remember, id = item.objectId] {
     removeRemembered |= remember->Value();
     return RemoveOne(id);

@@ -244,6 +244,15 @@ TEST_F(Enchanting, AnAnswerIsRememberedForItsRiskOnly) {
   EXPECT_EQ(Level(Greatsword), 3);
 }
 
+// Whoever presses again has not read the question.
+TEST_F(Enchanting, TheAnswerLiesBesideTheWholeButtonThatAsked) {
+  rig.Resize(800, 360, 1);
+  Choose({Greatsword});
+  const Rect asked = rig.player.Get("#item-enchant-confirm")->PanelRect();
+  rig.Tap("#item-enchant-confirm");
+  EXPECT_GT(rig.player.Get("#item-enchant-prompt-accept")->PanelRect().x, asked.x + asked.width);
+}
+
 // At a new level the risk is not known at once.
 TEST_F(Enchanting, APressThatWaitsForTheRiskIsTakenBackByTheNextOne) {
   const std::int32_t sword = ObjectOf(Greatsword);
