@@ -45,8 +45,12 @@ void ItemEnchantWindow::ScrollChanged() {
   Changed();
 }
 
-bool ItemEnchantWindow::Free() const {
-  return !Running() && store.Pending() == Pending::None && multi.Pending() == MainMultiEnchantPending::None;
+bool ItemEnchantWindow::Free() const { return MayAsk() && multi.Pending() == MainMultiEnchantPending::None; }
+
+bool ItemEnchantWindow::MayAsk() const {
+  using Multi = MainMultiEnchantPending;
+  return !Running() && store.Pending() == Pending::None &&
+         (multi.Pending() == Multi::None || multi.Pending() == Multi::Check);
 }
 
 void ItemEnchantWindow::Observe() {

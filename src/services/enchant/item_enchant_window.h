@@ -34,6 +34,8 @@ class ItemEnchantWindow final : public EnchantDesk {
 
   // Nothing runs, and nothing is on its way.
   bool Free() const;
+  // The same but for the check of what is chosen for many: the question can stand before its answer.
+  bool MayAsk() const;
   bool Running() const { return batch.Running() || mass.Running(); }
   void ScrollChanged();
   void StartAnew();

@@ -76,9 +76,9 @@ void ItemEnchantWindow::BuildMass(const ToolkitWindow& window, Parent stage, Par
         {.name = "item-enchant-mass-stop", .classes = "grow item-enchant-mass-go", .enabled = !mass.Stopping()});
   } else {
     const bool enabled = store.IsOpen() && store.ScrollItemId() >= 1 && !mass.Selection().empty() && Scrolls() >= 1 &&
-                         !store.Uncertain() && Free();
+                         !store.Uncertain() && MayAsk();
     slot.toolkit.Button(
-        actions, L::T("Начать"), [this] { mass.Ask(Free()); },
+        actions, L::T("Начать"), [this] { mass.Ask(MayAsk()); },
         {.name = "item-enchant-mass-start", .classes = "primary item-enchant-mass-go", .enabled = enabled});
   }
 
@@ -216,7 +216,7 @@ void ItemEnchantWindow::BuildMassPrompt(const ToolkitWindow& window) {
   slot.toolkit.Button(buttons, L::T("Начать"), [this] { mass.Start(Free()); },
                       {.name = "item-enchant-mass-prompt-accept",
                        .classes = "primary final item-enchant-prompt-go",
-                       .enabled = Scrolls() > 0 && !ids.empty()});
+                       .enabled = Scrolls() > 0 && !ids.empty() && Free()});
 }
 
 }  // namespace orvessa

@@ -196,6 +196,17 @@ TEST_F(MassEnchanting, TheRunStopsAtEachOfItsSteps) {
   }
 }
 
+TEST_F(MassEnchanting, APressCountsWhileTheSelectionIsChecked) {
+  Select();
+  rig.Mute("d03002");
+  rig.Tap(Concat(".item-enchant-tile.item-of-", TwinBlades));
+  rig.Advance(1);
+  rig.Tap("#item-enchant-mass-start");
+  EXPECT_FALSE(rig.Enabled("#item-enchant-mass-prompt-accept"));
+  rig.Receive(packets::Words(MultiEnchantOpcode::CheckAnswer, {0}));
+  EXPECT_TRUE(rig.Enabled("#item-enchant-mass-prompt-accept"));
+}
+
 // The server tells the risk of the present level only: up to +3 nothing breaks.
 TEST_F(Enchanting, AGoalAboveTheNextLevelPromisesNothing) {
   const std::string_view stays = "При неудаче предмет останется", may = "но на следующих уровнях может";
