@@ -157,24 +157,25 @@ void ManorWindow::BuildSettings(Parent side) {
     const auto pair = [](std::int64_t count, std::int64_t cost) {
       return Concat(ServiceAmount(count), " × ", ServiceAmount(cost));
     };
-    const bool changed = drafts.contains(setting.item.itemId);
-    std::string detail = Concat(L::T("Сейчас: "), pair(setting.currentAmount, setting.currentPrice),
-                                L::T(" · следующий период: "), pair(setting.nextAmount, setting.nextPrice));
-    if (store.ShowsCropSettings())
-      detail += Concat(" · ", L::T("Награда следующего периода: "),
-                       draft.reward > 0 ? ManorReward(setting.item, draft.reward) : L::T("не задана"));
-    const Ref<Element> row =
-        slot.items.Row(list, {.name = Concat("manor-setting-", setting.item.itemId),
-                              .itemId = setting.item.itemId,
-                              .detail = detail,
-                              .figure = changed ? L::T("Черновик: ") + pair(draft.amount, draft.price) : "",
-                              .chosen = selected == setting.item.itemId,
-                              .tap = [this, id = setting.item.itemId] {
-                                selected = id;
-                                if (const MainManorSetting* edited = EditedRow()) SelectManorSetting(*edited);
-                              }});
+    const Ref<Element> row = slot.items.Row(
+        list, {.name = Concat("manor-setting-", setting.item.itemId),
+               .itemId = setting.item.itemId,
+               .detail = Concat(L::T("Сейчас: "), pair(setting.currentAmount, setting.currentPrice),
+                                L::T(" · следующий период: "), pair(setting.nextAmount, setting.nextPrice)),
+               .chosen = selected == setting.item.itemId,
+               .tap = [this, id = setting.item.itemId] {
+                 selected = id;
+                 if (const MainManorSetting* edited = EditedRow()) SelectManorSetting(*edited);
+               }});
     row->SetEnabled(!store.Pending() && !store.TradeStale() && !confirming);
-    if (changed) row->Find<Label>(".commerce-price")->AddClass("gain");
+    const Ref<Element> text = row->Find(".commerce-item-text");
+    if (drafts.contains(setting.item.itemId))
+      ToolkitUI::Text(text, L::T("Черновик: ") + pair(draft.amount, draft.price), "commerce-item-count gain");
+    if (store.ShowsCropSettings())
+      ToolkitUI::Text(text,
+                      L::T("Награда следующего периода: ") +
+                          (draft.reward > 0 ? ManorReward(setting.item, draft.reward) : L::T("не задана")),
+                      "commerce-item-count");
   }
   Pager(slot.toolkit, side, paging, int(store.Settings().size()), {}, !store.Pending());
 }
