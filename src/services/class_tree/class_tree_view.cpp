@@ -59,7 +59,7 @@ std::string ClassTreeWindow::StatusText() const {
                                               : L::T("Смена профессии сейчас недоступна");
 }
 
-void ClassTreeWindow::BuildSummary(Parent body) const {
+void ClassTreeWindow::BuildSummary(Parent body) {
   const Ref<Element> summary = ToolkitUI::Box(body, "row class-tree-summary");
   const Ref<Element> current = ToolkitUI::Box(summary, "class-tree-current");
   ToolkitUI::Text(current, L::T("Текущий класс"), "dim class-tree-caption");
@@ -67,6 +67,11 @@ void ClassTreeWindow::BuildSummary(Parent body) const {
   const Ref<Element> state = ToolkitUI::Box(summary, "class-tree-state");
   ToolkitUI::Text(state, L::F("Уровень {0}", offer->level), "dim class-tree-caption");
   ToolkitUI::Text(state, StatusText(), "class-tree-status")->ToggleClass("class-tree-ready", !offer->available.empty());
+  settings_rows::SettingsToggle(ToolkitUI::Box(summary, "class-tree-quiet"),
+                                {.title = L::T("Больше не напоминать"),
+                                 .name = "class-tree-quiet",
+                                 .value = ClassTreeQuiet(),
+                                 .changed = [this](bool value) { SetClassTreeQuiet(value); }});
 }
 
 // A page may name a class twice, or among its own descendants: it is drawn once.
@@ -119,9 +124,10 @@ void ClassTreeWindow::BuildBar(Parent body) {
       confirming = false;
       ++revision;
     };
-    PressOnBack(slot.toolkit.Button(bar, L::T("Отмена"), cancel, {.name = "class-tree-cancel"}));
+    // Where it was asked lies the refusal; where it is answered, nothing else ever does.
     slot.toolkit.Request(bar, L::T("Подтвердить"), [this] { return TakeClass(); },
                          {.name = "class-tree-confirm", .classes = "primary final", .enabled = Online()});
+    PressOnBack(slot.toolkit.Button(bar, L::T("Отмена"), cancel, {.name = "class-tree-cancel"}));
     return;
   } else if (ready) {
     title(ClassTreeName(selected));
@@ -135,15 +141,9 @@ void ClassTreeWindow::BuildBar(Parent body) {
     confirming = true;
     ++revision;
   };
-  // Not at the right end: there it is answered.
   if (!offer->available.empty())
     slot.toolkit.Button(bar, L::T("Сменить профессию"), ask,
                         {.name = "class-tree-take", .classes = "primary", .enabled = ready && !request.Pending()});
-  settings_rows::SettingsToggle(ToolkitUI::Box(bar, "class-tree-quiet"),
-                                {.title = L::T("Больше не напоминать"),
-                                 .name = "class-tree-quiet",
-                                 .value = ClassTreeQuiet(),
-                                 .changed = [this](bool value) { SetClassTreeQuiet(value); }});
 }
 
 void ClassTreeWindow::BuildHud(Parent, Parent toolbar) {

@@ -53,7 +53,7 @@ class ClassTreeWindow final : public GameWindow {
   Task<> TakeClass();
   void Fail(std::string text);
 
-  void BuildSummary(ToolkitUI::Parent body) const;
+  void BuildSummary(ToolkitUI::Parent body);
   void ClassTreeBranch(ToolkitUI::Parent parent, std::int32_t id, std::set<std::int32_t>& drawn);
   void ClassTreeCard(ToolkitUI::Parent parent, std::int32_t id);
   void BuildBar(ToolkitUI::Parent body);

@@ -22,6 +22,23 @@ TEST(ClassTree, AChangeTakesAChoiceAndAConfirmation) {
   EXPECT_EQ(rig.client.stores.world.Player()->classId, 15);
 }
 
+TEST(ClassTree, PressingTheAnswerAgainChangesNothing) {
+  WindowRig rig;
+  rig.Command("give 57 9000");
+  rig.Visit("class_tree");
+  rig.Tap("#npc-html-close");
+  rig.Tap("#class-tree-node-15");
+  rig.Tap("#class-tree-take");
+  const Vec2 place = rig.player.Get("#class-tree-confirm")->PanelRect().Center();
+  for (int presses = 0; presses < 2; ++presses) {
+    rig.Advance(0.5);
+    rig.player.Tap(place);
+    rig.Settle();
+  }
+  EXPECT_THAT(rig.Sent("23"), SizeIs(1));
+  EXPECT_FALSE(rig.windows.Get<ClassTreeWindow>().ClassTreeQuiet());
+}
+
 TEST(ClassTree, NothingCanBeAskedForBeforeTheTreeHasCome) {
   WindowRig rig;
   rig.Visit("class_tree");
