@@ -22,6 +22,7 @@ struct InputEvent;
 namespace engine::ui {
 
 class Element;
+struct Click;
 class FocusKeeper;
 class Panel;
 class Pointers;
@@ -47,6 +48,7 @@ struct FrameCounts {
 class PanelService {
  public:
   virtual ~PanelService() = default;
+  virtual void BeforeClick(const Click&) {}  // of a finger or the mouse
   virtual void AfterInput() {}
   virtual void AfterUpdate() {}
 };

@@ -25,18 +25,20 @@ class WeightyButtons final : public PanelService {
     const Sight* sight = SightOf(button);
     return !sight || Earliest() >= sight->since + ReadingSeconds;
   }
-  bool TakesPress(const Element& button, Vec2 finger) {
-    Sight& pressed = *SightOf(button);
-    if (!CountsNow(button)) {
-      // It may be one of a series of taps that mean something else.
-      pressed.since = std::max(pressed.since, Earliest());
-      return false;
-    }
-    // What lies below the question that this press answers was not meant by the next.
+  bool TakesPress(const Element& button) {
+    const bool counts = CountsNow(button);
+    // It may be one of a series of taps that mean something else.
+    if (!counts) SightOf(button)->since = std::max(SightOf(button)->since, Earliest());
+    return counts;
+  }
+
+  // What lies below the question, the list or the card that goes with this click was not meant by the next press.
+  void BeforeClick(const Click& click) override {
     for (Sight& sight : sights) {
-      if (sight.key != pressed.key && sight.place.Contains(finger)) sight.since = std::max(sight.since, frame.now);
+      const bool below =
+          sight.place.Contains(click.position) && !(sight.button && sight.button->Contains(click.target));
+      if (below) sight.since = std::max(sight.since, frame.now);
     }
-    return true;
   }
 
   void AfterUpdate() override {
@@ -130,10 +132,10 @@ WeightyButtons& Weighty() { return Engine::Current().panels.Service<WeightyButto
 
 void MakeWeighty(const Ref<Element>& button) {
   Weighty().Add(button);
-  // A press that stops here clicks nothing.
+  // A press that it does not take is left to what lies around: that can be dragged, and nothing looks pressed.
   button->On<PointerDown>(
       [button = button.Get()](PointerDown& event) {
-        if (!Weighty().TakesPress(*button, event.position)) event.StopNow();
+        if (!Weighty().TakesPress(*button)) button->Parent()->CapturePointer(event.pointer);
       },
       Phase::TrickleDown);
 }

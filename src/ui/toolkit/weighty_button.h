@@ -9,9 +9,10 @@ namespace orvessa {
 constexpr double ReadingSeconds = 0.4;
 
 // The button ignores a press that began before it could be read: a finger that was on its way to what stood there
-// before it came or moved there, and the second half of a double tap. Each that it ignores begins the wait anew, so a
-// series of taps has to end first. One that is built anew, with the same name and subject, has been in sight as long as
-// the one before. A key counts at once: it presses what has the focus.
+// before it came or moved there, and the second half of a double tap on what lay above. It does not look pressed then.
+// Each that it ignores begins the wait anew, so a series of taps has to end first. One that is built anew, with the
+// same name and subject, has been in sight as long as the one before. A key counts at once: it presses what has the
+// focus.
 void MakeWeighty(const Ref<Element>& button);
 // For what puts a thing in and takes it out again, or makes room for the next thing: the second half of a double tap
 // does nothing. `other` lies in it and does something else.

@@ -68,7 +68,13 @@ TEST_F(Toolkit, AWeightyButtonHearsNothingWhileItsListMoves) {
   ASSERT_GT(list->Scroll().y, 20);
   player.Tap("#row-9");
   EXPECT_EQ(heard, 0);
+  const float before = list->Scroll().y;
+  player.Press("#row-9");
+  EXPECT_EQ(player.Get("#row-9")->Resolved(style::Translate), Offset()) << "it looks pressed";
+  player.Move("#row-7");
   player.Wait(1);
+  player.Release();
+  EXPECT_GT(list->Scroll().y, before + 20) << "a second swipe scrolls on";
   player.Tap("#row-9");
   EXPECT_EQ(heard, 1);
 }
@@ -99,25 +105,33 @@ TEST_F(Toolkit, AWeightyButtonThatCountsPressesCountsTheNextThoughFramesAreSlow)
 
 TEST_F(Toolkit, TheSecondHalfOfADoubleTapDoesNotPressAWeightyButtonThatLayBelow) {
   std::string heard;
-  const auto question = [&](std::string_view name, float left) {
+  const auto put = [&](std::string_view name, std::string_view classes, float left) {
     const Ref<ui::Button> button =
-        toolkit.Button(screen, name, [&heard, name] { heard += name; }, {.classes = "primary"});
+        toolkit.Button(screen, name, [&heard, name] { heard += name; }, {.classes = std::string(classes)});
     button->Set(style::Position, Position::Absolute).Set(style::Left, left).Set(style::Top, 100);
     button->Set(style::Width, 200).Set(style::Height, 60);
     return button;
   };
-  question("below", 250);
-  const Ref<ui::Button> above = question("above", 100);
+  put("below", "primary", 250);
   const Vec2 finger(280, 130);
-  player.Wait(1);
-  player.Tap(finger);
-  above->Remove();
-  player.Frame();
-  player.Tap(finger);
-  EXPECT_EQ(std::exchange(heard, ""), "above");
-  player.Wait(0.5);
-  player.Tap(finger);
-  EXPECT_EQ(heard, "below");
+  const struct {
+    const char *above, *classes;
+    double held;
+  } cases[] = {{"question", "danger", 0}, {"question, after a long press", "danger", 0.6}, {"button of a card", "", 0}};
+  for (const auto& [name, classes, held] : cases) {
+    const Ref<ui::Button> above = put(name, classes, 100);
+    player.Wait(1);
+    player.Press(finger);
+    player.Wait(held);
+    player.Release();
+    above->Remove();
+    player.Frame();
+    player.Tap(finger);
+    EXPECT_EQ(std::exchange(heard, ""), name);
+    player.Wait(0.5);
+    player.Tap(finger);
+    EXPECT_EQ(std::exchange(heard, ""), "below");
+  }
 }
 
 TEST_F(Toolkit, AWeightyButtonThatAWindowHasCoveredHasToBeReadAnew) {

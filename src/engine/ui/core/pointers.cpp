@@ -141,7 +141,10 @@ void Pointers::Up(int pointer, int button) {
   // What handles clicks below the click area was disabled when it was pressed.
   const auto clickHearers = static_cast<int>(RoadTo(press.clickArea).size());
   Dispatch::Along(press.road, up, {.hearers = press.hearers});
-  if (clicks) Dispatch::Along(clickRoad, click, {.limit = press.reached, .hearers = clickHearers});
+  if (!clicks) return;
+  click.target = clickRoad.back();
+  for (std::size_t i = 0; i < panels.services.size(); ++i) panels.services[i]->BeforeClick(click);
+  Dispatch::Along(clickRoad, click, {.limit = press.reached, .hearers = clickHearers});
 }
 
 void Pointers::Scroll(const InputEvent& input) {
