@@ -32,8 +32,9 @@ struct ToolkitWindow {
 
   // Moves what was added to the header in front of the cross, which stays its last element.
   void PutBeforeCross(const Ref<Element>& element) const { element->MoveTo(header->Count() - (cross ? 2 : 1)); }
-  // When everything is in it: what it says keeps a line of its own free, so that nothing moves under a finger.
-  void KeepStatusLine() const { shell->ToggleClass("speaking", footer->Count() == 1); }
+  // When everything is in it. Where the footer only speaks, a line of its own stays free for it: no notice moves
+  // anything under a finger, or takes a press.
+  void KeepStatusLine() const;
 };
 
 enum class ButtonAnswer { None, Accept, Decline };

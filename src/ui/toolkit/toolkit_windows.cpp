@@ -92,6 +92,17 @@ ToolkitWindow ToolkitUI::Window(Parent parent, std::string_view title, Press clo
   return {shell, header, body, footer, cross};
 }
 
+void ToolkitWindow::KeepStatusLine() const {
+  if (footer->Count() > 1) return;
+  shell->AddClass("speaking");
+  footer->RemoveClass("modal-footer");
+  footer->AddClass("status-line");
+  for (const Ref<Element>& silent : footer->FindAll()) silent->SetPickable(false);
+  footer->On<GeometryChanged>([footer = footer.Get()](GeometryChanged& event) {
+    footer->ToggleClass("long", event.now.height > footer->Resolved(style::MinHeight).value + 1);
+  });
+}
+
 Ref<Element> ToolkitUI::Notice(Parent parent, std::string_view title, std::string_view detail, ToolkitNoticeKind kind,
                                AsyncAction retry) {
   if (!retry && kind == ToolkitNoticeKind::Loading) return Loading(parent);

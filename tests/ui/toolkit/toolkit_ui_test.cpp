@@ -298,6 +298,30 @@ TEST_F(Toolkit, AWindowCoversThePanelClosesOnceAndHidesAnEmptyFooter) {
   EXPECT_EQ(closes, 1);
 }
 
+TEST_F(Toolkit, WhatAWindowSaysMovesNothingAndTakesNoPress) {
+  std::string status;
+  int heard = 0;
+  const ToolkitWindow window = toolkit.Window(screen, "Окно", [] {});
+  window.shell->Set(style::Height, 300);
+  ToolkitUI::FooterStatus(window.footer, [&] { return status; });
+  const Ref<ui::Button> button = toolkit.Button(window.body, "Купить", [&] { ++heard; });
+  button->Set(style::MarginTop, Auto());
+  window.KeepStatusLine();
+  player.Frame();
+  const Rect place = button->PanelRect();
+  for (const int words : {1, 60}) {
+    status.clear();
+    for (int word = 0; word < words; ++word) status += "отказано ";
+    player.Wait(0.5);
+    const Rect text = window.footer->Child(0)->PanelRect();
+    EXPECT_EQ(text.y < place.MaxY(), words > 1);
+    EXPECT_LE(text.MaxY(), window.shell->PanelRect().MaxY());
+    EXPECT_EQ(button->PanelRect(), place);
+    player.Tap(place.Center() + Vec2(0, place.height / 2 - 1));
+    EXPECT_EQ(std::exchange(heard, 0), 1);
+  }
+}
+
 TEST_F(Toolkit, AScrollViewComesBackAtItsOffset) {
   const auto build = [&] {
     screen->Clear();
