@@ -34,17 +34,17 @@ void MacrosPage::EditMacro(MacroDraft next) {
 }
 
 void MacrosPage::Build(const ToolkitWindow& window) {
-  window.body->AddClass("inventory-body");
-  BuildList(ToolkitUI::Box(window.body, "equipment"));
+  const Ref<Element> columns = ToolkitUI::Box(window.body, "grow inventory-body macro-columns");
+  BuildList(ToolkitUI::Box(columns, "equipment"));
   if (draft) {
-    BuildEditor(ToolkitUI::Scroll(window.body, "grow macro-editor"));
+    BuildEditor(ToolkitUI::Scroll(columns, "grow macro-editor"));
   } else {
-    const Ref<Element> empty = ToolkitUI::Box(window.body, "grow inventory-grid-empty");
+    const Ref<Element> empty = ToolkitUI::Box(columns, "grow inventory-grid-empty");
     slot.Bag().MacroSnapshotPending()
         ? ToolkitUI::Loading(empty)
         : ToolkitUI::EmptyState(empty, L::T("Выберите макрос или нажмите «Создать»"), "macro");
   }
-  BuildButtons(window.footer);
+  BuildButtons(ToolkitUI::Box(window.body, "row macro-buttons"));
 }
 
 void MacrosPage::BuildList(ToolkitUI::Parent column) {
@@ -108,20 +108,19 @@ void MacrosPage::BuildEditor(ToolkitUI::Parent editor) {
   }
 }
 
-void MacrosPage::BuildButtons(ToolkitUI::Parent footer) {
+void MacrosPage::BuildButtons(ToolkitUI::Parent row) {
   const bool free = slot.Online() && !requestPending, stored = free && Stored();
   const std::int32_t id = draft ? draft->id : 0;
-  toolkit.Button(footer, L::T("Удалить"), [this] { DeleteMacro().Detach(); },
+  toolkit.Button(row, L::T("Удалить"), [this] { DeleteMacro().Detach(); },
                  {.name = "macro-delete", .classes = "weighty final", .enabled = stored});
-  toolkit.Button(footer, L::T("На панель"), [this, id] { slot.placeOnBar(ShortcutKind::Macro, id); },
+  toolkit.Button(row, L::T("На панель"), [this, id] { slot.placeOnBar(ShortcutKind::Macro, id); },
                  {.name = "macro-assign", .enabled = stored && slot.placeOnBar});
-  toolkit.Button(footer, L::T("Стоп"), [this] { runner.CancelMacro(); },
+  toolkit.Button(row, L::T("Стоп"), [this] { runner.CancelMacro(); },
                  {.name = "macro-stop", .enabled = runner.Running()});
-  toolkit.Button(footer, L::T("Запустить"), [this, id] { runner.RunMacro(id).Detach(); },
+  toolkit.Button(row, L::T("Запустить"), [this, id] { runner.RunMacro(id).Detach(); },
                  {.name = "macro-run", .enabled = stored && !runner.Running()});
-  toolkit.Button(footer, L::T("Сохранить"), [this] { SaveMacro().Detach(); },
+  toolkit.Button(row, L::T("Сохранить"), [this] { SaveMacro().Detach(); },
                  {.name = "macro-save", .classes = "primary", .enabled = free && draft});
-  ToolkitUI::SyncFooter(footer);
 }
 
 Task<> MacrosPage::SaveMacro() {

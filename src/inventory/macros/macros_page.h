@@ -23,7 +23,7 @@ class MacrosPage final : public PanelPage {
 
   void BuildList(ToolkitUI::Parent column);
   void BuildEditor(ToolkitUI::Parent editor);
-  void BuildButtons(ToolkitUI::Parent footer);
+  void BuildButtons(ToolkitUI::Parent row);
   void EditMacro(MacroDraft next);
   bool Stored() const { return draft && slot.Bag().Macros()->Find(draft->id); }
   Task<> SaveMacro();
