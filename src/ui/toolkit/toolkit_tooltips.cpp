@@ -15,7 +15,7 @@ namespace orvessa {
 namespace {
 
 constexpr double HoldSeconds = 0.42, WatchSeconds = 0.1;
-constexpr float HoldSlack = 10, LayerMargin = 4, AnchorGap = 7;
+constexpr float HoldSlack = 10, LayerMargin = 4, AnchorGap = 7, NarrowestCard = 240;
 constexpr int LongestStatKey = 32, LongestStatValue = 24;
 constexpr Color MissingPieceTint{0.62f, 0.62f, 0.62f, 0.55f};
 
@@ -76,18 +76,21 @@ struct LiveTip {
   }
 };
 
-// Below the anchor where there is room, else above it, else beside it at the lower edge; always inside the layer. On
-// the anchor a second press would meet one of the card's buttons.
+// Below the anchor where there is room, else above it, else beside it at the lower edge, as narrow as that asks; always
+// inside the layer. On the anchor a second press would meet one of the card's buttons.
 void PlaceCard(const Ref<Element>& card, const Rect& anchor) {
   const Rect layer = card->Parent()->PanelRect(), own = card->LayoutRect();
+  card->Set(style::MaxHeight, std::max(0.f, layer.height - 2 * LayerMargin));
   float x = anchor.x - layer.x, y = anchor.y + anchor.height - layer.y + AnchorGap;
   if (y + own.height > layer.height - LayerMargin) y = anchor.y - layer.y - own.height - AnchorGap;
   if (y < LayerMargin) {
-    const float right = x + anchor.width + AnchorGap, left = x - own.width - AnchorGap;
-    if (right + own.width <= layer.width - LayerMargin) {
-      x = right, y = layer.height;
-    } else if (left >= LayerMargin) {
-      x = left, y = layer.height;
+    const float right = x + anchor.width + AnchorGap, left = x - AnchorGap;
+    const float roomRight = layer.width - LayerMargin - right, roomLeft = left - LayerMargin;
+    const bool atRight = roomRight >= std::min(own.width, roomLeft);
+    if (const float room = atRight ? roomRight : roomLeft; room >= NarrowestCard) {
+      card->Set(style::MaxWidth, room);
+      x = atRight ? right : left - own.width;
+      y = layer.height;
     }
   }
   const auto inside = [](float at, float room) {
