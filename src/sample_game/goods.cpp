@@ -243,7 +243,7 @@ constexpr Item Goods[] = {
     {.id = item::DyeOfWit,
      .kind = Resource,
      .name = {"Краска ума <Int+1 Men-1>", "Dye of wit <Int+1 Men-1>"},
-     .description = {"Для тату у Сойки: острее ум, слабее дух.",
+     .description = {"Для тату у Сойки: ум станет острее, а дух слабее.",
                      "For a tattoo by Soyka: a keener mind, a weaker spirit."},
      .look = {"pot", 0x4f86d8, Clay},
      .price = 800,
