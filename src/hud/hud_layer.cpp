@@ -11,15 +11,10 @@
 namespace orvessa {
 
 HudLayer::HudLayer(const HudContext& context) : c(context) {
+  c.document.hud->LeaveKeys();  // to the world
   presses = c.document.panel->Root()->Listen<PointerDown>(
       [this](PointerDown& press) {
         if (menu && !menu->Owns(press.target)) menu->SetOpen(false);
-      },
-      Phase::TrickleDown);
-  // Some buttons come after the build.
-  tabs = c.document.panel->Root()->Listen<KeyDown>(
-      [this](KeyDown& press) {
-        if (press.key == Key::Tab) LeaveKeysToWorld();
       },
       Phase::TrickleDown);
   // It leaves the menu, or the line that is being typed.
@@ -111,12 +106,7 @@ void HudLayer::Build() {
   menu->Changed = [this] { c.ui.toolkitDirty = true; };
   buildBetween(HudOrder::QuickRow, HudOrder::Fishing);
   display.End();
-  LeaveKeysToWorld();
   menu->Raise();
-}
-
-void HudLayer::LeaveKeysToWorld() const {
-  for (const Ref<ui::Button>& button : c.document.hud->FindAll<ui::Button>()) button->SetFocusable(false);
 }
 
 }  // namespace orvessa

@@ -74,8 +74,6 @@ class HudLayer {
   bool Wanted() const;
   bool HudLayerReusable(bool plainDirty);
   void Build();
-  // No button of the HUD takes the focus.
-  void LeaveKeysToWorld() const;
 
   const HudContext& c;
   std::multimap<HudOrder, HudBlock> blocks;
@@ -87,7 +85,7 @@ class HudLayer {
   bool built = false, hidden = false;
   int builds = 0;
   std::string_view decision;
-  Subscription presses, tabs, backs;
+  Subscription presses, backs;
 };
 
 }  // namespace orvessa

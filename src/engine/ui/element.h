@@ -137,6 +137,8 @@ class Element : public Object {
   bool IsPickable() const { return pickable; }
   void SetFocusable(bool on, bool isTabStop = true);
   bool IsFocusable() const { return focusable; }
+  // For what lies over something that the keys belong to: below it only fields take the focus, and none by Tab.
+  void LeaveKeys() { leavesKeys = true; }
   // The state :checked of selectors.
   void SetChecked(bool on);
   bool IsChecked() const { return states & State::Checked; }
@@ -374,7 +376,7 @@ class Element : public Object {
   // What passes over many siblings read stands together.
   std::uint16_t dirt = Unstyled;
   std::uint8_t states = 0, pretended = 0;
-  bool enabled = true, pickable = true, focusable = false, tabStop = false;
+  bool enabled = true, pickable = true, focusable = false, tabStop = false, leavesKeys = false;
   bool hearsStyles = false, hearsGeometry = false;  // it has had a handler for these: the passes need not look
   bool announced = false;                           // the last that it heard, or did not care for, was Attached
   bool changesInherited = false;                    // it hands down other values than its shared style does

@@ -59,7 +59,6 @@ TargetCard::TargetCard(CombatContext& context, const WorldEntity& target)
     root->On<Click>([this](Click& click) { OpenMonsterInfo(click); });
   }
 
-  for (const auto& button : root->FindAll<ui::Button>()) button->SetFocusable(false);
   Unfold(c.targetOptionsOpen);
   ShowFarmLock();
   Refresh();

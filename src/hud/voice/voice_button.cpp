@@ -46,7 +46,6 @@ void VoiceButton::BuildVoiceToolbarButton(ToolkitUI::Parent toolbar) {
   // A pointer that holds the old button goes over to this one; if it cannot, the next frame lets it go.
   button = ToolkitUI::HudButton(
       toolbar, "", [] {}, {.name = "hud-voice", .classes = "icon-button hud-toolbar-button", .glyph = "microphone"});
-  button->SetFocusable(false);
   glyph = button->Find<ToolkitGlyph>();
   ToolkitUI::Ignored(ToolkitUI::Text(button, L::T("Голос"), "hud-toolbar-caption"));
   handlers.clear();

@@ -62,7 +62,6 @@ void NearbyLoot::Refresh() {
 Ref<Element> NearbyLoot::LootEntry(int objectId, int itemId, std::int64_t count) {
   const Ref<Element> entry = ToolkitUI::HudButton(list, {}, [this, objectId] { SelectLoot(objectId); },
                                                   {.name = Concat("hud-loot-", objectId), .classes = "loot-entry"});
-  entry->SetFocusable(false);
   const Ref<ui::Image> icon = ToolkitUI::Ignored(entry->Add<ui::Image>());
   icon->AddClass("loot-icon");
   icons.ConfigureToolkitImageOrNothing(icon, itemId);

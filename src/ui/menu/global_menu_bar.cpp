@@ -125,7 +125,6 @@ void GlobalMenuBar::BuildToggle() {
   toggle->SetName("hud-global-menu");
   toggle->AddClass("global-menu-button glass");
   toggle->tooltip = L::T("Глобальное меню");
-  toggle->SetFocusable(false);
   toggle->On<Click>([this] {
     GameAudioSettings::Click();
     SetOpen(!state.open);
@@ -192,7 +191,6 @@ Ref<Element> GlobalMenuBar::AddCategory(const std::string& key, std::string_view
   const Ref<Element> header = ToolkitUI::HudButton(
       box, "", fold, {.name = box->Name() + "-header", .classes = "global-menu-header", .glyph = std::string(glyph)});
   header->RemoveClass("dialog-action");
-  header->SetFocusable(false);
   ToolkitUI::Ignored(ToolkitUI::Text(header, title, "global-menu-title"));
   header->Add<ToolkitGlyph>("chevron-up")->AddClass("global-menu-fold");
   show();

@@ -118,8 +118,6 @@ void ChatHud::BuildInput(ToolkitUI::Parent row) {
                             .classes = "grow",
                             .maxLength = MainChatRequests::MaximumTextLength,
                             .placeholder = L::T("Сообщение")});
-  // One press of Tab would take W A S D away from somebody who walks.
-  input->SetFocusable(true, /*isTabStop=*/false);
   ToolkitKeyboardSubmit::Bind(input, [this] { SendHudChat().Detach(); });
   dictation.BuildDictationButton(row, input);
   send = ToolkitUI::HudButton(row, "", [this] { SendHudChat().Detach(); },

@@ -197,17 +197,21 @@ TEST(HudLayer, WaitsUnderAWindowAndComesBackUnlessSomethingChanged) {
   EXPECT_EQ(rig.features.document.hud->Count(), 0);
 }
 
-TEST(HudLayer, TabTakesTheKeysFromNobodyWhoWalks) {
+TEST(HudLayer, LeavesTheKeysToTheWorld) {
   HudRig rig{{}, /*inhabitants=*/12};
-  rig.Command("target Эйра");
+  const auto expectNoFocus = [&rig] {
+    const Ref<Element> focused = rig.player.GetPanel()->Focused();
+    EXPECT_FALSE(focused) << focused->Name();
+  };
   // The second to join comes into a HUD that stands.
   for (const std::size_t others : {1, 2}) {
     rig.Command(Concat("party ", others));
     rig.Until([&] { return rig.player.Root()->FindAll(".party-member").size() == others; });
     rig.Settle();
     rig.player.PressKey(Key::Tab);
-    const Ref<Element> focused = rig.player.GetPanel()->Focused();
-    EXPECT_FALSE(focused) << focused->Name();
+    expectNoFocus();
+    rig.player.Tap(rig.player.Root()->FindAll(".party-member").back());
+    expectNoFocus();
   }
 }
 

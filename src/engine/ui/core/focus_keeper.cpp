@@ -11,8 +11,13 @@
 
 namespace engine::ui {
 
+bool FocusKeeper::LeavesKeys(const Element& element) {
+  return element.leavesKeys || (element.parent && LeavesKeys(*element.parent));
+}
+
 bool FocusKeeper::CanTake(const Element& element) {
-  return element.panel && element.focusable && element.IsEnabledInTree();
+  return element.panel && element.focusable && element.IsEnabledInTree() &&
+         (element.Handles(TypeOfEvent<TextInput>) || !LeavesKeys(element));
 }
 
 // Changes the states and sends nothing. Gives the element that had the focus.
@@ -89,7 +94,7 @@ void FocusKeeper::HandleText(const InputEvent& input) {
 }
 
 void FocusKeeper::CollectStops(Element& element, const Element* also, std::vector<Element*>& stops) {
-  if (!element.IsDisplayed() || !element.enabled) return;
+  if (!element.IsDisplayed() || !element.enabled || element.leavesKeys) return;
   const bool isStop = element.tabStop && element.shown->visibility == Visibility::Visible;
   if (isStop || &element == also) stops.push_back(&element);
   for (Element* child : element.children) CollectStops(*child, also, stops);

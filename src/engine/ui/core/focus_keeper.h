@@ -40,6 +40,7 @@ class FocusKeeper {
     std::any state;
   };
 
+  static bool LeavesKeys(const Element& element);
   Ref<Element> Take(const Ref<Element>& next);
   void GoBack();
   static void CollectBackHearers(Element& element, std::vector<Ref<Element>>& hearers);
