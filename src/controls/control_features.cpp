@@ -23,8 +23,8 @@ ControlFeatures::ControlFeatures(const ControlContext& context) : movement(conte
   m.camera.GroundHeight = [&m](Vec3 point) { return m.world.TryGround(point); };
   m.camera.WorldActionBlocks = [&m](Vec2 point) {
     const Vec2 fromTop{point.x, m.camera.View().PixelSize().y - point.y};
-    return m.ui.joystickArea.Contains(fromTop) || m.ui.exitOpen || m.ui.closeGamePrompt || m.engine.gui.Covers(point) ||
-           m.document.ToolkitBlocks(m.client, point);
+    return m.ui.joystickArea.Contains(fromTop) || m.ui.open.exitWindow || m.ui.closeGamePrompt ||
+           m.engine.gui.Covers(point) || m.document.ToolkitBlocks(m.client, point);
   };
 }
 
@@ -79,7 +79,7 @@ void ControlFeatures::BeforeActors() {
 
 void ControlFeatures::AfterActors() {
   Movement& m = movement;
-  const bool modal = m.ui.open.CoversWorld() || m.ui.exitOpen || m.client.stores.world.doorConfirmation;
+  const bool modal = m.ui.open.CoversWorld() || m.client.stores.world.doorConfirmation;
   RunStep("pointer", [&] { combat.HandlePointer(m.state.joystick, modal); });
   RunStep("stick", [&] { modal ? m.stick.Rest() : m.stick.HandleMovement(); });
   RunStep("route", [&] { m.routed.HandleMapMovement(); });

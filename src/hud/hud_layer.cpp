@@ -34,7 +34,7 @@ HudLayer::HudLayer(const HudContext& context) : c(context) {
 bool HudLayer::Wanted() const {
   const OpenInterface& open = c.ui.open;
   return c.client.InWorld() && !c.client.reconnecting && !open.inventoryPanel && !open.gameWindow &&
-         !open.worldActions && !open.automationWindow && !c.ui.exitOpen;
+         !open.worldActions && !open.automationWindow && !open.exitWindow;
 }
 
 std::int64_t HudLayer::Key() {

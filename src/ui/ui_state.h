@@ -32,11 +32,11 @@ struct InterfaceAreas {
 struct OpenInterface {
   // Then the world takes no taps and the stick rests.
   bool CoversWorld() const {
-    return inventoryPanel || gameWindow || clanInvitation || worldActions || automationWindow;
+    return inventoryPanel || gameWindow || clanInvitation || worldActions || automationWindow || exitWindow;
   }
 
   bool inventoryPanel = false, gameWindow = false, clanInvitation = false, worldActions = false;
-  bool automationWindow = false, hudEditor = false;
+  bool automationWindow = false, exitWindow = false, hudEditor = false;
   int windowKind = 0;  // the GameWindowKind of the game window
 
   bool operator==(const OpenInterface&) const = default;
@@ -60,7 +60,6 @@ struct UiState {
   InterfaceAreas interfaceAreas;
   engine::Rect joystickArea;  // pixels from the top left; empty while the stick is hidden
 
-  bool exitOpen = false;
   bool closeGamePrompt = false;
 };
 

@@ -44,7 +44,7 @@ void GameExit::BuildExitButton() {
 
 // The character stands still behind the window, unless he hunts by himself.
 void GameExit::OpenExitWindow() {
-  ui.exitOpen = ui.toolkitDirty = true;
+  ui.open.exitWindow = ui.toolkitDirty = true;
   exitNotice.clear();
   Opening.Raise();
   const MainAutomationState& automation = client.stores.automation;
@@ -55,7 +55,7 @@ void GameExit::OpenExitWindow() {
 void GameExit::BuildExitWindow(const Ref<Element>& layer) {
   ToolkitUI& toolkit = document.toolkit;
   ToolkitUI::Press close;
-  if (!exitPending) close = [this] { ui.exitOpen = exitPending; };
+  if (!exitPending) close = [this] { ui.open.exitWindow = exitPending; };
   const ToolkitWindow window = toolkit.Window(layer, L::T("Выход"), close);
   window.shell->SetName("exit-game-window");
   window.shell->AddClass("small-dialog exit-game-window");
@@ -93,7 +93,7 @@ void GameExit::BuildReport(const Ref<Element>& body) {
 Task<> GameExit::LeaveGame(bool quit) {
   if (exitPending || client.Stage() != SessionStage::InWorld) co_return;
   if (leaveSandbox && leaveSandbox()) {
-    ui.exitOpen = false;
+    ui.open.exitWindow = false;
     if (quit) QuitGameApplication();
     co_return;
   }
@@ -119,7 +119,7 @@ Task<> GameExit::LeaveGame(bool quit) {
 
 void GameExit::ResetExitReport() {
   report.Reset();
-  ui.exitOpen = exitPending = false;
+  ui.open.exitWindow = exitPending = false;
   exitNotice.clear();
 }
 

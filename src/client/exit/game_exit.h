@@ -24,7 +24,7 @@ class GameExit final : public MainTasks {
   // Into the toolbar of the HUD, if it has one.
   void BuildExitButton();
   void OpenExitWindow();
-  bool ExitWindowWanted() const { return ui.exitOpen && client.InWorld(); }
+  bool ExitWindowWanted() const { return ui.open.exitWindow && client.InWorld(); }
   void BuildExitWindow(const Ref<Element>& layer);
   // Asks the server to release the character; then the lobby follows, or the end of the program.
   Task<> LeaveGame(bool quit);

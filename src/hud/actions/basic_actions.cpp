@@ -261,7 +261,7 @@ void BasicActions::UpdateActionHotkeys() {
   const bool figures = input.Pressed(Key::T) && (input.Held(Key::LeftAlt) || input.Held(Key::RightAlt));
   if ((!actions && !figures) || !c.client.InWorld() || c.client.applicationPaused || !c.Player()) return;
   const Ref<Element> focused = c.document.panel->Focused();
-  if ((focused && focused->Closest<TextField>()) || c.ui.exitOpen || c.hud.Editing() ||
+  if ((focused && focused->Closest<TextField>()) || c.ui.open.exitWindow || c.hud.Editing() ||
       c.Stores().world.doorConfirmation)
     return;
   if (QuestionOpen()) {

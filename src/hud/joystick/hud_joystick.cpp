@@ -23,8 +23,8 @@ void HudJoystick::Build() {
 }
 
 bool HudJoystick::HudJoystickHidden() const {
-  return !c.client.InWorld() || c.client.reconnecting || c.ui.open.CoversWorld() || c.ui.exitOpen ||
-         c.ui.closeGamePrompt || c.hud.HudPlace("joystick").hidden;
+  return !c.client.InWorld() || c.client.reconnecting || c.ui.open.CoversWorld() || c.ui.closeGamePrompt ||
+         c.hud.HudPlace("joystick").hidden;
 }
 
 Rect HudJoystick::Square(Vec2 area) const {

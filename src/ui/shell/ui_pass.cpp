@@ -170,7 +170,7 @@ void UiPass::LayOutSafeArea() {
 }
 
 bool UiPass::SettingsOnly() const {
-  return client.InWorld() && ui.open == OpenInterface{.inventoryPanel = true} && !ui.exitOpen && !ui.closeGamePrompt &&
+  return client.InWorld() && ui.open == OpenInterface{.inventoryPanel = true} && !ui.closeGamePrompt &&
          !client.reconnecting && settingsOnly && settingsOnly();
 }
 
@@ -199,7 +199,7 @@ void UiPass::NotePlaces() {
 }
 
 bool UiPass::AdmitRebuild(bool changed) {
-  const bool modal = client.reconnecting || ui.exitOpen || ui.closeGamePrompt;
+  const bool modal = client.reconnecting || ui.closeGamePrompt;
   const bool otherScreen = modalShown != modal || openShown != ui.open;
   modalShown = modal;
   openShown = ui.open;

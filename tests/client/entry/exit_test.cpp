@@ -135,7 +135,7 @@ TEST(ExitWindow, TheSandboxIsLeftWithoutAsking) {
   SubmitCredentials(rig, Deployment::Current().sandboxAccessWord, "");
   rig.Play("tap .lobby-enter");
   rig.Until([&] { return rig.client.InWorld(); });
-  rig.features.ui.exitOpen = rig.features.ui.toolkitDirty = true;
+  rig.features.ui.open.exitWindow = rig.features.ui.toolkitDirty = true;
   rig.Play("tap #exit-to-lobby\n see #auth-login");
   EXPECT_EQ(rig.features.sandbox.Servers()->Reached(SandboxStep::Return), 0);
 }

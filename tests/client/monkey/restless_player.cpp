@@ -97,7 +97,7 @@ void RestlessPlayer::LookAround() {
   if (f.windows->IsOpen()) note(NameOf(f.windows->Window()));
   if (f.panel->IsOpen()) note(NameOf(f.panel->Tab()));
   note("HUD editor", f.ui.open.hudEditor);
-  note("exit", f.ui.exitOpen || f.ui.closeGamePrompt);
+  note("exit", f.ui.open.exitWindow || f.ui.closeGamePrompt);
   note("watching", f.othersHud->observation.status().Watching());
   note("fishing", f.objects->fishing.Observed());
   note("a fight", f.controls->combat.Engaged(f.client.stores.TargetId()));
