@@ -128,11 +128,9 @@ void UiPass::FollowSettings() {
   ui.surfaceOpacity = InterfaceSettings::interfaceOpacity();
 }
 
-// The stick does not count: it is held for as long as he walks.
 bool UiPass::IsPressed() const {
   for (int pointer = 0; pointer < PointerCount; ++pointer) {
-    const Ref<Element> holder = document.panel->PointerHolder(pointer);
-    if (document.safe->Contains(holder) && holder->Name() != "hud-joystick") return true;
+    if (document.safe->Contains(document.panel->PointerHolder(pointer))) return true;
   }
   return false;
 }

@@ -232,6 +232,7 @@ TEST(HudLayer, OnAPhoneOneCanWriteInTheChatsLine) {
   rig.Settle();
   EXPECT_EQ(keyboard.state, KeyboardState::Open);
   EXPECT_LE(rig.Where("#hud-chat-input").MaxY(), 170);
+  EXPECT_TRUE(rig.features.ui.joystickArea.IsEmpty());
   rig.ClientRig::Picture("hud-phone-writing");
 
   const int builds = rig.hud.layer.BuildCount();
