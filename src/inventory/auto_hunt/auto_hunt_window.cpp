@@ -136,11 +136,15 @@ void AutoHuntWindow::BuildProfiles(ToolkitUI::Parent body) {
 }
 
 std::string AutoHuntWindow::Notice() const {
-  const bool armed = hunt.HasAutomaticBasicAttack() ||
-                     std::ranges::any_of(*slot.client.stores.inventorySkills.Skills(), [this](const auto& known) {
-                       return !known.second.passive && rules.IsAutoSkill(known.first);
-                     });
-  return !hunt.notice.empty() || armed ? hunt.notice : L::T("Сражаться нечем: добавьте обычную атаку или навык");
+  if (!hunt.notice.empty()) return hunt.notice;
+  // Any action will do: it may be the attack of a pet.
+  const auto acts = [](const auto& cell) {
+    return cell.second.kind == ShortcutKind::Action && cell.second.enabled && cell.second.autoUse;
+  };
+  const auto helps = [this](const auto& known) { return !known.second.passive && rules.IsAutoSkill(known.first); };
+  const InventorySkillsState& bag = slot.client.stores.inventorySkills;
+  const bool armed = std::ranges::any_of(*bag.Shortcuts(), acts) || std::ranges::any_of(*bag.Skills(), helps);
+  return armed ? "" : L::T("Сражаться нечем: добавьте обычную атаку или навык");
 }
 
 void AutoHuntWindow::BuildFooter(ToolkitUI::Parent footer) {

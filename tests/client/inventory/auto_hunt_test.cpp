@@ -5,6 +5,7 @@
 #include "sandbox/packets/actor_packets.h"
 #include "sandbox/packets/combat_packets.h"
 #include "sandbox/packets/npc_packets.h"
+#include "session/senders/automation_senders.h"
 
 namespace orvessa {
 namespace {
@@ -68,6 +69,23 @@ TEST_F(Hunting, TheOptionsOfAProfileWaitForTheRequestBefore) {
   EXPECT_THAT(SentWithin(1, "d07701"), IsEmpty());
   rig.Receive(packets::AutoPlaySettings({.potionPercent = 35}));
   EXPECT_THAT(SentWithin(1, "d07701"), ElementsAre(Wire("d07701 0000 00 01 0200 00 23000000 00000000 01 00")));
+}
+
+TEST_F(Hunting, ItIsSaidThatThereIsNothingToFightWith) {
+  constexpr int PetsAttack = 16;
+  OpenSettings();
+  const auto switched = [&](bool on) {
+    senders::RegisterAutoUseAction(*rig.client.session, 100, PetsAttack, on).Detach();
+    rig.Until([&] { return Bag().FindShortcut(100) && Bag().FindShortcut(100)->autoUse == on; });
+  };
+  Shown("Сражаться нечем");
+  switched(true);
+  rig.Until([&] { return !rig.Sees("Сражаться нечем"); });
+  switched(false);
+  Shown("Сражаться нечем");
+  rules.QueueAutoSwitch(skill::Strike, true);
+  Drain();
+  rig.Until([&] { return !rig.Sees("Сражаться нечем"); });
 }
 
 TEST_F(Hunting, ARuleIsWrittenStepByStepAndKeepsItsUnits) {
