@@ -53,6 +53,7 @@ struct TabBuilder {
       return;
     }
     row->AddClass("auth-memory-question");
+    CloseOnBack(toolkit, row, [&accounts = accounts] { accounts.memoryResetConfirm = false; });
     ToolkitUI::Text(row, L::T("Удалить все сохранённые аккаунты с этого устройства?"), NoticeClass);
     const auto reset = [&accounts = accounts] { return accounts.ResetSavedAccounts(); };
     toolkit.Request(row, L::T("Удалить сохранённые аккаунты"), reset,

@@ -84,6 +84,9 @@ TEST(SavedAccounts, ABrokenVaultNeverStopsASignInAndCanBeCleared) {
   stage.rig.Play(R"(tap Аккаунты
                     see Защищённая память повреждена
                     tap #auth-memory-reset
+                    see #auth-memory-reset-confirm
+                    key Escape
+                    tap #auth-memory-reset
                     tap #auth-memory-reset-confirm
                     see Сохранённых аккаунтов нет
                     gone #auth-memory-reset
