@@ -56,7 +56,10 @@ std::optional<Vec2> PlaceOfGround(ClientFeatures& f, std::string_view place) {
   const Camera& camera = f.view.Orbit().View();
   const Vec3 seen = camera.ToScreen(point);
   const Rect screen{0, 0, camera.PixelSize().x, camera.PixelSize().y};
-  return seen.z > 0 && screen.Contains(Vec2(seen)) ? std::optional(Vec2(seen)) : std::nullopt;
+  if (seen.z <= 0 || !screen.Contains(Vec2(seen))) return std::nullopt;
+  // Whoever strolls past would take the tap. A door is what is meant.
+  const WorldEntity* actor = f.client.stores.world.Find(f.controls->combat.ActorAt(Vec2(seen)));
+  return !actor || actor->IsDoor() ? std::optional(Vec2(seen)) : std::nullopt;
 }
 
 void AddControlCommands(InputScript& script, ClientFeatures& f) {

@@ -19,7 +19,8 @@ struct ClientFeatures;
 //   aim SKILL              begins to aim it at the ground
 void AddControlCommands(engine::InputScript& script, ClientFeatures& features);
 
-// Where the ground at "X,Y", or the point "X,Y,Z", is on the screen. Nothing while it is not loaded, or out of sight.
+// Where the ground at "X,Y", or the point "X,Y,Z", is on the screen. Nothing while it is not loaded, is out of
+// sight, or somebody stands in the way.
 std::optional<engine::Vec2> PlaceOfGround(ClientFeatures& features, std::string_view place);
 
 }  // namespace orvessa

@@ -115,20 +115,32 @@ Vec3 ChestOf(const SceneObject& avatar) {
   return glm::mix(feet, head, ChestShare);
 }
 
-std::optional<Vec2> PlaceOfActor(ClientFeatures& f, std::string_view name) {
+struct SeenActor {
+  int id;
+  Vec3 place;  // on the screen, and how far
+};
+
+std::optional<SeenActor> NearestInSight(ClientFeatures& f, std::string_view name) {
   const Camera* camera = f.engine.scene.mainCamera.Get();
   if (!camera || !f.client.InWorld()) return std::nullopt;
   const Rect screen{0, 0, camera->PixelSize().x, camera->PixelSize().y};
-  std::optional<Vec3> nearest;
+  std::optional<SeenActor> nearest;
   for (const auto& [id, shown] : f.actors.visible) {
     const WorldEntity* actor = f.client.stores.world.Find(id);
     if (!actor || !shown.avatar || !shown.avatar->IsActiveInScene()) continue;
     const bool named = IsCalled(actor->name, name) || ParseDigits<int>(name) == actor->templateId;
     if (name.empty() ? id != f.client.stores.TargetId() : !named) continue;
     const Vec3 place = camera->ToScreen(ChestOf(*shown.avatar));
-    if (place.z > 0 && screen.Contains(Vec2(place)) && (!nearest || place.z < nearest->z)) nearest = place;
+    if (place.z > 0 && screen.Contains(Vec2(place)) && (!nearest || place.z < nearest->place.z)) nearest = {id, place};
   }
-  return nearest ? std::optional(Vec2(*nearest)) : std::nullopt;
+  return nearest;
+}
+
+// Nothing while somebody else stands before him.
+std::optional<Vec2> PlaceOfActor(ClientFeatures& f, std::string_view name) {
+  const std::optional<SeenActor> actor = NearestInSight(f, name);
+  if (!actor || f.controls->combat.ActorAt(Vec2(actor->place)) != actor->id) return std::nullopt;
+  return Vec2(actor->place);
 }
 
 std::optional<Vec2> PlaceToTap(ClientFeatures& f, Search& search, std::string_view what) {
@@ -219,12 +231,12 @@ std::unique_ptr<InputScript> MakePlayerScript(ClientFeatures& f, std::string_vie
   AddLingering(script, f.document.panel);
   script.AddCommand("see", [&, search](std::string_view what) {
     script.WaitUntil(std::string(what), [&f, search, what = std::string(what)] {
-      return what.starts_with('@') ? PlaceOfActor(f, what.substr(1)).has_value() : bool(search->Find(what));
+      return what.starts_with('@') ? NearestInSight(f, what.substr(1)).has_value() : bool(search->Find(what));
     });
   });
   script.AddCommand("gone", [&](std::string_view what) {
     script.WaitUntil(std::string(what), [&f, what = std::string(what)] {
-      return what.starts_with('@') ? !PlaceOfActor(f, what.substr(1)) : !FindOnScreen(f.document.panel, what);
+      return what.starts_with('@') ? !NearestInSight(f, what.substr(1)) : !FindOnScreen(f.document.panel, what);
     });
   });
   script.AddCommand("sandbox", [&](std::string_view line) {

@@ -212,10 +212,13 @@ void CombatInteraction::HandlePointer(const MobileJoystick& joystick, bool modal
   if (const std::optional<Vec2> point = taps.Read(joystick, TapScale())) Tap(*point);
 }
 
+int CombatInteraction::ActorAt(Vec2 point) {
+  const int id = picking.PickTarget(c.RayThrough(point));
+  return id != 0 ? id : picking.PickNearTap(point, std::max(TapScale(), SmallestTapScale) * ActorPicking::NearTapSlop);
+}
+
 void CombatInteraction::Tap(Vec2 point) {
-  int id = picking.PickTarget(c.RayThrough(point));
-  if (id == 0) id = picking.PickNearTap(point, std::max(TapScale(), SmallestTapScale) * ActorPicking::NearTapSlop);
-  if (id != 0) return Select(id);
+  if (const int id = ActorAt(point)) return Select(id);
   // The target stays.
   turn.companion.reset();
   turn.engaged = {};

@@ -71,6 +71,8 @@ class CombatInteraction final : public MainTasks {
   void Observe();
   void HandlePointer(const MobileJoystick& joystick, bool modal);
   void Tap(Vec2 point);
+  // Whom a tap there chooses; 0: nobody, and the world takes it.
+  int ActorAt(Vec2 point);
   void Reset();
 
   // ---- Handed in. Each is passed over while it is unset.
