@@ -19,6 +19,8 @@
 #include "runtime/resources.h"
 #include "sample_game/speech.h"
 #include "sandbox/packets/spoken.h"
+#include "session/senders/action_senders.h"
+#include "state/combat/combat_state.h"
 #include "ui/toolkit/weighty_button.h"
 #include "windows/game_windows.h"
 #include "world/camera/avatar_camera_focus.h"
@@ -152,9 +154,18 @@ std::optional<Vec2> PlaceToTap(ClientFeatures& f, Search& search, std::string_vi
 
 bool StandsAt(ClientFeatures& f, glm::dvec2 place) {
   const SceneObject* avatar = f.actors.Avatar(f.client.stores.world.PlayerId());
-  // The stop after a teleport would end a walk that the sandbox is told at once.
   return f.client.InWorld() && avatar && f.controls->movement.state.commands.StopSettled() &&
          glm::distance(ServerXY(avatar->Position()), place) <= NearEnough;
+}
+
+// Whether the server has heard all that was sent before the first call: it refuses the choice of nobody. The stop after
+// a teleport would else end a walk that the sandbox is told at once.
+std::function<bool()> ServerHasHeard(ClientFeatures& f) {
+  return [&f, before = std::optional<std::int64_t>()]() mutable {
+    const std::int64_t refusals = f.client.stores.combat->target.FailureRevision();
+    if (!std::exchange(before, before.value_or(refusals))) senders::SelectTargetOnly(*f.client.session, 0).Detach();
+    return refusals != *before;
+  };
 }
 
 glm::dvec2 ParsePlace(std::string_view text) {
@@ -247,7 +258,9 @@ std::unique_ptr<InputScript> MakePlayerScript(ClientFeatures& f, std::string_vie
     });
   });
   script.AddCommand("at", [&](std::string_view place) {
-    script.WaitUntil(std::string(place), [&f, place = ParsePlace(place)] { return StandsAt(f, place); });
+    script.WaitUntil(std::string(place), [&f, place = ParsePlace(place), heard = ServerHasHeard(f)] {
+      return StandsAt(f, place) && heard();
+    });
   });
   script.AddCommand("loaded", [&](std::string_view) {
     script.WaitUntil("the land", [&f] { return f.client.InWorld() && f.host.Streaming().pump.IsAtRest(); });
