@@ -42,7 +42,7 @@ constexpr Exchange Barter[] = {
     {{{item::Parcel, 1}}, {{item::BoarTusk, 4}}},
     {{{item::Pearl, 1}, {item::Herring, 1}}, {{item::CrabShell, 80}}},
     {{{item::Lantern, 1}}, {{item::ClanReputation, 200}}, false},
-    {{{item::Bread, 1}}, {}},
+    {{{item::Bread, 1}}, {}, false},
     {{{item::CrystalC, 1}}, {{item::CrystalD, 4}}},
 };
 

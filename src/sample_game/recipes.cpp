@@ -11,7 +11,7 @@ constexpr Material ForBread[] = {{item::Flax, 2}, {item::Wormwood, 1}};
 constexpr Material ForPotions[] = {{item::Wormwood, 5}, {item::Herring, 1}};
 constexpr Material ForBait[] = {{item::CrabShell, 1}, {item::Herring, 2}};
 constexpr Material ForSword[] = {{item::IronOre, 12}, {item::WolfPelt, 1}, {item::BoarTusk, 1}};
-constexpr Material ForHelmet[] = {{item::IronOre, 8}, {item::WolfPelt, 2}};
+constexpr Material ForHelmet[] = {{item::IronOre, 8}, {item::WolfPelt, 2}, {item::CrystalC, 6}};
 constexpr Material ForSoulshots[] = {{item::IronOre, 1}, {item::CrystalD, 1}};
 
 constexpr Recipe All[] = {
