@@ -6,6 +6,9 @@
 
 namespace orvessa::sandbox {
 
+// Whoever is farther away neither trades nor fights a duel.
+constexpr double CallingDistance = 1200;
+
 // Those whom the sandbox plays as if persons did: as they are now; or, if they are not in this land, as if far away.
 std::vector<WorldEntity> Companions(World& world);
 // The same, and behind them as many of the crowd as make up that number.

@@ -30,6 +30,8 @@ class Duels final : public Feature {
       const Actor* rival = Rival(r.fields.S(MaximumPlayerNameLength));
       const bool party = r.fields.D() == 1;
       if (!rival || duels.contains(r.player.Id())) return r.player.Tell(message::PlayerNotFound);
+      if (HorizontalDistance(rival->body.position, r.player.body.position) > CallingDistance)
+        return r.player.Tell(message::TooFar);
       this->world.After(ThinkingSeconds, r.player,
                         [this, id = rival->Id(), party](Actor& player) { Prepare(player, id, party); });
     });

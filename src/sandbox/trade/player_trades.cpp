@@ -3,6 +3,7 @@
 
 #include "sample_game/items.h"
 #include "sample_game/messages.h"
+#include "sandbox/community/companions.h"
 #include "sandbox/packets/combat_packets.h"
 #include "sandbox/packets/commerce_packets.h"
 #include "sandbox/trade/counter.h"
@@ -12,7 +13,7 @@
 namespace orvessa::sandbox {
 namespace {
 
-constexpr double ThinkingSeconds = 0.6, CallingDistance = 1500;
+constexpr double ThinkingSeconds = 0.6;
 constexpr std::int64_t GiftCount = 3;
 
 // The inhabitants who look like players always agree. They offer what they have got in an earlier trade, or else some

@@ -1,3 +1,4 @@
+#include "community/duel/duel_senders.h"
 #include "support/client/window_rig.h"
 
 namespace orvessa {
@@ -62,6 +63,19 @@ TEST(Duel, TheCardFollowsTheFightAndAsksBeforeItGivesUp) {
   EXPECT_THAT(rig.Sent("d042"), ElementsAre("d04200"));
   rig.Receive("fe 5000 00000000");
   EXPECT_FALSE(rig.Sees("#hud-duel"));
+}
+
+TEST(Duel, TheSandboxRefusesOneWithSomebodyFarAway) {
+  WindowRig rig({}, 2);
+  const auto challenge = [&rig] {
+    senders::ChallengeDuel(*rig.client.session, "Торвин", false).Detach();
+    rig.Advance(2);
+    return rig.Sees("#hud-duel");
+  };
+  rig.Command("teleport pier");
+  EXPECT_FALSE(challenge());
+  rig.Command("teleport square");
+  EXPECT_TRUE(challenge());
 }
 
 }  // namespace
