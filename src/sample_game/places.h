@@ -41,7 +41,7 @@ inline constexpr Point Quay{82550, 149900, -3680};
 inline constexpr Point PierHead{82550, 151340, -3680};
 inline constexpr Point WaterSteps{82280, 150000, -3680};
 inline constexpr Point FerryInTown{82915, 151000, -3680}, FerryAtIsle{82915, 165500, -3680};
-inline constexpr Point IslePier{82550, 165500, -3680};
+inline constexpr Point IslePier{82550, 165500, -3680}, IslePierHead{82550, 165160, -3680};
 inline constexpr Point Isle{82300, 167600, -3650};
 inline constexpr Point Lighthouse{81900, 168250, -3650}, BeforeTheLighthouse{82030, 167900, -3650};
 inline constexpr Point BorderStone{65700, 148000, -3560};

@@ -16,7 +16,7 @@ namespace {
 
 using enum MainFishingOutcome;
 
-constexpr std::array Spots{sample::places::PierHead, sample::places::IslePier};
+constexpr std::array Spots{sample::places::PierHead, sample::places::IslePierHead};
 constexpr int SpotRadius = 150, CastLength = 230, Westwards = 32768, FishHp = 90, Pulls = 3, LostEvery = 3;
 constexpr double CheckSeconds = 2, BiteSeconds = 3, PullSeconds = 1.2, RestSeconds = 2.5;
 
