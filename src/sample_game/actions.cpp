@@ -57,7 +57,7 @@ constexpr BasicAction Actions[] = {
      "invite",
      {"Пригласить", "Invite"},
      {"Позвать выбранного игрока в группу.", "Invite the chosen player to your party."}},
-    {8, "party", "exit", {"Покинуть группу", "Leave the party"}, {"Дальше идти одному.", "Go on alone."}},
+    {8, "party", "exit", {"Покинуть группу", "Leave the party"}, {"Идти дальше в одиночку.", "Go on alone."}},
     {9,
      "party",
      "dismiss",

@@ -138,7 +138,7 @@ constexpr Quest AllQuests[] = {
      {"Рыбаки клянутся, что видели волка ростом с лодку. Наставник Ольм им не верит. Почти.",
       "The fishermen swear that they have seen a wolf as tall as a boat. Olm the mentor does not believe them. "
       "Almost."},
-     {"Одному с ним не справиться: соберите группу.", "Nobody beats him alone: find a party."},
+     {"В одиночку с ним не справиться: соберите группу.", "Nobody beats him alone: find a party."},
      {"Рыбаки клянутся, что на Фонарном острове живёт волк ростом с лодку. Собери группу, найди его и одолей, а я "
       "запишу.",
       "The fishermen swear that a wolf as tall as a boat lives on Lantern Isle. Find a party, track it down and beat "
