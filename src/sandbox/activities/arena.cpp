@@ -7,7 +7,7 @@
 #include "sandbox/packets/message_packets.h"
 #include "sandbox/packets/spoken.h"
 #include "sandbox/world/population.h"
-#include "sandbox/world/world.h"
+#include "sandbox/world/postures.h"
 #include "state/olympiad/observation_requests.h"
 
 namespace orvessa::sandbox {
@@ -62,7 +62,7 @@ class Arena final : public Feature {
   }
 
   void Watch(Actor& player, int arena) {
-    if (arena < 0 || arena >= EmptyArena || player.foeId != 0 || player.body.dead)
+    if (arena < 0 || arena >= EmptyArena || !IsAtPeace(player) || player.body.dead)
       throw ArgumentError("There is nothing to watch");
     const WorldPosition from = watchers.contains(player.Id()) ? watchers[player.Id()].from : player.body.position;
     watchers[player.Id()] = {from, /*atArena=*/true};
@@ -75,7 +75,8 @@ class Arena final : public Feature {
   }
 
   void Climb(Actor& player) {
-    if (player.foeId != 0 || player.body.dead || watchers.contains(player.Id())) throw ArgumentError("He cannot leave");
+    if (!IsAtPeace(player) || player.body.dead || watchers.contains(player.Id()))
+      throw ArgumentError("He cannot leave");
     watchers[player.Id()] = {player.body.position, /*atArena=*/false};
     const WorldPosition view = Standing(Wall.at);
     world.Teleport(player, view);

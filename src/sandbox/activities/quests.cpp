@@ -9,7 +9,7 @@
 #include "sandbox/packets/message_packets.h"
 #include "sandbox/packets/spoken.h"
 #include "sandbox/sandbox_options.h"
-#include "sandbox/world/world.h"
+#include "sandbox/world/postures.h"
 #include "state/friends/social_requests.h"
 #include "state/quests/quest_journal_requests.h"
 
@@ -135,7 +135,7 @@ class Quests final : public Feature {
     const Progress* progress = Find(r.player, questId);
     const sample::QuestStage* stage =
         quest && progress && !progress->done ? &quest->stages[progress->stage - 1] : nullptr;
-    if (!stage || !stage->teleport || r.player.foeId != 0 || r.player.watches || r.player.body.dead) return r.Refuse();
+    if (!stage || !stage->teleport || !IsAtPeace(r.player) || r.player.watches || r.player.body.dead) return r.Refuse();
     world.Teleport(r.player, {stage->at.x, stage->at.y, stage->at.z});
   }
 

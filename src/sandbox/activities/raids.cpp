@@ -7,7 +7,7 @@
 #include "sandbox/packets/journey_packets.h"
 #include "sandbox/packets/message_packets.h"
 #include "sandbox/packets/spoken.h"
-#include "sandbox/world/world.h"
+#include "sandbox/world/postures.h"
 #include "state/raids/raid_requests.h"
 
 namespace orvessa::sandbox {
@@ -125,9 +125,9 @@ class Raids final : public Feature {
   void Enter(Request r, int id) {
     const auto ground = std::ranges::find(sample::TimedGrounds(), id, &sample::TimedGround::id);
     Actor& player = r.player;
-    if (ground == sample::TimedGrounds().end() || inside.contains(player.Id()) || player.foeId != 0 || player.watches ||
-        !Between(player.body.level, ground->minLevel, ground->maxLevel) || LeftFor(player, *ground) == 0 ||
-        (ground->fee > 0 && !world.Get<Bag>().Take(player, Bag::Money, ground->fee)))
+    if (ground == sample::TimedGrounds().end() || inside.contains(player.Id()) || !IsAtPeace(player) ||
+        player.watches || !Between(player.body.level, ground->minLevel, ground->maxLevel) ||
+        LeftFor(player, *ground) == 0 || (ground->fee > 0 && !world.Get<Bag>().Take(player, Bag::Money, ground->fee)))
       return r.Refuse();
     const int left = LeftFor(player, *ground);
     inside[player.Id()] = {id, world.Now() + left, player.body.position};

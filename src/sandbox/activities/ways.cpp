@@ -7,7 +7,7 @@
 #include "sandbox/packets/journey_packets.h"
 #include "sandbox/packets/message_packets.h"
 #include "sandbox/packets/spoken.h"
-#include "sandbox/world/world.h"
+#include "sandbox/world/postures.h"
 #include "state/teleports/teleport_requests.h"
 
 namespace orvessa::sandbox {
@@ -56,9 +56,8 @@ class Ways final : public Feature {
 
   void Depart(Actor& player, int destination) {
     const sample::Destination* place = sample::FindDestination(destination);
-    const bool free = player.foeId == 0 && !player.body.dead && !player.watches && world.Now() >= player.castingUntil;
+    const bool free = IsAtPeace(player) && !player.body.dead && !player.watches && world.Now() >= player.castingUntil;
     const std::int64_t price = place ? PriceOf(player, *place) : 0;
-    if (player.foeId != 0) player.Tell(packets::ScreenText({.text = "Сначала закончи бой"}));
     if (!place || !free || (price > 0 && !world.Get<Bag>().Take(player, Bag::Money, price)))
       return player.Tell(packets::ActionFailed());
     if (player.body.moving) world.Stop(player);

@@ -2,6 +2,7 @@
 
 #include "sample_game/messages.h"
 #include "sandbox/community/companions.h"
+#include "sandbox/packets/message_packets.h"
 #include "sandbox/packets/packet_fields.h"
 #include "sandbox/packets/relation_packets.h"
 #include "state/friends/relation_requests.h"
@@ -31,7 +32,7 @@ class Duels final : public Feature {
       const bool party = r.fields.D() == 1;
       if (!rival || duels.contains(r.player.Id())) return r.player.Tell(message::PlayerNotFound);
       if (HorizontalDistance(rival->body.position, r.player.body.position) > CallingDistance)
-        return r.player.Tell(message::TooFar);
+        return r.player.Tell(packets::ScreenText({.systemMessageId = message::TooFar}));
       this->world.After(ThinkingSeconds, r.player,
                         [this, id = rival->Id(), party](Actor& player) { Prepare(player, id, party); });
     });

@@ -1,6 +1,7 @@
 #include "sample_game/items.h"
 #include "sample_game/messages.h"
 #include "sandbox/packets/combat_packets.h"
+#include "sandbox/packets/message_packets.h"
 #include "sandbox/packets/movement_packets.h"
 #include "sandbox/world/loot.h"
 #include "sandbox/world/postures.h"
@@ -87,7 +88,7 @@ class Fighting final : public Feature {
 
   void Attack(Request r, const Actor* foe) {
     const WorldEntity& body = r.player.body;
-    if (foe && !foe->body.attackable) r.player.Tell(sample::message::NotAFoe);
+    if (foe && !foe->body.attackable) r.player.Tell(packets::ScreenText({.systemMessageId = sample::message::NotAFoe}));
     if (!foe || !foe->body.attackable || foe->body.dead || body.dead || !StandUp(world, r.player)) return r.Refuse();
     if (r.player.targetId != foe->Id()) Target(r, foe);
     world.Fight(r.player, *foe);

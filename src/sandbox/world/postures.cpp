@@ -109,6 +109,11 @@ bool StandUp(World& world, Actor& actor) {
   return true;
 }
 
+bool IsAtPeace(const Actor& player) {
+  if (player.foeId != 0) player.Tell(packets::ScreenText({.text = "Сначала закончи бой"}));
+  return player.foeId == 0;
+}
+
 void AddPostures(World& world) { world.Add<Postures>(); }
 
 }  // namespace orvessa::sandbox

@@ -1,4 +1,5 @@
 #include "community/duel/duel_senders.h"
+#include "session/senders/action_senders.h"
 #include "support/client/window_rig.h"
 
 namespace orvessa {
@@ -65,17 +66,31 @@ TEST(Duel, TheCardFollowsTheFightAndAsksBeforeItGivesUp) {
   EXPECT_FALSE(rig.Sees("#hud-duel"));
 }
 
-TEST(Duel, TheSandboxRefusesOneWithSomebodyFarAway) {
+TEST(Duel, TheSandboxSaysWhyItRefusesAnAttackADuelOrAJourney) {
   WindowRig rig({}, 2);
-  const auto challenge = [&rig] {
-    senders::ChallengeDuel(*rig.client.session, "Торвин", false).Detach();
-    rig.Advance(2);
-    return rig.Sees("#hud-duel");
-  };
+  GameSession& session = *rig.client.session;
+  rig.Command("target Торвин");
+  rig.Settle();
+  senders::AttackTarget(session, rig.client.stores.TargetId(), rig.client.stores.world.Player()->position).Detach();
+  rig.Settle();
+  EXPECT_TRUE(rig.Sees("а на игроков — в дуэли"));
+  senders::ChallengeDuel(session, "Торвин", false).Detach();
+  rig.Until([&] { return rig.Advance(1), rig.Sees("#hud-duel"); });
+  senders::SurrenderDuel(session).Detach();
+
   rig.Command("teleport pier");
-  EXPECT_FALSE(challenge());
-  rig.Command("teleport square");
-  EXPECT_TRUE(challenge());
+  rig.Until([&] { return rig.Advance(0.1), rig.client.InWorld(); });
+  senders::ChallengeDuel(session, "Торвин", false).Detach();
+  rig.Settle();
+  EXPECT_TRUE(rig.Sees("Цель слишком далеко"));
+
+  for (const char* journey : {"depart 1", "observation"}) {
+    rig.Advance(10);
+    EXPECT_FALSE(rig.Sees("Сначала закончи бой"));
+    rig.Command("foe 60005");
+    rig.Visit(journey);
+    EXPECT_TRUE(rig.Sees("Сначала закончи бой")) << journey;
+  }
 }
 
 }  // namespace
