@@ -32,6 +32,7 @@ class MailWindow final : public GameWindow {
   void BuildHud(ToolkitUI::Parent hud, ToolkitUI::Parent toolbar) override;
   WindowFrame Frame() const override;
   std::string Notice() const override;
+  void ForgetNotice() override { store.ForgetNotice(); }
   bool Busy() const override { return store.Pending() || store.BoardIsDue(); }
   void Key(ViewKey& key) const override { key.Add(store.Revision(), store.InventoryRevision(), changes); }
   void Build(const ToolkitWindow& window) override;

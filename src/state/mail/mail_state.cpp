@@ -47,6 +47,10 @@ bool MainMailState::ShowBoard() {
   return true;
 }
 
+void MainMailState::ForgetNotice() {
+  if (!std::exchange(notice, {}).empty()) ++revision;
+}
+
 bool MainMailState::ShowCompose(std::string_view recipient, std::string_view subject) {
   if (!CanEdit()) return false;
   if (!recipient.empty()) {
@@ -187,7 +191,6 @@ bool MainMailState::Edit(MailDraft next) {
   if (!CanEdit() || draft == next) return false;
   draft = std::move(next);
   ++draftRevision;
-  if (!std::exchange(notice, {}).empty()) ++revision;  // it was about the letter before
   return true;
 }
 

@@ -66,6 +66,7 @@ class MainMailState {
   // With a recipient a new draft begins.
   bool ShowCompose(std::string_view recipient = {}, std::string_view subject = {});
   bool ShowPicker();
+  void ForgetNotice();
   // The texts and the price of the draft, while it can be edited.
   bool Edit(MailDraft next);
   bool Select(std::int32_t objectId, std::int64_t count);

@@ -58,6 +58,7 @@ TEST_F(MailBox, ARefusalIsNotSaidOfTheCorrectedLetter) {
   rig.Tap("#mail-confirm-send");
   EXPECT_TRUE(rig.Sees("Получатель не найден"));
   rig.Type("#mail-recipient", "Эйра");
+  rig.Tap("#mail-review-send");
   EXPECT_FALSE(rig.Sees("Получатель не найден"));
 }
 
