@@ -85,7 +85,7 @@ void PartyMatchingWindow::Build(const ToolkitWindow& window) {
   list->SetName("party-matching-scroll");
   if (operation.Pending() && uncertain) BuildUnknownOutcome(list);
   if (store.Invitation()) BuildInvitation(list);
-  if (question) return BuildQuestion(list);
+  if (question) return BuildQuestion(list, window.footer);
   switch (view) {
     case View::Rooms: return BuildRooms(list);
     case View::Room: return BuildRoom(list);
@@ -132,15 +132,15 @@ void PartyMatchingWindow::BuildInvitation(Parent list) {
                        {.name = "matching-invitation-accept", .classes = "primary", .enabled = enabled});
 }
 
-void PartyMatchingWindow::BuildQuestion(Parent list) {
+// The answers stand in the footer: what was pressed above may lie anywhere.
+void PartyMatchingWindow::BuildQuestion(Parent list, Parent footer) {
   slot.toolkit
       .Notice(list, QuestionTitle(question->kind), QuestionText(question->kind, question->targetName),
               ToolkitNoticeKind::Info)
       ->SetName("matching-action-confirmation");
-  const Ref<Element> answers = ToolkitUI::Box(list, "row wrap party-answers");
-  PressOnBack(slot.toolkit.Button(answers, L::T("Отмена"), [this] { Select(view); },
+  PressOnBack(slot.toolkit.Button(footer, L::T("Отмена"), [this] { Select(view); },
                                   {.name = "matching-cancel-action", .enabled = !operation.Pending()}));
-  slot.toolkit.Request(answers, L::T("Подтвердить"), [this] { return Confirm(); },
+  slot.toolkit.Request(footer, L::T("Подтвердить"), [this] { return Confirm(); },
                        {.name = "matching-confirm-action", .classes = "primary final", .enabled = Ready()});
 }
 

@@ -113,7 +113,7 @@ class PartyMatchingWindow final : public GameWindow {
   void BuildTabs(ToolkitUI::Parent body);
   void BuildUnknownOutcome(ToolkitUI::Parent list);
   void BuildInvitation(ToolkitUI::Parent list);
-  void BuildQuestion(ToolkitUI::Parent list);
+  void BuildQuestion(ToolkitUI::Parent list, ToolkitUI::Parent footer);
   void BuildRooms(ToolkitUI::Parent list);
   void BuildRoomCard(ToolkitUI::Parent list, const MatchingRoomSummary& room);
   void BuildRoom(ToolkitUI::Parent list);

@@ -71,10 +71,10 @@ class PartyPanel final : public GameWindow {
 
   void BuildUnknownOutcome(ToolkitUI::Parent list);
   void BuildInvitation(ToolkitUI::Parent list);
-  void BuildParty(ToolkitUI::Parent list);
+  void BuildParty(ToolkitUI::Parent list, ToolkitUI::Parent footer);
   void BuildLootVote(ToolkitUI::Parent list);
-  void BuildMemberQuestion(ToolkitUI::Parent list);
-  void BuildLootQuestion(ToolkitUI::Parent list);
+  void BuildMemberQuestion(ToolkitUI::Parent list, ToolkitUI::Parent footer);
+  void BuildLootQuestion(ToolkitUI::Parent list, ToolkitUI::Parent footer);
   void BuildMembers(ToolkitUI::Parent list);
   void BuildMember(ToolkitUI::Parent cards, const PartyMember& member);
   void BuildActions(ToolkitUI::Parent list);

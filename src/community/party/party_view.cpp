@@ -67,7 +67,7 @@ void PartyPanel::Build(const ToolkitWindow& window) {
   list->SetName("party-management-scroll");
   if (operation.Pending() && uncertain) BuildUnknownOutcome(list);
   if (Party().Inviter()) return BuildInvitation(list);
-  if (Party().InParty()) return BuildParty(list);
+  if (Party().InParty()) return BuildParty(list, window.footer);
   if (Party().InvitationExpired())
     ToolkitUI::Text(list, L::T("Срок приглашения истёк."), "dim")->SetName("party-invitation-expired");
   BuildInvitationForm(list);
@@ -101,7 +101,7 @@ void PartyPanel::BuildInvitation(Parent list) {
                        {.name = "party-invitation-accept", .classes = "primary", .enabled = enabled});
 }
 
-void PartyPanel::BuildParty(Parent list) {
+void PartyPanel::BuildParty(Parent list, Parent footer) {
   const MainPartyState& party = Party();
   const auto leaderName = [&]() -> std::string {
     if (const PartyMember* leader = party.Members()->Find(party.LeaderId())) return leader->name;
@@ -118,8 +118,8 @@ void PartyPanel::BuildParty(Parent list) {
       ->SetName("party-loot-current");
   BuildLootVote(list);
 
-  if (memberQuestion) return BuildMemberQuestion(list);
-  if (lootQuestion) return BuildLootQuestion(list);
+  if (memberQuestion) return BuildMemberQuestion(list, footer);
+  if (lootQuestion) return BuildLootQuestion(list, footer);
   if (!inviting) return BuildMembers(list);
   slot.toolkit.Button(ToolkitUI::Box(list, "row party-answers"), L::T("К составу группы"), [this] { DropQuestions(); },
                       {.name = "party-close-invite", .classes = "party-small"});
@@ -157,27 +157,26 @@ void PartyPanel::BuildLootVote(Parent list) {
                        {.name = "party-loot-vote-yes", .classes = "primary", .enabled = enabled});
 }
 
-void PartyPanel::BuildMemberQuestion(Parent list) {
+// The answers stand in the footer: what was pressed above may lie anywhere.
+void PartyPanel::BuildMemberQuestion(Parent list, Parent footer) {
   const PartyMemberAction shown = *memberQuestion;
   slot.toolkit.Notice(list, MemberQuestionTitle(shown.kind), MemberQuestionDetail(shown), ToolkitNoticeKind::Info)
       ->SetName("party-member-confirmation");
-  const Ref<Element> answers = ToolkitUI::Box(list, "row wrap party-answers");
-  PressOnBack(slot.toolkit.Button(answers, L::T("Отмена"), [this] { DropQuestions(); },
+  PressOnBack(slot.toolkit.Button(footer, L::T("Отмена"), [this] { DropQuestions(); },
                                   {.name = "party-cancel-member", .enabled = !operation.Pending()}));
   slot.toolkit.Request(
-      answers, L::T("Подтвердить"), [this] { return ConfirmMemberAction(); },
+      footer, L::T("Подтвердить"), [this] { return ConfirmMemberAction(); },
       {.name = "party-confirm-member", .classes = "primary final", .enabled = Ready() && Party().IsCurrent(shown)});
 }
 
-void PartyPanel::BuildLootQuestion(Parent list) {
+void PartyPanel::BuildLootQuestion(Parent list, Parent footer) {
   slot.toolkit.Notice(list, L::T("Предложить новое правило?"),
                       Concat(L::T("Текущее: "), PartyLootRule::Name(Party().LootRule()), L::T(".\nПредлагается: "),
                              PartyLootRule::Name(proposedRule), L::T(". Остальные участники получат голосование.")),
                       ToolkitNoticeKind::Info);
-  const Ref<Element> answers = ToolkitUI::Box(list, "row wrap party-answers");
-  PressOnBack(slot.toolkit.Button(answers, L::T("Отмена"), [this] { DropQuestions(); },
+  PressOnBack(slot.toolkit.Button(footer, L::T("Отмена"), [this] { DropQuestions(); },
                                   {.name = "party-loot-cancel", .enabled = !operation.Pending()}));
-  slot.toolkit.Request(answers, L::T("Начать голосование"), [this] { return ConfirmLootRule(); },
+  slot.toolkit.Request(footer, L::T("Начать голосование"), [this] { return ConfirmLootRule(); },
                        {.name = "party-loot-confirm", .classes = "primary", .enabled = ProposalIsCurrent()});
 }
 
@@ -225,9 +224,11 @@ void PartyPanel::BuildMember(Parent cards, const PartyMember& member) {
     BeginMember(PartyMemberActionKind::Kick, id);
     return ConfirmMemberAction();
   };
-  slot.toolkit.Request(
-      actions, L::T("Исключить"), kick,
-      {.name = Concat("party-kick-", id), .classes = "party-small party-kick weighty final", .enabled = enabled});
+  // The next member moves up to where this one was.
+  SetSubject(slot.toolkit.Request(
+                 actions, L::T("Исключить"), kick,
+                 {.name = Concat("party-kick-", id), .classes = "party-small party-kick weighty", .enabled = enabled}),
+             Concat(cards->Count()));
   slot.toolkit.Button(actions, L::T("Лидер…"), [this, id] { BeginMember(PartyMemberActionKind::Transfer, id); },
                       {.name = Concat("party-transfer-", id), .classes = "party-small", .enabled = enabled});
 }
