@@ -4,6 +4,7 @@
 #include "engine/ui/subject.h"
 #include "state/lobby/character_lobby.h"
 #include "state/party/party_state.h"
+#include "ui/toolkit/back_key.h"
 #include "ui/toolkit/toolkit_glyph.h"
 #include "windows/shared/countdown_notice.h"
 
@@ -155,7 +156,7 @@ void CommandChannelWindow::BuildInviteForm(Parent list) {
     inviting = false;
     ++changes;
   };
-  if (inviting) slot.toolkit.Button(row, L::T("Отмена"), cancel, {.name = "channel-invite-cancel"});
+  if (inviting) PressOnBack(slot.toolkit.Button(row, L::T("Отмена"), cancel, {.name = "channel-invite-cancel"}));
   slot.toolkit.Request(row, L::T("Пригласить"), [this] { return Invite(inviteName); },
                        {.name = "channel-invite-submit", .classes = "primary", .enabled = allowed()});
   ToolkitUI::Text(list,

@@ -371,8 +371,8 @@ void PartyMatchingWindow::BuildSettingsReview(Parent list) {
               ToolkitNoticeKind::Info)
       ->SetName("matching-settings-review");
   const Ref<Element> answers = ToolkitUI::Box(list, "row wrap party-answers");
-  slot.toolkit.Button(answers, L::T("Вернуться к форме"), [this] { Select(View::Settings); },
-                      {.name = "matching-back-to-form", .enabled = !operation.Pending()});
+  PressOnBack(slot.toolkit.Button(answers, L::T("Вернуться к форме"), [this] { Select(View::Settings); },
+                                  {.name = "matching-back-to-form", .enabled = !operation.Pending()}));
   slot.toolkit.Request(answers, create ? L::T("Создать комнату") : L::T("Сохранить"),
                        [this] { return SubmitSettings(); },
                        {.name = "matching-save-settings", .classes = "primary", .enabled = Ready()});
