@@ -234,6 +234,7 @@ std::string ResidencesWindow::BuildCastleActions(Parent row, const ResidenceCast
   };
   const Entry *attack = FindSiegeClan(attackers, OwnClan()), *defence = FindSiegeClan(defenders, OwnClan());
   if (attack || defence) {
+    ToolkitUI::Box(row, "grow");  // not where it signs up, perhaps for the other side
     slot.toolkit.Request(row, L::T("Отменить заявку"), join(attack != nullptr, false),
                          {.name = "res-cancel", .enabled = free && may && !castle.inProgress});
     if (!may) return WhoMayWithdraw();
@@ -318,6 +319,7 @@ std::string ResidencesWindow::BuildHallActions(Parent row, const ResidenceHallIn
     return [this, id, joining] { return Act(id, With(senders::JoinSiege, id, true, joining)); };
   };
   if (FindSiegeClan(clans, OwnClan())) {
+    ToolkitUI::Box(row, "grow");
     slot.toolkit.Request(row, L::T("Отменить заявку"), join(false), {.name = "res-cancel", .enabled = free && may});
     return may ? L::T("Ваш клан записан на осаду.") : WhoMayWithdraw();
   }
