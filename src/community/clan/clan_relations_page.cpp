@@ -220,6 +220,7 @@ void ClanRelationsPage::BuildAllianceEnd(Parent list, const MainAllianceInfo& al
                    .reread = {.alliance = true, .roster = true}});
   };
   const Ref<Element> row = ToolkitUI::Box(list, "row board-buttons");
+  ToolkitUI::Box(row, "grow");  // the question is answered at the left
   if (heads) {
     slot.toolkit.Button(row, L::T("Распустить альянс…"), dissolve, {.enabled = relations.CanSend()});
   } else {
