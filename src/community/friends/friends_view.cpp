@@ -223,10 +223,12 @@ void FriendsWindow::BuildBlocked(Parent list) {
     ToolkitUI::EmptyState(list, L::T("Чёрный список пуст"), "block",
                           L::T("Сообщения игроков из этого списка до тебя не доходят."));
   }
+  // The next name moves up to where this one was.
   for (const std::string& name : blockList.Names())
-    slot.toolkit.Request(BuildRow(list, {.name = name}), L::T("Разблокировать"),
-                         [this, name] { return SetBlocked(name, false); },
-                         {.name = "friends-unblock-" + name, .classes = "friends-text-action"});
+    SetSubject(slot.toolkit.Request(BuildRow(list, {.name = name}), L::T("Разблокировать"),
+                                    [this, name] { return SetBlocked(name, false); },
+                                    {.name = "friends-unblock-" + name, .classes = "friends-text-action weighty"}),
+               Concat(list->Count()));
 }
 
 void FriendsWindow::BuildContacts(Parent list) {
@@ -258,7 +260,7 @@ void FriendsWindow::BuildContacts(Parent list) {
     slot.toolkit.Button(actions, "", write, Icon("friends-contact-write-" + name, "chat", L::T("Написать")));
     // The next contact moves up to where this one was.
     ButtonOptions remove = Icon("friends-contact-delete-" + name, "close", L::T("Удалить из контактов"));
-    remove.classes += " weighty final";
+    remove.classes += " weighty";
     SetSubject(
         slot.toolkit.Request(actions, "", [this, name] { return DeleteContact(name); }, remove), Concat(list->Count()));
   }
