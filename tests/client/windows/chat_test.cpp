@@ -154,6 +154,7 @@ TEST(Chat, AWhisperThatCannotBeAddressedNeverGoesOutInPublic) {
   rig.Tap("#chat-submit");
   EXPECT_THAT(rig.Sent("49"), ElementsAre(Wire("49 '\"цитата\" да' 02000000 00 'Эйра'")));
   EXPECT_EQ(rig.player.Get<TextField>("#chat-message")->Value(), "");
+  EXPECT_FALSE(rig.Sees("Сообщение отправлено")) << "nobody knows yet whether it has found him";
 }
 
 TEST(Chat, OnlyTheClientsOwnMarkersBecomeIconsAndSystemLinesFollowTheLanguage) {
