@@ -81,8 +81,9 @@ void ResidencesWindow::BuildCastleDetail(Parent pane, const ResidenceCastleInfo&
   const bool ownerLeads = Owns(castle) && (Leads() || (info && info->ownerLeader));
   const Ref<Element> text = ToolkitUI::Scroll(pane, "grow board-list");
   const Ref<Element> head = ToolkitUI::Box(text, "row res-head");
-  ToolkitUI::Text(head, CastleName(castle.id), "title grow");
-  if (castle.inProgress) ToolkitUI::Text(head, L::T("Идёт осада"), "commerce-short");
+  const Ref<Element> name = ToolkitUI::Box(head, "grow");
+  ToolkitUI::Text(name, CastleName(castle.id), "title");
+  if (castle.inProgress) ToolkitUI::Text(name, L::T("Идёт осада"), "commerce-short");
   BuildRules(
       head, L::T("Правила осады замка"),
       {L::T("• Заявку подаёт лидер клана или участник с правом «Осада»."),
