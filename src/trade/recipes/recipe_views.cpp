@@ -37,7 +37,7 @@ WindowFrame RecipesWindow::Frame() const {
 
 void RecipesWindow::Key(ViewKey& key) const {
   key.Add(store.Revision(), rows.page, tiles.page, deleteId, edits, notice, selected, shopSelected, run.left,
-          run.Going(), Listens(), Bag().ContentRevision());
+          run.Going(), craftIsBack, Bag().ContentRevision());
 }
 
 void RecipesWindow::Build(const ToolkitWindow& window) {
@@ -303,14 +303,8 @@ std::string RecipesWindow::Obstacle(const Bench& bench) const {
 bool RecipesWindow::CanCraft(const Bench& bench) const {
   const int level = RecipeSkillLevel(store.BookType());
   const bool skilled = bench.shop || !bench.definition || level < 1 || level >= bench.definition->level;
-  return CraftAmounts.Parse(amounts[bench.shop]) && skilled && !Working() && Listens() && Online() &&
+  return CraftAmounts.Parse(amounts[bench.shop]) && skilled && !Working() && !craftIsBack && Online() &&
          (!bench.shop || bench.offer) && Most(bench) > 0;
-}
-
-// The button looks ready only when a press on it counts.
-bool RecipesWindow::Listens() const {
-  constexpr double SomeFrames = 0.1;
-  return Now() - backAt > ReadingSeconds + SomeFrames;
 }
 
 std::string RecipesWindow::CraftCaption(const Bench& bench) const {
@@ -323,7 +317,7 @@ std::string RecipesWindow::CraftCaption(const Bench& bench) const {
 
 void RecipesWindow::BuildCheckout(Parent pane, const Bench& shownBench) {
   const bool shop = shownBench.shop, busy = Working(), stops = run.CanBeStopped();
-  if (std::exchange(stopShown, stops) && !stops) backAt = Now();
+  if (std::exchange(stopShown, stops) && !stops) craftIsBack = true;
   const std::int32_t id = shownBench.recipeId;
   const std::string field = shop ? "recipe-shop-amount" : "recipe-amount";
   const Ref<Element> footer = ToolkitUI::Box(pane, "recipe-checkout");
@@ -369,6 +363,7 @@ void RecipesWindow::BuildCheckout(Parent pane, const Bench& shownBench) {
         row, shop ? Concat(store.ShopMakerId(), ' ', PricesOf(*store.ShopOffers(), price)) : Concat(store.BookType()));
     *craft = slot.toolkit.Button(row, "", start, {.name = name, .classes = "primary"});
   }
+  craftButton = *craft;
   refresh();
 }
 

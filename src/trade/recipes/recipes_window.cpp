@@ -7,6 +7,7 @@
 #include "state/inventory/inventory_skills_state.h"
 #include "state/world/own_character_packets.h"
 #include "trade/recipes/recipes_senders.h"
+#include "ui/toolkit/weighty_button.h"
 #include "windows/shared/amounts.h"
 
 namespace orvessa {
@@ -218,6 +219,7 @@ void RecipesWindow::Rejected() {
 void RecipesWindow::Observe() {
   store.Observe(Now());
   if (run.Going()) ContinueRecipeCraft();
+  if (craftIsBack) craftIsBack = craftButton && !CountsPresses(craftButton);
   if (leftSetUp && !store.Pending()) LeaveSetUp();
 }
 

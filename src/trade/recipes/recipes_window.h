@@ -127,7 +127,6 @@ class RecipesWindow final : public GameWindow {
   std::string Obstacle(const Bench& bench) const;
   std::string CraftCaption(const Bench& bench) const;
   bool CanCraft(const Bench& bench) const;
-  bool Listens() const;
   void BuildRecipeWorkshop(ToolkitUI::Parent body);
   void BuildWorkshopTile(ToolkitUI::Parent grid, std::int32_t id);
   void BuildOffers(ToolkitUI::Parent pane);
@@ -146,9 +145,10 @@ class RecipesWindow final : public GameWindow {
   bool shown = false;
   bool leftSetUp = false;  // the window has closed: once nothing is out, the set-up ends as well
   Run run;
-  // "Стоп" stands in the place of the button that makes things, which has come back then.
-  bool stopShown = false;
-  double backAt = -std::numeric_limits<double>::infinity();
+  // "Стоп" stands in the place of the button that makes things. Once that is back, it looks ready only when a press on
+  // it counts.
+  bool stopShown = false, craftIsBack = false;
+  Ref<Element> craftButton;
 };
 
 }  // namespace orvessa
