@@ -68,9 +68,7 @@ class Search {
 };
 
 std::optional<Vec2> PlaceOfElement(const Ref<Panel>& panel, const Ref<Element>& element) {
-  if (!element || !element->IsEnabledInTree()) return std::nullopt;
-  if (const Ref<ui::Button> button = element->Closest<ui::Button>(); button && !CountsPresses(button))
-    return std::nullopt;
+  if (!element || !element->IsEnabledInTree() || !CountsPresses(element)) return std::nullopt;
   const Vec2 middle = element->PanelRect().Center();
   const Ref<Element> hit = panel->Pick(middle);
   // What takes no taps itself leaves them to what it lies on, or to the world.

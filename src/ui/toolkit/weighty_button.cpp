@@ -149,6 +149,12 @@ void IgnoreDoubleTaps(const Ref<Element>& button, const Ref<Element>& other) {
       Phase::TrickleDown);
 }
 
-bool CountsPresses(const Ref<Element>& button) { return Weighty().CountsNow(*button); }
+void WatchPresses(const Ref<Element>& element) { Weighty().Add(element); }
+
+bool TakesPress(const Ref<Element>& element) { return Weighty().TakesPress(*element); }
+
+bool CountsPresses(const Ref<Element>& element) {
+  return Weighty().CountsNow(*element) && (!element->Parent() || CountsPresses(element->Parent()));
+}
 
 }  // namespace orvessa

@@ -14,10 +14,13 @@ constexpr double ReadingSeconds = 0.4;
 // same name and subject, has been in sight as long as the one before. A key counts at once: it presses what has the
 // focus.
 void MakeWeighty(const Ref<Element>& button);
+// The same for what reads its presses itself: it asks for each whether it may take it.
+void WatchPresses(const Ref<Element>& element);
+bool TakesPress(const Ref<Element>& element);
 // For what puts a thing in and takes it out again, or makes room for the next thing: the second half of a double tap
 // does nothing. `other` lies in it and does something else.
 void IgnoreDoubleTaps(const Ref<Element>& button, const Ref<Element>& other = {});
-// False for a weighty button that may ignore a press which begins now.
-bool CountsPresses(const Ref<Element>& button);
+// False for what may ignore a press which begins now, as a weighty button does, and for what lies in it.
+bool CountsPresses(const Ref<Element>& element);
 
 }  // namespace orvessa

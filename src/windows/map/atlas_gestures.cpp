@@ -1,6 +1,7 @@
 #include "windows/map/atlas_gestures.h"
 
 #include "engine/ui/controls/button.h"
+#include "ui/toolkit/weighty_button.h"
 
 namespace orvessa {
 namespace {
@@ -12,6 +13,7 @@ WorldMapPoint Of(Vec2 point) { return {point.x, point.y}; }
 }  // namespace
 
 AtlasGestures::AtlasGestures(WorldMiniMap& shown, Element& element) : map(shown), canvas(element) {
+  WatchPresses(canvas);
   canvas.On<PointerDown>([this](PointerDown& event) { Press(event); });
   canvas.On<PointerMove>([this](PointerMove& event) { Move(event); });
   canvas.On<PointerUp>([this](PointerUp& event) { Lift(event, true); });
@@ -29,9 +31,10 @@ bool AtlasGestures::OnOverlay(const Ref<Element>& target) const {
 
 void AtlasGestures::Press(PointerEvent& event) {
   if (event.button != 0 || OnOverlay(event.target) || second.pointer != None || event.pointer == first.pointer) return;
-  dragged = first.pointer != None;
+  // The second half of a double tap on what has opened the map sends nobody anywhere.
+  dragged = first.pointer != None || !TakesPress(canvas);
   start = canvas.FromPanel(event.position);
-  (dragged ? second : first) = {event.pointer, start};
+  (first.pointer != None ? second : first) = {event.pointer, start};
   canvas.CapturePointer(event.pointer);
   event.Stop();
 }

@@ -3,6 +3,7 @@
 #include "content/trust/asset_manifest_verifier.h"
 #include "inventory/panel/inventory_skills_panel.h"
 #include "sandbox/sandbox_content.h"
+#include "support/client/careful_player.h"
 #include "support/client/damaged_resources.h"
 #include "support/client/lossy_network.h"
 #include "support/client/window_rig.h"
@@ -14,7 +15,10 @@ namespace {
 
 // The full map is open, on the plan of the town.
 struct MapRig : WindowRig {
-  explicit MapRig(RigOptions options = {}) : WindowRig(std::move(options)) { Tap("#radar-viewport"); }
+  explicit MapRig(RigOptions options = {}) : WindowRig(std::move(options)) {
+    Tap("#radar-viewport");
+    LookAtScreen(player);
+  }
 
   Vec2 OnScreen(WorldMapPoint server) const {
     const WorldMapPoint at = map.AtlasViewport().Project(server);

@@ -69,8 +69,7 @@ void WindowRig::Tap(std::string_view what) {
   ScrollIntoView(find());
   player.Frame();
   // That frame may have built the window anew.
-  if (const Ref<ui::Button> button = find()->Closest<ui::Button>(); button && !CountsPresses(button))
-    LookAtScreen(player);
+  if (!CountsPresses(find())) LookAtScreen(player);
   player.Tap(find());
   Settle();
 }
