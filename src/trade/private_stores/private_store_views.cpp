@@ -458,6 +458,8 @@ void PrivateStoresWindow::BuildDealFooter(Parent pane, int picked) {
   parts.hint = ToolkitUI::Text(pane, "", "dim commerce-confirm-hint");
   const Ref<Element> footer = ToolkitUI::Box(pane, "commerce-deal-footer"),
                      summary = ToolkitUI::Box(footer, "commerce-summary");
+  // Nothing has to be chosen first, so the button keeps clear of the one in the world that has opened the store.
+  footer->ToggleClass("private-store-package", !store.Own() && store.Packaged());
   const auto addSum = [&](const std::string& label, std::string_view classes) {
     const Ref<Element> row = ToolkitUI::Box(summary, "row commerce-summary-row");
     ToolkitUI::Text(row, label, "grow commerce-summary-label");
