@@ -243,6 +243,60 @@ TEST_F(Presses, WhatComesUpUnderTheFingerIsNotPressed) {
   }
 }
 
+TEST_F(Presses, AMapThatComesUpUnderTheFingerLeadsNowhere) {
+  const auto& routed = rig.features.controls->movement.routed;
+  rig.Open(GameWindowKind::Map);
+  const Vec2 beside = rig.player.Get("#full-map-viewport")->PanelRect().Center() + Vec2(120, 90);
+  for (const bool read : {false, true}) {
+    if (read) LookAtScreen(rig.player);
+    rig.player.Tap(beside);
+    EXPECT_EQ(routed.MapRouteActive(), read);
+  }
+}
+
+TEST_F(Presses, WhoGoesOnPressingToOpenAStorePaysNothing) {
+  for (const char* command : {"market", "workshop", "give 57 5000", "give 9005 60", "give 9006 9", "give 9008 9"})
+    rig.Command(command);
+  const struct {
+    const char *keeper, *pays;
+  } cases[] = {{"target Ратмир", "#private-store-trade"}, {"target Горан", "#recipe-shop-order"}};
+  for (const auto& [width, height] : {std::pair(800, 360), {1280, 720}}) {
+    rig.Resize(width, height, 1);
+    for (const auto& [keeper, pays] : cases) {
+      SCOPED_TRACE(Concat(keeper, ", ", width));
+      rig.Command(keeper);
+      const Vec2 finger = rig.player.Get("#hud-primary-action")->PanelRect().Center();
+      rig.Until([&, what = pays] {
+        if (!rig.windows.IsOpen()) rig.player.Tap(finger);
+        rig.Advance(0.6);
+        return rig.Sees(what) && rig.Enabled(what);
+      });
+      EXPECT_FALSE(rig.player.Get(pays)->PanelRect().Contains(finger));
+      rig.windows.Close();
+      rig.Settle();
+    }
+  }
+}
+
+TEST_F(Presses, WhoHasMadeAFriendAndPressesAgainDoesNotBlockHim) {
+  rig.Command("target Лада");
+  rig.Tap("#hud-target-menu");
+  const auto place = [this] { return rig.player.Get("#hud-target-block")->PanelRect(); };
+  const Rect before = place();
+  rig.Tap("#hud-target-friend");
+  rig.Until([this] {
+    rig.Advance(0.5);
+    return !rig.Enabled("#hud-target-friend");
+  });
+  EXPECT_EQ(place(), before);
+  rig.Command("party 1");
+  rig.Until([this] {
+    rig.Advance(0.5);
+    return rig.Sees("#hud-target-party-duel");
+  });
+  EXPECT_EQ(place(), before);
+}
+
 TEST_F(Presses, WhoLeavesAPartyWithHastyTapsInvitesNobody) {
   rig.Command("party 2");
   rig.Open(GameWindowKind::Party);
