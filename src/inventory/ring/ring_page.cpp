@@ -179,32 +179,30 @@ void RingPage::BuildRingEditing(ToolkitUI::Parent details, const CombatRingLayou
                                 const Ref<RingPreview>& preview) {
   constexpr double RefreshSeconds = 0.1;
   const int chosen = ring.ringSelected;
-  const Ref<Element> row = ToolkitUI::Box(details, "row wrap combat-ring-edit-row");
-  if (const int hidden = ring.FirstHiddenRingSlot()) {
-    RingAction(row, L::T("Добавить"), L::T("Добавляет ещё одну кнопку вокруг кнопки атаки."), "combat-ring-add",
-               Edit([this, hidden](CombatRingLayout& edited) {
-                 edited.SetPresence(hidden, hidden > std::ssize(ring.RingAngles()) ? CombatRingPresence::Added
-                                                                                   : CombatRingPresence::Skin);
-                 ring.ringSelected = hidden;
-               }));
-  }
-  if (chosen != CombatRingLayout::Primary) {
-    RingAction(row, L::T("Убрать"), L::T("Убирает выбранную кнопку с экрана."), "combat-ring-remove",
-               Edit([chosen](CombatRingLayout& edited) { edited.SetPresence(chosen, CombatRingPresence::Removed); }));
-  }
-  RingAction(row, L::T("Сбросить"), L::T("Возвращает выбранной кнопке исходные размер и место."), "combat-ring-reset",
-             Edit([chosen](CombatRingLayout& edited) { edited.ResetGeometry(chosen); }));
-  const auto offerReset = [this, chosen, reset = row->Find("#combat-ring-reset")] {
-    reset->Show(ring.Ring() && ring.Ring()->Customized(chosen));
-  };
+  const Ref<Element> row = ToolkitUI::Box(details, "row combat-ring-edit-row");
+  // Each keeps its place, so whoever presses one again does not press another.
+  const int hidden = ring.FirstHiddenRingSlot();
+  RingAction(row, L::T("Добавить"), L::T("Добавляет ещё одну кнопку вокруг кнопки атаки."), "combat-ring-add",
+             Edit([this, hidden](CombatRingLayout& edited) {
+               edited.SetPresence(hidden, hidden > std::ssize(ring.RingAngles()) ? CombatRingPresence::Added
+                                                                                 : CombatRingPresence::Skin);
+               ring.ringSelected = hidden;
+             }))
+      ->SetEnabled(hidden != 0);
+  RingAction(row, L::T("Убрать"), L::T("Убирает выбранную кнопку с экрана."), "combat-ring-remove",
+             Edit([chosen](CombatRingLayout& edited) { edited.SetPresence(chosen, CombatRingPresence::Removed); }))
+      ->SetEnabled(chosen != CombatRingLayout::Primary);
+  const Ref<Element> reset =
+      RingAction(row, L::T("Сбросить"), L::T("Возвращает выбранной кнопке исходные размер и место."),
+                 "combat-ring-reset", Edit([chosen](CombatRingLayout& edited) { edited.ResetGeometry(chosen); }));
+  const auto offerReset = [this, chosen, reset] { reset->SetEnabled(ring.Ring() && ring.Ring()->Customized(chosen)); };
   offerReset();
   row->Every(RefreshSeconds, offerReset);
-  if (!layout.Item(chosen).Empty()) {
-    RingAction(row, L::T("Очистить"),
-               chosen == CombatRingLayout::Primary ? L::T("Убирает назначение: кнопка снова выполняет обычную атаку.")
-                                                   : L::T("Убирает назначенный навык, предмет, действие или макрос."),
-               "combat-ring-clear", Edit([chosen](CombatRingLayout& edited) { edited.Set(chosen, {}); }));
-  }
+  RingAction(row, L::T("Очистить"),
+             chosen == CombatRingLayout::Primary ? L::T("Убирает назначение: кнопка снова выполняет обычную атаку.")
+                                                 : L::T("Убирает назначенный навык, предмет, действие или макрос."),
+             "combat-ring-clear", Edit([chosen](CombatRingLayout& edited) { edited.Set(chosen, {}); }))
+      ->SetEnabled(!layout.Item(chosen).Empty());
   const auto resize = [this, chosen, preview](float value) {
     if (CombatRingLayout* edited = ring.Ring()) edited->SetScale(chosen, value);
     preview->Place(chosen);
@@ -216,8 +214,8 @@ void RingPage::BuildRingEditing(ToolkitUI::Parent details, const CombatRingLayou
 }
 
 // Holding it explains it, and the release of that press does nothing.
-void RingPage::RingAction(ToolkitUI::Parent row, std::string text, std::string description, std::string name,
-                          ToolkitUI::Press action) {
+Ref<Element> RingPage::RingAction(ToolkitUI::Parent row, std::string text, std::string description, std::string name,
+                                  ToolkitUI::Press action) {
   const auto held = std::make_shared<bool>();
   const auto press = [held, action = std::move(action)] {
     if (!std::exchange(*held, false)) action();
@@ -226,6 +224,7 @@ void RingPage::RingAction(ToolkitUI::Parent row, std::string text, std::string d
   button->On<PointerDown>([held] { *held = false; }, Phase::TrickleDown);
   toolkit.Tip(button, [text, description] { return TooltipText{text, description}; },
               {.selected = [held] { *held = true; }});
+  return button;
 }
 
 }  // namespace orvessa

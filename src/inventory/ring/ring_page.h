@@ -27,8 +27,8 @@ class RingPage final : public PanelPage {
   void BuildChoice(ToolkitUI::Parent row, CombatRingSlot choice);
   void BuildRingProfiles(ToolkitUI::Parent parent, const CombatRingLayout& layout);
   void BuildRingEditing(ToolkitUI::Parent details, const CombatRingLayout& layout, const Ref<RingPreview>& preview);
-  void RingAction(ToolkitUI::Parent row, std::string text, std::string description, std::string name,
-                  ToolkitUI::Press action);
+  Ref<Element> RingAction(ToolkitUI::Parent row, std::string text, std::string description, std::string name,
+                          ToolkitUI::Press action);
   // A press that changes the layout, if there still is one.
   ToolkitUI::Press Edit(std::function<void(CombatRingLayout&)> change);
 

@@ -71,9 +71,24 @@ TEST_F(Ring, ADragIsStoredWhenTheFingerIsLifted) {
   rig.player.Release();
   rig.Settle();
   EXPECT_LT(ring.RingOffset(1).y, -5);
-  Shown("#combat-ring-reset");
+  rig.Until([&] { return rig.player.Get("#combat-ring-reset")->IsEnabledInTree(); });
   rig.Tap("#combat-ring-reset");
   EXPECT_FALSE(ring.Ring()->Customized(1));
+}
+
+TEST_F(Ring, WhoRemovesAButtonAndPressesAgainClearsNoOther) {
+  ring.Ring()->Set(0, {Skill, 7001});
+  ring.Ring()->SetPresence(1, CombatRingPresence::Added);
+  ring.Ring()->Set(1, {Skill, 7001});
+  ring.OpenCombatRing(1);
+  rig.Settle();
+  const Vec2 finger = rig.player.Get("#combat-ring-remove")->PanelRect().Center();
+  for (int press = 0; press < 3; ++press) {
+    rig.player.Tap(finger);
+    rig.Advance(1);
+  }
+  EXPECT_FALSE(ring.RingSlotVisible(1));
+  EXPECT_FALSE(ring.Ring()->Item(0).Empty());
 }
 
 using Actions = PanelTest;
