@@ -22,10 +22,10 @@ void HudJoystick::Build() {
   knob = host->Find("#knob");
 }
 
-// Under a phone's keyboard it would lie on the line that is being written.
+// On a phone it would lie on the line that is being written.
 bool HudJoystick::HudJoystickHidden() const {
   return !c.client.InWorld() || c.client.reconnecting || c.ui.open.CoversWorld() || c.ui.closeGamePrompt ||
-         c.document.root->HasClass("keyboard") || c.hud.HudPlace("joystick").hidden;
+         c.document.hud->HasClass("hud-chat-writing") || c.hud.HudPlace("joystick").hidden;
 }
 
 Rect HudJoystick::Square(Vec2 area) const {

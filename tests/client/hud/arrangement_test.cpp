@@ -251,6 +251,37 @@ TEST(HudLayer, OnAPhoneOneCanWriteInTheChatsLine) {
   rig.Until([&] { return !rig.features.document.hud->HasClass("hud-chat-writing"); });
 }
 
+TEST(HudLayer, OnAPhoneAnAmountOrAMacroIsInSightWhileItIsTyped) {
+  ScriptedKeyboard* phones = nullptr;
+  HudRig rig{{.width = 800, .height = 360, .prepare = [&](Device& device) {
+                phones = &PutScripted<ScriptedKeyboard>(device.keyboard);
+              }}};
+  ScriptedKeyboard& keyboard = *phones;
+  keyboard.area = {0, 0, 800, 190};
+  const auto type = [&](const char* name) {
+    rig.See(name);
+    rig.Tap(name);
+    rig.Until([&] { return keyboard.state == KeyboardState::Open; });
+    rig.Settle();
+    const Ref<ui::TextField> field = rig.player.Get<ui::TextField>(name);
+    EXPECT_LE(field->PanelRect().MaxY(), 170) << name;
+    if (const Ref<ui::ScrollView> view = field->Closest<ui::ScrollView>())
+      EXPECT_LE(field->PanelRect().MaxY(), view->PanelRect().MaxY()) << name;
+    keyboard.Close();
+    rig.Settle();
+  };
+  rig.Command("give 1539 30");
+  rig.features.panel->Show(PanelTab::Inventory);
+  rig.Settle();
+  rig.Tap(".item-of-1539");
+  type("#inventory-item-detail-quantity");
+  rig.Tap("#tooltip-close");
+  rig.features.panel->Show(PanelTab::Macros);
+  rig.Settle();
+  rig.Tap("#macro-create");
+  type("#macro-line-1");
+}
+
 TEST(HudLayer, TheOldestLineThatCameUnderAWindowIsMarked) {
   HudRig rig;
   for (const std::string text : {"раз", "два"}) {
