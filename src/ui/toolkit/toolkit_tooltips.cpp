@@ -77,7 +77,8 @@ struct LiveTip {
 };
 
 // Below the anchor where there is room, else above it, else beside it at the lower edge, as narrow as that asks; always
-// inside the layer. On the anchor a second press would meet one of the card's buttons.
+// inside the layer. On the anchor a second press would meet one of the card's buttons, and at the lower edge one on a
+// card's button would meet the window's: `tooltip-high` is for where that pays.
 void PlaceCard(const Ref<Element>& card, const Rect& anchor) {
   const Rect layer = card->Parent()->PanelRect(), own = card->LayoutRect();
   card->Set(style::MaxHeight, std::max(0.f, layer.height - 2 * LayerMargin));
@@ -90,7 +91,7 @@ void PlaceCard(const Ref<Element>& card, const Rect& anchor) {
     if (const float room = atRight ? roomRight : roomLeft; room >= NarrowestCard) {
       card->Set(style::MaxWidth, room);
       x = atRight ? right : left - own.width;
-      y = layer.height;
+      y = card->HasClass("tooltip-high") ? 0 : layer.height;
     }
   }
   const auto inside = [](float at, float room) {
@@ -224,7 +225,9 @@ void ToolkitUI::ShowTooltip(const TooltipText& shown, const Ref<Element>& anchor
     event.Stop();
     HideTooltip();
   });
-  card->On<GeometryChanged>([card, anchorRect] { PlaceCard(card, anchorRect); });
+  const auto place = [card, anchorRect] { PlaceCard(card, anchorRect); };
+  card->On<GeometryChanged>(place);
+  catcher->On<GeometryChanged>(place);  // it fills the layer, from which a phone's keyboard takes room
   // Another language builds every screen anew, and leaves nobody who could say this in it.
   card->Every(WatchSeconds, [this, language = L::Revision()] {
     if (L::Revision() != language) HideTooltip();
