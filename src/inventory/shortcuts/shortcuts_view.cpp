@@ -94,18 +94,22 @@ Shortcuts::Refresher Shortcuts::BuildRow(ToolkitUI::Parent stack, int rowPage, b
     if (slot.Bag().FindShortcut(index)) return UseHudShortcut(index);
     if (chooseFor) chooseFor(index);
   });
-  const auto pager = [](ToolkitUI::Parent parent, std::string_view text, ToolkitUI::Press press,
-                        ButtonOptions options) {
-    options.classes += " pager";
+  // The lowest lies where windows have their buttons. Whoever presses one again, when it has closed the window, keeps
+  // his skills in sight.
+  const auto pager = [lowest](ToolkitUI::Parent parent, std::string_view text, ToolkitUI::Press press,
+                              ButtonOptions options) {
+    options.classes += lowest ? " pager weighty" : " pager";
     ToolkitUI::HudButton(parent, text, std::move(press), options)->RemoveClass("dialog-action");
   };
-  pager(row, "", [this] { ChangePage(-1); }, {.glyph = "back", .hint = L::T("Предыдущая страница")});
+  pager(row, "", [this] { ChangePage(-1); },
+        {.name = "shortcut-previous", .glyph = "back", .hint = L::T("Предыдущая страница")});
   const auto arrange = [this, rowPage] {
     page = rowPage;
     slot.Open(PanelTab::Shortcuts);
   };
-  pager(row, Concat(rowPage + 1, '/', PageCount), arrange, {.classes = "shortcut-page"});
-  pager(row, "", [this] { ChangePage(1); }, {.glyph = "next", .hint = L::T("Следующая страница")});
+  pager(row, Concat(rowPage + 1, '/', PageCount), arrange, {.name = "shortcut-arrange", .classes = "shortcut-page"});
+  pager(row, "", [this] { ChangePage(1); },
+        {.name = "shortcut-next", .glyph = "next", .hint = L::T("Следующая страница")});
   const Ref<Element> controls = ToolkitUI::Box(row, "shortcut-row-controls");
   if (!lowest) return refresh;
   pager(controls, "−", [this] { ChangeRows(-1); }, {.name = "shortcut-remove-row", .enabled = rows > 1});
