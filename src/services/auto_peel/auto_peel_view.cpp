@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "engine/ui/subject.h"
 #include "protocol/localization.h"
 #include "runtime/text.h"
 #include "services/auto_peel/auto_peel_window.h"
@@ -87,8 +88,11 @@ void AutoPeelWindow::BuildHead(Parent stage) {
 void AutoPeelWindow::BuildControls(Parent stage) {
   const Ref<Element> controls = ToolkitUI::Box(stage, "row commerce-actions auto-peel-controls");
   const auto open = [&] {
-    return slot.toolkit.Button(controls, phase == Phase::Probing ? L::T("Проверка…") : L::T("Открыть"),
-                               [this] { Start(); }, {.name = "auto-peel-start", .classes = "primary auto-peel-start"});
+    const Ref<ui::Button> start =
+        slot.toolkit.Button(controls, phase == Phase::Probing ? L::T("Проверка…") : L::T("Открыть"),
+                            [this] { Start(); }, {.name = "auto-peel-start", .classes = "primary auto-peel-start"});
+    SetSubject(start, Concat(progress));  // after a run it opens all that is left
+    return start;
   };
   if (Running()) {
     // Whoever presses "Открыть" again, or this, does not undo what he has done.

@@ -83,6 +83,20 @@ TEST_F(AutoPeel, PressingTheSamePlaceAgainChangesNothing) {
   EXPECT_GT(Held(), 0);
 }
 
+// After a run the amount is all that is left.
+TEST_F(AutoPeel, ADoubleTapOpensWhatWasAskedForOnly) {
+  rig.Type("#auto-peel-amount", "1");
+  const Vec2 place = rig.player.Get("#auto-peel-start")->PanelRect().Center();
+  for (int presses = 0; presses < 2; ++presses) {
+    rig.player.Tap(place);
+    rig.SettleInNoTime();
+    rig.clock.Advance(0.2);
+    rig.player.Wait(0.2);
+  }
+  rig.Advance(2);
+  EXPECT_EQ(Held(), 8);
+}
+
 TEST_F(AutoPeel, ABoxThatDoesNotOpenEndsTheRun) {
   rig.Command("luck good bad");
   Open("5");
