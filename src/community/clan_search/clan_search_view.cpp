@@ -363,11 +363,12 @@ void ClanSearchWindow::BuildApplicant(Parent pane, const ClanRecruitPlayer& play
   boards::Hint(actions, L::T("Принять можно персонажа, который сейчас в игре."));
   const Ref<Element> row = ToolkitUI::Box(actions, "row wrap board-buttons");
   const std::int32_t id = player.playerId;
-  // Armed, "Отклонить" may need a row of its own: nothing behind it may take its place.
+  // Armed, "Отклонить" has to fit beside "Принять": in a row of its own it would lie where that returns.
   slot.toolkit.Request(row, L::T("Принять"), [this, id] { return AnswerApplicant(id, true); },
                        {.name = "clan-applicant-accept", .classes = "primary", .enabled = Ready()});
-  ArmedButton(row, L::T("Отклонить"), Concat("reject-", id), [this, id] { return AnswerApplicant(id, false); },
-              {.name = "clan-applicant-reject", .enabled = Ready()});
+  ArmedButton(
+      row, L::T("Отклонить"), Concat("reject-", id), [this, id] { return AnswerApplicant(id, false); },
+      {.name = "clan-applicant-reject", .enabled = Ready()}, L::T("Точно?"));
 }
 
 // ---- Who looks for a clan

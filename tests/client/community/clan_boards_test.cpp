@@ -207,7 +207,9 @@ TEST_F(ClanBoards, AnApplicantIsAccepted) {
   EXPECT_TRUE(rig.Sees("Заявок: 1") && !rig.Sees(Concat("#clan-applicant-", applicant)));
   rig.Mute("d0dc");
   rig.Tap(".board-row");
-  TapTwice("#clan-applicant-reject");
+  rig.Tap("#clan-applicant-reject");
+  rig.Advance(0.5);
+  rig.Tap("#clan-applicant-reject");
   rig.Advance(5.1);
   EXPECT_TRUE(rig.Sees("Сервер не изменил список."));
 }
@@ -247,6 +249,25 @@ TEST_F(ClanBoards, AMemberWithoutTheRightCannotSignUp) {
   Become("clan 1");
   rig.Visit("residences");
   EXPECT_TRUE(rig.Sees("Заявку на осаду подаёт лидер клана") && !rig.Sees("#res-join-attack"));
+}
+
+TEST(ClanBoardsOnAPhone, PressingTheSamePlaceAgainDoesNotDoTheOpposite) {
+  WindowRig rig({.width = 800, .height = 360});
+  rig.Command("clan 2");
+  rig.Open(Kind::ClanSearch);
+  rig.Tap("#clan-search-tab-3");
+  rig.Tap(".board-row");
+  rig.Tap("#clan-applicant-reject");
+  rig.Advance(0.5);
+  const Vec2 sure = rig.player.Get("#clan-applicant-reject")->PanelRect().Center();
+  rig.Advance(5);  // it no longer asks
+  EXPECT_FALSE(rig.player.Get("#clan-applicant-accept")->PanelRect().Contains(sure));
+
+  rig.Visit("residences");
+  rig.Tap("#res-join-defence");
+  const Rect cancel = rig.player.Get("#res-cancel")->PanelRect();
+  rig.Tap("#res-cancel");
+  EXPECT_LT(rig.player.Get("#res-join-attack")->PanelRect().MaxX(), cancel.x);
 }
 
 TEST(ResidenceNames, CountDownInTheLargestUnits) {

@@ -112,5 +112,17 @@ TEST_F(PartyWindow, AnInvitationIsAcceptedWhileAnotherRequestWaits) {
   EXPECT_TRUE(Party().InParty());
 }
 
+// A list that is scrolled has any of its buttons at its lower edge.
+TEST(PartyOnAPhone, AQuestionIsAnsweredBelowTheList) {
+  for (const auto& [width, height] : {std::pair(800, 360), std::pair(936, 432)}) {
+    WindowRig rig({.width = width, .height = height}, 2);
+    rig.Command("party 8");
+    rig.Open(GameWindowKind::Party);
+    const float lowest = rig.player.Get("#party-management-scroll")->PanelRect().MaxY();
+    rig.Tap("#party-begin-leave");
+    EXPECT_GE(rig.player.Get("#party-confirm-member")->PanelRect().y, lowest);
+  }
+}
+
 }  // namespace
 }  // namespace orvessa
