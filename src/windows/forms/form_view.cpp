@@ -95,6 +95,8 @@ class FormView {
     const Ref<Element> box = ToolkitUI::Box(body, "modal-notice notice-info tavrin-form-confirm");
     ToolkitUI::Text(box, action.confirm, "modal-notice-title");
     const Ref<Element> row = ToolkitUI::Box(box, "row modal-notice-actions");
+    // Not where it was asked.
+    row->Set(style::JustifyContent, owner.askedAtRight ? ui::JustifyContent::Start : ui::JustifyContent::End);
     PressOnBack(slot.toolkit.Button(row, L::T("Отмена"), [&owner = owner] { owner.confirm.reset(); },
                                     {.name = "tavrin-cancel"}));
     SetSubject(slot.toolkit.Button(row, action.caption.empty() ? L::T("Подтвердить") : action.caption,
@@ -198,11 +200,16 @@ class FormView {
       const char* style = action.style == TavrinButtonStyle::Primary  ? " primary"
                           : action.style == TavrinButtonStyle::Danger ? " tavrin-danger"
                                                                       : "";
-      SetSubject(slot.toolkit.Button(parent, action.caption, [&owner = owner, action] { owner.TavrinAct(action); },
-                                     {.name = Concat(place, '-', &action - node.actions.data()),
-                                      .classes = Concat(classes, style, " weighty"),
-                                      .enabled = enabled && !action.command.empty()}),
-                 action.command);
+      const Ref<ui::Button> button =
+          slot.toolkit.Button(parent, action.caption, [&owner = owner, action] { owner.TavrinAct(action); },
+                              {.name = Concat(place, '-', &action - node.actions.data()),
+                               .classes = Concat(classes, style, " weighty"),
+                               .enabled = enabled && !action.command.empty()});
+      SetSubject(button, action.command);
+      const auto remember = [&owner = owner, button = button.Get(), list = list.Get()] {
+        owner.askedAtRight = button->PanelRect().Center().x > list->PanelRect().Center().x;
+      };
+      button->On<Click>(remember, Phase::TrickleDown);
     }
   }
 

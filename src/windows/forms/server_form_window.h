@@ -53,6 +53,7 @@ class ServerFormWindow final : public GameWindow {
   std::string notice;
   TavrinUiProtocol::Inputs inputs;
   std::optional<TavrinAction> confirm;            // whose question is showing
+  bool askedAtRight = false;                      // so it is answered at the left
   std::map<std::string, SliderSend> sliderSends;  // by the key of the node
   bool resetScroll = false;
   std::int64_t revision = 0;
