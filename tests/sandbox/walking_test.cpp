@@ -5,6 +5,7 @@
 #include "sandbox_stage.h"
 #include "session/senders/automation_senders.h"
 #include "session/senders/inventory_senders.h"
+#include "session/senders/movement_senders.h"
 
 namespace orvessa {
 namespace {
@@ -92,6 +93,63 @@ TEST(SandboxWalking, WhoGetsOffAFlyingMountSwimsOrStandsAsThePlaceHasIt) {
     Await(stage.player.CatchUp());
     EXPECT_EQ(stage.player.Self().movementMedium, medium) << place;
   }
+}
+
+TEST(SandboxWalking, WhoLetsGoOfTheStickDoesNotTurnRound) {
+  SandboxStage stage(SandboxRoad::Direct, {.inhabitants = 0});
+  stage.ReachWorld();
+  const WorldPosition from = stage.player.Self().position, to{from.x, from.y + 800, from.z};
+  senders::Move(stage.player.Session(), to, from).Ignore();
+  stage.LiveUntil([&] { return stage.player.Self().moving; });
+  const int heading = stage.player.Self().heading;
+  stage.clock.Advance(1);
+  const WorldPosition shown{from.x, from.y + 20, from.z};
+  senders::Move(stage.player.Session(), shown, shown).Ignore();
+  stage.LiveUntil([&] { return !stage.player.Self().moving; });
+  EXPECT_EQ(stage.player.Self().heading, heading);
+  EXPECT_EQ(stage.player.Self().position, shown);
+}
+
+// The ferry has taken him aboard before his client heard of it.
+TEST(SandboxWalking, WhoLetsGoOfTheStickAsHeStepsAboardStaysAboard) {
+  SandboxStage stage(SandboxRoad::Direct, {.inhabitants = 0});
+  stage.ReachWorld();
+  stage.servers.RunCommand("ferry wait");
+  stage.servers.RunCommand("teleport 82550 151100 -3680");
+  Await(stage.player.CatchUp());
+  const WorldPosition pier = stage.player.Self().position;
+  senders::Move(stage.player.Session(), {pier.x + 300, pier.y, sample::WaterLevel}, pier).Ignore();
+  stage.LiveUntil([&] { return stage.player.Self().passenger.has_value(); });
+  const WorldPosition shown{pier.x + 50, pier.y, pier.z};
+  senders::Move(stage.player.Session(), shown, shown).Ignore();
+  const auto live = [&](double seconds) {
+    stage.LiveUntil([&, end = stage.clock.Now() + seconds] { return stage.clock.Now() > end; });
+  };
+  live(3);
+  ASSERT_TRUE(stage.player.Self().passenger);
+  const int ferry = stage.player.Self().passenger->vehicleId;
+  const WorldPosition middle{0, -100, 0};
+  senders::MoveInVehicle(stage.player.Session(), ferry, middle, middle).Ignore();
+  live(3);
+  ASSERT_TRUE(stage.player.Self().passenger);
+  EXPECT_EQ(stage.player.Self().passenger->destination, middle) << "he walks on the deck";
+}
+
+TEST(SandboxWalking, WhoLetsGoOfTheStickInTheAirFallsOn) {
+  SandboxStage stage(SandboxRoad::Direct, {.inhabitants = 0});
+  stage.ReachWorld();
+  stage.servers.RunCommand("teleport 82500 150700 -3680");
+  Await(stage.player.CatchUp());
+  const WorldPosition pier = stage.player.Self().position;
+  senders::Move(stage.player.Session(), {pier.x - 300, pier.y, sample::WaterLevel}, pier).Ignore();
+  stage.LiveUntil([&] { return stage.player.Self().moving && stage.player.Self().destination.z < pier.z - 50; });
+  const WorldPosition from = stage.player.Self().position, to = stage.player.Self().destination;
+  const WorldPosition shown{(from.x + to.x) / 2, from.y, (from.z + to.z) / 2};
+  RecordProperty("shown", shown.z);
+  senders::Move(stage.player.Session(), shown, shown).Ignore();
+  stage.LiveUntil([&, end = stage.clock.Now() + 4] { return stage.clock.Now() > end; });
+  EXPECT_EQ(stage.player.Self().position.z, sample::WaterLevel) << from.z << ' ' << to.z << ' ' << shown.z;
+  EXPECT_EQ(stage.player.Self().movementMedium, WorldEntity::WaterMedium);
 }
 
 }  // namespace

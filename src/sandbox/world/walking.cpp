@@ -58,7 +58,8 @@ class Walking final : public Feature {
  public:
   explicit Walking(World& world) : Feature(world) {
     world.On(WorldRequestOpcode::Appearing, [](Request) {});
-    world.On(WorldRequestOpcode::ValidatePosition, CheckPosition);
+    world.On(WorldRequestOpcode::ValidatePosition,
+             [](Request r) { CheckPosition(r.player, WorldPosition::Read(r.fields)); });
     world.On(WorldRequestOpcode::Move, [this](Request r) { Move(r); });
     world.On(WorldRequestOpcode::StopMoving, [&world](Request r) { world.Stop(r.player); });
     world.OnAction(ToggleRunAction, [this](Request r) { ToggleRun(r.player); });
@@ -132,16 +133,27 @@ class Walking final : public Feature {
     });
   }
 
-  static void CheckPosition(Request r) {
-    const WorldEntity& body = r.player.body;
-    if (SquaredDistance(WorldPosition::Read(r.fields), body.position) <= PositionTolerance * PositionTolerance) return;
-    r.player.Tell(packets::ValidateLocation(body.objectId, body.position, body.heading));
+  static bool IsNear(const Actor& player, WorldPosition shown) {
+    return SquaredDistance(shown, player.body.position) <= PositionTolerance * PositionTolerance;
+  }
+
+  static void CheckPosition(const Actor& player, WorldPosition shown) {
+    const WorldEntity& body = player.body;
+    if (!IsNear(player, shown)) player.Tell(packets::ValidateLocation(body.objectId, body.position, body.heading));
   }
 
   void Move(Request r) {
-    const WorldPosition destination = WorldPosition::Read(r.fields);
-    CheckPosition(r);
+    const WorldPosition destination = WorldPosition::Read(r.fields), shown = WorldPosition::Read(r.fields);
+    CheckPosition(r.player, shown);
     if (r.player.body.dead || world.Now() < r.player.castingUntil || !StandUp(world, r.player)) return r.Refuse();
+    // He lets go of the stick. A slow client shows him a step behind, and he does not turn round for that. In shallow
+    // water it asks for the surface above him. Who is falling falls on.
+    const WorldPosition foot = Footing(shown, shown.z);
+    if (HorizontalDistance(destination, shown) < 1 && IsNear(r.player, shown) &&
+        std::abs(foot.z - shown.z) <= sample::HighestStep) {
+      r.player.body.position = r.player.body.destination = foot;  // the ferry tells by both who has left it
+      return world.Stop(r.player);
+    }
     world.Walk(r.player, destination);
     // A long way is told beforehand, as far as it leads: the map draws it.
     if (HorizontalDistance(r.player.body.position, destination) <= ShortestToldWay) return;
