@@ -162,6 +162,7 @@ constexpr Text Phrases[] = {
     {"Включить", "Switch on"},
     {"Выключить", "Switch off"},
     {"Нужны удочка в руке и наживка в сумке", "You need a rod in your hand and bait in your bag"},
+    {"Питомец сыт", "Your pet is full"},
     {"Клюёт только у самого конца пирса", "They bite only at the very end of the pier"},
     {"Корту на причале нужен помощник", "Kort on the quay needs a hand"},
     {"Паром скоро отчалит", "The ferry casts off soon"},

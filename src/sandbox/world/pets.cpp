@@ -6,6 +6,7 @@
 #include "sample_game/skills.h"
 #include "sandbox/inventory/bag.h"
 #include "sandbox/packets/combat_packets.h"
+#include "sandbox/packets/message_packets.h"
 #include "sandbox/packets/pet_packets.h"
 #include "sandbox/world/population.h"
 #include "sandbox/world/world.h"
@@ -151,6 +152,10 @@ class Pets final : public Feature {
       item->equipped = !item->equipped;
       r.player.Tell(packets::PetInventoryUpdate({{ItemChange::Modified, *item}}));
     } else if (std::ranges::count(Food, item->itemId) > 0) {
+      if (InfoOf(pet, *world.Find(pet.id)).currentFed == FullBelly) {
+        r.player.Tell(packets::ScreenText({.text = "Питомец сыт"}));
+        return r.Refuse();
+      }
       pet.fedAt = std::min(world.Now(), pet.fedAt + Meal * SecondsAMouthful);
       Spend(r, own, item->objectId, 1);
     } else {

@@ -207,10 +207,16 @@ void PetWindow::BuildReturnQuestion(Parent scroll, Shown shown) {
 
 void PetWindow::BuildNaming(Parent scroll, Shown shown) {
   const Ref<Element> row = ToolkitUI::Box(scroll, "row pet-window-naming");
-  ToolkitUI::Field(row, L::T("Имя питомца"), name, [this](const std::string& typed) { name = typed; },
+  const auto go = std::make_shared<Ref<ui::Button>>();
+  const auto typed = [this, go](const std::string& text) {
+    name = text;
+    (*go)->SetEnabled(PetCanAct() && !name.empty());
+  };
+  ToolkitUI::Field(row, L::T("Имя питомца"), name, typed,
                    {.name = "pet-name", .classes = "grow", .maxLength = MainPetRequests::MaximumNameLength});
   const auto send = [this, shown] { return Sending(shown, senders::NamePet, name)(); };
-  slot.toolkit.Request(row, L::T("Назвать"), send, {.name = "pet-name-go", .enabled = PetCanAct()});
+  *go = slot.toolkit.Request(row, L::T("Назвать"), send,
+                             {.name = "pet-name-go", .enabled = PetCanAct() && !name.empty()});
 }
 
 void PetWindow::BuildInventory(Parent scroll, Shown shown) {
