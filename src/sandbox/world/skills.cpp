@@ -6,6 +6,7 @@
 #include "sample_game/messages.h"
 #include "sandbox/packets/combat_packets.h"
 #include "sandbox/packets/inventory_packets.h"
+#include "sandbox/packets/message_packets.h"
 #include "sandbox/world/postures.h"
 #include "sandbox/world/world.h"
 #include "state/combat/combat_opcodes.h"
@@ -110,7 +111,11 @@ void Skills::Cast(Actor& player, int skillId, std::optional<WorldPosition> place
   const int level = LevelOf(player, *skill);
   Actor* target = world.Find(player.targetId);
   const std::optional<int> reason = skill->use == SkillUse::Toggle ? std::nullopt : Refusal(player, *skill, target);
-  if (reason) player.Tell(*reason, {SkillArgument(skillId, level)});
+  if (reason == message::NoTarget || reason == message::NotAFoe) {
+    player.Tell(packets::ScreenText({.systemMessageId = *reason}));  // his buttons show the others
+  } else if (reason) {
+    player.Tell(*reason, {SkillArgument(skillId, level)});
+  }
   if (reason || !StandUp(world, player)) return player.Tell(packets::ActionFailed());
   if (skill->use == SkillUse::Toggle) return Toggle(player, skillId, level);
 
