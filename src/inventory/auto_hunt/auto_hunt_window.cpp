@@ -137,9 +137,11 @@ void AutoHuntWindow::BuildProfiles(ToolkitUI::Parent body) {
 
 std::string AutoHuntWindow::Notice() const {
   if (!hunt.notice.empty()) return hunt.notice;
-  // Any action will do: it may be the attack of a pet.
+  // Any action will do but picking up: it may be the attack of a pet.
+  constexpr int PickUp = 5;
   const auto acts = [](const auto& cell) {
-    return cell.second.kind == ShortcutKind::Action && cell.second.enabled && cell.second.autoUse;
+    const KnownShortcut& shortcut = cell.second;
+    return shortcut.kind == ShortcutKind::Action && shortcut.id != PickUp && shortcut.enabled && shortcut.autoUse;
   };
   const auto helps = [this](const auto& known) { return !known.second.passive && rules.IsAutoSkill(known.first); };
   const InventorySkillsState& bag = slot.client.stores.inventorySkills;

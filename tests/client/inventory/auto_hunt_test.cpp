@@ -72,16 +72,22 @@ TEST_F(Hunting, TheOptionsOfAProfileWaitForTheRequestBefore) {
 }
 
 TEST_F(Hunting, ItIsSaidThatThereIsNothingToFightWith) {
-  constexpr int PetsAttack = 16;
+  constexpr int PickUp = 5, PetsAttack = 16;
   OpenSettings();
-  const auto switched = [&](bool on) {
-    senders::RegisterAutoUseAction(*rig.client.session, 100, PetsAttack, on).Detach();
-    rig.Until([&] { return Bag().FindShortcut(100) && Bag().FindShortcut(100)->autoUse == on; });
+  const auto switched = [&](int action, bool on) {
+    senders::RegisterAutoUseAction(*rig.client.session, 100, action, on).Detach();
+    rig.Until([&] {
+      const KnownShortcut* cell = Bag().FindShortcut(100);
+      return cell && cell->id == action && cell->autoUse == on;
+    });
   };
   Shown("Сражаться нечем");
-  switched(true);
+  switched(PickUp, true);
+  rig.Advance(1);
+  EXPECT_TRUE(rig.Sees("Сражаться нечем"));
+  switched(PetsAttack, true);
   rig.Until([&] { return !rig.Sees("Сражаться нечем"); });
-  switched(false);
+  switched(PetsAttack, false);
   Shown("Сражаться нечем");
   rules.QueueAutoSwitch(skill::Strike, true);
   Drain();
