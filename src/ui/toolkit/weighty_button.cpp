@@ -19,7 +19,8 @@ class WeightyButtons final : public PanelService {
  public:
   explicit WeightyButtons(Engine& engine) : frame(engine.frame) {}
 
-  void Add(const Ref<Element>& button) { sights.push_back({button}); }
+  // What reads its presses itself may hold buttons and lists of its own, which lie above it.
+  void Add(const Ref<Element>& button, bool holdsOthers = false) { sights.push_back({button, holdsOthers}); }
 
   bool CountsNow(const Element& button) {
     const Sight* sight = SightOf(button);
@@ -35,9 +36,9 @@ class WeightyButtons final : public PanelService {
   // What lies below the question, the list or the card that goes with this click was not meant by the next press.
   void BeforeClick(const Click& click) override {
     for (Sight& sight : sights) {
-      const bool below =
-          sight.place.Contains(click.position) && !(sight.button && sight.button->Contains(click.target));
-      if (below) sight.since = std::max(sight.since, frame.now);
+      const bool own =
+          sight.holdsOthers ? sight.button == click.target : sight.button && sight.button->Contains(click.target);
+      if (!own && sight.place.Contains(click.position)) sight.since = std::max(sight.since, frame.now);
     }
   }
 
@@ -53,6 +54,7 @@ class WeightyButtons final : public PanelService {
   static constexpr double NotYet = INFINITY;
   struct Sight {
     Ref<Element> button;
+    bool holdsOthers = false;
     std::string key{};
     double since = NotYet;
     Rect place{};
@@ -149,7 +151,7 @@ void IgnoreDoubleTaps(const Ref<Element>& button, const Ref<Element>& other) {
       Phase::TrickleDown);
 }
 
-void WatchPresses(const Ref<Element>& element) { Weighty().Add(element); }
+void WatchPresses(const Ref<Element>& element) { Weighty().Add(element, /*holdsOthers=*/true); }
 
 bool TakesPress(const Ref<Element>& element) { return Weighty().TakesPress(*element); }
 

@@ -252,6 +252,12 @@ TEST_F(Presses, AMapThatComesUpUnderTheFingerLeadsNowhere) {
     rig.player.Tap(beside);
     EXPECT_EQ(routed.MapRouteActive(), read);
   }
+  rig.Tap("#full-map-stop");
+  rig.Tap("#full-map-plans");
+  const Vec2 plan = rig.player.Get("#full-map-plan-item-dunmar")->PanelRect().Center();
+  LookAtScreen(rig.player);
+  for (int tap = 0; tap < 2; ++tap) rig.player.Tap(plan);
+  EXPECT_FALSE(rig.Sees("#full-map-plan-list") || routed.MapRouteActive());
 }
 
 TEST_F(Presses, WhoGoesOnPressingToOpenAStorePaysNothing) {
