@@ -9,6 +9,7 @@
 #include "settings/sound/game_audio_settings.h"
 #include "state/combat/combat_state.h"
 #include "state/friends/social_state.h"
+#include "ui/menu/global_menu_bar.h"
 #include "ui/toolkit/toolkit_check_mark.h"
 #include "ui/toolkit/toolkit_decoration.h"
 #include "windows/game_windows.h"
@@ -42,6 +43,8 @@ TargetCard::TargetCard(CombatContext& context, const WorldEntity& target)
       playerTarget(!target.isNpc && !target.door),
       root(ToolkitUI::Box(c.document.hud, "target glass")) {
   root->SetName("hud-target");
+  // Below the menu, which may be open.
+  if (const Ref<GlobalMenuBar> menu = c.document.hud->Find<GlobalMenuBar>()) root->MoveTo(menu->Index());
   SetSubject(root, Concat(id));
   ToolkitDecoration::Surface(root, "ornate");
   c.hud.ArrangeWith(root);

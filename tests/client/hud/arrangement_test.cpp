@@ -197,6 +197,15 @@ TEST(HudLayer, WaitsUnderAWindowAndComesBackUnlessSomethingChanged) {
   EXPECT_EQ(rig.features.document.hud->Count(), 0);
 }
 
+TEST(HudLayer, ANewTargetsCardLiesBelowTheOpenMenu) {
+  HudRig rig{{}, /*inhabitants=*/12};
+  rig.Command("target Эйра");
+  rig.Tap("#hud-global-menu");
+  rig.Command("target Торвин");
+  rig.Settle();
+  EXPECT_LT(rig.player.Get("#hud-target")->Index(), rig.player.Root()->Find<GlobalMenuBar>()->Index());
+}
+
 TEST(HudLayer, LeavesTheKeysToTheWorld) {
   HudRig rig{{}, /*inhabitants=*/12};
   const auto expectNoFocus = [&rig] {
