@@ -51,8 +51,11 @@ void MacrosPage::BuildList(ToolkitUI::Parent column) {
   const std::vector<Snapshot<GameMacro>> macros = SortedMacros(slot.Bag());
   const Ref<Element> head = ToolkitUI::Box(column, "row macro-list-head");
   ToolkitUI::Text(head, Concat(L::T("Макросы "), macros.size(), '/', GameMacro::MaximumMacros), "section grow");
-  toolkit.Button(head, L::T("Создать"), [this] { EditMacro({}); },
-                 {.name = "macro-create", .enabled = !requestPending && std::ssize(macros) < GameMacro::MaximumMacros});
+  // One that is being written is not given up for another.
+  const bool writes = draft && draft->id == 0;
+  toolkit.Button(
+      head, L::T("Создать"), [this] { EditMacro({}); },
+      {.name = "macro-create", .enabled = !requestPending && !writes && std::ssize(macros) < GameMacro::MaximumMacros});
   const Ref<Element> list = ToolkitUI::Scroll(column, "grow macro-list");
   for (const Snapshot<GameMacro>& macro : macros) {
     const Ref<Element> row =
