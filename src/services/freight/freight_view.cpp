@@ -95,11 +95,16 @@ void FreightWindow::BuildFreight(Parent stage) {
 
   const Ref<Element> list = ToolkitUI::Scroll(stage, "commerce-scroll");
   list->SetName("freight-chosen");
-  if (confirming)
+  if (confirming) {
     slot.toolkit.Notice(
         list, L::T("Проверьте груз"),
         Concat(L::T("Получатель: "), recipient->name, L::T(". Комиссия и допустимость груза проверяются сервером.")),
         ToolkitNoticeKind::Info);
+    // Not where it was asked: whoever presses that again takes the question back.
+    slot.toolkit.Request(ToolkitUI::Box(list, "row commerce-actions"), L::T("Подтвердить отправку"),
+                         [this] { return ConfirmFreight(); },
+                         {.name = "freight-confirm", .classes = "primary final", .enabled = Sendable()});
+  }
   for (const InventoryItem& item : store.Available()) {
     if (store.Selected(item.objectId) > 0) AddFreightItem(list, item);
   }
@@ -113,13 +118,9 @@ void FreightWindow::BuildFreight(Parent stage) {
       store.Available(), [this](const InventoryItem& item) { return store.Selected(item.objectId) > 0; });
   ToolkitUI::Text(foot, Concat(ServiceAmount(store.Ostra()), L::T(" · выбрано позиций: "), chosen));
   const Ref<Element> actions = ToolkitUI::Box(stage, "row commerce-actions");
-  if (confirming) {
-    PressOnBack(slot.toolkit.Button(actions, L::T("Изменить груз"), [this] { confirming = false; },
-                                    {.name = "freight-change"}));
-    slot.toolkit.Request(actions, L::T("Подтвердить отправку"), [this] { return ConfirmFreight(); },
-                         {.name = "freight-confirm", .classes = "primary", .enabled = Sendable()});
-    return;
-  }
+  if (confirming)
+    return PressOnBack(slot.toolkit.Button(actions, L::T("Изменить груз"), [this] { confirming = false; },
+                                           {.name = "freight-change", .classes = "grow"}));
   send = slot.toolkit.Button(actions, L::T("Отправить выбранное"), [this] { confirming = Sendable(); },
                              {.name = "freight-send", .classes = "primary", .enabled = Sendable()});
 }
