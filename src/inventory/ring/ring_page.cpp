@@ -104,7 +104,7 @@ void RingPage::BuildChoice(ToolkitUI::Parent row, CombatRingSlot choice) {
   const Ref<Element> cell = ToolkitUI::HudButton(
       row, "", Edit([this, choice](CombatRingLayout& layout) { layout.Set(ring.ringSelected, choice); }),
       {.name = Concat("combat-ring-choice-", choice.id),
-       .classes = "item-cell inventory-grid-cell combat-ring-choice",
+       .classes = "item-cell inventory-grid-cell combat-ring-choice weighty",  // it replaces what the button did
        .hint = ring.RingSlotTitle(choice)});
   cell->ToggleClass("selected", ring.Ring() && ring.Ring()->Item(ring.ringSelected) == choice);
   if (choice.kind == CombatRingKind::Skill) {
