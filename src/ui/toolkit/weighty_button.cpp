@@ -19,8 +19,12 @@ class WeightyButtons final : public PanelService {
  public:
   explicit WeightyButtons(Engine& engine) : frame(engine.frame) {}
 
-  // What reads its presses itself may hold buttons and lists of its own, which lie above it.
-  void Add(const Ref<Element>& button, bool holdsOthers = false) { sights.push_back({button, holdsOthers}); }
+  void Add(const Ref<Element>& button) { sights.push_back({button}); }
+  // It may hold buttons and lists of its own, which lie above it.
+  void Watch(const Ref<Element>& element) {
+    Sight* known = SightOf(*element);
+    known ? void(known->since = frame.now) : sights.push_back({element, /*holdsOthers=*/true});
+  }
 
   bool CountsNow(const Element& button) {
     const Sight* sight = SightOf(button);
@@ -151,7 +155,7 @@ void IgnoreDoubleTaps(const Ref<Element>& button, const Ref<Element>& other) {
       Phase::TrickleDown);
 }
 
-void WatchPresses(const Ref<Element>& element) { Weighty().Add(element, /*holdsOthers=*/true); }
+void WatchPresses(const Ref<Element>& element) { Weighty().Watch(element); }
 
 bool TakesPress(const Ref<Element>& element) { return Weighty().TakesPress(*element); }
 

@@ -14,7 +14,8 @@ constexpr double ReadingSeconds = 0.4;
 // same name and subject, has been in sight as long as the one before. A key counts at once: it presses what has the
 // focus.
 void MakeWeighty(const Ref<Element>& button);
-// The same for what reads its presses itself: it asks for each whether it may take it.
+// The same for what reads its presses itself: it asks for each whether it may take it. Called again, it has to be read
+// anew.
 void WatchPresses(const Ref<Element>& element);
 bool TakesPress(const Ref<Element>& element);
 // For what puts a thing in and takes it out again, or makes room for the next thing: the second half of a double tap

@@ -64,7 +64,9 @@ void AtlasGestures::Lift(PointerEvent& event, bool mayTap) {
   event.Stop();
   if (event.pointer == first.pointer) first = second;
   second = {};
-  if (!std::exchange(dragged, true) && mayTap) map.SelectAtlasPoint(Of(canvas.FromPanel(event.position)));
+  if (std::exchange(dragged, true) || !mayTap) return;
+  map.SelectAtlasPoint(Of(canvas.FromPanel(event.position)));
+  WatchPresses(canvas);  // anew: the map may move under the finger
 }
 
 }  // namespace orvessa

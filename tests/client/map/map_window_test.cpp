@@ -27,6 +27,7 @@ struct MapRig : WindowRig {
   void TapAt(WorldMapPoint server) {
     player.Tap(OnScreen(server));
     Settle();
+    LookAtScreen(player);
   }
 
   WorldMiniMap& map = windows.Get<MapWindow>().map;

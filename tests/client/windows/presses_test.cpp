@@ -16,6 +16,7 @@
 #include "trade/recipes/recipes_window.h"
 #include "trade/shop/commerce_panel.h"
 #include "ui/toolkit/weighty_button.h"
+#include "windows/map/map_window.h"
 
 namespace orvessa {
 namespace {
@@ -252,6 +253,10 @@ TEST_F(Presses, AMapThatComesUpUnderTheFingerLeadsNowhere) {
     rig.player.Tap(beside);
     EXPECT_EQ(routed.MapRouteActive(), read);
   }
+  const auto& goal = rig.windows.Get<MapWindow>().map.destination;
+  const auto first = goal.Point();
+  rig.player.Tap(beside - Vec2(90, 0));
+  EXPECT_EQ(goal.Point(), first) << "the map may have moved under the finger";
   rig.Tap("#full-map-stop");
   rig.Tap("#full-map-plans");
   const Vec2 plan = rig.player.Get("#full-map-plan-item-dunmar")->PanelRect().Center();
