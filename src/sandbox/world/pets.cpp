@@ -40,6 +40,9 @@ class Pets final : public Feature {
       Belongings& own = belongings[r.player.Id()];
       if (!pets.contains(r.player.Id()) || !own.name.empty()) return r.Refuse();
       own.name = r.fields.S(16);
+      Actor& body = *this->world.Find(pets.at(r.player.Id()).id);
+      body.body.name = own.name;
+      this->world.Show(body);
       TellAnew(r.player);
     });
     OnOrder(FollowAction, [&world](Pet& pet, Actor& body, Actor&) {
@@ -208,6 +211,7 @@ class Pets final : public Feature {
     cub.body.summonType = MainPetInfo::PetKind;
     cub.body.summonOwnerId = owner.Id();
     cub.body.heading = owner.body.heading;
+    if (const std::string& given = belongings[owner.Id()].name; !given.empty()) cub.body.name = given;
     const Actor& body = world.Spawn(std::move(cub));
     pets[owner.Id()] = {body.Id(), world.Now() - HungerAtFirst * SecondsAMouthful};
     TellAnew(owner);
