@@ -112,15 +112,17 @@ void FreightWindow::BuildFreight(Parent stage) {
     ToolkitUI::Text(list, L::T("Комиссию рассчитывает сервер при отправке; в списке её сумма не передаётся."),
                     "dim freight-text");
 
+  if (confirming) {
+    PressOnBack(slot.toolkit.Button(ToolkitUI::Box(stage, "row commerce-actions"), L::T("Изменить груз"),
+                                    [this] { confirming = false; }, {.name = "freight-change", .classes = "grow"}));
+    return;
+  }
   const Ref<Element> foot = ToolkitUI::Box(stage, "row commerce-summary-row");
   ToolkitUI::Text(foot, L::T("Остра: "), "grow commerce-summary-label");
   const auto chosen = std::ranges::count_if(
       store.Available(), [this](const InventoryItem& item) { return store.Selected(item.objectId) > 0; });
   ToolkitUI::Text(foot, Concat(ServiceAmount(store.Ostra()), L::T(" · выбрано позиций: "), chosen));
   const Ref<Element> actions = ToolkitUI::Box(stage, "row commerce-actions");
-  if (confirming)
-    return PressOnBack(slot.toolkit.Button(actions, L::T("Изменить груз"), [this] { confirming = false; },
-                                           {.name = "freight-change", .classes = "grow"}));
   send = slot.toolkit.Button(actions, L::T("Отправить выбранное"), [this] { confirming = Sendable(); },
                              {.name = "freight-send", .classes = "primary", .enabled = Sendable()});
 }
