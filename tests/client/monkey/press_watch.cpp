@@ -105,8 +105,15 @@ std::string ToRead(const Ref<ui::Button>& button) {
 }
 
 // Beside the card of a tip everything can be seen, though a press there only closes it.
-bool IsSeenThrough(const Ref<Element>& top) {
-  return top && top->Parent() && top->Parent()->Name() == "tooltip-layer" && !top->HasClass("tooltip");
+Ref<Element> SeenAt(const Ref<Panel>& panel, Vec2 place) {
+  const Ref<Element> top = panel->Pick(place);
+  const bool seenThrough =
+      top && top->Parent() && top->Parent()->Name() == "tooltip-layer" && !top->HasClass("tooltip");
+  if (!seenThrough) return top;
+  top->SetPickable(false);
+  const Ref<Element> below = panel->Pick(place);
+  top->SetPickable(true);
+  return below;
 }
 
 bool Stood(const std::multimap<std::string, Rect>& buttons, const std::string& read, Vec2 there) {
@@ -161,15 +168,12 @@ PressWatch::~PressWatch() { rig.engine.panels.Service<EndOfInput>().then = {}; }
 
 void PressWatch::Look() {
   const double now = rig.engine.panels.Now();
-  const Glance before = glances.empty() ? Glance{} : glances.back();
   Glance& glance = glances.emplace_back(now);
   for (const Ref<ui::Button>& button : rig.player.Root()->FindAll<ui::Button>()) {
     const Rect place = button->PanelRect();
     if (!button->IsVisible() || place.width <= 0) continue;
     const std::string read = ToRead(button);
-    const Ref<Element> top = rig.player.GetPanel()->Pick(place.Center());
-    if (button->Contains(top) || (IsSeenThrough(top) && Stood(before.buttons, read, place.Center())))
-      glance.buttons.emplace(read, place);
+    if (button->Contains(SeenAt(rig.player.GetPanel(), place.Center()))) glance.buttons.emplace(read, place);
   }
   while (glances.front().at < now - ReadingSeconds) glances.pop_front();
   if (!rig.client.InWorld() || rig.client.reconnecting) wire->Forget();
