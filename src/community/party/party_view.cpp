@@ -308,11 +308,16 @@ void PartyPanel::BuildNearby(Parent list) {
   if (players.empty())
     ToolkitUI::EmptyState(nearby, L::T("Рядом нет других игроков"), "party", L::T("Пригласите по имени."));
   const Ref<Element> chips = ToolkitUI::Box(nearby, "row wrap party-nearby-list");
-  for (const WorldEntity* player : players)
-    slot.toolkit.Request(chips, player->name, [this, who = player->name] { return Invite(who, rule); },
+  for (const WorldEntity* player : players) {
+    const auto invite = [this, who = player->name] {
+      inviting = true;  // the form stays: whoever presses the name again would exclude him from the roster
+      return Invite(who, rule);
+    };
+    slot.toolkit.Request(chips, player->name, invite,
                          {.name = Concat("party-nearby-", player->objectId),
                           .classes = "party-chip weighty",
                           .enabled = CanInvite(player->name)});
+  }
 }
 
 }  // namespace orvessa
