@@ -94,7 +94,7 @@ void FreightWindow::BuildFreight(Parent stage) {
                         .hint = L::T("Обновить список")});
 
   const Ref<Element> list = ToolkitUI::Scroll(stage, "commerce-scroll");
-  list->SetName("freight-chosen");
+  list->SetName(confirming ? "freight-question" : "freight-chosen");  // the question begins at its top
   if (confirming) {
     slot.toolkit.Notice(
         list, L::T("Проверьте груз"),
@@ -114,7 +114,8 @@ void FreightWindow::BuildFreight(Parent stage) {
 
   if (confirming) {
     PressOnBack(slot.toolkit.Button(ToolkitUI::Box(stage, "row commerce-actions"), L::T("Изменить груз"),
-                                    [this] { confirming = false; }, {.name = "freight-change", .classes = "grow"}));
+                                    [this] { confirming = false; },
+                                    {.name = "freight-change", .classes = "grow weighty"}));
     return;
   }
   const Ref<Element> foot = ToolkitUI::Box(stage, "row commerce-summary-row");
