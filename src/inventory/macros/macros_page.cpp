@@ -29,6 +29,7 @@ void MacrosPage::Key(ViewKey& key) const {
 
 void MacrosPage::EditMacro(MacroDraft next) {
   draft = std::move(next);
+  changed = false;
   ++draftsOpened;
   if (!runner.Running()) runner.status.clear();
 }
@@ -52,8 +53,8 @@ void MacrosPage::BuildList(ToolkitUI::Parent column) {
   const Ref<Element> head = ToolkitUI::Box(column, "row macro-list-head");
   ToolkitUI::Text(head, Concat(L::T("Макросы "), macros.size(), '/', GameMacro::MaximumMacros), "section grow");
   // One that is being written is not given up for another.
-  const bool writes = draft && draft->id == 0;
-  toolkit.Button(
+  const bool writes = draft && (draft->id == 0 || changed);
+  create = toolkit.Button(
       head, L::T("Создать"), [this] { EditMacro({}); },
       {.name = "macro-create", .enabled = !requestPending && !writes && std::ssize(macros) < GameMacro::MaximumMacros});
   const Ref<Element> list = ToolkitUI::Scroll(column, "grow macro-list");
@@ -79,7 +80,10 @@ void MacrosPage::BuildEditor(ToolkitUI::Parent editor) {
   // A field of a draft that has been replaced may live until the end of the frame.
   const auto edit = [this, opened = draftsOpened](auto change) -> ToolkitUI::TextChange {
     return [this, opened, change](const std::string& typed) {
-      if (draft && opened == draftsOpened) change(*draft, typed);
+      if (!draft || opened != draftsOpened) return;
+      change(*draft, typed);
+      changed = true;
+      if (create) create->SetEnabled(false);
     };
   };
   const auto into = [&](std::string MacroDraft::* field) {

@@ -34,6 +34,8 @@ class MacrosPage final : public PanelPage {
 
   MacroRunner& runner;
   std::optional<MacroDraft> draft;
+  bool changed = false;  // since it was opened
+  Ref<Element> create;
   int draftsOpened = 0;
   bool requestPending = false;
 };
