@@ -745,6 +745,7 @@ TEST_F(InATrade, HoldingAThingOnlyTellsAboutIt) {
   rig.windows.Close();
   rig.features.panel->Show(PanelTab::CombatRing);
   rig.Settle();
+  LookAtScreen(rig.player);
   hold(".combat-ring-choice");
   EXPECT_FALSE(rig.Sees(".combat-ring-choice.selected"));
 }
