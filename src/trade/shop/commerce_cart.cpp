@@ -110,11 +110,6 @@ std::int64_t CommerceCart::StockLeft(const PricedItem& row) const {
   return std::max<std::int64_t>(0, row.item.count - Chosen(KeyOf(row)));
 }
 
-bool CommerceCart::GoodsHidden(const PricedItem& row) const {
-  const bool leaves = store.IsWarehouse() || (store.Kind() == CommerceKind::Shop && tab == ShopTab::Sell);
-  return leaves && Chosen(KeyOf(row)) > 0 && StockLeft(row) == 0;
-}
-
 std::int64_t CommerceCart::LineTotal(const PricedItem& row, std::int64_t count) const {
   const bool whole = ShopRefund() || store.Kind() == CommerceKind::Deposit;
   return MultiplySaturating(row.price, whole ? 1 : count);

@@ -60,8 +60,6 @@ class CommerceCart {
   static std::int64_t Maximum(const PricedItem& row) { return Maximum(row.item, row.unlimitedStock); }
   static bool ShowsStock(const PricedItem& row) { return !row.unlimitedStock && row.item.count > 1; }
   std::int64_t StockLeft(const PricedItem& row) const;
-  // All of it is in the deal.
-  bool GoodsHidden(const PricedItem& row) const;
   // The sums never wrap.
   std::int64_t LineTotal(const PricedItem& row, std::int64_t count) const;
   std::int64_t Total() const;

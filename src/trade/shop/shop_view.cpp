@@ -57,30 +57,18 @@ void ShopView::Build(Parent body) {
 // ---- The goods
 
 void ShopView::BuildGoods(Parent pane) {
-  goodsPane = pane;
   const Ref<Element> heading = ToolkitUI::Box(pane, "row commerce-pane-heading");
   Store().Kind() == Kind::Shop ? BuildTabs(heading) : BuildWarehouseSlots(heading);
   const bool icons = GoodsAsIcons();
   CellGrid& grid = GoodsGrid();
   BuildViewSwitch(heading, "goods", GoodsAsIcons, &grid);
 
-  emptyGoods =
-      ToolkitUI::EmptyState(pane, Cart().Rows()->empty() ? L::T("Список пуст") : L::T("Все предметы в сделке"), "bag");
-  grid.Build(pane, "commerce-goods", 0, [this, icons](Parent line, int index) {
-    icons ? AddGoodsCell(line, *visible[index]) : AddGoodsRow(line, *visible[index]);
+  const Snapshot<PricedItems> rows = Cart().Rows();
+  if (rows->empty()) return void(ToolkitUI::EmptyState(pane, L::T("Список пуст"), "bag"));
+  // What has gone into the deal keeps its place, so that no other thing comes to lie under the finger.
+  grid.Build(pane, "commerce-goods", int(rows->size()), [this, icons, rows](Parent line, int index) {
+    icons ? AddGoodsCell(line, (*rows)[index]) : AddGoodsRow(line, (*rows)[index]);
   });
-  RefreshGoods();
-}
-
-void ShopView::RefreshGoods() {
-  shownRows = Cart().Rows();
-  visible.clear();
-  for (const PricedItem& row : *shownRows) {
-    if (!Cart().GoodsHidden(row)) visible.push_back(&row);
-  }
-  emptyGoods->Show(visible.empty());
-  goodsPane->Find("#commerce-goods")->Show(!visible.empty());
-  GoodsGrid().Refresh(int(visible.size()));
 }
 
 void ShopView::BuildTabs(Parent heading) {
@@ -95,17 +83,16 @@ void ShopView::BuildTabs(Parent heading) {
   tabs->SetEnabled(!panel.Awaiting());
 }
 
-void ShopView::BuildWarehouseSlots(Parent heading) const {
-  const int limit = panel.WarehouseLimit();
-  const std::optional<int> used = panel.WarehouseUsedAfterDeal();
-  const Ref<Label> label = ToolkitUI::Text(heading, limit < 1 ? "" : Concat(used ? Concat(*used) : "?", " / ", limit),
-                                           "grow commerce-warehouse-slots");
-  if (limit < 1) return;
-  label->SetName("commerce-warehouse-slots");
-  label->ToggleClass("commerce-short", used >= limit);
-  const std::string text = used ? L::F("Ячеек склада занято {0} из {1}", *used, limit)
-                                : L::T("Заполненность склада станет известна после открытия «Забрать»");
-  slot.toolkit.Tip(label, [text] { return TooltipText{.text = text}; }, {.showOnTap = true});
+void ShopView::BuildWarehouseSlots(Parent heading) {
+  warehouseSlots = ToolkitUI::Text(heading, "", "grow commerce-warehouse-slots");
+  if (panel.WarehouseLimit() < 1) return;
+  warehouseSlots->SetName("commerce-warehouse-slots");
+  const auto text = [this] {
+    const std::optional<int> used = panel.WarehouseUsedAfterDeal();
+    return TooltipText{.text = used ? L::F("Ячеек склада занято {0} из {1}", *used, panel.WarehouseLimit())
+                                    : L::T("Заполненность склада станет известна после открытия «Забрать»")};
+  };
+  slot.toolkit.Tip(warehouseSlots, text, {.showOnTap = true});
 }
 
 void ShopView::BuildViewSwitch(Parent heading, std::string_view name, const StoredFlag& icons, CellGrid* grid) {
@@ -134,7 +121,8 @@ std::string ShopView::PriceText(const PricedItem& row) const {
 
 std::string ShopView::GoodsDetail(const PricedItem& row) const {
   const bool sold = Store().Kind() == Kind::Shop;
-  const std::int64_t inDeal = Cart().Chosen(Cart().KeyOf(row));
+  const std::int32_t key = Cart().KeyOf(row);
+  const std::int64_t inDeal = Cart().IsMistyped(key) ? 0 : Cart().Chosen(key);
   std::string detail = sold ? slot.items.tooltips.WeaponAttack(row.item.itemId) : "";
   if (sold && !CommerceCart::ShowsStock(row)) return detail;
   if (!detail.empty()) detail += " · ";
@@ -277,6 +265,12 @@ void ShopView::RefreshSummary() {
   status->SetText(beyond ? L::T("Сумма превышает допустимый размер") : panel.notice);
   status->Show(!status->Text().empty());
 
+  if (const int limit = panel.WarehouseLimit(); Store().IsWarehouse() && limit > 0) {
+    const std::optional<int> stored = panel.WarehouseUsedAfterDeal();
+    warehouseSlots->SetText(Concat(stored ? Concat(*stored) : "?", " / ", limit));
+    warehouseSlots->ToggleClass("commerce-short", stored >= limit);
+  }
+
   const InventorySkillsState& bag = slot.client.stores.inventorySkills;
   const int used = bag.OccupiedSlots() > 0 ? bag.OccupiedSlots() : int(bag.Items()->size());
   const int room = std::max(0, bag.InventoryLimit() - used);
@@ -309,7 +303,7 @@ Ref<Element> ShopView::AddDealTop(Parent list, const PricedItem& row, std::strin
 void ShopView::AddRemoval(Parent row, std::string name, std::int32_t key) {
   slot.toolkit.Button(row, "", [this, key] { panel.TakeOut(key); },
                       {.name = std::move(name),
-                       .classes = "commerce-remove",
+                       .classes = "commerce-remove weighty",
                        .enabled = panel.CanEdit(),
                        .glyph = "close",
                        .hint = L::T("Убрать из сделки")});
@@ -328,12 +322,12 @@ void ShopView::AddDealRow(Parent list, const PricedItem& row) {
   const std::int64_t most = CommerceCart::Maximum(row);
   const Ref<Element> top = AddDealTop(list, row, Concat("commerce-deal-", key), LineText(row));
   if (!Cart().ShopRefund() && most > 1) {
-    const auto change = [this, row, key, most,
+    const auto change = [this, row, key, most, goods = int(Cart().Rows()->size()),
                          line = top->Find<Label>(".commerce-item-count")](const std::string& typed) {
       const auto amount = AmountRange{1, most}.Parse(typed);
       amount ? panel.SelectQuantity(key, *amount) : Cart().Mistype(key, typed);
       line->SetText(LineText(row));
-      RefreshGoods();
+      GoodsGrid().Refresh(goods);
       RefreshSummary();
     };
     Stepper(top, Concat("commerce-amount-", key), Cart().Typed(key), {1, most}, change)->SetEnabled(panel.CanEdit());

@@ -31,7 +31,7 @@ class ShopView {
 
   void BuildGoods(Parent pane);
   void BuildTabs(Parent heading);
-  void BuildWarehouseSlots(Parent heading) const;
+  void BuildWarehouseSlots(Parent heading);
   void BuildViewSwitch(Parent heading, std::string_view name, const StoredFlag& icons, CellGrid* grid = nullptr);
   void AddGoodsRow(Parent line, const PricedItem& row);
   void AddGoodsCell(Parent line, const PricedItem& row);
@@ -49,9 +49,7 @@ class ShopView {
   std::string DealTitle() const;
   std::string DealVerb() const;
 
-  // What changes without a rebuild.
-  void RefreshGoods();
-  void RefreshSummary();
+  void RefreshSummary();  // without a rebuild
 
   void GoodsTapped(const Ref<Element>& anchor, const PricedItem& row);
   void ShowGoodsCard(const Ref<Element>& anchor, const PricedItem& row, bool fromDeal);
@@ -73,11 +71,8 @@ class ShopView {
 
   std::array<GoodsPlace, 3> goods;  // of each tab; a warehouse has only the first
   CellGrid dealCells{{.pitch = {57, 74}}};
-  std::vector<const PricedItem*> visible;  // the goods that are not all in the deal
-  Snapshot<PricedItems> shownRows;         // keeps them
 
-  Ref<Element> goodsPane, emptyGoods;
-  Ref<Label> total, balance, headingBalance, shortage, status, selection;
+  Ref<Label> total, balance, headingBalance, shortage, status, selection, warehouseSlots;
   Ref<ui::Button> request;
 
   // A tap that may become a double one.

@@ -24,6 +24,7 @@ void TradeView::Reset() {
   paging.page = 0;
   picked = 0;
   amounts.clear();
+  places.clear();
   for (CellGrid* grid : {&bag, &ownOffer, &otherOffer}) grid->ResetScroll();
 }
 
@@ -73,6 +74,9 @@ void TradeView::BuildTrade(Parent body) {
   for (const auto& [id, item] : *store.OwnOffer()) {
     if (!store.FindAvailable(id)) items.push_back(*item);  // a whole stack stays in sight
   }
+  // At its place, so that the next thing does not come to lie under the finger.
+  for (const InventoryItem& item : items) places.try_emplace(item.objectId, places.size());
+  std::ranges::sort(items, {}, [this](const InventoryItem& item) { return places.at(item.objectId); });
   AddGrid(side, "inventory", bag, std::move(items));
 
   const Ref<Element> offers = ToolkitUI::Box(columns, "commerce-offers");

@@ -41,6 +41,7 @@ class TradeView {
   CellGrid bag, ownOffer, otherOffer;
   std::int32_t picked = 0;                      // the item whose amount is asked for
   std::map<std::int32_t, std::string> amounts;  // as typed
+  std::map<std::int32_t, std::size_t> places;   // of the things in the bag, from first to last
 };
 
 }  // namespace orvessa

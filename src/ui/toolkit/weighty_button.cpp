@@ -110,12 +110,9 @@ class DoubleTaps final : public PanelService {
 
   bool Take(const Element& button) {
     const bool repeats = Repeats(button);
-    // A third tap in a row would take out what the first has put in. Of a list, the next row waits for one tap only.
-    if (!repeats || button.Name() == name) at = frame.now;
-    if (repeats) return false;
-    name = button.Name();
-    place = button.PanelRect().Center();
-    return true;
+    at = frame.now;  // a third tap in a row would take out what the first has put in
+    if (!repeats) place = button.PanelRect().Center();
+    return !repeats;
   }
   bool Repeats(const Element& button) const {
     return frame.now - LongestPressDelay() - at <= DoubleTapSeconds &&
@@ -128,7 +125,6 @@ class DoubleTaps final : public PanelService {
 
   const Frame& frame;
   double at = -INFINITY;
-  std::string name;
   Vec2 place{};
 };
 
