@@ -155,6 +155,7 @@ void FriendsWindow::BuildFriends(Parent list) {
                      .allowed = [this] { return Idle(); },
                      .add = [this] { return InviteFriend(friendName); }});
   if (Social().Friends()->empty()) {
+    friendRows.Forget();
     if (!records.friendsReceived && slot.Pending()) {
       ToolkitUI::Loading(list);
     } else if (!records.friendsReceived) {
@@ -166,15 +167,15 @@ void FriendsWindow::BuildFriends(Parent list) {
     }
     return;
   }
-  std::vector<const MainFriend*> friends;
-  for (const auto& [id, entry] : *Social().Friends()) friends.push_back(&entry);
-  std::ranges::stable_sort(friends, [](const MainFriend* a, const MainFriend* b) {
-    return a->online != b->online ? a->online : CompareNoCase(a->name, b->name) < 0;
+  std::vector<MainFriend> friends;
+  for (const auto& [id, entry] : *Social().Friends()) friends.push_back(entry);
+  std::ranges::stable_sort(friends, [](const MainFriend& a, const MainFriend& b) {
+    return a.online != b.online ? a.online : CompareNoCase(a.name, b.name) < 0;
   });
-  for (const MainFriend* entry : friends) BuildFriend(list, *entry);
+  friendRows.Build(friends, [&](const MainFriend& entry) { return BuildFriend(list, entry); });
 }
 
-void FriendsWindow::BuildFriend(Parent list, const MainFriend& entry) {
+Ref<Element> FriendsWindow::BuildFriend(Parent list, const MainFriend& entry) {
   const std::string& name = entry.name;
   const bool idle = Idle();
   const Ref<Element> actions = BuildRow(list, {name, FriendDetail(entry), entry.online});
@@ -185,7 +186,7 @@ void FriendsWindow::BuildFriend(Parent list, const MainFriend& entry) {
                          {.name = named("confirm"), .classes = "friends-text-action danger", .enabled = idle});
     PressOnBack(slot.toolkit.Button(actions, L::T("Нет"), [this] { SelectTab(tab); },
                                     {.name = named("keep"), .classes = "friends-text-action"}));
-    return;
+    return actions->Parent();
   }
   slot.toolkit.Button(actions, "", [this, name] { OpenTalk(name); }, Icon(named("write"), "chat", L::T("Написать")));
   const bool blocked = blockList.Contains(name);
@@ -199,17 +200,13 @@ void FriendsWindow::BuildFriend(Parent list, const MainFriend& entry) {
     ++changes;
   };
   slot.toolkit.Button(actions, "", ask, Icon(named("remove"), "close", L::T("Удалить из друзей")))->SetEnabled(idle);
+  return actions->Parent();
 }
 
 // ---- The block list and the contacts
 
 void FriendsWindow::BuildBlocked(Parent list) {
-  settings_rows::SettingsToggle(
-      list, {.title = L::T("Блокировать всех"),
-             .name = "friends-block-all",
-             .value = blockList.BlockingAll(),
-             .changed = [this](bool on) { Run([this, on] { return SetBlockAll(on); }).Detach(); },
-             .description = L::T("Не принимать личные сообщения, крики и торговый чат ни от кого")});
+  // First, as on the other tabs.
   BuildAddRow(list, {.name = "friends-block",
                      .placeholder = L::T("Имя персонажа"),
                      .button = L::T("Заблокировать"),
@@ -217,18 +214,25 @@ void FriendsWindow::BuildBlocked(Parent list) {
                      .maxLength = MaximumPlayerNameLength,
                      .allowed = [] { return true; },
                      .add = [this] { return SetBlocked(blockName, true); }});
+  settings_rows::SettingsToggle(
+      list, {.title = L::T("Блокировать всех"),
+             .name = "friends-block-all",
+             .value = blockList.BlockingAll(),
+             .changed = [this](bool on) { Run([this, on] { return SetBlockAll(on); }).Detach(); },
+             .description = L::T("Не принимать личные сообщения, крики и торговый чат ни от кого")});
   if (!blockList.Received()) {
     ToolkitUI::Loading(list);
   } else if (blockList.Names().empty()) {
+    blockedRows.Forget();
     ToolkitUI::EmptyState(list, L::T("Чёрный список пуст"), "block",
                           L::T("Сообщения игроков из этого списка до тебя не доходят."));
   }
-  // The next name moves up to where this one was.
-  for (const std::string& name : blockList.Names())
-    SetSubject(slot.toolkit.Request(BuildRow(list, {.name = name}), L::T("Разблокировать"),
-                                    [this, name] { return SetBlocked(name, false); },
-                                    {.name = "friends-unblock-" + name, .classes = "friends-text-action weighty"}),
-               Concat(list->Count()));
+  blockedRows.Build({blockList.Names().begin(), blockList.Names().end()}, [&](const std::string& name) {
+    const Ref<Element> actions = BuildRow(list, {.name = name});
+    slot.toolkit.Request(actions, L::T("Разблокировать"), [this, name] { return SetBlocked(name, false); },
+                         {.name = "friends-unblock-" + name, .classes = "friends-text-action weighty"});
+    return actions->Parent();
+  });
 }
 
 void FriendsWindow::BuildContacts(Parent list) {
@@ -240,6 +244,7 @@ void FriendsWindow::BuildContacts(Parent list) {
                      .allowed = [this] { return contacts.Names().size() < MainContactsState::Capacity; },
                      .add = [this] { return AddContact(contactName); }});
   if (contacts.Names().empty()) {
+    contactRows.Forget();
     if (contacts.Received()) {
       ToolkitUI::EmptyState(list, L::T("Контактов пока нет"), "mail",
                             L::T("Адресная книга для писем хранится на сервере."));
@@ -251,19 +256,18 @@ void FriendsWindow::BuildContacts(Parent list) {
     }
     return;
   }
-  for (const std::string& name : contacts.Names()) {
+  contactRows.Build({contacts.Names().begin(), contacts.Names().end()}, [&](const std::string& name) {
     const MainFriend* known = FindFriend(name);
     const Ref<Element> actions = BuildRow(list, {name, known ? FriendDetail(*known) : "", known && known->online});
     const auto write = [this, name, isFriend = known != nullptr] {
       isFriend ? OpenTalk(name) : chat.OpenWhisper(name);
     };
     slot.toolkit.Button(actions, "", write, Icon("friends-contact-write-" + name, "chat", L::T("Написать")));
-    // The next contact moves up to where this one was.
     ButtonOptions remove = Icon("friends-contact-delete-" + name, "close", L::T("Удалить из контактов"));
     remove.classes += " weighty";
-    SetSubject(
-        slot.toolkit.Request(actions, "", [this, name] { return DeleteContact(name); }, remove), Concat(list->Count()));
-  }
+    slot.toolkit.Request(actions, "", [this, name] { return DeleteContact(name); }, remove);
+    return actions->Parent();
+  });
   ToolkitUI::Text(list, L::F("{0} из {1}", contacts.Names().size(), MainContactsState::Capacity), "dim friends-count");
 }
 

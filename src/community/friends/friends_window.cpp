@@ -276,6 +276,7 @@ void FriendsWindow::Open() {
 }
 
 void FriendsWindow::SelectTab(Tab next) {
+  if (next != tab) ForgetRows();
   tab = next;
   removing.clear();
   Say("");
@@ -378,7 +379,14 @@ void FriendsWindow::MessageReceived(const MainFriendMessage& message) {
 
 // ---- The view's state
 
+void FriendsWindow::ForgetRows() {
+  friendRows.Forget();
+  blockedRows.Forget();
+  contactRows.Forget();
+}
+
 void FriendsWindow::ResetView() {
+  ForgetRows();
   removing.clear();
   partner.clear();
   talkText.clear();

@@ -3,6 +3,7 @@
 #include "state/friends/name_lists.h"
 #include "state/friends/social_state.h"
 #include "state/outstanding.h"
+#include "ui/toolkit/steady_rows.h"
 #include "windows/frame/game_window.h"
 
 namespace orvessa {
@@ -91,12 +92,13 @@ class FriendsWindow final : public GameWindow {
   void Say(std::string text);
   // Also to a player who has another window before him, or none.
   void Tell(std::string text);
+  void ForgetRows();
   void ResetView();
   // A failure becomes the notice.
   Task<> Run(AsyncAction action);
 
   void BuildFriends(ToolkitUI::Parent list);
-  void BuildFriend(ToolkitUI::Parent list, const MainFriend& entry);
+  Ref<Element> BuildFriend(ToolkitUI::Parent list, const MainFriend& entry);
   void BuildBlocked(ToolkitUI::Parent list);
   void BuildContacts(ToolkitUI::Parent list);
   void BuildTalk(ToolkitUI::Parent body);
@@ -121,6 +123,8 @@ class FriendsWindow final : public GameWindow {
   std::string partner, talkText;  // with a partner the talk stands in the place of the tabs
   std::string friendName, blockName, contactName;
   std::string removing;  // the friend whose removal is being confirmed
+  SteadyRows<MainFriend, &MainFriend::id> friendRows;
+  SteadyRows<std::string> blockedRows, contactRows;
   bool blockRequested = false;
   std::optional<double> contactsRequestedAt;
   double replyUntil = 0;

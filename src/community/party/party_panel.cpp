@@ -142,7 +142,7 @@ Task<> PartyPanel::ConfirmMemberAction() {
 
 Task<> PartyPanel::Target(std::int32_t memberId) {
   const WorldEntity* self = Stores().world.Player();
-  if (!self || !Online()) co_return;
+  if (!self || !Online() || Stores().TargetId() == memberId) co_return;  // chosen again, he would be followed
   if (const auto failure = co_await Send(senders::SelectTarget, memberId, self->position)) Say(*failure);
 }
 
@@ -249,6 +249,11 @@ void PartyPanel::Observe() {
 void PartyPanel::AbandonWaiting() {
   if (uncertain && operation.Pending() && OwnsContext())
     Complete(L::T("Ожидание завершено вручную. Результат неизвестен; повторная отправка не выполнялась."));
+}
+
+void PartyPanel::Open() {
+  DropQuestions();
+  memberCards.Forget();
 }
 
 void PartyPanel::DropQuestions() {

@@ -2,6 +2,7 @@
 
 #include "state/outstanding.h"
 #include "state/party/party_records.h"
+#include "ui/toolkit/steady_rows.h"
 #include "windows/frame/game_window.h"
 
 namespace orvessa {
@@ -31,7 +32,7 @@ class PartyPanel final : public GameWindow {
     bool operator==(const Baseline&) const = default;
   };
 
-  void Open() override { DropQuestions(); }
+  void Open() override;
   void Leaving() override { DropQuestions(); }
   void Close() override { DropQuestions(); }
   void Observe() override;
@@ -75,8 +76,8 @@ class PartyPanel final : public GameWindow {
   void BuildLootVote(ToolkitUI::Parent list);
   void BuildMemberQuestion(ToolkitUI::Parent list, ToolkitUI::Parent footer);
   void BuildLootQuestion(ToolkitUI::Parent list, ToolkitUI::Parent footer);
-  void BuildMembers(ToolkitUI::Parent list);
-  void BuildMember(ToolkitUI::Parent cards, const PartyMember& member);
+  void BuildCards(ToolkitUI::Parent list);
+  Ref<Element> BuildMember(ToolkitUI::Parent cards, const PartyMember& member);
   void BuildActions(ToolkitUI::Parent list);
   void BuildLootProposal(ToolkitUI::Parent row);
   void BuildInvitationForm(ToolkitUI::Parent list);
@@ -93,6 +94,8 @@ class PartyPanel final : public GameWindow {
   std::optional<Baseline> lootQuestion;
   int proposedRule = -1;
   bool inviting = false;  // the form stands in the place of the roster
+  SteadyRows<PartyMember, &PartyMember::id> memberCards;
+  bool hadParty = false;  // when it was last built
 
   std::string name, notice;
   int rule = PartyLootRule::Finder;  // for a new party

@@ -9,6 +9,7 @@
 #include "state/player_name.h"
 #include "ui/toolkit/back_key.h"
 #include "ui/toolkit/live_meter.h"
+#include "ui/toolkit/toolkit_keyboard_submit.h"
 #include "windows/shared/countdown_notice.h"
 
 namespace orvessa {
@@ -66,8 +67,14 @@ void PartyPanel::Build(const ToolkitWindow& window) {
   const Ref<Element> list = ToolkitUI::Scroll(window.body, "party-management-scroll");
   list->SetName("party-management-scroll");
   if (operation.Pending() && uncertain) BuildUnknownOutcome(list);
+  if (std::exchange(hadParty, Party().InParty()) < Party().InParty())
+    memberCards.Forget();  // they were of the last one
   if (Party().Inviter()) return BuildInvitation(list);
   if (Party().InParty()) return BuildParty(list, window.footer);
+  if (!memberCards.IsEmpty()) {  // else the names below would come to lie where the last one was sent away
+    ToolkitUI::Text(list, L::T("Ты больше не в группе."), "dim");
+    BuildCards(list);
+  }
   if (Party().InvitationExpired())
     ToolkitUI::Text(list, L::T("Срок приглашения истёк."), "dim")->SetName("party-invitation-expired");
   BuildInvitationForm(list);
@@ -118,9 +125,13 @@ void PartyPanel::BuildParty(Parent list, Parent footer) {
       ->SetName("party-loot-current");
   BuildLootVote(list);
 
+  if (memberQuestion || lootQuestion || inviting) memberCards.Forget();
   if (memberQuestion) return BuildMemberQuestion(list, footer);
   if (lootQuestion) return BuildLootQuestion(list, footer);
-  if (!inviting) return BuildMembers(list);
+  if (!inviting) {
+    BuildCards(list);
+    return BuildActions(list);
+  }
   slot.toolkit.Button(ToolkitUI::Box(list, "row party-answers"), L::T("К составу группы"), [this] { DropQuestions(); },
                       {.name = "party-close-invite", .classes = "party-small"});
   BuildInvitationForm(list);
@@ -180,19 +191,18 @@ void PartyPanel::BuildLootQuestion(Parent list, Parent footer) {
                        {.name = "party-loot-confirm", .classes = "primary", .enabled = ProposalIsCurrent()});
 }
 
-void PartyPanel::BuildMembers(Parent list) {
-  std::vector<const PartyMember*> members;
-  for (const auto& [id, member] : *Party().Members()) members.push_back(&member);
-  std::ranges::sort(members, [leader = Party().LeaderId()](const PartyMember* a, const PartyMember* b) {
-    if ((a->id == leader) != (b->id == leader)) return a->id == leader;
-    return Culture::Current().Compare(a->name, b->name) < 0;
+void PartyPanel::BuildCards(Parent list) {
+  std::vector<PartyMember> members;
+  for (const auto& [id, member] : *Party().Members()) members.push_back(member);
+  std::ranges::sort(members, [leader = Party().LeaderId()](const PartyMember& a, const PartyMember& b) {
+    if ((a.id == leader) != (b.id == leader)) return a.id == leader;
+    return Culture::Current().Compare(a.name, b.name) < 0;
   });
   const Ref<Element> cards = ToolkitUI::Box(list, "row wrap party-cards");
-  for (const PartyMember* member : members) BuildMember(cards, *member);
-  BuildActions(list);
+  memberCards.Build(members, [&](const PartyMember& member) { return BuildMember(cards, member); });
 }
 
-void PartyPanel::BuildMember(Parent cards, const PartyMember& member) {
+Ref<Element> PartyPanel::BuildMember(Parent cards, const PartyMember& member) {
   const std::int32_t id = member.id;
   const Ref<Element> card = ToolkitUI::Box(cards, "party-member");
   card->SetName(Concat("party-member-", id));
@@ -203,9 +213,10 @@ void PartyPanel::BuildMember(Parent cards, const PartyMember& member) {
   const auto bar = [&card](std::string_view kind) {
     return PartyBar{LiveMeter(card, Concat("party-bar party-bar-", kind, ' ', kind))};
   };
-  auto refresh = [this, id, info, cp = bar("cp"), hp = bar("hp"), mp = bar("mp"), level = -1, classId = -1]() mutable {
-    const PartyMember* now = Party().Members()->Find(id);
-    if (!now) return;
+  auto refresh = [this, member, info, cp = bar("cp"), hp = bar("hp"), mp = bar("mp"), level = -1,
+                  classId = -1]() mutable {
+    const PartyMember* now = Party().Members()->Find(member.id);
+    if (!now) now = &member;
     if (std::pair(level, classId) != std::pair(now->level, now->classId)) {
       std::tie(level, classId) = std::pair(now->level, now->classId);
       info->SetText(Concat(L::T("Ур. "), level, " · ", CharacterLobby::ClassName(classId)));
@@ -217,20 +228,19 @@ void PartyPanel::BuildMember(Parent cards, const PartyMember& member) {
   refresh();
   card->Every(CardSeconds, std::move(refresh));
 
-  if (Party().LeaderId() != OwnId()) return;
+  if (Party().LeaderId() != OwnId()) return card;
   const bool enabled = Ready() && Party().CanManage(OwnId(), id);
   const Ref<Element> actions = ToolkitUI::Box(card, "row party-member-actions");
   const auto kick = [this, id] {
     BeginMember(PartyMemberActionKind::Kick, id);
     return ConfirmMemberAction();
   };
-  // The next member moves up to where this one was.
-  SetSubject(slot.toolkit.Request(
-                 actions, L::T("Исключить"), kick,
-                 {.name = Concat("party-kick-", id), .classes = "party-small party-kick weighty", .enabled = enabled}),
-             Concat(cards->Count()));
+  slot.toolkit.Request(
+      actions, L::T("Исключить"), kick,
+      {.name = Concat("party-kick-", id), .classes = "party-small party-kick weighty", .enabled = enabled});
   slot.toolkit.Button(actions, L::T("Лидер…"), [this, id] { BeginMember(PartyMemberActionKind::Transfer, id); },
                       {.name = Concat("party-transfer-", id), .classes = "party-small", .enabled = enabled});
+  return card;
 }
 
 void PartyPanel::BuildActions(Parent list) {
@@ -277,12 +287,15 @@ void PartyPanel::BuildInvitationForm(Parent list) {
     name = now;
     row->Find("#party-invite-submit")->SetEnabled(CanInvite(name));
   };
-  ToolkitUI::Field(row, "", name, typed,
-                   {.name = "party-invite-name",
-                    .classes = "party-invite-name",
-                    .enabled = enabled,
-                    .maxLength = MaximumPlayerNameLength,
-                    .placeholder = L::T("Имя персонажа")});
+  const Ref<TextField> field = ToolkitUI::Field(row, "", name, typed,
+                                                {.name = "party-invite-name",
+                                                 .classes = "party-invite-name",
+                                                 .enabled = enabled,
+                                                 .maxLength = MaximumPlayerNameLength,
+                                                 .placeholder = L::T("Имя персонажа")});
+  ToolkitKeyboardSubmit::Bind(
+      field, [this] { slot.toolkit.Run([this] { return Invite(name, rule); }, true).Detach(); },
+      [this] { return CanInvite(name); });
   if (!inParty) {
     const Ref<DropDown> choice = LootRuleChoice(row, "party-invite-rule", rule, enabled);
     choice->tooltip = L::T("Распределение добычи");

@@ -16,6 +16,7 @@ Press Show(HudEdit& edit, HudEdit::Panel panel) {
   return [&edit, panel] {
     edit.panel = panel;
     edit.notice.clear();
+    edit.profileRows.Forget();
   };
 }
 
@@ -155,7 +156,7 @@ void BuildEditSave(HudEdit& edit, Parent layer) {
 }
 
 // The empty name stands for the skin's own arrangement.
-void BuildProfileRow(HudEdit& edit, Parent list, const std::string& name, const std::string& character) {
+Ref<Element> BuildProfileRow(HudEdit& edit, Parent list, const std::string& name, const std::string& character) {
   ToolkitUI& toolkit = edit.c.Toolkit();
   HudArrangementStore& store = edit.arrangement.store;
   const int characterId = edit.c.Stores().world.PlayerId();
@@ -185,6 +186,7 @@ void BuildProfileRow(HudEdit& edit, Parent list, const std::string& name, const 
   if (!name.empty())
     SetSubject(toolkit.Button(row, L::T("Удалить"), remove, {.name = id + "-delete", .classes = "weighty final"}),
                name);
+  return row;
 }
 
 void BuildEditProfiles(HudEdit& edit, Parent layer) {
@@ -195,8 +197,9 @@ void BuildEditProfiles(HudEdit& edit, Parent layer) {
   ToolkitUI::Text(panel, L::T("Профили расположения"), "hud-edit-heading");
   const Ref<Element> list = ToolkitUI::Scroll(panel, "hud-edit-list");
   BuildProfileRow(edit, list, "", character);
-  for (const HudArrangementStore::Profile& profile : store.Profiles())
-    BuildProfileRow(edit, list, profile.name, character);
+  edit.profileRows.Build(store.Profiles(), [&](const HudArrangementStore::Profile& profile) {
+    return BuildProfileRow(edit, list, profile.name, character);
+  });
   if (!edit.notice.empty()) ToolkitUI::Text(panel, edit.notice, "hud-edit-hint");
 
   const Ref<Element> row = ToolkitUI::Box(panel, "row wrap hud-edit-actions");

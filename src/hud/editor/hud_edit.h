@@ -3,6 +3,7 @@
 #include <string>
 
 #include "hud/arrangement/hud_arrangement.h"
+#include "ui/toolkit/steady_rows.h"
 
 namespace orvessa {
 
@@ -63,6 +64,7 @@ class HudEdit {
   Panel panel = Panel::None;
   std::string profile;  // that the draft came from
   std::string name;     // offered for saving
+  SteadyRows<HudArrangementStore::Profile, &HudArrangementStore::Profile::name> profileRows;
   bool forAll = true;
   std::string notice, selected;
   Vec2 barOffset{0, 0};  // stays from one sitting to the next

@@ -3,7 +3,6 @@
 #include <set>
 
 #include "data/tables/action_catalog.h"
-#include "engine/ui/subject.h"
 #include "inventory/actions/panel_actions.h"
 #include "inventory/items/bag_rules.h"
 #include "inventory/macros/macro_draft.h"
@@ -129,22 +128,25 @@ void RingPage::BuildRingProfiles(ToolkitUI::Parent parent, const CombatRingLayou
   ToolkitUI::Text(bar, L::T("Профиль:"), "dim combat-ring-profiles-title");
   for (int index = 0; index < layout.ProfileCount(); ++index) {
     toolkit
-        .Button(bar, layout.ProfileName(index),
-                Edit([index](CombatRingLayout& edited) { edited.SwitchProfile(index); }),
+        .Button(bar, layout.ProfileName(index), Edit([this, index](CombatRingLayout& edited) {
+                  edited.SwitchProfile(index);
+                  profileDeleted = false;
+                }),
                 {.name = Concat("combat-ring-profile-", index),
                  .classes = "combat-ring-profile",
                  .hint = index == active ? L::T("Этот профиль сейчас на экране") : L::T("Показать этот набор кнопок")})
         ->ToggleClass("selected", index == active);
   }
   // After both, another profile is on the screen, though it may have the place of the last.
-  const auto startOver = [this] {
+  const auto startOver = [this](bool deleted) {
+    profileDeleted = deleted;
     ring.ringSelected = ring.FirstVisibleRingSlot();
     ringProfileDraftFor.reset();
   };
   if (layout.CanAddProfile()) {
     toolkit.Button(bar, "+", Edit([startOver](CombatRingLayout& edited) {
                      edited.AddProfile("", /*copy=*/true);
-                     startOver();
+                     startOver(/*deleted=*/false);
                    }),
                    {.name = "combat-ring-profile-add",
                     .classes = "combat-ring-profile combat-ring-profile-add",
@@ -164,15 +166,14 @@ void RingPage::BuildRingProfiles(ToolkitUI::Parent parent, const CombatRingLayou
   if (layout.ProfileCount() < 2)
     return void(ToolkitUI::Text(row, L::T("Нажмите «+», чтобы завести второй набор (PvP / PvE)"),
                                 "dim combat-ring-profile-hint"));
-  // The next press would delete the next profile.
-  SetSubject(toolkit.Button(row, L::T("Удалить"), Edit([active, startOver](CombatRingLayout& edited) {
-                              edited.DeleteProfile(active);
-                              startOver();
-                            }),
-                            {.name = "combat-ring-profile-delete",
-                             .classes = "combat-ring-profile-action weighty final",
-                             .hint = L::T("Удалить показанный профиль")}),
-             Concat(layout.ProfileCount()));
+  toolkit.Button(row, L::T("Удалить"), Edit([active, startOver](CombatRingLayout& edited) {
+                   edited.DeleteProfile(active);
+                   startOver(/*deleted=*/true);
+                 }),
+                 {.name = "combat-ring-profile-delete",
+                  .classes = "combat-ring-profile-action weighty final",
+                  .enabled = !profileDeleted,
+                  .hint = L::T("Удалить показанный профиль")});
 }
 
 void RingPage::BuildRingEditing(ToolkitUI::Parent details, const CombatRingLayout& layout,

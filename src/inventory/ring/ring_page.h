@@ -17,6 +17,7 @@ class RingPage final : public PanelPage {
  private:
   enum Category : int { Skills, Items, Actions, Macros };
 
+  void Open() override { profileDeleted = false; }
   void Reset() override { ringProfileDraftFor.reset(); }
   WindowFrame Frame() const override;
   void Key(ViewKey& key) const override;
@@ -38,6 +39,7 @@ class RingPage final : public PanelPage {
   Category ringCategory = Skills;
   std::string ringProfileDraft;
   std::optional<int> ringProfileDraftFor;
+  bool profileDeleted = false;  // pressed again, the button would delete the next one: that has to be chosen first
 };
 
 }  // namespace orvessa

@@ -55,6 +55,16 @@ TEST_F(PartyWindow, KicksAtOnceAndAsksBeforeItHandsOverTheLead) {
   EXPECT_TRUE(rig.Sees("Сервер сообщил нового лидера: " + name) && !rig.Sees("#party-open-invite"));
 }
 
+TEST_F(PartyWindow, ANewPartyHasNobodyOfTheOldOne) {
+  rig.Command("party 3");
+  rig.Open(GameWindowKind::Party);
+  rig.Command("party 0");
+  EXPECT_TRUE(rig.Sees("Ты больше не в группе"));
+  rig.Command("invite-party");
+  rig.Tap("#party-invitation-accept");
+  EXPECT_EQ(rig.player.Get("#window-Party")->FindAll(".party-member").size(), Party().Members()->size());
+}
+
 TEST_F(PartyWindow, AQuestionIsDroppedWhenThePartyHasChanged) {
   rig.Command("party 2");
   rig.Open(GameWindowKind::Party);
