@@ -146,33 +146,37 @@ void ResidencesWindow::BuildClans(Parent pane, std::int32_t residence, const Sie
 }
 
 void ResidencesWindow::BuildClan(Parent list, std::int32_t residence, const Entry& clan, Side which, bool manages) {
-  const bool mine = clan.clanId == OwnClan() && clan.clanId != 0;
+  const bool mine = clan.clanId == OwnClan() && clan.clanId != 0, pending = clan.kind == Entry::PendingKind;
   std::vector<std::string> detail;
   if (!clan.leader.empty()) detail.push_back(L::F("Лидер: {0}", clan.leader));
   if (!clan.allyName.empty()) detail.push_back(L::F("Альянс: {0}", clan.allyName));
-  const Ref<Element> row = boards::Row(slot.toolkit, list,
-                                       {.name = Concat("res-clan-", clan.clanId),
-                                        .title = mine ? L::F("{0} · ваш клан", clan.name) : clan.name,
-                                        .detail = Join(detail, " · "),
-                                        .figure = which == Side::Defence ? KindName(clan.kind) : "",
-                                        .chosen = mine});
+  const Ref<Element> row =
+      boards::Row(slot.toolkit, list,
+                  {.name = Concat("res-clan-", clan.clanId),
+                   .title = mine ? L::F("{0} · ваш клан", clan.name) : clan.name,
+                   .detail = Join(detail, " · "),
+                   // Else his answers say it, and a phone has no room for both.
+                   .figure = which == Side::Defence && !(manages && pending) ? KindName(clan.kind) : "",
+                   .chosen = mine});
   BuildCrest(row, /*ofAlliance=*/false, clan);
   BuildCrest(row, /*ofAlliance=*/true, clan);
   if (!manages || clan.kind == Entry::OwnerKind) return;
-  const bool enabled = Online() && !ActionPending(), pending = clan.kind == Entry::PendingKind;
+  const bool enabled = Online() && !ActionPending();
   const auto answer = [this, residence, id = clan.clanId](bool approved) {
     return [this, residence, id, approved] {
       return Act(residence, With(senders::ConfirmSiegeDefender, residence, id, approved));
     };
   };
+  // Before the other, which else would take its place.
+  if (pending)
+    slot.toolkit.Request(row, L::T("Одобрить"), answer(true),
+                         {.name = Concat("res-approve-", clan.clanId), .classes = "res-answer", .enabled = enabled});
   ArmedButton(row, pending ? L::T("Отклонить") : L::T("Исключить"), Concat("remove:", clan.clanId), answer(false),
               {.name = Concat("res-remove-", clan.clanId),
+               .classes = "res-answer",
                .enabled = enabled,
                .hint = L::T("Нажмите ещё раз для подтверждения.")},
               L::T("Точно?"));
-  if (pending)
-    slot.toolkit.Request(row, L::T("Одобрить"), answer(true),
-                         {.name = Concat("res-approve-", clan.clanId), .enabled = enabled});
 }
 
 // In front of the row's text, as soon as it is there.
