@@ -221,13 +221,15 @@ void MailWindow::BuildSendReview(Parent body) {
   if (!draft.subject.empty()) ToolkitUI::Text(view, draft.subject, "mail-heading");
   if (!draft.body.empty()) ToolkitUI::Text(view, draft.body, "mail-message");
 
+  // Not where it was asked: whoever presses that again takes the question back.
   const Ref<Element> actions = ToolkitUI::Box(body, "row mail-actions");
+  slot.toolkit.Request(actions, L::T("Подтвердить отправку"), [this] { return ConfirmSend(); },
+                       {.name = "mail-confirm-send",
+                        .classes = "primary final",
+                        .enabled = store.ObstacleToSend(Bag().Ostra()).empty()});
   ToolkitUI::Text(actions, PostageText(store), "grow mail-fee");
   PressOnBack(slot.toolkit.Button(actions, L::T("Назад"), [this] { DropReview(); },
-                                  {.name = "mail-review-back", .enabled = !store.Pending()}));
-  slot.toolkit.Request(
-      actions, L::T("Подтвердить отправку"), [this] { return ConfirmSend(); },
-      {.name = "mail-confirm-send", .classes = "primary", .enabled = store.ObstacleToSend(Bag().Ostra()).empty()});
+                                  {.name = "mail-review-back", .classes = "weighty", .enabled = !store.Pending()}));
 }
 
 }  // namespace orvessa

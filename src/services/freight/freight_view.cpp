@@ -100,10 +100,6 @@ void FreightWindow::BuildFreight(Parent stage) {
         list, L::T("Проверьте груз"),
         Concat(L::T("Получатель: "), recipient->name, L::T(". Комиссия и допустимость груза проверяются сервером.")),
         ToolkitNoticeKind::Info);
-    // Not where it was asked: whoever presses that again takes the question back.
-    slot.toolkit.Request(ToolkitUI::Box(list, "row commerce-actions"), L::T("Подтвердить отправку"),
-                         [this] { return ConfirmFreight(); },
-                         {.name = "freight-confirm", .classes = "primary final", .enabled = Sendable()});
   }
   for (const InventoryItem& item : store.Available()) {
     if (store.Selected(item.objectId) > 0) AddFreightItem(list, item);
@@ -113,9 +109,12 @@ void FreightWindow::BuildFreight(Parent stage) {
                     "dim freight-text");
 
   if (confirming) {
-    PressOnBack(slot.toolkit.Button(ToolkitUI::Box(stage, "row commerce-actions"), L::T("Изменить груз"),
-                                    [this] { confirming = false; },
-                                    {.name = "freight-change", .classes = "grow weighty"}));
+    // Not where it was asked: whoever presses that again takes the question back.
+    const Ref<Element> actions = ToolkitUI::Box(stage, "row commerce-actions");
+    slot.toolkit.Request(actions, L::T("Подтвердить отправку"), [this] { return ConfirmFreight(); },
+                         {.name = "freight-confirm", .classes = "primary final half", .enabled = Sendable()});
+    PressOnBack(slot.toolkit.Button(actions, L::T("Изменить груз"), [this] { confirming = false; },
+                                    {.name = "freight-change", .classes = "weighty half"}));
     return;
   }
   const Ref<Element> foot = ToolkitUI::Box(stage, "row commerce-summary-row");
@@ -124,8 +123,9 @@ void FreightWindow::BuildFreight(Parent stage) {
       store.Available(), [this](const InventoryItem& item) { return store.Selected(item.objectId) > 0; });
   ToolkitUI::Text(foot, Concat(ServiceAmount(store.Ostra()), L::T(" · выбрано позиций: "), chosen));
   const Ref<Element> actions = ToolkitUI::Box(stage, "row commerce-actions");
+  ToolkitUI::Box(actions, "half");  // for the answer
   send = slot.toolkit.Button(actions, L::T("Отправить выбранное"), [this] { confirming = Sendable(); },
-                             {.name = "freight-send", .classes = "primary", .enabled = Sendable()});
+                             {.name = "freight-send", .classes = "primary half", .enabled = Sendable()});
 }
 
 void FreightWindow::AddFreightItem(Parent list, const InventoryItem& item) {
@@ -141,7 +141,7 @@ void FreightWindow::AddFreightItem(Parent list, const InventoryItem& item) {
   ToolkitUI::Text(text, L::T("Доступно: ") + ServiceAmount(item.count), "commerce-item-count");
   slot.toolkit.Button(top, "", [this, item] { Toggle(item); },
                       {.name = Concat("freight-remove-", item.objectId),
-                       .classes = "commerce-remove",
+                       .classes = "commerce-remove weighty",
                        .glyph = "close",
                        .hint = L::T("Убрать")});
   if (item.count < 2) return;

@@ -10,6 +10,16 @@ namespace orvessa {
 
 using Parent = ToolkitUI::Parent;
 
+namespace {
+
+Ref<Element> AskingHalf(Parent stage) {
+  const Ref<Element> actions = ToolkitUI::Box(stage, "row commerce-actions");
+  ToolkitUI::Box(actions, "half");
+  return actions;
+}
+
+}  // namespace
+
 WindowFrame ManorWindow::Frame() const {
   return {.title = store.View() == ManorView::BuySeeds    ? L::T("Покупка семян")
                    : store.View() == ManorView::SellCrops ? L::T("Сдача урожая")
@@ -129,22 +139,27 @@ void ManorWindow::BuildTrade(Parent stage, const MainManorRow& row) {
         buying ? Concat(L::T("Купить "), what, L::T(" за "), ServiceAmount(row.price * confirmedCount), L::T(" остры?"))
                : Concat(L::T("Сдать "), what, L::T(" на указанных сервером условиях?")),
         "manor-question");
+    BuildAnswer(stage, L::T("Подтвердить"), [this] { return ConfirmManorTrade(); },
+                {.name = "manor-confirm", .enabled = ManorTradeValid(&row, confirmedCount)});
   } else {
     const Ref<Element> line = ToolkitUI::Box(scroll, "row manor-quantity");
     ToolkitUI::Text(line, L::T("Количество"), "grow commerce-summary-label");
     const std::int64_t most = buying ? row.amount : std::min(row.amount, row.owned);
     Stepper(line, "manor-quantity", quantity, {1, most}, [this](const std::string& typed) { quantity = typed; });
+    slot.toolkit.Button(AskingHalf(stage), buying ? L::T("Купить") : L::T("Сдать урожай"),
+                        [this] { PreviewManorTrade(); },
+                        {.name = "manor-trade", .classes = "primary half", .enabled = !store.Pending()});
   }
+}
+
+// The answer stands beside where it was asked for, and not there: whoever presses that again takes the question back.
+// Above or below would not do, for a phone's keyboard goes meanwhile.
+void ManorWindow::BuildAnswer(Parent stage, std::string text, AsyncAction answer, ButtonOptions options) {
   const Ref<Element> actions = ToolkitUI::Box(stage, "row commerce-actions");
-  if (confirming) {
-    PressOnBack(slot.toolkit.Button(actions, L::T("Отмена"), [this] { confirming = false; }, {.name = "manor-cancel"}));
-    slot.toolkit.Request(
-        actions, L::T("Подтвердить"), [this] { return ConfirmManorTrade(); },
-        {.name = "manor-confirm", .classes = "primary", .enabled = ManorTradeValid(&row, confirmedCount)});
-  } else {
-    slot.toolkit.Button(actions, buying ? L::T("Купить") : L::T("Сдать урожай"), [this] { PreviewManorTrade(); },
-                        {.name = "manor-trade", .classes = "primary", .enabled = !store.Pending()});
-  }
+  options.classes = "primary final half";
+  slot.toolkit.Request(actions, text, std::move(answer), options);
+  PressOnBack(slot.toolkit.Button(actions, L::T("Отмена"), [this] { confirming = false; },
+                                  {.name = "manor-cancel", .classes = "weighty half", .enabled = !store.Pending()}));
 }
 
 void ManorWindow::BuildSettings(Parent side) {
@@ -224,22 +239,17 @@ void ManorWindow::BuildSaving(Parent stage) {
                     Concat(L::T("Заменить таблицу следующего периода целиком? Строк: "), store.Settings().size(),
                            L::T(", изменено: "), drafts.size(), '.'),
                     "manor-question");
+    BuildAnswer(stage, L::T("Сохранить всю таблицу"), [this] { return ConfirmManorSettings(); },
+                {.name = "manor-save", .enabled = free});
   } else {
     ToolkitUI::Text(scroll,
                     L::T("Сохранение заменяет всю таблицу следующего периода. Неизменённые строки сохраняются вместе с "
                          "черновиком. Права клана и доступность периода проверяет управляющий."),
                     "dim manor-text");
   }
-  const Ref<Element> actions = ToolkitUI::Box(stage, "row commerce-actions");
-  if (confirming) {
-    PressOnBack(slot.toolkit.Button(actions, L::T("Отмена"), [this] { confirming = false; },
-                                    {.name = "manor-cancel", .enabled = !store.Pending()}));
-    slot.toolkit.Request(actions, L::T("Сохранить всю таблицу"), [this] { return ConfirmManorSettings(); },
-                         {.name = "manor-save", .classes = "primary", .enabled = free});
-  } else {
-    slot.toolkit.Button(actions, L::T("Проверить и сохранить"), [this] { PreviewManorSettings(); },
-                        {.name = "manor-check", .classes = "primary", .enabled = free && !drafts.empty()});
-  }
+  if (!confirming || store.TradeStale())
+    slot.toolkit.Button(AskingHalf(stage), L::T("Проверить и сохранить"), [this] { PreviewManorSettings(); },
+                        {.name = "manor-check", .classes = "primary half", .enabled = free && !drafts.empty()});
 }
 
 }  // namespace orvessa

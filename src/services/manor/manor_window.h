@@ -51,6 +51,7 @@ class ManorWindow final : public GameWindow {
   void BuildRows(ToolkitUI::Parent side);
   std::string RowDetail(const MainManorRow& row) const;
   void BuildTrade(ToolkitUI::Parent stage, const MainManorRow& row);
+  void BuildAnswer(ToolkitUI::Parent stage, std::string text, AsyncAction answer, ButtonOptions options);
   void BuildSettings(ToolkitUI::Parent side);
   void BuildEditor(ToolkitUI::Parent stage, const MainManorSetting& setting);
   void BuildSaving(ToolkitUI::Parent stage);
