@@ -1,5 +1,6 @@
 #include "sample_game/items.h"
 #include "sample_game/messages.h"
+#include "sandbox/packets/actor_packets.h"
 #include "sandbox/packets/combat_packets.h"
 #include "sandbox/packets/message_packets.h"
 #include "sandbox/packets/movement_packets.h"
@@ -31,8 +32,13 @@ class Fighting final : public Feature {
     world.On(CombatRequestOpcode::SelectOnly, [this](Request r) { Target(r, this->world.Find(r.fields.D())); });
     world.On(CombatRequestOpcode::Attack, [this](Request r) { Attack(r, this->world.Find(r.fields.D())); });
     world.On(CombatRequestOpcode::CancelTarget, [this](Request r) { CancelTarget(r); });
-    world.On(WorldRequestOpcode::RestartPoint,
-             [&world](Request r) { r.player.body.dead ? world.Revive(r.player) : r.Refuse(); });
+    world.On(WorldRequestOpcode::RestartPoint, [&world](Request r) {
+      if (r.player.body.dead) return world.Revive(r.player);
+      // He has missed that he has risen, or where.
+      r.player.Tell(packets::Revive(r.player.Id()));
+      r.player.Tell(HealthPacket(r.player.body));
+      world.Teleport(r.player, r.player.body.position);
+    });
     world.OnCommand("target", [&world](const Command& c) { Choose(c.player, world.Named(c.Rest(0), c.player)); });
     world.OnCommand("hurt", [&world](const Command& c) { world.Hurt(c.player, c.Number(0), nullptr); });
   }

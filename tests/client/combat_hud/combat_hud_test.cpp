@@ -46,6 +46,18 @@ TEST(WorldActions, TheDeadRiseWhereTheServerAllowsAndMayAskAgainAfterSilence) {
   EXPECT_FALSE(rig.Sees("Персонаж погиб"));
 }
 
+TEST(WorldActions, WhoeverHasMissedThatHeRoseHearsItWhenHeAsksAgain) {
+  WindowRig rig;
+  rig.expectsErrors = true;
+  rig.Command("die");
+  rig.Command("damage 3");
+  rig.Tap("#world-restart-0");
+  rig.Advance(10);
+  EXPECT_TRUE(rig.Sees("Персонаж погиб"));
+  rig.Tap("#world-restart-0");
+  EXPECT_FALSE(rig.Sees("Персонаж погиб"));
+}
+
 TEST(WorldActions, AWindowWaitsBehindThem) {
   WindowRig rig;
   rig.Open(GameWindowKind::Chat);
