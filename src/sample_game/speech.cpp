@@ -266,6 +266,7 @@ constexpr Text Phrases[] = {
      "The hard road has begun: whoever falls loses twice as much experience."},
     {"Суровый путь: вдвое больше добычи, но и павший теряет вдвое больше опыта.",
      "The hard road: twice as much loot, but whoever falls loses twice as much experience."},
+    {"Суровый путь окончен.", "The hard road has ended."},
     {"Сойти с него", "Leave it"},
     {"Начать", "Begin"},
     {"Объявления гавани выключены.", "The harbour's announcements are off."},

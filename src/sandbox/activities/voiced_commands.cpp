@@ -38,10 +38,15 @@ class VoicedCommands final : public Feature {
     });
     world.OnBypass("hardcore", [this](const Command& c) {
       bool& on = hardcore[c.player.Id()];
-      if (c.Word(0, "") == "switch") on = !on;
-      Show(c.player, Concat(on ? "Суровый путь начат: павший теряет вдвое больше опыта."
-                               : "Суровый путь: вдвое больше добычи, но и павший теряет вдвое больше опыта.",
-                            Link("hardcore switch", on ? "Сойти с него" : "Начать")));
+      const bool switches = c.Word(0, "") == "switch";
+      if (switches) on = !on;
+      const std::string_view text = on         ? "Суровый путь начат: павший теряет вдвое больше опыта."
+                                    : switches ? "Суровый путь окончен."
+                                               : "Суровый путь: вдвое больше добычи, но и павший теряет вдвое больше "
+                                                 "опыта.";
+      // The way back would lie where he has just pressed.
+      Show(c.player,
+           switches ? std::string(text) : Concat(text, Link("hardcore switch", on ? "Сойти с него" : "Начать")));
     });
     world.OnBypass("cfg", [this](const Command& c) {
       bool& quiet = silent[c.player.Id()];
