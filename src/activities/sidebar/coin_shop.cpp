@@ -185,7 +185,7 @@ void CoinShopWindow::BuildShopBasketLine(Parent list, const SidebarShopProduct& 
   }
   slot.toolkit.Button(top, "", [this, id = product.id] { Toggle(id); },
                       {.name = Concat("sidebar-remove-", product.id),
-                       .classes = "commerce-remove",
+                       .classes = "commerce-remove weighty",
                        .enabled = !basket.running,
                        .glyph = "close",
                        .hint = L::T("Убрать из покупки")});

@@ -186,7 +186,7 @@ void ClanDevelopmentWindow::BuildDealLine(Parent list, const ClanShopProduct& pr
   Stepper(top, Concat("clan-shop-amount-", id), basket.lines[id], basket.amounts, typed)->SetEnabled(!Buying());
   slot.toolkit.Button(top, "", [this, id] { basket.Toggle(id); },
                       {.name = Concat("clan-shop-remove-", id),
-                       .classes = "commerce-remove",
+                       .classes = "commerce-remove weighty",
                        .enabled = !Buying(),
                        .glyph = "close",
                        .hint = L::T("Убрать из покупки")});

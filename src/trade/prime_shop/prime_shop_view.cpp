@@ -264,7 +264,7 @@ void PrimeShopWindow::BuildLine(Parent list, const PrimeShopProduct& product, co
   stepper->Find<TextField>()->tooltip = L::F("Количество покупок (1–{0})", basket.amounts.high);
   slot.toolkit.Button(top, "", [this, id] { ToggleBasket(id); },
                       {.name = Concat("prime-remove-", id),
-                       .classes = "commerce-remove",
+                       .classes = "commerce-remove weighty",
                        .enabled = !Buying(),
                        .glyph = "close",
                        .hint = L::T("Убрать из покупки")});

@@ -375,7 +375,7 @@ void PrivateStoresWindow::BuildLine(Parent line, const MainPrivateStoreRow& row)
                                             : L::T("Убрать из покупки");
     slot.toolkit.Button(top, "", [this, &row] { TogglePrivateStoreRow(row); },
                         {.name = RowName("remove", row),
-                         .classes = "commerce-remove",
+                         .classes = "commerce-remove weighty",
                          .enabled = !own || Editable(),
                          .glyph = "close",
                          .hint = hint});

@@ -211,6 +211,7 @@ void PrivateStoresWindow::ForgetNotice() {
 // All windows hear when any of them closes.
 void PrivateStoresWindow::Close() {
   if (!std::exchange(shown, false)) return;
+  ForgetNotice();
   nextAction = -1;
   store.Close();
   leftSetUp = true;

@@ -114,7 +114,7 @@ void RecipesWindow::BuildOffers(Parent pane) {
         ->tooltip = L::T("Цена в острах за одно создание");
     slot.toolkit.Button(row, "", [this, id] { ToggleOffer(id); },
                         {.name = Concat("recipe-offer-remove-", id),
-                         .classes = "commerce-remove",
+                         .classes = "commerce-remove weighty",
                          .glyph = "close",
                          .hint = L::T("Убрать из мастерской")});
   }

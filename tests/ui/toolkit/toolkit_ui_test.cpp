@@ -51,7 +51,11 @@ TEST_F(Toolkit, ARequestThatFailsShowsWhyAndAsksForTwoRebuilds) {
   EXPECT_EQ(std::tie(sounds, rebuilds), std::tuple(1, 2));
   EXPECT_EQ(player.Get<Label>(".tooltip-text")->ShownText(), "<b>нет</b>");
 
-  player.Tap({790, 20});  // beside the card, on the button
+  const Vec2 beside(790, 20);  // on the button
+  player.Tap(beside);
+  EXPECT_GT(tooltips->Count(), 0) << "it has just come, so that press was meant for the button";
+  player.Wait(0.5);
+  player.Tap(beside);
   EXPECT_EQ(tooltips->Count(), 0);
   EXPECT_EQ(sounds, 1);
 }
