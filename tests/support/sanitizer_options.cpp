@@ -21,5 +21,6 @@ extern "C" const char* __tsan_default_suppressions() {
 // Mesa's driver keeps a few tables for good. Unloaded, it would leave them behind as leaks of an unknown library.
 extern "C" int dlclose(void*) { return 0; }
 
-// Where there is no desktop bus, the window library's attempt to reach it leaves a block behind.
-extern "C" const char* __lsan_default_suppressions() { return "leak:libdbus-1.so\n"; }
+// Where there is no desktop bus, the window library's attempt to reach it leaves a block behind. A host may still be
+// looked up when the program ends.
+extern "C" const char* __lsan_default_suppressions() { return "leak:libdbus-1.so\nleak:__res_context_send\n"; }
