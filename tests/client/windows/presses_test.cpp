@@ -1,6 +1,8 @@
 // A player who taps too fast, or whose finger rests while the screen changes under it.
 #include "community/clan_development/clan_development_window.h"
+#include "community/friends/friends_window.h"
 #include "controls/control_features.h"
+#include "hud/actions/basic_actions.h"
 #include "hud/editor/hud_edit.h"
 #include "hud/hud_features.h"
 #include "inventory/panel/inventory_skills_panel.h"
@@ -12,6 +14,7 @@
 #include "state/party/party_state.h"
 #include "support/client/careful_player.h"
 #include "support/client/window_rig.h"
+#include "support/engine/scripted_services.h"
 #include "trade/prime_shop/prime_shop_window.h"
 #include "trade/recipes/recipes_window.h"
 #include "trade/shop/commerce_panel.h"
@@ -164,7 +167,11 @@ TEST_F(Presses, ASecondTapDoesNotAnswerWhatTheFirstHasAsked) {
     SCOPED_TRACE(each.name);
     each.prepare();
     rig.Sent();
+    const Vec2 finger = rig.player.Get(each.ask)->PanelRect().Center();
     TapTwice(each.ask, each.confirm);
+    if (each.ask != each.confirm) {
+      EXPECT_FALSE(rig.player.Get(each.confirm)->PanelRect().Contains(finger)) << "read or not, it is pressed again";
+    }
     TapOnAndOn(each.confirm);
     EXPECT_THAT(rig.Sent(each.request), IsEmpty());
     rig.Advance(0.5);
@@ -246,7 +253,8 @@ TEST_F(Presses, WhatComesUpUnderTheFingerIsNotPressed) {
 
 TEST_F(Presses, AMapThatComesUpUnderTheFingerLeadsNowhere) {
   const auto& routed = rig.features.controls->movement.routed;
-  rig.Open(GameWindowKind::Map);
+  rig.windows.Open(GameWindowKind::Map);
+  rig.SettleInNoTime();
   const Vec2 beside = rig.player.Get("#full-map-viewport")->PanelRect().Center() + Vec2(120, 90);
   for (const bool read : {false, true}) {
     if (read) LookAtScreen(rig.player);
@@ -585,12 +593,6 @@ TEST_F(Presses, ADoubleTapOnAPlusAddsOneThing) {
     }
     rig.windows.Close();
   }
-  rig.Visit("deposit");
-  std::vector<Ref<Element>> pluses = rig.player.Root()->FindAll(".commerce-add");
-  std::ranges::sort(pluses, {}, [](const Ref<Element>& plus) { return plus->PanelRect().y; });
-  const std::string first = Concat('#', pluses[0]->Name()), next = Concat('#', pluses[1]->Name());
-  TapTwice(first, next);
-  EXPECT_EQ(rig.windows.Get<CommercePanel>().cart.Size(), 1) << "the next thing has taken its place";
   rig.Visit("shop");
   for (int tap = 0; tap < 3; ++tap) {
     TapAtOnce("#commerce-add-1539");
@@ -602,6 +604,172 @@ TEST_F(Presses, ADoubleTapOnAPlusAddsOneThing) {
   TapTwice("#prime-star-4", "#prime-add-4");
   rig.Settle();
   EXPECT_TRUE(rig.Sees("#prime-deal-4")) << "the star has nothing to do with the plus";
+}
+
+TEST_F(Presses, PressingAgainReachesNoOtherRow) {
+  const CommercePanel& trade = rig.windows.Get<CommercePanel>();
+  const auto party = [&] { return int(rig.client.stores.party.Members()->size()); };
+  const auto contacts = [&] { return int(rig.windows.Get<FriendsWindow>().Contacts().Names().size()); };
+  const auto blocked = [&] { return int(rig.windows.Get<FriendsWindow>().BlockList().Names().size()); };
+  const auto ring = [&] { return rig.features.panel->ring.Ring()->ProfileCount(); };
+  const struct {
+    const char* name;
+    std::function<void()> open;
+    std::string button;
+    std::function<int()> left;
+  } cases[] = {
+      {"party",
+       [&] {
+         rig.Command("party 4");
+         rig.Open(GameWindowKind::Party);
+       },
+       ".party-kick", party},
+      {"party of two",
+       [&] {
+         rig.windows.Close();
+         rig.Command("party 2");
+         rig.Open(GameWindowKind::Party);
+       },
+       ".party-kick", party},
+      {"trade",
+       [&] {
+         rig.windows.Close();
+         for (const int id : {int(item::Lantern), int(item::Spellbook)}) rig.Command(Concat("give ", id, " 1"));
+         rig.features.hud->Actions().inviteTrade(trade.PlayersNearby().front()).Detach();
+         rig.Advance(3);
+       },
+       ".inventory-grid-cell", [&] { return -int(trade.store.OwnOffer()->size()); }},
+      {"contacts",
+       [&] {
+         rig.Open(GameWindowKind::Friends);
+         rig.Tap("#friends-open-2");
+         for (const char* name : {"Лада", "Бруно", "Эйра"}) {
+           rig.Type("#friends-contact", name);
+           rig.Tap("#friends-contact-submit");
+         }
+       },
+       "#friends-contact-delete-Бруно", contacts},
+      {"block list",
+       [&] {
+         rig.Tap("#friends-open-1");
+         for (const char* name : {"Лада", "Бруно", "Эйра"}) {
+           rig.Type("#friends-block", name);
+           rig.Tap("#friends-block-submit");
+         }
+       },
+       "#friends-unblock-Бруно", blocked},
+      {"profiles of the ring",
+       [&] {
+         rig.windows.Close();
+         rig.features.panel->Show(PanelTab::CombatRing);
+         rig.Settle();
+         rig.Tap("#combat-ring-profile-add");
+         rig.Tap("#combat-ring-profile-add");
+       },
+       "#combat-ring-profile-delete", ring},
+  };
+  for (const auto& each : cases) {
+    SCOPED_TRACE(each.name);
+    each.open();
+    rig.Advance(1);
+    const int before = each.left();
+    const Ref<Element> button = FindOnScreen(rig.player.GetPanel(), each.button);
+    ASSERT_TRUE(button);
+    const Vec2 place = button->PanelRect().Center();
+    for (int press = 0; press < 3; ++press) {
+      rig.player.Tap(place);
+      rig.Advance(1);
+    }
+    EXPECT_EQ(each.left(), before - 1);
+  }
+}
+
+// A phone's keyboard goes with the press that asks, and the page grows.
+TEST(PressesOnAPhone, NoAnswerComesToLieUnderTheFingerWhenTheKeyboardGoes) {
+  constexpr struct {
+    int width, height;
+    float keyboard;  // of the height
+  } screens[] = {{800, 360, 0.5f}, {936, 432, 0.4f}, {931, 523, 0.45f}, {1170, 540, 0.4f}};
+  for (const auto& screen : screens) {
+    const Rect area(0, 0, float(screen.width), std::round(float(screen.height) * screen.keyboard));
+    const auto prepare = [&](Device& device) { PutScripted<ScriptedKeyboard>(device.keyboard).area = area; };
+    WindowRig rig({.width = screen.width, .height = screen.height, .prepare = prepare}, /*inhabitants=*/12);
+    auto& keyboard = dynamic_cast<ScriptedKeyboard&>(*rig.engine.device.keyboard);
+    rig.Command(Concat("give ", int(item::Herring), " 20"));
+    std::string herring;
+    for (const auto& [id, thing] : *rig.client.stores.inventorySkills.Items()) {
+      if (thing->itemId == item::Herring) herring = Concat(id);
+    }
+    const struct {
+      std::function<void()> open;
+      std::string field, typed, ask, answer;
+    } cases[] = {
+        {[&] {
+           rig.Visit("manor_buy");
+           rig.Tap(Concat("#manor-row-", int(item::FlaxSeed)));
+         },
+         "#manor-quantity", "2", "#manor-trade", "#manor-confirm"},
+        {[&] {
+           rig.Visit("freight");
+           rig.Tap("Дорн");
+           rig.Tap("#freight-item-" + herring);
+         },
+         "#freight-amount-" + herring, "2", "#freight-send", "#freight-confirm"},
+        {[&] {
+           rig.Open(GameWindowKind::Mail);
+           rig.Tap("#mail-tab-compose");
+         },
+         "#mail-recipient", "Эйра", "#mail-review-send", "#mail-confirm-send"},
+    };
+    for (const auto& each : cases) {
+      SCOPED_TRACE(Concat(screen.width, ' ', each.answer));
+      each.open();
+      rig.Tap(each.field);
+      keyboard.Type(each.typed);
+      rig.Advance(1);
+      const Ref<Element> ask = FindOnScreen(rig.player.GetPanel(), each.ask);
+      if (!ask) continue;  // there is no room for it meanwhile
+      const Vec2 finger = ask->PanelRect().Center();
+      rig.player.Tap(finger);
+      keyboard.Close();
+      rig.Advance(1);
+      EXPECT_FALSE(rig.player.Get(each.answer)->PanelRect().Contains(finger));
+      rig.windows.Close();
+    }
+  }
+}
+
+TEST_F(Presses, ACardClosesForWhoGoesOnPressingBesideIt) {
+  rig.features.document.toolkit.ShowTooltip("Не удалось выполнить действие", "…", {});
+  rig.player.Frame();
+  for (int press = 0; press < 4; ++press) {
+    rig.player.Tap(Vec2(1000, 600));
+    rig.clock.Advance(0.25);
+    rig.player.Wait(0.25);
+  }
+  EXPECT_FALSE(rig.Sees(".tooltip"));
+}
+
+TEST_F(Presses, WhatGoesIntoADealKeepsItsPlace) {
+  const CommerceCart& cart = rig.windows.Get<CommercePanel>().cart;
+  const auto sell = [&] {
+    rig.Visit("shop");
+    rig.Tap("#commerce-tab-sell");
+  };
+  for (const std::function<void()>& open : {std::function<void()>(sell), {[&] { rig.Visit("deposit"); }}}) {
+    open();
+    rig.Advance(1);
+    const Ref<Element> plus = FindOnScreen(rig.player.GetPanel(), ".commerce-add");
+    const std::string name = plus->Name();
+    const Vec2 place = plus->PanelRect().Center();
+    rig.player.Tap(place);
+    rig.Advance(1);
+    EXPECT_EQ(cart.Size(), 1);
+    EXPECT_TRUE(rig.player.Get(Concat('#', name))->PanelRect().Contains(place));
+    rig.player.Tap(place);
+    rig.Advance(1);
+    EXPECT_TRUE(cart.IsEmpty()) << "taken out again";
+  }
 }
 
 // ---- Holding, and the Back key
