@@ -25,6 +25,8 @@ using window_order::Host;
 using Kind = GameWindowKind;
 
 constexpr StepArea WindowArea{"[GameWindows]", "window"};
+constexpr double LeastNoticeSeconds = 1;
+constexpr float SamePlace = 28;
 
 std::string_view PlaceName(const window_order::Place& place) {
   const Kind* kind = std::get_if<Kind>(&place);
@@ -338,9 +340,17 @@ void GameWindows::BuildWindow(ToolkitUI::Parent layer, Entry& entry) {
   if (frame.footer) BuildFooter(built.footer, view);
   view.Build(built);
   if (frame.footer) built.KeepStatusLine();
+  if (std::string notice = view.Notice(); notice != noticeShown) {
+    noticeShown = std::move(notice);
+    noticeAt = client.clock.Now();
+  }
   const auto goesOn = [this, &entry](const Click& click) {
     const bool types(click.target->Closest<TextField>());
+    const bool again = glm::distance(std::exchange(clickedAt, click.position), click.position) < SamePlace;
     if (ViewOf(window) != &entry || types || entry.window->Busy()) return;
+    // It answers the press before, which was made twice.
+    if (again && !noticeShown.empty() && client.clock.Now() < noticeAt + LeastNoticeSeconds) return;
+    noticeShown.clear();
     // The footer follows. A window that is built anew for it would lose what this very click begins: a list that opens,
     // or the wait for a second tap.
     const std::int64_t before = ToolkitKey();

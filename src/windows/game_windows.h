@@ -118,6 +118,9 @@ class GameWindows final : public MainTasks {
   bool closing = false;
   ViewKey key, hudKey;
   std::int64_t forgotten = 0;  // changes of the key that only took a notice away
+  std::string noticeShown;
+  double noticeAt = 0;
+  Vec2 clickedAt{};
 };
 
 }  // namespace orvessa
