@@ -259,12 +259,12 @@ void ClanSearchWindow::BuildStatus(Parent page) {
                   .index = style,
                   .changed = [this](int index) { style = index; },
                   .hint = L::T("Какой клан вы ищете")});
-  if (!waiting.value_or(false))
-    slot.toolkit.Request(row, L::T("Встать в список"), [this] { return SetWaiting(true); },
-                         {.name = "clan-waiting-join", .classes = "primary", .enabled = Ready()});
-  if (waiting.value_or(true))
-    ArmedButton(row, L::T("Покинуть список"), "leave-waiting", [this] { return SetWaiting(false); },
-                {.name = "clan-waiting-leave", .enabled = Ready()});
+  // Each keeps its place: whoever presses one again does not press the other.
+  slot.toolkit.Request(
+      row, L::T("Встать в список"), [this] { return SetWaiting(true); },
+      {.name = "clan-waiting-join", .classes = "primary", .enabled = Ready() && !waiting.value_or(false)});
+  ArmedButton(row, L::T("Покинуть список"), "leave-waiting", [this] { return SetWaiting(false); },
+              {.name = "clan-waiting-leave", .enabled = Ready() && waiting.value_or(true)});
   boards::Hint(page,
                L::F("После выхода из списка вернуться в него или подать заявку можно через {0} мин.", LockMinutes));
 }
