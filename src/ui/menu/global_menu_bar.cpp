@@ -9,6 +9,7 @@
 #include "ui/toolkit/toolkit_decoration.h"
 #include "ui/toolkit/toolkit_glyph.h"
 #include "ui/toolkit/toolkit_ui.h"
+#include "ui/toolkit/weighty_button.h"
 
 namespace orvessa {
 namespace {
@@ -125,6 +126,8 @@ void GlobalMenuBar::BuildToggle() {
   toggle->SetName("hud-global-menu");
   toggle->AddClass("global-menu-button glass");
   toggle->tooltip = L::T("Глобальное меню");
+  MakeWeighty(toggle);  // it lies below the cross of a wide window
+  IgnoreDoubleTaps(toggle);
   toggle->On<Click>([this] {
     GameAudioSettings::Click();
     SetOpen(!state.open);
