@@ -739,6 +739,38 @@ TEST(PressesOnAPhone, NoAnswerComesToLieUnderTheFingerWhenTheKeyboardGoes) {
   }
 }
 
+TEST_F(Presses, PressedTwiceAButtonStillShowsWhatCameOfIt) {
+  rig.Open(GameWindowKind::Mail);
+  rig.Tap("#mail-tab-compose");
+  rig.Type("#mail-recipient", "Никто");
+  rig.Tap("#mail-review-send");
+  LookAtScreen(rig.player);
+  const Vec2 finger = rig.player.Get("#mail-confirm-send")->PanelRect().Center();
+  rig.player.Tap(finger);
+  rig.SettleInNoTime();
+  rig.clock.Advance(0.5);
+  rig.player.Wait(0.5);
+  rig.player.Tap(finger);
+  rig.Settle();
+  EXPECT_TRUE(rig.Sees("Получатель не найден"));
+}
+
+TEST_F(Presses, ACrossPressedTwiceSetsOffNothingBehindTheWindow) {
+  rig.Resize(800, 360, 1);
+  for (const GameWindowKind window : {GameWindowKind::Map, GameWindowKind::Mail}) {
+    rig.Open(window);
+    rig.Advance(1);
+    const Vec2 cross = rig.player.Get("#window-close")->PanelRect().Center();
+    rig.player.Tap(cross);
+    rig.SettleInNoTime();
+    rig.clock.Advance(0.3);
+    rig.player.Wait(0.3);
+    rig.player.Tap(cross);
+    rig.Settle();
+    EXPECT_FALSE(rig.windows.IsOpen() || rig.features.ui.open.CoversWorld() || rig.Sees("#hud-global-menu-panel"));
+  }
+}
+
 TEST_F(Presses, ACardClosesForWhoGoesOnPressingBesideIt) {
   rig.features.document.toolkit.ShowTooltip("Не удалось выполнить действие", "…", {});
   rig.player.Frame();
