@@ -340,14 +340,18 @@ void GameWindows::BuildWindow(ToolkitUI::Parent layer, Entry& entry) {
   if (frame.footer) BuildFooter(built.footer, view);
   view.Build(built);
   if (frame.footer) built.KeepStatusLine();
-  if (std::string notice = view.Notice(); notice != noticeShown) {
+  const auto watchNotice = [this, &view] {
+    std::string notice = view.Notice();
+    if (notice == noticeShown) return;
     noticeShown = std::move(notice);
     noticeAt = client.clock.Now();
-  }
-  const auto goesOn = [this, &entry](const Click& click) {
+  };
+  watchNotice();
+  const auto goesOn = [this, &entry, watchNotice](const Click& click) {
     const bool types(click.target->Closest<TextField>());
     const bool again = glm::distance(std::exchange(clickedAt, click.position), click.position) < SamePlace;
     if (ViewOf(window) != &entry || types || entry.window->Busy()) return;
+    watchNotice();  // it may have come since the window was built
     // It answers the press before, which was made twice.
     if (again && !noticeShown.empty() && client.clock.Now() < noticeAt + LeastNoticeSeconds) return;
     noticeShown.clear();
