@@ -53,7 +53,8 @@ void MainMailState::ForgetNotice() {
 
 bool MainMailState::ShowCompose(std::string_view recipient, std::string_view subject) {
   if (!CanEdit()) return false;
-  if (!recipient.empty()) {
+  // An answer that has been begun goes on.
+  if (!recipient.empty() && (draft.recipient != recipient || draft.subject != subject)) {
     draft = {.recipient = std::string(recipient), .subject = std::string(subject)};
     ClearSelection();
   }

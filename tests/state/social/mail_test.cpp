@@ -184,6 +184,15 @@ TEST_F(Mail, ANewListOfItsBoardEndsTheDoubtAboutAChange) {
   EXPECT_FALSE(mail.Busy());
 }
 
+TEST_F(Mail, AnAnswerThatHasBeenBegunGoesOnUntilAnotherLetterIsAnswered) {
+  mail.ShowCompose("Эйра", "Re: Хлеб");
+  mail.Edit({.recipient = "Эйра", .subject = "Re: Хлеб", .body = "Спасибо"});
+  mail.ShowCompose("Эйра", "Re: Хлеб");
+  EXPECT_EQ(mail.Draft().body, "Спасибо");
+  mail.ShowCompose("Лада", "Re: Хлеб");
+  EXPECT_EQ(mail.Draft().body, "");
+}
+
 TEST_F(Mail, AConfirmedLetterLeavesTheFormUnlessItWasGoneOnWith) {
   Write();
   ASSERT_TRUE(mail.BeginSend(0, 1000));
