@@ -349,11 +349,13 @@ void GameWindows::BuildWindow(ToolkitUI::Parent layer, Entry& entry) {
   watchNotice();
   const auto goesOn = [this, &entry, watchNotice](const Click& click) {
     const bool types(click.target->Closest<TextField>());
-    const bool again = glm::distance(std::exchange(clickedAt, click.position), click.position) < SamePlace;
     if (ViewOf(window) != &entry || types || entry.window->Busy()) return;
     watchNotice();  // it may have come since the window was built
-    // It answers the press before, which was made twice.
-    if (again && !noticeShown.empty() && client.clock.Now() < noticeAt + LeastNoticeSeconds) return;
+    // It answers the press before, which he makes again and again.
+    if (clicksAgain && !noticeShown.empty() && client.clock.Now() < noticeAt + LeastNoticeSeconds) {
+      noticeAt = client.clock.Now();
+      return;
+    }
     noticeShown.clear();
     // The footer follows. A window that is built anew for it would lose what this very click begins: a list that opens,
     // or the wait for a second tap.
@@ -361,6 +363,10 @@ void GameWindows::BuildWindow(ToolkitUI::Parent layer, Entry& entry) {
     Guard(entry, "ForgetNotice", [&] { entry.window->ForgetNotice(); });
     forgotten += ToolkitKey() - before;
   };
+  const auto remember = [this](const Click& click) {
+    clicksAgain = glm::distance(std::exchange(clickedAt, click.position), click.position) < SamePlace;
+  };
+  built.shell->On<Click>(remember, Phase::TrickleDown);
   built.body->On<Click>(goesOn, Phase::TrickleDown);  // before what was pressed says something new
 }
 

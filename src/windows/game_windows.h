@@ -121,6 +121,7 @@ class GameWindows final : public MainTasks {
   std::string noticeShown;
   double noticeAt = 0;
   Vec2 clickedAt{};
+  bool clicksAgain = false;  // where he did last
 };
 
 }  // namespace orvessa

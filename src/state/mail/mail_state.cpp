@@ -54,7 +54,8 @@ void MainMailState::ForgetNotice() {
 bool MainMailState::ShowCompose(std::string_view recipient, std::string_view subject) {
   if (!CanEdit()) return false;
   // An answer that has been begun goes on.
-  if (!recipient.empty() && (draft.recipient != recipient || draft.subject != subject)) {
+  const std::string asked = Concat(recipient, '\n', subject);
+  if (!recipient.empty() && (std::exchange(answering, asked) != asked || draft == MailDraft())) {
     draft = {.recipient = std::string(recipient), .subject = std::string(subject)};
     ClearSelection();
   }

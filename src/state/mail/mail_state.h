@@ -196,6 +196,7 @@ class MainMailState {
   std::map<std::pair<MailBoard, std::int32_t>, double> abandonedDetails;
 
   MailDraft draft;
+  std::string answering;       // whom, and about what, when the draft was begun as an answer
   std::int64_t sentDraft = 0;  // its revision when it was sent
   std::map<std::int32_t, std::int64_t> selected;
   std::vector<InventoryItem> available;
