@@ -53,9 +53,9 @@ void MainMailState::ForgetNotice() {
 
 bool MainMailState::ShowCompose(std::string_view recipient, std::string_view subject) {
   if (!CanEdit()) return false;
-  // An answer that has been begun goes on.
+  // An answer that has been begun goes on, unless it has become a letter to somebody else.
   const std::string asked = Concat(recipient, '\n', subject);
-  if (!recipient.empty() && (std::exchange(answering, asked) != asked || draft == MailDraft())) {
+  if (!recipient.empty() && (std::exchange(answering, asked) != asked || draft.recipient != recipient)) {
     draft = {.recipient = std::string(recipient), .subject = std::string(subject)};
     ClearSelection();
   }

@@ -189,6 +189,9 @@ TEST_F(Mail, AnAnswerThatHasBeenBegunGoesOnUntilAnotherLetterIsAnswered) {
   mail.Edit({.recipient = "Эйра", .subject = "Re: Хлеб", .body = "Спасибо"});
   mail.ShowCompose("Эйра", "Re: Хлеб");
   EXPECT_EQ(mail.Draft().body, "Спасибо");
+  mail.Edit({.recipient = "Бруно", .subject = "Re: Хлеб", .body = "Спасибо"});
+  mail.ShowCompose("Эйра", "Re: Хлеб");
+  EXPECT_EQ(mail.Draft().recipient, "Эйра") << "whom he answers";
   mail.ShowCompose("Лада", "Re: Хлеб");
   EXPECT_EQ(mail.Draft().body, "");
 }
