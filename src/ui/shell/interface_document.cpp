@@ -7,6 +7,7 @@
 #include "protocol/localization.h"
 #include "session/client_state.h"
 #include "ui/icons/icon_viewport.h"
+#include "ui/toolkit/weighty_button.h"
 
 namespace orvessa {
 namespace {
@@ -56,6 +57,7 @@ void InterfaceDocument::BindPointerGate() {
         if (IsInterfaceElement(event.target)) pointerGate.Press(event.pointer);
       },
       Phase::TrickleDown);
+  IgnoreStalePresses(panel);
   const auto release = [this](PointerEvent& event) { pointerGate.Release(event.pointer); };
   top->On<PointerUp>(release, Phase::TrickleDown);
   top->On<PointerCancel>(release, Phase::TrickleDown);

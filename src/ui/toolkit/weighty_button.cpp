@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "engine/engine.h"
-#include "engine/ui/controls/text_element.h"
+#include "engine/ui/controls/button.h"
 #include "engine/ui/panel.h"
 #include "engine/ui/panels.h"
 #include "engine/ui/subject.h"
@@ -35,6 +35,13 @@ class WeightyButtons final : public PanelService {
     // It may be one of a series of taps that mean something else.
     if (!counts) SightOf(button)->since = std::max(SightOf(button)->since, Earliest());
     return counts;
+  }
+
+  // A series of presses has to end first.
+  void ReadAnew(Vec2 place) {
+    for (Sight& sight : sights) {
+      if (sight.place.Contains(place)) sight.since = std::max(sight.since, frame.now);
+    }
   }
 
   // What lies below the question, the list or the card that goes with this click was not meant by the next press.
@@ -128,6 +135,58 @@ class DoubleTaps final : public PanelService {
   Vec2 place{};
 };
 
+// What was pressed last, and where.
+class LastPress final : public PanelService {
+ public:
+  explicit LastPress(Engine& engine) : frame(engine.frame) {}
+
+  bool IsRepeatedOnAnother(const Panel& panel, Vec2 now) const {
+    if (frame.now > repeatedAt + RepeatSeconds || frame.now > at + LongestSeries) return false;
+    if (glm::distance(now, place) > Reach) return false;
+    const Ref<Element> there = ThingAt(panel, place);
+    return there != thing && NameOf(there) != name;
+  }
+  void Begin(const PointerDown& press) {
+    pointer = press.pointer;
+    place = press.position;
+    thing = ThingAt(*press.target->GetPanel(), place);
+    name = NameOf(thing);
+    at = repeatedAt = frame.now;
+  }
+  void Repeat() { repeatedAt = frame.now; }
+  void End(const PointerUp& press) {
+    if (press.pointer != pointer) return;
+    // What was dragged there is not what was pressed.
+    at = repeatedAt = glm::distance(press.position, place) <= Reach ? frame.now : -INFINITY;
+  }
+
+ private:
+  static constexpr double LongestSeries = 2 * RepeatSeconds;
+  static constexpr float Reach = 28;  // around a finger
+
+  static Ref<Element> ThingAt(const Panel& panel, Vec2 place) {
+    const Ref<Element> hit = panel.Pick(place);
+    const Ref<ui::Button> button = hit ? hit->Closest<ui::Button>() : nullptr;
+    return button ? button : hit;
+  }
+  // It may have been built anew since. What has no name goes by its text, or by what it lies in.
+  static std::string NameOf(Ref<Element> thing) {
+    for (; thing; thing = thing->Parent()) {
+      const Ref<ui::Button> button = RefAs<ui::Button>(thing);
+      if (!thing->Name().empty()) return thing->Name();
+      if (button && !button->Text().empty()) return button->Text();
+    }
+    return {};
+  }
+
+  const Frame& frame;
+  int pointer = MousePointer;
+  Ref<Element> thing;
+  std::string name;
+  Vec2 place{};
+  double at = -INFINITY, repeatedAt = -INFINITY;
+};
+
 WeightyButtons& Weighty() { return Engine::Current().panels.Service<WeightyButtons>(); }
 
 }  // namespace
@@ -149,6 +208,26 @@ void IgnoreDoubleTaps(const Ref<Element>& button, const Ref<Element>& other) {
         if (!Engine::Current().panels.Service<DoubleTaps>().Take(*button)) event.StopNow();
       },
       Phase::TrickleDown);
+}
+
+void IgnoreStalePresses(const Ref<Panel>& panel) {
+  const Ref<Element> root = panel->Root();
+  auto& last = Engine::Current().panels.Service<LastPress>();
+  root->On<PointerDown>(
+      [&last, root = root.Get()](PointerDown& event) {
+        if (event.button != 0) return;
+        if (!last.IsRepeatedOnAnother(*root->GetPanel(), event.position)) return last.Begin(event);
+        last.Repeat();
+        Weighty().ReadAnew(event.position);
+        event.StopNow();
+        root->CapturePointer(event.pointer);
+      },
+      Phase::TrickleDown);
+  root->On<PointerUp>([&last](PointerUp& event) { last.End(event); }, Phase::TrickleDown);
+}
+
+bool IsStale(const Ref<Panel>& panel, Vec2 place) {
+  return Engine::Current().panels.Service<LastPress>().IsRepeatedOnAnother(*panel, place);
 }
 
 void WatchPresses(const Ref<Element>& element) { Weighty().Watch(element); }

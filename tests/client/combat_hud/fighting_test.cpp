@@ -5,6 +5,7 @@
 #include "runtime/preferences.h"
 #include "settings/controls/control_settings.h"
 #include "state/messages/chat.h"
+#include "support/client/careful_player.h"
 #include "support/client/damaged_resources.h"
 #include "support/client/window_rig.h"
 #include "world/camera/gallery_camera.h"
@@ -45,6 +46,27 @@ TEST(NearbyTargets, OneTapChoosesAndASecondAttacksOnceTheChoiceIsConfirmed) {
   rig.player.Tap("#hud-nearby-target-0");
   rig.player.Tap("#hud-nearby-target-0");
   rig.Until([&] { return rig.combat.Engaged(rig.combat.TargetId()); });
+}
+
+// That of a talk lies where one attacks.
+TEST(NearbyTargets, AreNotAttackedWithACrossThatIsPressedTwice) {
+  FightRig rig(SandboxOptions::AllInhabitants);
+  rig.Command("teleport pasture");
+  rig.Until([&] { return rig.Sees("#hud-nearby-target-0"); });
+  rig.Tap("#hud-nearby-target-0");
+  rig.Look();
+  rig.Command("talk Ивона");
+  const Vec2 finger = rig.player.Get("#hud-dialogue-close")->PanelRect().Center();
+  LookAtScreen(rig.player);
+  for (int press = 0; press < 3; ++press) {
+    rig.player.Tap(finger);
+    rig.SettleInNoTime();
+    rig.clock.Advance(0.4);
+    rig.player.Wait(0.4);
+  }
+  EXPECT_FALSE(rig.windows.IsOpen() || rig.combat.Engaged(rig.combat.TargetId()));
+  rig.Tap("#hud-primary-action");
+  EXPECT_TRUE(rig.combat.Engaged(rig.combat.TargetId()));
 }
 
 TEST(NearbyTargets, ADragThatBeginsOnThemTurnsTheCameraAndChoosesNobody) {

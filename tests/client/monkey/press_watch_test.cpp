@@ -16,9 +16,9 @@ TEST(PressWatch, NoticesAnAnswerWhoseButtonHadJustComeAndNoOther) {
     }
   };
   look(10);
-  for (const char* question : {"Да", "Нет"}) {
+  for (float left = 300; const char* question : {"Да", "Нет"}) {
     const Ref<ui::Button> button = rig.player.Root()->Add<ui::Button>(question);
-    button->Set(style::Position, Position::Absolute).Set(style::Left, 300).Set(style::Top, 200);
+    button->Set(style::Position, Position::Absolute).Set(style::Left, left += 200).Set(style::Top, 200);
     button->On<Click>([&] { rig.client.session->SendWorld(MainPartyRequests::Answer(true)).Ignore(); });
     look(4);
     rig.player.Tap(button);

@@ -64,6 +64,35 @@ struct Presses : testing::Test {
       rig.player.Frame(LongFrame);
     }
   }
+  // What has come up by then may not change.
+  void PressAgain(std::string_view button) { PressAgain(rig.player.Get(std::string(button))); }
+  void PressAgain(const Ref<Element>& button) {
+    rig.Advance(1);
+    const Vec2 finger = button->PanelRect().Center();
+    rig.player.Tap(finger);
+    rig.SettleInNoTime();
+    rig.clock.Advance(0.5);
+    rig.player.Wait(0.5);
+    const std::string before = Screen();
+    rig.Sent();
+    rig.player.Tap(finger);
+    rig.SettleInNoTime();
+    EXPECT_EQ(Screen(), before);
+    EXPECT_THAT(rig.Sent(), IsEmpty());
+  }
+  // All that can be read on it, but for numbers, which count on.
+  std::string Screen() const {
+    std::string all;
+    for (const Ref<Element>& element : rig.player.Root()->FindAll("")) {
+      if (!element->IsVisible()) continue;
+      if (const Ref<TextElement> text = RefAs<TextElement>(element)) all += text->Text() + '\n';
+      if (const Ref<Slider> slider = RefAs<Slider>(element))
+        all += Concat("at ", char('a' + int(slider->Value() * 9)), '\n');
+      if (element->IsChecked()) all += "checked\n";
+    }
+    std::erase_if(all, [](char sign) { return IsDigit(sign); });
+    return all;
+  }
   // Some three taps a second, as of somebody who waits for something else.
   void TapOnAndOn(std::string_view button) {
     for (int tap = 0; tap < 4; ++tap) {
@@ -768,6 +797,41 @@ TEST_F(Presses, ACrossPressedTwiceSetsOffNothingBehindTheWindow) {
     rig.player.Tap(cross);
     rig.Settle();
     EXPECT_FALSE(rig.windows.IsOpen() || rig.features.ui.open.CoversWorld() || rig.Sees("#hud-global-menu-panel"));
+  }
+}
+
+TEST_F(Presses, AChoicePressedTwiceChangesNothingBelowItsList) {
+  rig.features.panel->Show(PanelTab::Settings);
+  rig.Settle();
+  rig.Tap("#settings-tab-graphics");
+  constexpr int Choices = 4;
+  for (int choice = 0; choice < Choices; ++choice) {
+    SCOPED_TRACE(choice);
+    rig.Tap("#settings-graphics-preset");
+    PressAgain(rig.player.Get(".drop-down-list")->FindAll<ui::Button>().at(choice));
+  }
+}
+
+TEST_F(Presses, PressedTwiceAButtonOfTheMenuSetsNothingOffInWhatItOpens) {
+  for (const Vec2& size : {Vec2(1280, 720), Vec2(800, 360)}) {
+    rig.Resize(int(size.x), int(size.y), 1);
+    rig.Tap("#hud-global-menu");
+    std::vector<std::string> entries;
+    for (const Ref<ui::Button>& entry :
+         rig.player.Get("#hud-global-menu-panel")->FindAll<ui::Button>(".hud-toolbar-button"))
+      entries.push_back(Concat('#', entry->Name()));
+    EXPECT_THAT(entries, SizeIs(testing::Gt(20)));
+    for (const std::string& entry : entries) {
+      SCOPED_TRACE(Concat(size.x, entry));
+      if (!rig.Sees("#hud-global-menu-panel")) rig.Tap("#hud-global-menu");
+      ScrollIntoView(rig.player.Get(entry));
+      PressAgain(entry);
+      for (int key = 0; key < 3 && rig.features.ui.open.CoversWorld(); ++key) {
+        LookAtScreen(rig.player);
+        rig.player.PressKey(Key::Escape);
+        rig.Settle();
+      }
+    }
   }
 }
 

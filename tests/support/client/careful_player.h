@@ -1,5 +1,7 @@
 #pragma once
 
+#include <algorithm>
+
 #include "support/engine/panel_tester.h"
 #include "ui/toolkit/weighty_button.h"
 
@@ -9,7 +11,7 @@ namespace orvessa {
 inline void LookAtScreen(PanelTester& player) {
   player.Frame();
   player.Frame();  // the first picture with it is there
-  player.Frame(ReadingSeconds + PanelTester::FrameSeconds);
+  player.Frame(std::max(ReadingSeconds, RepeatSeconds) + PanelTester::FrameSeconds);
 }
 
 }  // namespace orvessa
