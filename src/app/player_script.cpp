@@ -70,7 +70,7 @@ class Search {
 std::optional<Vec2> PlaceOfElement(const Ref<Panel>& panel, const Ref<Element>& element) {
   if (!element || !element->IsEnabledInTree() || !CountsPresses(element)) return std::nullopt;
   const Vec2 middle = element->PanelRect().Center();
-  if (IsStale(panel, middle)) return std::nullopt;
+  if (IsStalePress(panel, middle)) return std::nullopt;
   const Ref<Element> hit = panel->Pick(middle);
   // What takes no taps itself leaves them to what it lies on, or to the world.
   const bool reached = element->Contains(hit) || (!element->IsPickable() && (!hit || hit->Contains(element)));
@@ -149,7 +149,7 @@ std::optional<Vec2> PlaceToTap(ClientFeatures& f, Search& search, std::string_vi
   if (!isGround && !what.starts_with('@')) return PlaceOfElement(f.document.panel, search.Find(what));
   const std::optional<Vec2> place = isGround ? PlaceOfGround(f, what.substr(1)) : PlaceOfActor(f, what.substr(1));
   const bool reached = place && !f.document.ToolkitBlocks(f.client, *place) &&
-                       !IsStale(f.document.panel, f.document.panel->FromScreen(*place));
+                       !IsStalePress(f.document.panel, f.document.panel->FromScreen(*place));
   return reached ? place : std::nullopt;
 }
 

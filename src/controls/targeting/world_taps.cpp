@@ -36,7 +36,7 @@ std::optional<WorldTaps::Reading> WorldTaps::OnlyPointer(const MobileJoystick& j
 
 std::optional<Vec2> WorldTaps::Read(const MobileJoystick& joystick, float scale) {
   const std::optional<Reading> now = OnlyPointer(joystick);
-  if (now && now->began && !IsStale(c.document.panel, c.document.panel->FromScreen(now->position)))
+  if (now && now->began && !IsStalePress(c.document.panel, c.document.panel->FromScreen(now->position)))
     press = {now->pointer, now->position, c.engine.frame.now};
   if (!now || !press || now->pointer != press->pointer ||
       glm::distance(now->position, press->position) > TapSlack * scale)

@@ -48,7 +48,6 @@ struct FrameCounts {
 class PanelService {
  public:
   virtual ~PanelService() = default;
-  virtual void BeforeClick(const Click&) {}  // of a finger or the mouse
   virtual void AfterInput() {}
   virtual void AfterUpdate() {}
 };

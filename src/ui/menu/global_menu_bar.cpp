@@ -126,7 +126,6 @@ void GlobalMenuBar::BuildToggle() {
   toggle->SetName("hud-global-menu");
   toggle->AddClass("global-menu-button glass");
   toggle->tooltip = L::T("Глобальное меню");
-  MakeWeighty(toggle);  // it lies below the cross of a wide window
   IgnoreDoubleTaps(toggle);
   toggle->On<Click>([this] {
     GameAudioSettings::Click();

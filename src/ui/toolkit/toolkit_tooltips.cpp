@@ -10,7 +10,6 @@
 #include "ui/toolkit/hold.h"
 #include "ui/toolkit/toolkit_decoration.h"
 #include "ui/toolkit/toolkit_ui.h"
-#include "ui/toolkit/weighty_button.h"
 
 namespace orvessa {
 namespace {
@@ -201,10 +200,9 @@ void ToolkitUI::ShowTooltip(const TooltipText& shown, const Ref<Element>& anchor
   // A press beside the card closes it and reaches nothing below.
   const Ref<Element> catcher = Box(tooltipLayer);
   catcher->Set(style::Position, Position::Absolute).Set(style::Inset, 0);
-  WatchPresses(catcher);  // pressed twice, what it tells about keeps it open
-  catcher->On<PointerDown>([this, catcher = catcher.Get()](PointerDown& event) {
+  catcher->On<PointerDown>([this](PointerDown& event) {
     event.Stop();
-    if (CountsPresses(catcher)) HideTooltip();
+    HideTooltip();
   });
 
   const Ref<Element> card = Box(tooltipLayer, "tooltip");

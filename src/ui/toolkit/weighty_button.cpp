@@ -20,10 +20,9 @@ class WeightyButtons final : public PanelService {
   explicit WeightyButtons(Engine& engine) : frame(engine.frame) {}
 
   void Add(const Ref<Element>& button) { sights.push_back({button}); }
-  // It may hold buttons and lists of its own, which lie above it.
   void Watch(const Ref<Element>& element) {
     Sight* known = SightOf(*element);
-    known ? void(known->since = frame.now) : sights.push_back({element, /*holdsOthers=*/true});
+    known ? void(known->since = frame.now) : Add(element);
   }
 
   bool CountsNow(const Element& button) {
@@ -44,15 +43,6 @@ class WeightyButtons final : public PanelService {
     }
   }
 
-  // What lies below the question, the list or the card that goes with this click was not meant by the next press.
-  void BeforeClick(const Click& click) override {
-    for (Sight& sight : sights) {
-      const bool own =
-          sight.holdsOthers ? sight.button == click.target : sight.button && sight.button->Contains(click.target);
-      if (!own && sight.place.Contains(click.position)) sight.since = std::max(sight.since, frame.now);
-    }
-  }
-
   void AfterUpdate() override {
     for (Sight& sight : sights) {
       if (sight.button && sight.key.empty()) Recognise(sight);
@@ -65,7 +55,6 @@ class WeightyButtons final : public PanelService {
   static constexpr double NotYet = INFINITY;
   struct Sight {
     Ref<Element> button;
-    bool holdsOthers = false;
     std::string key{};
     double since = NotYet;
     Rect place{};
@@ -144,23 +133,27 @@ class LastPress final : public PanelService {
     if (frame.now > repeatedAt + RepeatSeconds || frame.now > at + LongestSeries) return false;
     if (glm::distance(now, place) > Reach) return false;
     const Ref<Element> there = ThingAt(panel, place);
-    return there != thing && NameOf(there) != name;
+    return !(there && there == thing) && NameOf(there) != name;
   }
   void Begin(const PointerDown& press) {
     pointer = press.pointer;
     place = press.position;
     thing = ThingAt(*press.target->GetPanel(), place);
     name = NameOf(thing);
-    at = repeatedAt = frame.now;
+    at = repeatedAt = IsSeenThrough(thing) ? -INFINITY : frame.now;
   }
-  void Repeat() { repeatedAt = frame.now; }
+  void Repeat() {
+    pointer = NoPointer;
+    repeatedAt = frame.now;
+  }
   void End(const PointerUp& press) {
-    if (press.pointer != pointer) return;
+    if (press.pointer != pointer || at == -INFINITY) return;
     // What was dragged there is not what was pressed.
     at = repeatedAt = glm::distance(press.position, place) <= Reach ? frame.now : -INFINITY;
   }
 
  private:
+  static constexpr int NoPointer = -1;
   static constexpr double LongestSeries = 2 * RepeatSeconds;
   static constexpr float Reach = 28;  // around a finger
 
@@ -168,6 +161,11 @@ class LastPress final : public PanelService {
     const Ref<Element> hit = panel.Pick(place);
     const Ref<ui::Button> button = hit ? hit->Closest<ui::Button>() : nullptr;
     return button ? button : hit;
+  }
+  // It closes a card or a list, and the next press is for what could be seen below it all the time.
+  static bool IsSeenThrough(const Ref<Element>& thing) {
+    return thing && thing->Parent() && thing->Count() == 0 && thing->Name().empty() && thing->Classes().empty() &&
+           !RefAs<TextElement>(thing);
   }
   // It may have been built anew since. What has no name goes by its text, or by what it lies in.
   static std::string NameOf(Ref<Element> thing) {
@@ -180,7 +178,7 @@ class LastPress final : public PanelService {
   }
 
   const Frame& frame;
-  int pointer = MousePointer;
+  int pointer = NoPointer;
   Ref<Element> thing;
   std::string name;
   Vec2 place{};
@@ -226,7 +224,7 @@ void IgnoreStalePresses(const Ref<Panel>& panel) {
   root->On<PointerUp>([&last](PointerUp& event) { last.End(event); }, Phase::TrickleDown);
 }
 
-bool IsStale(const Ref<Panel>& panel, Vec2 place) {
+bool IsStalePress(const Ref<Panel>& panel, Vec2 place) {
   return Engine::Current().panels.Service<LastPress>().IsRepeatedOnAnother(*panel, place);
 }
 

@@ -69,7 +69,7 @@ void WindowRig::Tap(std::string_view what) {
   ScrollIntoView(find());
   player.Frame();
   // That frame may have built the window anew.
-  if (!CountsPresses(find()) || IsStale(player.GetPanel(), find()->PanelRect().Center())) LookAtScreen(player);
+  if (!CountsPresses(find()) || IsStalePress(player.GetPanel(), find()->PanelRect().Center())) LookAtScreen(player);
   player.Tap(find());
   Settle();
 }

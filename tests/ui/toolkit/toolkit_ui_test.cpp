@@ -30,6 +30,7 @@ class Toolkit : public testing::Test {
   Toolkit() {
     player.Root()->AddSheet(player.GetEngine().panels.LoadSheet("MobileInterface/DefaultRuntimeTheme"));
     for (const auto& layer : {screen, tooltips}) ToolkitUI::Ignored(layer)->AddClass("layer");
+    IgnoreStalePresses(player.GetPanel());
   }
 
   PanelTester player;
@@ -51,11 +52,9 @@ TEST_F(Toolkit, ARequestThatFailsShowsWhyAndAsksForTwoRebuilds) {
   EXPECT_EQ(std::tie(sounds, rebuilds), std::tuple(1, 2));
   EXPECT_EQ(player.Get<Label>(".tooltip-text")->ShownText(), "<b>нет</b>");
 
-  const Vec2 beside(790, 20);  // on the button
-  player.Tap(beside);
-  EXPECT_GT(tooltips->Count(), 0) << "it has just come, so that press was meant for the button";
-  player.Wait(0.5);
-  player.Tap(beside);
+  player.Tap(button);
+  EXPECT_GT(tooltips->Count(), 0) << "that press was meant for the button again";
+  player.Tap(Vec2(790, 20));
   EXPECT_EQ(tooltips->Count(), 0);
   EXPECT_EQ(sounds, 1);
 }
@@ -132,7 +131,7 @@ TEST_F(Toolkit, TheSecondHalfOfADoubleTapDoesNotPressAWeightyButtonThatLayBelow)
     player.Frame();
     player.Tap(finger);
     EXPECT_EQ(std::exchange(heard, ""), name);
-    player.Wait(0.5);
+    player.Wait(1);
     player.Tap(finger);
     EXPECT_EQ(std::exchange(heard, ""), "below");
   }
@@ -141,7 +140,7 @@ TEST_F(Toolkit, TheSecondHalfOfADoubleTapDoesNotPressAWeightyButtonThatLayBelow)
 TEST_F(Toolkit, AWeightyButtonThatAWindowHasCoveredHasToBeReadAnew) {
   int heard = 0;
   const Ref<ui::Button> button = toolkit.Button(screen, "Принять", [&] { ++heard; }, {.classes = "primary"});
-  for (const char* above : {"modal-frame", "catcher"}) {
+  for (const std::string_view above : {"modal-frame", ""}) {
     player.Wait(1);
     const Ref<Element> cover = ToolkitUI::Box(tooltips, above);
     cover->Set(style::FlexGrow, 1);
@@ -150,7 +149,7 @@ TEST_F(Toolkit, AWeightyButtonThatAWindowHasCoveredHasToBeReadAnew) {
     cover->Remove();
     player.Frame();
     player.Tap(button);
-    EXPECT_EQ(std::exchange(heard, 0), above == std::string_view("catcher")) << "what is seen through covers nothing";
+    EXPECT_EQ(std::exchange(heard, 0), above.empty()) << "what is seen through covers nothing";
   }
 }
 
@@ -235,7 +234,7 @@ TEST_F(Toolkit, AWeightyButtonHearsOnlyAPressThatBeganWhenItCouldBeRead) {
   above->Remove();
   player.Frame();
   EXPECT_EQ(after(0.12), "above ") << "the next one has taken its place";
-  EXPECT_EQ(after(0.45), "b ");
+  EXPECT_EQ(after(1), "b ");
   build("c");
   player.Frame(0.6);
   EXPECT_EQ(after(0), "") << "its first picture took that long";

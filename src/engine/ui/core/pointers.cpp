@@ -143,7 +143,6 @@ void Pointers::Up(int pointer, int button) {
   Dispatch::Along(press.road, up, {.hearers = press.hearers});
   if (!clicks) return;
   click.target = clickRoad.back();
-  for (std::size_t i = 0; i < panels.services.size(); ++i) panels.services[i]->BeforeClick(click);
   Dispatch::Along(clickRoad, click, {.limit = press.reached, .hearers = clickHearers});
 }
 
