@@ -22,9 +22,9 @@ struct InputEvent;
 namespace engine::ui {
 
 class Element;
-struct Click;
 class FocusKeeper;
 class Panel;
+struct PointerDown;
 class Pointers;
 class StyleSheet;
 class Template;
@@ -48,6 +48,8 @@ struct FrameCounts {
 class PanelService {
  public:
   virtual ~PanelService() = default;
+  // May give the press to something around its target, which can drag it but hears no click, or to nobody.
+  virtual void BeforePress(PointerDown&) {}
   virtual void AfterInput() {}
   virtual void AfterUpdate() {}
 };

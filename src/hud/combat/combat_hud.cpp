@@ -83,7 +83,7 @@ void CombatHud::BuildForceAttackToolbarButton(ToolkitUI::Parent toolbar) {
   if (!c.hud.Layout().forceToggleEnabled) return;
   const Ref<Element> button = ToolkitUI::HudButton(
       toolbar, "", [this] { c.combat.forceAttack = !c.combat.forceAttack; },
-      {.name = "hud-force-attack", .classes = "hud-toolbar-button hud-force-toolbar", .glyph = "attack"});
+      {.name = "hud-force-attack", .classes = "hud-toolbar-button hud-force-toolbar weighty", .glyph = "attack"});
   ToolkitUI::Ignored(ToolkitUI::Text(button, "PvP", "hud-toolbar-caption"));
   const auto show = [this, button] {
     const bool on = c.combat.forceAttack;
@@ -103,7 +103,7 @@ bool CombatHud::DialogueCloseWanted() const {
 void CombatHud::BuildDialogueCloseAction(ToolkitUI::Parent modal) {
   const Ref<Element> button = c.document.toolkit.Button(modal, "", [this] { c.windows.Close(); },
                                                         {.name = "hud-dialogue-close",
-                                                         .classes = "attack hud-dialogue-close",
+                                                         .classes = "attack hud-dialogue-close weighty",
                                                          .glyph = "close",
                                                          .hint = L::T("Закрыть диалог")});
   ToolkitDecoration::Surface(button, "attack");

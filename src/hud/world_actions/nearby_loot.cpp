@@ -60,8 +60,10 @@ void NearbyLoot::Refresh() {
 }
 
 Ref<Element> NearbyLoot::LootEntry(int objectId, int itemId, std::int64_t count) {
-  const Ref<Element> entry = ToolkitUI::HudButton(list, {}, [this, objectId] { SelectLoot(objectId); },
-                                                  {.name = Concat("hud-loot-", objectId), .classes = "loot-entry"});
+  // Named by its place: whoever goes on pressing the first one picks up all.
+  const Ref<Element> entry =
+      ToolkitUI::HudButton(list, {}, [this, objectId] { SelectLoot(objectId); },
+                           {.name = Concat("hud-loot-", list->Count()), .classes = "loot-entry"});
   const Ref<ui::Image> icon = ToolkitUI::Ignored(entry->Add<ui::Image>());
   icon->AddClass("loot-icon");
   icons.ConfigureToolkitImageOrNothing(icon, itemId);

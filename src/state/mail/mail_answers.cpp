@@ -202,7 +202,7 @@ void MainMailState::ApplyChanges(const MainMailPacket& mail) {
     const bool gone = change.state != MainMailChange::Read;
     if (inbox && gone) removedInboxIds.insert(change.id);
     const auto entry = std::ranges::find(entries, change.id, &MainMailEntry::id);
-    if (inbox && (entry == entries.end() || !inboxUnreadCurrent)) InboxIsStalePress();
+    if (inbox && (entry == entries.end() || !inboxUnreadCurrent)) InboxIsStale();
     if (entry != entries.end()) {
       if (gone) {
         entries.erase(entry);
@@ -246,7 +246,7 @@ void MainMailState::CompleteAction(std::string text) {
 
 // ---- What the server tells by itself
 
-void MainMailState::InboxIsStalePress() {
+void MainMailState::InboxIsStale() {
   toldUnread.reset();
   inboxUnreadCurrent = false;
   refreshInbox = true;
@@ -256,7 +256,7 @@ void MainMailState::InboxIsStalePress() {
 void MainMailState::ApplyArrival(bool arrived) {
   arrivalNotice = arrived;
   if (arrived) {
-    InboxIsStalePress();
+    InboxIsStale();
     unreadCount.reset();
   }
   ++revision;

@@ -173,7 +173,7 @@ class MainMailState {
   void Reconcile(MailBoard which);
   void EndMutation();
   void CompleteAction(std::string text);
-  void InboxIsStalePress();
+  void InboxIsStale();
   std::int32_t UnreadInInbox() const;
   void CountUnread();
   void AdvanceClock(double now);

@@ -182,7 +182,9 @@ void TradeView::BuildPicker(Parent body, const InventoryItem& item) {
   const Ref<Element> overlay = ToolkitUI::Box(body, "commerce-trade-picker-overlay");
   overlay->SetName("commerce-trade-picker");
   CloseBeforeWindow(slot.toolkit, overlay, [this] { picked = 0; });
-  ToolkitUI::Box(overlay, "commerce-trade-picker-dismiss")->On<PointerDown>([this](PointerDown& event) {
+  const Ref<Element> beside = ToolkitUI::Box(overlay);
+  beside->Set(style::Position, Position::Absolute).Set(style::Inset, 0);
+  beside->On<PointerDown>([this](PointerDown& event) {
     event.Stop();
     DismissPicker();
   });

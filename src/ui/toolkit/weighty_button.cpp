@@ -6,6 +6,7 @@
 
 #include "engine/engine.h"
 #include "engine/ui/controls/button.h"
+#include "engine/ui/controls/scroll_view.h"
 #include "engine/ui/panel.h"
 #include "engine/ui/panels.h"
 #include "engine/ui/subject.h"
@@ -20,9 +21,11 @@ class WeightyButtons final : public PanelService {
   explicit WeightyButtons(Engine& engine) : frame(engine.frame) {}
 
   void Add(const Ref<Element>& button) { sights.push_back({button}); }
-  void Watch(const Ref<Element>& element) {
+  // False for one that it knows already, which now shows something else.
+  bool Watch(const Ref<Element>& element) {
     Sight* known = SightOf(*element);
     known ? void(known->since = frame.now) : Add(element);
+    return !known;
   }
 
   bool CountsNow(const Element& button) {
@@ -99,6 +102,8 @@ class WeightyButtons final : public PanelService {
   std::vector<Sight> sights;
 };
 
+WeightyButtons& Weighty() { return Engine::Current().panels.Service<WeightyButtons>(); }
+
 // The last tap that put something in or took it out.
 class DoubleTaps final : public PanelService {
  public:
@@ -130,33 +135,52 @@ class LastPress final : public PanelService {
   explicit LastPress(Engine& engine) : frame(engine.frame) {}
 
   bool IsRepeatedOnAnother(const Panel& panel, Vec2 now) const {
-    if (frame.now > repeatedAt + RepeatSeconds || frame.now > at + LongestSeries) return false;
+    const double began = frame.now - LongestPressDelay();
+    if (began > repeatedAt + RepeatSeconds || began > at + LongestSeries) return false;
     if (glm::distance(now, place) > Reach) return false;
     const Ref<Element> there = ThingAt(panel, place);
-    return !(there && there == thing) && NameOf(there) != name;
+    return !(there && there == thing) && !LookOf(there).IsOf(look);
   }
-  void Begin(const PointerDown& press) {
-    pointer = press.pointer;
-    place = press.position;
-    thing = ThingAt(*press.target->GetPanel(), place);
-    name = NameOf(thing);
-    at = repeatedAt = IsSeenThrough(thing) ? -INFINITY : frame.now;
-  }
-  void Repeat() {
+  void BeforePress(PointerDown& press) override {
+    if (press.button != 0 || !press.target) return;
+    if (!IsRepeatedOnAnother(*press.target->GetPanel(), press.position)) return Begin(press);
     pointer = NoPointer;
     repeatedAt = frame.now;
+    Weighty().ReadAnew(press.position);
+    press.target = press.target->Closest<ScrollView>();
+  }
+  // Something else lies there now, though it is in the same element.
+  void Outdate() {
+    thing = {};
+    look = {.name = "outdated"};
   }
   void End(const PointerUp& press) {
     if (press.pointer != pointer || at == -INFINITY) return;
-    // What was dragged there is not what was pressed.
-    at = repeatedAt = glm::distance(press.position, place) <= Reach ? frame.now : -INFINITY;
+    // What was dragged there is not what was pressed. A list that moves has taken the press over.
+    const bool dragged = RefAs<ScrollView>(press.target) || glm::distance(press.position, place) > Reach;
+    at = repeatedAt = dragged ? -INFINITY : frame.now;
   }
 
  private:
   static constexpr int NoPointer = -1;
   static constexpr double LongestSeries = 2 * RepeatSeconds;
-  static constexpr float Reach = 28;  // around a finger
+  static constexpr float Reach = 16;  // so far apart are two taps at the same place
 
+  // It may have been built anew since. With other words and another subject it is another, in spite of its name.
+  struct Look {
+    std::string name, text, subject;
+    bool IsOf(const Look& other) const {
+      return name == other.name && (text == other.text || subject == other.subject);
+    }
+  };
+
+  void Begin(const PointerDown& press) {
+    pointer = press.pointer;
+    place = press.position;
+    thing = ThingAt(*press.target->GetPanel(), place);
+    look = LookOf(thing);
+    at = repeatedAt = IsSeenThrough(thing) ? -INFINITY : frame.now;
+  }
   static Ref<Element> ThingAt(const Panel& panel, Vec2 place) {
     const Ref<Element> hit = panel.Pick(place);
     const Ref<ui::Button> button = hit ? hit->Closest<ui::Button>() : nullptr;
@@ -167,25 +191,25 @@ class LastPress final : public PanelService {
     return thing && thing->Parent() && thing->Count() == 0 && thing->Name().empty() && thing->Classes().empty() &&
            !RefAs<TextElement>(thing);
   }
-  // It may have been built anew since. What has no name goes by its text, or by what it lies in.
-  static std::string NameOf(Ref<Element> thing) {
-    for (; thing; thing = thing->Parent()) {
-      const Ref<ui::Button> button = RefAs<ui::Button>(thing);
-      if (!thing->Name().empty()) return thing->Name();
-      if (button && !button->Text().empty()) return button->Text();
-    }
-    return {};
+  // What has no name goes by its text, or by what it lies in.
+  static Look LookOf(const Ref<Element>& thing) {
+    const auto textOf = [](const Ref<Element>& element) {
+      const Ref<ui::Button> button = RefAs<ui::Button>(element);
+      return button ? button->Text() : std::string();
+    };
+    Look look{.text = textOf(thing), .subject = thing ? SubjectOf(*thing) : ""};
+    for (Ref<Element> named = thing; named && look.name.empty(); named = named->Parent())
+      look.name = named->Name().empty() ? textOf(named) : named->Name();
+    return look;
   }
 
   const Frame& frame;
   int pointer = NoPointer;
   Ref<Element> thing;
-  std::string name;
+  Look look;
   Vec2 place{};
   double at = -INFINITY, repeatedAt = -INFINITY;
 };
-
-WeightyButtons& Weighty() { return Engine::Current().panels.Service<WeightyButtons>(); }
 
 }  // namespace
 
@@ -209,26 +233,17 @@ void IgnoreDoubleTaps(const Ref<Element>& button, const Ref<Element>& other) {
 }
 
 void IgnoreStalePresses(const Ref<Panel>& panel) {
-  const Ref<Element> root = panel->Root();
   auto& last = Engine::Current().panels.Service<LastPress>();
-  root->On<PointerDown>(
-      [&last, root = root.Get()](PointerDown& event) {
-        if (event.button != 0) return;
-        if (!last.IsRepeatedOnAnother(*root->GetPanel(), event.position)) return last.Begin(event);
-        last.Repeat();
-        Weighty().ReadAnew(event.position);
-        event.StopNow();
-        root->CapturePointer(event.pointer);
-      },
-      Phase::TrickleDown);
-  root->On<PointerUp>([&last](PointerUp& event) { last.End(event); }, Phase::TrickleDown);
+  panel->Root()->On<PointerUp>([&last](PointerUp& event) { last.End(event); }, Phase::TrickleDown);
 }
 
 bool IsStalePress(const Ref<Panel>& panel, Vec2 place) {
   return Engine::Current().panels.Service<LastPress>().IsRepeatedOnAnother(*panel, place);
 }
 
-void WatchPresses(const Ref<Element>& element) { Weighty().Watch(element); }
+void WatchPresses(const Ref<Element>& element) {
+  if (!Weighty().Watch(element)) Engine::Current().panels.Service<LastPress>().Outdate();
+}
 
 bool TakesPress(const Ref<Element>& element) { return Weighty().TakesPress(*element); }
 

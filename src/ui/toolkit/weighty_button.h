@@ -24,8 +24,8 @@ bool TakesPress(const Ref<Element>& element);
 // does nothing. `other` lies in it and does something else.
 void IgnoreDoubleTaps(const Ref<Element>& button, const Ref<Element>& other = {});
 // A press that repeats the last one at once, at the same place, is still meant for what was pressed there. Where
-// something else lies there by now, it reaches nothing, neither that nor the world behind it. Whoever goes on for
-// longer than that means it, but for weighty buttons.
+// something else lies there by now, it reaches nothing, neither that nor the world behind it; a list can still be
+// dragged. Whoever goes on for longer than that means it, but for weighty buttons.
 void IgnoreStalePresses(const Ref<Panel>& panel);
 // Whether one that begins now, at this place of the panel, is such a press.
 bool IsStalePress(const Ref<Panel>& panel, Vec2 place);

@@ -245,16 +245,26 @@ TEST(Gestures, OneThatIsNotPlayedBackIsAskedForExactlyOnceMore) {
   EXPECT_THAT(rig.Sent("56"), ElementsAre("560c0000000000000000"));
 }
 
-TEST(NearbyLoot, ListsThreeThingsAndATapBringsOneIntoTheBag) {
+TEST(NearbyLoot, ListsThreeThingsAndEachTapBringsOneIntoTheBag) {
   FightRig rig;
   for (int i = 0; i < 4; ++i) rig.Command("drop 57 1250");
   rig.Look();
   EXPECT_THAT(rig.player.Root()->FindAll(".loot-entry"), SizeIs(3));
-  rig.Tap(".loot-entry");
-  rig.Until([&] {
-    rig.Advance(0.5);
-    return rig.client.stores.world.lifecycle.Drops().size() == 3;
-  });
+  const auto& drops = rig.client.stores.world.lifecycle.Drops();
+  const auto pass = [&](double seconds) {
+    rig.SettleInNoTime();
+    rig.clock.Advance(seconds);
+    rig.player.Wait(seconds);
+  };
+  const Vec2 finger = rig.player.Get(".loot-entry")->PanelRect().Center();
+  for (std::size_t left = 3; left > 0; --left) {
+    rig.player.Tap(finger);
+    rig.Until([&] {
+      pass(0.05);
+      return drops.size() == left;
+    });
+    pass(0.3);  // the list follows
+  }
   rig.Command("teleport pasture");
   rig.Look();
   EXPECT_FALSE(rig.Sees("#hud-loot"));

@@ -294,6 +294,12 @@ TEST_F(Presses, AMapThatComesUpUnderTheFingerLeadsNowhere) {
   const auto first = goal.Point();
   rig.player.Tap(beside - Vec2(90, 0));
   EXPECT_EQ(goal.Point(), first) << "the map may have moved under the finger";
+  LookAtScreen(rig.player);
+  rig.player.Tap(beside);
+  const auto second = goal.Point();
+  rig.player.Wait(0.5);
+  rig.player.Tap(beside);
+  EXPECT_EQ(goal.Point(), second) << "the same press again";
   rig.Tap("#full-map-stop");
   rig.Tap("#full-map-plans");
   const Vec2 plan = rig.player.Get("#full-map-plan-item-dunmar")->PanelRect().Center();
@@ -833,6 +839,24 @@ TEST_F(Presses, PressedTwiceAButtonOfTheMenuSetsNothingOffInWhatItOpens) {
       }
     }
   }
+}
+
+TEST_F(Presses, AListIsDraggedFromWhereSomethingElseWasPressed) {
+  rig.Resize(800, 360, 1);
+  rig.Tap("#hud-global-menu");
+  ScrollIntoView(rig.player.Get("#hud-prime-shop"));
+  rig.Advance(1);
+  const Vec2 finger = rig.player.Get("#hud-prime-shop")->PanelRect().Center();
+  rig.player.Tap(finger);
+  rig.SettleInNoTime();
+  const Ref<ScrollView> list = rig.player.GetPanel()->Pick(finger)->Closest<ScrollView>();
+  for (int swipe = 1; swipe < 4; ++swipe) {
+    rig.player.Wait(0.4);
+    const float before = list->Scroll().y;
+    rig.player.Drag(finger, finger - Vec2(0, 14), /*steps=*/4);
+    EXPECT_GT(list->Scroll().y, before) << swipe;
+  }
+  EXPECT_FALSE(rig.Sees(".prime-deal"));
 }
 
 TEST_F(Presses, ACardClosesForWhoGoesOnPressingBesideIt) {

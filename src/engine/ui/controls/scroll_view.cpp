@@ -34,7 +34,7 @@ struct ScrollView::Kept {
   std::optional<Exact> wish;
   Motion motion;
 
-  bool IsStalePress() const { return leftAt && AllPanels().Now() - *leftAt > KeptFor; }
+  bool IsStale() const { return leftAt && AllPanels().Now() - *leftAt > KeptFor; }
 };
 
 ScrollView::ScrollView(bool vertical, bool horizontal) {
@@ -290,7 +290,7 @@ void ScrollView::TakePlace(bool arrives) {
   auto& memory = AllPanels().scrollMemory;
   std::erase_if(memory, [](const auto& entry) {
     const auto* record = std::any_cast<std::shared_ptr<Kept>>(&entry.second);
-    return record && (*record)->IsStalePress();
+    return record && (*record)->IsStale();
   });
   kept = std::make_shared<Kept>();
   const std::any before = std::exchange(memory[Concat(Path(), "@", Index())], kept);

@@ -87,24 +87,30 @@ void Pointers::Down(int pointer, int button) {
   SetOver(pointer, HitAt(state.pixels));
   const Ref<Element> hit = HitAt(state.pixels);
   if (!hit) return;
+  auto event = EventOf<PointerDown>(pointer, hit->GetPanel(), button);
+  event.target = hit;
+  for (std::size_t i = 0; i < panels.services.size(); ++i) panels.services[i]->BeforePress(event);
+  const Ref<Element> target = event.target;
+  state.muted = !target;
+  if (!target) return;
 
-  const Road road = RoadTo(hit);
+  const Road road = RoadTo(target);
   Press& press = state.press.emplace(Press{});
   press.button = button;
   press.panel = hit->panel;
   press.road = road;
-  press.pressed = hit;
+  press.pressed = target;
   press.hearers = EnabledOn(road);
   for (const Ref<Element>& element : road) {
-    if (button == PrimaryButton && element->IsEnabledInTree() && element->Handles(TypeOfEvent<Click>)) {
+    if (target == hit && button == PrimaryButton && element->IsEnabledInTree() &&
+        element->Handles(TypeOfEvent<Click>)) {
       press.clickArea = element;
     }
   }
 
-  auto event = EventOf<PointerDown>(pointer, press.panel, button);
   const int hearers = press.hearers;
   state.beginning = true;
-  panels.focus->MoveToPressed(hit);
+  if (target == hit) panels.focus->MoveToPressed(hit);
   if (state.press) {
     const Dispatch::Progress reached = Dispatch::Along(road, event, {.hearers = hearers});
     if (state.press) state.press->reached = reached;
