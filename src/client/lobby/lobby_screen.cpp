@@ -5,6 +5,7 @@
 #include "client/lobby/lobby_texts.h"
 #include "engine/ui/back.h"
 #include "engine/ui/panel.h"
+#include "engine/ui/subject.h"
 #include "protocol/localization.h"
 #include "state/lobby/character_lobby_requests.h"
 #include "state/lobby/character_selection_prompt.h"
@@ -75,6 +76,7 @@ ToolkitWindow LobbyScreen::Window(Parent layer, std::string_view title, std::str
   window.shell->AddClass("lobby-window");
   window.shell->AddClass(classes);
   window.cross->SetName("lobby-close");
+  SetSubject(window.shell, title);  // the cross of the list ends the session
   if (!panel.ContentReady()) window.PutBeforeCross(ContentLoadingIndicator(window.header));
   return window;
 }

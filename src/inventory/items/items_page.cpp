@@ -260,10 +260,13 @@ void ItemsPage::BuildCell(ToolkitUI::Parent parent, const InventoryItem& item) {
   cell->Every(CellRefreshSeconds, refresh);
   ListenForTaps(
       cell, id, tappedItem, [this, cell, id] { Select(cell, id); },
-      [this, id] {
+      [this, cell, id] {
         if (itemCategory == BagCrystallize) return;
         GameAudioSettings::Click();
+        const InventoryItem* item = slot.Bag().FindItem(id);
+        const bool hasUse = !item || ItemUsable(*item);
         UseItem(slot, id);
+        if (!hasUse) Select(cell, id);  // it says what the thing is for
       });
 }
 

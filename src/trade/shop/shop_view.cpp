@@ -40,6 +40,7 @@ void ShopView::TabChanged() {
   tapped.reset();
   card.Pause();
   dealCells.ResetScroll();
+  sold.Forget();
 }
 
 CellGrid& ShopView::GoodsGrid() {
@@ -65,9 +66,14 @@ void ShopView::BuildGoods(Parent pane) {
 
   const Snapshot<PricedItems> rows = Cart().Rows();
   if (rows->empty()) return void(ToolkitUI::EmptyState(pane, L::T("Список пуст"), "bag"));
-  // What has gone into the deal keeps its place, so that no other thing comes to lie under the finger.
-  grid.Build(pane, "commerce-goods", int(rows->size()), [this, icons, rows](Parent line, int index) {
-    icons ? AddGoodsCell(line, (*rows)[index]) : AddGoodsRow(line, (*rows)[index]);
+  // What has gone into the deal keeps its place, and so does what was sold: no other thing comes to lie under the
+  // finger.
+  const bool sells = Store().Kind() == Kind::Shop && Cart().Tab() == ShopTab::Sell;
+  const Snapshot<PricedItems> shown = sells ? std::make_shared<const PricedItems>(sold.Follow(*rows)) : rows;
+  grid.Build(pane, "commerce-goods", int(shown->size()), [this, icons, rows, shown](Parent line, int index) {
+    const PricedItem& row = (*shown)[index];
+    const Ref<Element> element = icons ? AddGoodsCell(line, row) : AddGoodsRow(line, row);
+    if (shown != rows) sold.Mark(element, sold.Has(*rows, row));
   });
 }
 
@@ -131,7 +137,7 @@ std::string ShopView::GoodsDetail(const PricedItem& row) const {
                 ServiceAmount(Cart().StockLeft(row)));
 }
 
-void ShopView::AddGoodsRow(Parent line, const PricedItem& row) {
+Ref<Element> ShopView::AddGoodsRow(Parent line, const PricedItem& row) {
   const std::int32_t key = Cart().KeyOf(row);
   const bool chosen = Cart().Chosen(key) > 0;
   const Ref<Element> box = ToolkitUI::Box(line, "row commerce-item-row commerce-goods-row");
@@ -156,9 +162,10 @@ void ShopView::AddGoodsRow(Parent line, const PricedItem& row) {
     const bool own = click.target->Closest<ui::Button>() || click.target->Closest(".commerce-icon");
     if (!own && panel.CanEdit()) GoodsTapped(box, row);
   });
+  return box;
 }
 
-void ShopView::AddGoodsCell(Parent line, const PricedItem& row) {
+Ref<Element> ShopView::AddGoodsCell(Parent line, const PricedItem& row) {
   const std::int32_t key = Cart().KeyOf(row);
   const std::int64_t inDeal = Cart().Chosen(key);
   const Ref<Element> box = ToolkitUI::Box(line, "commerce-trade-cell");
@@ -171,6 +178,7 @@ void ShopView::AddGoodsCell(Parent line, const PricedItem& row) {
     ToolkitUI::Ignored(ToolkitUI::Text(cell, "×" + TradeCountBadge(inDeal), "badge commerce-goods-picked"));
   if (Store().Kind() != Kind::Withdraw) ToolkitUI::Text(box, TradeCountBadge(row.price), "commerce-goods-price");
   cell->On<Click>([this, cell, row] { GoodsTapped(cell, row); });
+  return box;
 }
 
 // ---- The deal

@@ -4,6 +4,7 @@
 
 #include "settings/stored.h"
 #include "trade/shop/commerce_cart.h"
+#include "ui/toolkit/steady_rows.h"
 #include "windows/frame/game_window.h"
 #include "windows/shared/cell_grid.h"
 
@@ -33,8 +34,8 @@ class ShopView {
   void BuildTabs(Parent heading);
   void BuildWarehouseSlots(Parent heading);
   void BuildViewSwitch(Parent heading, std::string_view name, const StoredFlag& icons, CellGrid* grid = nullptr);
-  void AddGoodsRow(Parent line, const PricedItem& row);
-  void AddGoodsCell(Parent line, const PricedItem& row);
+  Ref<Element> AddGoodsRow(Parent line, const PricedItem& row);
+  Ref<Element> AddGoodsCell(Parent line, const PricedItem& row);
   std::string PriceText(const PricedItem& row) const;
   std::string GoodsDetail(const PricedItem& row) const;
 
@@ -70,6 +71,8 @@ class ShopView {
   CellGrid& GoodsGrid();
 
   std::array<GoodsPlace, 3> goods;  // of each tab; a warehouse has only the first
+  static std::int32_t ObjectOf(const PricedItem& row) { return row.item.objectId; }
+  SteadyRows<PricedItem, &ObjectOf> sold;  // and what is still to be sold
   CellGrid dealCells{{.pitch = {57, 74}}};
 
   Ref<Label> total, balance, headingBalance, shortage, status, selection, warehouseSlots;

@@ -95,6 +95,7 @@ void TradeView::BuildTrade(Parent body) {
   // Only what the partner gave when the player pressed.
   std::string offered;
   for (const auto& [id, other] : *store.OtherOffer()) offered += Concat(id, '*', other->count, ' ');
+  if (asks) offered += "and the picker";  // whose surroundings the button belongs to as long as it is open
   const auto confirm = [this, seen = store.OtherOffer()] {
     if (panel.store.OtherOffer() != seen) return Task<>::Done();
     picked = 0;

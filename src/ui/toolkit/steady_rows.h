@@ -16,21 +16,24 @@ class SteadyRows {
  public:
   // Calls `add(row)`, which returns the row's element.
   void Build(const std::vector<Row>& now, const auto& add) {
-    const auto in = [](const std::vector<Row>& list, const Row& row) {
-      return std::ranges::find(list, std::invoke(Key, row), Key);
-    };
-    const bool someHaveGone = std::ranges::any_of(rows, [&](const Row& row) { return in(now, row) == now.end(); });
+    for (const Row& row : Follow(now)) Mark(add(row), Has(now, row));
+  }
+  // The same in two steps, for a list that builds only what is in sight.
+  const std::vector<Row>& Follow(const std::vector<Row>& now) {
+    const bool someHaveGone = std::ranges::any_of(rows, [&](const Row& row) { return !Has(now, row); });
     if (!someHaveGone) rows.clear();
     for (const Row& row : now) {
-      if (in(rows, row) == rows.end()) rows.push_back(row);
+      const auto known = std::ranges::find(rows, std::invoke(Key, row), Key);
+      known != rows.end() ? void(*known = row) : rows.push_back(row);
     }
-    for (Row& row : rows) {
-      const auto found = in(now, row);
-      if (found != now.end()) row = *found;
-      const Ref<Element> element = add(std::as_const(row));
-      element->SetEnabled(found != now.end());
-      element->ToggleClass("gone", found == now.end());
-    }
+    return rows;
+  }
+  static bool Has(const std::vector<Row>& list, const Row& row) {
+    return std::ranges::find(list, std::invoke(Key, row), Key) != list.end();
+  }
+  static void Mark(const Ref<Element>& row, bool isThere) {
+    row->SetEnabled(isThere);
+    row->ToggleClass("gone", !isThere);
   }
   bool IsEmpty() const { return rows.empty(); }
   void Forget() { rows.clear(); }

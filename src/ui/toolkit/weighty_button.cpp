@@ -24,8 +24,12 @@ class WeightyButtons final : public PanelService {
   // False for one that it knows already, which now shows something else.
   bool Watch(const Ref<Element>& element) {
     Sight* known = SightOf(*element);
-    known ? void(known->since = frame.now) : Add(element);
+    known ? void(known->since = frame.now) : sights.push_back({element, /*readsPresses=*/true});
     return !known;
+  }
+  bool ReadsPresses(const Element& element) {
+    const Sight* sight = SightOf(element);
+    return sight && sight->readsPresses;
   }
 
   bool CountsNow(const Element& button) {
@@ -58,6 +62,7 @@ class WeightyButtons final : public PanelService {
   static constexpr double NotYet = INFINITY;
   struct Sight {
     Ref<Element> button;
+    bool readsPresses = false;
     std::string key{};
     double since = NotYet;
     Rect place{};
@@ -86,10 +91,10 @@ class WeightyButtons final : public PanelService {
     return most <= Slack && !now.IsEmpty();
   }
 
-  // By a window or a question, whose frame fills the screen.
+  // By a card, or by a window or a question, whose frame fills the screen.
   static bool IsCovered(const Ref<Element>& button) {
     Ref<Element> above = button->GetPanel()->Pick(button->PanelRect().Center());
-    while (above && !above->HasClass("modal-frame")) above = above->Parent();
+    while (above && !above->HasClass("modal-frame") && !above->HasClass("tooltip")) above = above->Parent();
     return above && !above->Contains(button);
   }
 
@@ -138,8 +143,11 @@ class LastPress final : public PanelService {
     const double began = frame.now - LongestPressDelay();
     if (began > repeatedAt + RepeatSeconds || began > at + LongestSeries) return false;
     if (glm::distance(now, place) > Reach) return false;
-    const Ref<Element> there = ThingAt(panel, place);
-    return !(there && there == thing) && !LookOf(there).IsOf(look);
+    const auto isThat = [this](const Ref<Element>& other) {
+      return (other && other == thing) || LookOf(other).IsOf(look);
+    };
+    // It may have moved with the finger, as the handle of a frame does.
+    return !isThat(ThingAt(panel, place)) && !isThat(ThingAt(panel, now));
   }
   void BeforePress(PointerDown& press) override {
     if (press.button != 0 || !press.target) return;
@@ -147,15 +155,21 @@ class LastPress final : public PanelService {
     pointer = NoPointer;
     repeatedAt = frame.now;
     Weighty().ReadAnew(press.position);
-    press.target = press.target->Closest<ScrollView>();
+    press.target = DraggableAt(press.target);
   }
   // Something else lies there now, though it is in the same element.
   void Outdate() {
     thing = {};
     look = {.name = "outdated"};
   }
+  void Forget() { at = repeatedAt = -INFINITY; }
   void End(const PointerUp& press) {
     if (press.pointer != pointer || at == -INFINITY) return;
+    // Whoever held it for so long has read what came up meanwhile.
+    if (frame.now - at > ReadingSeconds) {
+      thing = ThingAt(*press.current->GetPanel(), place);
+      look = LookOf(thing);
+    }
     // What was dragged there is not what was pressed. A list that moves has taken the press over.
     const bool dragged = RefAs<ScrollView>(press.target) || glm::distance(press.position, place) > Reach;
     at = repeatedAt = dragged ? -INFINITY : frame.now;
@@ -166,11 +180,12 @@ class LastPress final : public PanelService {
   static constexpr double LongestSeries = 2 * RepeatSeconds;
   static constexpr float Reach = 16;  // so far apart are two taps at the same place
 
-  // It may have been built anew since. With other words and another subject it is another, in spite of its name.
+  // It may have been built anew since. With other words and another subject it is another in spite of its name, and so
+  // it is in another question.
   struct Look {
-    std::string name, text, subject;
+    std::string name, text, subject, question;
     bool IsOf(const Look& other) const {
-      return name == other.name && (text == other.text || subject == other.subject);
+      return name == other.name && question == other.question && (text == other.text || subject == other.subject);
     }
   };
 
@@ -180,6 +195,14 @@ class LastPress final : public PanelService {
     thing = ThingAt(*press.target->GetPanel(), place);
     look = LookOf(thing);
     at = repeatedAt = IsSeenThrough(thing) ? -INFINITY : frame.now;
+  }
+  // Never what was hit itself, which would hear a click. A map reads its presses itself, and can be moved with any.
+  static Ref<Element> DraggableAt(Ref<Element> element) {
+    for (; element; element = element->Parent()) {
+      if (const Ref<ScrollView> list = RefAs<ScrollView>(element)) return list->Viewport();
+      if (Weighty().ReadsPresses(*element)) return element;
+    }
+    return {};
   }
   static Ref<Element> ThingAt(const Panel& panel, Vec2 place) {
     const Ref<Element> hit = panel.Pick(place);
@@ -197,7 +220,9 @@ class LastPress final : public PanelService {
       const Ref<ui::Button> button = RefAs<ui::Button>(element);
       return button ? button->Text() : std::string();
     };
-    Look look{.text = textOf(thing), .subject = thing ? SubjectOf(*thing) : ""};
+    Look look{.text = textOf(thing)};
+    if (thing) look.subject = SubjectOf(*thing);
+    if (thing && thing->Parent()) look.question = SubjectOf(*thing->Parent());
     for (Ref<Element> named = thing; named && look.name.empty(); named = named->Parent())
       look.name = named->Name().empty() ? textOf(named) : named->Name();
     return look;
@@ -235,6 +260,7 @@ void IgnoreDoubleTaps(const Ref<Element>& button, const Ref<Element>& other) {
 void IgnoreStalePresses(const Ref<Panel>& panel) {
   auto& last = Engine::Current().panels.Service<LastPress>();
   panel->Root()->On<PointerUp>([&last](PointerUp& event) { last.End(event); }, Phase::TrickleDown);
+  panel->Root()->On<Wheel>([&last] { last.Forget(); }, Phase::TrickleDown);  // that was the player himself
 }
 
 bool IsStalePress(const Ref<Panel>& panel, Vec2 place) {

@@ -278,5 +278,18 @@ TEST(Lobby, TheCharacterStandsInTheHarbour) {
   EXPECT_THAT(PixelAt(ScreenBitmap(), int(coat.x), int(coat.y)), testing::Not(IsAbout(withBody)));
 }
 
+TEST(Lobby, TheCrossOfANewCharacterPressedTwiceLeavesThePlayerSignedIn) {
+  LobbyRig rig;
+  rig.player.Tap("#lobby-create");
+  rig.player.Wait(1.5);
+  const Vec2 cross = rig.player.Get("#lobby-close")->PanelRect().Center();
+  for (int press = 0; press < 2; ++press) {
+    rig.player.Tap(cross);
+    rig.player.Wait(0.5);
+    EXPECT_EQ(rig.panel.OpenView(), View::List);
+  }
+  EXPECT_TRUE(rig.client.session);
+}
+
 }  // namespace
 }  // namespace orvessa

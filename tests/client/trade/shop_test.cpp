@@ -118,6 +118,26 @@ TEST_F(Trade, EachTabKeepsThePlaceOfItsGoods) {
   EXPECT_EQ(list()->Scroll().y, 600);
 }
 
+TEST_F(Trade, WhatWasSoldKeepsItsPlaceUntilTheTabIsOpenedAnew) {
+  PricedItems things;
+  for (int id = 1; id < 5; ++id)
+    things.push_back({.item = {.objectId = id, .itemId = 9000 + id, .type = 5}, .price = 1});
+  rig.Visit("shop");
+  rig.Tap("#commerce-tab-sell");
+  rig.Receive(packets::MerchantSellLists(1, things, {}, false));
+  const Rect place = rig.player.Get("#commerce-add-4")->PanelRect();
+  for (const int id : {1, 3}) {
+    std::erase_if(things, [id](const PricedItem& thing) { return thing.item.objectId == id; });
+    rig.Receive(packets::MerchantSellLists(1, things, {}, true));
+    EXPECT_FALSE(rig.Enabled(Concat("#commerce-add-", id)));
+    EXPECT_TRUE(rig.Enabled("#commerce-add-4"));
+    EXPECT_EQ(rig.player.Get("#commerce-add-4")->PanelRect(), place);
+  }
+  rig.Tap("#commerce-tab-buy");
+  rig.Tap("#commerce-tab-sell");
+  EXPECT_TRUE(rig.Sees("#commerce-add-4") && !rig.Sees("#commerce-add-1"));
+}
+
 TEST_F(Trade, ASumBeyondAllNumbersForbidsBuyingAndDoesNotReadZero) {
   PricedItems goods{{.item = {.itemId = 9001, .count = -1, .type = 5}, .price = std::int64_t{1} << 40}};
   rig.Receive(packets::MerchantBuyList(std::numeric_limits<std::int64_t>::max(), 1, 0, goods));

@@ -859,6 +859,25 @@ TEST_F(Presses, AListIsDraggedFromWhereSomethingElseWasPressed) {
   EXPECT_FALSE(rig.Sees(".prime-deal"));
 }
 
+TEST_F(Presses, WhoAnswersAQuestionTwiceDoesNotAnswerTheNext) {
+  for (const std::string_view answer : {"#world-question-accept", "#world-question-decline"}) {
+    rig.Command("offer-revival Эйра");
+    rig.Until([&] { return rig.Sees(answer); });
+    LookAtScreen(rig.player);
+    rig.Sent();
+    const Vec2 finger = rig.player.Get(answer)->PanelRect().Center();
+    rig.player.Tap(finger);
+    rig.servers.RunCommand("offer-revival Торвин");
+    rig.SettleInNoTime();
+    rig.clock.Advance(0.6);
+    rig.player.Wait(0.6);
+    rig.player.Tap(finger);
+    EXPECT_TRUE(rig.Sees(answer));
+    EXPECT_THAT(rig.Sent("c6"), SizeIs(1));
+    rig.Tap(answer);
+  }
+}
+
 TEST_F(Presses, ACardClosesForWhoGoesOnPressingBesideIt) {
   rig.features.document.toolkit.ShowTooltip("Не удалось выполнить действие", "…", {});
   rig.player.Frame();

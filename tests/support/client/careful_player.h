@@ -1,7 +1,5 @@
 #pragma once
 
-#include <algorithm>
-
 #include "support/engine/panel_tester.h"
 #include "ui/toolkit/weighty_button.h"
 
@@ -11,7 +9,7 @@ namespace orvessa {
 inline void LookAtScreen(PanelTester& player) {
   player.Frame();
   player.Frame();  // the first picture with it is there
-  player.Frame(std::max(ReadingSeconds, RepeatSeconds) + PanelTester::FrameSeconds);
+  player.Frame(RepeatSeconds + PanelTester::FrameSeconds);
 }
 
 }  // namespace orvessa
