@@ -177,7 +177,7 @@ class LastPress final : public PanelService {
 
  private:
   static constexpr int NoPointer = -1;
-  static constexpr double LongestSeries = 2 * RepeatSeconds;
+  static constexpr double LongestSeries = 4 * RepeatSeconds;
   static constexpr float Reach = 16;  // so far apart are two taps at the same place
 
   // It may have been built anew since. With other words and another subject it is another in spite of its name, and so

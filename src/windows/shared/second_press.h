@@ -14,11 +14,11 @@ struct SecondPress {
   double seconds = INFINITY, armedAt = 0;
   std::string armed;
 
-  // True the second time, once it could be read what the first has asked.
+  // True the second time, once that cannot be the first one repeated: the button lies where it did.
   bool Press(std::string_view key, double now) {
     const double began = now - LongestPress();
     const bool second = !key.empty() && Armed(now) == key;
-    const bool tooSoon = second && began < armedAt + ReadingSeconds;
+    const bool tooSoon = second && began < armedAt + RepeatSeconds;
     armedAt = now;  // also after one that came too soon: more of the same series may follow
     if (tooSoon) return false;
     armed = second ? "" : key;

@@ -22,7 +22,7 @@ struct ClanBoards : testing::Test {
   void TapTwice(std::string_view button) {
     rig.Tap(button);
     EXPECT_TRUE(rig.Sees("Нажмите ещё раз"));
-    rig.Advance(0.5);
+    rig.Advance(1);
     rig.Tap(button);
   }
   WindowRig rig{{}, /*inhabitants=*/12};
@@ -208,7 +208,7 @@ TEST_F(ClanBoards, AnApplicantIsAccepted) {
   rig.Mute("d0dc");
   rig.Tap(".board-row");
   rig.Tap("#clan-applicant-reject");
-  rig.Advance(0.5);
+  rig.Advance(1);
   rig.Tap("#clan-applicant-reject");
   rig.Advance(5.1);
   EXPECT_TRUE(rig.Sees("Сервер не изменил список."));
@@ -258,7 +258,7 @@ TEST(ClanBoardsOnAPhone, PressingTheSamePlaceAgainDoesNotDoTheOpposite) {
   rig.Tap("#clan-search-tab-3");
   rig.Tap(".board-row");
   rig.Tap("#clan-applicant-reject");
-  rig.Advance(0.5);
+  rig.Advance(1);
   const Vec2 sure = rig.player.Get("#clan-applicant-reject")->PanelRect().Center();
   rig.Advance(5);  // it no longer asks
   EXPECT_FALSE(rig.player.Get("#clan-applicant-accept")->PanelRect().Contains(sure));

@@ -27,7 +27,7 @@ struct ClanWindows : testing::Test {
   void TapTwice(std::string_view button) {
     rig.Tap(button);
     EXPECT_TRUE(rig.Sees("Нажмите ещё раз"));
-    rig.Advance(0.5);
+    rig.Advance(1);
     rig.Tap(button);
   }
   WindowRig rig{{}, /*inhabitants=*/12};

@@ -59,7 +59,7 @@ TEST(Duel, TheCardFollowsTheFightAndAsksBeforeItGivesUp) {
   rig.Advance(4);
   rig.Tap("#hud-duel-surrender");
   EXPECT_THAT(rig.Sent("d042"), IsEmpty());
-  rig.Advance(0.5);  // to read what it asks
+  rig.Advance(1);  // to read what it asks
   rig.Tap("#hud-duel-surrender");
   EXPECT_THAT(rig.Sent("d042"), ElementsAre("d04200"));
   rig.Receive("fe 5000 00000000");

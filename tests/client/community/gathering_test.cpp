@@ -65,7 +65,7 @@ TEST(CommandChannel, IsFormedLookedIntoAndDissolvedWithTwoPresses) {
   rig.Sent();
   rig.Tap("#channel-dismiss");
   EXPECT_THAT(rig.Sent("b3"), IsEmpty());
-  rig.Advance(0.5);  // to read what it asks
+  rig.Advance(1);  // to read what it asks
   rig.Tap("#channel-dismiss");
   EXPECT_THAT(rig.Sent("b3"), ElementsAre("b35d000000"));
   EXPECT_TRUE(rig.Sees("Ваша группа не в командном канале"));

@@ -29,7 +29,7 @@ TEST_F(InventoryPanel, DestroysAtTheSecondPressForTheSameNumber) {
   rig.Tap("#inventory-item-destroy");
   rig.Until([&] { return rig.Sees("Удалить ×3 безвозвратно?"); });
   EXPECT_THAT(rig.Sent("60"), IsEmpty());
-  rig.Advance(0.5);  // to read what it asks
+  rig.Advance(1);  // to read what it asks
   rig.Tap("#inventory-item-destroy");
   EXPECT_THAT(rig.Sent("60"), ElementsAre("60770700000300000000000000"));
 }

@@ -27,7 +27,7 @@ TEST(TryOn, CostsTwoPressesAndIsOverWithTheList) {
   rig.Tap("#pager-back");
   rig.Tap("#merchant-preview-confirm");
   EXPECT_THAT(rig.Sent("c7"), IsEmpty());  // the page had changed
-  rig.Advance(0.5);                        // to read what it asks
+  rig.Advance(1);                          // to read what it asks
   rig.Tap("#merchant-preview-confirm");
   EXPECT_THAT(rig.Sent("c7"), SizeIs(1));
   EXPECT_TRUE(rig.Sees("#merchant-preview-worn-10") && rig.Sees("#merchant-preview-image"));
@@ -36,7 +36,7 @@ TEST(TryOn, CostsTwoPressesAndIsOverWithTheList) {
   rig.Tap("#pager-next");
   rig.Tap(Concat("#merchant-preview-select-", int(item::ScholarRobe)));
   rig.Tap("#merchant-preview-confirm");
-  rig.Advance(0.5);  // to read what it asks
+  rig.Advance(1);  // to read what it asks
   rig.Tap("#merchant-preview-confirm");
   EXPECT_TRUE(rig.Sees("Эти предметы нельзя примерять одновременно."));
   EXPECT_FALSE(rig.Enabled("#merchant-preview-confirm"));
@@ -65,7 +65,7 @@ TEST(TryOn, ThePortraitIsDrawnOnlyWhileSomebodyCanSeeIt) {
   rig.Visit("try_on");
   rig.Tap(Concat("#merchant-preview-select-", int(item::TravellerCoat)));
   rig.Tap("#merchant-preview-confirm");
-  rig.Advance(0.5);  // to read what it asks
+  rig.Advance(1);  // to read what it asks
   rig.Tap("#merchant-preview-confirm");
   EXPECT_TRUE(drawn);
   rig.engine.SetPaused(true);

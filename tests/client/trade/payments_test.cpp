@@ -139,7 +139,7 @@ TEST_P(Paying, GoesOutOnceAndClaimsNothingUntilItsOwnAnswer) {
   rig.Command("give 57 100000");
   for (const std::string& command : payment.commands) rig.Command(command);
   payment.prepare(rig);
-  rig.Advance(0.5);  // some ask once more before they pay
+  rig.Advance(1);  // some ask once more before they pay
   rig.Sent();
   rig.Mute(payment.request);
   rig.Tap(payment.button);

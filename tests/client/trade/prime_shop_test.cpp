@@ -84,7 +84,7 @@ TEST_F(ItemShop, AGiftTakesTwoPressesAndAnyChangeDisarmsIt) {
   rig.Tap("#prime-amount-10-more");
   rig.Tap("#prime-shop-buy");
   EXPECT_THAT(rig.Sent("d0b400"), IsEmpty());
-  rig.Advance(0.5);  // to read what it asks
+  rig.Advance(1);  // to read what it asks
   rig.Tap("#prime-shop-buy");
   EXPECT_THAT(rig.Sent("d0b400"), SizeIs(1));
   EXPECT_TRUE(rig.Sees("Подарок отправлен на почту персонажу Эйра.") && !rig.Sees("#prime-gift-form"));

@@ -154,6 +154,11 @@ TEST_F(Recipes, TheOwnWorkshopOpensAndForbidsCrafting) {
   EXPECT_TRUE(rig.Sees("#recipe-offer-2"));
   rig.Tap("#window-close");
   EXPECT_THAT(rig.Sent(), ElementsAre("bc"));
+
+  OpenBook(1320);
+  rig.Tap("#recipe-workshop");
+  rig.Tap("#recipe-workshop-quit");
+  EXPECT_TRUE(rig.Sees("Сервер подтвердил закрытие мастерской.") && !rig.Enabled("#recipe-workshop-quit"));
 }
 
 TEST_F(Recipes, TheBenchShowsNothingOfTheOtherBook) {

@@ -203,7 +203,7 @@ TEST_F(Presses, ASecondTapDoesNotAnswerWhatTheFirstHasAsked) {
     }
     TapOnAndOn(each.confirm);
     EXPECT_THAT(rig.Sent(each.request), IsEmpty());
-    rig.Advance(0.5);
+    rig.Advance(1);
     rig.Tap(each.confirm);
     EXPECT_THAT(rig.Sent(each.request), SizeIs(1));
   }
