@@ -330,12 +330,12 @@ void ShopView::AddDealRow(Parent list, const PricedItem& row) {
   const std::int64_t most = CommerceCart::Maximum(row);
   const Ref<Element> top = AddDealTop(list, row, Concat("commerce-deal-", key), LineText(row));
   if (!Cart().ShopRefund() && most > 1) {
-    const auto change = [this, row, key, most, goods = int(Cart().Rows()->size()),
+    const auto change = [this, row, key, most,
                          line = top->Find<Label>(".commerce-item-count")](const std::string& typed) {
       const auto amount = AmountRange{1, most}.Parse(typed);
       amount ? panel.SelectQuantity(key, *amount) : Cart().Mistype(key, typed);
       line->SetText(LineText(row));
-      GoodsGrid().Refresh(goods);
+      GoodsGrid().Refresh();
       RefreshSummary();
     };
     Stepper(top, Concat("commerce-amount-", key), Cart().Typed(key), {1, most}, change)->SetEnabled(panel.CanEdit());

@@ -22,6 +22,7 @@ class CellGrid {
   void Build(ToolkitUI::Parent parent, std::string_view name, int cellCount, AddCell addCell);
   // Makes the cells of the standing grid anew, which may now be another number. Nothing without one.
   void Refresh(int cellCount);
+  void Refresh() { Refresh(count); }
   void ResetScroll() { offset = 0; }
 
  private:

@@ -121,7 +121,7 @@ TEST_F(Trade, EachTabKeepsThePlaceOfItsGoods) {
 TEST_F(Trade, WhatWasSoldKeepsItsPlaceUntilTheTabIsOpenedAnew) {
   PricedItems things;
   for (int id = 1; id < 5; ++id)
-    things.push_back({.item = {.objectId = id, .itemId = 9000 + id, .type = 5}, .price = 1});
+    things.push_back({.item = {.objectId = id, .itemId = 9000 + id, .count = 5, .type = 5}, .price = 1});
   rig.Visit("shop");
   rig.Tap("#commerce-tab-sell");
   rig.Receive(packets::MerchantSellLists(1, things, {}, false));
@@ -133,6 +133,9 @@ TEST_F(Trade, WhatWasSoldKeepsItsPlaceUntilTheTabIsOpenedAnew) {
     EXPECT_TRUE(rig.Enabled("#commerce-add-4"));
     EXPECT_EQ(rig.player.Get("#commerce-add-4")->PanelRect(), place);
   }
+  rig.Tap("#commerce-add-4");
+  rig.Type("#commerce-amount-4", "2");
+  EXPECT_EQ(rig.player.Get("#commerce-add-4")->PanelRect(), place);
   rig.Tap("#commerce-tab-buy");
   rig.Tap("#commerce-tab-sell");
   EXPECT_TRUE(rig.Sees("#commerce-add-4") && !rig.Sees("#commerce-add-1"));
