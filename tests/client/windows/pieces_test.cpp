@@ -154,9 +154,9 @@ TEST(SmallPieces, ASecondPressThatBeganTooSoonDoesNotCountHoweverLongItIsHeld) {
     return std::exchange(done, 0);
   };
   EXPECT_EQ(pressFor(0.1), 0);
-  EXPECT_EQ(pressFor(0.6), 0);
-  player.Wait(0.5);
-  EXPECT_EQ(pressFor(0.6), 1);
+  EXPECT_EQ(pressFor(1), 0);
+  player.Wait(1);
+  EXPECT_EQ(pressFor(1), 1);
 }
 
 TEST(SmallPieces, AKeyChangesWithAnyValueAndWithAnotherSnapshotOfEqualContent) {
