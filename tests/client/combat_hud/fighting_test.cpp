@@ -25,6 +25,12 @@ struct FightRig : WindowRig {
     player.Wait(0.6);
     Settle();
   }
+  void ChooseInThePasture() {
+    Command("teleport pasture");
+    Until([&] { return Sees("#hud-nearby-target-0"); });
+    Tap("#hud-nearby-target-0");
+    Look();
+  }
   int OwnId() const { return client.stores.world.PlayerId(); }
 
   OthersHud& hud = *features.othersHud;
@@ -33,10 +39,7 @@ struct FightRig : WindowRig {
 
 TEST(NearbyTargets, OneTapChoosesAndASecondAttacksOnceTheChoiceIsConfirmed) {
   FightRig rig(SandboxOptions::AllInhabitants);
-  rig.Command("teleport pasture");
-  rig.Until([&] { return rig.Sees("#hud-nearby-target-0"); });
-  rig.Tap("#hud-nearby-target-0");
-  rig.Look();
+  rig.ChooseInThePasture();
   const int chosen = rig.combat.TargetId();
   ASSERT_NE(chosen, 0);
   EXPECT_FALSE(rig.combat.Engaged(chosen));
@@ -51,10 +54,7 @@ TEST(NearbyTargets, OneTapChoosesAndASecondAttacksOnceTheChoiceIsConfirmed) {
 // That of a talk lies where one attacks.
 TEST(NearbyTargets, AreNotAttackedWithACrossThatIsPressedTwice) {
   FightRig rig(SandboxOptions::AllInhabitants);
-  rig.Command("teleport pasture");
-  rig.Until([&] { return rig.Sees("#hud-nearby-target-0"); });
-  rig.Tap("#hud-nearby-target-0");
-  rig.Look();
+  rig.ChooseInThePasture();
   rig.Command("talk Ивона");
   const Vec2 finger = rig.player.Get("#hud-dialogue-close")->PanelRect().Center();
   LookAtScreen(rig.player);
