@@ -16,6 +16,7 @@ class RankingWindow final : public SidebarWindow {
   std::int64_t DataRevision() const override { return sidebar.store.rankingRevision; }
   WindowFrame Frame() const override { return FrameOf(L::T("Рейтинг")); }
   void BuildContent(Parent list) override;
+  bool HasFilters() const override { return view.tab != History; }
   void Reset() override;
 
   void BuildFilters(Parent list);

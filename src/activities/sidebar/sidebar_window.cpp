@@ -64,7 +64,7 @@ void SidebarWindow::Build(const ToolkitWindow& window) {
   list->SetName("sidebar-content");
   BuildContent(list);
   BuildSidebarConfirmation(window.body);
-  if (kind != GameWindowKind::Buffs && kind != GameWindowKind::RandomCraft) {
+  if (HasFilters()) {
     slot.toolkit.Button(window.footer, view.filters ? L::T("Скрыть фильтры") : L::T("Фильтры"),
                         [this] { view.filters = !view.filters; },
                         {.name = "sidebar-filters", .classes = view.filters ? "selected" : ""});

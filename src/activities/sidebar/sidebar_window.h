@@ -38,6 +38,8 @@ class SidebarWindow : public GameWindow {
   virtual SidebarExchange Question() const = 0;
   virtual std::int64_t DataRevision() const = 0;
   virtual void BuildContent(Parent list) {}
+  // Whether `view.filters` shows anything on the page that is open.
+  virtual bool HasFilters() const { return false; }
   virtual void Left() { sidebar.ChangeView(); }
 
   void Open() override;

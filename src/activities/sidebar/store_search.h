@@ -26,6 +26,7 @@ class StoreSearchWindow final : public SidebarWindow {
   WindowFrame Frame() const override { return FrameOf(L::T("Обзор лавок")); }
   void Key(ViewKey& key) const override;
   void BuildContent(Parent list) override;
+  bool HasFilters() const override { return view.tab != Statistics; }
   void Reset() override;
 
   void BuildFilters(Parent list);

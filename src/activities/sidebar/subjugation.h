@@ -17,6 +17,7 @@ class SubjugationWindow final : public SidebarWindow {
   std::int64_t DataRevision() const override { return sidebar.store.purgeRevision; }
   WindowFrame Frame() const override { return FrameOf(L::T("Зачистка")); }
   void BuildContent(Parent list) override;
+  bool HasFilters() const override { return view.selected < 1; }
 
   void BuildZones(Parent list);
   void BuildSidebarPurge(Parent list, const SidebarPurge& zone, const SidebarPurgeDefinition* definition);

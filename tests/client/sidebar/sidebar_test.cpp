@@ -249,7 +249,7 @@ TEST_F(SidebarWindows, StoresAreSearchedByTheServer) {
               ElementsAre("d01402000003ffff00", "d01402000001ffff00", "d01402040048043a044304400401ffff00"));
   EXPECT_TRUE(rig.Sees("покупает") && rig.Sees("66 остры за штуку") && !rig.Sees("70 остры за штуку"));
   rig.Tap("#sidebar-stores-tab-2");
-  EXPECT_TRUE(rig.Sees("остры за сделку"));
+  EXPECT_TRUE(rig.Sees("остры за сделку") && !rig.Sees("#sidebar-filters"));
 }
 
 TEST_F(SidebarWindows, AStoreThatWasFoundOpensAtTheFirstPress) {
