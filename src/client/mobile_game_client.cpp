@@ -213,7 +213,7 @@ void MobileGameClient::Disconnect(Keep keep) {
   RunStep("reset objects", [&] { f.objects->Reset(); });
   RunStep("reset HUD", [&] { f.hud->Reset(); });
   RunStep("reset controls", [&] { f.controls->Reset(); });
-  RunStep("reset stores", [&] { client.stores.Reset(); });
+  RunStep("reset stores", [&] { client.stores.Reset(/*comesBack=*/keep.world); });
   RunStep("reset auto-hunt", [&] { f.autoHunt->Reset(); });
   RunStep("reset inventory panel", [&] { f.panel->Reset(); });
   RunStep("reset windows", [&] { f.windows->Reset(); });

@@ -72,7 +72,7 @@ void WorldStores::JoinChat(PacketChain& chain) {
   });
 }
 
-void WorldStores::Reset() {
+void WorldStores::Reset(bool comesBack) {
   world = WorldState(clock);
   combat.reset();
   cooldowns.Reset();
@@ -82,7 +82,7 @@ void WorldStores::Reset() {
   partyEffects.Reset();
   compassZone.Reset();
   automation.Reset();
-  chat.Reset();
+  if (!comesBack) chat.Reset();
   party.Reset();
   social.Reset();
   overheadChat.Reset();

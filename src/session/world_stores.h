@@ -32,8 +32,8 @@ struct WorldStores {
   void Join(PacketChain& chain);
   // For a client without windows, which would feed the chat.
   void JoinChat(PacketChain& chain);
-  // For the next character. Revisions go on counting.
-  void Reset();
+  // For the next character, or for the same one who comes back: he keeps what was said. Revisions go on counting.
+  void Reset(bool comesBack = false);
   // Once a frame: the own character wears what the inventory says.
   void FollowOwnEquipment();
   // Whom the server has confirmed as the own target; 0 for nobody.

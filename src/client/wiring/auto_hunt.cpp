@@ -45,7 +45,7 @@ class StoppedByALoss {
   }
   void Tell() {
     ChatLines& chat = f.windows->Get<ChatLines>();
-    // The chat is empty now, and whatever window was open has gone.
+    // Whatever window was open has gone.
     if (!hunt && !potions) chat.Tell(L::T("Соединение восстановлено"));
     if (hunt) chat.Tell(L::T("Связь прерывалась: автоохота выключена. Включите её снова."));
     if (potions) chat.Tell(L::T("Связь прерывалась: автоматические зелья CP и MP выключены. Включите их снова."));

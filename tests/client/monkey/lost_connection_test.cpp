@@ -127,8 +127,9 @@ TEST_P(LostConnection, BringsThePlayerBackWithAllHeHadAndHeCanDoTheSameAgain) {
   }
 }
 
-TEST(AfterALostConnection, ThePlayerReadsWhatHasStopped) {
+TEST(AfterALostConnection, ThePlayerReadsWhatWasSaidAndWhatHasStopped) {
   LostConnectionRig rig;
+  rig.Command("say 0 Встречаемся у маяка");
   AutoHunt& hunt = rig.features.autoHunt->hunt;
   AutoSupplies& supplies = rig.features.panel->supplies;
   rig.Command(Concat("give ", item::ManaPotion, " 3"));
@@ -145,8 +146,8 @@ TEST(AfterALostConnection, ThePlayerReadsWhatHasStopped) {
     EXPECT_FALSE(supplies.SupplyActive(SupplyMode::Mp));
     std::vector<std::string> told;
     for (const auto& line : rig.client.stores.chat.Messages()) told.push_back(line->text);
-    EXPECT_THAT(told, testing::IsSupersetOf(
-                          {testing::HasSubstr("автоохота выключена"), testing::HasSubstr("зелья CP и MP выключены")}));
+    EXPECT_THAT(told, testing::IsSupersetOf({testing::HasSubstr("у маяка"), testing::HasSubstr("автоохота выключена"),
+                                             testing::HasSubstr("зелья CP и MP выключены")}));
     EXPECT_TRUE(rig.Sees("автоохота выключена"));
   }
 
