@@ -134,15 +134,13 @@ class DoubleTaps final : public PanelService {
   Vec2 place{};
 };
 
-// What was pressed last, and where.
+// The last press that reached something, and where.
 class LastPress final : public PanelService {
  public:
   explicit LastPress(Engine& engine) : frame(engine.frame) {}
 
   bool IsRepeatedOnAnother(const Panel& panel, Vec2 now) const {
-    const double began = frame.now - LongestPressDelay();
-    if (began > repeatedAt + RepeatSeconds || began > at + LongestSeries) return false;
-    if (glm::distance(now, place) > Reach) return false;
+    if (frame.now - LongestPressDelay() > at + RepeatSeconds || glm::distance(now, place) > Reach) return false;
     const auto isThat = [this](const Ref<Element>& other) {
       return (other && other == thing) || LookOf(other).IsOf(look);
     };
@@ -153,7 +151,6 @@ class LastPress final : public PanelService {
     if (press.button != 0 || !press.target) return;
     if (!IsRepeatedOnAnother(*press.target->GetPanel(), press.position)) return Begin(press);
     pointer = NoPointer;
-    repeatedAt = frame.now;
     Weighty().ReadAnew(press.position);
     press.target = DraggableAt(press.target);
   }
@@ -162,7 +159,7 @@ class LastPress final : public PanelService {
     thing = {};
     look = {.name = "outdated"};
   }
-  void Forget() { at = repeatedAt = -INFINITY; }
+  void Forget() { at = -INFINITY; }
   void End(const PointerUp& press) {
     if (press.pointer != pointer || at == -INFINITY) return;
     // Whoever held it for so long has read what came up meanwhile.
@@ -172,12 +169,11 @@ class LastPress final : public PanelService {
     }
     // What was dragged there is not what was pressed. A list that moves has taken the press over.
     const bool dragged = RefAs<ScrollView>(press.target) || glm::distance(press.position, place) > Reach;
-    at = repeatedAt = dragged ? -INFINITY : frame.now;
+    at = dragged ? -INFINITY : frame.now;
   }
 
  private:
   static constexpr int NoPointer = -1;
-  static constexpr double LongestSeries = 4 * RepeatSeconds;
   static constexpr float Reach = 16;  // so far apart are two taps at the same place
 
   // It may have been built anew since. With other words and another subject it is another in spite of its name, and so
@@ -194,7 +190,7 @@ class LastPress final : public PanelService {
     place = press.position;
     thing = ThingAt(*press.target->GetPanel(), place);
     look = LookOf(thing);
-    at = repeatedAt = IsSeenThrough(thing) ? -INFINITY : frame.now;
+    at = IsSeenThrough(thing) ? -INFINITY : frame.now;
   }
   // Never what was hit itself, which would hear a click. A map reads its presses itself, and can be moved with any.
   static Ref<Element> DraggableAt(Ref<Element> element) {
@@ -233,7 +229,7 @@ class LastPress final : public PanelService {
   Ref<Element> thing;
   Look look;
   Vec2 place{};
-  double at = -INFINITY, repeatedAt = -INFINITY;
+  double at = -INFINITY;
 };
 
 }  // namespace

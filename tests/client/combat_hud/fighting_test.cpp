@@ -51,22 +51,21 @@ TEST(NearbyTargets, OneTapChoosesAndASecondAttacksOnceTheChoiceIsConfirmed) {
   rig.Until([&] { return rig.combat.Engaged(rig.combat.TargetId()); });
 }
 
-// That of a talk lies where one attacks.
-TEST(NearbyTargets, AreNotAttackedWithACrossThatIsPressedTwice) {
+// That of a talk lies where one attacks. Whoever goes on pressing means it.
+TEST(NearbyTargets, AreNotAttackedWithACrossThatIsPressedTwiceButWithTheNextPress) {
   FightRig rig(SandboxOptions::AllInhabitants);
   rig.ChooseInThePasture();
   rig.Command("talk Ивона");
   const Vec2 finger = rig.player.Get("#hud-dialogue-close")->PanelRect().Center();
   LookAtScreen(rig.player);
-  for (int press = 0; press < 3; ++press) {
+  for (const bool attacks : {false, false, true}) {
     rig.player.Tap(finger);
     rig.SettleInNoTime();
-    rig.clock.Advance(0.4);
-    rig.player.Wait(0.4);
+    rig.clock.Advance(0.45);
+    rig.player.Wait(0.45);
+    EXPECT_FALSE(rig.windows.IsOpen());
+    EXPECT_EQ(rig.combat.Engaged(rig.combat.TargetId()), attacks);
   }
-  EXPECT_FALSE(rig.windows.IsOpen() || rig.combat.Engaged(rig.combat.TargetId()));
-  rig.Tap("#hud-primary-action");
-  EXPECT_TRUE(rig.combat.Engaged(rig.combat.TargetId()));
 }
 
 TEST(NearbyTargets, ADragThatBeginsOnThemTurnsTheCameraAndChoosesNobody) {
