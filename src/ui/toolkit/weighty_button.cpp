@@ -190,7 +190,9 @@ class LastPress final : public PanelService {
     place = press.position;
     thing = ThingAt(*press.target->GetPanel(), place);
     look = LookOf(thing);
-    at = IsSeenThrough(thing) ? -INFINITY : frame.now;
+    const bool seenThrough = IsSeenThrough(thing);
+    at = seenThrough ? -INFINITY : frame.now;
+    if (seenThrough) Weighty().ReadAnew(place);  // it may be a double tap
   }
   // Never what was hit itself, which would hear a click. A map reads its presses itself, and can be moved with any.
   static Ref<Element> DraggableAt(Ref<Element> element) {

@@ -997,9 +997,10 @@ TEST_F(Presses, BackClosesWhatLiesOnTopAndLeavesWhatIsBelow) {
   ASSERT_TRUE(rig.Sees("#full-map-plan-list"));
   // Beside himself and his party.
   const Vec2 place = rig.player.Get("#full-map-viewport")->PanelRect().Center() + Vec2(120, 90);
-  rig.player.Tap(place);
+  for (int tap = 0; tap < 2; ++tap) rig.player.Tap(place);
   EXPECT_FALSE(rig.Sees("#full-map-plan-list"));
   EXPECT_FALSE(rig.features.controls->movement.routed.MapRouteActive());
+  LookAtScreen(rig.player);
   rig.player.Tap(place);
   EXPECT_TRUE(rig.features.controls->movement.routed.MapRouteActive());
 

@@ -149,6 +149,9 @@ TEST_F(Toolkit, AWeightyButtonThatAWindowHasCoveredHasToBeReadAnew) {
     cover->Remove();
     player.Frame();
     player.Tap(button);
+    EXPECT_EQ(heard, 0) << "the second half of a double tap";
+    player.Wait(0.45);
+    player.Tap(button);
     EXPECT_EQ(std::exchange(heard, 0), above.empty()) << "what is seen through covers nothing";
   }
 }
