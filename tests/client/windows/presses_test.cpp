@@ -849,12 +849,13 @@ TEST_F(Presses, AListIsDraggedFromWhereSomethingElseWasPressed) {
   const Vec2 finger = rig.player.Get("#hud-prime-shop")->PanelRect().Center();
   rig.player.Tap(finger);
   rig.SettleInNoTime();
-  const Ref<ScrollView> list = rig.player.GetPanel()->Pick(finger)->Closest<ScrollView>();
+  // What the server still has to say may build the list anew.
+  const auto scroll = [&] { return rig.player.GetPanel()->Pick(finger)->Closest<ScrollView>()->Scroll().y; };
   for (int swipe = 1; swipe < 4; ++swipe) {
     rig.player.Wait(0.4);
-    const float before = list->Scroll().y;
+    const float before = scroll();
     rig.player.Drag(finger, finger - Vec2(0, 14), /*steps=*/4);
-    EXPECT_GT(list->Scroll().y, before) << swipe;
+    EXPECT_GT(scroll(), before) << swipe;
   }
   EXPECT_FALSE(rig.Sees(".prime-deal"));
 }
