@@ -15,6 +15,9 @@
 namespace orvessa {
 namespace {
 
+// So far apart are two taps at the same place; the next row of a list is further away.
+constexpr float Reach = 28;
+
 // Since when each weighty button has been in sight at its place.
 class WeightyButtons final : public PanelService {
  public:
@@ -127,7 +130,6 @@ class DoubleTaps final : public PanelService {
 
  private:
   static constexpr double DoubleTapSeconds = 0.33;
-  static constexpr float Reach = 28;  // around a finger; the next row of a list is further away
 
   const Frame& frame;
   double at = -INFINITY;
@@ -174,7 +176,6 @@ class LastPress final : public PanelService {
 
  private:
   static constexpr int NoPointer = -1;
-  static constexpr float Reach = 16;  // so far apart are two taps at the same place
 
   // It may have been built anew since. With other words and another subject it is another in spite of its name, and so
   // it is in another question.

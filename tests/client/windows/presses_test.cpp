@@ -765,6 +765,7 @@ TEST(PressesOnAPhone, NoAnswerComesToLieUnderTheFingerWhenTheKeyboardGoes) {
       const Ref<Element> ask = FindOnScreen(rig.player.GetPanel(), each.ask);
       if (!ask) continue;  // there is no room for it meanwhile
       const Vec2 finger = ask->PanelRect().Center();
+      LookAtScreen(rig.player);
       rig.player.Tap(finger);
       keyboard.Close();
       rig.Advance(1);
@@ -795,12 +796,12 @@ TEST_F(Presses, ACrossPressedTwiceSetsOffNothingBehindTheWindow) {
   for (const GameWindowKind window : {GameWindowKind::Map, GameWindowKind::Mail}) {
     rig.Open(window);
     rig.Advance(1);
-    const Vec2 cross = rig.player.Get("#window-close")->PanelRect().Center();
-    rig.player.Tap(cross);
+    const Vec2 cross = rig.player.Get("#window-close")->PanelRect().Center(), beside(10, 0);
+    rig.player.Tap(cross - beside);
     rig.SettleInNoTime();
     rig.clock.Advance(0.3);
     rig.player.Wait(0.3);
-    rig.player.Tap(cross);
+    rig.player.Tap(cross + beside);
     rig.Settle();
     EXPECT_FALSE(rig.windows.IsOpen() || rig.features.ui.open.CoversWorld() || rig.Sees("#hud-global-menu-panel"));
   }
