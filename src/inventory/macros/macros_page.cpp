@@ -14,7 +14,8 @@ constexpr int LongestName = 40, LongestDescription = 32, LongestAcronym = 4, Ico
 }  // namespace
 
 void MacrosPage::Reset() {
-  draft.reset();
+  PutAside();
+  std::erase_if(written, [](const auto& macro) { return macro.first != 0; });  // the next character has others
   requestPending = false;
 }
 
@@ -27,9 +28,17 @@ void MacrosPage::Key(ViewKey& key) const {
           slot.Bag().MacroSnapshotPending());
 }
 
-void MacrosPage::EditMacro(MacroDraft next) {
-  draft = std::move(next);
+void MacrosPage::PutAside() {
+  if (draft && changed) written[draft->id] = std::move(*draft);
+  draft.reset();
   changed = false;
+}
+
+void MacrosPage::EditMacro(MacroDraft next) {
+  PutAside();
+  auto begun = written.extract(next.id);
+  changed = !begun.empty();
+  draft = changed ? std::move(begun.mapped()) : std::move(next);
   ++draftsOpened;
   if (!runner.Running()) runner.status.clear();
 }
@@ -52,11 +61,8 @@ void MacrosPage::BuildList(ToolkitUI::Parent column) {
   const std::vector<Snapshot<GameMacro>> macros = SortedMacros(slot.Bag());
   const Ref<Element> head = ToolkitUI::Box(column, "row macro-list-head");
   ToolkitUI::Text(head, Concat(L::T("Макросы "), macros.size(), '/', GameMacro::MaximumMacros), "section grow");
-  // One that is being written is not given up for another.
-  const bool writes = draft && (draft->id == 0 || changed);
-  create = toolkit.Button(
-      head, L::T("Создать"), [this] { EditMacro({}); },
-      {.name = "macro-create", .enabled = !requestPending && !writes && std::ssize(macros) < GameMacro::MaximumMacros});
+  toolkit.Button(head, L::T("Создать"), [this] { EditMacro({}); },
+                 {.name = "macro-create", .enabled = !requestPending && std::ssize(macros) < GameMacro::MaximumMacros});
   const Ref<Element> list = ToolkitUI::Scroll(column, "grow macro-list");
   for (const Snapshot<GameMacro>& macro : macros) {
     const Ref<Element> row =
@@ -83,7 +89,6 @@ void MacrosPage::BuildEditor(ToolkitUI::Parent editor) {
       if (!draft || opened != draftsOpened) return;
       change(*draft, typed);
       changed = true;
-      if (create) create->SetEnabled(false);
     };
   };
   const auto into = [&](std::string MacroDraft::* field) {
@@ -151,6 +156,7 @@ Task<> MacrosPage::SaveMacro() {
   if (answer == Answer::Silence)
     runner.status = L::T("Сервер не подтвердил сохранение; проверьте сообщение сервера и повторите");
   if (answer != Answer::Confirmed) co_return;
+  changed = false;
   EditMacro(MacroDraft(**bag.Macros()->Find(bag.LastMacroModifiedId())));
   runner.status = L::T("Макрос подтверждён сервером");
 }
@@ -170,6 +176,7 @@ Task<> MacrosPage::DeleteMacro() {
   if (answer == Answer::Silence) runner.status = L::T("Сервер не подтвердил удаление");
   if (answer != Answer::Confirmed) co_return;
   draft.reset();
+  changed = false;
   runner.status = L::T("Удаление подтверждено сервером");
 }
 

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <map>
+
 #include "inventory/macros/macro_draft.h"
 #include "inventory/macros/macro_runner.h"
 
@@ -24,7 +26,9 @@ class MacrosPage final : public PanelPage {
   void BuildList(ToolkitUI::Parent column);
   void BuildEditor(ToolkitUI::Parent editor);
   void BuildButtons(ToolkitUI::Parent row);
+  // Or what has been written in it: that stays with each until it is saved.
   void EditMacro(MacroDraft next);
+  void PutAside();
   bool Stored() const { return draft && slot.Bag().Macros()->Find(draft->id); }
   Task<> SaveMacro();
   Task<> DeleteMacro();
@@ -34,8 +38,8 @@ class MacrosPage final : public PanelPage {
 
   MacroRunner& runner;
   std::optional<MacroDraft> draft;
-  bool changed = false;  // since it was opened
-  Ref<Element> create;
+  bool changed = false;                        // it is not what was saved
+  std::map<std::int32_t, MacroDraft> written;  // the others that are not, by id
   int draftsOpened = 0;
   bool requestPending = false;
 };

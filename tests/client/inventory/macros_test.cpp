@@ -42,6 +42,21 @@ TEST_F(Macros, AreSavedPutOnTheBarRunAndDeleted) {
   EXPECT_FALSE(Bag().FindShortcut(8));
 }
 
+TEST_F(Macros, WhatIsWrittenStaysWithItsMacro) {
+  const auto value = [&](std::string_view field) { return rig.player.Get<TextField>(field)->Value(); };
+  Write("/action 0");
+  rig.Advance(0.2);
+  rig.Tap("#macro-create");
+  rig.Type("#macro-line-1", "новый");
+  rig.Tap("#macro-1000");
+  EXPECT_EQ(value("#macro-line-1"), "/action 0");
+  rig.Type("#macro-line-2", "старый");
+  rig.Tap("#macro-create");
+  EXPECT_EQ(value("#macro-line-1"), "новый");
+  rig.Tap("#macro-1000");
+  EXPECT_EQ(value("#macro-line-2"), "старый");
+}
+
 TEST_F(Macros, AnotherBodyIsNoConfirmation) {
   rig.Mute("cd");
   Write("привет");
