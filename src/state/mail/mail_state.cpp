@@ -55,8 +55,8 @@ bool MainMailState::ShowCompose(std::string_view recipient, std::string_view sub
   if (!CanEdit()) return false;
   // An answer that has been begun goes on, unless it has become a letter to somebody else.
   const std::string asked = Concat(recipient, '\n', subject);
-  if (!recipient.empty() && (std::exchange(answering, asked) != asked || draft.recipient != recipient)) {
-    draft = {.recipient = std::string(recipient), .subject = std::string(subject)};
+  if (!recipient.empty() && (draft.answers != asked || draft.recipient != recipient)) {
+    draft = {.recipient = std::string(recipient), .subject = std::string(subject), .answers = asked};
     ClearSelection();
   }
   notice.clear();
@@ -190,6 +190,7 @@ bool MainMailState::BeginAction(MailOperation action, std::vector<std::int32_t> 
 // ---- The draft
 
 bool MainMailState::Edit(MailDraft next) {
+  next.answers = draft.answers;
   if (!CanEdit() || draft == next) return false;
   draft = std::move(next);
   ++draftRevision;

@@ -33,6 +33,7 @@ struct MailDraft {
   std::string recipient, subject, body;
   bool cod = false;  // paid for on delivery
   std::string payment = "0";
+  std::string answers{};  // whom, and about what, when it was begun as an answer
 
   bool operator==(const MailDraft&) const = default;
 };
@@ -196,7 +197,6 @@ class MainMailState {
   std::map<std::pair<MailBoard, std::int32_t>, double> abandonedDetails;
 
   MailDraft draft;
-  std::string answering;       // whom, and about what, when the draft was begun as an answer
   std::int64_t sentDraft = 0;  // its revision when it was sent
   std::map<std::int32_t, std::int64_t> selected;
   std::vector<InventoryItem> available;

@@ -187,6 +187,8 @@ TEST_F(Mail, ANewListOfItsBoardEndsTheDoubtAboutAChange) {
 TEST_F(Mail, AnAnswerThatHasBeenBegunGoesOnUntilAnotherLetterIsAnswered) {
   mail.ShowCompose("Эйра", "Re: Хлеб");
   mail.Edit({.recipient = "Эйра", .subject = "Re: Хлеб", .body = "Спасибо"});
+  mail.Reset(mail.Draft());  // as after a lost connection
+  mail.Activate();
   mail.ShowCompose("Эйра", "Re: Хлеб");
   EXPECT_EQ(mail.Draft().body, "Спасибо");
   mail.Edit({.recipient = "Бруно", .subject = "Re: Хлеб", .body = "Спасибо"});
