@@ -42,7 +42,7 @@ void MailWindow::Observe() {
 void MailWindow::Open() {
   const WorldEntity* player = Stores().world.Player();
   writer = player ? player->name : "";
-  if (writer == unsent.writer && store.Draft() == MailDraft()) store.Reset(std::exchange(unsent, {}).letter);
+  if (writer == unsent.writer && store.Draft() == MailDraft()) store.Reset(std::exchange(unsent, {}).letters);
   store.Activate();
   RequestBoard(MailBoard::Inbox).Detach();
 }
@@ -56,7 +56,7 @@ void MailWindow::Close() {
 void MailWindow::Reset() {
   Close();
   // A lost connection takes nobody's words. A letter that was on its way may have arrived.
-  if (store.Mutation() != MailOperation::Send && store.Draft() != MailDraft()) unsent = {writer, store.Draft()};
+  if (std::vector<MailDraft> letters = store.Unsent(); !letters.empty()) unsent = {writer, std::move(letters)};
   store.Reset();
   paging.page = 0;
   textsOpen.reset();

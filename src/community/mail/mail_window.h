@@ -74,14 +74,14 @@ class MailWindow final : public GameWindow {
   ToolkitUI::TextChange Edits(std::string MailDraft::* text, const Ref<Element>& form);
   void ShowObstacle(const Ref<Element>& form) const;
 
-  struct UnsentLetter {
+  struct UnsentLetters {
     std::string writer;
-    MailDraft letter;
+    std::vector<MailDraft> letters;
   };
 
   MainMailState store;
-  std::string writer;   // who has opened the window
-  UnsentLetter unsent;  // of him who was in the world before
+  std::string writer;    // who has opened the window
+  UnsentLetters unsent;  // of him who was in the world before
   std::optional<Review> review;
   std::set<std::int32_t> marked;  // to be deleted
   Paging paging;

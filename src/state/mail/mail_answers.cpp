@@ -185,8 +185,7 @@ void MainMailState::ApplySent(bool success) {
   }
   notice = L::T("Сервер подтвердил отправку письма.");
   if (sentDraft != draftRevision) return;  // what the player has written since then is another letter
-  draft = {};
-  ClearSelection();
+  TakeUpLast();
   if (!active || (view != MailView::Compose && view != MailView::Attachments)) return;
   refreshBoard = true;
   board = MailBoard::Outbox;

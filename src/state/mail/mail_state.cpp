@@ -53,11 +53,12 @@ void MainMailState::ForgetNotice() {
 
 bool MainMailState::ShowCompose(std::string_view recipient, std::string_view subject) {
   if (!CanEdit()) return false;
-  // An answer that has been begun goes on, unless it has become a letter to somebody else.
-  const std::string asked = Concat(recipient, '\n', subject);
-  if (!recipient.empty() && (draft.answers != asked || draft.recipient != recipient)) {
-    draft = {.recipient = std::string(recipient), .subject = std::string(subject), .answers = asked};
-    ClearSelection();
+  if (!recipient.empty()) {
+    TakeUp({.recipient = std::string(recipient),
+            .subject = std::string(subject),
+            .answers = Concat(recipient, '\n', subject)});
+  } else if (!interrupted.empty() && IsBlank(draft.body) && selected.empty()) {
+    TakeUpLast();  // the answer was not begun after all
   }
   notice.clear();
   view = MailView::Compose;
@@ -189,6 +190,36 @@ bool MainMailState::BeginAction(MailOperation action, std::vector<std::int32_t> 
 
 // ---- The draft
 
+// An answer that has been begun goes on, unless it has become a letter to somebody else.
+void MainMailState::TakeUp(MailDraft next) {
+  const auto isIt = [&next](const MailDraft& begun) {
+    return begun.answers == next.answers && begun.recipient == next.recipient;
+  };
+  if (isIt(draft)) return;
+  if (const auto begun = std::ranges::find_if(interrupted, isIt); begun != interrupted.end()) {
+    next = std::move(*begun);
+    interrupted.erase(begun);
+  }
+  if (!IsBlank(draft.body)) interrupted.push_back(std::move(draft));
+  draft = std::move(next);
+  ClearSelection();
+}
+
+void MainMailState::TakeUpLast() {
+  draft = {};
+  if (!interrupted.empty()) {
+    draft = std::move(interrupted.back());
+    interrupted.pop_back();
+  }
+  ClearSelection();
+}
+
+std::vector<MailDraft> MainMailState::Unsent() const {
+  std::vector<MailDraft> letters = interrupted;
+  if (Mutation() != MailOperation::Send && draft != MailDraft()) letters.push_back(draft);
+  return letters;
+}
+
 bool MainMailState::Edit(MailDraft next) {
   next.answers = draft.answers;
   if (!CanEdit() || draft == next) return false;
@@ -296,9 +327,10 @@ bool MainMailState::BeginSend(double now, std::int64_t ostra) {
   return true;
 }
 
-void MainMailState::Reset(MailDraft unsent) {
+void MainMailState::Reset(std::vector<MailDraft> unsent) {
   MainMailState fresh;
-  fresh.draft = std::move(unsent);
+  fresh.interrupted = std::move(unsent);
+  fresh.TakeUpLast();
   fresh.generation = generation + 1;
   fresh.revision = revision + 1;
   fresh.draftRevision = draftRevision + 1;

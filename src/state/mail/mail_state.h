@@ -57,14 +57,14 @@ class MainMailState {
   // never been sent.
   void Fail(std::int64_t generation, std::string text);
   void Refuse(std::int64_t generation, std::string text);
-  // All but that letter.
-  void Reset(MailDraft unsent = {});
+  // All but those letters, of which the last is the draft.
+  void Reset(std::vector<MailDraft> unsent = {});
 
   // ---- The window. Each gives false, and changes nothing, when it is not possible.
   void Activate();
   void Close();
   bool ShowBoard();
-  // With a recipient a new draft begins.
+  // With a recipient an answer begins or goes on. It may interrupt another letter, which comes back after it.
   bool ShowCompose(std::string_view recipient = {}, std::string_view subject = {});
   bool ShowPicker();
   void ForgetNotice();
@@ -116,6 +116,8 @@ class MainMailState {
   bool CanDelete(MailBoard which, const std::vector<std::int32_t>& ids) const;
 
   const MailDraft& Draft() const { return draft; }
+  // Also those that were interrupted, but none that is on its way.
+  std::vector<MailDraft> Unsent() const;
   bool CanEdit() const { return active && !Busy(); }
   const std::vector<InventoryItem>& Available() const { return available; }
   bool ItemsReady() const { return itemsReady; }
@@ -155,6 +157,9 @@ class MainMailState {
   bool CurrentAttachment(MailBoard which) const;
   void SelectionChanged();
   void ClearSelection();
+  void TakeUp(MailDraft next);
+  // The letter that was interrupted last, or an empty one.
+  void TakeUpLast();
   void DropWhatIsGone();
   // Ends the request. The opened letter can be tried again.
   void GiveUp(std::string text);
@@ -197,7 +202,8 @@ class MainMailState {
   std::map<std::pair<MailBoard, std::int32_t>, double> abandonedDetails;
 
   MailDraft draft;
-  std::int64_t sentDraft = 0;  // its revision when it was sent
+  std::vector<MailDraft> interrupted;  // with words in them, by an answer
+  std::int64_t sentDraft = 0;          // the revision of the draft when it was sent
   std::map<std::int32_t, std::int64_t> selected;
   std::vector<InventoryItem> available;
   bool itemsReady = false;

@@ -187,7 +187,7 @@ TEST_F(Mail, ANewListOfItsBoardEndsTheDoubtAboutAChange) {
 TEST_F(Mail, AnAnswerThatHasBeenBegunGoesOnUntilAnotherLetterIsAnswered) {
   mail.ShowCompose("Эйра", "Re: Хлеб");
   mail.Edit({.recipient = "Эйра", .subject = "Re: Хлеб", .body = "Спасибо"});
-  mail.Reset(mail.Draft());  // as after a lost connection
+  mail.Reset(mail.Unsent());  // as after a lost connection
   mail.Activate();
   mail.ShowCompose("Эйра", "Re: Хлеб");
   EXPECT_EQ(mail.Draft().body, "Спасибо");
@@ -196,6 +196,20 @@ TEST_F(Mail, AnAnswerThatHasBeenBegunGoesOnUntilAnotherLetterIsAnswered) {
   EXPECT_EQ(mail.Draft().recipient, "Эйра") << "whom he answers";
   mail.ShowCompose("Лада", "Re: Хлеб");
   EXPECT_EQ(mail.Draft().body, "");
+}
+
+TEST_F(Mail, ALetterThatAnAnswerInterruptsComesBack) {
+  Write();
+  mail.ShowCompose("Лада", "Re: Хлеб");
+  EXPECT_EQ(mail.Draft().body, "");
+  mail.ShowCompose();
+  EXPECT_EQ(mail.Draft().body, "Длинное письмо") << "nothing has been answered";
+
+  mail.ShowCompose("Лада", "Re: Хлеб");
+  mail.Edit({.recipient = "Лада", .subject = "Re: Хлеб", .body = "Спасибо"});
+  ASSERT_TRUE(mail.BeginSend(0, 1000));
+  Take("fe b500 01000000");
+  EXPECT_EQ(mail.Draft().body, "Длинное письмо");
 }
 
 TEST_F(Mail, AConfirmedLetterLeavesTheFormUnlessItWasGoneOnWith) {
