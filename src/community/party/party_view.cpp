@@ -125,6 +125,7 @@ void PartyPanel::BuildParty(Parent list, Parent footer) {
       ->SetName("party-loot-current");
   BuildLootVote(list);
 
+  inviting &= party.LeaderId() == OwnId();  // he may have joined somebody else since
   if (memberQuestion || lootQuestion || inviting) memberCards.Forget();
   if (memberQuestion) return BuildMemberQuestion(list, footer);
   if (lootQuestion) return BuildLootQuestion(list, footer);

@@ -1,4 +1,5 @@
 #include "community/party/party_panel.h"
+#include "sandbox/packets/social_packets.h"
 #include "state/party/party_state.h"
 #include "support/client/window_rig.h"
 
@@ -63,6 +64,20 @@ TEST_F(PartyWindow, ANewPartyHasNobodyOfTheOldOne) {
   rig.Command("invite-party");
   rig.Tap("#party-invitation-accept");
   EXPECT_EQ(rig.player.Get("#window-Party")->FindAll(".party-member").size(), Party().Members()->size());
+}
+
+TEST_F(PartyWindow, WhoJoinsAPartySeesItThoughNobodyHasJoinedHis) {
+  rig.Mute("42");
+  rig.Command("crowd 1");
+  rig.Until([&] {
+    rig.Open(GameWindowKind::Party);
+    return rig.Sees(".party-chip");
+  });
+  rig.Tap(".party-chip");
+  rig.Receive(packets::PartyJoinAnswer(false));
+  rig.Command("invite-party Торвин");
+  rig.Tap("#party-invitation-accept");
+  EXPECT_TRUE(rig.Sees("#party-begin-leave"));
 }
 
 TEST_F(PartyWindow, AQuestionIsDroppedWhenThePartyHasChanged) {
