@@ -274,7 +274,7 @@ void ClanSearchWindow::BuildStatus(Parent page) {
 void ClanSearchWindow::BuildAdvert(Parent page) {
   const ClanRecruitDetail* detail = store.FindDetail(ClanId());
   const bool placed = detail || (Leads() && store.ApplyStatus() == MainClanRecruitState::StatusRegistered);
-  if (detail && !std::exchange(advertLoaded, true)) {
+  if (detail && !advertWritten && !std::exchange(advertLoaded, true)) {
     advertShort = detail->information;
     advertLong = detail->detailedInformation;
     advertStyle = std::max(0, detail->karma);
@@ -284,24 +284,28 @@ void ClanSearchWindow::BuildAdvert(Parent page) {
                   placed ? L::T("Объявление размещено: клан виден в поиске.")
                          : L::T("Объявление не размещено: клан не виден в поиске."),
                   placed ? "gain board-status" : "board-status");
-  ToolkitUI::Field(page, L::F("Кратко · до {0} символов", Requests::InformationLength), advertShort,
-                   [this](const std::string& typed) { advertShort = typed; },
+  const auto into = [this](auto& part) {
+    return [this, &part](const auto& now) {
+      part = now;
+      advertWritten = true;
+    };
+  };
+  ToolkitUI::Field(page, L::F("Кратко · до {0} символов", Requests::InformationLength), advertShort, into(advertShort),
                    {.name = "clan-advert-info", .maxLength = Requests::InformationLength});
-  ToolkitUI::Field(page, L::F("Подробно · до {0} символов", Requests::DetailedLength), advertLong,
-                   [this](const std::string& typed) { advertLong = typed; },
+  ToolkitUI::Field(page, L::F("Подробно · до {0} символов", Requests::DetailedLength), advertLong, into(advertLong),
                    {.name = "clan-advert-detail", .multiline = true, .maxLength = Requests::DetailedLength});
   const Ref<Element> choices = ToolkitUI::Box(page, "row wrap board-buttons");
   boards::Choice(slot.toolkit, choices,
                  {.name = "clan-advert-style",
                   .choices = StyleNames().Current(),
                   .index = advertStyle,
-                  .changed = [this](int index) { advertStyle = index; },
+                  .changed = into(advertStyle),
                   .hint = L::T("Стиль клана")});
   boards::Choice(slot.toolkit, choices,
                  {.name = "clan-advert-join",
                   .choices = {L::T("Вступление по заявке"), L::T("Свободное вступление")},
                   .index = advertOpenJoin,
-                  .changed = [this](int index) { advertOpenJoin = index == 1; },
+                  .changed = into(advertOpenJoin),
                   .hint = L::T("Как вступают в клан")});
   const Ref<Element> row = ToolkitUI::Box(page, "row wrap board-buttons");
   const ClanAdvertAction save = detail ? ClanAdvertAction::Edit : ClanAdvertAction::Register;

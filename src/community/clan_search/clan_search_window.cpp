@@ -81,7 +81,7 @@ void ClanSearchWindow::FollowCharacter() {
   draftMinimum = "1";
   draftMaximum = "99";
   style = advertStyle = 0;
-  advertOpenJoin = false;
+  advertOpenJoin = advertWritten = false;
 }
 
 void ClanSearchWindow::Observe() {
@@ -176,7 +176,10 @@ void ClanSearchWindow::StatusArrived() {
     case Action::LeaveWaiting:
       waiting = false;
       return EndWait(L::F("Персонаж убран из списка ожидания. Вернуться в список можно через {0} мин.", LockMinutes));
-    case Action::AdvertSave: askAdvert |= clan >= 1; return EndWait(L::T("Объявление сохранено."));
+    case Action::AdvertSave:
+      askAdvert |= clan >= 1;
+      advertWritten = false;
+      return EndWait(L::T("Объявление сохранено."));
     case Action::AdvertRemove:
       store.ForgetDetail(clan);
       return EndWait(L::F("Объявление снято. Разместить его снова можно через {0} мин.", LockMinutes));

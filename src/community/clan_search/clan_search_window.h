@@ -111,6 +111,7 @@ class ClanSearchWindow final : public TrackedBoard<ClanSearchAction> {
   std::string advertShort, advertLong;
   std::int32_t advertStyle = 0;
   bool advertOpenJoin = false, advertLoaded = false;
+  bool advertWritten = false;  // and not saved: the server's does not replace it
 
   ClanDraftFilter draft;
   std::string draftQuery, draftMinimum = "1", draftMaximum = "99";

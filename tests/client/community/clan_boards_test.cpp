@@ -222,6 +222,12 @@ TEST_F(ClanBoards, ASavedAdvertStaysInTheEditor) {
   rig.Tap("#clan-advert-save");
   EXPECT_TRUE(rig.Sees("Объявление сохранено."));
   EXPECT_EQ(rig.player.Get<TextField>("#clan-advert-info")->Value(), "Ищем лоцмана");
+
+  // What is written next is not taken away either.
+  rig.Type("#clan-advert-detail", "Сбор у маяка");
+  rig.Tap("#clan-search-tab-3");
+  rig.Tap("#clan-search-tab-2");
+  EXPECT_EQ(rig.player.Get<TextField>("#clan-advert-detail")->Value(), "Сбор у маяка");
 }
 
 // ---- Residences
