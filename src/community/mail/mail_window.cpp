@@ -74,13 +74,15 @@ std::string MailWindow::Notice() const {
 
 void MailWindow::Ask(MailOperation action, MailBoard board, std::vector<std::int32_t> ids) {
   if (store.Busy()) return;
-  review = {action, board, std::move(ids), store.Revision(), store.DraftRevision()};
+  review = {action, board, std::move(ids), store.DraftRevision()};
   ++changes;
 }
 
+// Other letters may come meanwhile.
 bool MailWindow::ReviewIsCurrent() const {
-  return review &&
-         std::pair(review->mailRevision, review->draftRevision) == std::pair(store.Revision(), store.DraftRevision());
+  if (!review) return false;
+  if (review->action == MailOperation::Send) return review->draftRevision == store.DraftRevision();
+  return store.Busy() || store.Allows(review->action, review->ids, Bag().Ostra());
 }
 
 void MailWindow::DropReview() {

@@ -19,7 +19,7 @@ class MailWindow final : public GameWindow {
     MailOperation action = MailOperation::None;
     MailBoard board = MailBoard::Inbox;
     std::vector<std::int32_t> ids;
-    std::int64_t mailRevision = 0, draftRevision = 0;
+    std::int64_t draftRevision = 0;
   };
   enum class CellRole { Inventory, Attachment, Shown };
 

@@ -168,19 +168,20 @@ bool MainMailState::CanDelete(MailBoard which, const std::vector<std::int32_t>& 
          });
 }
 
-bool MainMailState::BeginAction(MailOperation action, std::vector<std::int32_t> ids, double now, std::int64_t ostra) {
+bool MainMailState::Allows(MailOperation action, const std::vector<std::int32_t>& ids, std::int64_t ostra) const {
   const bool opened = ids.size() == 1 && details && details->id == ids.front();
-  const auto allowed = [&] {
-    switch (action) {
-      case MailOperation::DeleteInbox: return CanDelete(MailBoard::Inbox, ids);
-      case MailOperation::DeleteOutbox: return CanDelete(MailBoard::Outbox, ids);
-      case MailOperation::Receive: return opened && CanReceive(ostra);
-      case MailOperation::Reject: return opened && CanReject();
-      case MailOperation::CancelSent: return opened && CanCancelSent();
-      default: return false;
-    }
-  };
-  if (!allowed()) return false;
+  switch (action) {
+    case MailOperation::DeleteInbox: return CanDelete(MailBoard::Inbox, ids);
+    case MailOperation::DeleteOutbox: return CanDelete(MailBoard::Outbox, ids);
+    case MailOperation::Receive: return opened && CanReceive(ostra);
+    case MailOperation::Reject: return opened && CanReject();
+    case MailOperation::CancelSent: return opened && CanCancelSent();
+    default: return false;
+  }
+}
+
+bool MainMailState::BeginAction(MailOperation action, std::vector<std::int32_t> ids, double now, std::int64_t ostra) {
+  if (!Allows(action, ids, ostra)) return false;
   const bool sent = action == MailOperation::DeleteOutbox || action == MailOperation::CancelSent;
   actionBoard = sent ? MailBoard::Outbox : MailBoard::Inbox;
   expectedIds = {ids.begin(), ids.end()};

@@ -114,6 +114,7 @@ class MainMailState {
   bool CanCancelSent() const { return CurrentAttachment(MailBoard::Outbox); }
   bool CanReply() const;
   bool CanDelete(MailBoard which, const std::vector<std::int32_t>& ids) const;
+  bool Allows(MailOperation action, const std::vector<std::int32_t>& ids, std::int64_t ostra) const;
 
   const MailDraft& Draft() const { return draft; }
   // Also those that were interrupted, but none that is on its way.

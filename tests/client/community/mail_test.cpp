@@ -62,6 +62,18 @@ TEST_F(MailBox, ARefusalIsNotSaidOfTheCorrectedLetter) {
   EXPECT_FALSE(rig.Sees("Получатель не найден"));
 }
 
+TEST_F(MailBox, AQuestionStaysWhenALetterArrives) {
+  rig.Open(GameWindowKind::Mail);
+  rig.Tap("#mail-tab-compose");
+  rig.Type("#mail-recipient", "Эйра");
+  rig.Tap("#mail-review-send");
+  rig.Command("letter");
+  rig.Advance(1);
+  EXPECT_TRUE(rig.Sees("#mail-confirm-send"));
+  rig.Tap("#mail-confirm-send");
+  EXPECT_EQ(rig.Sent("d063").size(), 1u);
+}
+
 TEST_F(MailBox, PaysForAParcelAfterAQuestionOnly) {
   rig.Command("letter 900");
   EXPECT_TRUE(rig.player.Get("#hud-mail")->HasClass("mail-unread"));
