@@ -21,7 +21,7 @@
 namespace orvessa {
 namespace {
 
-constexpr int ShadersShown = 14, HighestWeather = 4;
+constexpr int ShadersShown = 14;
 
 // The words are those after the command's name.
 struct Call {
@@ -84,7 +84,7 @@ std::string Materials(const Call& call) {
 std::string Preview(const Call& call) {
   WorldEnvironment& around = call.f.scenery.environment;
   if (call.Word(0) == "weather")
-    around.weather.preview = int(std::clamp(call.Number(1), -1.0, double(HighestWeather)));
+    around.weather.preview = int(std::clamp(call.Number(1), -1.0, double(WorldWeather::Previews.size() - 1)));
   else if (call.Word(0) == "sea")
     around.sea.preview = float(std::clamp(call.Number(1), -1.0, 1.0));
   else

@@ -100,13 +100,10 @@ void SandboxPanelView::Open() {
   metrics = ToolkitUI::Text(body, {}, "sandbox-text");
   metrics->SetName("sandbox-metrics");
 
-  AddValues(L::N("Погода"), "weather", around.weather.preview,
-            {{L::N("Своя"), WorldWeather::NoPreview},
-             {L::N("Ясно"), 0},
-             {L::N("Дождь"), 1},
-             {L::N("Гроза"), 2},
-             {L::N("Снег"), 3},
-             {L::N("Метель"), 4}});
+  std::vector<std::pair<const char*, int>> weathers{{L::N("Своя"), WorldWeather::NoPreview}};
+  for (const WorldWeather::Preview& preview : WorldWeather::Previews)
+    weathers.emplace_back(preview.name, int(weathers.size()) - 1);
+  AddValues(L::N("Погода"), "weather", around.weather.preview, weathers);
   AddValues(
       L::N("Море"), "sea", around.sea.preview,
       {{L::N("Своё"), -1}, {L::N("Штиль"), 0}, {L::N("Рябь"), 0.22f}, {L::N("Волны"), 0.55f}, {L::N("Шторм"), 1}});

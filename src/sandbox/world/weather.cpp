@@ -3,16 +3,12 @@
 
 #include "sandbox/packets/actor_packets.h"
 #include "sandbox/world/world.h"
+#include "state/world/weather_traits.h"
 
 namespace orvessa::sandbox {
 namespace {
 
 using enum WeatherKind;
-
-// Each in the order of the kinds.
-constexpr std::array<std::string_view, 9> KindNames{"clear", "cloudy", "drizzle", "rain",    "downpour",
-                                                    "storm", "flurry", "snow",    "blizzard"};
-constexpr std::array Intensities{0.0f, 0.0f, 0.3f, 0.7f, 1.0f, 1.0f, 0.4f, 0.8f, 1.0f};
 
 struct Spell {
   int minutes;
@@ -30,14 +26,21 @@ constexpr std::array<Spell, 9> Round{{{35, Clear, LightSnow},
 constexpr int RoundMinutes = 240, ColdNorthOf = -3 * 32768;
 constexpr float SnowInThePass = 0.6f;
 
+std::optional<WeatherKind> KindNamed(std::string_view command) {
+  for (int kind = 0; kind < WeatherKindCount; ++kind) {
+    if (TraitsOf(WeatherKind(kind)).command == command) return WeatherKind(kind);
+  }
+  return {};
+}
+
 class Weather final : public Feature {
  public:
   explicit Weather(World& world) : Feature(world) {
     // "weather rain" holds that kind; "weather" alone goes back to the round.
     world.OnCommand("weather", [this](const Command& command) {
-      const auto named = std::ranges::find(KindNames, command.Word(0, ""));
-      if (named == KindNames.end() && !command.words.empty()) throw ArgumentError("There is no such weather");
-      held = command.words.empty() ? std::nullopt : std::optional(WeatherKind(named - KindNames.begin()));
+      const std::optional<WeatherKind> named = KindNamed(command.Word(0, ""));
+      if (!named && !command.words.empty()) throw ArgumentError("There is no such weather");
+      held = named;
       told.clear();
     });
     // "date SECONDS": since 1970. Season, clouds, the moon's phase and the giant go by it.
@@ -86,7 +89,7 @@ class Weather final : public Feature {
       const Spell& spell = Round[timeline.count % Round.size()];
       const WeatherKind kind = held.value_or(forecast.inThePass ? spell.pass : spell.lowland);
       timeline.segments[timeline.count] = {
-          .startMinute = minute, .minutes = spell.minutes, .kind = kind, .intensity = Intensities[int(kind)]};
+          .startMinute = minute, .minutes = spell.minutes, .kind = kind, .intensity = TraitsOf(kind).intensity};
       minute += spell.minutes;
     }
     player.Tell(packets::Weather(timeline));

@@ -2,6 +2,7 @@
 
 #include "runtime/text.h"
 #include "state/packet_checks.h"
+#include "state/world/weather_traits.h"
 
 namespace orvessa {
 
@@ -18,7 +19,7 @@ WeatherSegment ReadSegment(WireReader& reader) {
   segment.intensity = WeatherProtocol::Unit(reader.F32(), "intensity");
   segment.phase = reader.H();
   segment.transitionSeconds = reader.H();
-  Require(segment.minutes > 0 && segment.kind <= WeatherKind::Blizzard && segment.phase <= LastPhase,
+  Require(segment.minutes > 0 && int(segment.kind) < WeatherKindCount && segment.phase <= LastPhase,
           "Bad weather segment");
   return segment;
 }

@@ -167,14 +167,8 @@ double SecondsSince1970(UtcTicks utc) { return double(utc - FromUnix(0)) / Ticks
 double MinutesOfDay(UtcTicks utc) { return double(utc % TicksPerDay) / TicksPerMinute; }
 
 float WorldClimate::Weather::Overcast() const {
-  switch (kind) {
-    case Clear: return 0;
-    case Cloudy: return 0.45f;
-    case Drizzle: return 0.7f;
-    case LightSnow: return 0.6f;
-    case Blizzard: return 1;
-    default: return 0.75f + 0.25f * std::clamp(intensity, 0.0f, 1.0f);
-  }
+  const WeatherTraits traits = TraitsOf(kind);
+  return traits.overcast + traits.overcastGrows * std::clamp(intensity, 0.0f, 1.0f);
 }
 
 ClimateZone WorldClimate::ZoneOf(int tile) {
@@ -196,7 +190,8 @@ float WorldClimate::Winter(UtcTicks utc) {
 
 float WorldClimate::Breathe(double minutes, int start, WeatherKind kind, float intensity) {
   const double swell = 0.6 * std::sin(minutes * 1.57 + start) + 0.4 * std::sin(minutes * 0.57 + start * 0.3);
-  return std::clamp(kind >= Drizzle ? float(0.78 + 0.22 * swell) * intensity : intensity, 0.0f, 1.0f);
+  const bool falls = TraitsOf(kind).falling != Falling::Nothing;
+  return std::clamp(falls ? float(0.78 + 0.22 * swell) * intensity : intensity, 0.0f, 1.0f);
 }
 
 std::vector<Segment> WorldClimate::Build(DayKey key, float winter) {
@@ -234,11 +229,7 @@ float WorldClimate::SnowFloor(ClimateZone zone, float winter) {
 }
 
 float WorldClimate::SnowStep(float cover, const Weather& weather, float minutes) {
-  const WeatherKind kind = weather.kind;
-  const float rate = weather.intensity * (kind == LightSnow  ? 0.008f
-                                          : kind == Snow     ? 0.02f
-                                          : kind == Blizzard ? 0.03f
-                                                             : 0);
+  const float rate = weather.intensity * TraitsOf(weather.kind).snowPerMinute;
   const float washed = weather.IsWet() ? 0.01f * weather.intensity : 0;
   const float loss = rate > 0 ? 0 : MeltPerMinute(weather.zone, weather.winter) + washed;
   const float lowest = std::min(SnowFloor(weather.zone, weather.winter), cover + rate * minutes);
@@ -257,9 +248,7 @@ float WorldClimate::SnowCoverAt(UtcTicks utc, int tile) {
 
 std::string WorldClimate::DaySummary(UtcTicks utcDay, int tile) {
   constexpr std::array ZoneNames{"Hot", "Warm", "Temperate", "Cool", "Cold"};
-  constexpr std::array KindNames{"Clear", "Cloudy",    "Drizzle", "Rain",    "Downpour",
-                                 "Storm", "LightSnow", "Snow",    "Blizzard"};
-  std::array<int, KindNames.size()> minutes{};
+  std::array<int, WeatherKindCount> minutes{};
   std::vector<int> blizzards;
   for (const Segment& segment : Day(utcDay, tile, ZoneOf(tile))) {
     minutes[int(segment.kind)] += segment.end - segment.start;
@@ -268,8 +257,8 @@ std::string WorldClimate::DaySummary(UtcTicks utcDay, int tile) {
   std::string line =
       Format(Culture::Invariant(), "{0} tile {1}_{2} {3} winter {4:0.00}:", FormatTime(utcDay, "yyyy-MM-dd", Zone::Utc),
              tile / 100, tile % 100, ZoneNames[int(ZoneOf(tile))], Winter(utcDay));
-  for (std::size_t kind = 0; kind < minutes.size(); ++kind) {
-    if (minutes[kind] > 0) line += Concat(" ", KindNames[kind], "=", minutes[kind]);
+  for (int kind = 0; kind < WeatherKindCount; ++kind) {
+    if (minutes[kind] > 0) line += Concat(" ", TraitsOf(WeatherKind(kind)).name, "=", minutes[kind]);
   }
   if (blizzards.empty()) return line;
   const auto [shortest, longest] = std::ranges::minmax(blizzards);

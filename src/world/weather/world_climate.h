@@ -9,7 +9,7 @@
 
 #include "measure/base.h"
 #include "runtime/clock.h"
-#include "state/world/weather.h"
+#include "state/world/weather_traits.h"
 
 namespace orvessa {
 
@@ -39,8 +39,8 @@ class WorldClimate {
     auto operator<=>(const DayKey&) const = default;
   };
   struct Weather {
-    bool IsWet() const { return kind >= WeatherKind::Drizzle && kind <= WeatherKind::Storm; }
-    bool IsSnow() const { return kind >= WeatherKind::LightSnow; }
+    bool IsWet() const { return TraitsOf(kind).falling == Falling::Drops; }
+    bool IsSnow() const { return TraitsOf(kind).falling == Falling::Flakes; }
     float Overcast() const;
 
     WeatherKind kind = WeatherKind::Clear;

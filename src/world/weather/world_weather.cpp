@@ -16,13 +16,9 @@ constexpr float CoverFadeSeconds = 0.8f, PreviewSpeed = 12;
 constexpr double ScheduleSeconds = 1, ProbeSeconds = 0.4;
 constexpr float ServerStepMinutes = 5, ReplayAfterMinutes = 30;
 constexpr float BlizzardWind = 8, LightStep = 0.01f;
-constexpr int StormPreview = 2;
 
-void ApplyPreview(int preview, WorldClimate::Weather& weather) {
-  using enum WeatherKind;
-  constexpr std::array<std::pair<WeatherKind, float>, 5> Previews{
-      {{Clear, 0}, {Rain, 0.7f}, {Storm, 1}, {Snow, 0.85f}, {Blizzard, 1}}};
-  std::tie(weather.kind, weather.intensity) = Previews[std::min<std::size_t>(preview, Previews.size() - 1)];
+const WorldWeather::Preview& PreviewAt(int index) {
+  return WorldWeather::Previews[std::min<std::size_t>(index, WorldWeather::Previews.size() - 1)];
 }
 
 }  // namespace
@@ -47,7 +43,8 @@ void WorldWeather::Tick(Camera* camera, Vec3 focus, float seconds, double now) {
   }
   state.cover = MoveTowards(state.cover, state.covered ? 0 : 1, seconds / CoverFadeSeconds);
   state.wind = Wind(now);
-  state.flash = lightning.Step({state.storm, state.covered, preview == StormPreview}, camera->Owner().Forward(), now);
+  const bool hurried = preview >= 0 && PreviewAt(preview).kind == WeatherKind::Storm;
+  state.flash = lightning.Step({state.storm, state.covered, hurried}, camera->Owner().Forward(), now);
   UpdateLight();
   PushGlobals(quality, now);
   precipitation.DrawRain(state, *camera, focus, quality, now);
@@ -60,7 +57,10 @@ void WorldWeather::Schedule(Vec3 focus, double now) {
   const int tile = TileAt(focus);
   WorldClimate::Weather weather = climate.At(utc, tile);
   state.fromServer = preview < 0 && !previewDate && server.TryAt(utc, weather);
-  if (preview >= 0) ApplyPreview(preview, weather);
+  if (preview >= 0) {
+    weather.kind = PreviewAt(preview).kind;
+    weather.intensity = PreviewAt(preview).intensity;
+  }
   state.zone = weather.zone;
   state.kind = weather.kind;
   state.region = int(weather.zone) * 1'000'000 + WorldClimate::BlockColumn(tile) * 1000 + WorldClimate::BlockRow(tile);

@@ -1,7 +1,9 @@
 #pragma once
 
+#include <array>
 #include <optional>
 
+#include "protocol/localization.h"
 #include "world/weather/precipitation.h"
 #include "world/weather/server_weather.h"
 #include "world/weather/weather_voice.h"
@@ -12,6 +14,16 @@ namespace orvessa {
 // is shown moves a little towards the answer.
 class WorldWeather {
  public:
+  // For developers, who choose one by its place here.
+  struct Preview {
+    const char* name;
+    WeatherKind kind;
+    float intensity;
+  };
+  static constexpr std::array Previews{
+      Preview{L::N("Ясно"), WeatherKind::Clear, 0}, Preview{L::N("Дождь"), WeatherKind::Rain, 0.7f},
+      Preview{L::N("Гроза"), WeatherKind::Storm, 1}, Preview{L::N("Снег"), WeatherKind::Snow, 0.85f},
+      Preview{L::N("Метель"), WeatherKind::Blizzard, 1}};
   static constexpr int NoPreview = -1;
 
   WorldWeather(Drawing& drawing, const ServerWeather& server);
@@ -36,7 +48,7 @@ class WorldWeather {
   float AmbientScale() const { return ambientScale; }
   int Revision() const { return revision; }
 
-  // For developers. 0 clear, 1 rain, 2 storm, 3 snow, from 4 on a blizzard; it all comes twelve times as fast.
+  // One of Previews, and the last for a higher number; it all comes twelve times as fast.
   int preview = NoPreview;
   // For developers: the clock stands at this moment, and the server has no say.
   std::optional<UtcTicks> previewDate;
