@@ -7,16 +7,9 @@
 
 namespace orvessa::sample {
 
-// The ids from 9001 on are the sample game's own; the client knows the others by number.
+// The sample game's own. The others are in state/messages/message_ids.h.
 namespace message {
 enum : int {
-  PlayerNotFound = 145,
-  Blocked = 617,
-  Unblocked = 618,
-  DuelCountdown = 1945,
-  ContactAdded = 3214,
-  NoSuchContact = 3217,
-
   Welcome = 9001,
   Earned,
   Obtained,

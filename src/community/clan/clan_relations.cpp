@@ -5,6 +5,7 @@
 #include "community/clan/clan_senders.h"
 #include "protocol/localization.h"
 #include "session/senders/social_senders.h"
+#include "state/messages/message_ids.h"
 #include "state/messages/message_opcodes.h"
 #include "windows/shared/message_texts.h"
 
@@ -18,7 +19,7 @@ constexpr std::int32_t Answers[] = {794,  1565, 1610, 1570, 1564, 1563, 1569, 16
 static_assert(std::size(Answers) == 48);
 
 // The lines in which the server also describes an alliance, and its word that there is none.
-constexpr std::int32_t AllyInfoFirst = 491, AllyInfoLast = 501, NoAlliance = 465;
+constexpr std::int32_t AllyInfoFirst = 491, AllyInfoLast = 501;
 
 }  // namespace
 
@@ -49,7 +50,7 @@ bool ClanRelations::Hear(ByteSpan packet) {
     if (message.id == AllyInfoLast) silentUntil = 0;
     return true;
   }
-  const bool settled = silent && message.id == NoAlliance;
+  const bool settled = silent && message.id == MessageId::NoAlliance;
   if (settled) {
     silentUntil = 0;
     store.NoAlliance(ClanId());

@@ -6,6 +6,7 @@
 #include "community/duel/duel_senders.h"
 #include "community/friends/friends_window.h"
 #include "runtime/log.h"
+#include "state/messages/message_ids.h"
 #include "state/party/party_state.h"
 #include "windows/shared/invitation_view.h"
 
@@ -13,7 +14,7 @@ namespace orvessa {
 namespace {
 
 constexpr double AnswerSeconds = 15, FightSeconds = 114, PartyFightSeconds = 84;
-constexpr std::int32_t CountdownMessage = 1945, PreparationMessages[] = {1929, 1930, 1933, 1934};
+constexpr std::int32_t PreparationMessages[] = {1929, 1930, 1933, 1934};
 
 }  // namespace
 
@@ -39,7 +40,7 @@ bool DuelWindow::Apply(const WorldPacket& packet) {
 
 void DuelWindow::ServerMessage(const MainSystemMessage& message) {
   const SystemMessageArgument* first = message.arguments.empty() ? nullptr : &message.arguments.front();
-  if (message.id == CountdownMessage && first) {
+  if (message.id == MessageId::DuelCountdown && first) {
     store.Prepare("");
     countdownUntil = Now() + double(first->number);
   } else if (std::ranges::count(PreparationMessages, message.id)) {

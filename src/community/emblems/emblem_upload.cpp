@@ -3,6 +3,7 @@
 #include "community/emblems/residence_emblem_encoder.h"
 #include "protocol/localization.h"
 #include "state/clan/clan_management_state.h"
+#include "state/messages/message_ids.h"
 #include "state/messages/system_message.h"
 #include "windows/npc/npc_dialogue_window.h"
 
@@ -75,16 +76,15 @@ Task<> EmblemEditor::DeletePledgeCrest() {
 void EmblemEditor::ServerMessage(const MainSystemMessage& message) {
   if (!target || step != EmblemStep::Sending) return;
   switch (message.id) {
-    case MainPledgeCrest::ClanLevelMessage:
+    case MessageId::CrestNeedsLevel:
       return Go(EmblemStep::Editing,
                 L::F("Эмблему клана можно установить с {0}-го уровня клана.", MainPledgeCrest::MinimumClanLevel));
-    case MainPledgeCrest::DissolutionMessage:
-      return Go(EmblemStep::Editing, L::T("Клан распускается: эмблему менять нельзя."));
-    case MainPledgeCrest::NotAllowedMessage: return Go(EmblemStep::Editing, L::T("Нет права менять эмблему."));
-    case MainPledgeCrest::SuccessMessage:
+    case MessageId::ClanDissolving: return Go(EmblemStep::Editing, L::T("Клан распускается: эмблему менять нельзя."));
+    case MessageId::NotAllowed: return Go(EmblemStep::Editing, L::T("Нет права менять эмблему."));
+    case MessageId::CrestSaved:
       return Go(EmblemStep::Done, target == PledgeCrestKind::Ally ? L::T("Эмблема альянса сохранена.")
                                                                   : L::T("Эмблема клана сохранена."));
-    case MainPledgeCrest::DeletedMessage: return Go(EmblemStep::Done, L::T("Эмблема удалена."));
+    case MessageId::CrestDeleted: return Go(EmblemStep::Done, L::T("Эмблема удалена."));
   }
 }
 

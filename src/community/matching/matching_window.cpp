@@ -4,6 +4,7 @@
 
 #include "community/matching/matching_senders.h"
 #include "community/party/party_panel.h"
+#include "state/messages/message_ids.h"
 #include "state/party/party_state.h"
 
 namespace orvessa {
@@ -15,10 +16,11 @@ struct Refusal {
   MatchingOperation operation;
   std::int32_t messageId;
 };
-constexpr Refusal Refusals[] = {{MatchingOperation::List, 1396},  {MatchingOperation::EnrollAnswer, 1396},
-                                {MatchingOperation::Join, 1413},  {MatchingOperation::Answer, 1413},
-                                {MatchingOperation::Kick, 1699},  {MatchingOperation::Invite, 145},
-                                {MatchingOperation::Invite, 153}, {MatchingOperation::Invite, 1728}};
+constexpr Refusal Refusals[] = {
+    {MatchingOperation::List, 1396},  {MatchingOperation::EnrollAnswer, 1396},
+    {MatchingOperation::Join, 1413},  {MatchingOperation::Answer, 1413},
+    {MatchingOperation::Kick, 1699},  {MatchingOperation::Invite, MessageId::NobodyOfThatName},
+    {MatchingOperation::Invite, 153}, {MatchingOperation::Invite, 1728}};
 
 bool ConcernsRoom(MatchingOperation operation) {
   using enum MatchingOperation;

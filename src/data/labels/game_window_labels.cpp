@@ -7,6 +7,7 @@
 #include "data/tables/built_in_table.h"
 #include "data/tables/quest_catalog.h"
 #include "protocol/localization.h"
+#include "state/messages/message_ids.h"
 #include "state/messages/system_message.h"
 #include "state/world/world_state.h"
 
@@ -15,7 +16,6 @@ namespace {
 
 using Argument = SystemMessageArgument;
 
-constexpr int RevivalOffer = 1510;
 constexpr engine::Color UsualColor{0.85f, 0.88f, 0.91f, 1};
 
 struct Quest {
@@ -76,7 +76,7 @@ void GameWindowLabels::Load() {
 GameWindowLabels::Formatted GameWindowLabels::System(const MainSystemMessage& message, const WorldState* world,
                                                      ItemMarkers markers) {
   const std::vector<Argument>& arguments = message.arguments;
-  if (message.id == RevivalOffer && arguments.size() == 1 && arguments[0].type == Argument::Text)
+  if (message.id == MessageId::RevivalQuestion && arguments.size() == 1 && arguments[0].type == Argument::Text)
     return {WithoutMarkerSigns(arguments[0].text) + L::T(" предлагает воскресить персонажа. Вы согласны?")};
 
   Formatted result;

@@ -3,6 +3,7 @@
 #include "protocol/localization.h"
 #include "runtime/log.h"
 #include "session/senders/world_senders.h"
+#include "state/messages/message_ids.h"
 #include "ui/shell/combat_world_bar.h"
 #include "ui/toolkit/back_key.h"
 #include "ui/toolkit/weighty_button.h"
@@ -10,7 +11,6 @@
 namespace orvessa {
 namespace {
 
-constexpr int OpenMessage = 1140;
 constexpr double DefaultSeconds = 30;
 
 }  // namespace
@@ -30,7 +30,7 @@ void DoorQuestion::ObservePacket(ByteSpan packet) {
 
 void DoorQuestion::Build() {
   panel = CombatWorldElement(c.engine, c.document, "door-confirmation");
-  const bool opens = c.client.stores.world.doorConfirmation->messageId == OpenMessage;
+  const bool opens = c.client.stores.world.doorConfirmation->messageId == MessageId::OpenDoorQuestion;
   ToolkitUI::Text(panel, opens ? L::T("Открыть дверь?") : L::T("Закрыть дверь?"));
   const Ref<Element> answers = ToolkitUI::Box(panel, "door-answers");
   const auto decline = [this] { AnswerDoorConfirmation(false).Detach(); };

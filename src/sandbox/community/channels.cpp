@@ -2,12 +2,12 @@
 
 #include <algorithm>
 
-#include "sample_game/messages.h"
 #include "sandbox/community/companions.h"
 #include "sandbox/community/parties.h"
 #include "sandbox/packets/gathering_packets.h"
 #include "sandbox/packets/packet_fields.h"
 #include "state/command_channel/command_channel_requests.h"
+#include "state/messages/message_ids.h"
 
 namespace orvessa::sandbox {
 namespace {
@@ -20,7 +20,7 @@ constexpr int CompanionsPartySize = 3;
 Channels::Channels(World& world) : Feature(world) {
   world.On(CommandChannelRequest::Invite, [this, &world](Request r) {
     const auto companion = FindCompanion(world, r.fields.S(MaximumPlayerNameLength));
-    if (!companion) return r.player.Tell(sample::message::PlayerNotFound);
+    if (!companion) return r.player.Tell(MessageId::NobodyOfThatName);
     if (world.Get<Parties>().Members(r.player).empty()) return r.Refuse();
     world.After(ThinkingSeconds, r.player,
                 [this, body = *companion](Actor& player) { Form(player, body, /*ledByPlayer=*/true); });

@@ -12,6 +12,7 @@
 #include "state/clan/clan_relation_requests.h"
 #include "state/clan_development/clan_development_requests.h"
 #include "state/friends/social_requests.h"
+#include "state/messages/message_ids.h"
 
 namespace orvessa::sandbox {
 namespace {
@@ -21,7 +22,6 @@ using Opcode = ClanRelationRequest;
 constexpr int NameLimit = 64;
 constexpr double ThinkingSeconds = 0.5;
 constexpr const char* MinersAlliance = "Горный союз";
-constexpr int NoSuchClan = 234, WarDeclared = 1562, WarEnded = 1567, NoAlliance = 465, AllyAsked = 511, OwnAlly = 1569;
 
 // Wars and the alliance. Command: "invite-ally" asks the player's clan into the alliance of the miners.
 class ClanRelations final : public Feature {
@@ -87,17 +87,18 @@ class ClanRelations final : public Feature {
 
   void DeclareWar(Request r, const OtherClan* clan) {
     if (!Own().Allows(r.player, MainClanPrivilege::War)) return r.Refuse();
-    if (!clan) return r.player.Tell(NoSuchClan);
-    if (!Own().allyName.empty() && std::ranges::count(allies, clan->id)) return r.player.Tell(OwnAlly);
+    if (!clan) return r.player.Tell(MessageId::NoSuchClan);
+    if (!Own().allyName.empty() && std::ranges::count(allies, clan->id))
+      return r.player.Tell(MessageId::NoWarWithAllies);
     if (!std::ranges::count(declared, clan->id)) declared.push_back(clan->id);
-    r.player.Tell(WarDeclared, {{.text = packets::Spoken(clan->name)}});
+    r.player.Tell(MessageId::WarDeclared, {{.text = packets::Spoken(clan->name)}});
     TellOfWar();
   }
 
   void EndWar(Request r, const OtherClan* clan) {
     if (!clan || !Own().Allows(r.player, MainClanPrivilege::War)) return r.Refuse();
     for (auto* list : {&declared, &attackers}) std::erase(*list, clan->id);
-    r.player.Tell(WarEnded, {{.text = packets::Spoken(clan->name)}});
+    r.player.Tell(MessageId::WarEnded, {{.text = packets::Spoken(clan->name)}});
     TellOfWar();
   }
 
@@ -117,7 +118,7 @@ class ClanRelations final : public Feature {
   }
 
   void TellAlliance(const Actor& player) const {
-    if (Own().allyName.empty()) return player.Tell(NoAlliance);
+    if (Own().allyName.empty()) return player.Tell(MessageId::NoAlliance);
     MainAllianceInfo alliance{.name = Own().allyName, .leaderClan = Clans::ClanName, .leaderName = Own().LeaderName()};
     alliance.clans.push_back({Clans::ClanName, alliance.leaderName, Own().level, Own().Size(), 5});
     if (const OtherClan* head = FindClan(Own().allyId)) {
@@ -138,7 +139,7 @@ class ClanRelations final : public Feature {
   void InviteClan(Request r) {
     Actor* leader = world.Find(r.fields.D());
     if (!Own().Leads(r.player) || !leader || !FindClan(leader->body.clanId)) return r.Refuse();
-    r.player.Tell(AllyAsked, {{.text = leader->body.name}});
+    r.player.Tell(MessageId::AllianceOffered, {{.text = leader->body.name}});
     world.After(ThinkingSeconds, r.player, [this, id = leader->Id()](Actor& player) {
       Actor* guest = world.Find(id);
       if (!guest) return;

@@ -13,6 +13,7 @@
 #include "state/clan/clan_management_requests.h"
 #include "state/clan/clan_relation_requests.h"
 #include "state/friends/social_requests.h"
+#include "state/messages/message_ids.h"
 
 namespace orvessa::sandbox {
 namespace {
@@ -21,7 +22,6 @@ using Privilege = MainClanPrivilege;
 
 constexpr int Strangers = 18, NameLimit = 64;
 constexpr double ThinkingSeconds = 0.5;
-constexpr int TitleGiven = 214, Done = 4;
 
 struct Unit {
   std::int32_t type;
@@ -76,7 +76,7 @@ Clans::Clans(World& world) : Feature(world) {
     if (action == 0) return r.player.Tell(packets::ClanRankPrivileges(rank, privileges[rank]));
     if (!Leads(r.player)) return r.Refuse();
     privileges[rank] = r.fields.D();
-    r.player.Tell(Done);
+    r.player.Tell(MessageId::Done);
   });
   world.On(ClanRelationRequest::GiveTitle, [this](Request r) {
     const std::string name = r.fields.S(NameLimit), title = r.fields.S(NameLimit);
@@ -87,7 +87,7 @@ Clans::Clans(World& world) : Feature(world) {
         actor.body.title = title;
         this->world.Show(actor);
       }
-      r.player.Tell(TitleGiven);
+      r.player.Tell(MessageId::TitleGiven);
     });
   });
   world.On(ClanRelationRequest::MoveToUnit, [this](Request r) {

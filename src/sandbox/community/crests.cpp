@@ -9,6 +9,7 @@
 #include "state/emblems/pledge_crest.h"
 #include "state/emblems/pledge_emblem.h"
 #include "state/emblems/residence_emblem.h"
+#include "state/messages/message_ids.h"
 
 namespace orvessa::sandbox {
 namespace {
@@ -81,12 +82,12 @@ class Crests final : public Feature {
     Clans& clans = world.Get<Clans>();
     const int length = r.fields.D();
     if (kind == Kind::Ally ? !clans.Leads(r.player) : !clans.Allows(r.player, MainClanPrivilege::Crest))
-      return r.player.Tell(packets::SystemMessage({Crest::NotAllowedMessage}));
+      return r.player.Tell(packets::SystemMessage({MessageId::NotAllowed}));
     if (length > 0 && clans.level < Crest::MinimumClanLevel)
-      return r.player.Tell(packets::SystemMessage({Crest::ClanLevelMessage}));
+      return r.player.Tell(packets::SystemMessage({MessageId::CrestNeedsLevel}));
     if (length > 0) crests[++lastCrest] = r.fields.B(length);
     Wear(kind, length > 0 ? lastCrest : 0);
-    r.player.Tell(packets::SystemMessage({length > 0 ? Crest::SuccessMessage : Crest::DeletedMessage}));
+    r.player.Tell(packets::SystemMessage({length > 0 ? MessageId::CrestSaved : MessageId::CrestDeleted}));
   }
 
   // All members and what is told of the clan.

@@ -6,6 +6,7 @@
 #include "sandbox/packets/packet_fields.h"
 #include "sandbox/packets/relation_packets.h"
 #include "state/friends/relation_requests.h"
+#include "state/messages/message_ids.h"
 
 namespace orvessa::sandbox {
 namespace {
@@ -30,7 +31,7 @@ class Duels final : public Feature {
     world.On(RelationRequest::DuelStart, [this](Request r) {
       const Actor* rival = Rival(r.fields.S(MaximumPlayerNameLength));
       const bool party = r.fields.D() == 1;
-      if (!rival || duels.contains(r.player.Id())) return r.player.Tell(message::PlayerNotFound);
+      if (!rival || duels.contains(r.player.Id())) return r.player.Tell(MessageId::NobodyOfThatName);
       if (HorizontalDistance(rival->body.position, r.player.body.position) > CallingDistance)
         return r.player.Tell(packets::ScreenText({.systemMessageId = message::TooFar}));
       this->world.After(ThinkingSeconds, r.player,
@@ -66,7 +67,7 @@ class Duels final : public Feature {
     const Actor* rival = world.Find(rivalId);
     if (!rival || !duels.emplace(player.Id(), Duel{rivalId, party}).second) return;
     player.Tell(packets::Words(DuelOpcode::Ready, {party}));
-    player.Tell(message::DuelCountdown, {NumberArgument(std::int64_t(CountdownSeconds))});
+    player.Tell(MessageId::DuelCountdown, {NumberArgument(std::int64_t(CountdownSeconds))});
     player.Tell(packets::DuelOpponent(RecordOf(rival->body)));
     world.After(CountdownSeconds, player, [this](Actor& self) { Begin(self); });
   }

@@ -2,12 +2,12 @@
 #include <map>
 
 #include "runtime/text.h"
-#include "sample_game/messages.h"
 #include "sandbox/community/companions.h"
 #include "sandbox/packets/relation_packets.h"
 #include "sandbox/packets/spoken.h"
 #include "state/friends/relation_requests.h"
 #include "state/friends/social_requests.h"
+#include "state/messages/message_ids.h"
 
 namespace orvessa::sandbox {
 namespace {
@@ -95,7 +95,7 @@ class Friends final : public Feature {
     const auto companion = FindCompanion(world, name);
     if (!companion) {
       r.player.Tell(packets::FriendAdded(false, {.id = 1, .name = name}));
-      return r.player.Tell(sample::message::PlayerNotFound);
+      return r.player.Tell(MessageId::NobodyOfThatName);
     }
     world.After(ThinkingSeconds, r.player, [this, name = companion->name](Actor& player) {
       Befriend(player, FindCompanion(world, name).value());
@@ -134,11 +134,11 @@ class Friends final : public Feature {
         const bool block = type == MainRelationRequests::Block;
         own.blocked.Remove(name);
         if (block) own.blocked.push_back(name);
-        return r.player.Tell(block ? sample::message::Blocked : sample::message::Unblocked, {{.text = name}});
+        return r.player.Tell(block ? MessageId::Blocked : MessageId::Unblocked, {{.text = name}});
       }
       case MainRelationRequests::BlockList: return r.player.Tell(packets::BlockList(own.blocked));
-      case MainRelationRequests::BlockAll: return r.player.Tell(MainBlockListState::BlockingAllMessage);
-      case MainRelationRequests::UnblockAll: return r.player.Tell(MainBlockListState::NotBlockingAllMessage);
+      case MainRelationRequests::BlockAll: return r.player.Tell(MessageId::BlockingAll);
+      case MainRelationRequests::UnblockAll: return r.player.Tell(MessageId::NotBlockingAll);
       default: return r.Refuse();
     }
   }
@@ -152,7 +152,7 @@ class Friends final : public Feature {
     const bool added = companion && !contacts.Has(name) && contacts.size() < MainContactsState::Capacity;
     if (added) contacts.push_back(companion->name);
     r.player.Tell(packets::ContactAdded(companion ? companion->name : name, added));
-    r.player.Tell(added ? sample::message::ContactAdded : sample::message::NoSuchContact, {{.text = name}});
+    r.player.Tell(added ? MessageId::ContactAdded : MessageId::ContactRefused, {{.text = name}});
   }
 
   std::map<std::int32_t, Lists> lists;  // by player

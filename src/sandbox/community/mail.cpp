@@ -7,14 +7,14 @@
 #include "sandbox/inventory/bag.h"
 #include "sandbox/packets/mail_packets.h"
 #include "state/mail/mail_requests.h"
+#include "state/messages/message_ids.h"
 
 namespace orvessa::sandbox {
 namespace {
 
 constexpr packets::PostFees Fees{100, 50};
 constexpr double AnswerSeconds = 2, FirstLetterSeconds = 40;
-constexpr std::int32_t KeptSeconds = 15 * 24 * 3600, RecipientNotFound = 3002, NotEnoughForPostage = 2975,
-                       NotEnoughToPay = 2980;
+constexpr std::int32_t KeptSeconds = 15 * 24 * 3600;
 
 // Every player's boards. Companions pay what a letter asks for, and write back. Command: "letter [PRICE]".
 class Mail final : public Feature {
@@ -149,10 +149,10 @@ class Mail final : public Feature {
     letter.price = cod ? r.fields.Q() : 0;
 
     const auto companion = FindCompanion(world, letter.correspondent);
-    if (!companion) return r.player.Tell(RecipientNotFound);
+    if (!companion) return r.player.Tell(MessageId::RecipientNotFound);
     Bag& bag = world.Get<Bag>();
     if (!bag.Take(r.player, Bag::Money, Fees.message + Fees.slot * std::int64_t(chosen.size())))
-      return r.player.Tell(NotEnoughForPostage);
+      return r.player.Tell(MessageId::NotEnoughForPostage);
     for (const MainMailSelection& item : chosen) {
       const auto held = std::ranges::find(r.player.items, item.objectId, &InventoryItem::objectId);
       if (held == r.player.items.end()) continue;
@@ -183,7 +183,8 @@ class Mail final : public Feature {
     Letter* letter = Find(Of(r, true), r.fields.D());
     if (!letter) return r.Refuse();
     Bag& bag = world.Get<Bag>();
-    if (letter->price > 0 && !bag.Take(r.player, Bag::Money, letter->price)) return r.player.Tell(NotEnoughToPay);
+    if (letter->price > 0 && !bag.Take(r.player, Bag::Money, letter->price))
+      return r.player.Tell(MessageId::NotEnoughForParcel);
     for (const auto& [itemId, count] : std::exchange(letter->items, {})) bag.Give(r.player, itemId, count);
     letter->price = 0;
     TellInbox(r.player);

@@ -1,11 +1,11 @@
 #include <algorithm>
 #include <map>
 
-#include "sample_game/messages.h"
 #include "sandbox/community/companions.h"
 #include "sandbox/packets/gathering_packets.h"
 #include "sandbox/packets/packet_fields.h"
 #include "state/matching/matching_requests.h"
+#include "state/messages/message_ids.h"
 
 namespace orvessa::sandbox {
 namespace {
@@ -111,7 +111,7 @@ class MatchingRooms final : public Feature {
 
   void Invite(Request r) {
     const auto companion = FindCompanion(world, r.fields.S(MaximumPlayerNameLength));
-    if (!companion) return r.player.Tell(sample::message::PlayerNotFound);
+    if (!companion) return r.player.Tell(MessageId::NobodyOfThatName);
     world.After(ThinkingSeconds, r.player, [this, member = RecordOf(*companion, false)](Actor& player) {
       const auto room = rooms.find(player.Id());
       if (room == rooms.end()) return;

@@ -5,6 +5,7 @@
 #include "sandbox/packets/clan_packets.h"
 #include "sandbox/packets/packet_fields.h"
 #include "sandbox/world/world.h"
+#include "state/messages/message_ids.h"
 #include "state/residences/residence_requests.h"
 
 namespace orvessa::sandbox {
@@ -14,7 +15,6 @@ using Opcode = ResidenceRequestOpcode;
 using Entry = SiegeClanEntry;
 
 constexpr std::int32_t Day = 24 * 60 * 60, Dunmar = 1, Besieged = 6, LanternHall = 21;
-constexpr int SignedUp = 637;
 
 Entry EntryOf(const OtherClan& clan, std::int32_t kind = Entry::OtherKind) {
   return {.clanId = clan.id, .kind = kind, .name = clan.name, .leader = clan.leader};
@@ -102,7 +102,7 @@ class Residences final : public Feature {
                       .allyCrestId = own.allyName.empty() ? 0 : own.allyCrestId,
                       .name = Clans::ClanName,
                       .leader = own.LeaderName()});
-      r.player.Tell(SignedUp);
+      r.player.Tell(MessageId::SignedUpForSiege);
     }
     TellClans(r.player, id, false);
     if (id < LanternHall) TellClans(r.player, id, true);

@@ -12,13 +12,14 @@
 #include "sandbox/packets/object_packets.h"
 #include "sandbox/world/postures.h"
 #include "sandbox/world/world.h"
+#include "state/messages/message_ids.h"
 
 namespace orvessa::sandbox {
 namespace {
 
 namespace places = sample::places;
 
-constexpr int OpenQuestion = 1140, CloseQuestion = 1141, QuestionMilliseconds = 20'000, DoorHp = 600;
+constexpr int QuestionMilliseconds = 20'000, DoorHp = 600;
 constexpr double Reach = 350, GateShutSeconds = 30, GateReach = 100;
 constexpr std::int64_t FilmMilliseconds = 10'000;
 
@@ -53,8 +54,9 @@ class Fixtures final : public Feature {
     } else if (fixture == &seat) {
       if (IsNear(player, seat) && !player.body.sitting) Sit(player);
     } else if (IsNear(player, *fixture) && StandUp(world, player)) {
-      player.Tell(packets::Confirmation({.id = fixture->state.closed ? OpenQuestion : CloseQuestion},
-                                        QuestionMilliseconds, objectId));
+      player.Tell(packets::Confirmation(
+          {.id = fixture->state.closed ? MessageId::OpenDoorQuestion : MessageId::CloseDoorQuestion},
+          QuestionMilliseconds, objectId));
     }
     player.Tell(packets::ActionFailed());  // it stays the target: the client waits for no other answer
     return true;
@@ -62,7 +64,7 @@ class Fixtures final : public Feature {
 
   void Confirmed(Actor& player, std::int32_t messageId, std::int32_t requesterId) override {
     Fixture* door = Find(requesterId);
-    if (door && door->state.IsDoor() && IsNear(player, *door)) Set(*door, messageId == CloseQuestion);
+    if (door && door->state.IsDoor() && IsNear(player, *door)) Set(*door, messageId == MessageId::CloseDoorQuestion);
   }
 
   // The guards do not leave the gate shut for long, and until then nobody passes.

@@ -7,12 +7,12 @@
 #include "sandbox/world/world.h"
 #include "state/henna/henna_requests.h"
 #include "state/henna/henna_state.h"
+#include "state/messages/message_ids.h"
 
 namespace orvessa::sandbox {
 namespace {
 
 constexpr std::int64_t DyesNeeded = 2, Price = 300;
-constexpr int NotEnoughMoney = 279, Refused = 899, NoFreeSlot = 900;
 
 // The first six attributes of the wire.
 using Stat = std::optional<std::int32_t> CharacterStatsState::*;
@@ -108,9 +108,11 @@ class Henna final : public Feature {
     std::vector<const Symbol*>& symbols = drawn[r.player.Id()];
     Bag& bag = world.Get<Bag>();
     if (!symbol || Bag::Count(r.player, symbol->dye) < DyesNeeded)
-      return r.player.Tell(packets::SystemMessage({Refused}));
-    if (symbols.size() == MainHennaState::SlotCount) return r.player.Tell(packets::SystemMessage({NoFreeSlot}));
-    if (!bag.Take(r.player, Bag::Money, Price)) return r.player.Tell(packets::SystemMessage({NotEnoughMoney}));
+      return r.player.Tell(packets::SystemMessage({MessageId::TattooRefused}));
+    if (symbols.size() == MainHennaState::SlotCount)
+      return r.player.Tell(packets::SystemMessage({MessageId::NoRoomForTattoo}));
+    if (!bag.Take(r.player, Bag::Money, Price))
+      return r.player.Tell(packets::SystemMessage({MessageId::NotEnoughMoney}));
     bag.Take(r.player, symbol->dye, DyesNeeded);
     symbols.push_back(symbol);
     for (const Stat stat : Stats) {

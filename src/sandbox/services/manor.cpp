@@ -6,13 +6,14 @@
 #include "sandbox/trade/counter.h"
 #include "sandbox/world/world.h"
 #include "state/manor/manor_requests.h"
+#include "state/messages/message_ids.h"
 
 namespace orvessa::sandbox {
 namespace {
 
 namespace item = sample::item;
 
-constexpr int ManorId = 1, Limit = 2000, NoRoomForMore = 422;
+constexpr int ManorId = 1, Limit = 2000;
 
 // A plant: what is sown, what is reaped, and what the manor gives for it.
 struct Plant {
@@ -133,8 +134,9 @@ class Manor final : public Feature {
     const std::int64_t count = r.fields.Q();
     if (plant == std::end(Plants)) return r.Refuse();
     Lot& lot = seeds[plant - Plants];
-    if (count < 1 || count > lot.amount) return r.player.Tell(packets::SystemMessage({NoRoomForMore}));
-    if (!world.Get<Bag>().Take(r.player, Bag::Money, count * lot.price)) return r.player.Tell(refusal::NotEnoughMoney);
+    if (count < 1 || count > lot.amount) return r.player.Tell(packets::SystemMessage({MessageId::TooHeavy}));
+    if (!world.Get<Bag>().Take(r.player, Bag::Money, count * lot.price))
+      return r.player.Tell(MessageId::NotEnoughMoney);
     lot.amount -= count;
     world.Get<Bag>().Give(r.player, plant->seed, count);
   }
@@ -148,7 +150,7 @@ class Manor final : public Feature {
     if (plant == std::end(Plants)) return r.Refuse();
     Lot& lot = crops[plant - Plants];
     if (count > lot.amount || !world.Get<Bag>().TakeFrom(r.player, objectId, count))
-      return r.player.Tell(packets::SystemMessage({NoRoomForMore}));
+      return r.player.Tell(packets::SystemMessage({MessageId::TooHeavy}));
     lot.amount -= count;
     const int reward = lot.reward == 1 ? plant->reward1 : plant->reward2;
     const std::int64_t worth = std::max<std::int64_t>(1, sample::FindItem(reward)->price);

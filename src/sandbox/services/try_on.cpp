@@ -5,13 +5,13 @@
 #include "sandbox/packets/message_packets.h"
 #include "sandbox/packets/packet_fields.h"
 #include "sandbox/world/world.h"
+#include "state/messages/message_ids.h"
 #include "state/try_on/try_on_requests.h"
 
 namespace orvessa::sandbox {
 namespace {
 
 constexpr int ListKind = 5056, ResultKind = 59, ListId = 31, FeeShare = 20;
-constexpr int SlotsTaken = 1368, NotEnoughMoney = 279;
 
 std::int64_t FeeOf(const sample::Item& item) { return std::max<std::int64_t>(10, item.price / FeeShare); }
 
@@ -49,14 +49,14 @@ class TryOn final : public Feature {
     for (int left = r.fields.Count(MainMerchantPreviewState::MaximumSelection); left > 0; --left) {
       const sample::Item* item = sample::FindItem(r.fields.D());
       const bool fits = item && CanBeTried(*item) && slots[int(item->slot)] == 0;
-      if (!fits) return r.player.Tell(packets::SystemMessage({SlotsTaken}));
+      if (!fits) return r.player.Tell(packets::SystemMessage({MessageId::CannotWearTogether}));
       std::int32_t& place = slots[int(item->slot)];
       place = item->id;
       fee += FeeOf(*item);
     }
     slots[int(RightHandAlternate)] = slots[int(RightHand)];
     if (!world.Get<Bag>().Take(r.player, Bag::Money, fee))
-      return r.player.Tell(packets::SystemMessage({NotEnoughMoney}));
+      return r.player.Tell(packets::SystemMessage({MessageId::NotEnoughMoney}));
     WireWriter w = packets::Begin(TryOnOpcode::Result).D(ResultKind);
     for (const std::int32_t item : slots) w.D(item);
     r.player.Tell(w.Bytes());

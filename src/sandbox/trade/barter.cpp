@@ -5,12 +5,12 @@
 #include "sandbox/packets/multisell_packets.h"
 #include "sandbox/trade/counter.h"
 #include "sandbox/world/world.h"
+#include "state/messages/message_ids.h"
 
 namespace orvessa::sandbox {
 namespace {
 
 constexpr std::int32_t TildasList = 300;
-constexpr int Lacking = 351, Done = 1656;
 
 ExchangeIngredient Line(const sample::ExchangePart& part) {
   const InventoryItem item = Bag::Record(0, part.itemId, part.count);
@@ -53,18 +53,19 @@ class Barter final : public Feature {
     const std::int64_t amount = r.fields.Q();
     const auto entry = std::ranges::find(entries, id, &ExchangeEntry::id);
     const bool offered = list == TildasList && entry != entries.end();
-    if (!offered || amount < 1 || amount > MainMultiSellAmounts::Limit(*entry)) return r.player.Tell(Lacking);
+    if (!offered || amount < 1 || amount > MainMultiSellAmounts::Limit(*entry))
+      return r.player.Tell(MessageId::NotEnoughItems);
     const auto lacks = [&](const ExchangeIngredient& cost) {
       return Held(r.player, cost.itemId) < MultiplySaturating(cost.count, amount);
     };
-    if (std::ranges::any_of(entry->ingredients, lacks)) return r.player.Tell(Lacking);
+    if (std::ranges::any_of(entry->ingredients, lacks)) return r.player.Tell(MessageId::NotEnoughItems);
     for (const ExchangeIngredient& cost : entry->ingredients) Take(r.player, cost.itemId, cost.count * amount);
     for (const ExchangeIngredient& product : entry->products) {
       InventoryItem item = Bag::Record(0, product.itemId, product.count * amount);
       item.enchant = product.enchant;
       bag.Receive(r.player, item);
     }
-    r.player.Tell(Done);
+    r.player.Tell(MessageId::ExchangeDone);
   }
 
   // From as many pieces as it needs.

@@ -7,6 +7,7 @@
 #include "sandbox/sandbox_options.h"
 #include "sandbox/trade/counter.h"
 #include "sandbox/trade/keepers.h"
+#include "state/messages/message_ids.h"
 #include "state/private_stores/private_stores_requests.h"
 
 namespace orvessa::sandbox {
@@ -16,7 +17,6 @@ namespace item = sample::item;
 using Op = StoreOperation;
 
 constexpr int SellAction = 10, BuyAction = 28, PackageAction = 61;
-constexpr int Sold = 378, Bought = 559;
 constexpr std::int64_t Largest = std::numeric_limits<std::int64_t>::max();
 constexpr double RestockSeconds = 20;
 
@@ -233,7 +233,7 @@ class PrivateStores final : public Feature {
       if (line.item.count < 1 || line.price < 0) return r.Refuse();
       cost = AddSaturating(cost, MultiplySaturating(line.item.count, line.price));
     }
-    if (cost > Bag::Count(r.player, Bag::Money)) return r.player.Tell(refusal::NotEnoughMoney);
+    if (cost > Bag::Count(r.player, Bag::Money)) return r.player.Tell(MessageId::NotEnoughMoney);
     Open(r.player, Op::Buy, std::move(lines));
   }
 
@@ -272,7 +272,7 @@ class PrivateStores final : public Feature {
 
   void Purchase(Request r) {
     Actor* keeper = KeeperFor(r, /*buys=*/false);
-    if (!keeper) return r.player.Tell(refusal::NotAllowed);
+    if (!keeper) return r.player.Tell(MessageId::NotAllowed);
     Store& store = stores[keeper->Id()];
     std::vector<Order> orders(r.fields.Count(MainPrivateStoresState::MaximumRows));
     std::int64_t cost = 0;
@@ -282,20 +282,20 @@ class PrivateStores final : public Feature {
       const std::int64_t price = r.fields.Q();
       const auto line = std::ranges::find(store.lines, order.objectId, [](const Line& l) { return l.item.objectId; });
       if (line == store.lines.end() || price != line->price || order.count < 1 || order.count > line->item.count)
-        return r.player.Tell(refusal::NotAllowed);
+        return r.player.Tell(MessageId::NotAllowed);
       order.line = &*line;
       cost = AddSaturating(cost, MultiplySaturating(order.count, price));
     }
     const bool whole = orders.size() == store.lines.size() &&
                        std::ranges::all_of(orders, [](const Order& o) { return o.count == o.line->item.count; });
-    if (keeper->body.operationType == Op::PackageSell && !whole) return r.player.Tell(refusal::NotAllowed);
-    if (cost == Largest || !bag.Take(r.player, Bag::Money, cost)) return r.player.Tell(refusal::NotEnoughMoney);
+    if (keeper->body.operationType == Op::PackageSell && !whole) return r.player.Tell(MessageId::NotAllowed);
+    if (cost == Largest || !bag.Take(r.player, Bag::Money, cost)) return r.player.Tell(MessageId::NotEnoughMoney);
     for (const Order& order : orders) {
       const std::int32_t itemId = order.line->item.itemId;
       if (keeper->tell) bag.TakeFrom(*keeper, order.objectId, order.count);
       bag.Give(r.player, itemId, order.count);
       order.line->item.count -= order.count;
-      Report(r.player, Bought, *keeper, itemId, order.count);
+      Report(r.player, MessageId::Bought, *keeper, itemId, order.count);
     }
     if (keeper->tell) bag.Give(*keeper, Bag::Money, cost);
     CloseIfEmpty(*keeper, store);
@@ -303,7 +303,7 @@ class PrivateStores final : public Feature {
 
   void Sale(Request r) {
     Actor* keeper = KeeperFor(r, /*buys=*/true);
-    if (!keeper) return r.player.Tell(refusal::NotAllowed);
+    if (!keeper) return r.player.Tell(MessageId::NotAllowed);
     Store& store = stores[keeper->Id()];
     std::vector<Order> orders(r.fields.Count(MainPrivateStoresState::MaximumRows));
     std::int64_t cost = 0;
@@ -318,18 +318,18 @@ class PrivateStores final : public Feature {
       const auto his = std::ranges::find(r.player.items, order.objectId, &InventoryItem::objectId);
       if (line == store.lines.end() || price != line->price || his == r.player.items.end() || his->equipped ||
           his->itemId != itemId || order.count < 1 || order.count > std::min(line->item.count, his->count))
-        return r.player.Tell(refusal::NotAllowed);
+        return r.player.Tell(MessageId::NotAllowed);
       order.line = &*line;
       cost = AddSaturating(cost, MultiplySaturating(order.count, price));
     }
     if (cost == Largest || (keeper->tell && !bag.Take(*keeper, Bag::Money, cost)))
-      return r.player.Tell(refusal::NotAllowed);
+      return r.player.Tell(MessageId::NotAllowed);
     for (const Order& order : orders) {
       const std::int32_t itemId = order.line->item.itemId;
       bag.TakeFrom(r.player, order.objectId, order.count);
       if (keeper->tell) bag.Give(*keeper, itemId, order.count);
       order.line->item.count -= order.count;
-      Report(r.player, Sold, *keeper, itemId, order.count);
+      Report(r.player, MessageId::Sold, *keeper, itemId, order.count);
     }
     bag.Give(r.player, Bag::Money, cost);
     CloseIfEmpty(*keeper, store);
@@ -345,13 +345,13 @@ class PrivateStores final : public Feature {
             line.price == 0 ? item.count : std::min(item.count, Bag::Count(keeper, Bag::Money) / line.price);
         if (count == 0 || !bag.Take(keeper, Bag::Money, count * line.price)) return;
         bag.Give(keeper, item.itemId, count);
-        Report(keeper, Bought, customer, item.itemId, count);
+        Report(keeper, MessageId::Bought, customer, item.itemId, count);
         item.count -= count;
       } else {
         if (!bag.TakeFrom(keeper, item.objectId, item.count)) return CloseStall(world, keeper);
         if (const std::int64_t paid = MultiplySaturating(item.count, line.price); paid > 0)
           bag.Give(keeper, Bag::Money, paid);
-        Report(keeper, Sold, customer, item.itemId, item.count);
+        Report(keeper, MessageId::Sold, customer, item.itemId, item.count);
         item.count = 0;
       }
       if (operation != Op::PackageSell) break;

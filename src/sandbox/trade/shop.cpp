@@ -6,6 +6,7 @@
 #include "sandbox/packets/commerce_packets.h"
 #include "sandbox/trade/counter.h"
 #include "sandbox/world/world.h"
+#include "state/messages/message_ids.h"
 #include "state/packet_checks.h"
 #include "state/shop/commerce_requests.h"
 
@@ -68,13 +69,13 @@ class Shop final : public Feature {
       const std::int64_t count = r.fields.Q();
       const auto ware = std::ranges::find(goods, itemId, [](const PricedItem& each) { return each.item.itemId; });
       if (ware == goods.end() || count < 1 || (!ware->unlimitedStock && count > ware->item.count))
-        return r.player.Tell(refusal::NotAllowed);
+        return r.player.Tell(MessageId::NotAllowed);
       price = AddSaturating(price, MultiplySaturating(ware->price, count));
       places += ware->item.bodyPart != 0 || Bag::Count(r.player, itemId) == 0;
       wanted.emplace_back(&*ware, count);
     }
-    if (places > BagPlaces) return r.player.Tell(refusal::NoRoom);
-    if (!bag.Take(r.player, Bag::Money, price)) return r.player.Tell(refusal::NotEnoughMoney);
+    if (places > BagPlaces) return r.player.Tell(MessageId::NoRoom);
+    if (!bag.Take(r.player, Bag::Money, price)) return r.player.Tell(MessageId::NotEnoughMoney);
     for (const auto& [ware, count] : wanted) {
       bag.Give(r.player, ware->item.itemId, count);
       if (!ware->unlimitedStock) ware->item.count -= count;
@@ -92,10 +93,10 @@ class Shop final : public Feature {
       const InventoryItem* held = Bag::Loose(r.player, objectId);
       const sample::Item* known = sample::FindItem(itemId);
       if (!held || held->itemId != itemId || !known || sample::SellingPrice(*known) == 0)
-        return r.player.Tell(refusal::NotAllowed);
+        return r.player.Tell(MessageId::NotAllowed);
       InventoryItem item = *held;
       item.count = count;
-      if (count < 1 || !bag.TakeFrom(r.player, objectId, count)) return r.player.Tell(refusal::NotAllowed);
+      if (count < 1 || !bag.TakeFrom(r.player, objectId, count)) return r.player.Tell(MessageId::NotAllowed);
       bag.Give(r.player, Bag::Money, sample::SellingPrice(*known) * count);
       sold.push_back(item);
     }
@@ -111,11 +112,11 @@ class Shop final : public Feature {
     for (int left = r.fields.Count(MainCommerceState::MaximumRows); left > 0; --left) {
       const std::int32_t index = r.fields.D();
       if (!Between(index, 0, std::ssize(sold) - 1) || std::ranges::count(wanted, index) > 0)
-        return r.player.Tell(refusal::NotAllowed);
+        return r.player.Tell(MessageId::NotAllowed);
       wanted.push_back(index);
       price += sample::SellingPrice(*sample::FindItem(sold[index].itemId)) * sold[index].count;
     }
-    if (!bag.Take(r.player, Bag::Money, price)) return r.player.Tell(refusal::NotEnoughMoney);
+    if (!bag.Take(r.player, Bag::Money, price)) return r.player.Tell(MessageId::NotEnoughMoney);
     std::ranges::sort(wanted, std::greater());
     for (const std::size_t index : wanted) {
       bag.Receive(r.player, sold[index]);

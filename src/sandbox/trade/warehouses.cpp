@@ -4,6 +4,7 @@
 #include "sandbox/packets/commerce_packets.h"
 #include "sandbox/trade/counter.h"
 #include "sandbox/world/world.h"
+#include "state/messages/message_ids.h"
 #include "state/shop/commerce_requests.h"
 
 namespace orvessa::sandbox {
@@ -52,9 +53,9 @@ class Warehouses final : public Feature {
   void Store(Request r) {
     const auto rows = ReadRows(r, LooseThings(r.player));
     std::vector<InventoryItem>& shelf = kept[r.player.Id()];
-    if (!rows) return r.player.Tell(refusal::NotAllowed);
-    if (shelf.size() + rows->size() > WarehousePlaces) return r.player.Tell(refusal::NoRoom);
-    if (!bag.Take(r.player, Bag::Money, Fee * std::ssize(*rows))) return r.player.Tell(refusal::NotEnoughMoney);
+    if (!rows) return r.player.Tell(MessageId::NotAllowed);
+    if (shelf.size() + rows->size() > WarehousePlaces) return r.player.Tell(MessageId::NoRoom);
+    if (!bag.Take(r.player, Bag::Money, Fee * std::ssize(*rows))) return r.player.Tell(MessageId::NotEnoughMoney);
     for (const Row& row : *rows) {
       InventoryItem item = *Bag::Loose(r.player, row.objectId);
       bag.TakeFrom(r.player, row.objectId, row.count);
@@ -72,8 +73,8 @@ class Warehouses final : public Feature {
   void Fetch(Request r) {
     std::vector<InventoryItem>& shelf = kept[r.player.Id()];
     const auto rows = ReadRows(r, shelf);
-    if (!rows) return r.player.Tell(refusal::NotAllowed);
-    if (r.player.items.size() + rows->size() > BagPlaces) return r.player.Tell(refusal::NoRoom);
+    if (!rows) return r.player.Tell(MessageId::NotAllowed);
+    if (r.player.items.size() + rows->size() > BagPlaces) return r.player.Tell(MessageId::NoRoom);
     for (const Row& row : *rows) {
       const auto held = std::ranges::find(shelf, row.objectId, &InventoryItem::objectId);
       InventoryItem item = *held;

@@ -11,6 +11,7 @@
 #include "sandbox/sandbox_options.h"
 #include "sandbox/trade/keepers.h"
 #include "sandbox/world/skills.h"
+#include "state/messages/message_ids.h"
 #include "state/recipes/recipes_requests.h"
 
 namespace orvessa::sandbox {
@@ -18,7 +19,7 @@ namespace {
 
 using Op = StoreOperation;
 
-constexpr int WorkshopAction = 37, KeeperNumber = 3, NotEnoughMoney = 279, Sold = 378, Percent = 100;
+constexpr int WorkshopAction = 37, KeeperNumber = 3, Percent = 100;
 constexpr std::int32_t KnownFromTheStart[] = {1, 2, 3, 6};
 const MainRecipesState::Prices CraftersFees{{2, 150}, {3, 40}, {5, 300}, {6, 90}};
 
@@ -97,9 +98,9 @@ class Workshops final : public Feature {
       if (!customer || keeper->body.mp < recipe.mp) continue;
       world.Heal(*keeper, 0, -recipe.mp);
       if (offer.fee > 0) bag.Give(*keeper, Bag::Money, offer.fee);
-      keeper->Tell(Sold, {{.text = customer->body.name},
-                          {.type = SystemMessageArgument::Item, .id = recipe.product},
-                          NumberArgument(recipe.count)});
+      keeper->Tell(MessageId::Sold, {{.text = customer->body.name},
+                                     {.type = SystemMessageArgument::Item, .id = recipe.product},
+                                     NumberArgument(recipe.count)});
     }
   }
 
@@ -173,7 +174,7 @@ class Workshops final : public Feature {
       if (Bag::Count(customer, material.itemId) < material.count) return false;
     }
     if (fee > 0 && !bag.Take(customer, Bag::Money, fee)) {
-      customer.Tell(NotEnoughMoney);
+      customer.Tell(MessageId::NotEnoughMoney);
       return false;
     }
     for (const sample::Material& material : recipe.materials) bag.Take(customer, material.itemId, material.count);

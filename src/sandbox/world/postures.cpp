@@ -4,6 +4,7 @@
 #include "sandbox/packets/message_packets.h"
 #include "sandbox/packets/spoken.h"
 #include "sandbox/world/world.h"
+#include "state/messages/message_ids.h"
 #include "state/world/world_opcodes.h"
 
 namespace orvessa::sandbox {
@@ -13,7 +14,7 @@ constexpr int SitAction = 0, DismountAction = 38;
 constexpr int GroundMountType = 1;
 constexpr std::string_view Farewell =
     "<html><body><p>Держись за щетину. Слезешь, и он сам найдёт дорогу домой.</p></body></html>";
-constexpr int RevivalQuestion = 1510, RevivalMilliseconds = 60000;
+constexpr int RevivalMilliseconds = 60000;
 
 struct Gesture {
   int action, social;
@@ -50,13 +51,13 @@ class Postures final : public Feature {
     world.OnCommand("die", [&world](const Command& c) { world.Hurt(c.player, c.player.body.hp, nullptr); });
     world.OnCommand("rise", [&world](const Command& c) { world.Raise(c.player); });
     world.OnCommand("offer-revival", [](const Command& c) {
-      const MainSystemMessage question{RevivalQuestion, {{.text = packets::Spoken(c.Word(0, "Эйра"))}}};
+      const MainSystemMessage question{MessageId::RevivalQuestion, {{.text = packets::Spoken(c.Word(0, "Эйра"))}}};
       c.player.Tell(packets::Confirmation(question, RevivalMilliseconds, 0));
     });
     world.On(WorldRequestOpcode::AnswerConfirmation, [this](Request r) {
       const int question = r.fields.D(), accepted = r.fields.D(), requester = r.fields.D();
       if (!accepted) return;
-      if (question == RevivalQuestion) this->world.Raise(r.player);
+      if (question == MessageId::RevivalQuestion) this->world.Raise(r.player);
       for (const auto& feature : this->world.Features()) feature->Confirmed(r.player, question, requester);
     });
   }

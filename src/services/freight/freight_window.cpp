@@ -4,14 +4,10 @@
 
 #include "protocol/localization.h"
 #include "services/freight/freight_senders.h"
+#include "state/messages/message_ids.h"
 #include "windows/shared/amounts.h"
 
 namespace orvessa {
-namespace {
-
-constexpr int NotEnoughMoney = 279;
-
-}  // namespace
 
 void FreightWindow::ClearList() {
   amounts.clear();
@@ -35,7 +31,8 @@ void FreightWindow::Observe() {
 }
 
 void FreightWindow::ServerMessage(const MainSystemMessage& message) {
-  if (message.id == NotEnoughMoney && store.Operation() == FreightOperation::Send) Refuse(L::T("Недостаточно остры."));
+  if (message.id == MessageId::NotEnoughMoney && store.Operation() == FreightOperation::Send)
+    Refuse(L::T("Недостаточно остры."));
 }
 
 void FreightWindow::Rejected() {

@@ -6,6 +6,7 @@
 #include "protocol/localization.h"
 #include "services/manor/manor_senders.h"
 #include "state/inventory/purse.h"
+#include "state/messages/message_ids.h"
 #include "windows/shared/amounts.h"
 #include "windows/shared/item_views.h"
 
@@ -14,7 +15,7 @@ namespace {
 
 constexpr std::int64_t MostAtOnce = std::numeric_limits<std::int32_t>::max();
 // Too heavy, too poor, no room, too many, and a manor that is closed now.
-constexpr int TradeRefusals[] = {129, 279, 422, 879, 1491};
+constexpr int TradeRefusals[] = {MessageId::NoRoom, MessageId::NotEnoughMoney, MessageId::TooHeavy, 879, 1491};
 
 }  // namespace
 

@@ -19,13 +19,6 @@ struct CrestRequest {
 struct MainPledgeCrest {
   static constexpr int MinimumClanLevel = 3, HeaderBytes = 128, Height = 12, TextureHeight = 16, MarginRows = 4;
   static constexpr int MaximumDownloadBytes = 384;
-  enum Message : int {
-    ClanLevelMessage = 272,
-    DissolutionMessage = 552,
-    NotAllowedMessage = 794,
-    SuccessMessage = 1663,
-    DeletedMessage = 1861,
-  };
 
   struct Download {
     PledgeCrestKind kind = PledgeCrestKind::Clan;

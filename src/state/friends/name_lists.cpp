@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "runtime/text.h"
+#include "state/messages/message_ids.h"
 #include "state/packet_checks.h"
 
 namespace orvessa {
@@ -34,8 +35,8 @@ bool MainBlockListState::Apply(ByteSpan packet) {
 }
 
 bool MainBlockListState::ObserveSystem(std::int32_t id) {
-  if (id != BlockingAllMessage && id != NotBlockingAllMessage) return false;
-  blockingAll = id == BlockingAllMessage;
+  if (id != MessageId::BlockingAll && id != MessageId::NotBlockingAll) return false;
+  blockingAll = id == MessageId::BlockingAll;
   ++revision;
   return true;
 }

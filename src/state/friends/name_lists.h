@@ -20,7 +20,6 @@ struct RelationOpcode {
 // Whose messages the character does not get. Main thread.
 class MainBlockListState {
  public:
-  static constexpr std::int32_t BlockingAllMessage = 961, NotBlockingAllMessage = 962;
   static constexpr int MaximumRows = 1000;
 
   // Whether the packet belonged here. After a DataError nothing has changed.

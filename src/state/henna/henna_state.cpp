@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <set>
 
+#include "state/messages/message_ids.h"
 #include "state/packet_checks.h"
 
 namespace orvessa {
@@ -10,9 +11,9 @@ namespace {
 
 constexpr int HighestStat = 65535, PremiumFields = 3;
 
-constexpr CodedText Refusals[] = {{279, L::N("Недостаточно остры.")},
-                                  {899, L::N("Сервер отклонил действие с татуировкой.")},
-                                  {900, L::N("Нет свободного места для татуировки.")},
+constexpr CodedText Refusals[] = {{MessageId::NotEnoughMoney, L::N("Недостаточно остры.")},
+                                  {MessageId::TattooRefused, L::N("Сервер отклонил действие с татуировкой.")},
+                                  {MessageId::NoRoomForTattoo, L::N("Нет свободного места для татуировки.")},
                                   {901, L::N("Сервер отклонил действие с татуировкой.")}};
 
 bool ReadFlag(WireReader& reader) { return CheckedFlag(reader.D(), "Invalid henna availability"); }

@@ -3,6 +3,7 @@
 
 #include "state/kept_entries.h"
 #include "state/mail/mail_state.h"
+#include "state/messages/message_ids.h"
 
 namespace orvessa {
 namespace {
@@ -15,12 +16,12 @@ constexpr CodedText Refusals[] = {
     {2971, L::N("Завершите обмен предметами перед действием с почтой.")},
     {2972, L::N("Закройте личную лавку перед действием с почтой.")},
     {2974, L::N("Сервер не разрешил отправку выбранных предметов.")},
-    {2975, L::N("Недостаточно остры для почтового сбора.")},
+    {MessageId::NotEnoughForPostage, L::N("Недостаточно остры для почтового сбора.")},
     {2977, L::N("Завершите обмен предметами перед действием с почтой.")},
     {2978, L::N("Закройте личную лавку перед действием с почтой.")},
-    {2980, L::N("Недостаточно остры для оплаты при получении.")},
+    {MessageId::NotEnoughForParcel, L::N("Недостаточно остры для оплаты при получении.")},
     {2981, L::N("Недостаточно места или допустимого веса в инвентаре.")},
-    {3002, L::N("Получатель не найден.")},
+    {MessageId::RecipientNotFound, L::N("Получатель не найден.")},
     {3019, L::N("Нельзя отправить письмо самому себе.")},
     {3020, L::N("Проверьте сумму оплаты при получении.")},
     {3074, L::N("Проверьте имя получателя.")},
@@ -31,7 +32,7 @@ constexpr CodedText Refusals[] = {
 
 // Some refusals fit a letter that is sent as well as one that is read or emptied.
 constexpr bool IsOnlyOfSending(int messageId) {
-  constexpr int Shared[] = {2970, 2971, 2972, 2977, 2978, 2980, 2981};
+  constexpr int Shared[] = {2970, 2971, 2972, 2977, 2978, MessageId::NotEnoughForParcel, 2981};
   return std::ranges::find(Shared, messageId) == std::end(Shared);
 }
 

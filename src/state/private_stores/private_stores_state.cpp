@@ -6,6 +6,7 @@
 
 #include "state/inventory/inventory_opcodes.h"
 #include "state/inventory/purse.h"
+#include "state/messages/message_ids.h"
 #include "state/packet_checks.h"
 #include "state/private_stores/private_stores_requests.h"
 #include "state/world/own_character_packets.h"
@@ -20,11 +21,11 @@ using Op = PrivateStoreOperation;
 
 constexpr int StorageLimits = 12, SellLimitPlace = 3, BuyLimitPlace = 4;
 
-constexpr int PurchaseMessages[] = {559, 560, 561}, SaleMessages[] = {378, 379, 380};
-constexpr CodedText Refusals[] = {{129, L::N("В инвентаре нет места.")},
-                                  {279, L::N("Недостаточно остры.")},
-                                  {422, L::N("Превышен допустимый вес.")},
-                                  {794, L::N("Сделки недоступны для этого персонажа.")}};
+constexpr int PurchaseMessages[] = {MessageId::Bought, 560, 561}, SaleMessages[] = {MessageId::Sold, 379, 380};
+constexpr CodedText Refusals[] = {{MessageId::NoRoom, L::N("В инвентаре нет места.")},
+                                  {MessageId::NotEnoughMoney, L::N("Недостаточно остры.")},
+                                  {MessageId::TooHeavy, L::N("Превышен допустимый вес.")},
+                                  {MessageId::NotAllowed, L::N("Сделки недоступны для этого персонажа.")}};
 
 enum class ListRole { Listed, Candidates, Viewed };
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <limits>
 
+#include "state/messages/message_ids.h"
 #include "state/packet_checks.h"
 
 namespace orvessa {
@@ -12,8 +13,9 @@ constexpr int ListKind = 5056, OfferSize = 22, HighestListId = 3'999'999;
 constexpr std::int64_t HighestPrice = std::numeric_limits<std::int32_t>::max();
 
 constexpr CodedText Refusals[] = {
-    {1368, L::N("Эти предметы нельзя примерять одновременно. Откройте список торговца повторно.")},
-    {279, L::N("Недостаточно остры. Откройте список торговца повторно.")}};
+    {MessageId::CannotWearTogether,
+     L::N("Эти предметы нельзя примерять одновременно. Откройте список торговца повторно.")},
+    {MessageId::NotEnoughMoney, L::N("Недостаточно остры. Откройте список торговца повторно.")}};
 
 }  // namespace
 

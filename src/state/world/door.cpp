@@ -1,5 +1,6 @@
 #include "state/world/door.h"
 
+#include "state/messages/message_ids.h"
 #include "state/requests.h"
 #include "state/world/world_entity.h"
 #include "state/world/world_opcodes.h"
@@ -9,7 +10,6 @@ namespace orvessa {
 namespace {
 
 constexpr int MaximumDamageGrade = 6;
-constexpr int OpenGateMessage = 1140, CloseGateMessage = 1141;
 
 bool ReadFlag(WireReader& reader) { return CheckedFlag(reader.D(), "Door flag"); }
 
@@ -87,7 +87,8 @@ void MainDoorPacket::Apply(WorldEntity& entity, double now) const {
 
 std::optional<MainDoorConfirmation> MainDoorConfirmation::TryRead(ByteSpan packet) {
   const std::int32_t message = WirePacket::Int32At(packet, 1);
-  if (PacketKey(packet) != WorldOpcode::Confirmation || (message != OpenGateMessage && message != CloseGateMessage)) {
+  if (PacketKey(packet) != WorldOpcode::Confirmation ||
+      (message != MessageId::OpenDoorQuestion && message != MessageId::CloseDoorQuestion)) {
     return std::nullopt;
   }
   WireReader reader = BodyOf(packet);

@@ -5,6 +5,7 @@
 #include "data/labels/item_title_text.h"
 #include "protocol/localization.h"
 #include "runtime/numbers.h"
+#include "state/messages/message_ids.h"
 #include "trade/multisell/multisell_senders.h"
 #include "windows/shared/amounts.h"
 #include "windows/shared/item_views.h"
@@ -16,8 +17,8 @@ namespace {
 
 using Amounts = MainMultiSellAmounts;
 
-constexpr int RefusingMessages[] = {129, 212, 236, 351, 422, 1036, 1710, 1860};
-constexpr int ExchangeDone = 1656;
+constexpr int RefusingMessages[] = {
+    MessageId::NoRoom, MessageId::NotEnoughItems, MessageId::TooHeavy, 212, 236, 1036, 1710, 1860};
 
 std::string TermsOf(const ExchangeLines& lines) {
   std::string terms;
@@ -148,7 +149,7 @@ void MultiSellPanel::FindSelected() {
 
 void MultiSellPanel::ServerMessage(const MainSystemMessage& message) {
   if (!Pending()) return;
-  const bool done = message.id == ExchangeDone;
+  const bool done = message.id == MessageId::ExchangeDone;
   if (!done && std::ranges::count(RefusingMessages, message.id) == 0) return;
   exchange.End();
   notice = done ? L::T("Обмен выполнен") : slot.messages.RefusalText(message);

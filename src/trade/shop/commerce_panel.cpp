@@ -5,6 +5,7 @@
 #include "engine/ui/subject.h"
 #include "protocol/localization.h"
 #include "runtime/culture.h"
+#include "state/messages/message_ids.h"
 #include "state/packet_checks.h"
 #include "trade/shop/commerce_senders.h"
 #include "ui/toolkit/weighty_button.h"
@@ -17,7 +18,8 @@ namespace {
 
 using Kind = CommerceKind;
 
-constexpr int RefusingMessages[] = {129, 142, 143, 279, 422, 794, 1036, 1801};
+constexpr int RefusingMessages[] = {
+    MessageId::NoRoom, MessageId::NotEnoughMoney, MessageId::TooHeavy, MessageId::NotAllowed, 142, 143, 1036, 1801};
 constexpr int ListPhase = 2;
 
 // The packet begins a new business: what the player had put together belongs to another.

@@ -2,6 +2,7 @@
 
 #include "runtime/numbers.h"
 #include "session/senders/message_senders.h"
+#include "state/messages/message_ids.h"
 #include "state/messages/message_opcodes.h"
 #include "state/messages/overhead_chat.h"
 
@@ -11,7 +12,6 @@ namespace {
 constexpr double ScreenAnnouncementSeconds = 7, DefaultScreenMessageSeconds = 5;
 constexpr double MinimumScreenMessageSeconds = 1.5, MaximumScreenMessageSeconds = 30;
 constexpr Color ScreenMessageColor{1, 229 / 255.f, 153 / 255.f, 1};
-constexpr std::int32_t AnnouncedMessageId = 1;
 constexpr int LastTopPosition = 3, LastMiddlePosition = 6;
 
 }  // namespace
@@ -31,7 +31,7 @@ bool ChatLines::Apply(const WorldPacket& packet) {
 }
 
 void ChatLines::ServerMessage(const MainSystemMessage& message) {
-  if (message.id == AnnouncedMessageId) Announce(Stores().chat.Messages().back());
+  if (message.id == MessageId::Announced) Announce(Stores().chat.Messages().back());
 }
 
 // What a player says stands there without his name.
