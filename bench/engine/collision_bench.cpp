@@ -4,6 +4,7 @@
 #include <random>
 
 #include "engine/collision/collider.h"
+#include "engine/collision/collision_world.h"
 #include "engine/engine.h"
 #include "engine/scene/scene.h"
 
@@ -34,7 +35,7 @@ BENCHMARK(BuildTheGroundsTree)->Unit(benchmark::kMillisecond);
 
 void TenThousandQueriesAgainstTheGround(benchmark::State& state) {
   Engine engine({.graphics = Graphics::None});
-  CollisionWorld& world = engine.scene.collision;
+  CollisionWorld& world = engine.collision;
   const CollisionBody ground(world, Hills(), Mat4(1), 0);
   std::mt19937 random(1);
   std::uniform_real_distribution<float> across(8, Squares - 8);

@@ -15,6 +15,7 @@ namespace engine {
 
 // Only declared, so that a change to one system does not recompile the users of all others.
 class Audio;
+class CollisionWorld;
 struct Device;
 class Display;
 class Drawing;
@@ -49,7 +50,8 @@ struct Frame {
   double time = 0, step = 0;  // the same for things that move: no step is longer than 1/3 s
 };
 
-/// One at a time per process. Its end destroys everything in it.
+/// One at a time per process. Its end destroys everything in it. Here stands only what can be reached through it;
+/// frame_loop.cpp makes the systems and runs them.
 class Engine {
   /// Owns the systems and ends them in the reverse order of their making.
   class Systems {
@@ -113,6 +115,7 @@ class Engine {
   Drawing& drawing;
   Fonts& fonts;
   Input& input;
+  CollisionWorld& collision;
   Scene& scene;
   Resources& resources;
   ui::Panels& panels;
@@ -131,6 +134,8 @@ class Engine {
   void Stop();
   template <class F>
   void Measure(FrameStep step, F work);
+
+  static Engine* current;
 
   PlatformEvents& platformEvents;
   std::vector<Report> reports;

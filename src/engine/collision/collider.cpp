@@ -2,7 +2,7 @@
 
 #include "engine/collision/collision_world.h"
 #include "engine/engine.h"
-#include "engine/scene/scene.h"
+#include "engine/scene/scene_object.h"
 #include "runtime/log.h"
 
 namespace engine {
@@ -36,7 +36,7 @@ void Collider::OnEnable() { MarkStale(); }
 void Collider::OnDisable() {
   body.reset();
   if (!indexAmongStale) return;
-  std::vector<Collider*>& stale = Engine::Current().scene.collision.staleColliders;
+  std::vector<Collider*>& stale = Engine::Current().collision.staleColliders;
   stale[*indexAmongStale] = stale.back();
   stale.back()->indexAmongStale = indexAmongStale;
   stale.pop_back();
@@ -45,15 +45,9 @@ void Collider::OnDisable() {
 
 void Collider::MarkStale() {
   if (indexAmongStale || !IsRunning()) return;
-  std::vector<Collider*>& stale = Engine::Current().scene.collision.staleColliders;
+  std::vector<Collider*>& stale = Engine::Current().collision.staleColliders;
   indexAmongStale = stale.size();
   stale.push_back(this);
-}
-
-void Collider::MarkStaleOn(const SceneObject& object) {
-  for (Component* component : object.Components()) {
-    if (auto* collider = dynamic_cast<Collider*>(component)) collider->MarkStale();
-  }
 }
 
 void Collider::Follow() {
@@ -73,7 +67,7 @@ void Collider::Follow() {
 }
 
 void Collider::Rebuild() {
-  CollisionWorld& world = Engine::Current().scene.collision;
+  CollisionWorld& world = Engine::Current().collision;
   if (mesh) {
     body.emplace(world, mesh, Owner().LocalToWorld(), Owner().Layer());
   } else if (box) {

@@ -9,7 +9,7 @@
 
 namespace engine {
 
-/// While it runs, a body in scene.collision that stands where its object stands, on the layer of that object.
+/// While it runs, a body in engine.collision that stands where its object stands, on the layer of that object.
 /// The body's owner is the collider. One that stands still costs a query nothing.
 class Collider final : public Component {
  public:
@@ -24,14 +24,13 @@ class Collider final : public Component {
   void OnEnable() override;
   void OnDisable() override;
   void OnDestroy() override { mesh.reset(); }
+  void OnMoved() override { MarkStale(); }
 
  private:
   friend class CollisionWorld;
-  friend class SceneObject;
 
   /// The body follows before the next query.
   void MarkStale();
-  static void MarkStaleOn(const SceneObject& object);
   void Follow();
   void Rebuild();
 

@@ -4,7 +4,7 @@
 #include <span>
 #include <vector>
 
-#include "engine/draw/draw_list.h"
+#include "engine/render/draw_list.h"
 
 namespace engine {
 

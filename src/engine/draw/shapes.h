@@ -4,8 +4,8 @@
 #include <span>
 #include <vector>
 
-#include "engine/draw/draw_list.h"
 #include "engine/draw/painter.h"
+#include "engine/render/draw_list.h"
 
 // The geometry behind Painter. `pixel` is the size of one pixel in the units of the points.
 namespace engine::shapes {

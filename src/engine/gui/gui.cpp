@@ -9,6 +9,7 @@
 #include "engine/gui/gui_state.h"
 #include "engine/render/drawing.h"
 #include "engine/render/pass.h"
+#include "engine/scene/scene.h"
 #include "engine/ui/controls/text_style.h"
 #include "engine/ui/element.h"
 #include "engine/ui/panels.h"
@@ -55,9 +56,13 @@ Gui::Gui(Engine& engine) : state(std::make_unique<State>(*this, engine)) {
     if (const Ref<ui::Element> focused = engine.panels.Focused(); focused && IsTyping()) focused->Blur();
     return taken;
   };
+  engine.scene.beforeOnGui = [this] { BeginComponent(); };
 }
 
-Gui::~Gui() { state->engine.panels.intercept = {}; }
+Gui::~Gui() {
+  state->engine.scene.beforeOnGui = {};
+  state->engine.panels.intercept = {};
+}
 
 void Gui::BeginFrame() {
   state->canvas.Clear();

@@ -84,12 +84,13 @@ class Gui {
   // What the last frame drew, in pixels from the top left corner.
   const DrawList& Drawn() const;
 
-  // For the engine: around all calls of OnGui, and before each.
+  // For the engine: around all calls of OnGui.
   void BeginFrame();
-  void BeginComponent();
   void EndFrame();
 
  private:
+  void BeginComponent();
+
   struct State;
   std::unique_ptr<State> state;
 };

@@ -5,8 +5,8 @@
 #include <unordered_map>
 #include <vector>
 
-#include "engine/draw/draw_list.h"
 #include "engine/input/input.h"
+#include "engine/render/draw_list.h"
 
 namespace engine::gui {
 

@@ -2,7 +2,7 @@
 
 #include <memory>
 
-#include "engine/draw/draw_list.h"
+#include "engine/render/draw_list.h"
 #include "engine/ui/style.h"
 
 namespace engine::gui {

@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "engine/render/bitmap.h"
+#include "engine/bitmap.h"
 
 struct SDL_Window;
 

@@ -55,6 +55,8 @@ class Drawing {
   PictureSettings picture;
   OldScreen oldScreen;
   Statistics statistics;
+  // With all glyphs that the draw lists show. Set by the engine.
+  std::function<Ref<Texture>()> fontAtlas;
   // For runs that nobody watches: the screen keeps its picture. Cameras still find out what they see.
   bool skipsScreen = false;
   // Set it while something opaque lies over the whole screen. The cameras draw nothing on it then, but get ready what

@@ -5,7 +5,7 @@
 #include <string>
 
 #include "engine/base.h"
-#include "engine/render/bitmap.h"
+#include "engine/bitmap.h"
 #include "engine/render/texture_format.h"
 #include "engine/scene/object.h"
 #include "runtime/bytes.h"

@@ -7,7 +7,6 @@
 #include <typeinfo>
 
 #include "engine/engine.h"
-#include "engine/gui/gui.h"
 #include "engine/scene/scene.h"
 #include "runtime/log.h"
 #include "runtime/text_numbers.h"
@@ -82,7 +81,7 @@ void Component::RunPass(FramePass pass, bool state) {
     case FramePass::Animate: return CallSafely("OnAnimate", [this] { OnAnimate(); });
     case FramePass::LateUpdate: return CallSafely("OnLateUpdate", [this] { OnLateUpdate(); });
     case FramePass::Interface: return CallSafely("OnInterface", [this] { OnInterface(); });
-    case FramePass::Gui: Engine::Current().gui.BeginComponent(); return CallSafely("OnGui", [this] { OnGui(); });
+    case FramePass::Gui: Engine::Current().scene.beforeOnGui(); return CallSafely("OnGui", [this] { OnGui(); });
     case FramePass::Pause: return CallSafely("OnPause", [&] { OnPause(state); });
     case FramePass::Focus: return CallSafely("OnFocus", [&] { OnFocus(state); });
   }

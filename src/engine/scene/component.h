@@ -51,6 +51,9 @@ class Component : public Object, public MainTasks {
   virtual void OnDestroy() {}
   virtual void OnPause(bool /*paused*/) {}
   virtual void OnFocus(bool /*focused*/) {}
+  /// The pose or layer of its object has changed. This is inside the change, so only take note of it. A pose that
+  /// nobody has read since does not call again.
+  virtual void OnMoved() {}
 
  protected:
   Component() = default;

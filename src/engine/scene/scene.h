@@ -1,10 +1,10 @@
 #pragma once
 
 #include <array>
+#include <functional>
 #include <span>
 #include <vector>
 
-#include "engine/collision/collision_world.h"
 #include "engine/scene/scene_object.h"
 
 namespace engine {
@@ -20,7 +20,8 @@ class Scene {
 
   /// Set by whoever builds that camera; may be empty at any time.
   Ref<Camera> mainCamera;
-  CollisionWorld collision;
+  /// Before each OnGui. Set by the GUI.
+  std::function<void()> beforeOnGui;
 
   /// Good until the roots change.
   std::span<SceneObject* const> Roots() const { return roots; }

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "engine/collision/collider.h"
 #include "engine/engine.h"
 #include "engine/scene/object_table.h"
 #include "engine/scene/scene.h"
@@ -208,7 +207,7 @@ void SceneObject::SetLayer(int value, bool withChildren) {
   CheckMainThread("Changing a layer");
   if (value < 0 || value >= LayerCount) throw RangeError("A layer is a number from 0 to 31", "layer");
   layer = value;
-  Collider::MarkStaleOn(*this);
+  for (Component* component : components) component->OnMoved();
   if (!withChildren) return;
   for (SceneObject* child : children) child->SetLayer(value, true);
 }
@@ -259,7 +258,7 @@ Pose SceneObject::PoseUnder(const SceneObject* other) const {
 void SceneObject::MarkWorldStale() {
   if (worldStale) return;
   worldStale = true;
-  Collider::MarkStaleOn(*this);
+  for (Component* component : components) component->OnMoved();
   for (SceneObject* child : children) child->MarkWorldStale();
 }
 

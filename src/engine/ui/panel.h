@@ -4,7 +4,7 @@
 #include <memory>
 #include <vector>
 
-#include "engine/draw/draw_list.h"
+#include "engine/render/draw_list.h"
 #include "engine/ui/element.h"
 #include "engine/ui/panels.h"
 

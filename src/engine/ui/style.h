@@ -6,8 +6,8 @@
 #include <type_traits>
 #include <variant>
 
-#include "engine/draw/draw_list.h"
 #include "engine/math.h"
+#include "engine/render/draw_list.h"
 
 namespace engine {
 class Font;

@@ -101,7 +101,7 @@ bool Ships::PresentPassenger(WorldEntity& actor, ShownActor& shown) {
 bool Ships::TryVehicleTap(Vec2 pixels) {
   if (visuals.empty() || !c.Player()) return false;
   const auto hit =
-      c.engine.scene.collision.Cast(c.RayThrough(pixels), ControlContext::TapReach, WorldEntityRenderLayer::Mask);
+      c.engine.collision.Cast(c.RayThrough(pixels), ControlContext::TapReach, WorldEntityRenderLayer::Mask);
   const ServerVehicleVisual* visual = hit ? ServerVehicleVisual::Of(*hit) : nullptr;
   if (!visual) return false;
   const VehicleState* ship = c.client.stores.world.Vehicles().Find(visual->VehicleId());
@@ -144,7 +144,7 @@ bool Ships::IsOwnShip(const Hit& hit) const {
 
 std::optional<Vec3> Ships::VehicleFloor(Vec3 point) const {
   constexpr float Above = 0.45f, Reach = 1.2f;
-  const auto hit = c.engine.scene.collision.Cast({point + Up * Above, -Up}, Reach, WorldEntityRenderLayer::Mask);
+  const auto hit = c.engine.collision.Cast({point + Up * Above, -Up}, Reach, WorldEntityRenderLayer::Mask);
   return hit && IsOwnShip(*hit) ? std::optional(hit->point) : std::nullopt;
 }
 
@@ -154,8 +154,8 @@ std::optional<Vec3> Ships::ResolveVehicleTarget(Vec3 origin, Vec3 target) const 
   const Vec3 way = (target - origin) * Vec3(1, 0, 1), direction = Unit(way);
   float length = glm::length(way);
   std::array<Hit, 16> hits;
-  const int count = c.engine.scene.collision.SweepAll({origin + Up * BodyHeight, direction}, BodyRadius, length,
-                                                      WorldEntityRenderLayer::Mask, hits);
+  const int count = c.engine.collision.SweepAll({origin + Up * BodyHeight, direction}, BodyRadius, length,
+                                                WorldEntityRenderLayer::Mask, hits);
   for (const Hit& hit : std::span(hits).first(count)) {
     if (IsOwnShip(hit)) length = std::min(length, hit.distance - WallGap);
   }

@@ -2,7 +2,7 @@
 
 #include <string_view>
 
-#include "engine/draw/draw_list.h"
+#include "engine/render/draw_list.h"
 #include "settings/base.h"
 #include "ui/icons/icon_key.h"
 

@@ -7,7 +7,7 @@
 #include <unordered_map>
 
 #include "data/catalog/retry_delay.h"
-#include "engine/draw/draw_list.h"
+#include "engine/render/draw_list.h"
 #include "runtime/text.h"
 #include "ui/icons/icon_key.h"
 #include "ui/icons/icon_texture_cache.h"

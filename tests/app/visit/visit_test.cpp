@@ -2,7 +2,7 @@
 
 #include "app/application.h"
 #include "content/delivery/content_delivery_session.h"
-#include "engine/render/bitmap.h"
+#include "engine/bitmap.h"
 #include "support/await.h"
 #include "support/engine/pictures.h"
 #include "support/log_lines.h"

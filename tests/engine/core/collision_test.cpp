@@ -143,7 +143,7 @@ TEST_F(Collisions, BadMeshesAreRefusedAndABodyMayOutliveItsWorld) {
 
 TEST_F(Collisions, ACollidersBodyFollowsItsObjectAtOnce) {
   const auto distance = [&](std::uint32_t layers = ~0u) {
-    return engine.scene.collision.Cast({{}, Ahead}, 100, layers).value_or(Hit{.distance = -1}).distance;
+    return engine.collision.Cast({{}, Ahead}, 100, layers).value_or(Hit{.distance = -1}).distance;
   };
   SceneObject& parent = SceneObject::Create("parent");
   parent.SetPosition({0, 0, 5});
@@ -156,7 +156,7 @@ TEST_F(Collisions, ACollidersBodyFollowsItsObjectAtOnce) {
   parent.SetLayer(3, true);
   EXPECT_EQ(distance(1 << 3), 8);
   EXPECT_EQ(distance(1), -1);
-  EXPECT_EQ(engine.scene.collision.Cast({{}, Ahead}, 100)->body->owner.Get(), &collider);
+  EXPECT_EQ(engine.collision.Cast({{}, Ahead}, 100)->body->owner.Get(), &collider);
 
   SceneObject& clone = parent.Clone();
   clone.SetPosition({0, 0, 20});

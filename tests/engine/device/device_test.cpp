@@ -2,10 +2,10 @@
 
 #include <cstdlib>
 
+#include "engine/bitmap.h"
 #include "engine/device/linux/file_vault.h"
 #include "engine/device/linux/linux_services.h"
 #include "engine/device/this_device.h"
-#include "engine/render/bitmap.h"
 #include "support/await.h"
 #include "support/engine/scripted_services.h"
 #include "support/log_lines.h"

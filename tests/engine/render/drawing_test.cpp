@@ -1,4 +1,4 @@
-#include "engine/draw/draw_list.h"
+#include "engine/render/draw_list.h"
 #include "engine/render/frame/stage.h"
 #include "support/engine/drawing_fixture.h"
 #include "support/engine/own_allocations.h"

@@ -101,7 +101,7 @@ TEST_F(Things, ADoorShowsOnlyTheModelOfItsLatestGrade) {
 TEST_F(Things, AShipCanBeTappedWithAndWithoutItsModels) {
   auto& ship = SceneObject::Create("ship", shelf.Get()).Add<ServerVehicleVisual>(5);
   const auto shipAt = [&](float x, float z) {
-    const std::optional<Hit> hit = engine.scene.collision.Cast({{x, 9, z}, {0, -1, 0}}, 20, 1u << 29);
+    const std::optional<Hit> hit = engine.collision.Cast({{x, 9, z}, {0, -1, 0}}, 20, 1u << 29);
     return hit ? ServerVehicleVisual::Of(*hit) : nullptr;
   };
   Await(ship.LoadNative([](std::string, CancelToken) {

@@ -3,7 +3,7 @@
 #include <string>
 #include <string_view>
 
-#include "engine/render/bitmap.h"
+#include "engine/bitmap.h"
 #include "runtime/bytes.h"
 
 namespace engine::gltf {

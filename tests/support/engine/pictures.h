@@ -5,7 +5,7 @@
 #include <ostream>
 #include <string_view>
 
-#include "engine/render/bitmap.h"
+#include "engine/bitmap.h"
 
 namespace engine {
 

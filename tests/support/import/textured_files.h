@@ -2,7 +2,7 @@
 
 #include <map>
 
-#include "engine/render/bitmap.h"
+#include "engine/bitmap.h"
 #include "import/astc/image_profile_astc_manifest.h"
 #include "import/texture_bank/texture_bank_documents.h"
 #include "runtime/files.h"

@@ -1,9 +1,9 @@
 #include <algorithm>
 #include <array>
 
+#include "engine/bitmap.h"
 #include "engine/device/image_picker.h"
 #include "engine/device/linux/linux_services.h"
-#include "engine/render/bitmap.h"
 #include "runtime/files.h"
 #include "runtime/numbers.h"
 #include "runtime/task.h"

@@ -2,8 +2,8 @@
 
 #include <vector>
 
+#include "engine/bitmap.h"
 #include "engine/gltf/read/accessor.h"
-#include "engine/render/bitmap.h"
 
 // All of this blocks, and is for any thread.
 namespace engine::gltf {

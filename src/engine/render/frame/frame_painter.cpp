@@ -42,7 +42,7 @@ FramePainter::FramePainter(Gpu& gpu, const Drawing& drawing, const Display& disp
       display(display),
       timings(timings),
       drawer(gpu, drawing),
-      listDrawer(gpu, drawer),
+      listDrawer(gpu, drawer, drawing),
       shadows(gpu) {}
 
 void FramePainter::Add(const Draw& draw) {

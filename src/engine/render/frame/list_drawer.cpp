@@ -2,9 +2,8 @@
 
 #include <algorithm>
 
-#include "engine/draw/draw_list.h"
-#include "engine/draw/fonts.h"
-#include "engine/engine.h"
+#include "engine/render/draw_list.h"
+#include "engine/render/drawing.h"
 #include "engine/render/frame/mesh_drawer.h"
 #include "engine/render/frame/stage.h"
 #include "engine/render/gpu/gl.h"
@@ -27,7 +26,8 @@ bool IsShownAsStored(const Texture& picture) {
 
 }  // namespace
 
-ListDrawer::ListDrawer(Gpu& gpu, MeshDrawer& drawer) : gpu(gpu), drawer(drawer) {
+ListDrawer::ListDrawer(Gpu& gpu, MeshDrawer& drawer, const Drawing& drawing)
+    : gpu(gpu), drawer(drawer), drawing(drawing) {
   glGenVertexArrays(1, &vertexArray);
   glGenBuffers(buffers.size(), buffers.data());
   gpu.BindVertices(vertexArray);
@@ -53,7 +53,7 @@ void ListDrawer::Draw(const DrawList& list, int height) {
   if (list.Indices().empty()) return;
   Stage& stage = Stage::Current();
   Material& material = stage.Own(OwnShader::DrawList);
-  material.values.Set(AtlasId, Engine::Current().fonts.Atlas());
+  material.values.Set(AtlasId, drawing.fontAtlas());
   material.Switch("LINEAR", gpu.TargetColors() == Gpu::Colors::Linear);
 
   gpu.BindVertices(vertexArray);

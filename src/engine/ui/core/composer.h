@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/draw/draw_list.h"
+#include "engine/render/draw_list.h"
 #include "engine/ui/element.h"
 #include "engine/ui/panels.h"
 

@@ -1,4 +1,4 @@
-#include "engine/render/bitmap.h"
+#include "engine/bitmap.h"
 
 #include <png.h>
 

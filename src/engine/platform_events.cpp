@@ -1,4 +1,4 @@
-#include "engine/input/platform_events.h"
+#include "engine/platform_events.h"
 
 #include <SDL2/SDL.h>
 

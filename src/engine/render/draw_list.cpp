@@ -1,4 +1,4 @@
-#include "engine/draw/draw_list.h"
+#include "engine/render/draw_list.h"
 
 #include <algorithm>
 #include <cmath>
