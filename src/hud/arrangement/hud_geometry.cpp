@@ -41,6 +41,14 @@ std::optional<Vec2> NearestFreePlace(Vec2 size, Vec2 wanted, const Rect& area, s
   return best;
 }
 
+Element& PinLeft(const Ref<Element>& block, float left) {
+  return block->Set(style::Position, Position::Absolute).Set(style::Left, left).Set(style::Right, Auto());
+}
+
+Element& PinRight(const Ref<Element>& block, float right) {
+  return block->Set(style::Position, Position::Absolute).Set(style::Left, Auto()).Set(style::Right, right);
+}
+
 void ApplyHudPlacement(const Ref<Element>& block, const HudPlacement& place, const Rect& box, Vec2 area) {
   const Vec2 least = -box.Position();
   const Vec2 offset = glm::clamp(place.offset, least, glm::max(least, area + least - box.Size() * place.scale));

@@ -19,6 +19,10 @@ Rect SeenIn(const Ref<Element>& space, const Ref<Element>& element);
 // The place nearest to `wanted` where a box of that size lies within `area` and on none of the others.
 std::optional<Vec2> NearestFreePlace(Vec2 size, Vec2 wanted, const Rect& area, std::span<const Rect> others);
 
+// Puts it that far from the left or the right edge of its parent.
+Element& PinLeft(const Ref<Element>& block, float left);
+Element& PinRight(const Ref<Element>& block, float right);
+
 // Moves, scales about the upper left corner, fades and hides a block. `box` is where it is laid out in an area of
 // that size, which it does not leave.
 void ApplyHudPlacement(const Ref<Element>& block, const HudPlacement& place, const Rect& box, Vec2 area);
