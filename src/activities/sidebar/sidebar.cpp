@@ -56,15 +56,6 @@ bool ShowsBlessings(int key) {
          key == SkillLearningOpcode::TypedList || key == MessageOpcode::PremiumPage;
 }
 
-// Page and page count are equal in the last packet of a list; every other answer is its own last one.
-bool IsLastPage(int key, ByteSpan packet) {
-  const bool shop = key == SidebarOpcode::ShopPage;
-  if (!shop && key != SidebarOpcode::StoreOffers && key != SidebarOpcode::StoreHistory) return true;
-  WireReader reader = BodyOf(packet);
-  if (shop) reader.C();
-  return reader.C() == reader.C();
-}
-
 }  // namespace
 
 bool Sidebar::CanAct() const {
@@ -168,7 +159,7 @@ bool Sidebar::Apply(const WorldPacket& packet) {
       return true;
     }
   }
-  if (IsLastPage(key, packet.bytes)) waiting.answers.erase(key);
+  if (!store.HasMorePages()) waiting.answers.erase(key);
   if (Pending()) return true;
   fresh = requestView == view;
   if (!fresh) notice = L::T("Нажмите «Обновить», чтобы загрузить данные этого окна.");

@@ -15,28 +15,11 @@ namespace orvessa {
 namespace {
 
 constexpr double FriendshipSeconds = 90, ExplanationSeconds = 2, ReplySeconds = 6, ContactsSeconds = 5;
-constexpr int NameLimit = 64;
 
 constexpr std::int32_t RemovalAnswer = 486;
 constexpr std::int32_t InvitationAnswers[] = {145, 164, 482, 484, 620, 662, 940};
 constexpr std::int32_t RelationAnswers[] = {145,  615,  617,  618,  827,  961,  962, 3214,
                                             3215, 3216, 3217, 3219, 3221, 3222, 3223};
-
-// What the packet says about the operation that waits for it.
-struct FriendNews {
-  bool accepted = false;
-  std::string name;
-};
-
-// The store has checked it.
-FriendNews ReadNews(ByteSpan packet) {
-  constexpr std::int32_t RemovedAction = 3;
-  WireReader reader = BodyOf(packet);
-  FriendNews news{reader.D() == (PacketKey(packet) == SocialOpcode::FriendDelta ? RemovedAction : 1)};
-  if (PacketKey(packet) != SocialOpcode::FriendRemoved) reader.D();
-  news.name = reader.S(NameLimit);
-  return news;
-}
 
 }  // namespace
 
@@ -167,16 +150,17 @@ Task<> FriendsWindow::RemoveFriend(std::string name) {
 }
 
 // It answers the player's invitation, or his acceptance of another's.
-void FriendsWindow::FriendshipAnswered(ByteSpan packet) {
+void FriendsWindow::FriendshipAnswered() {
   const bool accepting = operation.current == FriendOperation::Accept;
   if (!accepting && !invitation.Pending()) return;
-  const FriendNews news = ReadNews(packet);
+  const FriendNews& news = Social().LastFriendNews();
+  const bool added = news.kind == FriendNews::Kind::Added;
   const bool own = !accepting || (invitation.Pending() && EqualsNoCase(news.name, invited));
-  if (news.accepted && !EqualsNoCase(news.name, own ? invited : target)) return;
+  if (added && !EqualsNoCase(news.name, own ? invited : target)) return;
   std::string text =
-      news.accepted ? news.name + L::T(" добавлен в друзья") : L::T("Приглашение не принято сервером или игроком");
+      added ? news.name + L::T(" добавлен в друзья") : L::T("Приглашение не принято сервером или игроком");
   own ? EndInvitation(std::move(text)) : Finish(std::move(text));
-  if (!news.accepted) explainedUntil = Now() + ExplanationSeconds;
+  if (!added) explainedUntil = Now() + ExplanationSeconds;
 }
 
 void FriendsWindow::ShowInviter() {
@@ -188,16 +172,16 @@ void FriendsWindow::ShowInviter() {
 void FriendsWindow::SocialPacket(ByteSpan packet) {
   const FriendOperation current = operation.current;
   switch (PacketKey(packet)) {
-    case SocialOpcode::FriendAdded: return FriendshipAnswered(packet);
+    case SocialOpcode::FriendAdded: return FriendshipAnswered();
     case SocialOpcode::FriendRemoved:
     case SocialOpcode::FriendDelta:
       if (current != FriendOperation::Remove) return;
-      if (const FriendNews news = ReadNews(packet); !EqualsNoCase(news.name, target)) {
+      if (const FriendNews& news = Social().LastFriendNews(); !EqualsNoCase(news.name, target)) {
         return;
-      } else if (news.accepted) {
+      } else if (news.kind == FriendNews::Kind::Removed) {
         removing.clear();
         Finish(news.name + L::T(" удалён из друзей"));
-      } else if (PacketKey(packet) == SocialOpcode::FriendRemoved) {
+      } else if (news.kind == FriendNews::Kind::NotRemoved) {
         Finish(L::T("Сервер не разрешил удалить друга"));
       }
       return;

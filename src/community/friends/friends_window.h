@@ -68,7 +68,7 @@ class FriendsWindow final : public GameWindow {
   void EndInvitation(std::string text);
   std::string WaitingText() const;
   bool Idle() const { return !operation.Pending() && !invitation.Pending(); }
-  void FriendshipAnswered(ByteSpan packet);
+  void FriendshipAnswered();
   void SocialPacket(ByteSpan packet);
   void ShowInviter();
   void ObserveAnswer(const MainSystemMessage& message);

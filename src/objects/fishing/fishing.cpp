@@ -4,7 +4,6 @@
 #include "actors/animation/clip_choice.h"
 #include "controls/targeting/combat_interaction.h"
 #include "protocol/localization.h"
-#include "state/packet_checks.h"
 
 namespace orvessa {
 namespace {
@@ -24,10 +23,9 @@ ClipState* ClipOf(const AvatarAnimation& animation, Motion motion) {
 }  // namespace
 
 bool Fishing::ApplyFishingPacket(const WorldPacket& packet) {
-  const int playerId = c.client.stores.world.PlayerId(), key = PacketKey(packet.bytes);
-  if (!store.Apply(packet.bytes, playerId, packet.age)) return false;
-  const bool answers = key == FishingOpcode::LineCast || key == FishingOpcode::Ended || key == FishingOpcode::LineState;
-  if (answers && BodyOf(packet.bytes).D() == playerId) {
+  const std::int64_t before = store.OwnLineRevision();
+  if (!store.Apply(packet.bytes, c.client.stores.world.PlayerId(), packet.age)) return false;
+  if (store.OwnLineRevision() != before) {
     awaitedSince.reset();
     notice = nullptr;
   }

@@ -93,6 +93,7 @@ bool MainFishingState::Apply(ByteSpan packet, std::int32_t playerId, double ageS
   }
   reader.End();
   ++next.revision;
+  if (id == playerId && key != Opcode::FightBegins && key != Opcode::FightUpdate) ++ownLineRevision;
   if (known || id == playerId || actors.size() < MaximumActors) actors[id] = next;
   ++revision;
   return true;

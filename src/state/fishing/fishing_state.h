@@ -72,6 +72,8 @@ class MainFishingState {
   const FishingWaterProbe& WaterProbe() const { return water; }
   bool AtFishingWater() const { return water.eligible && water.Current(Now()); }
   std::int64_t Revision() const { return revision; }
+  // Counts how often the server has said whether the own character's line is cast.
+  std::int64_t OwnLineRevision() const { return ownLineRevision; }
 
   bool operator==(const MainFishingState&) const = default;
 
@@ -81,7 +83,7 @@ class MainFishingState {
   const Clock* clock;
   std::unordered_map<std::int32_t, MainFishingActor> actors;
   FishingWaterProbe water;
-  std::int64_t revision = 0;
+  std::int64_t revision = 0, ownLineRevision = 0;
 };
 
 }  // namespace orvessa

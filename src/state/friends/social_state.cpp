@@ -113,6 +113,7 @@ void MainSocialState::ApplyFriendAdded(WireReader& reader) {
   }
   // The answer to the player's own invitation leaves him another's.
   if (friendInviter && (entry.name.empty() || EqualsNoCase(entry.name, *friendInviter))) friendInviter.reset();
+  friendNews = {accepted ? FriendNews::Kind::Added : FriendNews::Kind::NotAdded, entry.name};
 }
 
 void MainSocialState::ApplyFriendRemoved(WireReader& reader) {
@@ -120,6 +121,7 @@ void MainSocialState::ApplyFriendRemoved(WireReader& reader) {
   const std::string name = reader.S(SocialTextLimit);
   reader.End();
   if (removed) Publish(Without(*friends, name, 0));
+  friendNews = {removed ? FriendNews::Kind::Removed : FriendNews::Kind::NotRemoved, name};
 }
 
 void MainSocialState::ApplyFriendStatus(WireReader& reader) {
@@ -143,15 +145,18 @@ void MainSocialState::ApplyFriendDelta(WireReader& reader) {
   const bool placed = entry.online ? entry.id != 0 && entry.worldId == entry.id : entry.worldId == 0;
   Require((action == AddAction || action == RemoveAction) && entry.id >= 0 && !entry.name.empty() && placed,
           "Invalid friend delta");
-  if (action == RemoveAction) return Publish(Without(*friends, entry.name, entry.id));
-
-  Require(entry.id != 0, "Invalid added friend identity");
-  if (const MainFriend* known = friends->Find(entry.id)) {
-    Require(EqualsNoCase(known->name, entry.name), "Friend identity changed");
-    entry.level = known->level;
-    entry.classId = known->classId;
+  if (action == RemoveAction) {
+    Publish(Without(*friends, entry.name, entry.id));
+  } else {
+    Require(entry.id != 0, "Invalid added friend identity");
+    if (const MainFriend* known = friends->Find(entry.id)) {
+      Require(EqualsNoCase(known->name, entry.name), "Friend identity changed");
+      entry.level = known->level;
+      entry.classId = known->classId;
+    }
+    Publish(With(*friends, entry));
   }
-  Publish(With(*friends, entry));
+  friendNews = {action == RemoveAction ? FriendNews::Kind::Removed : FriendNews::Kind::Added, entry.name};
 }
 
 void MainSocialState::ApplyFriendInvitation(WireReader& reader) {

@@ -45,6 +45,16 @@ struct MainFriend {
 };
 using FriendMap = OrderedMap<std::int32_t, MainFriend>;
 
+// What a packet has said about one friendship.
+struct FriendNews {
+  enum class Kind { Added, NotAdded, Removed, NotRemoved };
+
+  Kind kind = Kind::NotAdded;
+  std::string name;
+
+  bool operator==(const FriendNews&) const = default;
+};
+
 struct MainQuest {
   std::int32_t id = 0, flags = 0;
 };
@@ -64,6 +74,8 @@ class MainSocialState {
 
   const Snapshot<FriendMap>& Friends() const { return friends; }
   const std::optional<std::string>& FriendInviter() const { return friendInviter; }
+  // Of the last packet of the kinds FriendAdded, FriendRemoved and FriendDelta.
+  const FriendNews& LastFriendNews() const { return friendNews; }
   const Snapshot<std::vector<MainQuest>>& Quests() const { return quests; }
   const QuestMask& CompletedQuestMask() const { return completedQuestMask; }
 
@@ -102,6 +114,7 @@ class MainSocialState {
 
   Snapshot<FriendMap> friends = std::make_shared<const FriendMap>();
   std::optional<std::string> friendInviter;
+  FriendNews friendNews;
   Snapshot<std::vector<MainQuest>> quests = std::make_shared<const std::vector<MainQuest>>();
   QuestMask completedQuestMask{};
   OwnClan own;

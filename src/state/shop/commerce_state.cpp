@@ -105,7 +105,7 @@ std::vector<InventoryItem> Changed(const std::vector<InventoryItem>& before,
 
 }  // namespace
 
-bool MainCommerceState::Apply(ByteSpan packet) {
+std::optional<CommerceNews> MainCommerceState::Apply(ByteSpan packet) {
   Require(!packet.empty() && packet.size() <= MaximumPacketSize, "Invalid transaction frame");
   const int opcode = PacketKey(packet);
   switch (opcode) {
@@ -120,16 +120,16 @@ bool MainCommerceState::Apply(ByteSpan packet) {
     case CommerceOpcode::TradeAvailability:
     case CommerceOpcode::OtherConfirmed:
     case CommerceOpcode::MerchantWindow: break;
-    default: return false;
+    default: return std::nullopt;
   }
   WireReader reader = BodyOf(packet);
-  const Change change = Read(opcode, reader);
+  const auto [change, news] = Read(opcode, reader);
   revision += change != Change::None;
   contentRevision += change == Change::Content;
-  return true;
+  return news;
 }
 
-MainCommerceState::Change MainCommerceState::Read(int opcode, WireReader& reader) {
+MainCommerceState::Outcome MainCommerceState::Read(int opcode, WireReader& reader) {
   switch (opcode) {
     case CommerceOpcode::TradeStart: return ReadTradeStart(reader);
     case CommerceOpcode::OwnConfirmed: return ReadConfirmation(reader, now.ownConfirmed);
@@ -168,7 +168,7 @@ void MainCommerceState::ClearExchange() {
   now.announcedChanges.reset();
 }
 
-MainCommerceState::Change MainCommerceState::ReadMerchant(WireReader& reader) {
+MainCommerceState::Outcome MainCommerceState::ReadMerchant(WireReader& reader) {
   const auto window = MerchantWindow(reader.D());
   if (window == MerchantWindow::BuyList) {
     const std::int64_t money = Currency(reader);
@@ -185,19 +185,21 @@ MainCommerceState::Change MainCommerceState::ReadMerchant(WireReader& reader) {
     now.buy = std::move(rows);
     now.sell = now.refund = Fresh<PricedItems>();
     now.pending = now.saleCompleted = false;
-    return Change::Content;
+    return {Change::Content, CommerceNews::Begun};
   }
   if (window == MerchantWindow::SellLists) {
     const std::int32_t slots = Slots(reader);
     Snapshot<PricedItems> sell = Prices(reader, PriceList::Sale), refund = Prices(reader, PriceList::Refund);
     const bool completed = CheckedFlag(reader.C(), "Invalid transaction flag");
     reader.End();
-    if (now.kind != CommerceKind::Shop) return Change::None;
-    now.inventorySlots = slots;
-    now.sell = std::move(sell);
-    now.refund = std::move(refund);
-    now.saleCompleted = completed;
-    return Change::Content;
+    const bool open = now.kind == CommerceKind::Shop;
+    if (open) {
+      now.inventorySlots = slots;
+      now.sell = std::move(sell);
+      now.refund = std::move(refund);
+      now.saleCompleted = completed;
+    }
+    return {open ? Change::Content : Change::None, now.saleCompleted ? CommerceNews::Settled : CommerceNews::Other};
   }
   if (window == MerchantWindow::Close) {
     const int value = reader.C();
@@ -215,7 +217,7 @@ MainCommerceState::Change MainCommerceState::ReadMerchant(WireReader& reader) {
   return Change::Flags;
 }
 
-MainCommerceState::Change MainCommerceState::ReadWarehouse(WireReader& reader, CommerceKind kind) {
+MainCommerceState::Outcome MainCommerceState::ReadWarehouse(WireReader& reader, CommerceKind kind) {
   const int phase = reader.C();
   Require(phase == Phase::Header || phase == Phase::List, "Unknown warehouse phase");
   const bool withdrawing = kind == CommerceKind::Withdraw;
@@ -233,7 +235,7 @@ MainCommerceState::Change MainCommerceState::ReadWarehouse(WireReader& reader, C
     now.warehouseType = type;
     now.available = Fresh<std::vector<InventoryItem>>();
     now.pending = true;
-    return Change::Content;
+    return {Change::Content, CommerceNews::Begun};
   }
   std::int32_t type = now.warehouseType, slots = now.inventorySlots;
   if (withdrawing) {
@@ -261,12 +263,12 @@ MainCommerceState::Change MainCommerceState::ReadWarehouse(WireReader& reader, C
   return Change::Content;
 }
 
-MainCommerceState::Change MainCommerceState::ReadInvitation(WireReader& reader) {
+MainCommerceState::Outcome MainCommerceState::ReadInvitation(WireReader& reader) {
   const std::int32_t partner = ReadId(reader, "Invalid transaction identity");
   reader.End();
   if (Serves()) {
     now.inviterId = partner;
-    return Change::Flags;
+    return {Change::Flags, CommerceNews::Invitation};
   }
   ClearExchange();
   now.kind = CommerceKind::TradeInvite;
@@ -274,10 +276,10 @@ MainCommerceState::Change MainCommerceState::ReadInvitation(WireReader& reader) 
   now.pending = false;
   now.available = Fresh<std::vector<InventoryItem>>();
   now.lastTradeResult = NoTrade;
-  return Change::Content;
+  return {Change::Content, CommerceNews::Invitation};
 }
 
-MainCommerceState::Change MainCommerceState::ReadTradeStart(WireReader& reader) {
+MainCommerceState::Outcome MainCommerceState::ReadTradeStart(WireReader& reader) {
   const int phase = reader.C();
   Require(phase <= Phase::List, "Unknown trade phase");
   if (phase != Phase::List) {
@@ -293,7 +295,7 @@ MainCommerceState::Change MainCommerceState::ReadTradeStart(WireReader& reader) 
     now.pending = true;
     now.available = Fresh<std::vector<InventoryItem>>();
     now.lastTradeResult = NoTrade;
-    return Change::Content;
+    return {Change::Content, CommerceNews::Begun};
   }
   const int total = Rows(reader), count = Rows(reader);
   std::vector<InventoryItem> items = ReadItems(reader, count, "Duplicate trade availability");
@@ -301,10 +303,10 @@ MainCommerceState::Change MainCommerceState::ReadTradeStart(WireReader& reader) 
   Require(now.kind == CommerceKind::Trade && now.pending && total == count, "Trade phases do not match");
   now.available = Fresh(std::move(items));
   now.pending = false;
-  return Change::Content;
+  return {Change::Content, CommerceNews::Settled};
 }
 
-MainCommerceState::Change MainCommerceState::ReadOffer(WireReader& reader, Offer& side) {
+MainCommerceState::Outcome MainCommerceState::ReadOffer(WireReader& reader, Offer& side) {
   const int phase = reader.C();
   Require(phase <= Phase::List, "Unknown trade update phase");
   const std::optional<int> total = phase == Phase::List ? std::optional(Rows(reader)) : std::nullopt;
@@ -333,14 +335,14 @@ MainCommerceState::Change MainCommerceState::ReadOffer(WireReader& reader, Offer
   return Change::Content;
 }
 
-MainCommerceState::Change MainCommerceState::ReadConfirmation(WireReader& reader, bool& confirmed) {
+MainCommerceState::Outcome MainCommerceState::ReadConfirmation(WireReader& reader, bool& confirmed) {
   reader.End();
   Require(now.kind == CommerceKind::Trade, "Trade confirmation has no active exchange");
   confirmed = true;
-  return Change::Flags;
+  return {Change::Flags, CommerceNews::Settled};
 }
 
-MainCommerceState::Change MainCommerceState::ReadAvailability(WireReader& reader) {
+MainCommerceState::Outcome MainCommerceState::ReadAvailability(WireReader& reader) {
   const int phase = reader.C();
   const int total = Rows(reader);
   Require(now.kind == CommerceKind::Trade, "Trade availability has no active exchange");
@@ -364,10 +366,10 @@ MainCommerceState::Change MainCommerceState::ReadAvailability(WireReader& reader
   Require(total == count && now.announcedChanges == total, "Trade availability phases do not match");
   now.available = Fresh(Changed(*now.available, changes));
   now.announcedChanges.reset();
-  return Change::Content;
+  return {Change::Content, CommerceNews::Settled};
 }
 
-MainCommerceState::Change MainCommerceState::ReadTradeDone(WireReader& reader) {
+MainCommerceState::Outcome MainCommerceState::ReadTradeDone(WireReader& reader) {
   const bool completed = CheckedFlag(reader.D(), "Invalid transaction flag");
   reader.End();
   if (Serves()) {  // the trade has never begun
@@ -379,7 +381,7 @@ MainCommerceState::Change MainCommerceState::ReadTradeDone(WireReader& reader) {
   now.kind = CommerceKind::Closed;
   now.pending = false;
   now.available = Fresh<std::vector<InventoryItem>>();
-  return Change::Content;
+  return {Change::Content, CommerceNews::TradeEnded};
 }
 
 }  // namespace orvessa

@@ -28,6 +28,15 @@ enum class MerchantWindow : std::int32_t { BuyList, SellLists, Close, Taxes };
 
 enum class CommerceKind { Closed, Shop, Deposit, Withdraw, TradeInvite, Trade };
 
+// What a packet has brought.
+enum class CommerceNews {
+  Other,
+  Invitation,
+  Begun,    // a new business: what the player had put together belongs to another
+  Settled,  // what he did last has taken effect
+  TradeEnded,
+};
+
 // A row of a shop.
 struct PricedItem {
   InventoryItem item;
@@ -46,8 +55,8 @@ class MainCommerceState {
   static constexpr int MaximumRows = 1400;
   enum TradeResult : std::int32_t { NoTrade = -1, TradeCancelled, TradeCompleted };
 
-  // Whether the packet belonged here. After a DataError nothing has changed.
-  bool Apply(ByteSpan packet);
+  // Nothing: the packet belongs elsewhere. After a DataError nothing has changed.
+  std::optional<CommerceNews> Apply(ByteSpan packet);
   void Reset();
   // It has been answered.
   void ForgetInvitation();
@@ -85,6 +94,11 @@ class MainCommerceState {
 
  private:
   enum class Change { None, Flags, Content };
+  struct Outcome {
+    Outcome(Change change, CommerceNews news = CommerceNews::Other) : change(change), news(news) {}
+    Change change;
+    CommerceNews news;
+  };
   template <class T>
   static Snapshot<T> Fresh(T value = {}) {
     return std::make_shared<const T>(std::move(value));
@@ -113,15 +127,15 @@ class MainCommerceState {
 
   bool Serves() const { return Kind() == CommerceKind::Shop || IsWarehouse(); }
   void ClearExchange();
-  Change Read(int opcode, WireReader& reader);
-  Change ReadMerchant(WireReader& reader);
-  Change ReadWarehouse(WireReader& reader, CommerceKind kind);
-  Change ReadInvitation(WireReader& reader);
-  Change ReadTradeStart(WireReader& reader);
-  Change ReadOffer(WireReader& reader, Offer& side);
-  Change ReadConfirmation(WireReader& reader, bool& confirmed);
-  Change ReadAvailability(WireReader& reader);
-  Change ReadTradeDone(WireReader& reader);
+  Outcome Read(int opcode, WireReader& reader);
+  Outcome ReadMerchant(WireReader& reader);
+  Outcome ReadWarehouse(WireReader& reader, CommerceKind kind);
+  Outcome ReadInvitation(WireReader& reader);
+  Outcome ReadTradeStart(WireReader& reader);
+  Outcome ReadOffer(WireReader& reader, Offer& side);
+  Outcome ReadConfirmation(WireReader& reader, bool& confirmed);
+  Outcome ReadAvailability(WireReader& reader);
+  Outcome ReadTradeDone(WireReader& reader);
 
   Session now;
   std::int64_t revision = 0, contentRevision = 0;

@@ -29,6 +29,15 @@ void MainSidebarState::Answered(bool success, std::vector<SidebarReward> rewards
   lastRewards = std::move(rewards);
 }
 
+bool MainSidebarState::HasMorePages() const {
+  switch (lastOpcode) {
+    case SidebarOpcode::ShopPage: return shopPages.next != 0;
+    case SidebarOpcode::StoreOffers: return storePages.next != 0;
+    case SidebarOpcode::StoreHistory: return historyPages.next != 0;
+    default: return false;
+  }
+}
+
 void MainSidebarState::Reset() {
   MainSidebarState fresh;
   for (const auto counter :

@@ -28,6 +28,9 @@ class MainSidebarState {
   // The seconds that a bonus still lasts.
   const std::map<std::int32_t, std::int32_t>& CollectionPeriods() const { return periods; }
 
+  // Whether the last packet was a page that others follow.
+  bool HasMorePages() const;
+
   bool operator==(const MainSidebarState&) const = default;
 
   // ---- The last packet, and the last answer to an action

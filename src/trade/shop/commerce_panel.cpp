@@ -6,7 +6,6 @@
 #include "protocol/localization.h"
 #include "runtime/culture.h"
 #include "state/messages/message_ids.h"
-#include "state/packet_checks.h"
 #include "trade/shop/commerce_senders.h"
 #include "ui/toolkit/weighty_button.h"
 #include "windows/shared/amounts.h"
@@ -20,19 +19,6 @@ using Kind = CommerceKind;
 
 constexpr int RefusingMessages[] = {
     MessageId::NoRoom, MessageId::NotEnoughMoney, MessageId::TooHeavy, MessageId::NotAllowed, 142, 143, 1036, 1801};
-constexpr int ListPhase = 2;
-
-// The packet begins a new business: what the player had put together belongs to another.
-bool BeginsBusiness(ByteSpan packet) {
-  WireReader reader = BodyOf(packet);
-  switch (PacketKey(packet)) {
-    case CommerceOpcode::MerchantWindow: return MerchantWindow(reader.D()) == MerchantWindow::BuyList;
-    case CommerceOpcode::Deposit:
-    case CommerceOpcode::Withdraw:
-    case CommerceOpcode::TradeStart: return reader.C() != ListPhase;
-    default: return false;
-  }
-}
 
 }  // namespace
 
@@ -40,42 +26,30 @@ bool BeginsBusiness(ByteSpan packet) {
 
 bool CommercePanel::Apply(const WorldPacket& packet) {
   const Kind before = store.Kind();
-  if (!store.Apply(packet.bytes)) return false;
-  if (PacketKey(packet.bytes) == CommerceOpcode::TradeInvitation) {
+  const std::optional<CommerceNews> news = store.Apply(packet.bytes);
+  if (!news) return false;
+  if (news == CommerceNews::Invitation) {
     if (store.Kind() == Kind::TradeInvite) ResetPanel();
     if (invited) invited(packet.age);
     return true;
   }
-  const bool begins = BeginsBusiness(packet.bytes);
+  const bool begins = news == CommerceNews::Begun;
   if (begins) ResetPanel();
-  Received(packet.bytes);
+  if (news == CommerceNews::Settled) Settled();
+  if (news == CommerceNews::TradeEnded) TradeEnded();
   const bool open = slot.Window() == GameWindowKind::Commerce;
   if (store.Kind() != Kind::Closed && begins && !open) slot.Show(GameWindowKind::Commerce);
   if (store.Kind() == Kind::Closed && before == Kind::Shop && open) slot.Close();
   return true;
 }
 
-void CommercePanel::Received(ByteSpan packet) {
-  switch (PacketKey(packet)) {
-    case CommerceOpcode::TradeStart:
-      if (store.Pending()) return;
-      break;
-    case CommerceOpcode::TradeAvailability:
-      if (store.AvailabilityPending()) return;
-      break;
-    case CommerceOpcode::MerchantWindow:
-      if (MerchantWindow(BodyOf(packet).D()) != MerchantWindow::SellLists || !store.SaleCompleted()) return;
-      break;
-    case CommerceOpcode::OwnConfirmed:
-    case CommerceOpcode::OtherConfirmed: break;
-    case CommerceOpcode::TradeDone:
-      if (store.Kind() != Kind::Closed) return;  // it has never begun, and a shop goes on
-      EndWait();
-      notice =
-          store.LastTradeResult() == MainCommerceState::TradeCompleted ? L::T("Обмен завершён") : L::T("Обмен отменён");
-      return;
-    default: return;
-  }
+void CommercePanel::TradeEnded() {
+  EndWait();
+  notice =
+      store.LastTradeResult() == MainCommerceState::TradeCompleted ? L::T("Обмен завершён") : L::T("Обмен отменён");
+}
+
+void CommercePanel::Settled() {
   EndWait();
   cart.Clear();
   notice = store.Kind() != Kind::Shop    ? ""

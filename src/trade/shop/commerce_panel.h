@@ -97,7 +97,8 @@ class CommercePanel final : public FallbackWindow {
   void ResetPanel();
   void EndWait();
   void Refuse();
-  void Received(ByteSpan packet);
+  void Settled();
+  void TradeEnded();
   void FollowSilence();
   void FollowLists();
   void CheckWarehouseRoom(std::int32_t key);
