@@ -1,5 +1,6 @@
-// What a crowd in town costs the real client, as a device with 8 GB: its own work in a frame, allocations, draw calls.
-// With GALLIUM_NOOP=1 the software driver takes every command and shades nothing, which is nearer to a GPU, and quick.
+// Measures the cost of a crowd in town for the real client, as on a device with 8 GB: its own work per frame,
+// allocations, draw calls. With GALLIUM_NOOP=1 the software driver accepts every command but shades nothing, which is
+// closer to a GPU, and fast.
 #include <time.h>
 
 #include <algorithm>
@@ -37,7 +38,7 @@ class Town {
     rig.Until([&] { return rig.client.InWorld() && !actors.state.visible.empty(); });
     LookAtTheSquare();
     rig.Play("loaded");
-    // Processor time of the thread, so that neither the software driver nor a busy machine counts.
+    // Measures processor time of the thread, so that neither the software driver nor a busy machine counts.
     rig.engine.timings.observer = [this](std::string_view step, bool begins) {
       drawing |= step == StepName(FrameStep::Culling);
       if (!drawing && (begins ? depth++ : --depth) == 0)
@@ -45,9 +46,9 @@ class Town {
     };
   }
 
-  // Gives the client's own milliseconds.
+  // Runs a frame and returns the client's own time in milliseconds.
   double Frame() {
-    // The software driver's slow frames are not the client's.
+    // Ignores frames that are slow only because of the software driver.
     actors.state.lod.ResetPressure();
     clock.Advance(FrameSeconds);
     drawing = false;
@@ -77,7 +78,8 @@ class Town {
 
   void Report(const char* name) {
     for (int frame = 0; frame < SettlingFrames; ++frame) Frame();
-    // Between drawn frames the software driver empties the processor's caches, which a GPU would not.
+    // Also measures undrawn frames, because between drawn ones the software driver empties the processor's caches,
+    // which a GPU would not.
     std::vector<double> times, undrawn;
     for (int frame = 0; frame < Frames; ++frame) undrawn.push_back(Frame());
     std::ranges::sort(undrawn);
@@ -127,7 +129,7 @@ class Town {
   ActorFeatures& actors = *rig.features.actorFeatures;
 
  private:
-  // From one place, from which nearly all of the crowd is seen.
+  // Looks at the square from a place where nearly the whole crowd is visible.
   void LookAtTheSquare() {
     if (Camera* gameplay = rig.engine.scene.mainCamera.Get()) gameplay->SetEnabled(false);
     SceneObject& eye = SceneObject::Create("Benchmark camera");

@@ -107,7 +107,7 @@ class Hour final : public Visit {
   }
 
  private:
-  // The software driver needs long for each.
+  // Few frames are drawn, because the software driver needs long for each.
   static constexpr int FramesForOneDrawn = 300;
 
   void Spent(Cost) override { rig.engine.drawing.skipsScreen = rig.engine.frame.number % FramesForOneDrawn != 0; }

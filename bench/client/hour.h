@@ -2,7 +2,7 @@
 
 namespace orvessa {
 
-// Plays rounds of what a player does for so long, and prints after each what the process holds.
+// Plays rounds of typical player actions for that time, and prints the memory of the process after each.
 void PlayForMinutes(double minutes);
 
 }  // namespace orvessa

@@ -34,7 +34,7 @@ double OwnMilliseconds(const FrameTimings& timings) {
   return sum;
 }
 
-// What is resident of the program and its libraries, in bytes.
+// Resident memory of the program and its libraries, in bytes.
 struct MappedFiles {
   std::int64_t all = 0, driver = 0;
 };
@@ -44,7 +44,7 @@ MappedFiles ReadMappedFiles() {
   bool isFile = false, isDriver = false;
   std::ifstream maps("/proc/self/smaps");
   for (std::string line; std::getline(maps, line);) {
-    // A mapping's own line begins with its address, and those about it with a name.
+    // The first line of a mapping begins with its address, the lines describing it with a name.
     if (line.find('-') < line.find(' ')) {
       isFile = line.find('/') != line.npos;
       isDriver = std::ranges::any_of(std::array{"_dri.so", "libgallium", "libLLVM", "libEGL", "libGLES", "libglapi"},
@@ -90,7 +90,8 @@ void MeasureTheScreens() {
   Report("lobby, another character every third frame", rig, [&](int frame) { rig.client.selected = frame / 3 % 4; });
 }
 
-// 160 players, as many as are ever shown, 20 of whom cast at a boar; rain, a party and a busy chat.
+// The town's square with 160 players, the most that are ever shown, 20 of whom cast at a boar; rain, a party and a busy
+// chat.
 class Evening final : public Visit {
  public:
   Evening() : Visit({.inhabitants = 0}) {
@@ -98,7 +99,7 @@ class Evening final : public Visit {
     rig.engine.drawing.skipsScreen = !std::getenv("GALLIUM_NOOP");
     GameGraphicsSettings::SetCharacterLimit(0);
     Enter("From the button to the first frame, with downloads");
-    // From above, where most of them are in the picture.
+    // Looks from above, so that most of them are in the picture.
     rig.features.view.Orbit().SetGameplayPitchDegrees(Pitch);
     rig.features.view.Orbit().JumpToDistance(Distance);
     servers.RunCommand("dummy 150");
@@ -160,7 +161,7 @@ class Evening final : public Visit {
 
   void Spent(Cost cost) override {
     if (!rig.client.InWorld()) return;
-    // The software driver's slow frames are not the client's.
+    // Ignores frames that are slow only because of the software driver.
     actors.state.lod.ResetPressure();
     if (CombatVisualPool* pool = rig.features.effects->combat.Pool())
       particles = std::max(particles, pool->SourceEffects().layers.VisibleParticles());

@@ -1,4 +1,5 @@
-// Each of ours runs in turns with its yardstick, and the best round of each counts: so both see the same machine.
+// Each function is measured in turns with a reference implementation, and the best round of each counts, so that both
+// run under the same conditions.
 #include <benchmark/benchmark.h>
 #include <openssl/sha.h>
 #include <unistd.h>
@@ -56,7 +57,7 @@ struct Chunk {
   const UIBlob blob = BlobOf(bytes);
   const FilePath path = folder.Write(blob.path, bytes);
 
-  // The yardstick has its bytes in memory already.
+  // The reference gets its bytes in memory.
   void BesideOpenSsl(benchmark::State& state, const Step& ours) const {
     Compare(state, blob.bytes, ours, "OpenSSL", [&] {
       Byte digest[SHA256_DIGEST_LENGTH];
@@ -115,8 +116,8 @@ Step CurlOf(const std::vector<AssetBlobIdentity>& blobs, const ContentSite& site
   return [curl] { Demand(std::system(curl.c_str()) == 0, "curl failed"); };
 }
 
-// The same files from the same server, with four transfers at a time. With `archives` we take them out of a channel's
-// archives instead, while curl still fetches them singly.
+// Downloads the same files from the same server as curl, with four transfers at a time. With `archives` our side takes
+// them from a channel's archives, while curl still fetches each file.
 void Download(benchmark::State& state) {
   const std::int64_t count = state.range(0), size = state.range(1) * Kibibyte;
   const bool durable = state.range(2), archives = state.range(3);
@@ -158,8 +159,8 @@ BENCHMARK(Download)
     ->Iterations(7)
     ->Unit(benchmark::kMillisecond);
 
-// From nothing in memory to a first verified file, with a release of 2,000 files installed. The ledger is filled up
-// to so many entries.
+// Measures the time until a first file is verified, starting with nothing in memory and a release of 2,000 files
+// installed. The argument is the number of entries in the ledger.
 void StartWithLedger(benchmark::State& state) {
   constexpr int files = 2000;
   const ContentSite site;

@@ -12,7 +12,7 @@ namespace support {
 // A ReleaseServer in a process of its own. Within ours it would share its workers with one of the compared clients.
 class ServerProcess {
  public:
-  // This program, started with the option and a tree, calls Serve.
+  // When this program is started with this option and a tree, it calls Serve.
   static constexpr std::string_view Option = "--serve";
   static void Serve(const runtime::FilePath& tree);
 

@@ -1,4 +1,5 @@
-// What the camera, a tap and a new street cost the real client in town. Processor time of the main thread.
+// Measures the cost of the camera, a tap and a new street for the real client in town, as processor time of the main
+// thread.
 #include <algorithm>
 #include <cstdio>
 
@@ -43,7 +44,7 @@ class Town {
     rig.Play("tap .lobby-enter\n loaded");
   }
 
-  // From the square to the west gate, with the camera going round: every house is new to it.
+  // Walks from the square to the west gate while the camera turns, so that every house is new to it.
   void Walk() {
     std::vector<double> frames, cameras;
     camera.benchSpinDegreesPerSecond = 60;

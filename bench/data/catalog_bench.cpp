@@ -1,4 +1,5 @@
-// A shard of 50,000 items: what opening it costs, and look-ups beside the same statements on plain SQLite.
+// Measures a shard of 50,000 items: the cost of opening it, and look-ups compared to the same statements on plain
+// SQLite.
 #include <benchmark/benchmark.h>
 #include <sqlite3.h>
 #include <zlib.h>
@@ -35,7 +36,7 @@ struct Catalog {
 
 int NextId(int id) { return (id + 7919) % RowCount; }
 
-// With 0 it hashes both files; with 1 a ledger vouches for them, as in a session.
+// With argument 0 it hashes both files; with 1 a ledger confirms them, as during a session.
 void OpenShard(benchmark::State& state) {
   const Catalog& source = Catalog::Shared();
   ShardedCatalog::Verifier verifier;

@@ -1,4 +1,4 @@
-// What measuring costs a frame. While nothing records, the limit is 0.02 ms.
+// Measures the cost of the measurements per frame. While nothing is recorded, the limit is 0.02 ms.
 #include <benchmark/benchmark.h>
 
 #include "diagnostics/sandbox/performance_tools.h"
@@ -12,7 +12,7 @@
 namespace orvessa {
 namespace {
 
-// Twice what a frame on the populated square has.
+// Twice as many as in a frame on the populated square.
 constexpr int Scopes = 600, Counters = 240, Stages = 20;
 
 void MeasureAFrame() {

@@ -1,4 +1,4 @@
-// What effects cost the main thread in a frame, with the upload of their vertices and without drawing.
+// Measures the cost of effects for the main thread per frame, with the upload of their vertices but without drawing.
 #include <benchmark/benchmark.h>
 
 #include "effects/emitters/world_emitters.h"
@@ -12,7 +12,7 @@ namespace {
 
 constexpr double FrameSeconds = 1.0 / 60;
 
-// They move, slow down, spin, grow, change their colour and fade, and all are alive at any time.
+// Particles that move, slow down, spin, grow, change colour and fade. All of them are always alive.
 EffectData::Emitter Sparks(int count) {
   EffectData::Emitter record = Billboards(count);
   record.location = record.velocity = record.spinRate = {{-30, 30}, {-30, 30}, {-30, 30}};
@@ -52,7 +52,7 @@ struct Theatre {
   EffectStage stage;
 };
 
-// Every emitter and every particle of skills, markers, weapons and the world: 176 and 2,816.
+// Uses every available emitter and particle of skills, markers, weapons and the world: 176 and 2,816.
 void AllBudgetsFull(benchmark::State& state) {
   constexpr std::pair<int, int> Budgets[] = {
       {EffectLayers::MaximumEmitters, EffectLayers::MaximumParticles},
@@ -78,7 +78,7 @@ void AllBudgetsFull(benchmark::State& state) {
 }
 BENCHMARK(AllBudgetsFull)->Unit(benchmark::kMicrosecond);
 
-// With 0 they keep charging; with 1 each launches a bolt and begins anew every 100 frames.
+// With argument 0 the casters keep charging; with 1 each launches a bolt and starts again every 100 frames.
 void FiftyCasters(benchmark::State& state) {
   constexpr int Casters = 50, Skill = 1, Period = 100, LaunchFrame = 66;
   Theatre theatre;

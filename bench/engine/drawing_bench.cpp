@@ -1,5 +1,5 @@
-// What a frame costs when it is drawn. A software renderer moves vertices on the main thread, within "Drawing", and
-// fills pixels while that waits, within "Showing".
+// Measures the cost of drawing a frame. A software renderer processes vertices on the main thread, within "Drawing",
+// and fills pixels while the main thread waits, within "Showing".
 #include <benchmark/benchmark.h>
 
 #include <map>

@@ -1,4 +1,5 @@
-// What an import costs the workers and the main thread, and what a crowd of imported characters costs in each frame.
+// Measures the cost of an import for the workers and the main thread, and the cost of a crowd of imported characters
+// per frame.
 #include <benchmark/benchmark.h>
 
 #include <algorithm>

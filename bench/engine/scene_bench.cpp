@@ -1,4 +1,4 @@
-// What a frame costs before anything is drawn.
+// Measures the cost of a frame before anything is drawn.
 #include <benchmark/benchmark.h>
 
 #include <array>

@@ -1,4 +1,5 @@
-// From the start of the content host until the sample game is bound, with the server in the same process.
+// Measures the time from the start of the content host until the sample game is bound, with the server in the same
+// process.
 #include <benchmark/benchmark.h>
 
 #include "engine/engine.h"
@@ -12,7 +13,7 @@ namespace {
 
 constexpr auto FrameTime = std::chrono::microseconds(16'667);
 
-// Frames come as on a screen, so every step over the main thread costs what it costs a player.
+// Runs frames at the rate of a screen, so that every step on the main thread takes as long as for a player.
 void StartHost(Engine& engine, const SandboxContent& server, const FilePath& dataFolder) {
   AssetGallery host(engine, dataFolder);
   host.configuration.ConfigureNetwork(server.Network());

@@ -10,8 +10,8 @@
 #include "support/client/window_rig.h"
 #include "world/camera/gallery_camera.h"
 
-// The interface's share of a frame of the whole application, without graphics: from the first step of the interface
-// pass, over timers, styles and layout, to the finished list of what is to be drawn. In time of the main thread.
+// Measures the interface's share of a frame of the whole application, without graphics: from the first step of the
+// interface pass, including timers, styles and layout, to the finished draw list, in processor time of the main thread.
 namespace orvessa {
 namespace {
 
@@ -24,7 +24,7 @@ double ThreadSeconds() {
   return double(now.tv_sec) + double(now.tv_nsec) * 1e-9;
 }
 
-// On the crowded square, with a full party, a pet, effects, and a foe who takes long to fall.
+// A fight on the crowded square, with a full party, a pet, effects, and an enemy who takes long to defeat.
 struct Fight : WindowRig {
   Fight() : WindowRig({.sampleGame = true}, SandboxOptions::AllInhabitants) {
     GameGraphicsSettings::SetNameplates(NameplateRange::Far);
@@ -33,7 +33,7 @@ struct Fight : WindowRig {
          {"party 8", "pet", "effect 7011 50", "effect 7004 40", "effect 7010", "foe 60005", "target Белый"})
       Command(command);
     features.uiPass.updaters.insert(features.uiPass.updaters.begin(), {"clock", [this] { began = ThreadSeconds(); }});
-    // From above, where nobody hides another's name.
+    // Looks from above, so that no character hides another's name.
     features.view.Orbit().SetGameplayPitchDegrees(Pitch);
     features.view.Orbit().JumpToDistance(Distance);
     Until([this] { return features.templates.LoadsRunning() == 0 && features.hud->state.skin->Remote(); });
@@ -55,8 +55,8 @@ struct Fight : WindowRig {
   double began = 0;
 };
 
-// The camera circles, so every name moves. One that takes another's place is shown only after a look at it: the mean is
-// of the frames that show all 48, the percentile of every frame.
+// Turns the camera, so that every name moves. A name that replaces another one is shown only after a visibility check:
+// so the mean is taken over the frames that show all 48 names, the percentile over all frames.
 void FrameOfAFight(benchmark::State& state) {
   Fight rig;
   rig.features.view.Orbit().benchSpinDegreesPerSecond = DegreesPerSecond;
@@ -68,7 +68,7 @@ void FrameOfAFight(benchmark::State& state) {
     do {
       if (times.size() % FramesBetweenLines == 0) rig.features.packets.ApplyWorldPacket({line, rig.clock.Now()});
       times.push_back(rig.InterfaceSeconds());
-      std::this_thread::sleep_for(std::chrono::milliseconds(1));  // the servers' turn
+      std::this_thread::sleep_for(std::chrono::milliseconds(1));  // gives the servers time to run
     } while (rig.Names() < WantedNames && times.size() < MostFrames);
     if (rig.Names() < WantedNames) {
       state.SkipWithError(Concat("only ", rig.Names(), " names are shown").c_str());

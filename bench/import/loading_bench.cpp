@@ -1,4 +1,4 @@
-// What the sample game's models and land cost on their way in, when their files are on the device.
+// Measures the cost of loading the sample game's models and land, when their files are on the device.
 #include <benchmark/benchmark.h>
 #include <lz4.h>
 
@@ -24,8 +24,8 @@ using support::Await;
 
 constexpr int Runs = 14;
 
-// A stretch is all that one frame does for the load. Every second load takes its steps one by one: a stretch of it is
-// one step of each budget at most, with all that follows from them.
+// Measures the longest stretch of each load, which is everything that one frame does for it. Every second load runs its
+// steps one by one: a stretch is then at most one step of each budget, with everything that follows from them.
 class Loads {
  public:
   template <class F>
@@ -80,7 +80,7 @@ struct SampleGame {
   HostState host;
 };
 
-// With caches of their own, in `storage`.
+// Importers with separate caches in `storage`.
 struct Importers {
   HostState& host;
   const FilePath storage;
@@ -91,7 +91,7 @@ struct Importers {
   ModelFiles models{host, jobs, bank, geometry, settings};
 };
 
-// Warm: the curves are cached, and a twin holds the textures that can be shared.
+// With `warm` the curves are cached, and a twin keeps the textures that can be shared.
 void LoadModel(benchmark::State& state, const char* prefix, bool warm) {
   SampleGame game;
   const std::vector<std::string> ids = game.host.content.models.jobs.IDs();
@@ -159,7 +159,7 @@ void UploadATextureOf2048(benchmark::State& state) {
 }
 BENCHMARK(UploadATextureOf2048)->Unit(benchmark::kMillisecond)->Iterations(Runs);
 
-// The part of that upload which cannot be cut into slices, and is therefore done on a worker.
+// Measures the part of that upload which cannot be divided, and is therefore done on a worker.
 void AllocateATextureOf2048(benchmark::State& state) {
   Engine engine({.graphics = Graphics::Offscreen});
   std::vector<Owned<Texture>> textures;

@@ -1,5 +1,5 @@
-// bench_land [VIEW...]: what a frame of the sample land costs at 1280 x 720, and a picture of each view in
-// build/pictures. SHADOWS=1 switches shadows on.
+// bench_land [VIEW...]: measures the cost of a frame of the sample land at 1280 x 720, and saves a picture of each view
+// in build/pictures. SHADOWS=1 switches shadows on.
 #include <algorithm>
 #include <cstdio>
 

@@ -8,7 +8,7 @@
 namespace orvessa {
 namespace {
 
-// A movement, a typical list, the longest packet.
+// Sizes of a movement, a typical list and the longest packet.
 void PacketSizes(benchmark::internal::Benchmark* bench) { bench->Arg(29)->Arg(1024)->Arg(65533); }
 
 template <class Step>

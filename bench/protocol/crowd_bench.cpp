@@ -66,7 +66,7 @@ struct Connected {
         [&] { return session->TryEvent(event) && PacketKey(event.packet) == InventoryOpcode::Currency; });
   }
 
-  // It outlives the workers of all sessions.
+  // The clock outlives the workers of all sessions.
   static inline support::JumpingClock clock;
   SandboxServers servers{{.inhabitants = 0, .clock = &clock}};
   std::shared_ptr<GameSession> session = std::make_shared<GameSession>(nullptr, clock);
@@ -113,8 +113,9 @@ void CrowdThroughCipherQueueAndStores(benchmark::State& state) {
 }
 BENCHMARK(CrowdThroughCipherQueueAndStores)->Unit(benchmark::kMicrosecond);
 
-// With the server, the socket and the receiver's thread; the server's one write for each packet sets the pace.
-// The allocations are those of the drain, which needs a few until all the buffers that go round have their size.
+// Also includes the server, the socket and the receiver's thread; the speed is limited by the server, which writes each
+// packet separately. The allocations are those of the drain, which needs a few until all circulating buffers have their
+// final size.
 void CrowdOverLoopback(benchmark::State& state) {
   Crowd crowd(CrowdSize);
   const std::vector<Bytes> moves = crowd.Movements();
@@ -135,7 +136,7 @@ void CrowdOverLoopback(benchmark::State& state) {
 }
 BENCHMARK(CrowdOverLoopback)->UseRealTime()->Unit(benchmark::kMicrosecond);
 
-// The frame after a stay in the background. The limit is 50 ms.
+// Measures the first frame after a stay in the background. The limit is 50 ms.
 void Drain4096QueuedEvents(benchmark::State& state) {
   constexpr int Events = EventDrain::CatchingUp.events;
   // Four packets for each, none of which replaces another; one is its whole description.
@@ -164,7 +165,7 @@ void Drain4096QueuedEvents(benchmark::State& state) {
 }
 BENCHMARK(Drain4096QueuedEvents)->UseManualTime()->Iterations(20)->Unit(benchmark::kMillisecond);
 
-// What the main thread pays. 0 is the direct road, 1 the tunnelled one.
+// Measures the cost for the main thread. Argument 0 is the direct road, 1 the tunnelled one.
 void StartAndStopTheSandbox(benchmark::State& state) {
   for (auto _ : state) benchmark::DoNotOptimize(SandboxServers().Port(static_cast<SandboxRoad>(state.range())));
 }

@@ -13,7 +13,7 @@
 namespace runtime {
 namespace {
 
-// Of the processor, so that other programs disturb less.
+// Measures processor time, which other programs disturb less.
 double SecondsOf(auto& work) {
   const std::clock_t start = std::clock();
   benchmark::DoNotOptimize(work());
@@ -25,7 +25,7 @@ double Median(std::vector<double> values) {
   return values[values.size() / 2];
 }
 
-// The two take turns, so that both meet the same machine. Ours may cost a tenth more.
+// Runs both in turns, so that they meet the same conditions. Ours may take a tenth longer.
 void Compare(benchmark::State& state, std::size_t bytes, auto ours, auto library) {
   std::vector<double> ourTimes, libraryTimes;
   for (auto _ : state) {

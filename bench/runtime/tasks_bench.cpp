@@ -33,7 +33,8 @@ void TaskThatReallyWaits(benchmark::State& state) {
 }
 BENCHMARK(TaskThatReallyWaits);
 
-// The whole way: from the main thread to a worker, and as a posted action to the main thread, whose frames never pause.
+// Measures the whole way from the main thread to a worker, and back as a posted action to the main thread, whose frames
+// never pause.
 void PostToMainThreadAndBack(benchmark::State& state) {
   for (auto _ : state) {
     bool back = false;

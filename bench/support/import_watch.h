@@ -14,7 +14,7 @@ inline double UsedMs(clockid_t clock) {
 
 inline double ThreadUsedMs() { return UsedMs(CLOCK_THREAD_CPUTIME_ID); }
 
-// Frames that do nothing but the posted work: a stretch is all that one frame does for the import.
+// Measures an import in frames that run only posted work. A stretch is everything that one frame does for the import.
 class ImportWatch {
  public:
   template <class F>

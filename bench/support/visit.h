@@ -20,8 +20,8 @@ inline double Percentile(std::vector<double> values, int percent) {
   return values[std::min(values.size() - 1, values.size() * percent / 100)];
 }
 
-// The real client in the sandbox, at 60 frames a second, with what each frame costs. Times are those that the main
-// thread has had the processor for, so other programs disturb them little.
+// Runs the real client in the sandbox at 60 frames a second, and measures the cost of each frame. Times are processor
+// times of the main thread, which other programs disturb little.
 class Visit {
  public:
   explicit Visit(SandboxOptions options) : servers(std::move(options)) {
@@ -60,7 +60,7 @@ class Visit {
   }
 
  protected:
-  // The client's own work, and the steps that hand the picture to the driver.
+  // Milliseconds of the client's own work, and of the steps that pass the picture to the driver.
   struct Cost {
     double own, gl;
   };

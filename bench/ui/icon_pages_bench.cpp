@@ -1,5 +1,5 @@
-// What the process holds before and after a window has shown the icons of sixty pages, as many as an operator's game
-// may have. With the software driver that is also what a graphics card would hold.
+// Measures the memory of the process before and after a window has shown the icons of sixty pages, as many as an
+// operator's game may have. With the software driver this includes the memory that a graphics card would use.
 #include <benchmark/benchmark.h>
 
 #include "engine/device/device.h"

@@ -89,7 +89,7 @@ BENCHMARK(HudMoving)->Unit(benchmark::kMicrosecond);
 BENCHMARK(HudArranged)->Unit(benchmark::kMicrosecond);
 BENCHMARK(WindowOpened)->Unit(benchmark::kMillisecond)->UseManualTime();
 BENCHMARK(WindowTextChanged)->Unit(benchmark::kMicrosecond);
-// Once through: the second time no row would need painting.
+// Scrolls through the list only once, because the second time no row would need painting.
 BENCHMARK(WindowScrolledByRow)->Unit(benchmark::kMicrosecond)->Iterations(WindowLoad::Rows - 20);
 BENCHMARK(WindowClassOnRoot)->Unit(benchmark::kMillisecond);
 BENCHMARK(ListScrolledByPage)->Unit(benchmark::kMicrosecond);

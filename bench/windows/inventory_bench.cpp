@@ -5,7 +5,7 @@
 #include "sandbox/packets/inventory_packets.h"
 #include "support/client/window_rig.h"
 
-// Whole frames of the application without graphics.
+// These measure whole frames of the application, without graphics.
 namespace orvessa {
 namespace {
 
@@ -38,7 +38,7 @@ void OpeningABagOf500(benchmark::State& state) {
 }
 BENCHMARK(OpeningABagOf500)->Unit(benchmark::kMillisecond);
 
-// Without the argument the bar is one empty row: the difference is what the shortcuts cost.
+// With argument 0 the bar is one empty row: the difference is the cost of the shortcuts.
 void FrameWithFourRowsOfCooldowns(benchmark::State& state) {
   constexpr int ReuseSeconds = 30;
   WindowRig rig;

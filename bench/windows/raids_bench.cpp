@@ -4,7 +4,8 @@
 #include "runtime/preferences.h"
 #include "support/temp_folder.h"
 
-// What the report about a thousand raid bosses costs the frame in which it comes: everything is reckoned anew and kept.
+// Measures the cost of a report about a thousand raid bosses in the frame in which it arrives: everything is
+// recalculated and stored.
 namespace orvessa {
 namespace {
 

@@ -6,11 +6,11 @@
 #include "support/client/window_rig.h"
 #include "trade/private_stores/private_stores_window.h"
 
-// Whole frames of the application without graphics.
+// These measure whole frames of the application, without graphics.
 namespace orvessa {
 namespace {
 
-// As many as a packet holds.
+// As many items as a packet holds.
 constexpr int Carried = 1100, Listed = 850;
 
 InventoryItem Thing(int number) {

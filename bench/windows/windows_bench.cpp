@@ -5,7 +5,7 @@
 #include "state/messages/npc_info_page.h"
 #include "support/client/window_rig.h"
 
-// Whole frames of the application without graphics: the packet, building, styles, layout and painting.
+// These measure whole frames of the application, without graphics: the packet, building, styles, layout and painting.
 namespace orvessa {
 namespace {
 
@@ -51,7 +51,7 @@ PricedItems Goods(int count) {
   return goods;
 }
 
-// As many as a packet holds. With the argument it scrolls to the end, which builds no window anew.
+// A shop with as many items as a packet holds. With argument 1 it scrolls to the end, which builds no new window.
 void LargestShop(benchmark::State& state) {
   constexpr int Count = 1236, Screens = 100;
   WindowRig rig;

@@ -21,10 +21,10 @@ namespace {
 
 namespace places = sample::places;
 
-// The server walks straight, and stops at a tree.
+// Waypoints around trees, at which the server's straight walk would stop.
 constexpr sample::Point RoadBend{71500, 147800, -3500}, BeyondTheBridge{60500, 148000, -3560};
 constexpr float LowPitch = 14;  // towards the horizon, where there is most to draw
-constexpr int Gallop = 600;     // five times a run: the way takes less long, and the streaming has less time
+constexpr int Gallop = 600;     // five times the running speed: saves time, and gives the streaming less time, too
 
 // Calls a function right before or right after the late update that moves the environment.
 template <int When>
@@ -44,7 +44,7 @@ class Tour final : public Visit {
     rig.features.view.Orbit().SetGameplayPitchDegrees(LowPitch);
     frames.clear();
   }
-  // The driver needs the same programs as for a large picture, but less time for each frame.
+  // Uses a small picture, for which the driver needs the same programs as for a large one, but less time per frame.
   void Shrink() { rig.Resize(320, 180, 0.25f); }
   void Leave() { rig.Play("exit\ntap #exit-to-lobby\nsee .lobby-enter"); }
 
@@ -55,7 +55,8 @@ class Tour final : public Visit {
     Play("loaded");
   }
 
-  // What is loaded comes a slice in each frame, and the software driver needs long for one: so few are drawn.
+  // Draws a few frames. Not all are drawn, because loaded content appears bit by bit in each frame, and the software
+  // driver needs long for one.
   void Glance() {
     constexpr int Frames = 3;
     rig.engine.drawing.skipsScreen = false;
@@ -69,7 +70,7 @@ class Tour final : public Visit {
                 "99 %", "most", "99 % holes", "in GL", "draws", "triangles", "no ground");
     std::printf("%-30s %6s | %6d %6d %6s %9s | %6s | %5d %9s | %d\n", "limit", "", 2, 8, "", "", "", 500, "", 0);
   }
-  // Of the frames since the last report.
+  // Reports the frames since the last report.
   void Report(const char* name) {
     std::vector<double> own, whole, withHoles, gl;
     DrawCounts most;
@@ -102,7 +103,7 @@ class Tour final : public Visit {
     }
     std::printf("\b \n");
   }
-  // The step also holds the render budget and the culling of details.
+  // Measures the step that updates the environment, which also includes the render budget and the culling of details.
   void ReportEnvironment(const char* name) {
     constexpr std::size_t Frames = 600;
     std::vector<double> times;
@@ -123,7 +124,7 @@ class Tour final : public Visit {
     std::printf("%-24s median %.3f ms, 99 %% %.3f, most %.3f (limit 0.3); %ld allocations (limit 0)\n", name,
                 Percentile(times, 50), Percentile(times, 99), Percentile(times, 100), allocations);
   }
-  // Of the frames since the last report, in play and on loading screens.
+  // Reports the longest frames since the last report, in play and on loading screens.
   void ReportLongest(const char* name) {
     const auto longest = [](const std::vector<Cost>& costs) {
       Cost most{};
@@ -201,7 +202,8 @@ void MeasureTheWay() {
 }
 
 void MeasureTeleports() {
-  // Else a far chunk is merged only if it happens to come while the view has no holes, and the counts waver.
+  // Otherwise a far chunk would be merged only if it happened to arrive while the view has no holes, and the counts
+  // would vary.
   PerfFlags::Set("mergeinview", 0);
   const AtExit restore([] { PerfFlags::Set("mergeinview", 1); });
   Tour visit({.inhabitants = 0});
@@ -222,7 +224,7 @@ void MeasureTheEnvironment() {
   visit.Play("loaded\nwait 5");
   visit.ReportEnvironment("the square by day");
   visit.Teleport(places::Quay);
-  visit.Play("minute 135\nweather 2\nwait 30");  // until both thunders have been heard
+  visit.Play("minute 135\nweather 2\nwait 30");  // long enough to hear both thunders
   visit.ReportEnvironment("a storm at night");
   visit.Teleport(places::SnowCamp);
   visit.Play("weather 4\nwait 2");

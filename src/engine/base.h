@@ -6,7 +6,7 @@ namespace engine {
 
 using namespace runtime;
 
-/// Throws InvalidOperationError off the main thread. For whatever creates, uploads or destroys.
+/// Throws InvalidOperationError off the main thread. For functions that create, upload or destroy something.
 void RequireMainThread(const char* what);
 
 /// The same in debug builds only, for calls that are too frequent to pay for it.

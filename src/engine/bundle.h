@@ -21,7 +21,7 @@ class Bundle {
  public:
   static constexpr std::uint64_t LargestEntry = 256 << 20;
 
-  /// Nothing: it was not made for this engine. An IoError when the file cannot be read.
+  /// Null when the bundle was not made for this engine. IoError when the file cannot be read.
   static Task<std::shared_ptr<Bundle>> Open(FilePath file);
   Bundle(const Bundle&) = delete;
   Bundle& operator=(const Bundle&) = delete;
@@ -29,7 +29,7 @@ class Bundle {
 
   /// Any thread; it blocks. DataError for an entry that is too large or unpacks to another size than it says.
   std::optional<Bytes> Read(std::string_view entry) const;
-  /// What was loaded from the bundle goes with it, the newest first.
+  /// Owns an object that was loaded from the bundle. They are destroyed with it, newest first.
   void Keep(Owned<Object> loaded);
 
  private:

@@ -43,7 +43,7 @@ struct EngineOptions {
   std::optional<bool> soundOutput{};  // nothing: only with a window
 };
 
-/// Constant within a frame.
+/// The number and times of the current frame. Constant within a frame.
 struct Frame {
   std::int32_t number = 0;    // MainThread::Frame(): 1 for the first
   double now = 0, delta = 0;  // real seconds since the start, and since the previous frame
@@ -75,19 +75,20 @@ class Engine {
   Engine& operator=(const Engine&) = delete;
   ~Engine();
 
-  /// For code that no constructor reaches; others are given what they use. InvalidOperationError without an engine.
+  /// For code that cannot get the engine passed to its constructor; other code is given the systems that it uses.
+  /// InvalidOperationError without an engine.
   static Engine& Current();
   static bool Exists();
 
-  /// Frames at the target rate, until Quit.
+  /// Runs frames at the target rate until Quit.
   void Run();
-  /// One frame, without sleeping; none while the app is paused. A test says how much time has passed.
+  /// Runs one frame, without sleeping, or none while the app is paused. Tests pass the seconds since the last frame.
   /// False once the engine has quit.
   bool Step(std::optional<double> seconds = {});
   /// The frame goes on to its end; then `quitting` is raised and the scene destroyed.
   void Quit() { quitAsked = true; }
 
-  // What the platform reports, and tests in its place. Each counts from the beginning of the next Step.
+  // Called by the platform, or by tests in its place. Each takes effect at the beginning of the next Step.
   void SetPaused(bool paused);
   void SetFocused(bool focused);
   void ReportLowMemory() { reports.push_back(Report::LowMemory); }
@@ -100,7 +101,7 @@ class Engine {
   FrameTimings timings;
   Event<bool> focusChanged, pauseChanged;
   Event<> lowMemory, quitting;
-  /// After the picture of a frame is shown: what is injected here is the input of the next frame.
+  /// Raised after the picture of a frame is shown: input injected here belongs to the next frame.
   Event<> frameEnded;
   /// Writes what the screen showed last as a PNG file. Empty without graphics.
   std::function<void(const std::filesystem::path&)> savePicture;

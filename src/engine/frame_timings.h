@@ -24,10 +24,10 @@ enum class FrameStep {
 };
 inline constexpr int FrameStepCount = int(FrameStep::Showing) + 1;
 
-/// "Posted work", "Late updates" and so on.
+/// The name of a step, such as "Posted work" or "Late updates".
 std::string_view StepName(FrameStep step);
 
-/// Where the main thread's time went in the last complete frame.
+/// The time that the main thread spent on each step of the last complete frame.
 class FrameTimings {
  public:
   /// Counts its lifetime towards a step. Scopes may nest, and a step may have several in one frame.

@@ -46,7 +46,7 @@ std::optional<Color> ColorOfDigits(std::string_view digits) {
 }
 
 float FullCircle(double radians) {
-  // What is only a rounding error below zero must not become 359.9999.
+  // Keeps a rounding error below zero from becoming 359.9999.
   constexpr double Noise = 1e-4;
   const double degrees = glm::degrees(radians);
   return float(degrees < -Noise ? degrees + 360 : std::max(degrees, 0.0));

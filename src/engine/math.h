@@ -36,7 +36,7 @@ struct Bounds {
   Vec3 Max() const { return center + extents; }
   void Add(Vec3 point);
   void Add(const Bounds& other);
-  /// On every side.
+  /// Grows the box on every side.
   void Grow(float metres) { extents += metres; }
   bool Contains(Vec3 point) const;
   /// The box around this one after `place` has moved it.
@@ -91,16 +91,16 @@ Color FromHsv(float hue, float saturation, float value);
 /// #rgb, #rgba, #rrggbb, #rrggbbaa, or one of the basic colour names of the web.
 std::optional<Color> ParseColor(std::string_view text);
 
-/// About z, then x, then y.
+/// A rotation about z, then x, then y.
 Quat Turn(Vec3 degrees);
 /// The inverse of Turn; each angle from 0 to 360.
 Vec3 Angles(Quat rotation);
 Quat TurnAbout(Vec3 axis, float degrees);
 /// Takes +z to `forward`. No turn for a zero vector.
 Quat LookAlong(Vec3 forward, Vec3 up = {0, 1, 0});
-/// The shortest turn. None when one of them is a zero vector.
+/// The shortest rotation from one direction to another; the identity when one of them is a zero vector.
 Quat TurnFromTo(Vec3 from, Vec3 to);
-/// Zero when `v` is 1e-5 or shorter.
+/// `v` with length 1, or zero when `v` is 1e-5 or shorter.
 Vec3 Unit(Vec3 v);
 bool SamePoint(Vec3 a, Vec3 b);
 /// The distance at which the ray enters the box; 0 from inside.

@@ -107,7 +107,7 @@ PlatformEvents::~PlatformEvents() {
 
 void PlatformEvents::Poll() {
   if (!SDL_WasInit(SDL_INIT_EVENTS)) return;
-  // Or an input method would take the keys that walk.
+  // Turns text input off unless a field needs it; otherwise an input method would swallow the movement keys.
   const bool takesText = engine.panels.Service<ui::KeyboardLink>().TakesText();
   if (bool(SDL_IsTextInputActive()) != takesText) takesText ? SDL_StartTextInput() : SDL_StopTextInput();
   for (SDL_Event event; SDL_PollEvent(&event);) Handle(event);
@@ -152,8 +152,8 @@ void PlatformEvents::Handle(const SDL_Event& event) {
   }
 }
 
-// A key counts by its place: W A S D lie together on every keyboard. With Control the letter counts that the layout
-// gives it, if that is a Latin one. It stays the same key until it is released.
+// Identifies a key by its position, because W A S D lie together on every keyboard. With Control held it is identified
+// by its letter in the current layout, if that is a Latin one. It remains the same key until it is released.
 Key PlatformEvents::KeyOf(const SDL_KeyboardEvent& event) {
   const SDL_Scancode place = event.keysym.scancode;
   if (const auto held = shortcutKeys.find(place); held != shortcutKeys.end())
@@ -164,7 +164,7 @@ Key PlatformEvents::KeyOf(const SDL_KeyboardEvent& event) {
 }
 
 void PlatformEvents::HandleWindow(const SDL_Event& event) {
-  // A window that nobody sees has neither a focus to lose nor a player to minimise it.
+  // An invisible window has no focus to lose and cannot be minimised by the player.
   if (engine.options.graphics == Graphics::Offscreen) return;
   switch (event.window.event) {
     case SDL_WINDOWEVENT_FOCUS_GAINED: return engine.SetFocused(true);
@@ -176,7 +176,7 @@ void PlatformEvents::HandleWindow(const SDL_Event& event) {
   }
 }
 
-// On a PC the game goes on, unseen.
+// Pauses the engine on a phone only: on a PC the game goes on unseen.
 void PlatformEvents::SetMinimised(bool minimised) {
   if (engine.device.facts.isPhone) return engine.SetPaused(minimised);
   engine.display.isMinimised = minimised;

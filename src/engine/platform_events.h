@@ -43,7 +43,7 @@ class PlatformEvents {
   Vec2 mouse{}, stick{};
   bool watchesGamepads = false;
   bool inShortcut = false;          // Control was held at the last key; with Alt it types further signs
-  std::map<int, Key> shortcutKeys;  // what a place stands for while it is held
+  std::map<int, Key> shortcutKeys;  // the key that a position stands for while it is held
 };
 
 }  // namespace engine

@@ -13,7 +13,7 @@ const Owned<Object>* Resources::Kept(std::string_view key) const {
   CheckMainThread("Loading a resource");
   const auto found = loaded.find(key);
   if (found == loaded.end()) return nullptr;
-  // What somebody has destroyed without Unload is loaded again, too.
+  // Also reloads resources that were destroyed without Unload.
   const Owned<Object>& kept = found->second;
   return kept || kept.Id() == 0 ? &kept : nullptr;
 }
@@ -26,7 +26,7 @@ void Resources::Unload(Ref<Object> resource) {
   RequireMainThread("Unloading a resource");
   if (!resource.WasSet()) return;
   const auto found = std::ranges::find_if(loaded, [&](const auto& kept) { return kept.second.Id() == resource.Id(); });
-  // Taken out before it is destroyed, for its end may call back here.
+  // Removes the resource before it is destroyed, because its destructor may call Unload again.
   if (found != loaded.end()) loaded.extract(found);
 }
 

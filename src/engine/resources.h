@@ -22,8 +22,8 @@ class SceneObject;
 class Shader;
 class Texture;
 
-/// Objects made from the files under resources/. A path has no extension. What is loaded stays until Unload and is the
-/// same object for everyone who asks with the same options. What is not there gives nothing, cheaply and silently.
+/// Objects loaded from the files under resources/. Paths have no extension. A loaded object stays until Unload, and is
+/// shared by all requests with the same options. Requests for a missing file return null, cheaply and silently.
 class Resources final : public MainTasks {
  public:
   ~Resources();
@@ -45,8 +45,8 @@ class Resources final : public MainTasks {
   /// The address of the folder of larger shipped content.
   std::string PackagedRoot() const;
 
-  /// For loaders: what is kept under `key`, which names kind, path and options. Else `load` is called and gives an
-  /// Owned<T>. An empty one is remembered as "not there"; when it throws, nothing is remembered.
+  /// For loaders: returns the object stored under `key`, which must name kind, path and options. Otherwise calls
+  /// `load`, which returns an Owned<T>. An empty result is remembered as "not there"; an exception is not remembered.
   template <class T, class F>
   T* Load(std::string_view key, F load) {
     const Owned<Object>* kept = Kept(key);

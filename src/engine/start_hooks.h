@@ -14,7 +14,7 @@ enum class StartPhase {
 /// A hook replaces an earlier one of the same phase and name.
 void AddStartHook(StartPhase phase, std::string name, std::function<void()> hook);
 void RemoveStartHook(StartPhase phase, const std::string& name);
-/// One that throws is logged, and the others run.
+/// Runs all hooks of a phase. Exceptions are logged, and the other hooks still run.
 void RunStartHooks(StartPhase phase);
 
 }  // namespace engine

@@ -23,7 +23,7 @@ bool ValidJob(std::string_view job) {
 
 }  // namespace
 
-// What is collected from one Enable to the next Disable. Scopes that are still open then keep the old one.
+// The data collected from one Enable to the next Disable. Scopes that are still open then keep the old state.
 struct AssetLoadDiagnostics::State {
   std::mutex gate;
   bool enabled = true;

@@ -78,7 +78,7 @@ class AssetLoadDiagnostics {
     std::int64_t Dropped() const { return ringDropped + admissionDropped; }
   };
 
-  // The flow holds for all that is started while this lives.
+  // Makes the flow apply to everything that is started during its lifetime.
   class [[nodiscard]] FlowLease {
    public:
     FlowLease() = default;
@@ -96,7 +96,7 @@ class AssetLoadDiagnostics {
     Scope() = default;
     Scope(const Scope&) = delete;
     ~Scope() { Dispose(); }
-    // Without this the stage counts as cancelled or failed, as its token says.
+    // Marks the stage as completed. Otherwise it counts as cancelled or failed, depending on its token.
     void Complete() { completed = true; }
     void ReceivedBytes(std::int64_t bytes);
     void Dispose();

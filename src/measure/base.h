@@ -1,6 +1,6 @@
 #pragma once
 
-// The client's own code says Task, Bytes and DataError without their namespace.
+// Lets the client's code use Task, Bytes and DataError without their namespace.
 namespace runtime {}
 namespace orvessa {
 using namespace runtime;

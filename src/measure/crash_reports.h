@@ -9,33 +9,34 @@
 
 namespace orvessa {
 
-// Where every layer says that something went wrong for the player. Any thread. It goes to the log, and to whoever
-// listens: that is where collecting and sending reports joins.
+// Collects problems that affect the player, from all layers and any thread. They are written to the log and raised as
+// an event, to which code that stores or sends reports can listen.
 class CrashReports {
  public:
   struct Problem {
     std::string_view kind, title, details, context;
   };
 
-  // How the log's line of a problem begins.
+  // The beginning of a problem's line in the log.
   static constexpr std::string_view LogMark = "[Problem] ";
 
   // Kinds are "disconnect", "packet-fault", "packet-handler", "frame", "ui", "window", "model-load", "world-load".
-  // The log leaves out one that it has had within five minutes: a step may fail in every frame.
+  // A problem is logged only once in five minutes, because a step may fail in every frame.
   static void Report(std::string_view kind, std::string_view title, std::string_view details = {});
-  // Whether that problem was reported within those five minutes.
+  // True when that problem was reported within the last five minutes.
   static bool IsKnown(std::string_view kind, std::string_view title);
   // Something that happened and may explain a later problem.
   static void Event(std::string_view text);
 
-  // Main thread, both. The provider says what state the game is in, for as long as the result lives. It is asked for
-  // each new problem of the main thread; the others get its last answer, which RefreshContext renews.
+  // Both are called on the main thread. The provider describes the state of the game, for as long as the result exists.
+  // It is called for each new problem of the main thread; problems of other threads get its last result, which
+  // RefreshContext renews.
   [[nodiscard]] static Subscription Install(std::function<std::string()> contextProvider);
   static void RefreshContext();
-  // Its last answer.
+  // The last result of the provider.
   static std::string Snapshot();
 
-  // Whether the player lets reports be sent.
+  // True when the player allows reports to be sent.
   static bool Enabled();
   static void SetEnabled(bool on);
 

@@ -19,7 +19,7 @@ namespace {
 
 using Ids = std::unordered_map<std::string, int, HashText, std::equal_to<>>;
 
-// What outlives recordings. Static initialisers on any thread register here.
+// The names, which outlive recordings. Static initialisers on any thread register here.
 struct Names {
   std::mutex gate;
   Ids handleIds;
@@ -146,8 +146,8 @@ void GamePerformance::Observe(std::string_view name, bool events, std::int64_t v
     Reject();
 }
 
-// A reading walks the free memory, and in a large heap that takes long. It is used again until it has cost a tenth of
-// the time, or else it would be what a recording shows.
+// The size of the used heap. Reading it walks the free memory, which is slow in a large heap. So the last result is
+// reused until at most a tenth of the time is spent on it; otherwise the recording would mostly show this.
 std::int64_t GamePerformance::HeapUsed() {
   constexpr int Share = 10;
   struct Reading {

@@ -11,7 +11,7 @@
 
 namespace orvessa {
 
-// Whoever turns the measurements into a recording. There is one at most.
+// Turns the measurements into a recording. There is at most one recorder.
 class PerformanceRecorder {
  public:
   virtual ~PerformanceRecorder() = default;
@@ -30,7 +30,7 @@ class PerformanceRecorder {
   virtual void MarkBenchmark(std::string_view marker) = 0;
 };
 
-// Whether the recorder's figures may lie over the picture. No readout is composed so far, so nothing ever does.
+// Whether the recorder's figures may be drawn over the picture. No such display exists yet, so this has no effect.
 struct GamePerformanceOverlay {
   static inline bool Visible = true;
 };
@@ -64,7 +64,7 @@ class GamePerformance {
     std::int64_t rejectedNames = 0, crossFrameScopes = 0, wrongThreadCalls = 0;
   };
 
-  // Saves the hottest places the look-up of their name. 0 is no handle.
+  // Replaces the name in the hottest places, to save its look-up. 0 is no handle.
   struct ScopeHandle {
     int id = 0;
   };
@@ -142,7 +142,7 @@ class GamePerformance {
   static bool Sampling() { return sampling.load(std::memory_order_relaxed) && OnMainThread(); }
   static int FindScope(std::string_view name);
   static int Resolve(ScopeHandle handle);
-  // Gives by how much the heap grew.
+  // Returns the growth of the heap.
   static std::int64_t Add(int index, std::int64_t ticks, std::int64_t heapStarted);
   static void Observe(std::string_view name, bool events, std::int64_t value);
 

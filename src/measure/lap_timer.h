@@ -11,7 +11,7 @@
 
 namespace orvessa {
 
-// Whole ones, since a reading of Nanoseconds().
+// Whole milliseconds since a value of Nanoseconds().
 inline std::int64_t MillisecondsSince(std::int64_t start) { return (Nanoseconds() - start) / 1'000'000; }
 
 // Times the steps of one procedure for a line of the log: " read=12 build=30 total=42ms".

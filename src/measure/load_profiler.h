@@ -47,7 +47,7 @@ class LoadProfiler {
   static void Mark(std::string_view name, Detail detail = {});
   static void Stop(std::string_view reason);
 
-  // Once in every frame: reports the slow ones.
+  // Called in every frame: reports the slow ones.
   static void ProbeFrame();
 
  private:

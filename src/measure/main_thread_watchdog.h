@@ -19,7 +19,7 @@ class MainThreadWatchdog {
   explicit MainThreadWatchdog(std::function<void()> dumpStacks = {}, Clock& clock = Clock::System())
       : dumpStacks(std::move(dumpStacks)), clock(clock), beat(clock.Now()), checkedAt(beat) {}
 
-  // From then on Check is called once a second. After a longer nap than LongestNap the counting begins anew.
+  // Starts calling Check once a second. After a gap longer than LongestNap the count starts again.
   void Start();
   void Beat() { beat = clock.Now(); }
   void SetPaused(bool value);

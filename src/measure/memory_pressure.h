@@ -11,7 +11,7 @@ class MemoryPressure {
  public:
   static constexpr double CooldownSeconds = 15;
 
-  // Caches and pools drop what they can make again.
+  // Raised when caches and pools should free everything that they can create again.
   static Event<>& Trim();
   static void Raise(double now = Clock::System().Now());
   static void Reset();

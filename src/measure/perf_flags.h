@@ -77,7 +77,8 @@ class PerfFlags {
   // Applies the lines "key value" of perf-startup.txt, if the folder has one.
   static void LoadStartupFlags(const FilePath& dataFolder);
 
-  // Raised with the key after every Set. Who must act when his flag changes (empty a cache, apply a setting) listens.
+  // Raised with the key after every Set. Listen to it where a change requires an action, such as emptying a cache or
+  // applying a setting.
   static Event<std::string_view>& Changed();
 };
 

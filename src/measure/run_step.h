@@ -12,7 +12,8 @@ struct StepArea {
 };
 inline constexpr StepArea FrameArea{"[Client]", "frame"}, InterfaceArea{"[Toolkit]", "ui"};
 
-// Logs and reports it, unless the step has failed in this way within the last five minutes. Leaves out a cancellation.
+// Logs and reports a failed step, unless it has failed in the same way within the last five minutes. Ignores
+// cancellations.
 void ReportFailedStep(StepArea area, std::string_view name, const std::exception_ptr& error);
 
 // Runs one step of a list, so that its failure stops no neighbour and does not fill the log. False when it threw.

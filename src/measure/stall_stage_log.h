@@ -26,7 +26,7 @@ class StallStageLog {
     Scope(const Scope&) = delete;
     ~Scope() { Dispose(); }
     void Dispose();
-    // For a stage whose end is seen on another path. Nothing is logged.
+    // Returns the sample without logging it, for a stage whose end is detected elsewhere.
     Sample Capture() const;
 
    private:
@@ -38,7 +38,7 @@ class StallStageLog {
 
   static Scope Begin(std::string_view stage, std::string_view kind = "sync", std::string_view detail = {});
   static void Emit(const Sample& sample);
-  // At start-up. The clock counts the minutes.
+  // Called at start-up. `clock` determines the minutes of the quotas.
   static void Reset(bool developmentBuild, Clock& clock = Clock::System());
 };
 

@@ -27,7 +27,7 @@ class CredentialCipher {
   // ArgumentError unless the text is 1 to `maximum` printable ASCII characters, none of them a space.
   static void Validate(std::string_view text, int maximum);
 
-  // The server's side.
+  // These are used by the server.
   static Credentials Decode(ByteSpan block, const RsaPrivateKey& key);
   static Bytes Scramble(ByteSpan modulus);
 };

@@ -24,7 +24,7 @@ struct DeployedReleaseKey {
   std::string exponentBase64;
 };
 
-// What differs between one installation of the game and another. The build fills it from deployment.cmake.
+// The settings that differ between installations of the game. The build fills them from deployment.cmake.
 struct Deployment {
   static const Deployment& Current();
 

@@ -8,7 +8,7 @@ namespace orvessa {
 // for tools that sign sample content, and for tests. Each is empty where the deployment names a key of its own.
 class DevelopmentKeys {
  public:
-  // Issued by the pinned root, for the trusted host, 127.0.0.1 and localhost.
+  // The certificate of the sandbox's servers, issued by the pinned root for the trusted host, 127.0.0.1 and localhost.
   static std::string_view ServerCertificate();
   static std::string_view ServerKey();
 

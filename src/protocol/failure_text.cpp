@@ -20,7 +20,8 @@ struct Happening {
   const char* text;
 };
 
-// The first that holds for the error or one of its causes: a broken download ends as damaged data, too.
+// Texts for types of errors. The first entry that matches the error or one of its causes is used, because a broken
+// download also ends as damaged data.
 constexpr Happening Happenings[] = {
     {IsAny<DiskFullError>, "На устройстве закончилось свободное место"},     // untranslated
     {IsAny<AccessError>, "Нет доступа к файлам на устройстве"},              // untranslated

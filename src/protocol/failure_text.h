@@ -5,9 +5,10 @@
 
 namespace orvessa {
 
-// What a player reads of a failure, often after the beginning of a sentence. Messages are partly written for players
-// and partly in English for the log. In a Russian game, one without a Russian letter is therefore replaced by what the
-// kinds of the error and of its causes say, and the log keeps the original. In other languages every message passes.
+// The text that a player sees for a failure, often after the beginning of a sentence. Error messages are partly written
+// for players, and partly in English for the log. In a Russian game a message without any Russian letter is therefore
+// replaced by a text for the type of the error or of its causes, and the log keeps the original. In other languages
+// every message is shown unchanged.
 std::string FailureText(const std::exception& error);
 
 }  // namespace orvessa

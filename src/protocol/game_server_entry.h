@@ -12,7 +12,7 @@ struct GameServerEntry {
   int maximumPlayers = 0;
   int characterCount = 0;  // of this account; 0 when the server does not say
   std::string host;        // dotted IPv4 address
-  bool up = false;         // it accepts players
+  bool up = false;         // the server accepts players
 
   bool operator==(const GameServerEntry&) const = default;
 };

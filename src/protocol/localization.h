@@ -33,8 +33,8 @@ class L {
   };
   using Pack = std::unordered_map<std::string, std::string, TextHash, std::equal_to<>>;
 
-  // The translation, or the source text when the pack has none. A word that other languages tell apart takes a remark,
-  // which nobody sees: "Войти##sign-in".
+  // The translation, or the source text when the pack has none. If other languages need different words for one source
+  // text, add a remark, which is never shown: "Войти##sign-in".
   static std::string T(std::string_view source);
 
   // Translates, then formats in the current culture: L::F("Осталось {0:N0}", count).
@@ -55,7 +55,7 @@ class L {
   static int Revision();
   // Raised by Publish, on its thread.
   static Event<>& Changed();
-  // An empty code means "ru", no pack an empty one.
+  // Sets the language and its pack. An empty code means "ru", a null pack an empty one.
   static void Publish(std::string code, Snapshot<Pack> pack);
 
   // A table of labels that is translated once for each publication instead of on each draw. For one thread at a time;

@@ -35,7 +35,7 @@ Bytes RunBlocks(const Blowfish& cipher, Bytes bytes, bool encrypt) {
   return bytes;
 }
 
-// Of all words but the last, where it is kept.
+// XOR of all words but the last, where the checksum is stored.
 std::uint32_t Checksum(ByteSpan body) {
   std::uint32_t sum = 0;
   for (std::size_t at = 0; at + WordSize < body.size(); at += WordSize) sum ^= ReadWord(body, at);

@@ -16,14 +16,15 @@ class LoginPacketCrypt final : public IPacketCrypt {
   explicit LoginPacketCrypt(ByteSpan dynamicKey);
 
   Bytes Encrypt(ByteSpan plain) override;
-  // The padding and the checksum stay behind the packet.
+  // The result still has the padding and the checksum behind the packet.
   Bytes Decrypt(ByteSpan cipher) override;
 
   static Bytes Blowfish(ByteSpan input, ByteSpan key, bool encrypt);
 
-  // The server's first packet brings the key, so it travels under the deployment's fixed key and a rolling XOR.
+  // Decodes the server's first packet. It contains the key, so it is encrypted with the deployment's fixed key and a
+  // rolling XOR.
   static Bytes DecodeInit(ByteSpan body);
-  // The server's side of it. `packet` has at most 176 bytes; any seed will do.
+  // Encodes that packet, for the server. `packet` has at most 176 bytes; any seed will do.
   static Bytes EncodeInit(ByteSpan packet, std::uint32_t seed);
 
  private:

@@ -33,15 +33,16 @@ class PacketConnection final : public WorkerTasks {
   Task<> Send(Bytes payload, CancelToken token, CancelToken intent = {});
 
   Task<Bytes> Receive(CancelToken token);
-  // The next packet if it has arrived already, into the memory that `packet` has: no wait and no allocation.
+  // Takes the next packet if it has arrived already, reusing the memory of `packet`: without waiting or allocating.
   bool TryReceive(Bytes& packet);
 
-  // For all packets from here on; none leaves them as they are. Not while a Send or Receive is pending.
+  // Sets the cipher for all packets from now on; null sends them unencrypted. Not allowed while a Send or Receive is
+  // pending.
   void SetCrypt(std::shared_ptr<IPacketCrypt> next);
 
-  // From any thread, as often as you like. Pending and later calls fail.
+  // Closes the connection. May be called on any thread, and repeatedly. Pending and later calls fail.
   void Dispose();
-  // What made the connection close itself, if anything did.
+  // The reason why the connection has closed itself, if it has.
   std::exception_ptr Failure() const;
 
   // Fills the buffer. EndOfStreamError "Server disconnected" when the stream ends first.
@@ -68,7 +69,8 @@ class PacketConnection final : public WorkerTasks {
   Semaphore writer{1};
   Bytes output;
 
-  // What was read and not yet taken is input[start, end). It is deciphered when taken, since the cipher may change.
+  // Bytes received but not yet taken are input[start, end). They are decrypted only when taken, because the cipher may
+  // change.
   std::atomic<bool> receiving = false;
   Bytes input = Bytes(MaxFrameSize);
   std::size_t start = 0;

@@ -16,9 +16,9 @@ class IPacketStreamFactory {
 
   virtual Task<std::shared_ptr<Stream>> Login(std::string host, int port, CancelToken token) = 0;
   virtual Task<std::shared_ptr<Stream>> Game(GameServerEntry server, CancelToken token) = 0;
-  // The game server has accepted the session.
+  // Called when the game server has accepted the session.
   virtual void GameAdmitted() {}
-  // The session is over. From any thread, and perhaps more than once.
+  // Called when the session is over, on any thread and perhaps more than once.
   virtual void Dispose() {}
 };
 

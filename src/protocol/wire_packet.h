@@ -10,7 +10,7 @@
 
 namespace orvessa {
 
-// Questions about a packet that need no decoding. None of them throws, however short the packet is.
+// Reads parts of a packet without decoding it. No function throws, however short the packet is.
 class WirePacket {
  public:
   // A 16-bit sub-opcode follows these two.
@@ -33,7 +33,7 @@ class WirePacket {
     return std::find(extended.begin(), extended.end(), ExtendedOpcode(packet)) != extended.end();
   }
 
-  // Whether the packet stands in a store's two tables. An extended packet is looked up in the second only.
+  // True when the tables of a store contain the packet. Extended packets are looked up in the second table only.
   static bool Handles(ByteSpan packet, std::span<const Byte> opcodes, std::span<const std::uint16_t> extended = {}) {
     return Opcode(packet) == ServerExtended ? AnyExtended(packet, extended) : Any(packet, opcodes);
   }

@@ -44,7 +44,7 @@ class WireReader {
   std::string S(int max);   // ends with a zero unit
   std::string SS(int max);  // begins with its length
 
-  // A number of elements, 0 to max. Whatever sizes an allocation is read with this.
+  // Reads a number of elements, from 0 to max. Use this for every number that determines an allocation.
   int Count(int max);
   // Refuses a packet that is longer than its layout.
   void End() const;

@@ -6,7 +6,7 @@
 
 namespace runtime {
 
-// void(), and unlike std::function it may own move-only things.
+// A function without arguments or result, which unlike std::function may own move-only things.
 class Action {
  public:
   Action() = default;

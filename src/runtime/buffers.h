@@ -63,7 +63,7 @@ class PooledBuffer {
 
 // Exactly `size` bytes, with old content.
 PooledBuffer RentBuffer(std::size_t size);
-// What the pool keeps now: 64 MiB at most.
+// The number of bytes that the pool keeps now: 64 MiB at most.
 std::size_t PooledBytes();
 void EmptyBufferPool();
 

@@ -64,7 +64,7 @@ std::uint64_t Fnv64(ByteSpan bytes);
 // Lower case.
 std::string Hex(ByteSpan bytes);
 
-// From the system: fit for secrets.
+// Random bytes from the system, which are safe for secrets.
 void RandomBytes(std::span<Byte> bytes);
 // 32 lower-case hex digits.
 std::string NewId();

@@ -8,12 +8,12 @@
 
 #include "runtime/subscription.h"
 
-// What events, log sinks and cancellation have in common: functions that may be ended while they run.
+// Shared parts of events, log sinks and cancellation: functions that can be ended while they run.
 namespace runtime::detail {
 
 class Callback {
  public:
-  // While this lives, the callback counts as running on this thread. False when it has ended.
+  // Marks the callback as running on this thread for its lifetime. False when the callback has ended.
   class Call {
    public:
     explicit Call(Callback& callback);
@@ -28,7 +28,7 @@ class Callback {
   };
 
   virtual ~Callback() = default;
-  // No new call begins; waits for those on other threads.
+  // Prevents new calls, and waits for calls on other threads.
   void End();
   int CallsOnThisThread() const;
 

@@ -51,7 +51,7 @@ class detail::CancelState : public std::enable_shared_from_this<CancelState> {
     });
   }
 
-  // Only while the source is being made.
+  // Also cancels this when `parent` is cancelled. Used only while the source is being created.
   void Follow(const std::shared_ptr<CancelState>& parent) {
     parents.push_back(parent->OnCancel([child = weak_from_this(), parent = parent.get()] {
       if (auto alive = child.lock()) alive->Cancel(parent->Reason());

@@ -14,7 +14,8 @@ namespace detail {
 class CancelState;
 }
 
-// Destroying one waits for a callback that runs on another thread: hold no lock that it takes.
+// Destroying a registration waits for its callback if that runs on another thread: hold no lock that the callback
+// takes.
 using CancelRegistration = Subscription;
 
 // Made without a source, it can never be cancelled.
@@ -24,7 +25,7 @@ class CancelToken {
 
   bool CanBeCancelled() const { return state != nullptr; }
   bool IsCancelled() const;
-  // It was a timer that cancelled it: its own source's or a parent's.
+  // True when a timer has cancelled it, either that of its own source or that of a parent.
   bool TimedOut() const;
   void ThrowIfCancelled() const;
   // On a cancelled token the callback runs at once.
@@ -37,8 +38,8 @@ class CancelToken {
   std::shared_ptr<detail::CancelState> state;
 };
 
-// A token ended the work. It is never logged as a failure and its message is never shown. "Was it my cancel?" is asked
-// of one's own token, before the kind of the error.
+// Thrown when a token has ended the work. It is never logged as a failure, and its message is never shown. To find out
+// whether you have cancelled the work yourself, check your own token before the type of the error.
 struct CancelledError : Error {
   explicit CancelledError(CancelToken token = {}, std::string message = "Operation cancelled")
       : Error(std::move(message)), token(std::move(token)), timedOut(this->token.TimedOut()) {}
@@ -50,7 +51,7 @@ struct CancelledError : Error {
 class CancelSource {
  public:
   CancelSource();
-  // Cancelled with any of its parents.
+  // Creates a source that is also cancelled when any of its parents is.
   template <std::same_as<CancelToken>... More>
   explicit CancelSource(const CancelToken& parent, const More&... more) : CancelSource() {
     Follow(parent);
@@ -64,7 +65,7 @@ class CancelSource {
   bool IsCancelled() const { return token.IsCancelled(); }
   // Runs all callbacks inside the call, then throws the first error that one of them threw.
   void Cancel() const;
-  // Again: a new time. Infinity: switched off.
+  // Cancels after that time. Calling it again replaces the time; infinity switches the timer off.
   void CancelAfter(double seconds, Clock& clock = Clock::System()) const;
 
   friend bool operator==(const CancelSource&, const CancelSource&) = default;

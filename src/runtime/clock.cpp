@@ -16,7 +16,7 @@
 
 namespace runtime {
 
-// Actions by their time; those of one time in the order in which they came.
+// Timed actions, sorted by time and then by the order in which they were added.
 class detail::TimerQueue : public std::enable_shared_from_this<TimerQueue> {
  public:
   Subscription Add(double when, Action action) {

@@ -28,8 +28,8 @@ class Clock {
   // Seconds since the program started. Never goes back, and goes on while the device sleeps.
   virtual double Now() const = 0;
   virtual UtcTicks Utc() const = 0;
-  // What Delay and CancelAfter stand on: runs a short action on the clock's own thread, unless the subscription ended
-  // before. Ending it does not wait for an action that has begun.
+  // Runs a short action at `when` on the clock's own thread, unless the subscription ends before. Ending it does not
+  // wait for an action that has begun. Delay and CancelAfter are built on this.
   [[nodiscard]] virtual Subscription At(double when, Action action) = 0;
 };
 
@@ -50,7 +50,7 @@ class ManualClock : public Clock {
   // Ends the delays and cancel timers that fall due, in their order.
   void Advance(double seconds);
   void SetUtc(UtcTicks time);
-  // How many wait: a test advances once the code under test has begun to wait.
+  // The number of waiting timers: a test advances once the code under test has begun to wait.
   int Timers() const;
 
  private:

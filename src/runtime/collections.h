@@ -11,8 +11,8 @@
 
 namespace runtime {
 
-// A published state: never changed, compared by pointer. Who compares identities keeps the snapshot, because a bare
-// address may be used again.
+// An immutable published state, compared by pointer. Code that compares identities must keep the snapshot, because the
+// address may be reused after it is destroyed.
 template <class T>
 using Snapshot = std::shared_ptr<const T>;
 
@@ -42,8 +42,8 @@ class Published {
   std::uint64_t revision = 0;
 };
 
-// Found by hash, walked in order of insertion. A replaced value keeps its place; removed and added again, it is last.
-// Values stay where they are in memory until they are removed.
+// A hash map that is iterated in order of insertion. A replaced value keeps its position; a key that is removed and
+// added again moves to the end. Values keep their address until they are removed.
 template <class K, class V, class Hash = std::hash<K>, class Equal = std::equal_to<K>>
 class OrderedMap {
  public:
@@ -74,7 +74,7 @@ class OrderedMap {
     if (V* old = Find(key)) return *old = std::move(value);
     return Append(key, std::move(value));
   }
-  // False, and no change, when the key is there.
+  // Adds a value. False, without a change, when the key already exists.
   bool Add(const K& key, V value) {
     if (Contains(key)) return false;
     Append(key, std::move(value));
@@ -93,7 +93,7 @@ class OrderedMap {
     entries.erase(place);
     return true;
   }
-  // `goes(key, value)` decides. Gives the number removed.
+  // Removes the entries for which `goes(key, value)` is true, and returns their number.
   template <class F>
   std::size_t RemoveIf(F goes) {
     return entries.remove_if(
@@ -143,7 +143,7 @@ class RecentMap {
     entries.MoveToEnd(key);
     return &entry->value;
   }
-  // What costs more than the whole map may is not kept, and pushes nothing out.
+  // Adds a value. One that exceeds the limit of the whole map is not stored, and displaces nothing.
   void Set(const K& key, V value, std::int64_t cost = 0) {
     Remove(key);
     if (cost > maxCost || maxCount == 0) return;

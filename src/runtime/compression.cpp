@@ -98,7 +98,8 @@ ByteSource Inflating(ByteSpan given, ByteSource source, Packing packing, std::ui
   return std::bind_front(&Inflater::Read, std::make_shared<Inflater>(given, std::move(source), packing, maximum));
 }
 
-// Memory doubles with what really comes, and stops one byte beyond `expected` as long as that is enough.
+// Reads everything. Memory grows by doubling with the actual output, and up to one byte beyond `expected` as long as
+// that is enough.
 Bytes Collect(Unpacker& unpacker, std::size_t first, std::size_t expected) {
   Bytes bytes;
   for (std::size_t size = 0;;) {

@@ -22,7 +22,7 @@ class Unpacker {
   Unpacker(ByteSource source, Packing packing, std::uint64_t maximum);
   // The bytes must outlive the object.
   Unpacker(ByteSpan source, Packing packing, std::uint64_t maximum);
-  // Hands on what needs no unpacking.
+  // For data that needs no unpacking, which is passed on unchanged.
   explicit Unpacker(ByteSource unpacked);
   Unpacker(Unpacker&&) noexcept = default;
   Unpacker& operator=(Unpacker&&) noexcept = default;

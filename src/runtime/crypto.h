@@ -20,7 +20,7 @@ class Sha256 {
   ~Sha256();
 
   void Add(ByteSpan bytes);
-  // Afterwards the object begins anew.
+  // Returns the hash; afterwards the object can hash the next message.
   Hash256 Finish();
   static Hash256 Of(ByteSpan bytes);
 
@@ -30,7 +30,7 @@ class Sha256 {
 };
 
 Hash256 HmacSha256(ByteSpan key, ByteSpan data);
-// The time depends on the lengths only.
+// Compares secrets in a time that depends only on their lengths.
 bool EqualSecretly(ByteSpan a, ByteSpan b);
 
 // Big-endian, unsigned.
@@ -86,7 +86,7 @@ void Wipe(std::span<Byte> bytes);
 // The same for all the memory of a text, which is empty afterwards.
 void Wipe(std::string& text);
 
-// A password on its way: move-only, and wiped when it ends.
+// Holds a password: move-only, and wiped when destroyed.
 class Secret {
  public:
   Secret() = default;

@@ -15,15 +15,16 @@ struct NumberSymbols {
   std::string percentAfter = " %";
 };
 
-// How a language writes numbers and sorts names. Cultures live as long as the program and serve any thread.
+// The way in which a language writes numbers and sorts names. Cultures exist as long as the program, and can be used on
+// any thread.
 class Culture {
  public:
-  // For what a file, a log or a server reads.
+  // For text in files and logs, and for servers.
   static const Culture& Invariant();
-  // The device's, as the program set it: "ru" until then, and after a reset.
+  // The culture of the device, as set by the program: "ru" before that, and after a reset.
   static const Culture& Current();
   static void SetCurrent(std::string_view tag);
-  // By a tag such as "ru" or "en-US". The empty one is Invariant.
+  // The culture of a tag such as "ru" or "en-US". An empty tag means Invariant.
   static const Culture& Of(std::string_view tag);
 
   ~Culture();

@@ -4,8 +4,7 @@
 
 namespace runtime {
 
-// For work that does nothing but wait for a device. It runs on threads of its own, so that many such waits overlap and
-// none keeps a worker from computing.
+// Runs work that only waits for a device on separate threads, so that many such waits overlap and none blocks a worker.
 Task<> RunOnDeviceThread(Action wait);
 
 }  // namespace runtime

@@ -14,7 +14,7 @@ class Error : public std::exception {
  public:
   explicit Error(std::string message, std::exception_ptr cause = {});
 
-  // Bare, because players may read it: no prefix, no name of a parameter.
+  // The message alone, without prefix or parameter name, because players may read it.
   const std::string& Message() const noexcept { return message; }
   std::exception_ptr Cause() const noexcept { return cause; }
   // Return addresses of the place that made it.
@@ -85,7 +85,7 @@ struct RangeError : ArgumentError {
   using ArgumentError::ArgumentError;
 };
 
-// Not in this state.
+// The object is in the wrong state for this call.
 struct InvalidOperationError : Error {
   using Error::Error;
 };
@@ -117,7 +117,7 @@ const K* ErrorAs(const std::exception_ptr& error) noexcept {
   return dynamic_cast<const K*>(detail::ExceptionOf(error));
 }
 
-// K itself, not a kind below it.
+// True when the type is K itself, not one derived from it.
 template <class K>
 bool IsExactly(const std::exception& error) noexcept {
   return typeid(error) == typeid(K);
@@ -127,13 +127,13 @@ bool IsExactly(const std::exception& error) noexcept {
 std::string ErrorName(const std::exception& error);
 // "name: message", then " <- " and each cause.
 std::string DescribeCauses(const std::exception& error);
-// Where it was made, a line for each call; empty for errors of other libraries.
+// The call stack that created the error, one line per call; empty for errors of other libraries.
 std::string DescribeBirth(const std::exception& error);
-// Both of them.
+// The causes, followed by the call stack.
 std::string DescribeError(const std::exception& error);
 const std::exception& RootCause(const std::exception& error);
 
-// For what nobody caught, right before the program ends. It may still write a file.
+// Sets a function that is called for uncaught exceptions, right before the program ends. It may still write a file.
 void SetFatalHandler(std::function<void(const std::exception*)> handler);
 // Ends the program: for a broken rule that cannot be thrown.
 [[noreturn]] void Fatal(const char* message) noexcept;

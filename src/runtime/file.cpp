@@ -99,7 +99,7 @@ void File::Flush() {
   if (Uninterrupted([&] { return ::fsync(descriptor); }) != 0) ThrowFileError("flush", path);
 }
 
-// Only a hint: what goes wrong shows in Flush.
+// Errors are ignored here, because Flush reports them.
 void File::StartFlush() { ::sync_file_range(descriptor, 0, 0, SYNC_FILE_RANGE_WRITE); }
 
 FileInfo File::Info() const {

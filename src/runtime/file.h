@@ -36,7 +36,7 @@ class File {
   void Flush();
   // Lets the device begin with what is written so far, without waiting: a later Flush has less to do.
   void StartFlush();
-  // Of what was opened, whatever the path names by now.
+  // Describes the opened file, whatever the path refers to by now.
   FileInfo Info() const;
   const FilePath& Path() const { return path; }
 

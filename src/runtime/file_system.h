@@ -7,7 +7,7 @@
 
 #include "runtime/files.h"
 
-// What file.cpp and files.cpp share.
+// Helpers shared by file.cpp and files.cpp.
 namespace runtime::detail {
 
 // Throws the kind that fits the system's error code: "Cannot <action> <path>: <the system's words>".

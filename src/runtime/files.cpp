@@ -197,7 +197,7 @@ void DeleteTree(const FilePath& path) {
     for (const FileInfo& entry : ListFolder(tree)) DeleteTree(entry.path);
     if (::rmdir(tree.c_str()) != 0) ThrowFileError("delete", tree);
   } catch (const NotFoundError&) {
-    // Somebody else was faster.
+    // Somebody else has deleted it first.
   }
 }
 

@@ -24,10 +24,10 @@ struct FileInfo {
   UtcTicks changed = 0;  // moves with every change and cannot be set
 };
 
-// What happens when the target is already there. Keep leaves it alone and throws FileExistsError.
+// What to do when the target already exists. Keep leaves it unchanged and throws FileExistsError.
 enum class Existing { Replace, Keep };
 
-// Of the link itself; none when nothing is there.
+// Describes the path, or the link itself if it is one; empty when it does not exist.
 std::optional<FileInfo> InfoOf(const FilePath& path);
 // Sorted by Compare16 of the whole path. Links are listed, not entered.
 std::vector<FileInfo> ListFolder(const FilePath& folder, bool deep = false);
@@ -43,15 +43,15 @@ void MoveFile(const FilePath& from, const FilePath& to, Existing existing);
 // Replaces the target as safely as WriteFileSafely does.
 void CopyFile(const FilePath& from, const FilePath& to);
 void MakeFolders(const FilePath& path);
-// Nothing there is no error (DeleteFile then gives false). Links are removed, not followed.
+// A missing path is no error (DeleteFile then returns false). Links are removed, not followed.
 bool DeleteFile(const FilePath& path);
 void DeleteTree(const FilePath& path);
 
-// Whether the path itself or any folder above it, up to the root, is a link.
+// True when the path itself or any folder above it, up to the root, is a link.
 bool HasLink(const FilePath& path);
 // Absolute and without links. The end of the path need not exist yet.
 FilePath RealPath(const FilePath& path);
-// What the program may still write on the disk that holds the path, or would hold it.
+// The number of bytes that the program may still write on the disk that holds the path, or would hold it.
 std::int64_t FreeBytes(const FilePath& path);
 void SetWritten(const FilePath& path, UtcTicks time);
 

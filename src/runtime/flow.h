@@ -10,7 +10,7 @@ struct FlowValues;
 using Flow = std::shared_ptr<const FlowValues>;
 
 Flow CurrentFlow();
-// Gives the one that held before.
+// Replaces the current flow and returns the previous one.
 Flow ExchangeFlow(Flow next);
 const void* FindInFlow(const void* key);
 Flow FlowWith(const void* key, std::shared_ptr<const void> value);
@@ -26,21 +26,21 @@ class FlowScope {
 };
 }  // namespace detail
 
-// A value that holds for everything that is started while its scope is open: calls, coroutines, worker jobs, posted
-// work. It holds there also after the scope has closed, for nobody else, and never flows back from a callee. A static
-// object names the value.
+// A value that applies to everything started while its scope is open: calls, coroutines, worker jobs, posted work.
+// There it still applies after the scope has closed, but nowhere else, and it is never passed back from a callee. Each
+// value is identified by a static FlowLocal.
 template <class T>
 class FlowLocal {
  public:
   using Scope = detail::FlowScope;
 
-  // T() where nobody has set it.
+  // The current value, or T() if it was not set.
   T Get() const {
     const void* value = detail::FindInFlow(this);
     return value ? *static_cast<const T*>(value) : T();
   }
   [[nodiscard]] Scope Set(T value) const { return Scope(With(std::move(value))); }
-  // What a Scope is made of, for one that is a field: `scope.emplace(local.With(value))`.
+  // Creates the value for a Scope that is a field: `scope.emplace(local.With(value))`.
   detail::Flow With(T value) const { return detail::FlowWith(this, std::make_shared<const T>(std::move(value))); }
 };
 

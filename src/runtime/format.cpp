@@ -56,7 +56,7 @@ struct CalendarTime {
         time(Ticks(shown) % std::chrono::days(1)),
         offset(std::chrono::duration_cast<std::chrono::minutes>(Ticks(shown - utc)).count()) {}
 
-  // What a run of one letter stands for.
+  // The text for a run of one pattern letter.
   std::string Field(std::string_view run) const {
     const std::size_t width = run.size();
     switch (run.front()) {

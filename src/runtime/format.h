@@ -11,8 +11,8 @@
 
 namespace runtime {
 
-// Fills holes of the form {index,width:format}: "{0:00}:{1:00} · {2,8:N0}". `{{` and `}}` are braces; a width below
-// zero pads on the right. A bad pattern or a missing argument is a FormatError.
+// Replaces placeholders of the form {index,width:format}: "{0:00}:{1:00} · {2,8:N0}". `{{` and `}}` are literal braces;
+// a negative width pads on the right. A bad pattern or a missing argument is a FormatError.
 std::string FormatList(const Culture& culture, std::string_view pattern, std::span<const Value> arguments);
 
 template <class... A>
@@ -26,7 +26,7 @@ enum class Zone { Local, Utc };
 // yyyy yy MM dd HH mm ss, f to fffffff, zzz; a single M, d, H, m or s has no leading zero. What is in single quotes,
 // and any other character, stands for itself. Empty outside the years 1 to 9999.
 std::string FormatTime(UtcTicks time, std::string_view pattern, Zone zone = Zone::Local);
-// In UTC, as reports and records have it: 2026-03-01T07:05:09.0123456Z.
+// The time in UTC, as in reports and records: 2026-03-01T07:05:09.0123456Z.
 std::string RoundTripTime(UtcTicks time);
 // Sunday is 0.
 int WeekdayOf(UtcTicks time, Zone zone = Zone::Local);

@@ -55,18 +55,18 @@ struct HttpRequest {
 struct HttpResponse {
   int status = 0;
   HttpHeaders headers;
-  std::optional<std::int64_t> length;  // what Content-Length says
+  std::optional<std::int64_t> length;  // the value of Content-Length
   std::shared_ptr<Reader> body;        // never null. Closing or dropping it ends the transfer
 };
 
 class HttpTransport {
  public:
   virtual ~HttpTransport() = default;
-  // Completes with status and headers; every status is an answer. The body is pulled, 1 MiB ahead at most, and the
-  // token holds for it too. No redirects, cookies or decoding, and no headers that neither the request names nor HTTP
-  // needs. Failures are an HttpError whose cause tells more (SocketError, TimeoutError, CryptoError); a body that ends
-  // too early is an EndOfStreamError. A method or header that HTTP cannot carry is a FormatError, an address that is
-  // not allowed an ArgumentError; both in the task.
+  // Completes when status and headers have arrived; no status counts as a failure. The body is pulled, 1 MiB ahead at
+  // most, and the token applies to it, too. There are no redirects, cookies or decoding, and no headers except those of
+  // the request and those that HTTP needs. Failures are an HttpError whose cause tells more (SocketError, TimeoutError,
+  // CryptoError); a body that ends too early is an EndOfStreamError. A method or header that HTTP cannot carry is a
+  // FormatError, an address that is not allowed an ArgumentError; both are reported by the task.
   virtual Task<HttpResponse> Send(HttpRequest request, CancelToken token) = 0;
 };
 

@@ -9,7 +9,7 @@ namespace runtime::detail {
 namespace {
 
 constexpr std::size_t smallPiece = 4096;
-// So much is delivered at once, or a fast transfer would have to pause for a reader who is asleep.
+// Amount that is delivered at once. Otherwise a fast transfer would have to pause until the reader wakes up.
 constexpr std::size_t worthWaking = 128 * 1024;
 
 }  // namespace
@@ -17,7 +17,7 @@ constexpr std::size_t worthWaking = 128 * 1024;
 class HttpTransfer::Body final : public Reader, public WorkerTasks {
  public:
   explicit Body(std::shared_ptr<HttpTransfer> transfer) : transfer(std::move(transfer)) {}
-  // No read is left to hear a reason, and making an error is not cheap.
+  // Passes no reason, because no read is left to report it, and creating an error is not cheap.
   ~Body() override { transfer->Abandon(nullptr); }
 
   Task<std::size_t> Read(std::span<Byte> into, CancelToken token) override {

@@ -11,24 +11,25 @@
 
 namespace runtime::detail {
 
-// Where the thread that moves an answer meets the caller who waits for it and reads it.
+// Connects the HTTP thread, which receives a response, with the caller, who waits for it and reads it.
 class HttpTransfer : public std::enable_shared_from_this<HttpTransfer> {
  public:
-  // `wake` makes the moving thread look at IsAbandoned and HasRoomAgain.
+  // `wake` makes the HTTP thread check IsAbandoned and HasRoomAgain.
   HttpTransfer(std::size_t mostAhead, std::function<void()> wake) : mostAhead(mostAhead), wake(std::move(wake)) {}
 
-  // Once, before anything else. The token holds until the body is gone.
+  // Call this once, before anything else. The token applies until the body is destroyed.
   Task<HttpResponse> Begin(CancelToken token);
-  // From any thread: the answer, a waiting read and all later ones fail with this, whatever has arrived.
+  // Ends the transfer, from any thread: the response, a waiting read and all later ones fail with `reason`, even if
+  // data has arrived.
   void Abandon(std::exception_ptr reason);
 
-  // The rest is for the moving thread. What it hands in may stay unseen until Deliver or End.
+  // The functions below are for the HTTP thread. Data that it passes in may stay invisible until Deliver or End.
   void Answer(HttpResponse response);
-  // False when the reader is too far behind: nothing was taken.
+  // Adds received bytes. False, without taking any, when the reader is too far behind.
   bool Offer(ByteSpan bytes);
-  // Wakes the caller, once for all that has come: waking a thread costs more than receiving a piece.
+  // Wakes the caller once for everything received so far, because waking a thread costs more than receiving a piece.
   void Deliver();
-  // With an error or without; what has arrived is read first.
+  // Ends the transfer, with an error or without. Data that has arrived is read first.
   void End(std::exception_ptr error);
   bool IsAbandoned() const { return abandoned; }
   bool HasRoomAgain();
@@ -49,12 +50,12 @@ class HttpTransfer : public std::enable_shared_from_this<HttpTransfer> {
   const std::size_t mostAhead;
   const std::function<void()> wake;
   std::atomic<bool> abandoned = false;
-  std::optional<HttpResponse> undelivered;  // the moving thread's own
+  std::optional<HttpResponse> undelivered;  // used by the HTTP thread only
   std::mutex mutex;
   std::optional<TaskSource<HttpResponse>> answer;
   std::optional<WaitingRead> waiting;
   std::deque<Bytes> pieces;
-  std::size_t taken = 0;  // of the first piece
+  std::size_t taken = 0;  // bytes already taken from the first piece
   std::size_t buffered = 0;
   bool full = false, ended = false;
   std::exception_ptr failure;

@@ -46,7 +46,7 @@ std::exception_ptr Failure(const Cause& cause) {
   return std::make_exception_ptr(HttpError("The request failed: " + cause.Message(), std::make_exception_ptr(cause)));
 }
 
-// Collects the lines before a body.
+// Reads the status line and the headers before a body.
 class HeadReader {
  public:
   // True at the empty line.
@@ -56,7 +56,7 @@ class HeadReader {
     const std::string_view line = Trim(text);
     const std::size_t colon = line.find(':');
     if (raw.starts_with("HTTP/")) {
-      headers.clear();  // of an interim answer
+      headers.clear();  // drops those of an interim response
     } else if ((raw.starts_with(' ') || raw.starts_with('\t')) && !headers.empty()) {
       headers.back().value.append(" ").append(line);
     } else if (colon != line.npos) {
@@ -84,7 +84,7 @@ class HeadReader {
   std::size_t size = 0;
 };
 
-// One request in the library. After its construction it belongs to the moving thread.
+// A request in the library. Once constructed it belongs to the HTTP thread.
 class Job {
  public:
   Job(HttpRequest sent, std::shared_ptr<HttpTransfer> transfer)
@@ -278,7 +278,7 @@ class Mover {
   }
 
  private:
-  // True when no more will come.
+  // Starts the added jobs. True when no more can be added.
   bool StartAdded() {
     std::unique_lock lock(mutex);
     std::list<Job> starting = std::exchange(added, {});
@@ -295,7 +295,7 @@ class Mover {
     return last;
   }
 
-  // Read here and at the first need, since it may take longer than a frame.
+  // Loads the trusted roots on this thread and when first needed, because that may take longer than a frame.
   X509_STORE* RootsFor(const Job& job) {
     if (!roots && job.IsSecure()) roots = openssl::MakeTrustStore(extraRoots, openssl::SystemRoots::With);
     return roots.get();
@@ -310,7 +310,8 @@ class Mover {
     }
   }
 
-  // Gives the seconds until it is needed again. Deadlines are ours, since the library forgets those of waiting jobs.
+  // Checks all jobs, and returns the seconds until the next check is due. Deadlines are handled here, because the
+  // library ignores those of waiting jobs.
   double LookAfterJobs() {
     const double now = Clock::System().Now();
     double wait = longestPoll;

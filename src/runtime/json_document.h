@@ -33,9 +33,9 @@ class JsonValue {
   // The items of a list or the members of an object, in their order, repeated names too.
   std::vector<JsonValue> Items() const;
   std::vector<JsonEntry> Members() const;
-  // The members into memory that is used again: from its beginning, growing it when needed. Gives the filled part.
+  // Reads the members into reused memory, from its beginning and growing it when needed. Returns the filled part.
   std::span<const JsonEntry> Members(std::vector<JsonEntry>& room) const;
-  // The items without a copy of them: a long list is walked only once.
+  // Access to the items without copying them: a long list is iterated only once.
   std::size_t ItemCount() const;
   template <class F>
   void ForEachItem(F visit) const {

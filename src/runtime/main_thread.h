@@ -9,15 +9,16 @@ namespace runtime {
 
 class MainThread {
  public:
-  // In main(), and in the main() of the tests.
+  // Called in main(), and in the main() of the tests.
   static void Attach();
   static bool IsCurrent();
   // InvalidOperationError on any other thread.
   static void Require(const char* what);
 
-  // From any thread, in order.
+  // Runs an action on the main thread. Can be called from any thread; keeps the order.
   static void Post(Action action);
-  // A function for other threads: each call is posted, with copies of its arguments. This is how progress is reported.
+  // Wraps a function for other threads: each call is posted to the main thread, with copies of its arguments. This is
+  // how progress is reported.
   template <class F>
   static auto Forward(F function) {
     return [shared = std::make_shared<F>(std::move(function))](auto... arguments) {
@@ -33,7 +34,7 @@ class MainThread {
   static void BeginFrame();
   static void RunPosted();
 
-  // Frames without an engine, for tests and the shutdown. TimeoutError when it does not come true in time.
+  // Runs frames without an engine, for tests and the shutdown. TimeoutError when `done` does not become true in time.
   static void RunUntil(const std::function<bool()>& done, double seconds = 20);
   template <class T>
     requires requires(const T& task) { task.IsCompleted(); }
@@ -41,7 +42,7 @@ class MainThread {
     RunUntil([&] { return task.IsCompleted(); }, seconds);
   }
 
-  // Between tests: forgets what is queued and counts frames anew.
+  // For use between tests: drops all queued actions and restarts the frame count.
   static void Reset();
 };
 

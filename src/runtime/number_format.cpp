@@ -130,7 +130,7 @@ class Picture {
     return exponent;
   }
 
-  // Without a sign.
+  // Formats the number without its sign.
   std::string Show(Decimal number, const NumberSymbols& symbols) const {
     const int exponent = Fit(number);
     const std::string wholeDigits = number.Whole(wholeZeros), fractionDigits = number.Fraction(fractionZeros);
@@ -264,7 +264,7 @@ std::string ShowShortest(auto value, const NumberSymbols& symbols) {
   return text;
 }
 
-// A letter with nothing but digits behind it.
+// True for a standard format: a letter followed only by digits.
 bool IsStandard(std::string_view format) {
   const char lower = format.front() | 0x20;
   return lower >= 'a' && lower <= 'z' && format.find_first_not_of("0123456789", 1) == format.npos;

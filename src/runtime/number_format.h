@@ -7,7 +7,7 @@
 
 namespace runtime::detail {
 
-// What Culture::Number does.
+// Implements Culture::Number.
 std::string FormatNumber(const Value& value, std::string_view format, const NumberSymbols& symbols);
 
 }  // namespace runtime::detail

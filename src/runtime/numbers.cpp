@@ -33,7 +33,7 @@ std::uint16_t ToHalf(float value) {
   const float size = std::fabs(value);
   if (std::isnan(value)) return sign | HalfNan;
   if (size >= 65520) return sign | HalfInfinity;
-  // Counted in steps of its last place, with the leading one: so a carry runs into the exponent by itself.
+  // Counts in units of the last place, including the leading 1, so that a carry runs into the exponent by itself.
   const int exponent = size < 0x1p-14f ? HalfLowestExponent : std::ilogb(size);
   const int steps = RoundTo<int>(std::ldexp(size, HalfFractionBits - exponent));
   return std::uint16_t(sign | (((exponent - HalfLowestExponent) << HalfFractionBits) + steps));

@@ -7,7 +7,7 @@
 
 #include "runtime/errors.h"
 
-// Where a number may not fit, these stand in place of plain casts and of arithmetic that could overflow.
+// Replacements for plain casts and for arithmetic that could overflow, for numbers that may not fit.
 namespace runtime {
 
 namespace detail {

@@ -12,7 +12,8 @@ namespace {
 
 constexpr const char* action = "load the trusted roots";
 
-// In such a folder a root is read when it is needed. The alternative is one file, and parsing that takes 50 ms.
+// True when the system has a folder of hashed certificates, where each root is read only when needed. The alternative
+// is a single file, and parsing that takes 50 ms.
 bool SystemHasHashedRoots() {
   if (std::getenv(X509_get_default_cert_file_env())) return false;
   std::error_code ignored;

@@ -31,7 +31,7 @@ using Certificate = Handle<X509, X509_free>;
 
 [[noreturn]] inline void Fail(const char* action) {
   const char* const reason = ERR_reason_error_string(ERR_peek_last_error());
-  ERR_clear_error();  // what stays in the thread's queue would be blamed on a later call
+  ERR_clear_error();  // errors left in the thread's queue would be blamed on a later call
   throw CryptoError(std::string("Cannot ") + action + (reason ? std::string(": ") + reason : ""));
 }
 
@@ -50,7 +50,7 @@ inline Bio Reading(ByteSpan bytes) {
   return Bio(Check(BIO_new_mem_buf(bytes.data(), static_cast<int>(bytes.size())), "read an empty text"));
 }
 
-// What `write(BIO*)` writes.
+// The text that `write(BIO*)` writes.
 std::string Written(auto write) {
   const Bio bio(Check(BIO_new(BIO_s_mem()), "write"));
   Check(write(bio.get()), "write");

@@ -41,7 +41,7 @@ void SetAside(const FilePath& file) {
   }
 }
 
-// Nothing before the first start.
+// Reads the file; empty when it does not exist, as before the first start.
 std::optional<Settings> Read(const FilePath& file) {
   try {
     const JsonDocument document(AsText(ReadFile(file, largestFile)));
@@ -135,7 +135,7 @@ class Preferences::Store {
     if (settings.erase(std::string(key)) > 0) changed.emplace(key);
   }
 
-  // True when a job has to be started: none is waiting yet.
+  // Requests a write. True when a job has to be started, because none is waiting yet.
   bool AskToWrite() {
     const std::lock_guard lock(mutex);
     return !file.empty() && !std::exchange(asked, true);
@@ -175,9 +175,9 @@ class Preferences::Store {
 
   std::mutex diskMutex;  // taken first, and held through a write so that an older state never overtakes a newer one
   std::mutex mutex;      // never held while the disk works
-  FilePath file;         // changed under both
+  FilePath file;         // changed only with both mutexes locked
   Settings settings;
-  std::set<std::string> changed;  // since it was last written
+  std::set<std::string> changed;  // keys changed since the last write
   bool asked = false;
 };
 

@@ -44,7 +44,8 @@ class Preferences {
   std::shared_ptr<Store> store;
 };
 
-// The program's own. It has no file until the program opens one; a reset empties it and takes the file away.
+// The preferences of the program. They have no file until the program opens one; a reset empties them and detaches the
+// file.
 Preferences& Prefs();
 
 }  // namespace runtime

@@ -6,7 +6,7 @@
 
 namespace runtime {
 
-// The one T of the process: made when it is first asked for, and anew by ResetRuntime.
+// The only T of the process: created when first used, and again after ResetRuntime.
 template <class T>
 T& ProcessWide() {
   static T& one = []() -> T& {

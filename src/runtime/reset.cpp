@@ -34,7 +34,7 @@ void AddRuntimeReset(void (*reset)()) {
 }
 
 void ResetRuntime(double patience) {
-  static int lostBefore = 0;  // one test's leak is not the next one's
+  static int lostBefore = 0;  // so that the leak of one test is not reported for the next one
   const auto alive = [] { return detail::PromiseBase::Alive() - lostBefore; };
   std::string problem;
   try {
@@ -42,7 +42,7 @@ void ResetRuntime(double patience) {
   } catch (const TimeoutError&) {
     problem = Concat(alive(), " coroutines are still alive", WorkersAreIdle() ? "" : ", and a worker is still busy");
   }
-  lostBefore = detail::PromiseBase::Alive();  // also downwards: one that ended late must not hide a later leak
+  lostBefore = detail::PromiseBase::Alive();  // also lowered: a coroutine that ended late must not hide a later leak
   for (const auto reset : TheResets().Now()) reset();
   MainThread::Reset();
   ResetWorkerCount();

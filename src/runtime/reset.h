@@ -2,11 +2,12 @@
 
 namespace runtime {
 
-// For whatever is process-wide: `reset` puts it back to its first state. Call it once, when the thing is first made.
+// Registers a function that restores the first state of something process-wide. Call this once, when that is first
+// created.
 void AddRuntimeReset(void (*reset)());
 
-// Between tests: lets what is still running end, then empties everything that is process-wide. InvalidOperationError
-// when a coroutine or a worker job is still alive after `patience` seconds.
+// For use between tests: waits for running work to end, then resets everything process-wide. InvalidOperationError when
+// a coroutine or a worker job is still alive after `patience` seconds.
 void ResetRuntime(double patience = 1);
 
 }  // namespace runtime

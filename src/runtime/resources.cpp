@@ -13,7 +13,7 @@ namespace runtime {
 
 namespace {
 
-// All that there is. Only what stands here is ever opened, so no path leads out of the folder.
+// The list of all resource files. Only files listed here are ever opened, so no path leads out of the folder.
 struct ResourceIndex {
   FilePath folder;
   std::set<std::string, std::less<>> files;

@@ -12,9 +12,9 @@
 // is the extension ("json"); one path may exist in several kinds. Resources are small: the main thread may read them.
 namespace runtime {
 
-// A missing one is none, silently, and without touching the disk.
+// Empty for a missing resource, silently and without disk access.
 std::optional<Bytes> ReadResource(std::string_view path, std::string_view kind);
-// Strict UTF-8, without a byte-order mark.
+// Reads a resource as text, which must be valid UTF-8. A byte-order mark is removed.
 std::optional<std::string> ReadTextResource(std::string_view path, std::string_view kind = "json");
 bool HasResource(std::string_view path, std::string_view kind);
 
@@ -24,12 +24,12 @@ struct ResourceName {
   friend bool operator==(const ResourceName&, const ResourceName&) = default;
 };
 
-// What lies in a folder ("" is the top), with `deep` also below it; sorted by file name.
+// The resources in a folder ("" is the top), with `deep` also those below it; sorted by file name.
 std::vector<ResourceName> ListResources(std::string_view folder, bool deep = false);
 
-// At first, and after a reset, `resources` beside the folder of the executable.
+// By default, and after a reset, this is `resources` beside the folder of the executable.
 FilePath ResourceFolder();
-// The folder is listed once, at the next question. Set it again to see files that were added later.
+// Sets the folder, which is listed once, when first needed. Set it again to see files that were added later.
 void SetResourceFolder(FilePath folder);
 
 }  // namespace runtime

@@ -16,7 +16,7 @@ Task<Permit> Permits::Acquire(const CancelToken& token) {
     lock.unlock();
     return Task<Permit>::Done(Permit(shared_from_this()));
   }
-  // Those who gave up would pile up behind a holder who stays for long.
+  // Removes waiters that have given up, which would otherwise accumulate while a holder keeps its permit for long.
   while (!waiting.empty() && waiting.back().expired()) waiting.pop_back();
   auto state = std::make_shared<StateOf<Permit>>();
   waiting.push_back(state);

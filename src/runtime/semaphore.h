@@ -14,7 +14,8 @@ namespace detail {
 class Permits;
 }
 
-// Returns itself, also when its waiter was cancelled or destroyed in the moment of the grant.
+// A permit of a semaphore or lock, returned when it is destroyed, even if its waiter was cancelled or destroyed in the
+// moment of the grant.
 class Permit {
  public:
   Permit() = default;
@@ -48,8 +49,8 @@ class detail::Permits : public std::enable_shared_from_this<Permits> {
   std::list<std::weak_ptr<StateOf<Permit>>> waiting;
 };
 
-// Permits are given in the order of the calls; a free one at once, without a wait. Any thread. It may die before its
-// permits.
+// Limits the number of permits in use. They are granted in the order of the calls; a free one at once, without a wait.
+// Any thread. The semaphore may be destroyed before its permits.
 class Semaphore {
  public:
   explicit Semaphore(int count) : permits(std::make_shared<detail::Permits>(count, std::make_shared<std::mutex>())) {}
@@ -86,8 +87,8 @@ class KeyedLocks {
     }
   };
 
-  // A lock lives through its permit, which goes from holder to waiter. All locks share the table's gate: only so does
-  // the holder of a fresh one see what was written under the one that has just gone.
+  // A lock exists as long as its permit, which passes from holder to waiter. All locks share the mutex of the table:
+  // otherwise the holder of a new lock might not see what was written under the previous lock of that key.
   std::shared_ptr<detail::Permits> LockOf(const K& key) {
     std::lock_guard lock(table->gate);
     std::weak_ptr<detail::Permits>& known = table->locks[key];

@@ -47,7 +47,7 @@ Task<std::shared_ptr<SocketDriver>> detail::ConnectSocket(std::string host, int 
       token.ThrowIfCancelled();
       co_return driver;
     } catch (const SocketError& error) {
-      // A refusal says more than a family of addresses that this device cannot reach at all.
+      // Prefers a refusal to errors of address families that this device cannot reach at all.
       if (!firstError || error.reason == SocketError::Reason::Refused) firstError = std::current_exception();
     }
   }

@@ -20,14 +20,14 @@ class Listener {
  public:
   // Port 0 takes a free one.
   explicit Listener(int port = 0);
-  // With TLS. Accept gives only connections whose handshake succeeded.
+  // Uses TLS. Accept returns only connections whose handshake has succeeded.
   explicit Listener(const TlsIdentity& identity, int port = 0);
   Listener(const Listener&) = delete;
   Listener& operator=(const Listener&) = delete;
   ~Listener();
 
   int Port() const;
-  // One at a time. A cancel loses no connection.
+  // Returns the next connection. Only one call may run at a time. A cancellation loses no connection.
   Task<std::shared_ptr<Stream>> Accept(CancelToken token);
   // The port is free when this returns. A pending Accept ends with DisposedError; accepted streams go on.
   void Close();
@@ -37,7 +37,7 @@ class Listener {
   std::shared_ptr<Acceptor> acceptor;
 };
 
-// Datagrams. It blocks, so it wants a Thread of its own; one thread may send while another receives.
+// A UDP socket. Calls block, so use it on a separate Thread; one thread may send while another receives.
 class UdpSocket {
  public:
   // Takes the first IPv4 address of the host, else the first.
@@ -48,16 +48,17 @@ class UdpSocket {
   UdpSocket& operator=(UdpSocket&&) noexcept;
   ~UdpSocket();
 
-  // The port at this end.
+  // The local port.
   int Port() const;
   void Send(ByteSpan datagram);
-  // For a server with several peers, which their ports tell apart. What the system cannot take at once is dropped.
+  // For a server with several peers, identified by their ports. Datagrams that the system cannot take at once are
+  // dropped.
   int LastWriterPort() const;
   void SendToLoopback(int port, ByteSpan datagram);
   // One datagram, cut to the size of `into`; none when the time is over. SocketError (Refused) when the peer's system
   // reported that nobody listens; the socket can be used further.
   std::optional<std::size_t> Receive(std::span<Byte> into, double seconds);
-  // From any thread: a waiting Receive and all later calls end with DisposedError.
+  // Closes the socket, from any thread: a waiting Receive and all later calls end with DisposedError.
   void Close();
 
  private:

@@ -9,7 +9,7 @@
 
 #include "runtime/errors.h"
 
-// What the sockets of the runtime share.
+// Helpers shared by the sockets of the runtime.
 namespace runtime::detail {
 
 // "<action>: <the system's words>", with the reason that fits the system's code.
@@ -23,13 +23,13 @@ struct SocketAddress {
   int Family() const { return storage.ss_family; }
 };
 
-// Blocks. One address at least, else SocketError.
+// Looks up the addresses of a host. Blocks. SocketError unless there is at least one.
 std::vector<SocketAddress> Resolve(std::string host, int port);
 
 // Owns a descriptor of the system.
 class Descriptor {
  public:
-  // SocketError for what a failed call returns.
+  // Takes the result of a system call. SocketError if the call has failed.
   explicit Descriptor(int number);
   Descriptor(Descriptor&& other) noexcept : number(other.Release()) {}
   ~Descriptor();
@@ -41,7 +41,7 @@ class Descriptor {
   int number;
 };
 
-// None of them blocks.
+// These do not block.
 Descriptor NewSocket(int family, int type);
 Descriptor BindToLoopback(int type, int port);
 int LocalPort(const Descriptor& socket);

@@ -54,7 +54,7 @@ std::optional<Task<>> SocketDriver::Try(const Step& step) {
   if (!watch) throw DisposedError("Socket");
   const Progress progress = step(watch->native_handle());
   if (progress == Progress::Done) return std::nullopt;
-  // However the wait ends, the next try finds out what happened.
+  // Ignores how the wait ends, because the next attempt finds out what happened.
   TaskSource<> ready;
   watch->async_wait(progress == Progress::WantsRead ? Watch::wait_read : Watch::wait_write,
                     [ready](std::error_code) mutable { ready.SetResult(); });

@@ -10,11 +10,11 @@
 
 namespace runtime::detail {
 
-// What one try on a socket came to.
+// The result of one attempt on a socket.
 enum class Progress { Done, WantsRead, WantsWrite };
 
-// A socket that never blocks, and the waiting for it. Data moves only inside a step, on the thread of the caller or on
-// a worker; a wait holds none of the caller's memory, so a cancel can end it at any moment.
+// A non-blocking socket, and the waiting for it. Data moves only inside a step, on the thread of the caller or on a
+// worker; a wait uses none of the caller's memory, so a cancellation can end it at any moment.
 class SocketDriver final : public WorkerTasks {
  public:
   using Step = std::function<Progress(int socket)>;
@@ -28,7 +28,7 @@ class SocketDriver final : public WorkerTasks {
   void Close(const std::function<void()>& last = {});
 
  private:
-  // None when the step is done.
+  // Runs the step once. Empty when it is done, otherwise a task that waits for the socket.
   std::optional<Task<>> Try(const Step& step);
 
   struct Watch;

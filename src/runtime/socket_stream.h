@@ -43,7 +43,7 @@ class OnlyCall {
 
 Task<std::shared_ptr<SocketDriver>> ConnectSocket(std::string host, int port, CancelToken token);
 
-// What a listener does with a new connection before Accept gives it.
+// Prepares a new connection of a listener, before Accept returns it.
 using Greeting = std::function<Task<std::shared_ptr<Stream>>(std::shared_ptr<SocketDriver>, CancelToken)>;
 // The server's side of the handshake.
 Greeting TlsGreeting(const TlsIdentity& identity);

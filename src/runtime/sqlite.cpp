@@ -18,10 +18,11 @@ constexpr std::pair<int, int> limits[] = {
     {SQLITE_LIMIT_EXPR_DEPTH, 32},          {SQLITE_LIMIT_ATTACHED, 1},           {SQLITE_LIMIT_VARIABLE_NUMBER, 16},
 };
 
-// What runs by itself: a schema that came from outside may hold tables and indexes, and nothing else that acts.
+// Schema features that run by themselves, which are disabled: a schema from outside may contain only tables and
+// indexes.
 constexpr int activeSchema[] = {SQLITE_DBCONFIG_ENABLE_VIEW, SQLITE_DBCONFIG_ENABLE_TRIGGER,
                                 SQLITE_DBCONFIG_TRUSTED_SCHEMA};
-// Of one statement. It takes some half a second.
+// Limit for one statement, which takes about half a second.
 constexpr int mostSteps = 50'000'000;
 
 std::string Describe(const char* step, sqlite3* connection) {

@@ -20,12 +20,12 @@ namespace runtime {
 
 using SqlValue = std::variant<std::nullptr_t, std::int32_t, std::int64_t, std::string_view>;
 
-// Ends with the object.
+// A prepared statement, finished when it is destroyed.
 class Statement {
  public:
   // Goes to the next row; false after the last.
   bool Next();
-  // Never converted: NULL is none; another type, or more than 1 MiB, is a DataError.
+  // These read a column without conversion: NULL is empty; another type, or more than 1 MiB, is a DataError.
   std::optional<std::int64_t> Integer(int column) const;
   std::optional<std::string> Text(int column) const;
   std::optional<Bytes> Blob(int column) const;
@@ -49,7 +49,7 @@ class Database {
   explicit Database(const FilePath& path);
   static std::string LibraryVersion();
 
-  // One other database, read-only too. Afterwards the connection is query-only.
+  // Attaches another database, also read-only. Afterwards the connection accepts only queries.
   void Attach(const FilePath& path, std::string_view schema);
 
   // SQL is fixed text, one statement. Values (int32, int64, text, nullptr) are always bound.

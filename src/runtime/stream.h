@@ -8,9 +8,9 @@
 #include "runtime/cancel.h"
 #include "runtime/task.h"
 
-// No call holds up its caller. One read and one write may run at the same time; a second of either fails with
-// InvalidOperationError. The memory belongs to a call until its task completes, so streams are used in WorkerTasks
-// classes, never in MainTasks ones. After a cancelled or failed call a stream is only good for closing.
+// Calls do not block. One read and one write may run at the same time; a second of either fails with
+// InvalidOperationError. The memory passed to a call must stay valid until its task completes, so use streams in
+// WorkerTasks classes, never in MainTasks ones. After a cancelled or failed call a stream can only be closed.
 namespace runtime {
 
 class Reader {
@@ -18,8 +18,8 @@ class Reader {
   virtual ~Reader() = default;
   // One byte at least; 0 when the other side has ended. `into` must not be empty.
   virtual Task<std::size_t> Read(std::span<Byte> into, CancelToken token) = 0;
-  // From any thread and as often as you like. Pending and later calls end with DisposedError. An object that nobody
-  // holds and that has no pending call closes itself.
+  // May be called on any thread, and repeatedly. Pending and later calls end with DisposedError. An object without
+  // references and pending calls closes itself.
   virtual void Close() = 0;
 };
 

@@ -7,7 +7,8 @@ namespace {
 
 using State = detail::StateOf<void>;
 
-// Work that is posted before the frame's continuations have run would come in the same frame: it then waits once more.
+// Completes the state in the next frame. An action posted before the posted actions of this frame have run would still
+// run in this frame, so it is then posted once more.
 void CompleteAfter(int frame, std::shared_ptr<State> state, CancelToken token) {
   MainThread::Post([frame, state = std::move(state), token = std::move(token)]() mutable {
     if (MainThread::Frame() == frame)

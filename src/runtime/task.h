@@ -16,11 +16,11 @@
 //  1. A call runs on the caller's thread up to its first real wait. Awaiting a completed task is no wait.
 //  2. What is thrown inside a coroutine lands in its task.
 //  3. A task completes when everything in its coroutine, parameters too, has been destroyed.
-//  4. Waiters whose place is the thread on which it completed go on at once, in order; the others through their queue.
+//  4. Waiters that belong on the thread on which the task completed go on at once, in order; the others are queued.
 //  5. SetResult never runs a waiter inside the call, unless the source was made with Continuations::Inline.
 //  6. The last handle gets the result moved, others get copies. A move-only result goes to the first taker.
-//  7. A failure that nobody asked for is logged once and raised by LostErrors(). A cancellation is not.
-// A coroutine takes its parameters by value; what it borrows it gets as a pointer to something that outlives it.
+//  7. A failure that is never observed is logged once and raised by LostErrors(). A cancellation is not.
+// A coroutine takes its parameters by value; borrowed objects are passed as pointers and must outlive it.
 namespace runtime {
 
 // A handle: copy it, keep it, await it often. Dropping it stops nothing.
@@ -48,7 +48,7 @@ class [[nodiscard]] Task {
   // Null while it runs and after success.
   std::exception_ptr Error() const { return IsCompleted() ? handle->Failure() : nullptr; }
 
-  // Blocks a worker. On the main thread only for a task that has completed.
+  // Waits for the result, blocking a worker. On the main thread only allowed for a completed task.
   T Wait() const& {
     handle->Block();
     return handle->Take(false);
@@ -58,7 +58,7 @@ class [[nodiscard]] Task {
     return handle->Take(true);
   }
 
-  // The token ends this wait, not the task. If both came, the result counts.
+  // Returns a task whose wait the token can end; this task itself goes on. If both happen, the result counts.
   Task Until(CancelToken token) const& { return Task(*this).Until(std::move(token)); }
   Task Until(CancelToken token) && {
     if (!token.CanBeCancelled() || IsCompleted()) return std::move(*this);
@@ -69,9 +69,9 @@ class [[nodiscard]] Task {
     return Task(std::move(wait));
   }
 
-  // Nobody will ask: a failure is logged, with this line.
+  // For a task that nobody awaits: a failure is logged, with the line of this call.
   void Detach(std::source_location here = std::source_location::current()) const { handle->detachedAt = here; }
-  // Nobody will ask, and a failure does not matter.
+  // For a task that nobody awaits, and whose failure does not matter.
   void Ignore() const {
     for (auto* state = handle.operator->(); state; state = state->other.Shared().get()) state->observed = true;
   }
@@ -116,7 +116,7 @@ class TaskSource {
 };
 
 namespace detail {
-// Gives a state what `produce` returns or throws. The caller completes it.
+// Stores the result or the exception of `produce` in the state. The caller completes it.
 template <class T, class F>
 void Capture(StateOf<T>& state, F&& produce) {
   try {
@@ -130,8 +130,8 @@ void Capture(StateOf<T>& state, F&& produce) {
 }
 }  // namespace detail
 
-// `work` is a plain function. It never runs when the token was cancelled before, and is destroyed before the task
-// completes. It does not capture the `this` of a MainTasks class: it works on copies and snapshots.
+// Runs a plain function on a worker. It never runs if the token was cancelled before, and is destroyed before the task
+// completes. It must not capture the `this` of a MainTasks class: it works on copies and snapshots.
 template <class F>
 auto RunOnWorker(F work, CancelToken token = {}) -> Task<std::invoke_result_t<F&>> {
   using T = std::invoke_result_t<F&>;
@@ -150,16 +150,17 @@ auto RunOnWorker(F work, CancelToken token = {}) -> Task<std::invoke_result_t<F&
   return task;
 }
 
-// Completed at once for no time; only the token ends an infinite one.
+// Completes after that time, at once if it is not positive; an infinite delay ends only through the token.
 Task<> Delay(double seconds, CancelToken token = {}, Clock& clock = Clock::System());
-// On the main thread: goes on in the next frame. There is no other way to yield.
+// Continues on the main thread in the next frame. There is no other way to yield.
 Task<> NextFrame(CancelToken token = {});
 
-// co_await these to go on over there. After the next wait the coroutine's class decides again.
+// co_await these to continue on a worker or on the main thread. After the next wait the coroutine's class decides
+// again.
 inline detail::Switch<false> ToWorker() { return {}; }
 inline detail::Switch<true> ToMainThread() { return {}; }
 
-// Failures that nobody asked for, on the thread that dropped them.
+// Raised for failures that were never observed, on the thread that dropped the task.
 Event<const std::exception&>& LostErrors();
 
 }  // namespace runtime

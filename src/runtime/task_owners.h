@@ -15,7 +15,8 @@ namespace detail {
 class PromiseBase;
 }
 
-// Features, windows, engine components. The first statement of the derived class's destructor is StopTasks().
+// Base class for features, windows and engine components. The first statement of the derived class's destructor must be
+// StopTasks().
 class MainTasks {
  public:
   MainTasks() = default;
@@ -48,7 +49,8 @@ class MainTasks {
   bool mustStop = false;
 };
 
-// Connections, downloads, banks. Made with make_shared; a constructor cannot start its coroutines yet.
+// Base class for connections, downloads and banks. Create objects with make_shared; a constructor cannot start their
+// coroutines yet.
 class WorkerTasks : public std::enable_shared_from_this<WorkerTasks> {
  protected:
   // Shared(this): for a callback or a worker job that needs the object.

@@ -29,7 +29,8 @@ void MainTasks::Release(OwnedFrame& frame) {
 void MainTasks::StopTasks() noexcept {
   mustStop = false;
   alive.reset();
-  // All are let go before the first is destroyed: its locals may complete what another waits for, or destroy us.
+  // Releases all coroutines before the first is destroyed: its locals may complete a task that another one awaits, or
+  // destroy this object.
   std::vector<std::pair<std::coroutine_handle<>, std::shared_ptr<detail::TaskState>>> waiting;
   while (OwnedFrame* frame = newest) {
     Release(*frame);
@@ -74,9 +75,10 @@ void PromiseBase::BelongTo(const WorkerTasks& owner, std::coroutine_handle<>) no
 
 bool PromiseBase::WaitFor(std::shared_ptr<TaskState> task, std::coroutine_handle<> self) {
   Waiter waiter{self, frame || (!workerOwner && MainThread::IsCurrent()), ExchangeFlow(callerFlow), frame};
-  // It has asked, even if it is stopped before the answer: closing a window or the game makes no failure a lost one.
+  // The task counts as observed even if the coroutine is stopped before the result: closing a window or the game must
+  // not report lost failures.
   if (frame) task->observed = true;
-  if (frame && !frame->owner) {  // its object stopped its tasks while it ran
+  if (frame && !frame->owner) {  // its object called StopTasks while it ran
     Stop(self, state);
     return true;
   }
@@ -92,14 +94,14 @@ void PromiseBase::MoveOver(bool toMain, std::coroutine_handle<> self) {
 }
 
 void PromiseBase::Stop(std::coroutine_handle<> handle, std::shared_ptr<TaskState> state) noexcept {
-  FlowScope mine(CurrentFlow());  // the scopes among its locals would put theirs back
+  FlowScope mine(CurrentFlow());  // restores the flow that scopes among its locals may change
   handle.destroy();
   if (state.use_count() > 1)
     state->TryFail(std::make_exception_ptr(CancelledError({}, "The owner of the task is gone")), Continuations::Posted);
 }
 
 std::coroutine_handle<> PromiseBase::Finish(std::coroutine_handle<> self) noexcept {
-  // The frame goes first: when a waiter goes on, permits are back and files are closed.
+  // Destroys the frame first, so that permits are returned and files are closed when a waiter goes on.
   const std::shared_ptr<TaskState> finished = std::move(state);
   self.destroy();
   return finished->CompleteAndPass(Continuations::Inline);

@@ -7,7 +7,7 @@
 #include "runtime/task_owners.h"
 #include "runtime/task_state.h"
 
-// What the compiler needs to make a Task of a coroutine. Only task.h includes this.
+// Tells the compiler how to make a Task of a coroutine. Only task.h includes this.
 namespace runtime {
 
 template <class T>
@@ -31,14 +31,14 @@ class PromiseBase {
   Final final_suspend() const noexcept { return {}; }
   void unhandled_exception() noexcept { state->error = std::current_exception(); }
 
-  // False when the task completed meanwhile. After true the coroutine may be gone already.
+  // Waits for a task. False when it has already completed. After true the coroutine may be destroyed already.
   bool WaitFor(std::shared_ptr<TaskState> task, std::coroutine_handle<> self);
   void MoveOver(bool toMain, std::coroutine_handle<> self);
   // Destroys a coroutine that will not go on, then ends its task as cancelled.
   static void Stop(std::coroutine_handle<> handle, std::shared_ptr<TaskState> state) noexcept;
 
  protected:
-  // None of these may throw: clang 19 reads the freed frame when the constructor of a promise does.
+  // These must not throw: when the constructor of a promise throws, clang 19 reads the freed frame.
   explicit PromiseBase(std::shared_ptr<TaskState> state) noexcept;
   void BelongTo(const MainTasks& owner, std::coroutine_handle<> self) noexcept;
   void BelongTo(const WorkerTasks& owner, std::coroutine_handle<> self) noexcept;
@@ -106,7 +106,7 @@ struct Promise : Returning<T> {
   }
 
   std::suspend_never initial_suspend() const noexcept {
-    // Not earlier: until here the class of a lambda is incomplete.
+    // Checked here, because the class of a lambda is incomplete before.
     static_assert(Takes::AreSafe(),
                   "A coroutine takes its parameters by value, its class derives from MainTasks or WorkerTasks, and as "
                   "a lambda it has no captures");

@@ -7,7 +7,7 @@
 namespace runtime::detail {
 namespace {
 
-// The coroutine to resume, with its flow in place.
+// Returns the coroutine to resume, and restores its flow.
 std::coroutine_handle<> Enter(Waiter& waiter) {
   if (waiter.frame) {
     if (!waiter.frame->handle) return std::noop_coroutine();

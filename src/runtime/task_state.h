@@ -19,10 +19,10 @@ namespace runtime {
 
 class MainTasks;
 
-// Whether those who wait for a task may go on inside the call that completes it.
+// Whether waiters may continue inside the call that completes the task.
 enum class Continuations { Posted, Inline };
 
-// What a task, its coroutine and its waiters share. Only the headers of tasks use this.
+// The state shared by a task, its coroutine and its waiters. Used only by the headers of tasks.
 namespace detail {
 
 class TaskState;
@@ -31,7 +31,7 @@ class TaskState;
 struct OwnedFrame {
   std::coroutine_handle<> handle;  // none once it is gone
   std::shared_ptr<TaskState> state;
-  MainTasks* owner = nullptr;  // none once that has stopped its tasks
+  MainTasks* owner = nullptr;  // null once the owner has called StopTasks
   OwnedFrame *older = nullptr, *newer = nullptr;
   bool waiting = false;
 };
@@ -41,11 +41,12 @@ struct Waiter {
   bool onMain = false;
   Flow flow;
   std::shared_ptr<OwnedFrame> frame;
-  // Instead of a coroutine: runs inside the completion, wherever that happens, and passes on how it happened.
+  // Used instead of a coroutine: called inside the completion, on whichever thread that happens, with the way in which
+  // the task completes.
   std::function<void(Continuations)> callback;
 };
 
-// Lets a waiter go on through the queue of its place.
+// Queues a waiter on the main thread or for a worker.
 void Schedule(Waiter waiter);
 
 class TaskState {
@@ -55,22 +56,22 @@ class TaskState {
   ~TaskState();
 
   bool IsCompleted() const { return completed.load(std::memory_order_acquire); }
-  // Of several who could complete it, the first is told yes. He sets the outcome, then calls Complete.
+  // Returns true to the first caller only. It has to set the outcome, then call Complete.
   bool Claim() { return !claimed.exchange(true); }
   void Complete(Continuations how) noexcept;
-  // The same for a coroutine at its end: gives one waiter to go on with, so that chains need no stack.
+  // Completes the task of a coroutine at its end. Returns one waiter to continue with, so that chains need no stack.
   std::coroutine_handle<> CompleteAndPass(Continuations how) noexcept;
   bool TryFail(std::exception_ptr failure, Continuations how);
 
-  // False, and the waiter is untouched, when it has completed.
+  // Adds a waiter. False, without taking it, when the task has completed.
   bool AddWaiter(Waiter& waiter);
   void WhenCompleted(std::function<void(Continuations)> callback);
-  // Keeps a timer or a registration until it completes or nobody wants it any more.
+  // Keeps a timer or a registration until the task completes or is no longer wanted.
   void Keep(Subscription subscription);
   void Block();
 
   std::exception_ptr error;
-  std::atomic<int> handles = 0;  // through which a result can still be asked for
+  std::atomic<int> handles = 0;  // number of handles through which the result can still be requested
   std::atomic<bool> observed = false;
   std::atomic<std::source_location> detachedAt;
 
@@ -172,7 +173,7 @@ class StateOf : public TaskState {
   }
 
   std::optional<Stored<T>> value;
-  // For Task::Until: the task that is waited for, and what may end the wait.
+  // For Task::Until: the awaited task, and the token that may end the wait.
   Handle<T> other;
   CancelToken otherUntil;
 

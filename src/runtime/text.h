@@ -16,12 +16,12 @@ namespace runtime {
 
 inline constexpr char32_t ReplacementSign = 0xFFFD;
 
-// Strict: FormatError. A byte-order mark stays.
+// Throws FormatError for invalid UTF-8. Keeps a byte-order mark.
 std::string DecodeUtf8(ByteSpan bytes);
 // U+FFFD for each bad sequence.
 std::string DecodeUtf8Lossy(ByteSpan bytes);
 std::string_view SkipMark(std::string_view text);
-// No half pair and no bad byte: fit for other programs.
+// True when the text has no half surrogate pair and no invalid byte, so that other programs can read it.
 bool IsWellFormed(std::string_view text);
 // U+FFFD in the place of each half pair and bad sequence.
 std::string MakeWellFormed(std::string_view text);
@@ -29,20 +29,20 @@ std::string MakeWellFormed(std::string_view text);
 std::string FromUtf16(std::u16string_view units);
 std::u16string ToUtf16(std::string_view text);
 int Length16(std::string_view text);
-// At most so many units, never half a pair.
+// The longest beginning with at most `units` units that does not end in half a surrogate pair.
 std::string_view Cut16(std::string_view text, int units);
-// By units, which differs from the order of bytes above U+FFFF. Below, at or above zero.
+// Compares by 16-bit units, whose order differs from that of bytes above U+FFFF. Below, at or above zero.
 int Compare16(std::string_view a, std::string_view b);
 
-// Case goes unit by unit with the simple mapping, in no language. Above U+FFFF nothing changes, and nothing beyond
-// ASCII becomes an ASCII letter.
+// These convert case by the simple mapping of single units, independent of language. Characters above U+FFFF do not
+// change, and no character beyond ASCII becomes an ASCII letter.
 char32_t ToUpper(char32_t sign);
 char32_t ToLower(char32_t sign);
 std::string ToUpper(std::string_view text);
 std::string ToLower(std::string_view text);
 bool EqualsNoCase(std::string_view a, std::string_view b);
 int CompareNoCase(std::string_view a, std::string_view b);
-// In bytes; npos when it is not there.
+// The position in bytes; npos when the text does not contain `wanted`.
 std::size_t FindNoCase(std::string_view text, std::string_view wanted, std::size_t from = 0);
 
 // FNV-1a, one step for each unit.
@@ -98,7 +98,7 @@ std::string Join(const Range& values, std::string_view separator) {
   return text;
 }
 
-// A letter with its marks is one.
+// The visible characters: a letter with its combining marks counts as one.
 std::vector<std::string_view> Graphemes(std::string_view text);
 
 namespace detail {

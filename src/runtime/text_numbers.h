@@ -13,7 +13,7 @@
 namespace runtime {
 
 namespace detail {
-// Without blanks around it and without a plus; empty when a second sign follows the plus.
+// Removes surrounding blanks and a plus; empty when a second sign follows the plus.
 std::string_view BareNumber(std::string_view text);
 
 template <class N>
@@ -39,7 +39,7 @@ std::optional<I> ParseInteger(std::string_view text) {
 // The same, with a decimal point and an exponent. Always finite.
 std::optional<double> ParseDouble(std::string_view text);
 
-// What can be formatted: a text, an integer, a float, a double or a bool.
+// A value that can be formatted: a text, an integer, a float, a double or a bool.
 struct Value {
   std::variant<std::string, bool, std::int32_t, std::uint32_t, std::int64_t, std::uint64_t, float, double> data;
 
@@ -92,7 +92,7 @@ void Append(std::string& text, const V& value) {
     text += std::string(value);  // a path
 }
 
-// Numbers in their shortest exact form, True and False.
+// Joins values to a text. Numbers have their shortest exact form, and a bool is True or False.
 template <class... V>
 std::string Concat(const V&... values) {
   std::string text;

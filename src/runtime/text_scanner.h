@@ -47,7 +47,7 @@ class TextScanner {
     return Since(start);
   }
 
-  // What stands before the next `end`, and moves behind that. Nothing, and no move, when it never comes.
+  // Returns the text before the next `end`, and moves behind that. Empty, without moving, when it never comes.
   std::optional<std::string_view> Until(std::string_view end) {
     const std::size_t found = text.find(end, at);
     if (found == text.npos) return std::nullopt;

@@ -25,7 +25,7 @@ int ThreadNumber() {
 Thread::Thread(std::string name, ThreadPriority priority, std::function<void(Thread&)> body)
     : thread([this, name = std::move(name), priority, body = std::move(body)] {
         pthread_setname_np(pthread_self(), name.substr(0, LongestName).c_str());
-        // A wish: most systems refuse a higher priority.
+        // Failures are ignored, because most systems refuse a higher priority.
         if (priority != ThreadPriority::Normal)
           setpriority(PRIO_PROCESS, id_t(gettid()), priority == ThreadPriority::Low ? LowNiceness : HighNiceness);
         LogFailure(Concat("[Thread] ", name, " failed"), [&] { body(*this); });

@@ -14,19 +14,19 @@
 
 namespace runtime {
 
-// Small and stable, for logs and owner checks.
+// A small number that identifies the current thread, for logs and owner checks.
 int ThreadNumber();
 
 enum class ThreadPriority { Low, Normal, High };
 
-// For a loop of its own. What leaves the body is logged.
+// A thread for a loop of its own. Exceptions from the body are logged.
 class Thread {
  public:
   Thread(std::string name, ThreadPriority priority, std::function<void(Thread&)> body);
   // Stops and joins. Not from the body itself.
   ~Thread();
 
-  // For the body. Wake() ends it early; false as soon as the loop shall end.
+  // For the body: waits that time, or until Wake() is called. False as soon as the loop has to end.
   bool Sleep(double seconds);
   bool IsStopping() const;
 
@@ -42,7 +42,7 @@ class Thread {
 };
 
 namespace detail {
-// Any number of seconds, infinity too.
+// Waits for any number of seconds, including infinity.
 template <class F>
 void WaitFor(std::condition_variable& changed, std::unique_lock<std::mutex>& lock, double seconds, F done) {
   constexpr double forEver = 1e9;
@@ -65,7 +65,7 @@ class BlockingQueue {
     return true;
   }
 
-  // Nothing when the time is over, or when the queue is closed and empty.
+  // Empty when the time is over, or when the queue is closed and empty.
   std::optional<T> Pop(double seconds = INFINITY) {
     std::unique_lock lock(gate);
     detail::WaitFor(changed, lock, seconds, [&] { return closed || !values.empty(); });

@@ -23,14 +23,15 @@ using Context = std::shared_ptr<SSL_CTX>;
 Context NewContext(const SSL_METHOD* method) {
   Context context(Check(SSL_CTX_new(method), setUp), SSL_CTX_free);
   Check(SSL_CTX_set_min_proto_version(context.get(), TLS1_2_VERSION), setUp);
-  // Without renegotiation a write never takes bytes that a waiting read is watching for. Many servers hang up without
-  // a TLS farewell; what we speak over it has lengths of its own, which show a cut.
+  // Forbids renegotiation, so that a write never takes bytes that a waiting read is watching for. Accepts an end
+  // without a TLS close message, as many servers send none; the protocols used over TLS have lengths of their own,
+  // which reveal truncation.
   SSL_CTX_set_options(context.get(), SSL_OP_NO_RENEGOTIATION | SSL_OP_IGNORE_UNEXPECTED_EOF);
   SSL_CTX_set_mode(context.get(), SSL_MODE_ENABLE_PARTIAL_WRITE);
   return context;
 }
 
-// The library's way of writing to a socket raises SIGPIPE when the peer is gone.
+// Writes to a socket without raising SIGPIPE when the peer has gone, as the library's own function would.
 int SendQuietly(BIO* bio, const char* data, int size) {
   const int sent = static_cast<int>(::send(BIO_get_fd(bio, nullptr), data, size, MSG_NOSIGNAL));
   BIO_clear_retry_flags(bio);
@@ -104,7 +105,7 @@ class TlsStream final : public SocketStream {
     return *progress;
   }
 
-  // None when the peer has ended.
+  // Runs a call of the library. Empty when the peer has ended.
   std::optional<Progress> Call(auto call) {
     ERR_clear_error();
     errno = 0;

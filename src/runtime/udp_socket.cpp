@@ -23,7 +23,7 @@ struct UdpSocket::State {
     if (closed) throw DisposedError("UdpSocket");
   }
 
-  // Also ends at a close, and early at a signal.
+  // Waits for an event. Also returns when the socket is closed, and early on a signal.
   void WaitFor(short event, double seconds) const {
     pollfd watched[] = {{socket.Get(), event}, {closeSignal.Get(), POLLIN}};
     ::poll(watched, std::size(watched), TruncateTo<int>(std::ceil(seconds * 1000)));

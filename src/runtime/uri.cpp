@@ -15,7 +15,7 @@ namespace runtime {
 namespace {
 
 constexpr int highestPort = 65535;
-// What may stand unescaped beside letters, digits and "-._~".
+// Characters that need no escape, besides letters, digits and "-._~".
 constexpr std::string_view marksOfUserInfo = "!$&'()*+,;=:";
 constexpr std::string_view marksOfPath = "!$&'()*+,;=:@/";
 constexpr std::string_view marksOfQuery = "!$&'()*+,;=:@/?[]";
@@ -192,7 +192,7 @@ std::optional<FilePath> Uri::File() const {
 std::optional<Uri> Uri::Resolve(std::string_view relative) const {
   if (!SchemeOf(relative).empty()) return Parse(relative);
   if (scheme == "jar") {
-    // What stands behind "!" is a path of its own, which nothing relative leads out of.
+    // The part behind "!" is a separate path, which a relative address cannot leave.
     const std::size_t mark = path.find("!/");
     if (mark == path.npos || relative.starts_with("//")) return std::nullopt;
     const std::optional<Uri> inside = Parse("file://" + path.substr(mark + 1));

@@ -14,7 +14,7 @@ class Uri {
  public:
   // The empty address: all its texts are empty.
   Uri() = default;
-  // None for a relative or malformed address and for a host that is not ASCII.
+  // Empty for a relative or malformed address, and for a host that is not ASCII.
   static std::optional<Uri> Parse(std::string_view text);
   static Uri OfFile(const FilePath& path);
 
@@ -22,15 +22,15 @@ class Uri {
   const std::string& UserInfo() const { return userInfo; }
   // An IPv6 address stands in brackets.
   const std::string& Host() const { return host; }
-  // The scheme's own when none is named; -1 when it has none.
+  // The port, or the default of the scheme if none is given; -1 when there is no default.
   int Port() const;
   // The host, and the port unless it is the scheme's own.
   std::string Authority() const;
   // "scheme://authority"
   std::string Origin() const;
-  // Of "jar:file://…!/…" all behind "jar:".
+  // The path. For "jar:file://…!/…" this is everything behind "jar:".
   const std::string& Path() const { return path; }
-  // With their "?" and "#", so that a bare mark shows; empty when there is none.
+  // These include their "?" or "#", so that an empty query or fragment can be recognised; empty when there is none.
   const std::string& Query() const { return query; }
   const std::string& Fragment() const { return fragment; }
   std::string Text() const;
@@ -52,7 +52,7 @@ class Uri {
 
 // Escapes every byte but letters, digits and "-._~".
 std::string PercentEncode(std::string_view text);
-// None for a broken escape and for a result that is no UTF-8. A plus stays a plus.
+// Empty for a broken escape, and when the result is not UTF-8. A plus stays a plus.
 std::optional<std::string> PercentDecode(std::string_view text);
 
 }  // namespace runtime

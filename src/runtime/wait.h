@@ -11,7 +11,7 @@
 namespace runtime {
 
 namespace detail {
-// A failure counts before a cancellation, because one worker's failure often cancels the others.
+// Keeps the first failure. A failure replaces a cancellation, because one worker's failure often cancels the others.
 void KeepFirstFailure(std::exception_ptr& first, std::exception_ptr next);
 
 template <class T>
@@ -37,7 +37,7 @@ Task<detail::AllOf<T>> WhenAll(std::vector<Task<T>> tasks) {
   struct All : detail::StateOf<detail::AllOf<T>> {
     std::vector<Task<T>> tasks;
     std::atomic<std::size_t> open = 0;
-    // Dropped before its end: what was said of the whole holds for its parts.
+    // If this is dropped before its end, failures of its parts count as observed if its own does.
     ~All() {
       if (this->observed)
         for (const Task<T>& task : tasks) task.Ignore();
@@ -57,7 +57,7 @@ Task<detail::AllOf<T>> WhenAll(std::vector<Task<T>> tasks) {
   return Task<detail::AllOf<T>>(std::move(all));
 }
 
-// The index of the first to end. It takes no result.
+// The index of the first task to end. Its result is not taken.
 template <class T>
 Task<std::size_t> WhenAny(std::vector<Task<T>> tasks) {
   if (tasks.empty()) throw ArgumentError("There is nothing to wait for", "tasks");
@@ -74,8 +74,8 @@ Task<std::size_t> WhenAny(std::vector<Task<T>> tasks) {
   return Task<std::size_t>(std::move(any));
 }
 
-// Runs step(0) to step(count - 1), so many at once. Starts nothing new after the first failure or a cancel, waits for
-// what runs, and throws what came first.
+// Runs step(0) to step(count - 1), `atOnce` at a time. After the first failure or a cancellation it starts no new
+// steps, waits for the running ones, and throws what came first.
 Task<> ForEach(int count, int atOnce, std::function<Task<>(int)> step, CancelToken token = {});
 
 // Joins the task that runs for a key, or starts one. The key is remembered while its task runs. Any thread.

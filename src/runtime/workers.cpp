@@ -23,7 +23,7 @@ constexpr std::chrono::seconds SpareThreadLife{10};
 
 int FirstCount() { return std::clamp(int(std::thread::hardware_concurrency()), 4, MostThreads); }
 
-// Its threads are detached and it is never destroyed: no worker holds up the end of the program.
+// A pool of threads. They are detached and the pool is never destroyed, so no worker delays the end of the program.
 class Pool {
  public:
   Pool(const char* name, int count) : name(name), count(count) {}

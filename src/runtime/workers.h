@@ -5,11 +5,11 @@
 // Workers may block: when the oldest waiting job has waited 20 ms another thread joins, up to 64.
 namespace runtime {
 
-// How many start without that wait. At first the number of cores, at least 4.
+// Number of threads that start without that delay. By default the number of cores, at least 4.
 int WorkerCount();
 void SetWorkerCount(int count);
 
-// What throws is logged. For a result there is RunOnWorker in task.h.
+// Runs a job on a worker. Exceptions are logged. Use RunOnWorker in task.h to get a result.
 void PostToWorker(Action job);
 // No job runs or waits.
 bool WorkersAreIdle();

@@ -110,7 +110,8 @@ class ZipReader::EntryReader {
 };
 
 ZipReader::ZipReader(const FilePath& path) : archive(std::make_shared<Archive>()) {
-  // Opening it ourselves gives the usual kinds of error. The library would take an empty file for an empty archive.
+  // Opens the file first to get the usual types of errors, and because the library would accept an empty file as an
+  // empty archive.
   if (File(path, File::Mode::Read).Size() == 0) throw DataError("The archive is empty");
   ZipFailure failure;
   archive->Open(zip_source_file_create(path.c_str(), 0, 0, &failure), failure);
@@ -148,7 +149,7 @@ void Put(Bytes& out, std::initializer_list<std::uint64_t> values) {
 
 void Append(Bytes& out, ByteSpan bytes) { out.insert(out.end(), bytes.begin(), bytes.end()); }
 
-// What the local header and the directory both say.
+// The part that the local header and the directory have in common.
 Bytes DescriptionOf(const ZipSource& source, std::size_t packedSize) {
   const std::uint16_t method = source.deflate ? ZIP_CM_DEFLATE : ZIP_CM_STORE;
   Bytes out;
@@ -160,7 +161,7 @@ Bytes DescriptionOf(const ZipSource& source, std::size_t packedSize) {
 
 }  // namespace
 
-// By hand, since the library refuses the repeated names that a test of a reader needs.
+// Written without the library, which refuses the repeated names that tests of a reader need.
 Bytes MakeZip(std::span<const ZipSource> sources) {
   Bytes out, directory;
   for (const ZipSource& source : sources) {

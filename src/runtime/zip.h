@@ -11,7 +11,7 @@
 
 namespace runtime {
 
-// What the archive claims. The caller judges names and attributes.
+// An entry as declared by the archive. The caller must check names and attributes.
 struct ZipEntry {
   std::string name;
   std::uint64_t size = 0;
@@ -25,10 +25,11 @@ class ZipReader {
   explicit ZipReader(const FilePath& path);
   explicit ZipReader(SharedBytes archive);
 
-  // In the order of the archive, with their stored names.
+  // All entries in the order of the archive, with their stored names.
   std::span<const ZipEntry> Entries() const;
-  // Stored and deflated entries only, else DataError; so is content that differs from its size or check sum. While the
-  // Unpacker lives, a second Open is an InvalidOperationError. It may outlive the reader.
+  // Opens an entry. Entries that are neither stored nor deflated are a DataError, and so is content that does not match
+  // its size or check sum. While the Unpacker exists, a second Open is an InvalidOperationError. It may outlive the
+  // reader.
   Unpacker Open(int entry);
 
  private:
@@ -44,7 +45,8 @@ struct ZipSource {
   std::uint32_t attributes = 0;
 };
 
-// For tools and tests: names are written as they are, also repeated and unsafe ones. Equal input gives equal bytes.
+// Creates an archive, for tools and tests: names are written as they are, including repeated and unsafe ones. Equal
+// input gives equal bytes.
 Bytes MakeZip(std::span<const ZipSource> sources);
 void WriteZip(const FilePath& path, std::span<const ZipSource> sources);
 

@@ -6,8 +6,8 @@
 #include "runtime/preferences.h"
 #include "settings/base.h"
 
-// A choice of the player that is nothing but its preference: `if (ControlSettings::tapToMove())`. Whatever is stored, a
-// reading lies in its range.
+// Settings that only consist of a stored preference: `if (ControlSettings::tapToMove())`. Whatever is stored, the value
+// read is always valid.
 namespace orvessa {
 
 struct StoredFlag {
@@ -26,7 +26,7 @@ struct StoredNumber {
   float first, lowest, highest;
 
   float operator()() const { return Clamp(Prefs().GetFloat(key, first), lowest, highest); }
-  // What is no number changes nothing.
+  // Ignores values that are not finite.
   void Set(float value) const {
     if (!std::isfinite(value)) return;
     Prefs().Set(key, Clamp(value, lowest, highest));

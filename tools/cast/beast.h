@@ -1,4 +1,4 @@
-// What all animals have in common, so that one set of motions serves them.
+// The common structure of all animals, so that one set of motions serves them.
 #pragma once
 
 #include <vector>
@@ -17,7 +17,7 @@ struct BeastRig {
   static constexpr int Root = 0, Body = 1, None = -1;
 
   struct Leg {
-    int foot;  // the two bones above it are the leg's
+    int foot;  // the leg consists of the two bones above it
     Vec3 bendsTo;
     float walkPhase, runPhase;
   };
@@ -33,13 +33,13 @@ struct BeastRig {
   Flight flight = Flight::Never;
 
   BeastGait walk, run;
-  float lunge;          // how far it throws itself at a foe
+  float lunge;          // distance that the animal leaps at an enemy
   float deadHeight;     // of the body's joint
   float deadRoll = 88;  // degrees
   float tossing = 0;    // 1: it strikes upwards with its head instead of biting
 };
 
-/// wait, walk, run, atk01, atkwait, SpAtk01, social01 and death.
+/// Makes the clips wait, walk, run, atk01, atkwait, SpAtk01, social01 and death.
 std::vector<Clip> BeastClips(const Skeleton& skeleton, const BeastRig& rig);
 
 }  // namespace modelling::cast

@@ -4,7 +4,7 @@
 namespace modelling::cast {
 namespace {
 
-/// What one moment of a clip asks of an animal; what it does not have it leaves out.
+/// An animal's posture at one moment of a clip. Parts that it does not have are ignored.
 struct Bearing {
   Vec3 shift, turn;  // of the body
   Vec3 head, tail;

@@ -27,14 +27,14 @@ class Whittler : public Carver {
     BindTo(Body);
   }
 
-  /// What is carved next follows it.
+  /// Adds a bone, which moves everything that is carved after it.
   int AddBone(std::string name, int parent, Vec3 joint) {
     creature.skeleton.push_back({std::move(name), parent, joint});
     BindTo(int(creature.skeleton.size()) - 1);
     return int(creature.skeleton.size()) - 1;
   }
 
-  /// From the tail to the nose; each facet is coloured by where it faces.
+  /// Carves a body from the tail to the nose. Each facet is coloured by the direction that it faces.
   void Tube(const std::vector<Section>& sections, const Fur& fur, int sides = 8) {
     const auto point = [&](int i, int j) {
       const float angle = (i + 0.5f) * 2 * Pi / sides;
@@ -48,7 +48,7 @@ class Whittler : public Carver {
     }
   }
 
-  /// On both sides, given for the right one.
+  /// Carves spikes on both sides, given for the right one.
   void Spikes(uint32_t paint, Vec3 from, Vec3 to, float radius, float tip = 0.002f) {
     Paint(paint);
     for (const float s : {-1.0f, 1.0f}) Rod(from * Vec3(s, 1, 1), to * Vec3(s, 1, 1), radius, tip, 4);

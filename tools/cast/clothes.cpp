@@ -119,7 +119,7 @@ void CarveCollar(Carver& c, uint32_t cloth, float height) {
   c.Lathe({}, {{1.49f, 0.092f, 0.084f}, {1.52f + height, 0.066f, 0.068f}, {1.52f + height, 0.04f}}, 8);
 }
 
-/// Round the arm, at the heights and with the radii of `outline`.
+/// Carves a sleeve around the arm, at the heights and with the radii of `outline`.
 void CarveOnArm(Carver& c, const Side& side, std::initializer_list<Vec2> outline) {
   const Vec3 shoulder = PlainJoint(side.arm), elbow = PlainJoint(side.forearm), wrist = PlainJoint(side.hand);
   std::vector<Ring> rings;
@@ -355,7 +355,7 @@ Shape Jerkin(uint32_t cloth) {
   c.Sheet(TrunkSides, int(TrunkRings.size()) - 1, [](int i, int j) {
     Ring ring = TrunkRings[j];
     ring.width += Lift, ring.depth += Lift;
-    // It opens towards the neck.
+    // The collar opens towards the neck.
     const float gap = 0.04f + 0.4f * Ease(1.2f, 1.5f, ring.y);
     return ring.PointAt(std::clamp(i * 2 * Pi / TrunkSides, gap, 2 * Pi - gap));
   });
@@ -471,7 +471,7 @@ Shape BreastCloth() {
   constexpr int Steps = 4;
   Carver c(29);
   c.bind = OnTrunk;
-  // Who stands before it sees +x at his left.
+  // Mirrored, because a viewer in front of it sees +x on his left.
   c.map = [](Vec3 point) { return Vec2(0.5f - point.x / Side, (point.y - Bottom) / Side); };
   c.Sheet(Steps, Steps, [](int i, int j) {
     const float y = Bottom + Side * float(j) / Steps;

@@ -1,5 +1,5 @@
-// All on the plain figure. Whatever is worn on the legs fits inside all boots, and all sleeves fit inside or over all
-// gloves, so that any pieces go together.
+// Clothes for the plain figure. Everything worn on the legs fits inside all boots, and all sleeves fit inside or over
+// all gloves, so that any pieces can be combined.
 #pragma once
 
 #include <cstdint>
@@ -31,7 +31,7 @@ Shape Gloves(uint32_t hand, uint32_t cuff, uint32_t strap);
 Shape Shoes(uint32_t leather, uint32_t band);
 Shape Boots(uint32_t shaft, uint32_t cuff);
 
-/// With the mantle on the shoulders.
+/// A cloak, including the mantle on the shoulders.
 Shape Cloak(uint32_t cloth, uint32_t lining);
 
 /// A square of cloth on the breast, over a coat, for one whole picture.

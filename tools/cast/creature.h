@@ -6,7 +6,7 @@
 
 namespace modelling::cast {
 
-/// An NPC's model, whole. Its clips point at its skeleton, so it stays where it was made.
+/// The complete model of an NPC. Its clips refer to its skeleton, so it cannot be moved or copied.
 struct Creature {
   Creature() = default;
   Creature(const Creature&) = delete;
@@ -14,9 +14,9 @@ struct Creature {
   Skeleton skeleton;
   Shape shape;
   std::vector<Clip> clips;
-  /// With a picture of its own, which the client replaces with the emblem of a clan. Usually empty.
+  /// A part with a picture of its own, which the client replaces by the emblem of a clan. Usually empty.
   Shape emblem;
-  /// It is written this much larger than it was carved.
+  /// Factor by which the model is enlarged when it is written.
   float size = 1;
 };
 

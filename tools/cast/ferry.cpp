@@ -58,7 +58,7 @@ void CarveBarrel(Carver& c, Vec3 foot) {
   c.Lathe(foot, {{0.16f, 0.086f}, {0.175f, 0.083f}}, 9);
 }
 
-/// Benches for the passengers, and what the ferry brings to the isle.
+/// Adds benches for the passengers, and the goods that the ferry brings to the isle.
 void LoadDeck(Carver& c) {
   for (const float z : {0.6f, 1.3f, 2.0f, 2.7f}) {
     for (const float x : {-1.15f, 1.15f}) {
@@ -110,7 +110,7 @@ Shape FerryHull() {
 }
 
 Shape FerryMast() {
-  // So far forward that it hardly comes between a passenger and the camera behind him.
+  // The mast stands so far forward that it rarely comes between a passenger and the camera behind him.
   constexpr float Height = 6.4f, Place = -5.6f, Yard = 2.4f, Shroud = Place + 1.5f;
   constexpr int Cloths = 8;
   Carver c(82);

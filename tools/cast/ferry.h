@@ -1,4 +1,4 @@
-// In the game's own metres, with the deck at 0 and the bow towards -z.
+// The ferry, in the game's own metres, with the deck at 0 and the bow towards -z.
 #pragma once
 
 #include "modelling/shape.h"

@@ -11,7 +11,7 @@ using sample::Race;
 constexpr float PlainHeight = 1.8f, HipLevel = 0.93f, WaistLevel = 1.1f, ChestLevel = 1.36f, BustLevel = 1.32f;
 /// Every body carries its head this much lower than it is carved.
 constexpr float NeckSet = 0.016f;
-/// From the server's units to the metres in which we model.
+/// Converts the server's units to the metres used for modelling.
 constexpr float MetresPerUnit = 0.039f;
 
 Skeleton MakePlainSkeleton() {

@@ -58,16 +58,16 @@ class Figure {
  public:
   explicit Figure(const sample::Body& body);
 
-  /// `shape` was carved on the plain figure.
+  /// Adapts a shape that was carved for the plain figure.
   Shape Fitted(Shape shape) const;
-  /// A thing that was carved round the origin, as a part of the figure that this bone moves.
+  /// Turns a thing carved around the origin into a part of the figure that is moved by this bone.
   Shape Held(const Shape& thing, int bone) const;
-  /// From front to back, as a multiple of the plain figure's.
+  /// The depth of the body, as a multiple of the plain figure's.
   float Depth() const;
 
   const sample::Body& body;
   const Proportions build;
-  /// Stances point at it, so a figure stays where it was made.
+  /// Stances refer to it, so a figure must not be moved.
   Skeleton skeleton;
 
  private:

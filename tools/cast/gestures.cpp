@@ -4,7 +4,7 @@
 namespace modelling::cast {
 namespace {
 
-/// Out of waiting into `posture`, and back at the end.
+/// Changes from the waiting posture to `posture`, and back at the end.
 Posture ForAWhile(const Posture& posture, float share) {
   return Blend(Waiting(Grip::Hand, 0), posture, During(0.18f, 0.8f, 0.18f, share));
 }

@@ -88,7 +88,7 @@ void CarveFeatures(Carver& c, const sample::Body& body, int face) {
   }
 }
 
-/// What tells the second and the third face from the first.
+/// Carves the features that distinguish the second and the third face from the first.
 void CarveMarks(Carver& c, const sample::Body& body, int face) {
   if (face == 1 && IsFemale(body)) {
     c.Paint(body.race == Race::DarkElf || body.race == Race::Orc ? 0xa6929a : 0xf39a80);

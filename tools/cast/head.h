@@ -11,19 +11,19 @@ constexpr int HairColors = 4, Faces = 3;
 inline int HairStyles(const sample::Body& body) { return body.sex == sample::Sex::Female ? 7 : 5; }
 
 uint32_t SkinOf(const sample::Body& body);
-/// With the neck.
+/// The head, including the neck.
 Shape Face(const sample::Body& body, int face);
 
 struct Hair {
-  /// What a hood or a helmet covers, and so with the ears.
+  /// The part that a hood or a helmet covers, including the ears.
   Shape covered;
-  /// What is still seen then: the fringe and a beard.
+  /// The part that then remains visible: the fringe and a beard.
   Shape showing;
 };
 Hair HairOf(const sample::Body& body, int style, int color);
 
 Shape Hood(uint32_t cloth);
-/// It fits under the hood.
+/// Fits under the hood.
 Shape HelmetCap();
 Shape HelmetNeckGuard();
 Shape Mask();

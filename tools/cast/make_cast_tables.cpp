@@ -1,4 +1,4 @@
-// make_cast_tables FOLDER: what the program itself has to know of the cast, below its folder of resources.
+// make_cast_tables FOLDER: writes the built-in tables about the cast into the program's folder of resources.
 #include <algorithm>
 
 #include "cast/motions.h"

@@ -8,7 +8,7 @@ namespace {
 constexpr float WaitSeconds = 8, WalkSeconds = 0.92f, RunSeconds = 0.68f, GuardSeconds = 1.6f, AttackSeconds = 1;
 constexpr float DeathSeconds = 1.8f;
 
-/// Upright, with what it holds at rest.
+/// Standing upright, holding the weapon at rest.
 Posture Carrying(Grip grip) {
   Posture p;
   const ArmPosture lowered = Holding({0.32f, 0.9f, 0.09f}, {0.1f, -0.72f, 0.68f});
@@ -35,8 +35,8 @@ Posture Carrying(Grip grip) {
 }
 
 struct Gait {
-  float stride;    // how far the ground passes under a foot
-  float grounded;  // the share of the cycle that it is there
+  float stride;    // distance that the ground passes under a foot
+  float grounded;  // fraction of the cycle during which the foot is on the ground
   float lift, crouch, bounce, lean, wind;
   float armSwing, armRaise;
 };
@@ -223,7 +223,7 @@ void AddFishing(std::vector<Motion>& motions) {
         [](float share) { return Through({{0, Angling(0.3f)}, {0.35f, Angling(1.1f)}, {1, Posture()}}, share); }}});
 }
 
-/// The five that every way of holding a weapon has, under these names.
+/// Adds the five motions that exist for every grip, under these names.
 void AddForGrip(std::vector<Motion>& motions, Grip grip, const std::array<std::string, 5>& names) {
   motions.insert(motions.end(), {{names[0], WaitSeconds, 7.5f, std::bind_front(Waiting, grip)},
                                  {names[1], WalkSeconds, 26, std::bind_front(Walking, grip)},
@@ -242,7 +242,7 @@ Clip Performed(const Figure& figure, const Motion& motion, std::string name) {
 Posture Waiting(Grip grip, float share) {
   Posture p = Carrying(grip);
   const float breath = Wave(2 * share), sway = Wave(share);
-  // Twice in the clip something catches the eye.
+  // Looks aside twice in the clip.
   const float toLeft = During(0.26f, 0.4f, 0.09f, share), toRight = During(0.68f, 0.78f, 0.08f, share);
   p.hips = {0.016f + 0.01f * sway, -0.005f, 0};
   p.hipsTurn = {0, -4 + 1.5f * sway, 2.2f + sway};

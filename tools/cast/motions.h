@@ -1,4 +1,4 @@
-// How people move. Each motion takes the share of its clip that has passed; all stay on the spot.
+// The motions of people. Each takes the elapsed fraction of its clip; all stay on the spot.
 #pragma once
 
 #include <functional>
@@ -9,11 +9,11 @@
 
 namespace modelling::cast {
 
-/// How what is in the hands is carried and used. `Lamp` is `Sword` with the lantern held up.
+/// The way of holding and using a weapon. `Lamp` is `Sword` with the lantern held up.
 enum class Grip { Hand, Sword, Greatsword, Dual, Pole, Bow, Lamp };
 
 struct Motion {
-  std::string name;  // without the body's
+  std::string name;  // name without that of the body
   float seconds, framesPerSecond;
   std::function<Posture(float share)> postureAt;
 };
@@ -27,14 +27,15 @@ Posture OnGuard(Grip grip, float share);
 Posture Attacking(Grip grip, float share);
 Posture Dying(float share);
 Posture Greeting(float share);
-/// Magic between the hands, and thrown. It leaves them at ThrowShot.
+/// Gathering magic between the hands, and throwing it. It leaves the hands at ThrowShot.
 Posture Gathering(float share);
 Posture Throwing(float share);
 constexpr float ThrowShot = 0.35f, CastShot = 0.7f, StrikeShot = 0.5f;
 
-/// What a player's body has with it; the bare hands come first, because the client falls back on the first it finds.
+/// The motions in the file of a player's body; those with bare hands come first, because the client falls back on the
+/// first that it finds.
 std::vector<Motion> BodyMotions();
-/// What is fetched when it is needed.
+/// The motions that are loaded when needed.
 std::vector<Motion> BankMotions();
 std::vector<Motion> NpcMotions(Grip grip);
 

@@ -32,7 +32,7 @@ Numbers NumbersOf(Posture& p) {
 
 /// A swimmer's origin lies this far under the surface.
 constexpr float SwimDepth = 1.05f;
-/// From the hip joint to what one sits or lies on.
+/// Distance from the hip joint to the surface on which a figure sits or lies.
 constexpr float SeatThickness = 0.135f;
 
 void PlaceTrunk(Stance& s, const Figure& figure, const Posture& p) {
@@ -58,7 +58,7 @@ void PlaceLeg(Stance& s, const Figure& figure, const Side& side, const LegPostur
   s.Aim(side.foot, turn);
 }
 
-/// Where a place of the plain figure's chest is on this one, as it stands.
+/// Converts a position relative to the plain figure's chest to this figure in its current stance.
 Vec3 ByChest(const Stance& s, const Figure& figure, Vec3 plain) {
   const Proportions& build = figure.build;
   const float shoulderLevel = PlainJoint(RightArm).y;
@@ -103,13 +103,13 @@ void HangCloak(Stance& s, const Posture& p) {
   s.Aim(CloakTop, Turn({p.cloak.x + std::max(onBack, p.drape * lean), yaw, 0.4f * p.cloakSway}));
   s.Aim(CloakMiddle, Turn({p.cloak.y + p.drape * lean, yaw, 0.8f * p.cloakSway}));
   s.Aim(CloakHem, Turn({p.cloak.z + p.drape * lean, yaw, p.cloakSway}));
-  // On somebody who lies, it lies flat.
+  // The cloak lies flat on a figure that is lying.
   s[CloakMiddle].scale.z = 1 - 0.6f * Ease(0.5f, 1, p.drape);
   s[CloakHem].position *= 1 - 0.55f * p.gathered;
   s[CloakHem].scale.y = 1 - 0.55f * p.gathered;
 }
 
-/// It hangs plumb from the fist; where it would reach into the ground it stands beside the hand.
+/// Hangs the lantern vertically from the fist, or stands it beside the hand when it would reach into the ground.
 void HangLantern(Stance& s, const Posture& p) {
   const Vec3 fist = s.InModel(LeftWeapon).position;
   const float raised = std::max(0.0f, LanternDrop - fist.y);

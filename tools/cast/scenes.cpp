@@ -12,7 +12,7 @@ namespace {
 
 enum class Joints { AsInBody, AllRoots };
 
-/// What a clan without an emblem wears: linen with a hem.
+/// The cloth of a clan without an emblem: linen with a hem.
 std::shared_ptr<const Raster> PlainCloth() {
   constexpr int Side = 24, Hem = 2;
   static const auto cloth = [] {
@@ -29,7 +29,7 @@ std::shared_ptr<const Raster> PlainCloth() {
   return cloth;
 }
 
-/// Each race has its colour, and mystics have theirs.
+/// Clothes in the colour of a race; mystics have a colour of their own.
 Shape HomeClothes(const sample::Body& body) {
   constexpr uint32_t ByRace[] = {0x4a6a86, 0x4c6650, 0x2e2a44, 0x6e3b2e, 0x5e4632};
   Shape clothes = Shirt(0xc9bfaa);

@@ -10,9 +10,10 @@
 
 namespace modelling::cast {
 
-/// In a shirt and breeches, with its first hair and face, and with its clips.
+/// A body in a shirt and breeches, with its first hair and face, and with its clips.
 Scene BodyScene(const Figure& figure);
-/// `plain` is carved on the plain figure. The file has only the bones that move it, and those above them.
+/// The file of a part that was carved for the plain figure. It contains only the bones that move the part, and those
+/// above them.
 Scene SkinScene(const Figure& figure, const std::string& name, const Shape& plain);
 Scene GarmentScene(const Figure& figure, const Garment& garment);
 Scene RigidScene(const std::string& name, const Shape& shape, float scale = GameScale);

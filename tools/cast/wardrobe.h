@@ -1,4 +1,4 @@
-// Which carving shows which item of the sample game.
+// Assigns models to the items of the sample game.
 #pragma once
 
 #include <string>
@@ -10,16 +10,17 @@ namespace modelling::cast {
 
 /// One model of a piece of armor, on the plain figure.
 struct Garment {
-  std::string letter;  // the part of the body that it takes
+  std::string letter;  // letter of the body part that it covers
   std::string mesh;    // a name that ends in _m001 hides the hair that a hood covers
   Shape shape;
 };
 
-/// Item 0 stands for the trousers of somebody who wears none. Empty for what is not seen on a body.
+/// The models of an item. Item 0 means the trousers of a body without any. Empty for items that are not visible on a
+/// body.
 std::vector<Garment> ArmorOf(int itemId);
-/// For one hand; empty for what is not held.
+/// The model of a weapon, for one hand; empty for items that are not held.
 Shape WeaponOf(int itemId);
-/// Either of them, whole.
+/// The whole model of an armor piece or a weapon.
 Shape WornShape(int itemId);
 
 }  // namespace modelling::cast

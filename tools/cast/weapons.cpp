@@ -9,7 +9,7 @@ namespace {
 
 using namespace paints;
 
-/// Weapons are turned upright, with their edge towards +z, and this lays them into the fist.
+/// Weapons are carved upright, with their edge towards +z; this carver places them into the fist.
 Carver InFist(uint32_t seed) {
   Carver c(seed);
   c.place.rotation = Turn({90, 0, 0});

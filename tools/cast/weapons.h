@@ -1,4 +1,4 @@
-// What is held. The middle of the fist is the origin; a blade points along +z, and the knuckles towards -y.
+// Things held in the hand. The middle of the fist is the origin; a blade points along +z, and the knuckles towards -y.
 #pragma once
 
 #include <cstdint>
@@ -16,13 +16,13 @@ Shape Bow();
 Shape FishingRod();
 Shape Hammer();
 
-/// From the fist to the lantern's foot, and to its flame.
+/// Distances from the fist to the lantern's foot, and to its flame.
 constexpr float LanternDrop = 0.31f;
 constexpr Vec3 LanternFlame{0, -0.215f, 0};
-/// It hangs along -y.
+/// Hangs along -y.
 Shape Lantern();
 
-/// It stands on the origin.
+/// Stands on the origin.
 Shape Purse();
 
 }  // namespace modelling::cast

@@ -13,7 +13,7 @@ constexpr uint32_t Linen = 0xfff4dc, Ember = 0xf2703c, Violet = 0xb48cff, Steel 
 constexpr float Waist = 23;  // above the feet
 constexpr Vec3 Up{0, 0, 1};
 
-/// In the hand of one who casts.
+/// The effect in the hand of a caster.
 Emitters Gathering(uint32_t color) {
   return {Emitter::Light(color, 11).Steady(),
           Emitter::Mesh("gem", color, {3.4f, 3.4f, 5}).Steady().Spinning({0.8f, 0, 0}),
@@ -26,7 +26,7 @@ Emitters Gathering(uint32_t color) {
               .Grow({0.4f, 1, 0.5f})};
 }
 
-/// Under his feet.
+/// The effect under the caster's feet.
 Emitters Ground(uint32_t color) {
   return {Emitter::Of(Circle, color, 24).Steady().Flat().At(1.5f * Up).Spinning({0.12f, 0, 0}).Opacity(0.85f)};
 }
@@ -41,7 +41,7 @@ Emitter Splinters(uint32_t color, int count, float speed) {
       .Grow({1, 1, 0.3f});
 }
 
-/// It stands on the side that the blow comes from: in its middle the body would hide it.
+/// A hit. It appears on the side from which the blow comes, because the body would hide it in its middle.
 Emitters Hit(uint32_t color, float size) {
   constexpr Vec3 Skin{-19, 0, 7};
   return {Emitter::Light(color, 20 * size).Once(0.4f).At(Skin), Splinters(color, int(16 * size), 190 * size).At(Skin),
@@ -106,7 +106,7 @@ Emitters Charge(uint32_t color) {
                                                                    .Grow({0.3f, 1, 0.2f})};
 }
 
-/// In the space of a weapon, whose blade runs along y.
+/// A glow along a weapon, in the weapon's space, where the blade runs along y.
 Emitters Flow(uint32_t color) {
   return {Emitter::Of(Shard, color, 2.1f)
               .Count(16, 0.9f)

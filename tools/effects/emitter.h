@@ -10,20 +10,20 @@ class Emitter {
  public:
   static Emitter Of(Sign sign, uint32_t color, float size);
   static Emitter Mesh(const char* name, uint32_t color, Vec3 size);
-  /// The one soft thing: a little light around something.
+  /// The only soft shape: a little light around something.
   static Emitter Light(uint32_t color, float size);
   static Emitter Ray(uint32_t color, float width, Vec3 way);
 
-  /// So many are born within `during`, or else within one life.
+  /// Emits `count` particles within `during` seconds, or else within one lifetime.
   Emitter& Count(int count, float life, float during = 0);
   Emitter& Once(float life) { return Count(1, life); }
-  /// For as long as its effect lasts.
+  /// A single particle that lasts as long as its effect.
   Emitter& Steady() { return Once(3600).Fade(0.2f, 3600); }
   Emitter& After(float seconds);
   Emitter& Fade(float in, float outFrom);
   Emitter& Opacity(float opacity) { return Set("opacity", opacity); }
   Emitter& Solid() { return Set("drawStyle", 0); }
-  /// At even steps of its life.
+  /// Sizes at even steps of a particle's lifetime.
   Emitter& Grow(std::initializer_list<float> sizes);
   Emitter& Turning(uint32_t from, uint32_t to);
 
@@ -32,14 +32,14 @@ class Emitter {
   Emitter& OnCircle(float radius);
   Emitter& Moving(Vec3 low, Vec3 high, float drag = 0);
   Emitter& Pulled(Vec3 acceleration) { return Set("acceleration", Vector(acceleration)); }
-  /// About x, y and z, in a second.
+  /// Turns per second about x, y and z.
   Emitter& Circling(Vec3 turns);
-  /// A flat one has only the first; of a mesh they are yaw, pitch and roll.
+  /// Flat particles use only the first number; for meshes the numbers are yaw, pitch and roll.
   Emitter& Spinning(Vec3 rate, Vec3 start = {});
   Emitter& Tumbling(float rate);
   Emitter& Pointing() { return Set("direction", 1); }
   Emitter& Flat() { return Set("direction", 4).Set("projectionNormal", Vector({0, 0, 1})); }
-  /// They stay where they were born, and are born again.
+  /// Particles stay where they were emitted, and are emitted again.
   Emitter& Trailing() { return Set("coordinateSystem", 0).Set("respawn", true); }
 
   Json Record() const { return Json::Object({fields.begin(), fields.end()}); }

@@ -8,12 +8,12 @@
 namespace modelling::effects {
 namespace {
 
-/// Of a point from -1 to 1, y upwards. Nothing: it is not covered.
+/// The tone of a point from -1 to 1, y upwards. Empty when the shape does not cover it.
 using Tone = std::optional<float>;
 
 constexpr float Lit = 1, Shaded = 0.72f;
 
-/// How far out a point lies in a polygon of so many sides: 1 on its edge.
+/// The position of a point relative to a polygon with that many sides: 1 on its edge.
 float InPolygon(Vec2 p, int sides) {
   const float step = 2 * Pi / sides;
   return glm::length(p) * std::cos(glm::mod(std::atan2(p.x, p.y), step) - step / 2) / std::cos(step / 2);
@@ -117,7 +117,8 @@ Json::Members Gem() {
   return facets.Geometry({{1, 0, 0}, {0, 0, 1}, {-1, 0, 0}, {0, 0, -1}, {0, 1, 0}, {0, -1, 0}});
 }
 
-/// An upright sickle, as broad as that part of its radius. It has a ridge, so that it is also seen from its edge.
+/// An upright sickle, whose width is `breadth` times its radius. It has a ridge, so that it is visible from its edge,
+/// too.
 Json::Members Arc(float breadth) {
   constexpr int Steps = 8;
   std::vector<Vec3> places;

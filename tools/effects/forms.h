@@ -9,7 +9,7 @@
 
 namespace modelling::effects {
 
-/// By their names below "SkillEffects/".
+/// Files by their names below "SkillEffects/".
 using Files = std::map<std::string, std::string>;
 
 /// The cells of the picture "shapes", down each column.

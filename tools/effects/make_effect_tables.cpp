@@ -81,7 +81,7 @@ Json::Members Catalog() {
                                     State(sample::abnormal::Stunned, "stars", "e_bone")})}};
 }
 
-/// Blue from +4, with a flow from +7; red from +16.
+/// The glow of enchanted weapons: blue from +4, with a flow from +7; red from +16.
 Json Enchant() {
   constexpr int RadianceFrom = 4, FlowFrom = 7, RedFrom = 16, Levels = 30, RowLength = 21;
   std::vector<float> colors;
@@ -90,7 +90,7 @@ Json Enchant() {
     if (level < RedFrom) colors.insert(colors.end(), {40, 110, 240, 120, 210, 255, opacity});
     if (level >= RedFrom) colors.insert(colors.end(), {230, 50, 30, 255, 160, 70, opacity});
   }
-  // Only twin blades have a flow in the left hand: another's holds his lantern.
+  // Only twin blades have a flow in the left hand, because other characters may hold a lantern there.
   const auto group = [=](bool twin) {
     std::vector<Json> levels;
     for (const auto& [from, flow] : {std::pair(FlowFrom, "flow-steel"), std::pair(RedFrom, "flow-ember")}) {

@@ -135,7 +135,7 @@ void WriteRow(NewDatabase& shard, NewDatabase& shared, const CatalogRow& row, in
   shard.Insert("parameters", names, line, Packed(named), "[]");
 }
 
-/// What the descriptor and the manifest say of the finished files.
+/// The lists of finished files in the descriptor and the manifest.
 struct Listing {
   Json Add(const std::string& path) {
     const std::string content = (std::ostringstream() << std::ifstream(folder / path, std::ios::binary).rdbuf()).str();

@@ -6,7 +6,7 @@
 
 namespace modelling {
 
-/// One thing of the game in one language.
+/// An entry of the game's catalog in one language.
 struct CatalogRow {
   std::string kind, locale;
   int id = 0, level = 0;

@@ -64,7 +64,7 @@ void WriteAugmentation(const Tables& tables) {
   tables.Save("Mobile/Augmentation/targets", {{"schema", 1}, {"items", targets}, {"fees", fees}, {"stones", stones}});
 }
 
-/// What the options of a life stone grant. Each level of one adds as much again as the first.
+/// Writes the effects of a life stone's options. Each level of an effect adds the amount of the first level.
 void WriteAugmentOptions(const Tables& tables) {
   constexpr int Blocks = 4, Levels = 10, FirstSkillOption = 14'561;
   constexpr std::pair<const char*, int> Stats[] = {
@@ -162,7 +162,7 @@ void WriteRecipes(const Tables& tables) {
 }
 
 void WriteHandness(const Tables& tables) {
-  // By their codes.
+  // Weapon families in the order of their codes.
   constexpr std::string_view Families[] = {"", "1HS", "2HS", "Dual", "Pole", "Bow", "FishingRod", "Fist"};
   Numbers rows;
   for (const Item& item : Items())

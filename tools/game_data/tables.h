@@ -25,7 +25,7 @@ struct Numbers : std::vector<int> {
   operator Json() const { return Json::List(static_cast<const std::vector<int>&>(*this)); }
 };
 
-/// With zeros before it, as the number of a shard is written.
+/// Pads a number with leading zeros, as in the names of shards.
 inline std::string Padded(int number, size_t digits) {
   const std::string text = std::to_string(number);
   return std::string(digits - std::min(digits, text.size()), '0') + text;

@@ -43,7 +43,7 @@ class Sharded {
 
 constexpr int IdsPerLabelShard = 1024, IdsPerTooltipShard = 256;
 
-/// What is shown until the catalog has answered.
+/// Writes the texts that are shown until the catalog has answered.
 void WriteFallbacks(const Tables& tables, const Language& language) {
   Sharded itemNames("Mobile/Labels/item", IdsPerLabelShard), skillNames("Mobile/Labels/skill", IdsPerLabelShard);
   Sharded itemTexts("Mobile/Tooltips/item", IdsPerTooltipShard),
@@ -61,7 +61,7 @@ void WriteFallbacks(const Tables& tables, const Language& language) {
   for (const Sharded* table : {&itemNames, &skillNames, &itemTexts, &skillTexts}) table->Save(tables, language.suffix);
 }
 
-/// In Russian: the client translates the names.
+/// The stats of an item in Russian, because the client translates the names.
 std::string StatLines(const Item& item) {
   const std::pair<const char*, int> figures[] = {{"Физическая атака", item.attack},
                                                  {"Магическая атака", item.magicAttack},

@@ -1,4 +1,4 @@
-// How the catalog, the atlas and the built-in tables speak of the sample game.
+// Names and texts of the sample game that the catalog, the atlas and the built-in tables share.
 #pragma once
 
 #include <string>
@@ -25,7 +25,7 @@ inline std::string IconName(const sample::Skill& skill) {
   return "icon." + std::string(skill.sign) + "_" + std::to_string(int(skill.kind));
 }
 
-/// What the description of a level is filled with.
+/// The parameters for the description of a level.
 inline std::string ParametersOf(const sample::Skill& skill, int level) {
   return std::to_string(skill.Power(level)) + ";" + std::to_string(skill.seconds);
 }

@@ -19,7 +19,7 @@ void MakeSkin(const std::filesystem::path& folder) {
   SaveFile(folder / "skin.bundle", runtime::AsText(runtime::MakeZip(entries)));
   SaveFile(folder / "hud-layout.txt", runtime::AsText(runtime::ReadFile(skin / "hud-layout.json", LargestPart)));
 
-  // Nothing in it depends on the system.
+  // The bundle is the same for both systems.
   std::vector<Json> bundles;
   for (const char* target : {"StandaloneLinux64", "Android"})
     bundles.push_back(Json::Object({{"target", target}, {"blob", "@blob:skin.bundle"}}));

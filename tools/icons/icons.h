@@ -12,7 +12,7 @@ namespace modelling {
 /// of ASTC.
 constexpr int IconCell = 114, IconMargin = 3, IconSide = IconCell - 2 * IconMargin;
 
-/// Its carving in the light from the upper left, on nothing.
+/// The item's model, lit from the upper left, on a transparent ground.
 Picture ItemIcon(const sample::Item& item);
 /// A linen sign on a ground that darkens towards the bottom.
 Picture SignIcon(std::string_view sign, uint32_t ground);
@@ -25,7 +25,7 @@ class IconSheet {
  public:
   explicit IconSheet(int side) : side(side) {}
 
-  /// Gives where it lies on the last page.
+  /// Adds an icon, and returns its position on the last page.
   const AtlasSprite& Add(std::string name, const Picture& icon);
   const std::vector<AtlasPage>& Pages() const { return pages; }
 

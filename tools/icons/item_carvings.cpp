@@ -223,7 +223,7 @@ void Pot(Bench& c) {
   c.Rod({0.1f, 0.3f, 0}, {0.7f, 1.15f, 0.1f}, 0.09f, 0.05f, 5);
 }
 
-// ---- What grows and what lives
+// ---- Plants and animals
 
 void Fish(Bench& c) {
   c.Lean({0, 0, -24});
@@ -392,7 +392,7 @@ void Banner(Bench& c) {
   c.Leaf({0, -0.3f}, {0, 0.6f}, 0.28f, -0.26f);
 }
 
-// ---- What a figure wears, but nobody would know without it
+// ---- Worn items that would not be recognisable without a figure
 
 void Glove(Bench& c) {
   c.Lean({-8, 0, -16});

@@ -5,8 +5,8 @@
 
 namespace modelling {
 
-/// The things that have no model in the world, or none that would tell in a cell, turned as their icons show them:
-/// towards -z. Empty for a form that has no carving here.
+/// Models for icons of items that have no model in the world, or none that is recognisable in a cell, turned as their
+/// icons show them: towards -z. Empty for a form without such a model.
 Shape CarveItem(const orvessa::sample::ItemLook& look);
 
 }  // namespace modelling

@@ -30,7 +30,7 @@ std::pair<Vec3, Vec3> BoundsOf(const Shape& shape) {
   return {least, most};
 }
 
-/// It points to the upper right, and is stouter than in the hand: else a cell would show a hair.
+/// Turns a weapon to the upper right, and makes it thicker than in the hand, where it would be a hairline in an icon.
 Shape PosedWeapon(const sample::Item& item, const Shape& weapon) {
   const auto [least, most] = BoundsOf(weapon);
   const Vec3 size = most - least;
@@ -44,7 +44,7 @@ Shape PosedWeapon(const sample::Item& item, const Shape& weapon) {
   return posed;
 }
 
-/// As the figure wears it, seen from the front and a little from the side. Of a pair, one.
+/// Shows a garment as it is worn, from the front and a little from the side. Of a pair only one is shown.
 Shape PosedGarment(const sample::Item& item, Shape garment) {
   if (item.slot == Slot::Feet) std::erase_if(garment, [](const Facet& facet) { return facet.Center().x < 0; });
   const float yaw = item.slot == Slot::Feet ? 115 : item.slot == Slot::Cloak ? 20 : 160;

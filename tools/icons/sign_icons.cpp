@@ -19,7 +19,8 @@ class Path {
       if (closed) run.push_back(run.front());
   }
 
-  /// Below zero inside of a closed path; `filled` false measures to the line itself.
+  /// The distance of a point from the path. Below zero inside a closed path; with `filled` false it is measured to the
+  /// line itself.
   float Distance(Vec2 point, bool filled) const {
     float nearest = Grid;
     bool inside = false;
@@ -68,7 +69,7 @@ class Path {
   std::vector<std::vector<Vec2>> runs;
 };
 
-/// How much of each pixel a sign covers that is `size` pixels wide and stands in the middle of a square.
+/// Computes how much of each pixel is covered by a symbol that is `size` pixels wide, in the middle of a square.
 class Cover {
  public:
   Cover(const Sign& sign, int side, float size)

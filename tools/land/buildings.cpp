@@ -142,7 +142,7 @@ class HouseBuilder {
     }
   }
 
-  /// What is seen behind the door that the server moves: a store room, as on a stage.
+  /// The store room visible behind the door that the server moves, built like a stage set.
   void StoreRoom(float half, float height) {
     constexpr float Back = 0.95f, FarFloor = 0.7f, FarTop = 2.6f, Sill = 0.16f, Z = 0.03f;
     c.Paint(0x2a211e);

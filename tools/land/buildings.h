@@ -1,4 +1,4 @@
-// What is built of timber and stone. Each stands on the origin with its front towards +z, in the models' metres.
+// Buildings of timber and stone. Each stands on the origin with its front towards +z, in the models' metres.
 #pragma once
 
 #include "modelling/carver.h"
@@ -8,9 +8,9 @@ namespace modelling::land {
 inline constexpr uint32_t Timber = 0x54402f, Plank = 0x7a5b40, Stone = 0x8b867b, PaleStone = 0xa2967f, Linen = 0xe2d6bc,
                           Tile = 0x9a5540, Slate = 0x55666b;
 
-/// `size` is width, height to the eaves, and depth. Walls reach into the ground, for what stands on a slope.
+/// `size` is width, height to the eaves, and depth. Walls reach into the ground, for houses on a slope.
 Shape TownHouse(Vec3 size, uint32_t seed, bool warehouse = false);
-/// Of that house.
+/// The top of that house's chimney.
 Vec3 ChimneyTop(Vec3 size, uint32_t seed);
 Shape BellTower(Vec3 size);
 Shape Wall(Vec3 size, uint32_t seed, bool battlements);

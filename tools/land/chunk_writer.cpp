@@ -24,11 +24,11 @@ struct Box {
   Vec3 low{1e9f}, high{-1e9f};
 };
 
-/// Its colour is what is left of the sky's light; its alpha falls to a half where the sun is taken.
+/// The shade of a cell: the colour is the remaining light of the sky; alpha falls to a half where there is no sun.
 std::shared_ptr<const Raster> ShadePicture(const TileModel& model, const TileCell& cell) {
   constexpr Vec3 Darkest{0.42f, 0.45f, 0.5f};
   const int side = cell.visited ? 510 : 126;
-  // Its outermost pixels lie on the cell's borders, as those of its neighbours do.
+  // The picture's outermost pixels lie on the cell's borders, as those of its neighbours do.
   const double step = double(CellSize) / (side - 1);
   Raster picture{side, side};
   for (int y = 0; y < side; ++y) {
@@ -45,7 +45,7 @@ std::shared_ptr<const Raster> ShadePicture(const TileModel& model, const TileCel
 /// A primitive for each colour, all under the cell's shade.
 SceneMesh TerrainMesh(const TileModel& model, const TileCell& cell) {
   const std::string name = "Terrain_" + cell.id;
-  // The chunks of a tile that has a pack are only what a device falls back on.
+  // The chunks of a tile with a pack are only a fallback for some devices.
   if (model.tile.packed) return PaintedMesh(name, cell.terrain);
 
   const std::shared_ptr<const Raster> picture = ShadePicture(model, cell);

@@ -1,5 +1,5 @@
-// make_collisions FOLDER: the role "collision" of the sample game. Two cells of the harbour town: the ground and the
-// floors, and what stands near the gate and the square, each as it looks and as one bumps into it.
+// make_collisions FOLDER: writes the role "collision" of the sample game. Two cells of the harbour town: the ground,
+// the floors, and the things near the gate and the square, each with its visible model and its collision shape.
 #include <algorithm>
 #include <array>
 
@@ -20,7 +20,7 @@ constexpr uint32_t Ground = 0x8b9a6b, Floors = 0xa2967f, Hull = 0xd98c5f;
 /// Two neighbours, with the west gate and the square.
 constexpr std::array<sample::Point, 2> Cells{{{77824, 147456}, {81920, 147456}}};
 
-/// From the corner of a cell, in the engine's space.
+/// Converts a position to the engine's space, relative to the corner of a cell.
 Vec3 Local(const sample::Point& cell, double x, double y, double z) {
   return Vec3(cell.x - x, z, y - cell.y) / float(UnitsInMetre);
 }
@@ -31,7 +31,7 @@ bool Holds(const sample::Point& cell, double x, double y) {
 
 Shape GroundOf(const sample::Point& cell) {
   constexpr int Side = CellSize / sample::GridStep;
-  constexpr double Lift = 1.5;  // over the ground that is drawn, which would flicker through
+  constexpr double Lift = 1.5;  // above the drawn ground, which would flicker through otherwise
   Carver c(cell.x);
   c.Paint(Ground);
   // The engine's x grows westwards.
@@ -59,7 +59,7 @@ Shape FloorsOf(const sample::Point& cell) {
   return c.shape;
 }
 
-/// In the models' metres, as the thing's own mesh is.
+/// The collision shape of a thing, in the models' metres like the thing's own mesh.
 Shape HullOf(const sample::Thing& thing) {
   const sample::Footprint foot = sample::FootprintOf(thing);
   const auto metres = [](double units) { return float(units / sample::UnitsInModelMetre); };
@@ -83,7 +83,7 @@ bool IsShown(const sample::Thing& thing) {
          (isNear(sample::places::Square) || isNear(sample::places::WestGate.at));
 }
 
-/// By columns, in the space of the files, whose x is the engine's negative.
+/// The thing's matrix, by columns, in the space of the files, whose x is the engine's negative.
 Json MatrixOf(const sample::Thing& thing) {
   const Pose pose =
       At(Vec3(-thing.x, thing.z, thing.y) / float(UnitsInMetre), float(thing.facing - sample::South), GameScale);

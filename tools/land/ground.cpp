@@ -24,7 +24,7 @@ bool IsPaved(double x, double y) {
 }
 
 double Ragged(Spot p, double size, uint32_t seed) { return Noise(p.x, p.y, size, seed) - 0.5; }
-/// From the middle of the road, or from the arena and its path, which are of the same sand.
+/// Distance from the middle of the road, or from the arena and its path, which have the same sand.
 double SandDistance(double x, double y) {
   using namespace sample::places;
   const double path = std::hypot(x - Arena.x, y - glm::clamp<double>(y, Arena.y, Pasture.y));
@@ -113,7 +113,8 @@ class GroundLayer {
       Divide(quarter, normal, times - 1, near);
   }
 
-  /// Near the road the kinds of terrain have borders of their own; far from it they go by whole triangles.
+  /// Colours a polygon. Near the road the types of terrain have exact borders; far from it whole triangles get one
+  /// type.
   void Paint(Polygon rest, Vec3 flat, bool near) {
     if (std::ranges::all_of(rest, [](Spot p) { return IsPaved(p.x, p.y); })) return;
     // Under a low sun this makes each facet a few per cent lighter or darker.

@@ -11,7 +11,7 @@ inline constexpr uint32_t DeepBed = 0x1c3c44;
 void LayGround(const TileModel& model, TileCell& cell);
 /// Open water over an area without land.
 Shape OpenWater(const TileModel& model, int minX, int minY, int maxX, int maxY);
-/// From the nearest road or place.
+/// Distance from the nearest road or place.
 double Remoteness(double x, double y);
 
 }  // namespace modelling::land

@@ -9,7 +9,7 @@ using orvessa::sample::ThingKind;
 
 constexpr uint32_t Snow = 0xe8eef4;
 
-/// Whitens what faces upwards.
+/// Whitens the facets that face upwards.
 void SnowOn(Shape& shape, float leastUp) {
   for (Facet& facet : shape) {
     for (Corner& corner : facet.corners) corner.color = facet.normal.y > leastUp ? Rgb(Snow) * 0.92f : corner.color;

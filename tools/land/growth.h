@@ -1,4 +1,4 @@
-// What grows and what lies about. Each stands on the origin, in the models' metres.
+// Plants and loose things on the ground. Each stands on the origin, in the models' metres.
 #pragma once
 
 #include "modelling/shape.h"

@@ -20,7 +20,7 @@ void Append(std::string& bytes, const Values&... values) {
   (bytes.append(reinterpret_cast<const char*>(&values), sizeof values), ...);
 }
 
-/// A section of records behind their count.
+/// A section of the file: the number of its records, followed by the records.
 struct Records {
   template <class... Values>
   uint32_t Add(const Values&... values) {
@@ -58,7 +58,7 @@ std::vector<District> DistrictsOf(const sample::Tile& tile) {
 /// Packs have the top row of their pictures first.
 Vec2 InPalette(Vec3 color) { return Vec2(0, 1) + PaletteUv(color) * Vec2(1, -1); }
 
-/// Facets of all shapes, each round a point of its own. It goes on at the opposite edges.
+/// A heather texture of irregular facets, which repeats seamlessly.
 Raster Heather(int side) {
   constexpr uint32_t Tones[] = {0x7a6478, 0x6c7840, 0x5c4a58, 0x7a6478, 0x5c6b45};
   constexpr int Patch = 12;

@@ -9,7 +9,7 @@ namespace {
 
 namespace sample = orvessa::sample;
 
-/// A mosaic that tiles: each call for one stone gives the same dice.
+/// Random numbers for a stone of a mosaic that repeats: all calls for one stone return the same ones.
 Dice StoneAt(Vec2 at, glm::ivec2 stones, uint32_t seed) {
   const Vec2 place = at * Vec2(stones);
   float least = 9;

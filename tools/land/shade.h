@@ -10,12 +10,12 @@ namespace modelling::land {
 
 using orvessa::TowardsSun;
 
-/// For each ray of one direction: the highest thing on it.
+/// The highest thing on each ray of one direction.
 class Skyline {
  public:
   Skyline(Vec3 direction, float texel);
   void Add(Vec3 a, Vec3 b, Vec3 c);
-  /// How far above the point the ray leaves the last thing; below 0 when it meets none.
+  /// The height above the point at which the ray leaves the last thing; below 0 when it meets none.
   float Over(Vec3 point) const;
 
  private:
@@ -30,11 +30,11 @@ class Skyline {
   std::vector<std::unique_ptr<std::array<float, BlockSide * BlockSide>>> blocks;  // only where something is
 };
 
-/// What the things of a tile take of the sun and of the sky. Shadows are off in every preset, so they are baked.
+/// The sunlight and skylight that the things of a tile block. Shadows are off in every preset, so they are baked.
 class Shade {
  public:
   struct Amounts {
-    float sun, sky;  // from 0 to 1: all is taken
+    float sun, sky;  // from 0 to 1, which means all light is blocked
   };
 
   void Add(const Shape& shape, const Pose& place);

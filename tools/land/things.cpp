@@ -333,7 +333,7 @@ void CarveSteps(Carver& c, const sample::Floor& floor, Vec2 half) {
   }
 }
 
-/// What makes a tower of a platform.
+/// Carves the parts that turn a platform into a tower.
 void CarveLookout(Carver& c, Vec2 half) {
   constexpr float Height = 3.6f;
   for (int side = 0; side < 4; ++side) {
@@ -350,7 +350,7 @@ void CarveLookout(Carver& c, Vec2 half) {
   CarveLantern(c, 0.4f);
 }
 
-/// Its top is paved with the streets.
+/// Carves a quay, whose top is paved with the streets.
 void CarveQuay(Carver& c, Vec2 half) {
   constexpr float Height = 7.5f, Wet = 3.3f;
   for (int side = -1; side <= 1; ++side) {

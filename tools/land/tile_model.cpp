@@ -15,7 +15,7 @@ namespace {
 using sample::ThingKind;
 
 constexpr int PatchSize = CellSize / 2;
-// Of remoteness: trees nearer than the first stand alone, so that the camera can look through each.
+// Limits of remoteness: trees below the first stand alone, so that the camera can look through each.
 constexpr double SingleTrees = 380, FineGroves = 1300;
 
 bool IsTree(ThingKind kind) {
@@ -118,7 +118,7 @@ class Furnisher {
     Put(CellAt(middle, floor.minY).ground, top.shape);
   }
 
-  /// With the wall that keeps swimmers from under it.
+  /// Adds the waterfall, with the wall that keeps swimmers from getting under it.
   void AddWaterfall() {
     const sample::Point foot = sample::places::Waterfall;
     Carver c;
@@ -157,7 +157,7 @@ class Furnisher {
   std::map<std::pair<ThingKind, uint32_t>, TileObject> singleTrees;
 };
 
-/// Where the sea goes on and no tile does, the cells at the edge reach out as far as one can see.
+/// Extends the sea of cells at the edge to the horizon, where there is no further tile.
 void Overhang(const TileModel& model, TileCell& cell) {
   constexpr int Reach = 4 * CellSize;
   const auto isOpenSea = [](int x, int y) { return !sample::TileAt(x, y) && sample::WaterZ(x, y); };

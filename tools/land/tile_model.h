@@ -1,5 +1,5 @@
-// One tile as both forms of a region are written from it. Places are the engine's metres, counted from the tile's
-// north-west corner.
+// The model of a tile, from which both forms of a region are written. Positions are the engine's metres, relative to
+// the tile's north-west corner.
 #pragma once
 
 #include <memory>
@@ -21,7 +21,7 @@ struct TileObject {
   std::shared_ptr<SceneMesh> mesh;
   Pose pose;
   std::shared_ptr<SceneMesh> impostor;
-  bool solid = true;  // in a chunk: it may be stood on, and is in the camera's way
+  bool solid = true;  // in a chunk: can be stood on, and blocks the camera
   bool litter = false;
 };
 
@@ -29,11 +29,11 @@ struct TileCell {
   std::string id;
   int minX, minY;  // in the server's units
   bool visited;    // a road or a place is near
-  /// What is drawn of the ground. Each kind of terrain has one colour.
+  /// The visible ground. Each kind of terrain has one colour.
   Shape terrain, paving;
   /// The same ground in few triangles, and the floors.
   Shape ground;
-  /// The depth is the first coordinate of its corners.
+  /// The water; the first texture coordinate of its corners is the depth.
   Shape water;
   std::vector<TileObject> objects;
 };
@@ -44,7 +44,7 @@ struct TileModel {
   Vec3 Local(double x, double y, double z) const { return Vec3(tile.MinX() - x, z, y - tile.MinY()) / UnitsInMetre; }
   Vec3 Origin() const { return Vec3(-tile.MinX(), 0, tile.MinY()) / UnitsInMetre; }
   Vec3 AnchorOf(const TileCell& cell) const { return Local(cell.minX + CellSize / 2, cell.minY + CellSize / 2, 0); }
-  /// Of the ground or the quay there.
+  /// The shade on the ground or the quay at that position.
   Shade::Amounts ShadeAt(double x, double y, float blur) const;
 
   const sample::Tile& tile;

@@ -20,7 +20,7 @@ template <class T>
 struct Grid {
   Grid(int width, int height, T value = {}) : width(width), height(height), cells(size_t(width) * height, value) {}
 
-  /// Beyond an edge it is as on the edge.
+  /// Positions outside return the value of the nearest edge.
   T& operator()(int x, int y) {
     return cells[size_t(std::clamp(y, 0, height - 1)) * width + std::clamp(x, 0, width - 1)];
   }
@@ -48,7 +48,7 @@ class Chart : public Grid<Vec3> {
   Vec2 ToPixel(double x, double y) const { return Vec2(glm::dvec2(x, y) - origin) / unitsInPixel; }
 
   void Wash(int x, int y, Vec3 color, float share) { (*this)(x, y) = glm::mix((*this)(x, y), color, Saturate(share)); }
-  /// With round ends.
+  /// Draws a line with round ends.
   void Line(Vec2 from, Vec2 to, float thickness, Vec3 color, float opacity = 1);
   void Ring(Vec2 center, float radius, float thickness, Vec3 color, float opacity = 1);
   void Triangle(Vec2 a, Vec2 b, Vec2 c, Vec3 color, float opacity = 1);
@@ -64,7 +64,7 @@ class Chart : public Grid<Vec3> {
   void Cover(Vec2 low, Vec2 high, Vec3 color, float opacity, auto outside);
 };
 
-/// Water so many pixels from the shore, which a few pale lines follow, `spacing` apart.
+/// The colour of water at a distance in pixels from the shore, along which a few pale lines run, `spacing` apart.
 Vec3 WaterColor(float fromShore, float spacing);
 
 }  // namespace modelling::maps

@@ -39,7 +39,7 @@ class PlanPainter {
     return {chart.ToPixel(model.tile.MinX() - units.x, model.tile.MinY() + units.z), units.y};
   }
 
-  /// 0 within it.
+  /// Distance from the plan's outline; 0 inside.
   float FromOutline(int x, int y) const {
     const auto [west, north, east, south] = plan.outline;
     const glm::dvec2 at = chart.ToServer(Vec2(x, y));
@@ -152,7 +152,7 @@ class PlanPainter {
     chart.CompassRose(chart.ToPixel(80900, 151900), 170);
   }
 
-  /// What is not of this floor lies in dusk.
+  /// Darkens everything that does not belong to this floor.
   void VeilOtherPlaces() {
     const bool upstairs = plan.minZ > sample::places::SnowTower.z;
     chart.ForEach([&](int x, int y, Vec3& color) {

@@ -22,7 +22,7 @@ struct Plan {
   sample::Text title;
   bool town;
   int minZ, maxZ;
-  sample::Area outline;  // who stands within it is on this plan
+  sample::Area outline;  // players inside are on this plan
   int imageSide;
 };
 

@@ -21,7 +21,7 @@ double FromTiles(Place at) {
   return least;
 }
 
-/// From -0.5 to 0.5, with ever finer detail.
+/// Noise from -0.5 to 0.5, with ever finer detail.
 double Rough(Place at, double size, uint32_t seed, int octaves) {
   double sum = 0, weight = 0.5;
   for (int i = 0; i < octaves; ++i, weight *= 0.52) {
@@ -101,7 +101,7 @@ class WorldPainter {
       if (std::max({a.z, b.z, c.z, d.z}) < -400 && FromTiles(chart.ToServer(a)) > 0) return;
       std::abs(a.z - c.z) < std::abs(b.z - d.z) ? (Facet(a, b, c), Facet(a, c, d)) : (Facet(a, b, d), Facet(b, c, d));
     });
-    // Where one can go, the shore is the true one.
+    // Uses the true shore where players can go.
     heights.ForEach([&](int x, int y, float& height) {
       const Place at = chart.ToServer(Vec2(x, y) + 0.5f);
       if (sample::TileAt(at.x, at.y)) height = float(HeightAt(at));

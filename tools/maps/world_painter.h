@@ -4,7 +4,7 @@
 
 namespace modelling::maps {
 
-/// The four tiles as they are, in a continent that is only hearsay and is painted paler.
+/// Paints the four tiles as they are, in an invented continent that is painted paler.
 Raster PaintWorld();
 
 }  // namespace modelling::maps

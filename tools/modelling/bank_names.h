@@ -3,7 +3,7 @@
 #include "modelling/json.h"
 #include "modelling/output.h"
 
-// The one package of the sample game's texture bank, as both the bank and the models name it.
+// The only package of the sample game's texture bank, as both the bank and the models name it.
 namespace modelling::bank {
 
 constexpr const char *PackageSource = "Textures/Sample.utx", *PaletteId = "Sample.Paint.Palette";

@@ -31,10 +31,10 @@ inline float Ease(float from, float to, float value) {
   return t * t * (3 - 2 * t);
 }
 
-/// One wave for each whole number.
+/// A sine wave with one period for each whole number.
 inline float Wave(float turns) { return std::sin(turns * 2 * Pi); }
 
-/// About z, then x, then y.
+/// A rotation about z, then x, then y.
 inline Quat Turn(Vec3 degrees) {
   const Vec3 angles = glm::radians(degrees);
   return glm::angleAxis(angles.y, Vec3(0, 1, 0)) * glm::angleAxis(angles.x, Vec3(1, 0, 0)) *
@@ -47,7 +47,7 @@ struct Pose {
   Vec3 scale{1};
 
   Vec3 operator()(Vec3 point) const { return position + rotation * (point * scale); }
-  /// Where `child` stands in this one's space. Exact while this one's scale is even.
+  /// Converts a child's pose to the space of this one's parent. Exact while this scale is uniform.
   Pose operator*(const Pose& child) const {
     return {(*this)(child.position), rotation * child.rotation, scale * child.scale};
   }
@@ -63,7 +63,7 @@ inline float ToShown(float light) {
   return light <= 0.0031308f ? light * 12.92f : 1.055f * std::pow(light, 1 / 2.4f) - 0.055f;
 }
 
-/// The light of a colour that is written as 0xRRGGBB.
+/// The linear colour for 0xRRGGBB.
 inline Vec3 Rgb(uint32_t shown) {
   return {ToLinear((shown >> 16 & 255) / 255.0f), ToLinear((shown >> 8 & 255) / 255.0f),
           ToLinear((shown & 255) / 255.0f)};
@@ -78,7 +78,7 @@ inline Vec3 Tamed(Vec3 light) {
   return light;
 }
 
-/// The same numbers on every machine, which the standard distributions do not promise.
+/// Random numbers that are the same on every machine, which the standard distributions do not guarantee.
 class Dice {
  public:
   explicit Dice(uint32_t seed) : state(seed) {}

@@ -29,9 +29,9 @@ class Carver {
   Pose place;
   Vec3 color{0.5f};
   Surface surface = Surface::Matt;
-  /// By how much each facet may be lighter or darker than the colour.
+  /// The largest random change in a facet's brightness.
   float variation = 0.035f;
-  /// Both get a point before `place` moves it. Without them it follows bone 0 and has no place in a texture.
+  /// These get a point before `place` is applied. Without them the point follows bone 0 and has no texture coordinates.
   std::function<Binding(Vec3)> bind;
   std::function<Vec2(Vec3)> map;
 
@@ -44,7 +44,7 @@ class Carver {
   /// A square bar. Width and height count from its middle line.
   void Beam(Vec3 from, Vec3 to, float width, float height);
   void Rod(Vec3 from, Vec3 to, float fromRadius, float toRadius, int sides = 7);
-  /// Faces outwards where the rings rise.
+  /// The surface faces outwards if the rings are in rising order.
   void Lathe(Vec3 center, const std::vector<Ring>& rings, int sides, float turn = 0);
   void Ball(Vec3 center, Vec3 radii, int rows = 5, int sides = 8, float roughness = 0);
   /// A grid of quads between `point(0, 0)` and `point(columns, rows)`, facing cross(along a row, along a column).

@@ -88,7 +88,7 @@ struct Vertices {
   }
 };
 
-/// One of the three things that a clip can do to a bone.
+/// A position, rotation or scale curve of a bone.
 struct Channel {
   const char* path;
   std::vector<float> (*valueOf)(const Pose&, float scale);
@@ -301,7 +301,7 @@ class Writer {
   }
 
   Items Animations() {
-    // What any clip moves, every clip sets: else it would stay where the last one left it.
+    // Every clip sets all bones that any clip moves, which would otherwise keep the pose of the previous clip.
     std::vector<std::pair<int, const Channel*>> moved;
     for (int bone = 0; bone < bones; ++bone) {
       for (const Channel& channel : Channels) {

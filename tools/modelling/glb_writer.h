@@ -26,7 +26,7 @@ struct Model {
   std::shared_ptr<const Raster> texture;
 };
 
-/// It has a primitive for each kind of surface.
+/// Writes a primitive for each kind of surface.
 std::string WriteGlb(const Model& model);
 
 }  // namespace modelling

@@ -4,7 +4,7 @@
 
 namespace modelling {
 
-/// Without a time, so the same bytes give the same stream.
+/// Compresses without a timestamp, so that equal bytes give an equal stream.
 std::string Gzip(std::string bytes);
 
 }  // namespace modelling

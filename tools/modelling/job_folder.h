@@ -18,7 +18,7 @@ struct FileRecord {
   operator Json() const { return Json::Object({{"path", path}, {"sha256", sha256}, {"bytes", bytes}}); }
 };
 
-/// What a client asks for as one: a model, a region.
+/// The files that a client requests together, such as a model or a region.
 struct Job {
   std::string id, kind;
   std::vector<FileRecord> outputs;
@@ -32,7 +32,7 @@ class JobFolder {
  public:
   explicit JobFolder(std::filesystem::path folder) : folder(std::move(folder)) {}
 
-  /// The job stays where it is while others are added.
+  /// The returned reference remains valid while others are added.
   Job& AddJob(const std::string& id, const std::string& kind);
   FileRecord AddFile(Job& job, const std::string& path, std::string_view content);
   /// The GLB at `path` with its companions PATH.astc.json and PATH.profile.json, and all mips of its pictures. A scene

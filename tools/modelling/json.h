@@ -29,7 +29,7 @@ class Json {
 
   static Json Object(const Members& members);
   static Json List(std::initializer_list<Json> items) { return List<std::initializer_list<Json>>(items); }
-  /// Of anything that a Json can be made from.
+  /// A list of anything that a Json can be made from.
   template <class Items>
   static Json List(const Items& items) {
     std::string text = "[";

@@ -17,7 +17,7 @@ struct NpcHand {
 
 struct NpcAppearance {
   int npcId = 0;
-  /// Of a model that was added with AddNpcModel.
+  /// The job of a model that was added with AddNpcModel.
   std::string job;
   std::string name, title;
   float scale = 1;
@@ -27,9 +27,9 @@ struct NpcAppearance {
 };
 
 struct ArmorPiece {
-  /// As AddArmorModel gave it.
+  /// The job that AddArmorModel returned.
   std::string job;
-  /// Names with a dot between them: "traveller.mfighter_u".
+  /// The mesh, as names separated by dots: "traveller.mfighter_u".
   std::string mesh;
   /// One of u l g b t c k a e.
   std::string part;
@@ -42,19 +42,19 @@ class ModelsRole {
 
   /// Under any id: "character-PROFILE", "look-…", "weapon-NUMBER", "vehicle-…".
   void AddModel(const std::string& job, const Scene& scene);
-  /// Gives the id of its job: ArmorJob(name).
+  /// Adds a model, and returns the id of its job: ArmorJob(name).
   std::string AddArmorModel(const std::string& name, const Scene& scene);
   /// The id begins with "npc-", and at least one appearance has to use it.
   void AddNpcModel(const std::string& job, const Scene& scene);
   static std::string ArmorJob(const std::string& name);
 
   void BindNpc(const NpcAppearance& appearance);
-  /// `job` is "weapon-NUMBER". "Dual" and "Fist" hold it in both hands, or JOB-left in the left one if that has been
-  /// added; "shield" is on the left.
+  /// Assigns a model to a weapon. `job` is "weapon-NUMBER". The families "Dual" and "Fist" hold it in both hands, or
+  /// JOB-left in the left one if that has been added; "shield" is held on the left.
   void BindWeapon(int item, const std::string& job, const std::string& family);
-  /// What the item looks like when it lies on the ground.
+  /// Assigns the model that an item has on the ground.
   void BindGroundItem(int item, const std::string& job);
-  /// `hidden`: of u l g b h.
+  /// Assigns models to a piece of armor. `hidden` lists the body parts that it hides: some of u l g b h.
   void BindArmor(int item, int slot, const std::string& profile, const std::vector<ArmorPiece>& pieces,
                  const std::vector<std::string>& hidden = {});
 

@@ -45,7 +45,7 @@ void Check(astcenc_error status) {
   if (status != ASTCENC_SUCCESS) throw std::runtime_error(std::string("ASTC: ") + astcenc_get_error_string(status));
 }
 
-/// Its tables take longer to build than a small picture takes to encode, so there is one.
+/// Shared, because building its tables takes longer than encoding a small picture.
 class Encoder {
  public:
   Encoder() {

@@ -14,12 +14,12 @@ struct Raster {
 
 /// `picture` and all its halvings down to 1 x 1, averaged in linear light.
 std::vector<Raster> MipChain(Raster picture);
-/// The bottom row first, as map images are stored.
+/// The picture with its bottom row first, as map images are stored.
 Raster UpsideDown(const Raster& picture);
 
 /// Blocks of 6 x 6 pixels, 16 bytes each, sRGB, in the order of the picture's rows.
 std::string AstcBlocks(const Raster& picture);
-/// The same behind the 16 bytes that begin an .astc file.
+/// The blocks after the 16-byte header of an .astc file.
 std::string AstcFile(const Raster& picture);
 
 }  // namespace modelling

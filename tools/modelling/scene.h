@@ -12,7 +12,7 @@
 
 namespace modelling {
 
-/// From the metres in which we model to those of the game, whose figures are 0.46 high.
+/// Converts the metres used for modelling to those of the game, whose figures are 0.46 high.
 constexpr float GameScale = 1 / 3.9f;
 
 /// The material of some facets. Metallic 0, roughness 1.
@@ -45,7 +45,7 @@ struct SceneMesh {
   Json extras;
 };
 
-/// In the palette's colours: the materials "matt" and, for glowing facets, the unlit "glowing".
+/// A mesh in the palette's colours, with the materials "matt" and, for glowing facets, the unlit "glowing".
 SceneMesh PaintedMesh(std::string name, const Shape& shape);
 
 struct SceneNode {
@@ -54,7 +54,7 @@ struct SceneNode {
   std::string name;
   int mesh = None;  // several nodes may show one mesh
   Pose pose;
-  /// It hangs on this bone, or on this earlier node; on neither, it is a root.
+  /// The bone, or the earlier node, to which it is attached. With neither it is a root.
   int bone = None, parent = None;
   /// The bones move the mesh, as its corners are bound. Its skin lists every bone.
   bool skinned = false;
@@ -69,7 +69,8 @@ struct Scene {
   /// Every bone without a parent is a root.
   Skeleton skeleton;
   std::vector<Clip> clips;
-  /// Of another file, and played on the same bones in turn with these, which so have to set all that they move.
+  /// Clips of another file that are played on the same bones in turn with these. So these have to set all bones that
+  /// the other ones move.
   std::span<const Clip> otherClips;
   std::vector<SceneMesh> meshes;
   std::vector<SceneNode> nodes;

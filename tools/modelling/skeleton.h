@@ -17,18 +17,18 @@ struct Bone {
 
 using Skeleton = std::vector<Bone>;
 
-/// How all bones stand at one moment. It begins at rest; the skeleton must outlive it.
+/// The pose of all bones at one moment, initially at rest. The skeleton must outlive it.
 class Stance {
  public:
   explicit Stance(const Skeleton& skeleton);
 
-  /// Within its parent.
+  /// The bone's pose relative to its parent.
   Pose& operator[](int bone) { return local[bone]; }
   const Pose& operator[](int bone) const { return local[bone]; }
   Pose InModel(int bone) const;
 
   void Bend(int bone, Vec3 degrees) { local[bone].rotation = Turn(degrees); }
-  /// Both in the model's space, whatever the parents do.
+  /// These set a rotation or position in the model's space, whatever the parents' poses are.
   void Aim(int bone, Quat rotation);
   void Move(int bone, Vec3 position);
   /// Bends the two bones above `end` so that it comes as near to `target` as it can, with the joint between them

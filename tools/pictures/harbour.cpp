@@ -7,7 +7,7 @@ namespace {
 
 constexpr float FocalLength = 1060, HorizonRow = 545;
 constexpr Vec3 Eye{0, 6.4f, 0};
-/// Where the sun went down. Here and below, directions are scaled to z = 1.
+/// Direction of the sunset. Here and below, directions are scaled to z = 1.
 constexpr float AfterglowX = 0.16f;
 
 const Vec3 Horizon = Rgb(0xf2b083), LowSky = Rgb(0xa6929a), MiddleSky = Rgb(0x4a6a86), Zenith = Rgb(0x182c46),
@@ -58,7 +58,7 @@ float Moon(Vec2 d) {
   return 0.85f * crescent + 0.02f * Bell(distance / 0.04f);
 }
 
-/// The water mirrors it without moon and stars: it would break them up beyond recognition.
+/// The colour of the sky. Reflections leave out moon and stars, which the water would distort beyond recognition.
 Vec3 Sky(Vec2 d, bool withLights) {
   const float warmth = TowardsAfterglow(d.x), height = d.y * Mix(1.3f, 1, warmth);
   Vec3 sky = glm::mix(glm::mix(ColdHorizon, Horizon, warmth), glm::mix(ColdHorizon, LowSky, warmth),
@@ -100,7 +100,7 @@ Vec3 Halos(const Camera& camera, Vec2 pixel, const std::vector<Lamp>& lamps) {
   return glow;
 }
 
-/// How the water leans at a point: across the view, and along it. Far away the ripples are too fine to be seen.
+/// The slope of the water at a point: across the view, and along it. Far away the ripples are too fine to be seen.
 Vec2 Ripples(Vec3 p) {
   const Vec2 swell(p.x * 0.22f + p.z * 0.04f, p.z * 0.55f), ripple(p.x * 0.7f - p.z * 0.1f, p.z * 2.1f);
   const Vec2 lean = Vec2(Noise(swell + 40.0f), Noise(swell)) * Ease(260, 50, p.z) +
@@ -108,13 +108,14 @@ Vec2 Ripples(Vec3 p) {
   return lean + 0.35f * Noise({p.x * 0.02f, 900 / p.z});
 }
 
-/// `mirrored` is what `mirror`, a camera as far below the water as the eye is above it, sees.
+/// The colour of the water. `mirrored` is the picture of `mirror`, a camera as far below the water as the eye is above
+/// it.
 Vec3 WaterAt(Vec3 d, const Camera& mirror, const Picture& mirrored, const std::vector<Lamp>& lamps) {
   const float steepness = std::max(-d.y, 1e-4f), distance = Eye.y / steepness;
   const Vec3 point = Eye + d * distance;
   const Vec2 lean = Ripples(point);
   const Vec3 reflected(d.x + lean.x * 0.036f * steepness, steepness * (1 + 0.075f * lean.y), 1);
-  // Water draws out what it mirrors, from top to bottom.
+  // Stretches the reflection vertically, as water does.
   constexpr int Taps = 5;
   Vec3 seen;
   for (int i = 0; i < Taps; ++i) {

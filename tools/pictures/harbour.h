@@ -8,7 +8,8 @@ namespace modelling {
 
 namespace parallax = orvessa::parallax;
 
-/// From `eye`, onto the part of the stage that `cutout` covers, with `density` pixels for each of the stage.
+/// A camera at `eye` that shows the part of the stage covered by `cutout`, with `density` pixels for each pixel of the
+/// stage.
 Camera StageCamera(Vec3 eye, const parallax::Cutout& cutout, float density);
 
 /// The light of sky and afterglow on a facet.

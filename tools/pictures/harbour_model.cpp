@@ -132,7 +132,7 @@ void AddPier(HarbourModel& harbour) {
   harbour.lamps.push_back({place(cast::FlameOf(stance)), {8, 4, 1.3f}, 9, 2.6f});
 }
 
-/// What reaches under the water would hide the land from the camera that takes the reflections.
+/// Removes the parts below the water, which would hide the land from the camera that takes the reflections.
 Shape AboveWater(const Shape& shape) {
   Shape above;
   std::vector<Corner> outline;

@@ -57,7 +57,7 @@ std::vector<Projection> Project(const Shape& shape, const Camera& camera) {
   return projections;
 }
 
-/// What is nearest at each sample of a few rows of pixels.
+/// The nearest facet at each sample of a few rows of pixels.
 class Band {
  public:
   Band(int firstRow, int pixelsWide)

@@ -9,7 +9,7 @@
 namespace modelling {
 namespace {
 
-/// Clear pixels take the colour of their neighbours: a screen blends them in when it scales the picture.
+/// The colour for a transparent pixel, taken from its neighbours, because it is blended in when the picture is scaled.
 Vec3 ColorAround(const Picture& picture, int x, int y) {
   Vec4 sum = picture.At(x, y);
   if (sum.a > 0) return Vec3(sum) / sum.a;

@@ -15,7 +15,7 @@ struct Picture {
 
   Vec4& At(int x, int y) { return pixels[size_t(y) * width + x]; }
   const Vec4& At(int x, int y) const { return pixels[size_t(y) * width + x]; }
-  /// Between the pixels; beyond its edges they repeat.
+  /// Interpolates between pixels; those at the edges are repeated outside.
   Vec4 Sample(Vec2 point) const;
   Raster ToRaster() const;
   std::string Png() const;

@@ -14,12 +14,14 @@ void Publish(const FilePath& tree, const std::vector<FilePath>& parts) {
     const std::string kind = part.parent_path().filename().string();
     (IsChildRole(kind) ? roles : others)[kind].push_back(part);
   }
-  // A data folder refuses a lower sequence than it has seen, and the clock goes on when the tree is deleted.
+  // Uses the time as the sequence, because a data folder rejects a lower sequence than it has seen, and the time still
+  // increases when the tree is deleted.
   const auto now = std::chrono::floor<std::chrono::seconds>(std::chrono::system_clock::now());
   const ReleaseOptions options{.leastSequence = static_cast<std::uint64_t>(now.time_since_epoch().count()),
                                .onlyIfChanged = true};
   const ReleaseMaker maker(tree, ReleaseSigner::Development());
-  // The developers' panels take these roles from the root, without a game release. The world there is no land.
+  // The developers' panels take these roles from the root, without a game release. The world there is the ASTC profile,
+  // not the land.
   for (const std::string kind : {"ui", "catalog", "material"}) {
     if (const auto role = roles.find(kind); role != roles.end()) others.insert(*role);
   }

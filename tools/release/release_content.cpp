@@ -99,7 +99,7 @@ struct JobList {
 };
 void Fields(auto& json, JobList& list) { json("jobs", list.jobs); }
 
-// Files lie at the paths that clients know them by, and manifest.json says which jobs have them.
+// Adds the jobs listed in manifest.json, whose files already have the paths that clients use.
 void AddListedJobs(const FilePath& folder, Cutter& cutter, Jobs& jobs) {
   std::map<std::string, CatalogDeliveryFile> files;
   const Bytes list = ReadFile(folder / ManifestName, ContentDeliveryIndex::MaxFileBytes);
@@ -155,7 +155,7 @@ ReleaseContent JobContent(std::string_view role, const std::vector<FilePath>& fo
   return {ToJson(manifest), std::move(cutter.blobs)};
 }
 
-// What the descriptor of a catalog says about the databases beside it.
+// A database of a catalog, as its descriptor lists it.
 struct CatalogShard {
   ContentSourceOutput file;
 };
@@ -170,7 +170,8 @@ void Fields(auto& json, CatalogFiles& files) {
   json("shards", files.shards);
 }
 
-// The kinds whose formats their readers define: the documents come with the files, and name those by their paths.
+// Content of the kinds whose formats are defined by their readers: the documents are part of the source, and refer to
+// the files by their paths.
 class ListedContent {
  public:
   explicit ListedContent(FilePath folder) : folder(std::move(folder)) {}

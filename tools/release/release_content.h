@@ -11,7 +11,7 @@
 
 namespace orvessa {
 
-// Where the bytes of a blob are. Pieces of source files stay on the disk until they are written.
+// The location of a blob's bytes. Pieces of source files stay on the disk until they are written.
 struct BlobSource {
   UIBlob blob;
   FilePath file;  // empty: `made` holds them

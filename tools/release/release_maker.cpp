@@ -39,7 +39,7 @@ std::string GameJson(const std::vector<GameReleaseRole>& roles, int rendererAbi)
              versionCode, R"(,"renderer_abi":)", rendererAbi, R"(,"catalog_abi":)", Capabilities::CatalogABI(),
              R"(,"texture_encoding":)", JsonQuote(GameReleaseIndex::TextureEncoding),
              R"(,"astc_y_flip":true,"roles":[)", Join(references, ","), "]}");
-  // What no client would take is not published.
+  // Throws if no client would accept the release.
   GameReleaseIndex::Decode(AsBytes(game),
                            Capabilities(versionCode, rendererAbi, Capabilities::CatalogABI(), true, true));
   return game;
@@ -154,7 +154,8 @@ std::uint64_t ReleaseMaker::SequenceFor(std::string_view kind, const ReleaseOpti
   return sequence;
 }
 
-// Only the role of the latest game release may stay: that of an earlier one is below the clients' floor.
+// Returns the published role if its content has not changed. Only that of the latest game release can be reused,
+// because clients reject the sequence of an earlier one.
 std::optional<ReleaseMaker::Role> ReleaseMaker::Unchanged(const std::string& name,
                                                           const ReleaseContent& content) const {
   const std::vector<GameReleaseRole> roles = PublishedRoles();

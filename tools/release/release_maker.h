@@ -30,8 +30,8 @@ struct ReleaseOptions {
 
 using SourceFolders = std::map<std::string, std::vector<FilePath>>;  // by kind
 
-// Writes releases into the tree that a content server offers. Whatever a release names is there before the release is.
-// The layout of a source folder stands in README.md.
+// Writes releases into the tree that a content server offers. Everything that a release refers to is written before the
+// release itself. README.md describes the layout of a source folder.
 class ReleaseMaker {
  public:
   ReleaseMaker(FilePath tree, ReleaseSigner signer) : tree(std::move(tree)), signer(std::move(signer)) {}

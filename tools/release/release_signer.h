@@ -11,9 +11,9 @@ class ReleaseSigner {
  public:
   // A key that the deployment names has its id from there; every other is named by the hash of its modulus.
   explicit ReleaseSigner(RsaPrivateKey key);
-  // With the private half of the current key of the deployment. Clients would refuse what another one signs.
+  // Signs with the private half of the deployment's current key. Clients would refuse the signature of another one.
   static ReleaseSigner Deployed(RsaPrivateKey key);
-  // With the current key that this build made for itself.
+  // Signs with the current key that this build has generated.
   static ReleaseSigner Development();
 
   const AssetReleaseKey& PublicKey() const { return publicKey; }

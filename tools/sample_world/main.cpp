@@ -28,7 +28,7 @@ Scene PackagedBody() {
   return scene;
 }
 
-/// What the program shows without a release: one body for every race and sex, and the weapons.
+/// Writes the models that the program shows without a release: one body for every race and sex, and the weapons.
 void PackageModels(const std::filesystem::path& folder) {
   std::vector<Json> jobs;
   const auto save = [&](const Scene& scene) {

@@ -1,4 +1,4 @@
-// What stands about in a harbour town. Everything stands on the origin, with its front towards +z.
+// Things in a harbour town. Each stands on the origin, with its front towards +z.
 #pragma once
 
 #include <memory>
@@ -10,7 +10,7 @@ namespace modelling {
 
 constexpr uint32_t Iron = 0x34322f;
 constexpr Vec3 FlameColor{2.4f, 1.45f, 0.6f};
-/// Where the flame of a lamp post burns.
+/// The position of a lamp post's flame.
 constexpr Vec3 LampPostFlame{0.5f, 2.66f, 0};
 constexpr float SlabWidth = 1.15f;
 
@@ -18,7 +18,7 @@ constexpr float SlabWidth = 1.15f;
 void CarveLantern(Carver& carver, float radius);
 
 Shape LampPost();
-/// Its awning shows `AwningTexture`.
+/// A market stall, whose awning shows `AwningTexture`.
 Shape Stall();
 /// Striped cloth.
 std::shared_ptr<const Raster> AwningTexture();

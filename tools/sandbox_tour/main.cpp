@@ -1,4 +1,5 @@
-// Plays the whole road against the sandbox's servers in real time and without a screen; the log tells the story.
+// Plays a complete session against the sandbox's servers, in real time and without a screen; the results are in the
+// log.
 //   sandbox_tour [--tunnelled]
 #include <chrono>
 #include <cstdio>

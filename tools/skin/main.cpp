@@ -8,7 +8,7 @@
 namespace modelling {
 namespace {
 
-// As the screen shows them, with straight alpha.
+// A colour as the screen shows it, with straight alpha.
 constexpr Vec4 Shown(uint32_t rgb, float alpha) {
   return {(rgb >> 16 & 255) / 255.0f, (rgb >> 8 & 255) / 255.0f, (rgb & 255) / 255.0f, alpha};
 }
@@ -49,7 +49,7 @@ std::vector<Box> Boxes() {
   return boxes;
 }
 
-// In pixels from the edge; below 0 outside.
+// The distance from the edge in pixels; below 0 outside.
 float DepthInside(const Shape& shape, Vec2 point) {
   const float half = shape.side / 2.0f;
   const Vec2 corner = glm::abs(point - half) - (half - shape.radius);

@@ -25,7 +25,7 @@ float Facets(Vec2 at, glm::ivec2 cells, uint32_t seed) {
 
 Vec2 Sheared(Vec2 at) { return {at.x + at.y, at.y}; }
 
-// Red: the heaps. Green: what swells on their edges. Blue: where there are more or fewer of them.
+// Noise for the clouds. Red: their shape. Green: swellings along their edges. Blue: how many there are in each place.
 Vec4 Clouds(Vec2 at) {
   const float heaps = 0.66f * Facets(at, {7, 7}, 1) + 0.34f * Facets(Sheared(at), {15, 15}, 2);
   return {0.5f + (heaps - 0.5f) * 1.55f, Facets(at, {24, 24}, 3), Facets(Sheared(at), {3, 3}, 4), 1};
@@ -33,7 +33,7 @@ Vec4 Clouds(Vec2 at) {
 
 Vec4 Cirrus(Vec2 at) { return {Vec3(0.65f * Facets(at, {3, 22}, 5) + 0.35f * Facets(at, {4, 5}, 6)), 1}; }
 
-// How high the far and the near belt stand, all around the horizon.
+// Heights of the far and the near belt of clouds, all around the horizon.
 Vec4 Belts(Vec2 at) {
   const auto height = [&](int heaps, uint32_t seed) {
     const Vec2 around(at.x, 0);

@@ -38,7 +38,8 @@ class Bindings {
     if (std::ranges::count(clips, name) == 0) clips.push_back(name);
     return int(std::ranges::find(clips, name) - clips.begin());
   }
-  // The client takes all variants in turn with one counter. Seven share no factor with the sounds of a blow.
+  // Lists three takes in seven places: the client uses one counter for the variants of all sounds, and seven has no
+  // factor in common with the number of sounds of a blow.
   Json Takes(const std::string& name) {
     const int a = Clip(name + "_01"), b = Clip(name + "_02"), c = Clip(name + "_03");
     return Json::List({a, b, c, b, a, c, b});

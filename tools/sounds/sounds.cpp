@@ -1,4 +1,5 @@
-// All but the music. What is heard every second, as steps and blows are, is dull and low, and has several takes.
+// All sounds except the music. Sounds that are heard every second, such as steps and blows, are dull and low, and have
+// several takes.
 #include "sounds/sounds.h"
 
 #include <cmath>
@@ -186,7 +187,7 @@ void AddSignals(Shelf& shelf) {
 }
 
 void AddPlaces(Shelf& shelf) {
-  // Two motions that never meet in step.
+  // Adds two oscillations whose periods never coincide.
   const auto wandering = [](double middle, double reach, double turns) -> Course {
     return [=](double t) { return middle + reach * (std::sin(turns * t) + 0.5 * std::sin(2.7 * turns * t + 1)); };
   };

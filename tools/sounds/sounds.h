@@ -8,7 +8,7 @@ namespace sounds {
 
 struct Recipe {
   std::string id;
-  double peak;                              // its loudest sample is brought to this
+  double peak;                              // level to which its loudest sample is scaled
   std::function<std::vector<Wave>()> make;  // one channel or two
 };
 

@@ -64,7 +64,7 @@ const Tune Pieces[] = {
 constexpr double TailSeconds = 4.5;
 constexpr double LastBarsSlower = 0.04;
 
-// Above C.
+// Semitones above C.
 int Semitone(const std::string& name) { return int(std::string_view("C D EF G A B").find(name[0])) + (name[1] == '#'); }
 
 // Keys count semitones, and 69 is the A of 440 Hz.
@@ -91,7 +91,7 @@ class Performance {
 
  private:
   double Beats() const { return double(chords.size()) * tune.beatsInBar; }
-  // It slows down towards its end, as a player would.
+  // The time of a beat in seconds. The tune slows down towards its end, as a player would.
   double TimeOf(double beat) const {
     return 0.1 + 60 / tune.beatsInMinute * beat * (1 + LastBarsSlower * std::pow(beat / Beats(), 6));
   }

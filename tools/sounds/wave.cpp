@@ -25,7 +25,7 @@ class Echo {
     Push(in + feedback * dull);
     return out;
   }
-  // Smears in time, and leaves the colour alone.
+  // An all-pass filter, which spreads the sound in time without changing its colour.
   double Scattering(double in) {
     const double held = line[at], fed = in + feedback * held;
     Push(fed);

@@ -15,9 +15,9 @@ using Course = std::function<double(double)>;
 /// Through three values, smoothly, with the second in the middle.
 Course Glide(double from, double over, double to);
 inline Course Level(double value) { return Glide(value, value, value); }
-/// From silence up to 1 at `peak`, and down to silence again.
+/// A course from silence up to 1 at `peak`, and down to silence again.
 Course Swell(double peak);
-/// At once there, and dying away.
+/// A course that starts at full level and dies away.
 Course Struck();
 
 /// One channel, to which sounds are added. Times are seconds, pitches hertz. The same calls give the same samples.
@@ -35,7 +35,7 @@ class Wave {
              double bright = 0);
   /// Noise around a pitch; the higher `sharpness`, the narrower.
   Wave& Hiss(double start, double seconds, const Course& pitch, double sharpness, const Course& shape, double loudness);
-  /// A throat: all overtones, the strongest around `mouth`. `rough`, up to 1, makes it a growl.
+  /// Adds a voice: all overtones, the strongest around `mouth`. `rough`, up to 1, makes it a growl.
   Wave& Cry(double start, double seconds, const Course& pitch, double mouth, double rough, double loudness);
   /// Drops of water, scattered over a time.
   Wave& Bubbles(double start, double seconds, int count, double loudness);
@@ -44,7 +44,7 @@ class Wave {
   Wave& Room(double seconds, double share, double size = 1);
   /// Blends its last `seconds` into its beginning, so that it can repeat.
   Wave& Loop(double seconds);
-  /// Ends it in silence.
+  /// Fades out the end of the sound.
   Wave& Fade(double seconds);
   Wave& Scale(double gain);
   double Peak() const;

@@ -36,7 +36,7 @@ Shape Slider() {
   return c.shape;
 }
 
-// So many of its bars, counted from the middle, are broken off.
+// A grille whose bars less than `broken` places from the middle one are broken off.
 Shape Grille(int broken) {
   constexpr int Side = 6;
   Carver c(2);
@@ -54,7 +54,8 @@ Shape Grille(int broken) {
 
 Json Triple(Vec3 v) { return Json::Object({{"x", v.x}, {"y", v.y}, {"z", v.z}}); }
 
-// `out` and `slide` are in the model's metres, along the server's axes: where it hangs, and how it moves to open.
+// The table entry of a door. `out` is the position at which it hangs, `slide` the movement that opens it; both are in
+// the model's metres, along the server's axes.
 Json Door(int id, const sample::Spot& spot, Vec2 size, Vec3 out, Vec3 slide, const std::vector<std::string>& grades) {
   constexpr auto Units = float(sample::UnitsInModelMetre);
   const Vec3 closed = Vec3(spot.at.x, spot.at.y, spot.at.z) + out * Units;

@@ -48,8 +48,8 @@ class Still {
   std::vector<glm::u8vec3> pixels;
 };
 
-// The edge of the film runs past at both sides, as in an old projector: else one takes the screen for a hole in the
-// town.
+// The edge of the film strip runs along both sides, as in an old projector. Otherwise the screen would look like a hole
+// in the town.
 bool IsEdge(int x) { return std::min(x, Width - 1 - x) < 40; }
 
 Vec3 Edge(int x, int y, float time) {
@@ -75,7 +75,7 @@ void Paint(AVFrame& frame, const Still& still, float time) {
   }
 }
 
-// It is struck once, at the first second.
+// A bell that is struck once, after one second.
 float Bell(double time) {
   const double age = time - 1;
   const auto partial = [&](double hertz, double decay) {
@@ -114,7 +114,7 @@ class Track {
     return *frame;
   }
 
-  // Without a frame it ends.
+  // Encodes a frame; null ends the stream.
   void Write(const AVFrame* next) {
     Check(avcodec_send_frame(codec, next) >= 0, "The encoder refuses");
     while (avcodec_receive_packet(codec, packet) == 0) {

@@ -25,7 +25,8 @@ class Clip final : public Object {
  public:
   static Owned<Clip> Create(std::string name, ClipWrap wrap = ClipWrap::Loop);
 
-  /// Replaces an earlier curve; no keys remove it. ArgumentError unless times and values are finite and times in order.
+  /// Replaces the earlier curve of that property; an empty `keys` removes it. ArgumentError unless times and values are
+  /// finite and times in order.
   void SetCurve(const std::string& path, ClipProperty property, std::vector<ClipKey> keys);
   /// Replaces all curves of the track's path. For large clips: a track can be put together on any thread.
   void SetTrack(ClipTrack track);
@@ -37,7 +38,7 @@ class Clip final : public Object {
 
   /// The time of the latest key.
   float Length() const;
-  /// Fills the clip. Good until the next SetCurve; a track keeps its index for ever.
+  /// All tracks, after filling the clip. The span is valid until the next SetCurve; a track keeps its index for ever.
   std::span<const ClipTrack> Tracks();
 
   ClipWrap wrap;

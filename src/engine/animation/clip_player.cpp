@@ -133,7 +133,7 @@ void ClipPlayer::Apply(Node& node) {
 
 void ClipPlayer::Sample() {
   for (Node& node : nodes) node.touched = false;
-  // By index: filling a clip runs code of its maker.
+  // Iterates by index, because filling a clip runs its maker's code, which may add states.
   for (std::size_t i = 0; i < states.size(); ++i) {
     if (ClipState* state = states[i].Get(); state && state->enabled && state->weight > 0 && state->clip) Mix(*state);
   }
@@ -186,7 +186,7 @@ void ClipPlayer::OnAnimate() {
     plays = true;
     ends |= state->ended;
   }
-  // The last pose of a clip is set even unseen: nothing would set it later.
+  // Sets the last pose of a clip even while nothing is seen: nothing would set it later.
   if (plays && (ends || !onlyWhenSeen || IsSeen())) Sample();
   if (!ends) return;
   for (const Owned<ClipState>& state : states) {

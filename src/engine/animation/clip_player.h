@@ -34,29 +34,31 @@ class ClipState final : public Object {
   std::vector<std::uint32_t> nodeOfTrack;
 };
 
-/// While it runs, it advances its enabled states and poses the nodes below it, between updates and late updates.
-/// States mix by weight, divided by the sum of those that touch a property; what none touches stays as it is.
+/// Advances its enabled states and poses the nodes below it, between updates and late updates.
+/// States mix by weight, divided by the sum of those that touch a property; a property that no state touches stays as
+/// it is.
 class ClipPlayer final : public Component {
  public:
-  /// The same name again replaces the old state.
+  /// Replaces a state of the same name.
   ClipState& Add(Clip& clip, std::string name);
   void Remove(std::string_view name);
-  /// By exact letters.
+  /// Case-sensitive. Null when there is no such state.
   ClipState* State(std::string_view name) const;
   /// In the order of adding.
   std::vector<ClipState*> States() const;
   /// Changes whenever a clip is added or removed.
   std::uint32_t Revision() const { return revision; }
 
-  /// Enables the state from the time it holds and stops the others, at once or evenly. False: no such clip.
+  /// Enables the state at its current time and stops the others, at once or by a linear fade. False when there is no
+  /// such clip.
   bool Play(std::string_view name, float fadeSeconds = 0);
-  /// Rewinds, too. No name: all.
+  /// Stops and rewinds the state of that name, or all states without a name.
   void Stop(std::string_view name = {});
   bool IsPlaying(std::string_view name = {}) const;
 
   /// Poses the nodes now from the enabled states, also while disabled or inactive.
   void Sample();
-  /// The same with one clip and without a player.
+  /// Poses the nodes below `root` from one clip, without a player.
   static void Sample(Clip& clip, float time, SceneObject& root);
 
   bool playsOnStart = true;
@@ -86,7 +88,7 @@ class ClipPlayer final : public Component {
   std::vector<Node> nodes;
   std::unordered_map<std::string, std::uint32_t> nodeOfPath;
   Ref<Renderer> seenLast;
-  std::vector<Renderer*> renderers;  // only so that looking for them allocates nothing
+  std::vector<Renderer*> renderers;  // a member only so that collecting renderers allocates nothing
 };
 
 }  // namespace engine

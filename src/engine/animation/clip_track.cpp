@@ -19,7 +19,7 @@ float Dot(Lanes a, Lanes b) {
   return product.x + product.y + (product.z + product.w);
 }
 
-// The key that leaves a channel's curves as they are when it is added to them.
+// Returns a key that can be added at `time` without changing the channel's curves.
 template <class Channel>
 auto KeyAt(const Channel& channel, float time) {
   using Key = typename Channel::Key;
@@ -43,18 +43,20 @@ auto KeyAt(const Channel& channel, float time) {
   return Key{.value = channel.At(time), .slopeIn = slope, .slopeOut = slope};
 }
 
-// Whether curves can share their keys: at a time that stands there twice a curve jumps.
+// True when two channels can share one list of keys. They cannot where a time occurs twice, because a curve jumps
+// there.
 template <class Channel>
 bool CanShareKeys(const Channel& a, const Channel& b) {
   const auto jumps = [](const Channel& one) { return std::ranges::adjacent_find(one.times) != one.times.end(); };
   return a.part == b.part && (a.times == b.times || (!jumps(a) && !jumps(b)));
 }
 
-// One search and one polynomial then serve the curves of both, and their keys take less memory than apart.
+// Merges two channels into one, so that one search and one polynomial evaluate the curves of both. The merged keys also
+// take less memory.
 template <class Channel>
 Channel Joined(const Channel& a, const Channel& b) {
   Channel both{.part = a.part, .used = a.used + b.used};
-  const auto add = [&](const auto& x, const auto& y) {  // what a channel does not hold is 0 in its keys
+  const auto add = [&](const auto& x, const auto& y) {  // keys are 0 for components that their channel does not hold
     both.keys.push_back({x.value + y.value, x.slopeIn + y.slopeIn, x.slopeOut + y.slopeOut});
   };
   if (a.times == b.times) {
@@ -74,7 +76,7 @@ Channel Joined(const Channel& a, const Channel& b) {
 }  // namespace
 
 void PoseMix::Add(const PoseMix& other, float weight) {
-  // q and -q are the same turn, but their mean is none.
+  // q and -q are the same rotation, but they would cancel out in a mean.
   const bool opposed = Dot(LanesOf(sums[Rotation]), LanesOf(other.sums[Rotation])) < 0;
   const float factors[] = {weight, opposed ? -weight : weight, weight};
   for (int part = 0; part < 3; ++part) {

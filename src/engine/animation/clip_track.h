@@ -50,10 +50,10 @@ class ClipTrack {
   const std::string& Path() const { return path; }
   void SetCurve(ClipProperty property, std::span<const ClipKey> keys);
   float Length() const;
-  /// With weight 1. Before the first key and after the last, their values hold.
+  /// The values at `time`, with weight 1. The first key's values hold before it, and the last key's after it.
   PoseMix At(float time) const;
-  /// Asks the memory for the keys of all tracks at that share of their length. A crowd's keys are never in the cache,
-  /// and At would wait for them one by one.
+  /// Prefetches the keys of all tracks at that share of their length. A crowd's keys are never in the cache, and At
+  /// would wait for them one by one.
   static void Prefetch(std::span<const ClipTrack> tracks, float share);
 
  private:

@@ -19,7 +19,7 @@ void Fetch(void* mixer, Uint8* bytes, int size) {
 
 void Ignore(const char*, int, const char*, int, const char*, ...) {}
 
-// Without a sound card ALSA, where SDL uses it, prints a line for everything that it has tried.
+// Silences ALSA, which SDL may use: without a sound card it prints a line for every device that it has tried.
 void SilenceSoundLibrary() {
   using Handler = void (*)(const char* file, int line, const char* function, int error, const char* format, ...);
   if (const auto set = reinterpret_cast<int (*)(Handler)>(dlsym(RTLD_DEFAULT, "snd_lib_error_set_handler")))
@@ -63,7 +63,7 @@ void Audio::OpenOutput() {
   TellOfNoOutput();
 }
 
-// It is looked for again and again.
+// Logs only the first of several failures in a row, because the output is looked for again and again.
 void Audio::TellOfNoOutput() {
   if (!std::exchange(toldOfNoOutput, true)) LogWarning("[Audio] no output: ", SDL_GetError());
 }

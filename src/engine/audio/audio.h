@@ -13,8 +13,7 @@ class Engine;
 class Mixer;
 class SceneObject;
 
-/// What is heard. An engine without a sound output mixes only when Mix asks for it.
-/// It is silent while the app is paused.
+/// The sound of the engine, silent while the app is paused. Without a sound output it mixes only when Mix is called.
 class Audio {
  public:
   explicit Audio(Engine& engine);
@@ -29,18 +28,18 @@ class Audio {
   /// Seconds mixed so far: it stands still when the output does.
   double Clock() const;
   int Rate() const;
-  /// False in runs that nobody hears: the clock then stands for good reason.
+  /// False in runs without sound, such as tests: the clock is then meant to stand still.
   bool WantsOutput() const;
   /// False without a sound card.
   bool HasOutput() const { return output != 0; }
   /// Opens the output anew. No source is lost.
   void Restart();
-  /// Another device or rate.
+  /// Raised when the output device or rate has changed.
   Event<> changed;
 
-  /// For tests: what would be heard, in two interleaved channels.
+  /// For tests: mixes the next `frames` frames of the output, as two interleaved channels.
   std::vector<float> Mix(int frames);
-  /// Only the frame loop calls this: it takes over the fields and places of all sources.
+  /// Called only by the frame loop: applies the fields and positions of all sources.
   void Update();
 
  private:
@@ -57,9 +56,9 @@ class Audio {
   Engine& engine;
   std::unique_ptr<Mixer> mixer;  // made when first needed
   std::uint32_t output = 0;
-  bool begun = false;           // SDL's sound: it takes long to end, so it outlives a vain search
-  bool toldOfNoOutput = false;  // since the last one
-  float lastVolume = 1;         // that was a number
+  bool begun = false;           // SDL's audio subsystem runs; slow to stop, so it stays up when no device is found
+  bool toldOfNoOutput = false;  // since the last output was open
+  float lastVolume = 1;         // the last `volume` that was a number
   Subscription appPause;
 };
 

@@ -14,10 +14,10 @@ namespace engine {
 
 class Sound;
 
-/// Destroying it stops whoever plays it.
+/// A sound that can be played. Destroying it stops the sources that play it.
 class AudioClip final : public Object {
  public:
-  /// One channel.
+  /// Makes a clip with one channel.
   static Owned<AudioClip> FromSamples(std::string name, int rate, std::vector<float> samples);
   /// A streamed one stays packed in memory and is decoded while it plays. DataError for a file that is no Ogg Vorbis
   /// with one or two channels.

@@ -7,8 +7,8 @@ namespace engine {
 
 struct VoiceSettings;
 
-/// Plays clips. One that does not run is silent, and does not start by itself when it runs again.
-/// Numbers that are not finite are ignored.
+/// Plays clips. A source that is not running is silent, and does not resume by itself when it runs again. Numbers that
+/// are not finite are ignored.
 class AudioSource final : public Component {
  public:
   /// A Ref<AudioClip> whose change stops the old clip inside the assignment.
@@ -26,14 +26,14 @@ class AudioSource final : public Component {
 
   ClipSlot clip{*this};
   bool loop = false, muted = false;
-  bool spatial = false;         // heard from its object's place, as one channel
+  bool spatial = false;         // sounds from its object's position, mixed down to one channel
   float volume = 1, pitch = 1;  // the pitch from 0.25 to 3
-  float nearDistance = 1;       // full up to here
-  float farDistance = 30;       // silent from here, even in between
+  float nearDistance = 1;       // full volume up to this distance
+  float farDistance = 30;       // silent from this distance on
 
-  /// From the beginning.
+  /// Plays the clip from its beginning.
   void Play();
-  /// Once, on top of what plays. Stop, Pause, Resume and IsPlaying count these, too.
+  /// Plays `other` once, on top of the source's clip. Stop, Pause, Resume and IsPlaying apply to it, too.
   void PlayOver(AudioClip& other, float volume);
   void Stop();
   void Pause() { SetPaused(true); }

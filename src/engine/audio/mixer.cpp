@@ -13,8 +13,8 @@ namespace {
 
 constexpr int MostVoices = 512;
 
-// OpenAL only mixes here, so it need not call on the system's sound servers. The environment is its only way of being
-// told, and is changed before main, while there is no second thread.
+// Keeps OpenAL from looking for the system's sound servers, since it only mixes into memory here. It can only be told
+// through the environment, which is changed before main, while there is no second thread.
 [[maybe_unused]] const int withoutDrivers = setenv("ALSOFT_DRIVERS", "null", true);
 
 // clang-format off

@@ -14,8 +14,8 @@ namespace engine {
 
 class AudioSource;
 
-/// OpenAL mixing into memory: whoever wants the result fetches it, on any thread. So the clock counts fetched frames,
-/// a new output loses no voice, and tests hear everything without a sound card.
+/// Mixes with OpenAL into memory, from which any thread can fetch the result. So the clock counts fetched frames, a new
+/// output loses no voice, and tests hear everything without a sound card.
 class Mixer {
  public:
   static constexpr int Rate = 48000, Channels = 2, BlockFrames = Rate / Voice::BlocksPerSecond;
@@ -23,8 +23,8 @@ class Mixer {
   struct Playing {
     Ref<AudioSource> source;
     ObjectId clip;
-    bool over;     // on top of the source's own clip
-    float volume;  // of this one alone
+    bool over;     // plays on top of the source's own clip
+    float volume;  // of this voice alone
     std::unique_ptr<Voice> voice;
   };
 
@@ -34,7 +34,7 @@ class Mixer {
   Mixer& operator=(const Mixer&) = delete;
   ~Mixer();
 
-  /// Calls `use` with the list of what plays, while nothing is mixed.
+  /// Calls `use` with the list of playing voices, while nothing is mixed.
   template <class F>
   auto Locked(F use) {
     const std::lock_guard lock(gate);

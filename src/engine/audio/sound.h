@@ -12,7 +12,7 @@
 
 namespace engine {
 
-/// One playing of a sound. Used on the audio thread.
+/// Reads the samples of a sound for one playback. Used on the audio thread.
 class SoundReader {
  public:
   virtual ~SoundReader() = default;
@@ -22,7 +22,7 @@ class SoundReader {
   virtual void Rewind() = 0;
 };
 
-/// What a clip is made of. It never changes, and must outlive its readers.
+/// The immutable samples behind a clip. It must outlive its readers.
 class Sound {
  public:
   static constexpr int LowestRate = 1000, HighestRate = 384000;
@@ -37,13 +37,13 @@ class Sound {
   const std::int64_t frames;  // 0: endless
 };
 
-// Any thread.
+// These may be called on any thread.
 std::shared_ptr<const Sound> SoundOfSamples(int rate, std::vector<float> samples);
 std::shared_ptr<const Sound> SoundOfPcm(int rate, int channels, std::vector<std::int16_t> samples);
 std::shared_ptr<const Sound> SoundOfFunction(int rate, int channels, std::function<void(std::span<float>)> fill);
 std::shared_ptr<const Sound> SoundOfVorbis(Bytes file, bool streamed, const CancelToken& token);
 
-/// What a 16-bit sample is divided by.
+/// Divisor that turns 16-bit samples into floats from -1 to 1.
 inline constexpr float PcmScale = 32768;
 
 }  // namespace engine

@@ -90,7 +90,7 @@ std::size_t Voice::ReadChunk() {
     std::size_t count = 0;
     exhausted = !LogFailure("[Audio] a sound failed", [&] { count = reader->Read(std::span(read).subspan(filled)); });
     filled += count;
-    // Nothing right after a rewind would be nothing for ever.
+    // A sound that is empty right after a rewind would be read for ever.
     if (count == 0 && (!settings.loop || rewound)) exhausted = true;
     rewound = count == 0 && !exhausted;
     if (rewound) reader->Rewind();
@@ -98,7 +98,7 @@ std::size_t Voice::ReadChunk() {
   return filled / std::size_t(sound->channels);
 }
 
-// What has a place is mixed as one channel; the rest goes straight to the two speakers.
+// Mixes spatial sounds down to one channel; others go straight to the two speakers.
 void Voice::QueueChunk() {
   const std::size_t frames = ReadChunk(), from = std::size_t(sound->channels), to = settings.spatial ? 1 : 2;
   if (frames == 0) return;

@@ -18,11 +18,11 @@ struct VoiceSettings {
   bool operator==(const VoiceSettings&) const = default;
 };
 
-/// One sound while it plays: a source of OpenAL that is kept a few chunks ahead. Used under the mixer's lock.
+/// A sound that is playing: an OpenAL source that is kept a few chunks ahead. Used under the mixer's lock.
 class Voice {
  public:
   static constexpr float LowestPitch = 0.25f, HighestPitch = 3;
-  /// The output is mixed, and the sounds are read, in pieces of this share of a second.
+  /// Blocks per second of sound. The output is mixed, and sounds are read, one block at a time.
   static constexpr int BlocksPerSecond = 100;
 
   /// NotSupportedError when OpenAL has no source left.
@@ -36,11 +36,12 @@ class Voice {
   void SetPaused(bool paused);
   bool IsPaused() const { return paused; }
   bool HasEnded() const;
-  /// Right before each block.
+  /// Queues the next chunks. Called right before each block is mixed.
   void Feed();
 
  private:
-  // What one block takes at the highest pitch, the chunk that has been begun, and one for the resampler to look into.
+  // One block at the highest pitch needs that many chunks; the spare ones are the chunk already begun and one for the
+  // resampler to look ahead into.
   static constexpr int SpareChunks = 2, MostChunks = int(HighestPitch) + SpareChunks;
 
   void Configure();

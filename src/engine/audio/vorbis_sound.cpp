@@ -99,7 +99,7 @@ std::shared_ptr<const Sound> SoundOfVorbis(Bytes file, bool streamed, const Canc
   reader.Check();
   if (streamed) return std::make_shared<StreamedVorbis>(reader, std::move(file));
 
-  // The length that the file claims reserves nothing.
+  // Reserves no memory for the length that the file claims, which may be wrong.
   std::vector<std::int16_t> samples;
   float block[4096];
   while (const std::size_t count = reader.Read(block)) {

@@ -14,10 +14,10 @@ namespace engine {
 class Collider final : public Component {
  public:
   void SetMesh(std::shared_ptr<const CollisionMesh> mesh);
-  /// Counts where there is no mesh.
+  /// Used only while there is no mesh.
   void SetBox(std::optional<Bounds> box);
 
-  /// Against this one alone.
+  /// Tests the ray against this collider alone.
   std::optional<Hit> Cast(const Ray& ray, float distance);
 
   Component* CloneTo(SceneObject& target, const CloneMap& map) const override;
@@ -29,7 +29,7 @@ class Collider final : public Component {
  private:
   friend class CollisionWorld;
 
-  /// The body follows before the next query.
+  /// Has the body follow its object before the next query.
   void MarkStale();
   void Follow();
   void Rebuild();

@@ -37,7 +37,7 @@ class CollisionBody {
   int Layer() const { return layer; }
   void SetLayer(int layer);
 
-  // Against this one alone.
+  // These test against this body alone.
   std::optional<Hit> Cast(const Ray& ray, float distance) const { return Sweep(ray, 0, distance); }
   std::optional<Hit> Sweep(const Ray& path, float radius, float distance) const;
   bool Touches(Vec3 center, float radius) const;
@@ -62,7 +62,7 @@ class CollisionBody {
   bool solid = false;
 };
 
-/// Whether a query can find anything: its lengths are finite and not negative, and it has a direction.
+/// True when a query can find anything: its lengths are finite and not negative, and it has a direction.
 bool IsSoundQuery(const Ray& path, float radius, float distance);
 
 }  // namespace engine

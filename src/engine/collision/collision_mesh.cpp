@@ -10,7 +10,7 @@
 namespace engine {
 namespace {
 
-// What the small form of the tree has bits for.
+// Limit of the quantized tree, which stores triangle indices in the bits left by the part number.
 constexpr std::size_t MostQuantizedTriangles = std::size_t(1) << (31 - MAX_NUM_PARTS_IN_BITS);
 constexpr float LargestCoordinate = 1e9f;
 

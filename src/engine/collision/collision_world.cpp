@@ -16,7 +16,7 @@ Bounds BoundsOf(const btDbvtNode& node, float margin) {
   return Bounds::Between(Vec3(low.x(), low.y(), low.z()) - margin, Vec3(high.x(), high.y(), high.z()) + margin);
 }
 
-// Visits the bodies on `layers` whose boxes, like all boxes above them, `reaches` accepts.
+// Visits the bodies on `layers`, skipping every branch whose box `reaches` rejects.
 template <class Reaches, class Visit>
 void Walk(const btDbvtNode* node, std::uint32_t layers, const Reaches& reaches, const Visit& visit) {
   if (!node || !reaches(*node)) return;
@@ -40,7 +40,7 @@ void CollisionWorld::Put(CollisionBody& body) {
   btDbvtVolume volume = btDbvtVolume::FromMM({low.x, low.y, low.z}, {high.x, high.y, high.z});
   if (body.leaf) return tree->update(body.leaf, volume);
   body.leaf = tree->insert(volume, &body);
-  // Tiles that come row by row would grow a list instead of a tree.
+  // Rebalances the tree, which tiles added row by row would turn into a list.
   if (tree->m_leaves >= FewBodies + 2 * bodiesWhenBalanced) {
     tree->optimizeTopDown(FewBodies);
     bodiesWhenBalanced = tree->m_leaves;

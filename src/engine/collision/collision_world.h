@@ -26,9 +26,10 @@ class CollisionWorld {
   std::optional<Hit> Cast(const Ray& ray, float distance, std::uint32_t layers = ~0u) const {
     return Sweep(ray, 0, distance, layers);
   }
-  /// A ball; `distance` is the travel of its centre. For what it overlaps at its start, ask Touching first.
+  /// Moves a ball; `distance` is the travel of its centre. Call Touching first for bodies that it overlaps at its
+  /// start.
   std::optional<Hit> Sweep(const Ray& path, float radius, float distance, std::uint32_t layers = ~0u) const;
-  /// Every body once, nearest first, as many as fit. Gives their number.
+  /// Fills `hits` with the nearest bodies, each once and nearest first, and returns their number.
   int SweepAll(const Ray& path, float radius, float distance, std::uint32_t layers, std::span<Hit> hits) const;
   const CollisionBody* Touching(Vec3 center, float radius, std::uint32_t layers = ~0u) const;
 

@@ -7,13 +7,14 @@
 namespace engine {
 namespace {
 
-// In doubles, because a ball of centimetres is swept along triangles of many metres, kilometres from the origin.
+// Uses doubles, because a ball of centimetres is swept along triangles of many metres, kilometres from the origin.
 using Exact = glm::dvec3;
 using Corners = std::array<Exact, 3>;
 
 // A point on the edge between two triangles must belong to one of them, whatever the rounding.
 constexpr double EdgeSlack = 1e-9;
-// A ball that a sweep has stopped at a wall lies on it only as exactly as a float says: that is no overlap.
+// Share of its radius within which a ball overlaps a triangle. A ball that a sweep has stopped at a wall touches it
+// only to the precision of a float, which is no overlap.
 constexpr double RestingShare = 0.999;
 
 Corners Around(const Triangle& triangle, Vec3 origin) {
@@ -22,7 +23,7 @@ Corners Around(const Triangle& triangle, Vec3 origin) {
 
 Exact Across(const Corners& corners) { return glm::cross(corners[1] - corners[0], corners[2] - corners[0]); }
 
-// Whether the point lies over or under the triangle.
+// True when the point lies above or below the triangle.
 bool Covers(const Corners& corners, Exact across, Exact point) {
   const double slack = -EdgeSlack * glm::dot(across, across);
   for (int i = 0; i < 3; ++i) {
@@ -51,7 +52,8 @@ Exact Nearest(const Corners& corners, Exact point) {
   return nearest;
 }
 
-// When a point that starts at the origin and approaches `target` first comes within `radius` of it.
+// Returns the time at which a point that starts at the origin and approaches `target` first comes within `radius` of
+// it.
 std::optional<double> Approach(Exact target, Exact velocity, double radius) {
   const double speed = glm::dot(velocity, velocity), towards = glm::dot(target, velocity);
   const double root = towards * towards - speed * (glm::dot(target, target) - radius * radius);

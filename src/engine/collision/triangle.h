@@ -6,13 +6,13 @@
 
 namespace engine {
 
-/// Where a ray or a ball has met something. The normal faces where it came from.
+/// Where a ray or ball has hit something. The normal faces the side that it came from.
 struct Contact {
   Vec3 point{}, normal{};
   float distance = 0;
 };
 
-/// It has two sides and no margin.
+/// A two-sided triangle without a collision margin.
 struct Triangle {
   Vec3 a, b, c;
 

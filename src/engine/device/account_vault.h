@@ -16,11 +16,12 @@ class AccountVault {
   /// JSON without secrets: {"status": "ready", "accounts": [{"id", "endpoint", "login", "characters": […]}]}.
   /// With another status only Reset works.
   virtual std::string Snapshot() = 0;
-  /// Empty unless that account belongs to that endpoint.
+  /// The password of the account, or empty unless it belongs to that endpoint.
   virtual Secret Password(const std::string& id, const std::string& endpoint) = 0;
-  /// Gives the id, which stays the same for the same endpoint and user.
+  /// Saves an account whose password has proved right, and returns its id, which stays the same for the same endpoint
+  /// and user.
   virtual std::string SaveVerified(const std::string& endpoint, const std::string& user, Secret password) = 0;
-  /// Replaces those of one world by {"characters": […]}. False: there is no such account.
+  /// Replaces the account's characters on one world by {"characters": […]}. False when there is no such account.
   virtual bool SaveCharacters(const std::string& id, int world, const std::string& json) = 0;
   virtual void Delete(const std::string& id) = 0;
   virtual void Reset() = 0;

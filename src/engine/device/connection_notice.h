@@ -12,7 +12,7 @@ class ConnectionNotice {
 
   virtual ~ConnectionNotice() = default;
 
-  /// It runs while any owner retains it. An owner counts once, however often it asks.
+  /// The service runs while any owner retains it. An owner counts once, however often it calls this.
   virtual void Retain(const std::string& owner) = 0;
   virtual void Release(const std::string& owner) = 0;
   virtual void SetStatus(const std::string& title, const std::string& line, const std::string& details, int perMille,

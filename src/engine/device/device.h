@@ -23,9 +23,9 @@ class StackDump;
 class Updater;
 class VoiceInput;
 
-/// What the device is, and what it offers. An empty service means that the platform does not have it.
-/// Services are called on the main thread where nothing else is said, and are asked for their state: they do not call
-/// back. A call that fails throws; a reading that fails is empty, never the old one.
+/// Facts about the device and the services that it offers. An empty service means that the platform does not have it.
+/// Unless stated otherwise, services are called on the main thread, and are polled: they never call back. A call that
+/// fails throws; a reading that fails is empty, never the old value.
 struct Device {
   DeviceFacts facts;
 

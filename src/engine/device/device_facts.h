@@ -10,7 +10,7 @@ namespace engine {
 
 enum class TextureFormat;
 
-/// Features ask for what they need, not for the platform: so a test can be a phone with 2 GB and without ASTC.
+/// Code checks these facts instead of the platform, so a test can pretend to be a phone with 2 GB and without ASTC.
 /// The engine itself refuses what the facts deny.
 struct DeviceFacts {
   bool isPhone = false, isDevelopmentBuild = false;

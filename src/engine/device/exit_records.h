@@ -6,7 +6,7 @@
 
 namespace engine {
 
-/// The numbers are the system's own.
+/// How one run of the app ended. The numbers are those of the operating system.
 struct ExitRecord {
   std::int64_t time = 0;  // milliseconds since 1970
   int reason = 0, importance = 0, pid = 0, status = 0;
@@ -14,7 +14,7 @@ struct ExitRecord {
   std::string description, process;
 };
 
-/// How earlier runs ended.
+/// Records of how earlier runs of the app ended.
 class ExitRecords {
  public:
   virtual ~ExitRecords() = default;

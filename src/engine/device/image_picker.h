@@ -13,12 +13,12 @@ class ImagePicker {
 
   /// Forgets an earlier pick and removes its file.
   virtual void Reset() = 0;
-  /// A larger picture is shrunk. False while a pick is under way.
+  /// Starts a pick; larger pictures are shrunk. False while another pick is in progress.
   virtual bool Pick(int longestSide) = 0;
   virtual Phase State() = 0;
   virtual int Width() = 0;
   virtual int Height() = 0;
-  /// Of a file of RGBA rows, the bottom row first.
+  /// Path of a file of RGBA rows, bottom row first.
   virtual std::string Path() = 0;
   virtual std::string Error() = 0;
 };

@@ -10,7 +10,7 @@ struct MemoryFigures {
   std::int64_t total = 0, available = 0, lowThreshold = 0;  // of the device
   std::int64_t nativeHeap = 0, resident = 0;                // of this process
   bool low = false;
-  int classMb = 0, largeClassMb = 0;  // how many megabytes the system grants a program, and one that asks for more
+  int classMb = 0, largeClassMb = 0;  // memory limit of an app, and of one that asks for more, in megabytes
 };
 
 class Memory {
@@ -19,8 +19,8 @@ class Memory {
 
   /// Any thread. It may take milliseconds.
   virtual std::optional<MemoryFigures> Figures() = 0;
-  /// Gives what the process holds free back to the system. Any thread. It may take a tenth of a second, and others may
-  /// have to wait for memory meanwhile.
+  /// Returns the process's free memory to the system. Any thread. It may take a tenth of a second, during which other
+  /// threads may have to wait for memory.
   virtual void GiveBack() {}
 };
 

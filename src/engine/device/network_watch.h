@@ -4,7 +4,7 @@
 
 namespace engine {
 
-/// Its two questions may be asked on any thread.
+/// Watches the network. Generation and Reachability may be called on any thread.
 class NetworkWatch {
  public:
   static constexpr int NoNetwork = 0, Mobile = 1, Local = 2;

@@ -19,12 +19,12 @@ class Power {
  public:
   virtual ~Power() = default;
 
-  /// They may be as old as the last question, and unknown at the first.
+  /// The readings may be as old as the previous call, and are unknown at the first.
   virtual BatteryFigures Battery() = 0;
   virtual bool IsSaving() = 0;
-  /// From 0, cool, over 3, severely slowed down, to 6, about to switch off.
+  /// From 0 (cool) over 3 (severely throttled) to 6 (about to switch off).
   virtual std::optional<int> ThermalStatus() = 0;
-  /// As expected in so many seconds: 1 is where severe slowing begins. The system is asked every 2 s at most.
+  /// Thermal load expected in that many seconds; severe throttling begins at 1. The system is asked every 2 s at most.
   virtual std::optional<float> ThermalHeadroom(int seconds) = 0;
 };
 

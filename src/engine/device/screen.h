@@ -15,7 +15,7 @@ class Screen {
   virtual void KeepAwake(bool awake) = 0;
   virtual void Copy(const std::string& text) = 0;
   virtual std::string Paste() = 0;
-  /// False when it could not be opened, and for everything but https.
+  /// False when the link could not be opened. Only https links are.
   virtual bool OpenLink(const std::string& address) = 0;
 };
 

@@ -19,7 +19,7 @@ class ScreenRecorder {
   /// `partMinutes` 0: one file. False while a recording runs.
   virtual bool Start(int shortSide, int framesPerSecond, int quality, bool hevc, int audio, int partMinutes) = 0;
   virtual void Stop() = 0;
-  /// Saves at once, when the app quits.
+  /// Stops and saves before it returns, for when the app quits.
   virtual void StopNow() = 0;
   /// Clears the result.
   virtual void Acknowledge() = 0;
@@ -36,7 +36,7 @@ class ScreenRecorder {
   virtual std::string Details() = 0;
   virtual std::string LastName() = 0;
 
-  /// For its notifications.
+  /// Sets the texts of its notifications.
   virtual void SetTexts(const Texts& texts) = 0;
   /// True once after the player has asked, from outside the app, to see the recordings.
   virtual bool TakeOpenRequest() = 0;

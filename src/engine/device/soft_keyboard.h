@@ -14,16 +14,16 @@ class SoftKeyboard {
  public:
   virtual ~SoftKeyboard() = default;
 
-  /// Before its first use. False: it cannot report edits.
+  /// Call this before the first use. False when the keyboard cannot report edits.
   virtual bool InstallEdits() = 0;
   virtual void Open(KeyboardKind kind, bool multiline, const std::string& text, int caret) = 0;
   virtual void Close() = 0;
   virtual KeyboardState State() = 0;
   virtual std::string Text() = 0;
   virtual int Caret() = 0;
-  /// Whether a word is still being put together.
+  /// True while a word is still being composed.
   virtual bool Composing() = 0;
-  /// What it covers, in pixels from the bottom left.
+  /// The area that the keyboard covers, in pixels from the bottom left.
   virtual Rect Area() = 0;
 };
 

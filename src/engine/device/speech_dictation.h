@@ -20,7 +20,7 @@ class SpeechDictation {
   virtual std::string Partial() = 0;
   virtual std::optional<std::string> Result() = 0;
   virtual std::string Error() = 0;
-  /// How loud it is, from 0 to 10.
+  /// The loudness of the speech, from 0 to 10.
   virtual float Level() = 0;
 };
 

@@ -5,7 +5,7 @@
 
 namespace engine {
 
-/// A vault that is one secret text. Where that lies, and how it is protected, is up to the derived class.
+/// A vault stored as a single secret text. The derived class decides where it is kept and how it is protected.
 class StoredVault : public AccountVault {
  public:
   std::string Snapshot() override;

@@ -10,8 +10,8 @@ namespace engine {
 /// "MAJOR.MINOR.PATCH". Bundles are made for one MAJOR.MINOR.
 inline constexpr std::string_view EngineVersion = "1.0.0";
 
-/// The facts and services of the machine that this runs on, but for those that need to be told of files.
-/// The facts about graphics come from the display, `appVersion` and `buildId` from the app.
+/// The facts and services of this machine, except the services that need to know about files. The graphics facts come
+/// from the display, `appVersion` and `buildId` from the app.
 Device ThisDevice(int width, int height);
 
 /// Adds the vault, which lives in `dataFolder`, and, where `pictureToPick` is given, a picker that picks that PNG file.

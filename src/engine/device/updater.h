@@ -16,19 +16,19 @@ class Updater {
   virtual std::int64_t VersionCode() = 0;
   /// The SHA-256 of each certificate of the installed build, separated by commas.
   virtual std::string Signers() = 0;
-  /// Where the package file of that name is kept.
+  /// The path at which the package file of that name is kept.
   virtual std::string Path(const std::string& name) = 0;
   /// Three lines on a package file: its package name, its version code, its signers.
   virtual std::string Archive(const std::string& path) = 0;
 
-  /// It is Done only when the file has exactly that size and hash.
+  /// The download succeeds only when the file has exactly that size and hash.
   virtual void Download(const std::string& url, const std::string& path, std::int64_t bytes,
                         const std::string& sha256) = 0;
   virtual void CancelDownload() = 0;
   virtual void ResetDownload() = 0;
   virtual DownloadPhase DownloadState() = 0;
   virtual std::int64_t Received() = 0;
-  /// "space", "hash", "size", "http:404" and the like.
+  /// Why the download failed: "space", "hash", "size", "http:404" and the like.
   virtual std::string DownloadError() = 0;
 
   virtual bool CanInstall() = 0;

@@ -13,7 +13,7 @@ class VoiceInput {
   virtual ~VoiceInput() = default;
 
   virtual void Start() = 0;
-  /// All since the last call; nothing while it is closed.
+  /// All samples since the last call; none while the microphone is closed.
   virtual std::vector<std::int16_t> Read() = 0;
   virtual void Close() = 0;
 };

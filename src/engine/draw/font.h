@@ -13,7 +13,7 @@ namespace engine {
 // The faces behind Fonts, and the one place that calls FreeType.
 class Font {
  public:
-  // Which face draws a sign, and how wide it is.
+  // The face that draws a character, and the character's width.
   struct Shape {
     std::uint32_t index = 0;  // in its face; 0 is the "missing" box
     std::int32_t face = -1;   // -1: not looked up yet
@@ -29,7 +29,7 @@ class Font {
   ~Font();
 
   std::uint32_t Id() const { return id; }
-  // As shares of the size.
+  // As fractions of the font size.
   float Ascent() const { return ascent; }
   float LineHeight() const { return lineHeight; }
 
@@ -44,7 +44,7 @@ class Font {
 
  private:
   struct Faces;
-  // Latin, Greek and Cyrillic are found without hashing.
+  // Characters below this one (Latin, Greek and Cyrillic) are looked up without hashing.
   static constexpr char32_t CommonSigns = 0x500;
   struct Weight {
     std::vector<int> faces;

@@ -39,7 +39,7 @@ struct Fonts::State {
     int left = 0, bottom = 0;
     GlyphAtlas::Spot spot;
     int usedInFrame = 0;
-    bool homeless = false;  // it found no room, and tries again in another frame
+    bool homeless = false;  // did not fit into the atlas; tried again in another frame
   };
 
   Entry Make(const Font::Bitmap& bitmap) {
@@ -151,7 +151,7 @@ LineMetrics Fonts::Line(const Font& font, int pixelSize) const {
 }
 
 void Fonts::LayOut(TextRun& run, const Font& font, std::string_view text, int pixelSize, float maxWidth) {
-  // Taken first: if the atlas moves half-way through, the run is stale and says so.
+  // Set first: if the atlas changes half-way through, the run counts as stale.
   run.revision = state->revision;
   run.glyphs.clear();
   run.width = 0;

@@ -19,30 +19,30 @@ class Texture;
 // Several faces: the first that has a sign draws it.
 class Font;
 
-// Whole pixels, y up from the baseline; uv as in Sprite.
+// A glyph, in whole pixels, y up from the baseline; `uv` as in Sprite.
 struct Glyph {
   int minX = 0, minY = 0, maxX = 0, maxY = 0, advance = 0;
   Rect uv{0, 0, 0, 0};
 };
 
-// Whole pixels: a line is `height` high, and its baseline lies `ascent` below its top.
+// In whole pixels: a line is `height` high, and its baseline lies `ascent` below its top.
 struct LineMetrics {
   int ascent = 0, height = 0;
 };
 
-// One line, laid out; kept by whoever shows it.
+// A line of text with its layout, stored by the code that draws it.
 struct TextRun {
   struct Placed {
     Rect box, uv;  // box: y up from the baseline
-    float end;     // the pen after it
+    float end;     // position of the pen after the glyph
   };
   std::vector<Placed> glyphs;
   float width = 0;
-  std::uint32_t revision = 0;  // of the atlas; another one means: lay out again
+  std::uint32_t revision = 0;  // atlas revision of the layout; once it differs, lay the line out again
 };
 
-// Glyphs of all fonts and sizes, in one atlas. Whoever draws them lays everything out, compares Revision, lays out
-// once more if it moved, and draws.
+// The glyphs of all fonts and sizes, in one atlas. To draw text, lay everything out and compare Revision; if it has
+// changed, lay everything out once more, then draw.
 class Fonts {
  public:
   static constexpr int MaxPixelSize = 512;  // larger sizes, and those below 1, are clamped
@@ -57,7 +57,7 @@ class Fonts {
   // The program's own font, loaded at the first call.
   const std::shared_ptr<const Font>& Default();
 
-  // None for control characters and private signs. `outline` widens the sign by so many pixels on all sides.
+  // Empty for control and private-use characters. `outline` widens the glyph by that many pixels on all sides.
   std::optional<Glyph> Find(const Font& font, char32_t sign, int pixelSize, bool bold = false, float outline = 0);
   // The advance that Find would give, or 0. It draws nothing into the atlas.
   int Advance(const Font& font, char32_t sign, int pixelSize, bool bold = false);
@@ -66,13 +66,13 @@ class Fonts {
   // False where the "missing" box would be shown.
   bool Has(const Font& font, char32_t sign, bool bold = false) const;
   LineMetrics Line(const Font& font, int pixelSize) const;
-  // A run that is too wide ends with an ellipsis.
+  // Lays out one line; text wider than `maxWidth` ends with an ellipsis.
   void LayOut(TextRun& run, const Font& font, std::string_view text, int pixelSize, float maxWidth = INFINITY);
 
-  // Rises whenever coordinates given out earlier are void.
+  // Increases whenever coordinates returned earlier become invalid.
   std::uint32_t Revision() const;
-  // An R8 texture; none without a renderer. Ask anew for each drawing: the call uploads the rows that have changed,
-  // and after growing it is another texture.
+  // An R8 texture; empty without a renderer. Call this for each drawing: it uploads the rows that have changed, and
+  // returns another texture after the atlas has grown.
   Ref<Texture> Atlas() const;
 
  private:

@@ -25,7 +25,7 @@ class GlyphAtlas {
   int Size() const { return size; }
   // Copies a picture in, if there is room. `pitch` leads from a row to the one above it.
   std::optional<Spot> Put(int width, int height, const std::uint8_t* bottomRow, std::ptrdiff_t pitch);
-  // Everything keeps its spot. False if it has its largest size already.
+  // Enlarges the atlas; all glyphs keep their spots. False when it already has its largest size.
   bool Grow();
   // Empties it, and gives the old bitmap.
   std::vector<std::uint8_t> Restart();

@@ -7,13 +7,13 @@ namespace engine {
 namespace {
 
 constexpr std::string_view RawBegin = "<noparse>", RawEnd = "</noparse>";
-// No tag is longer, so a text full of "<" is still read in one pass.
+// Length limit of a tag, so that a text full of "<" is still read in one pass.
 constexpr std::size_t LongestTag = 24;
 constexpr float LargestSize = 1000;
 
 class OpenTags {
  public:
-  // `tag` is what stands between the brackets. False: it is none, and nothing has changed.
+  // `tag` is the text between the brackets. False, and without effect, when it is no valid tag.
   bool Apply(std::string_view tag) {
     if (tag.starts_with('/')) return Close(tag.substr(1));
     if (int* count = CountOf(tag)) return ++*count;

@@ -9,7 +9,7 @@
 
 namespace engine {
 
-// What the tags around a stretch of text say.
+// The style that the surrounding tags give a piece of text.
 struct MarkupState {
   bool bold = false, italic = false, underlined = false;
   std::optional<Color> color;

@@ -172,7 +172,7 @@ void Painter::Picture(const Rect& rect, const Sprite& sprite, float radius, cons
   if (!sprite.texture || !(tint.a > 0)) return;
   const Rect box = Snap(contain ? Contained(rect, sprite.Size()) : rect);
   if (box.IsEmpty()) return;
-  // A contained picture that stays away from the corners of its box is not cut by them.
+  // Reduces the radius, because the corners of the box do not cut a contained picture that stays away from them.
   radius -= std::max(box.x - rect.x, box.y - rect.y) * float(contain);
 
   shapes::Mesh& mesh = shapes::Mesh::Scratch();

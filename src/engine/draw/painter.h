@@ -8,8 +8,8 @@
 
 namespace engine {
 
-// Turns paths, boxes and pictures into triangles with soft edges. It counts in the units of what is painted, and
-// takes it that the origin of these units will lie on the corner of a pixel.
+// Turns paths, boxes and pictures into triangles with soft edges. Works in the units of the painted element, and
+// assumes that their origin will lie on the corner of a pixel.
 class Painter {
  public:
   struct Stop {
@@ -27,29 +27,30 @@ class Painter {
   float lineWidth = 1;
   bool roundCaps = false;  // joins are always round
 
-  // The path. It survives Fill and Stroke; a point that is not finite is an ArgumentError.
+  // These build the path, which Fill and Stroke leave in place. ArgumentError for a point that is not finite.
   void Begin();
   void MoveTo(Vec2 point);
   void LineTo(Vec2 point);
   void CurveTo(Vec2 control1, Vec2 control2, Vec2 end);
-  // Degrees, clockwise, 0 points right; to < from runs back. First draws a line from the current point, if any.
+  // Angles in degrees, clockwise, 0 points right; `to` < `from` runs anticlockwise. First draws a line from the current
+  // point, if any.
   void Arc(Vec2 center, float radius, float from, float to);
   void Close();
-  // Closed sub-paths of their own.
+  // These add a closed sub-path.
   void Rectangle(const Rect& rect, float radius = 0);
   void Circle(Vec2 center, float radius);
 
-  // Fills every sub-path for itself. An outline must not cross itself.
+  // Fills each sub-path separately. An outline must not cross itself.
   void Fill();
   void Stroke();
-  // at: 0 is the first point of a sub-path, 1 its last.
+  // Stop::at is 0 at the first point of a sub-path and 1 at its last.
   void Stroke(std::span<const Stop> alongThePath);
   // Fills in the vertices' `source` itself.
   void Triangles(std::span<const DrawVertex> vertices, std::span<const std::uint32_t> indices,
                  const Ref<Texture>& picture = {});
 
-  // Upright boxes, with their edges put on whole pixels. They leave the path alone. `radius` is that of the outer edge
-  // and at most half the smaller side.
+  // These draw upright boxes with their edges on whole pixels, and leave the path alone. `radius` is that of the outer
+  // edge, limited to half the smaller side.
   void Box(const Rect& rect, float radius, const Color& color);
   // Inside `rect`. A side that has a width is at least one pixel wide.
   void Border(const Rect& rect, float radius, const Sides& widths, const Color& color);
@@ -58,9 +59,9 @@ class Painter {
                bool contain = false);
 
   float PixelsPerUnit() const { return scale; }
-  // The nearest edge of a pixel.
+  // Rounds to the nearest edge of a pixel.
   float Snap(float units) const;
-  // A hairline stays one pixel wide.
+  // Rounds the edges to whole pixels; a hairline stays one pixel wide.
   Rect Snap(const Rect& rect) const;
   DrawList& Target() const { return target; }
 

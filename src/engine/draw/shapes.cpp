@@ -23,7 +23,7 @@ std::uint32_t Faded(Color color, float share) {
   return Pack(color);
 }
 
-// Where two lines meet that lie one unit beside two sides with these normals.
+// The intersection of two lines, each one unit outside a side with that normal.
 Vec2 Mitre(Vec2 a, Vec2 b) { return (a + b) / std::max(1 + glm::dot(a, b), 1e-6f); }
 
 // Quads between two closed rings of `count` vertices.
@@ -60,7 +60,7 @@ void CutEars(Mesh& mesh, std::uint32_t first, std::span<const Vec2> outline, flo
     const std::size_t count = left.size();
     at %= count;
     const std::uint32_t a = left[(at + count - 1) % count], b = left[at], c = left[(at + 1) % count];
-    // An outline that crosses itself may have no ear; it gets a wrong picture, not an endless search.
+    // An outline that crosses itself may have no ear; it is then filled wrongly instead of searched for ever.
     if (misses < count && !isEar(outline[a], outline[b], outline[c])) {
       ++at;
       ++misses;
@@ -159,8 +159,8 @@ class Stroker {
     }
   }
 
-  // Round on the outside of the turn. On its inside the two sides meet in one point, so that nothing is covered twice.
-  // A closed line begins with `lastRibOnly`; the rest of that corner comes at its end.
+  // Joins two segments with a round outer corner. On the inside their edges meet in one point, so that nothing is
+  // covered twice. A closed line begins with `lastRibOnly`; the rest of that corner is added at its end.
   void Join(Vec2 point, Vec2 in, Vec2 out, bool lastRibOnly) {
     const Vec2 from = LeftOf(glm::normalize(in)), to = LeftOf(glm::normalize(out)), mitre = Mitre(from, to);
     const float angle = std::atan2(Cross(from, to), glm::dot(from, to));
@@ -279,7 +279,7 @@ void RoundedBorder(Mesh& mesh, const Rect& rect, float radius, const Painter::Si
   const int steps = ArcSteps(radius / pixel + 1, Pi / 2);
   const std::uint32_t first = mesh.Count(), count = 4 * std::uint32_t(steps + 1);
   const auto clear = [&](Vec2 point, Vec2) { mesh.Vertex(point, Transparent(Pack(color))); };
-  // Towards a side without a border the line gets thinner than a pixel, and so fainter.
+  // Fades the line towards a side without a border, where it gets thinner than a pixel.
   const auto solid = [&](Vec2 point, Vec2 outwards) {
     const float width = (outwards.x > 0 ? widths.right : widths.left) * outwards.x * outwards.x +
                         (outwards.y > 0 ? widths.bottom : widths.top) * outwards.y * outwards.y;

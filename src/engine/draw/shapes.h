@@ -13,12 +13,12 @@ namespace engine::shapes {
 // No chord lies further than this from its curve, in pixels.
 inline constexpr float CurveTolerance = 0.15f;
 
-// Triangles on their way into a list.
+// Triangles collected before they are added to a DrawList.
 struct Mesh {
   std::vector<DrawVertex> vertices;
   std::vector<std::uint32_t> indices;
 
-  // One for the thread, emptied: painting allocates nothing once it has grown.
+  // This thread's reusable mesh, emptied: once it has grown, painting allocates nothing.
   static Mesh& Scratch();
 
   std::uint32_t Count() const { return std::uint32_t(vertices.size()); }
@@ -27,12 +27,12 @@ struct Mesh {
   void Quad(std::uint32_t a, std::uint32_t b, std::uint32_t c, std::uint32_t d) {
     indices.insert(indices.end(), {a, b, c, a, c, d});
   }
-  // With hard edges. `uv` as in Sprite; `slant` moves the upper edge to the right.
+  // Adds a rectangle with hard edges. `uv` as in Sprite; `slant` moves the upper edge to the right.
   void Rectangle(const Rect& rect, std::uint32_t color, const Rect& uv = {0, 0, 0, 0}, float source = PlainSource,
                  float slant = 0);
 };
 
-// How many chords an arc needs.
+// The number of chords that an arc needs.
 int ArcSteps(float radiusInPixels, float radians);
 
 // Neighbouring points must differ, the last and the first too if the line is closed.

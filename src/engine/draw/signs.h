@@ -16,7 +16,7 @@ Sign RareSignAt(std::string_view text, std::size_t at);
 
 // The sign that begins at this byte. What is not UTF-8, or is half a surrogate pair, gives U+FFFD.
 inline Sign SignAt(std::string_view text, std::size_t at) {
-  // Measuring spends its time here, and Latin and Cyrillic take one or two bytes.
+  // Fast path for characters of one or two bytes, such as Latin and Cyrillic: measuring text spends its time here.
   const char32_t lead = static_cast<unsigned char>(text[at]);
   if (lead < 0x80) return {lead, 1};
   const char32_t next = at + 1 < text.size() ? static_cast<unsigned char>(text[at + 1]) : 0;

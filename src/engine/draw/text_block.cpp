@@ -11,7 +11,7 @@
 namespace engine {
 namespace {
 
-// Layout hands a measured size back with the errors of its sums; so much, in units, still fits.
+// Tolerance in units: the layout passes measured sizes back with the rounding errors of its sums.
 constexpr float FitSlack = 0.01f;
 constexpr float ItalicSlant = 0.2126f;  // tan 12°
 constexpr float SelectionAlpha = 0.3f;
@@ -78,7 +78,7 @@ void TextBlock::Append(std::string_view stretch, std::size_t place, const Markup
   }
 }
 
-// "× 1 234"
+// True for a blank inside an amount such as "× 1 234", where no line may break.
 bool TextBlock::IsWithinAmount(std::size_t blank) const {
   const auto isDigit = [&](std::size_t i) {
     return i < cells.size() && cells[i].sign >= U'0' && cells[i].sign <= U'9';

@@ -17,7 +17,7 @@ namespace shapes {
 struct Mesh;
 }
 
-// What decides where the signs of a text stand.
+// The properties of a text that determine its layout.
 struct TextFormat {
   const Font* font = nullptr;  // none: the program's own
   float size = 14;             // in units; rounded to whole pixels
@@ -26,7 +26,7 @@ struct TextFormat {
   Vec2 align{0, 0};  // 0 left and top, 1 right and bottom
 };
 
-// How they are coloured. Without alpha there is no outline, and no shadow.
+// The colours of a text. Without alpha there is no outline, and no shadow.
 struct TextInk {
   Color color{1, 1, 1, 1};
   float outlineWidth = 0;
@@ -35,43 +35,43 @@ struct TextInk {
   Color shadow{0, 0, 0, 0};
 };
 
-// A text broken into lines. It counts in whole pixels, so that what is measured is what is drawn, and speaks in units.
-// Places in the text are bytes.
+// A text broken into lines. It lays out in whole pixels, so that the measured size is the drawn one, but its interface
+// uses units. Positions in the text count bytes.
 class TextBlock {
  public:
-  // One for the thread, for those who lay out, ask and forget.
+  // This thread's reusable block, for callers that keep no layout.
   static TextBlock& Scratch();
 
   // The Size that LayOut would give without an ellipsis. Quick for a plain text of one line, as most are.
   static Vec2 Measure(Fonts& fonts, std::string_view text, const TextFormat& format, float maxWidth);
 
-  // The fonts and the format's font must live as long as the block is asked.
+  // `fonts` and the format's font must outlive all later calls.
   void LayOut(Fonts& fonts, std::string_view text, const TextFormat& format, Vec2 room = {INFINITY, INFINITY});
   // An empty text has one empty line.
   Vec2 Size() const;
-  // Its lines, with line feeds between them.
+  // The visible text, with line feeds between its lines.
   std::string Shown() const;
 
   // Aligns the lines in a box. Until then they start at (0, 0).
   void Place(const Rect& box);
   void Paint(Painter& painter, const TextInk& ink) const;
 
-  // ---- For those who edit it
+  // ---- For text fields
 
   static constexpr float CaretWidth = 1;
 
-  // Like Place. A text that is too large starts at the corner whatever its alignment, and is moved by `scroll`: one
-  // that wraps up and down, any other sideways.
+  // Like Place, but a text that is too large starts at the corner whatever its alignment, and is moved by `scroll`:
+  // vertically if it wraps, otherwise horizontally.
   void PlaceScrolled(const Rect& box, Vec2 scroll);
   Vec2 ScrollLimit(const Rect& box) const;
-  // The possible scroll nearest to the one with which it was placed that shows the caret, if one is given.
+  // Returns the valid scroll nearest to `scroll` at which the caret, if given, is visible.
   Vec2 FitScroll(const Rect& box, Vec2 scroll, std::optional<std::size_t> caret) const;
   void PaintSelection(Painter& painter, std::size_t anchor, std::size_t caret, bool withCaret,
                       const Color& color) const;
-  // As high as its line, and without width.
+  // The caret's rectangle: as high as its line, and without width.
   Rect CaretAt(std::size_t place) const;
   std::size_t NearestPlace(Vec2 point) const;
-  // What the signs between two places cover, line by line.
+  // The areas covered by the characters between two positions, line by line.
   std::vector<Rect> Cover(std::size_t from, std::size_t to) const;
 
  private:
@@ -86,7 +86,7 @@ class TextBlock {
     int advance;
   };
   struct Line {
-    std::size_t first, end;  // its cells, without the blanks or the line feed at its break
+    std::size_t first, end;  // range of its cells, without the blanks or the line feed at its end
     int width = 0, ascent = 0, height = 0;
     bool ellipsis = false;
     Vec2 corner{0, 0};

@@ -16,7 +16,7 @@ namespace engine::gltf {
 
 class Import;
 
-/// Takes the samples of a file's animations instead of the importer's own clips.
+/// Receives the samples of a file's animations, so that an add-on can make its own clips from them.
 class AnimationSink {
  public:
   enum class Target { Translation, Rotation, Scale };
@@ -24,11 +24,11 @@ class AnimationSink {
 
   virtual ~AnimationSink() = default;
   virtual void AddClip(int index, std::string name) = 0;
-  /// A value is x, y, z, for a rotation also w. Cubic: in-slope, value and out-slope for each key. `path` leads from
-  /// the root of an instance to the node. The spans are good for this call.
+  /// Each value is x, y, z, and for a rotation also w. Cubic curves have an in-slope, a value and an out-slope for each
+  /// key. `path` leads from the root of an instance to the node. The spans are valid during this call only.
   virtual void AddCurve(int clip, int node, const std::string& path, Target target, std::span<const float> times,
                         std::span<const float> values, Between between) = 0;
-  /// The import owns the clips. They may be filled later, but the sink is destroyed after this call.
+  /// Returns the clips, which the import owns. They may be filled later, but the sink is destroyed after this call.
   virtual std::vector<Owned<Clip>> Finish() = 0;
 };
 
@@ -39,11 +39,11 @@ struct ImageRequest {
   CancelToken token;
 };
 
-/// The import gives the texture the sampling that the file asks for.
+/// An image as the add-on has loaded it. The import sets the sampling that the file asks for.
 struct LoadedImage {
-  Ref<Texture> texture;  // stays the add-on's, and so may serve several imports. None: materials go without it
+  Ref<Texture> texture;  // owned by the add-on, so several imports can share it. Empty: materials do without it
   bool topRowFirst = false;
-  bool keepsSampling = false;  // for one that is shared: no single file may say how it is sampled
+  bool keepsSampling = false;  // for a shared texture, whose sampling no single file may set
 };
 
 /// Serves one import, which stops its coroutines and then destroys it. Everything is called on the main thread,
@@ -52,15 +52,15 @@ class AddOn : public MainTasks {
  public:
   virtual ~AddOn() { StopTasks(); }
 
-  /// The file is read, and no image touched yet.
+  /// Called when the file has been read, but before any image is loaded.
   virtual void OnDocument(Import&, Document&) {}
-  /// Once for each image that a material uses. Nothing: "not mine".
+  /// Called once for each image that a material uses. Empty: this add-on does not load it.
   virtual std::optional<Task<LoadedImage>> LoadImage(ImageRequest) { return {}; }
-  /// Nothing: "not mine". Not asked for a file without animations.
+  /// Null: this add-on takes no animations. Not called for a file without any.
   virtual std::unique_ptr<AnimationSink> CreateSink(Import&, int /*clips*/) { return {}; }
-  /// Materials, meshes and clips exist, scene objects do not.
+  /// Called when materials, meshes and clips exist, but no scene objects.
   virtual void OnLoaded(Import&) {}
-  /// The instance is whole and stands under its parent.
+  /// Called when an instance is complete and stands under its parent.
   virtual void OnInstance(Import&, SceneObject& /*root*/) {}
 };
 

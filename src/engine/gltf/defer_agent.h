@@ -12,13 +12,13 @@ class DeferAgent {
   virtual ~DeferAgent() = default;
   virtual bool ShouldDefer() = 0;
   virtual bool ShouldDefer(double expectedSeconds) = 0;
-  /// Completed at once while there is time. One that has to wait goes on in a later frame.
+  /// Completes at once while there is time left in the frame; otherwise in a later frame.
   virtual Task<> BreakPoint() = 0;
   virtual Task<> BreakPoint(double expectedSeconds) = 0;
 };
 
-/// Gives all who share it so many seconds of a frame, counted from the first question in that frame. The first to ask
-/// always gets through, so that a step which is longer than the budget is done, too.
+/// Gives all its users together so many seconds of a frame, counted from the first call in that frame. The first caller
+/// always gets through, so that a step longer than the budget is done, too.
 class FrameBudgetAgent final : public DeferAgent, public MainTasks {
  public:
   static constexpr double UsualBudget = 0.0015;

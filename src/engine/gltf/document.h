@@ -8,11 +8,11 @@
 
 namespace engine::gltf {
 
-/// An index that names nothing.
+/// The index that stands for "none".
 constexpr int None = -1;
 
-/// What a file says, in engine space. Add-ons may change it in OnDocument, as long as meshes and nodes stay as many as
-/// they are and every index names something. Colours are in linear light; `extras` is JSON text, or empty.
+/// The contents of a file, converted to engine space. Add-ons may change it in OnDocument, but must keep the numbers of
+/// meshes and nodes, and every index valid. Colours are linear; `extras` is JSON text, or empty.
 struct Document {
   /// A texture is sampled at Turned(uv * scale) + offset, with v growing upwards.
   struct Use {
@@ -55,7 +55,7 @@ struct Document {
 
   std::vector<Image> images;
   std::vector<int> textureImages;          // per texture; None: it has no image
-  std::vector<Sampling> textureSamplings;  // per texture; one beyond the end repeats and is smooth
+  std::vector<Sampling> textureSamplings;  // per texture; textures beyond the end repeat and are smooth
   std::vector<Material> materials;
   std::vector<Mesh> meshes;
   std::vector<Node> nodes;

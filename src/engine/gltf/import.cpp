@@ -8,7 +8,7 @@
 namespace engine::gltf {
 namespace {
 
-// What the main thread is expected to need for each.
+// Expected main-thread time for each.
 constexpr double NodeSeconds = 0.000002, StateSeconds = 0.000002, ActivationSeconds = 0.0001;
 
 using Objects = std::vector<Ref<SceneObject>>;  // for each node of the document

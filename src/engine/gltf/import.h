@@ -23,20 +23,21 @@ struct Settings {
 /// instances first. Destroying it ends its loading.
 class Import final : public MainTasks {
  public:
-  /// Without an agent nothing waits for a frame; without a maker the materials are the usual ones.
+  /// Without an agent nothing is spread over frames; without a maker the default materials are made.
   explicit Import(std::shared_ptr<DeferAgent> agent = {}, std::shared_ptr<MaterialMaker> maker = {},
                   std::vector<std::shared_ptr<AddOn>> addOns = {});
   ~Import();
 
-  /// Once for each import. False for a file that it cannot use; cancellation, and what an add-on throws, pass through.
-  /// Only the file's own bytes and data URIs are read: the label is for messages, and names the root of an instance.
+  /// Call this once for each import. False when the file cannot be used; cancellation and exceptions from add-ons pass
+  /// through. Reads only the file's own bytes and data URIs: the label is for messages, and names the root of an
+  /// instance.
   Task<bool> Load(SharedBytes file, std::string label, Settings settings = {}, CancelToken token = {});
   /// Why Load gave false.
   std::string Problem() const { return problem; }
 
-  /// One active root with the file's nodes below it, any number of times. It comes under `parent` when it is whole;
-  /// the result is empty when that is gone by then. If there are clips the root has a ClipPlayer, with the first of
-  /// them as its `first`. InvalidOperationError unless Load gave true.
+  /// Makes an active root with the file's nodes below it, any number of times. It is added to `parent` when it is
+  /// complete; the result is empty if `parent` has been destroyed by then. If there are clips, the root has a
+  /// ClipPlayer, with the first clip as its `first`. InvalidOperationError unless Load returned true.
   Task<Ref<SceneObject>> Instantiate(Ref<SceneObject> parent = {});
 
   /// Clips that were made elsewhere become the import's own, and those of later instances.
@@ -47,15 +48,15 @@ class Import final : public MainTasks {
   /// Drops the document, once Load has ended. Instances live on, and more can be made.
   void Slim();
 
-  /// As in the document; after them the standard one, if a primitive needs it.
+  /// In the order of the document, followed by the standard material if a primitive needs it.
   std::vector<Ref<Material>> Materials() const;
   std::vector<Ref<Clip>> Clips() const;
   /// One for each texture of the document, also those of add-ons; empty where no material uses it.
   std::vector<Ref<Texture>> Textures() const;
-  /// One with a part for each primitive; and one more for each further skin that the mesh is used with. Meshes of
-  /// the file that name the same numbers are one, under the name of the first.
+  /// One mesh with a part for each primitive, and another for each further skin that the mesh is used with. Meshes of
+  /// the file that refer to the same numbers share one mesh, under the name of the first.
   std::vector<Ref<Mesh>> MeshesOf(int sourceMesh) const;
-  /// Nothing for a node that the file's scene leaves out, or that is gone.
+  /// Null for a node that the file's scene leaves out, or that has been destroyed.
   SceneObject* Node(SceneObject& instance, int sourceNode) const;
 
  private:

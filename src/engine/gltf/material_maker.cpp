@@ -8,7 +8,7 @@
 namespace engine::gltf {
 namespace {
 
-// The codes of shader files.
+// Culling and blending codes of `.shader` files.
 constexpr int CullNone = 0, CullBack = 2, SourceAlpha = 5, OneMinusSourceAlpha = 10;
 
 std::string_view ShaderOf(const Document::Material& source) {

@@ -12,9 +12,9 @@ namespace engine::gltf {
 class MaterialMaker {
  public:
   virtual ~MaterialMaker() = default;
-  /// None: the standard material, for primitives that name none.
+  /// `material` is None for the standard material, which primitives without one get.
   virtual Owned<Material> Make(const Document& document, int material);
-  /// One of those in names.h. MetallicRoughness stands in for one that is missing; without it: NotFoundError.
+  /// Returns one of the shaders in names.h, or MetallicRoughness if that one is missing. NotFoundError without either.
   virtual Shader& FindShader(std::string_view name);
 };
 

@@ -16,13 +16,13 @@ constexpr std::string_view ClearcoatShader = "gltf/Clearcoat";
 
 constexpr std::string_view AlphaTest = "_ALPHATEST_ON";
 constexpr std::string_view Transparent = "_SURFACE_TYPE_TRANSPARENT";
-/// Without it no texture is scaled, shifted or turned.
+/// Keyword that lets textures be scaled, shifted and rotated.
 constexpr std::string_view TextureTransform = "_TEXTURE_TRANSFORM";
 /// The textures besides the base colour are sampled only with their keywords.
 constexpr std::string_view SurfaceMap = "_SURFACE_MAP", NormalMap = "_NORMAL_MAP", OcclusionMap = "_OCCLUSION_MAP",
                            EmissiveMap = "_EMISSIVE_MAP";
 
-/// A texture and the values that say how it lies.
+/// The property of a texture, with those of its transform.
 struct TextureSlot {
   explicit TextureSlot(const std::string& name)
       : texture(name), scaleAndOffset(name + "_ST"), rotation(name + "_Rotation"), uvSet(name + "_Set") {}

@@ -15,7 +15,7 @@
 #include "engine/ui/panels.h"
 #include "runtime/errors.h"
 
-// The frame, scopes, and what only draws.
+// This file holds the frame, the scopes and the controls that only draw.
 namespace engine::gui {
 namespace {
 
@@ -96,7 +96,7 @@ std::optional<Vec2> Gui::PlaceOf(std::string_view text) const {
 bool Gui::IsTyping() const { return state->input.focus != 0; }
 const DrawList& Gui::Drawn() const { return state->canvas.Composed(); }
 
-// ---- Where things are
+// ---- Positions and ids
 
 GuiCanvas::Place Gui::State::Here() const {
   if (!(gui.scale > 0) || !std::isfinite(gui.scale)) throw ArgumentError("The scale of the GUI must be above 0");

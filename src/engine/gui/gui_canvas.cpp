@@ -11,7 +11,7 @@ namespace {
 
 using Cuts = std::array<float, 4>;
 
-// Where a length is cut into its two ends and the middle. Ends that do not fit share what there is.
+// The three sections of a length: two ends and the middle. Ends that do not fit are shrunk in proportion.
 Cuts Cut(float length, float first, float last) {
   const float fit = first + last > length ? length / (first + last) : 1;
   return {0, first * fit, length - last * fit, length};
@@ -30,7 +30,8 @@ void GuiCanvas::Add(const Place& place, std::function<void(Painter&)> paint) {
 }
 
 const DrawList& GuiCanvas::Composed() {
-  // The atlas may first grow and then drop old glyphs; after that it holds what this frame uses.
+  // Repeats the painting while the atlas changes. It may first grow and then drop old glyphs; after that it holds
+  // everything that this frame uses.
   constexpr int MostPasses = 3;
   for (int pass = 0; pass < MostPasses && revision != fonts.Revision(); ++pass) {
     revision = fonts.Revision();

@@ -11,8 +11,8 @@
 
 namespace engine::gui {
 
-// What the controls of one frame draw. It is kept as instructions, not as triangles: the font atlas may be rebuilt
-// half-way through the frame, and then everything is painted once more.
+// The drawing of one frame's controls. It is stored as instructions, not as triangles, because the font atlas may be
+// rebuilt half-way through the frame, and then everything is painted once more.
 class GuiCanvas {
  public:
   struct Place {
@@ -37,7 +37,7 @@ class GuiCanvas {
   Fonts& fonts;
   std::vector<Instruction> instructions;
   DrawList piece, whole;
-  std::uint32_t revision = 0;  // of the atlas, when `whole` was composed; 0: it was not
+  std::uint32_t revision = 0;  // atlas revision of `whole`; 0: not composed yet
 };
 
 Color Tinted(const Color& color, const Color& tint);

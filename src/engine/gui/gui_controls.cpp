@@ -7,7 +7,7 @@
 #include "engine/ui/controls/keyboard_link.h"
 #include "engine/ui/controls/text_edit.h"
 
-// What answers to presses, wheel and keys.
+// This file holds the controls that react to presses, wheel and keys.
 namespace engine::gui {
 namespace {
 
@@ -68,7 +68,7 @@ std::optional<Vec2> Gui::Drag(Rect rect) {
 
 // ---- Thumbs
 
-// A press beside the thumb takes it by its middle.
+// Moves a thumb with a press. A press beside the thumb grabs it by its middle.
 bool Gui::State::DragThumb(const GuiInput::Area& area, int axis, float length, float& share) {
   const GuiInput::Press* press = input.PressOf(area.id);
   const float travel = area.rect.Size()[axis] - length;

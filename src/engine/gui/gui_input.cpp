@@ -68,7 +68,7 @@ void GuiInput::EndFrame() {
   for (Press& press : presses) {
     press.began = false;
     press.before = press.position;
-    // The press of a control that has vanished is nobody's, also if the control comes back.
+    // Drops the press of a control that has vanished, even if the control comes back.
     if (!Exists(press.id)) press.id = 0;
   }
   if (!Exists(focus)) focus = 0;

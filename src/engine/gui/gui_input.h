@@ -10,15 +10,15 @@
 
 namespace engine::gui {
 
-// What stays the same about a control from frame to frame; 0 is none.
+// Identifies a control from frame to frame; 0 is none.
 using ControlId = std::uint64_t;
 
-// Who gets presses, wheel and keys. Events come before the controls of a frame, so they are shared out by where the
-// controls stood in the last one. Positions are pixels from the top left corner.
+// Assigns presses, wheel and keys to controls. Events arrive before the controls of a frame, so they go to the control
+// that was at their position in the last frame. Positions are pixels from the top left corner.
 class GuiInput {
  public:
   struct Area {
-    ControlId id = 0;  // none: it only keeps presses from what lies below
+    ControlId id = 0;  // 0: the area only keeps presses from whatever lies below
     Rect rect;
     Affine fromPixels;
     Rect clip;
@@ -30,11 +30,11 @@ class GuiInput {
   struct Press {
     int pointer, button;
     ControlId id;
-    Vec2 position, before;  // before: at the end of the last frame, or where it began
+    Vec2 position, before;  // `before`: at the end of the last frame, or where the press began
     bool began = true, released = false, cancelled = false;
   };
 
-  // False: the event is none of the GUI's.
+  // False when the event is not meant for the GUI.
   bool Take(const InputEvent& event, Vec2 pixels);
   void Add(const Area& area) { coming.push_back(area); }
   void EndFrame();
@@ -43,12 +43,12 @@ class GuiInput {
   bool Holds(int pointer) const;
   bool IsHovered(ControlId id) const { return id != 0 && id == hovered; }
   const Press* PressOf(ControlId id) const;
-  // Where a press was released inside the control in this frame.
+  // The position at which a press was released inside the control in this frame.
   std::optional<Vec2> ClickOf(const Area& area) const;
   Vec2 WheelOf(ControlId scroller) const;
 
   ControlId focus = 0;
-  std::vector<InputEvent> typed;  // in this frame, for the field that has the focus
+  std::vector<InputEvent> typed;  // events of this frame for the focused field
 
  private:
   bool TakePress(const InputEvent& event, Vec2 pixels);
@@ -60,7 +60,7 @@ class GuiInput {
   std::unordered_map<ControlId, Vec2> wheels;
   std::optional<Vec2> mouse;
   ControlId hovered = 0;
-  std::uint32_t foreignMouseButtons = 0;  // pressed on something below
+  std::uint32_t foreignMouseButtons = 0;  // bits of mouse buttons pressed outside the GUI
 };
 
 }  // namespace engine::gui

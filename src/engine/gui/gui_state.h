@@ -19,11 +19,11 @@ struct Gui::State {
     Affine place;  // into the units of the screen
     Rect clip = NoClip;
     bool flows = false;
-    Rect room;                  // what Next has not given away yet
-    std::vector<float> widths;  // of a row's cells that are still to come, the next one last
+    Rect room;                  // space that Next has not handed out yet
+    std::vector<float> widths;  // widths of the row's remaining cells, the next one last
     bool isRow = false;
   };
-  // Of the field that has the focus.
+  // Editing state of the focused field.
   struct Typing {
     ControlId id = 0;
     std::size_t anchor = 0, caret = 0;
@@ -57,10 +57,10 @@ struct Gui::State {
   GuiInput input;
   GuiCanvas canvas;
   std::vector<Level> levels;
-  std::vector<std::pair<std::string, Rect>> texts;       // of this frame, with their places in pixels
-  std::unordered_map<ControlId, std::uint32_t> repeats;  // how often the same thing has come in this frame
+  std::vector<std::pair<std::string, Rect>> texts;       // texts of this frame, with their rectangles in pixels
+  std::unordered_map<ControlId, std::uint32_t> repeats;  // how often an equal control has come in this frame
   Typing typing;
-  float grip = 0;  // where a thumb is held
+  float grip = 0;  // offset of the press in the thumb that it drags
   Subscription drawPass;
 };
 

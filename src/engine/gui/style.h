@@ -7,7 +7,7 @@
 
 namespace engine::gui {
 
-// One state of a control. Without a picture and a ground it has those of `normal`.
+// The look of a control in one state. Without a picture and a ground it uses those of `normal`.
 struct Look {
   Sprite picture{};
   Color text{1, 1, 1, 1};
@@ -17,7 +17,7 @@ struct Look {
 struct Style {
   Look normal{}, hover{}, active{}, focused{}, onNormal{}, onHover{}, onActive{}, onFocused{};
   ui::Edges border{};                     // the nine-slice, in pixels of the picture
-  ui::Edges padding{}, margin{};          // margin: around what Next gives, if this is the label style
+  ui::Edges padding{}, margin{};          // margin: around the rectangles that Next returns, if this is the label style
   float fixedWidth = 0, fixedHeight = 0;  // 0: free
   float fontSize = 14;
   bool bold = false, wrap = false, markup = false, clip = false;
@@ -28,7 +28,7 @@ struct Skin {
   std::shared_ptr<const Font> font;  // none: the program's own
   Style label, box, button, field, area, toggle, slider, scrollBar, scrollThumb;
 
-  // Plain boxes: what a Gui starts with.
+  // The initial skin of a Gui: plain boxes.
   static Skin Standard();
 };
 

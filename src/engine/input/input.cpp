@@ -36,7 +36,7 @@ void Input::Inject(InputEvent event) {
   if (event.pointer < 0) throw RangeError("A pointer has no negative number", "event");
   const auto source = std::ranges::find_if(down, [&](const InputEvent& other) { return SameSource(event, other); });
   const bool isDown = source != down.end();
-  // A finger that was cancelled goes on moving and lifts, but nobody is to hear of it again.
+  // Ignores further moves and the release of a cancelled finger.
   if (IsFinger(event) && isDown == (event.kind == Kind::Press)) return;
 
   if (event.kind == Kind::Press || event.kind == Kind::KeyDown) {
@@ -90,8 +90,8 @@ void Input::AdvanceTouches() {
   }
 }
 
-// A finger that touches again while its last touch is still shown: nobody hears of it, and of what follows, before
-// Touches can show it.
+// True for a new press of a finger whose last touch is still shown, and for all events after it: they are held back
+// until Touches can show the press.
 bool Input::HasToWait(const InputEvent& event) const {
   const bool press = IsFinger(event) && event.kind == Kind::Press;
   return !waiting.empty() || (press && std::ranges::count(touches, event.pointer - 1, &Touch::finger) > 0);

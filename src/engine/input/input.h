@@ -34,14 +34,15 @@ struct InputEvent {
   std::string text{};
 };
 
-/// What happened up to the beginning of this frame.
+/// The input that arrived before the beginning of this frame.
 class Input {
  public:
-  /// Each is Began first, and Ended or Cancelled in exactly one frame: a tap within one frame ends in the next.
+  /// The touches of this frame. Each is Began first, and Ended or Cancelled in exactly one frame: a tap within one
+  /// frame ends in the next.
   std::span<const Touch> Touches() const { return touches; }
-  /// Whether a touch of this frame is over, which Touches will show in the next.
+  /// True when a touch of this frame has already ended, which Touches will show in the next frame.
   bool IsTapEnding() const { return !lateLifts.empty(); }
-  /// Whether a press has to wait for the next frame: Touches still shows the one before by the same finger.
+  /// True while a press is held back until the next frame, because Touches still shows the same finger's last touch.
   bool IsHoldingBack() const { return !waiting.empty(); }
   /// The mouse. The first finger moves it too, and holds Key::MouseLeft.
   Vec2 Pointer() const { return pointer; }
@@ -51,12 +52,12 @@ class Input {
   bool Released(Key key) const { return Has(released, key); }
   /// From -1 to 1: the arrow keys, WASD, or the left stick of a gamepad.
   Vec2 Stick() const;
-  /// Everything in its order, with text. A finger's press is here in the frame in which its touch begins.
+  /// All events in order, including text. A finger's press is listed in the frame in which its touch begins.
   std::span<const InputEvent> Events() const { return events; }
 
-  /// Joins the next frame like a real one.
+  /// Adds an event to the next frame, as if it were real.
   void Inject(InputEvent event);
-  /// In the next frame all touches are cancelled and all keys released.
+  /// Cancels all touches and releases all keys in the next frame.
   void ReleaseEverything();
   void SetGamepadStick(Vec2 stick) { gamepadStick = stick; }
   /// Only the frame loop calls this.
@@ -73,7 +74,7 @@ class Input {
   void SetKey(Key key, bool down);
 
   std::vector<InputEvent> events, waiting, arrived;
-  std::vector<InputEvent> lateLifts;  // of touches that began in the same frame
+  std::vector<InputEvent> lateLifts;  // ends of touches that began in the same frame
   std::vector<InputEvent> down;       // one event for each pointer and key that is down after `waiting`
   std::vector<Touch> touches;
   Keys held, pressed, released;

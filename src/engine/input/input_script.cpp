@@ -78,12 +78,12 @@ void InputScript::WaitUntil(std::string what, std::function<bool()> condition) {
 void InputScript::Advance() {
   if (ended) return;
   try {
-    // The next line finds what the last tap has done.
+    // Delays the next line until the effect of the last tap is visible to it.
     if (engine.input.IsTapEnding() && linesBegun < lines.size()) return;
     acted = false;
     if (awaited && !awaited()) return;
     awaited = {};
-    if (acted) return;  // a target has come and was touched: that needs its frame
+    if (acted) return;  // an awaited target was just tapped: that needs a frame
     while (linesBegun < lines.size()) {
       const std::string& line = lines[linesBegun++];
       if (!line.empty() && !line.starts_with('#')) return RunLine(line);

@@ -25,7 +25,7 @@ class Engine;
 /// may be `Control+A`. `#` begins a comment at the start of a line, and wherever a blank follows it, except in `text`.
 class InputScript {
  public:
-  /// Gets the rest of its line. It fails the script by throwing, and holds it up by WaitUntil.
+  /// A command gets the rest of its line. It throws to fail the script, and calls WaitUntil to delay the next line.
   using Command = std::function<void(std::string_view arguments)>;
 
   InputScript(Engine& engine, std::string_view text);
@@ -34,17 +34,18 @@ class InputScript {
 
   /// Adds a command, or replaces one.
   void AddCommand(std::string name, Command command);
-  /// For commands: the next line waits until `condition` holds, which is asked now and after each frame.
-  /// When it throws, or `patience` runs out, the script fails.
+  /// For commands: delays the next line until `condition` is true, which is checked now and after each frame. The
+  /// script fails when `condition` throws, or after `patience`.
   void WaitUntil(std::string what, std::function<bool()> condition);
   void Tap(Vec2 place, int finger = 0);
 
   /// True once the frame after its last line has run, or a line has failed.
   bool IsFinished() const { return ended; }
-  /// "line 3 (tap #start): …"
+  /// Why the script failed, as in "line 3 (tap #start): …".
   const std::optional<std::string>& Failure() const { return failure; }
 
-  /// Where a target is, in pixels from the bottom left. Nothing: not there yet, and asked again after each frame.
+  /// Returns the position of a target, in pixels from the bottom left. Empty: the target is not there yet, and is
+  /// looked for again after each frame.
   std::function<std::optional<Vec2>(std::string_view target)> findTarget;
   double patience = 20;  // seconds
 

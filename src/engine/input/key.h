@@ -10,7 +10,7 @@ namespace engine {
 // clang-format off
 enum class Key : std::uint8_t {
   None,
-  Any,  // for questions only
+  Any,  // only for Held, Pressed and Released
   MouseLeft, MouseRight, MouseMiddle,
   A, B, C, D, E, F, G, H, I, J, K, L, M, N, O, P, Q, R, S, T, U, V, W, X, Y, Z,
   Digit0, Digit1, Digit2, Digit3, Digit4, Digit5, Digit6, Digit7, Digit8, Digit9,
@@ -26,7 +26,7 @@ inline constexpr int KeyCount = int(Key::KeypadMinus) + 1;
 
 /// The name of the enumerator; digits are "0" to "9".
 std::string_view KeyName(Key key);
-/// In any letter case.
+/// The key of that name, in any letter case.
 std::optional<Key> KeyNamed(std::string_view name);
 
 }  // namespace engine

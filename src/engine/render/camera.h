@@ -14,8 +14,8 @@ namespace engine {
 
 struct Surroundings;
 
-// Looks along its object's +z, and draws in every frame in which it runs. Pixels are those of its target, or of the
-// real screen whatever the render scale.
+// A camera that looks along its object's +z, and draws in every frame in which it runs. Pixels are those of its target,
+// or of the real screen whatever the render scale.
 class Camera : public Component {
  public:
   Vec3 ToScreen(Vec3 world) const;       // pixels, and metres in front of the camera: 0 or less is behind
@@ -25,7 +25,7 @@ class Camera : public Component {
   Mat4 Projection() const;
   std::array<Plane, 6> Frustum() const;  // left, right, bottom, top, near, far; the normals point inwards
   Vec2 PixelSize() const;
-  Vec2 HalfSizeAt(float distance) const;  // of what it sees there, in metres
+  Vec2 HalfSizeAt(float distance) const;  // half the size of the visible area at that distance, in metres
   bool DrawsOnScreen() const { return !target.WasSet(); }
 
   Component* CloneTo(SceneObject& target, const CloneMap& map) const override;
@@ -36,8 +36,8 @@ class Camera : public Component {
   std::optional<float> halfHeight;  // set: without perspective, this many metres above and below the middle
   std::optional<float> aspect;      // nothing: that of its target
   std::uint32_t layers = ~0u;
-  int order = 0;              // those with a target come first, then by order
-  Ref<RenderTexture> target;  // never set: the screen. Gone: it does not draw
+  int order = 0;              // cameras with a target draw first, then by order
+  Ref<RenderTexture> target;  // never set: the screen. Destroyed: the camera does not draw
   std::optional<Vec4> clear;  // nothing: the sky
   // Light, fog and sky of its own, without shadows. Nothing: those of the drawing.
   std::shared_ptr<const Surroundings> surroundings;
@@ -49,7 +49,7 @@ class Camera : public Component {
   int stageIndex = -1;
 };
 
-bool IsInside(std::span<const Plane> frustum, const Bounds& box);  // or partly so
+bool IsInside(std::span<const Plane> frustum, const Bounds& box);  // also when the box is only partly inside
 Mat4 ViewFrom(Vec3 position, Quat rotation);                       // world to the space of a camera that stands so
 
 }  // namespace engine

@@ -12,7 +12,7 @@ namespace {
 const PropertyId PictureId("_Picture"), FromId("_From"), TapsId("_Taps"), TintId("_Tint"), SourceBlendId("_SrcBlend"),
     DestinationBlendId("_DstBlend");
 
-// What shrinks more than this in one direction goes through a picture in between.
+// Most texels averaged per pixel in one direction. Pictures that shrink more are first drawn into a smaller one.
 constexpr float MostTaps = 16;
 
 Vec2 SizeOf(const Texture& texture) { return {texture.Width(), texture.Height()}; }
@@ -83,7 +83,7 @@ void Canvas::Draw(const Mesh& mesh, const Material& material, const Mat4& toClip
   if (!target->HasContents()) Gpu::Current()->SetTarget(target.Get());
   const ViewValues earlierView = drawer->View();
   const AtExit restore([&] { drawer->SetView(earlierView); });
-  // The mesh stands at the origin and `toClip` is the camera: so normals and light are those of its own space.
+  // Uses the mesh's own space as the world and `toClip` as the camera, so normals and light are in that space.
   ViewValues view = drawer->PlainView(target->Width(), target->Height());
   view.viewProjection = toClip;
   drawer->SetView(view);

@@ -9,7 +9,7 @@
 
 namespace engine {
 
-// Draws into a render texture at once. When it ends, also by an exception, the earlier target is back.
+// Draws into a render texture at once. Its destructor restores the previous target.
 class Canvas {
  public:
   Canvas(RenderTexture& target, std::optional<Vec4> clear);  // no `clear`: the contents stay

@@ -21,7 +21,8 @@ class DeclarationLines {
   std::string WordsFrom(std::size_t index) const;  // with the blanks between them
   int LineNumber() const { return number; }
   int Integer(std::size_t index) const;
-  // The rest of the line, in fours: numbers as they are, or `color RRGGBB[AA]` in linear light.
+  // The rest of the line as groups of four numbers, which are given as they are or as `color RRGGBB[AA]` in linear
+  // light.
   std::vector<Vec4> NumbersFrom(std::size_t index) const;
   [[noreturn]] void Fail(std::string_view problem) const;  // FormatError "file:line: problem"
 

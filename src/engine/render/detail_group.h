@@ -24,9 +24,9 @@ class DetailGroup : public Component {
 
   std::vector<Level> levels;
   std::optional<int> forced;
-  // For so long after a change the main camera draws both levels, each with the value _DetailFade: above 0 the share
-  // of its pixels that the new level shows, below 0 the share that the old one has lost. Dropping them is left to the
-  // shader.
+  // For this time after a change of level the main camera draws both levels, with the value _DetailFade: above 0 it is
+  // the share of pixels that the new level shows, below 0 the share that the old level has lost. The shader has to
+  // discard the other pixels.
   float fadeSeconds = 0;
 
  private:
@@ -37,7 +37,7 @@ class DetailGroup : public Component {
   struct Fade {
     std::optional<int> from, to;
     double began = 0;
-    std::uint64_t view = 0;  // the last in which the main camera looked at the group
+    std::uint64_t view = 0;  // the last view in which the main camera had the group in sight
   };
 
   void Enter(StageLists& into);
@@ -47,7 +47,7 @@ class DetailGroup : public Component {
   Fade fade;
   StageLists* lists = nullptr;
   int stageIndex = -1;
-  Bounds stillBounds{};  // while it is in a still group
+  Bounds stillBounds{};  // bounds while the group is part of a still group
 };
 
 }  // namespace engine

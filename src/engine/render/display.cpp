@@ -13,17 +13,17 @@ namespace engine {
 namespace {
 
 constexpr std::string_view OffscreenDriver = "offscreen";
-// That of a monitor that does not tell its size, and offscreen: so the same pictures come out as in a window.
+// Assumed for monitors that do not report their size, and offscreen, so that the pictures are the same as in a window.
 constexpr float OrdinaryMonitorDpi = 96;
 
-// SDL hides by itself where it finds no display.
+// True when SDL runs offscreen, which it also chooses by itself when there is no display.
 bool IsHidden() { return SDL_GetCurrentVideoDriver() == OffscreenDriver; }
 bool IsAskedToHide() {
   const char* wanted = SDL_GetHint(SDL_HINT_VIDEODRIVER);
   return wanted && wanted == OffscreenDriver;
 }
 
-// Four fifths of the area that the desktop's panels leave.
+// Nine tenths of the width and height that the desktop's panels leave free.
 std::pair<int, int> MostOfTheMonitor(std::pair<int, int> otherwise) {
   SDL_Rect free{};
   if (SDL_GetDisplayUsableBounds(0, &free) != 0) return otherwise;

@@ -15,9 +15,9 @@ enum class Graphics;
 // so it is the same with a window and without.
 class Display {
  public:
-  // A window of 0 x 0 takes most of its monitor. NotSupportedError without OpenGL ES 3.2, or where no window can be
-  // opened; SDL_VIDEODRIVER=offscreen does without one.
-  // It keeps size, safe area, dpi and refresh rates in the facts current.
+  // A window of 0 x 0 fills most of its monitor. NotSupportedError without OpenGL ES 3.2, or when no window can be
+  // opened; SDL_VIDEODRIVER=offscreen works without one.
+  // Keeps the size, safe area, dpi and refresh rates in `facts` up to date.
   Display(Graphics graphics, int width, int height, DeviceFacts& facts);
   ~Display();
   Display(const Display&) = delete;
@@ -32,9 +32,9 @@ class Display {
   // The last finished frame, opaque, bottom row first. NotSupportedError without graphics.
   Bitmap ReadScreen() const;
 
-  // For the frame.
-  void FollowWindow();  // takes the size that the player has given it
-  void ReadMonitor();   // after the window has come to another one
+  // Called by the frame loop.
+  void FollowWindow();  // adopts the size that the player has given the window
+  void ReadMonitor();   // for when the window has moved to another monitor
   void Show();
 
   bool isMinimised = false;  // then the screen keeps its picture

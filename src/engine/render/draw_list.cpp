@@ -10,7 +10,7 @@
 namespace engine {
 namespace {
 
-// What reaches at most half a pixel beyond a clip, like every soft edge, colours no pixel out there.
+// A soft edge reaches at most half a pixel beyond a clip, where it colours no pixel.
 constexpr float ClipSlack = 0.501f;
 
 bool Holds(const Rect& clip, const Rect& area) {
@@ -61,7 +61,8 @@ Affine Affine::Rotation(float degrees) {
 }
 
 Rect CommonRect(const Rect& a, const Rect& b) {
-  // Far out, as at the edges of NoClip, a float is coarse: so a rectangle that is not cut is given back untouched.
+  // Returns a rectangle unchanged unless it is cut, because floats are coarse far from the origin, as at the edges of
+  // NoClip.
   const auto common = [](float from, float size, float otherFrom, float otherSize) -> Vec2 {
     if (from >= otherFrom && from + size <= otherFrom + otherSize) return {from, size};
     if (otherFrom >= from && otherFrom + otherSize <= from + size) return {otherFrom, otherSize};

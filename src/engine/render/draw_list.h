@@ -39,7 +39,7 @@ struct Affine {
   Vec2 x{1, 0}, y{0, 1}, origin{0, 0};
 
   Vec2 Apply(Vec2 point) const { return origin + x * point.x + y * point.y; }
-  // The upright rectangle around the placed one.
+  // The axis-aligned bounds of the transformed rectangle.
   Rect Apply(const Rect& rect) const;
   // First `inner`, then this.
   Affine operator*(const Affine& inner) const;
@@ -49,10 +49,10 @@ struct Affine {
   static Affine Rotation(float degrees);
 };
 
-// The clip of everything that is not clipped. Finite, so that it can be intersected and made a scissor like any other.
+// The clip that clips nothing. It is finite, so that it can be intersected and used as a scissor like any other.
 inline constexpr Rect NoClip{-1048576, -1048576, 2097152, 2097152};
 
-// What two rectangles have in common; without width or height if that is nothing.
+// The intersection of two rectangles; its width or height is 0 when there is none.
 Rect CommonRect(const Rect& a, const Rect& b);
 
 struct DrawCommand {
@@ -68,7 +68,7 @@ struct DrawCommand {
 // transparent picture: plain colour and text may have joined it.
 class DrawList {
  public:
-  // Keeps its memory.
+  // Removes everything, but keeps the memory.
   void Clear();
   // `indices` count from the first of `vertices`. Nothing is added for a picture that is gone.
   void Add(std::span<const DrawVertex> vertices, std::span<const std::uint32_t> indices, const Ref<Texture>& picture);
@@ -79,7 +79,7 @@ class DrawList {
   std::span<const std::uint32_t> Indices() const { return indices; }
   std::span<const DrawCommand> Commands() const { return commands; }
   bool IsEmpty() const { return indices.empty(); }
-  // Around all vertices.
+  // The bounds of all vertices.
   Rect Extent() const;
 
  private:

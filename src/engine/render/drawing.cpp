@@ -14,7 +14,8 @@
 namespace engine {
 namespace {
 
-// What every OpenGL ES 3.2 has. Without graphics the same counts, so that content is accepted as on a device.
+// The formats that every OpenGL ES 3.2 supports. They also apply without graphics, so that content is accepted as on a
+// device.
 void SetFormats(DeviceFacts& facts) {
   using enum TextureFormat;
   facts.targets = {Rgba8, R8, RgbaHalf, RgHalf, RgbaFloat};

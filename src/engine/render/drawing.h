@@ -41,10 +41,11 @@ class Drawing {
   Drawing(const Display& display, DeviceFacts& facts, FrameTimings& timings);
   ~Drawing();
 
-  // From any callback of the frame. It is copied into memory that is used again, so who keeps his Draw allocates
-  // nothing.
+  // Can be called from any callback of the frame. The draw is copied into reused memory, so callers that keep their
+  // Draw allocate nothing.
   void Add(const Draw& draw);
-  // Lower orders first, equal ones as they were added. What a function throws is logged, and the others go on.
+  // Passes run by ascending order, those of equal order as they were added. Exceptions are logged, and the other passes
+  // go on.
   [[nodiscard]] Subscription AddPass(PassPoint point, int order, std::function<void(Pass&)> draw);
   void SwitchGlobal(std::string_view keyword, bool on);
   const std::vector<std::string>& GlobalKeywords() const { return keywords; }
@@ -59,12 +60,12 @@ class Drawing {
   std::function<Ref<Texture>()> fontAtlas;
   // For runs that nobody watches: the screen keeps its picture. Cameras still find out what they see.
   bool skipsScreen = false;
-  // Set it while something opaque lies over the whole screen. The cameras draw nothing on it then, but get ready what
-  // they will need: a little in each frame, so that none is held up when it shows.
+  // Set while something opaque covers the whole screen. The cameras then draw nothing on it, but prepare what they will
+  // need, a little in each frame, so that no frame is held up when they are visible again.
   bool isCovered = false;
   bool IsReady() const;
 
-  // For the frame.
+  // Called by the frame loop.
   void DrawFrame(double time);
   void EndFrame();  // when the timings are complete
 

@@ -7,7 +7,7 @@
 
 namespace engine {
 
-// These stay as last written: who scales a value keeps its unscaled base and writes the product.
+// These settings keep the last values written: code that scales one keeps the unscaled value and writes the product.
 struct Surroundings {
   struct Sun {
     bool on = true, castsShadows = false;
@@ -16,7 +16,8 @@ struct Surroundings {
     Quat rotation{};  // its light travels along +z
   } sun;
 
-  // One of the two lights what the sun does not reach. The probe is linear light by direction:
+  // Surfaces that the sun does not reach are lit by either the flat ambient colour or the probe. The probe is linear
+  // light by direction:
   // p0 + p1 y + p2 z + p3 x + p4 xy + p5 yz + p6 (3z² - 1) + p7 xz + p8 (x² - y²), never below 0.
   bool flatAmbient = false;
   Color ambient{0, 0, 0};
@@ -40,8 +41,8 @@ struct Quality {
   bool smoothEdges = false, sharpen = false;
 };
 
-// Where the cameras' picture is copied to the screen, nothing of the screen's last contents is needed. A GPU that works
-// in tiles loads them all the same, unless it is told.
+// What to do with the screen's last contents. They are not needed when the cameras' picture is copied to the screen,
+// but a GPU that works in tiles loads them unless told otherwise.
 struct OldScreen {
   enum class Depth { Loaded, Cleared, Discarded };
   bool discardsColor = false;
@@ -51,7 +52,7 @@ struct OldScreen {
 // Applied in linear light, in the order of the fields.
 struct PictureSettings {
   bool on = false;
-  float exposure = 0;  // in doublings
+  float exposure = 0;  // in stops: each doubles the brightness
   float contrast = 0;  // per cent, around middle grey
   Vec3 filter{1};
   float saturation = 0;  // per cent

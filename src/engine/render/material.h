@@ -14,7 +14,7 @@ namespace engine {
 
 constexpr int OpaqueQueue = 2000, CutOutQueue = 2450, LastSolidQueue = 2500, BlendedQueue = 3000;
 
-// Adds a name to a list of those that are on, or takes it out. False: it was so already.
+// Adds a keyword to the list of active ones, or removes it. False when nothing changed.
 bool SwitchName(std::vector<std::string>& names, std::string_view name, bool on);
 
 // A shader with its values. Any value may be set: one that the shader does not declare does nothing.
@@ -23,12 +23,12 @@ class Material : public Object {
   static Owned<Material> Create(Shader& shader, std::string name);
   Owned<Material> Copy(std::string name) const;
 
-  // What is set here, or else the shader's default.
+  // The value set here, or else the shader's default.
   float Float(PropertyId id) const;
   Vec4 Vector(PropertyId id) const;
   Mat4 Matrix(PropertyId id) const;
   Texture* TextureOf(PropertyId id) const;
-  std::vector<PropertyId> Textures() const;  // those that the shader declares
+  std::vector<PropertyId> Textures() const;  // the textures that the shader declares
 
   Shader& Uses() const;  // DisposedError when the shader is gone; such a material draws nothing
   Shader* LiveShader() const { return shader.Get(); }
@@ -41,7 +41,7 @@ class Material : public Object {
 
   int Queue() const;
   void SetQueue(std::optional<int> queue);       // nothing: the shader's
-  std::string Tag(std::string_view name) const;  // its own, the shader's, or empty
+  std::string Tag(std::string_view name) const;  // the material's own tag, the shader's, or empty
   void SetTag(std::string_view name, std::string value);
   bool IsPassOn(std::string_view pass) const;
   void SetPass(std::string_view pass, bool on);

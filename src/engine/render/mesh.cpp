@@ -12,7 +12,7 @@
 namespace engine {
 namespace {
 
-// What the GPU reads for a vertex: a weight of 65535 is 1. Two of them lie in one VertexSkin.
+// The bones and weights of a vertex as the GPU reads them: a weight of 65535 is 1. Two of them lie in one VertexSkin.
 struct PackedSkin {
   std::array<std::uint16_t, PreparedMesh::WeightsPerVertex> bones{}, weights{};
 };
@@ -44,7 +44,7 @@ void PrepareSkin(PreparedMesh& mesh) {
 
 void Point(int location, int count, Number number, std::size_t stride, std::size_t offset) {
   constexpr GLenum Types[] = {GL_FLOAT, GL_HALF_FLOAT, GL_UNSIGNED_BYTE, GL_INT_2_10_10_10_REV};
-  if (number == Number::Signed10) count = 4;  // no fewer can be named
+  if (number == Number::Signed10) count = 4;  // this format always has four components
   glEnableVertexAttribArray(location);
   glVertexAttribPointer(location, count, Types[static_cast<int>(number)], number >= Number::Unit8, stride,
                         BufferOffset(offset));

@@ -11,15 +11,15 @@
 
 namespace engine {
 
-// Mesh data with what the GPU needs besides. Making one looks at every vertex: for large meshes do it on a worker,
-// and the main thread only uploads.
+// Mesh data with everything else that the GPU needs. Preparing it visits every vertex: prepare large meshes on a
+// worker, so that the main thread only uploads them.
 struct PreparedMesh {
   static constexpr int WeightsPerVertex = 4;
   struct VertexSkin {
     std::array<float, WeightsPerVertex> bones{}, weights{};
   };
   struct BoneReach {     // the vertices that a bone moves, in the space of the mesh
-    std::uint32_t bone;  // beyond the last: the vertices without a bone
+    std::uint32_t bone;  // an index beyond the last bone stands for vertices without bones
     Bounds bounds;
   };
 
@@ -47,7 +47,7 @@ class Mesh : public Object {
   std::span<const Mat4> BindPoses() const { return bindPoses; }
   std::span<const PreparedMesh::BoneReach> Reach() const { return reach; }  // empty: it is not skinned
 
-  // For dynamic meshes. The first two leave `bounds` alone.
+  // For dynamic meshes. Upload and SetParts leave `bounds` unchanged.
   void Upload(int stream, std::uint32_t firstVertex, ByteSpan vertices);
   void SetParts(const std::vector<MeshPart>& parts);
   void Replace(MeshData data);

@@ -45,7 +45,7 @@ void RequireLength(const MeshData& mesh, int stream) {
     throw DataError(Concat("Mesh '", mesh.name, "': stream ", stream, " has not the length of its vertices"));
 }
 
-// Gives the attribute this form and moves the other fields of its stream to their new places.
+// Changes the format of an attribute, and moves the other fields of its stream accordingly.
 const VertexField& Reshape(MeshData& mesh, Attribute what, Number number, std::uint8_t count) {
   const VertexField* present = FindField(mesh.fields, what);
   const VertexField wanted{what, number, count, present ? present->stream : std::uint8_t{0}};

@@ -44,10 +44,10 @@ struct BoneWeight {
   std::int32_t bone;
 };
 
-// Takes normals where `place` takes points; they are not of length 1 afterwards.
+// The matrix that transforms normals as `place` transforms points. The results do not have length 1.
 Mat3 NormalMatrix(const Mat4& place);
 
-// The box around whatever is added.
+// Collects the bounds of the points added to it.
 class BoundsOfPoints {
  public:
   void Add(const Vec3& point) {
@@ -106,7 +106,7 @@ struct MeshData {
     int part;
     Mat4 place;
   };
-  // One part for each, with every attribute that one of them has, and without bones.
+  // Merges meshes into one, with a part for each, every attribute that any of them has, and no bones.
   static MeshData Combine(std::span<const Placed> meshes);
 };
 

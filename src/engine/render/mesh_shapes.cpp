@@ -8,7 +8,7 @@ namespace {
 
 class ShapeBuilder {
  public:
-  // Seen from where `normal` points, with `up` above.
+  // Adds a square visible from the side that `normal` points to, with `up` at its top.
   void Square(Vec3 center, Vec3 normal, Vec3 up) {
     const Vec3 right = glm::cross(normal, up);
     const std::uint32_t first = positions.size();
@@ -17,7 +17,7 @@ class ShapeBuilder {
     Cell(first, first + 2);
   }
 
-  // Two half balls of 1 m, their middles `gap` apart.
+  // Adds two half spheres 1 m wide, their centres `gap` apart.
   void Ball(float gap) {
     constexpr int Sides = 24, RingsPerHalf = 8;
     constexpr float Pi = std::numbers::pi_v<float>;
@@ -55,7 +55,7 @@ class ShapeBuilder {
     normals.push_back(normal);
     uvs.push_back(uv);
   }
-  // Between two vertices and their right neighbours.
+  // Adds the two triangles between two vertices and their right neighbours.
   void Cell(std::uint32_t below, std::uint32_t above) {
     triangles.insert(triangles.end(), {below, above, above + 1, below, above + 1, below + 1});
   }

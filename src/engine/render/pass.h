@@ -16,7 +16,7 @@ enum class PassPoint {
 };
 constexpr int NamePlateOrder = 0, PanelOrder = 100, GuiOrder = 200;  // of the Screen passes
 
-// What a function added with Drawing::AddPass draws with, at once.
+// Draws at once, for the functions added with Drawing::AddPass.
 class Pass {
  public:
   // Without a camera `place` leads to clip space.

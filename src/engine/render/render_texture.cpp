@@ -21,7 +21,7 @@ TextureOptions TextureOptionsOf(const TargetOptions& target) {
           .linear = target.linear};
 }
 
-// For glRenderbufferStorageMultisample, where 0 means a plain buffer.
+// The number of samples to pass to glRenderbufferStorageMultisample, where 0 means a plain buffer.
 int PossibleSamples(GLenum format, int wanted) {
   if (wanted <= 1) return 0;
   GLint most = 0;

@@ -13,10 +13,10 @@ struct TargetOptions {
   int width = 0, height = 0;
   TextureFormat format = TextureFormat::Rgba8;
   bool depth = true, linear = false;
-  int samples = 1;  // more than the device has: as many as it has
+  int samples = 1;  // limited to what the device supports
 };
 
-// Something to draw into, and a texture like any other. It begins transparent black.
+// A texture that can be drawn into. It starts transparent black.
 class RenderTexture : public Texture {
  public:
   static Owned<RenderTexture> Create(const TargetOptions& options);

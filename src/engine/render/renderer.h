@@ -14,13 +14,14 @@ struct StageLists;
 
 class Renderer : public Component {
  public:
-  // `reasons` are bits that the client names. It is drawn while none is set.
+  // `reasons` are bits defined by client code. The renderer is drawn while none of them is set.
   void Hide(std::uint32_t reasons, bool hidden);
   std::uint32_t HiddenFor() const { return hiddenFor; }
   virtual Bounds WorldBounds() const = 0;
   bool WasSeen() const;  // by any camera in the last picture; true until there was one
 
-  // Slot -1 is for all slots without a block of their own; the two are not mixed. An empty block removes it.
+  // Sets the values of a slot, or with slot -1 those of all slots without a block of their own; the two are not merged.
+  // An empty block removes it.
   void SetBlock(const Values& block, int slot = -1);
   const Values* Block(int slot = -1) const;
   bool HasBlocks() const { return !blocks.empty(); }
@@ -53,7 +54,7 @@ class Renderer : public Component {
   std::vector<SlotBlock> blocks;
   StageLists* lists = nullptr;
   int stageIndex = -1;
-  Bounds stillBounds{};  // while it is in a still group
+  Bounds stillBounds{};  // bounds while the renderer is part of a still group
   std::uint64_t seenInPicture;
   std::uint64_t leftOutOfView = 0;  // the last view for which a detail group has left it out
 };
@@ -67,7 +68,7 @@ class MeshRenderer : public Renderer {
   Ref<Mesh> mesh;
 };
 
-// A vertex follows its bones: their LocalToWorld times their bind pose.
+// A renderer for skinned meshes. Each vertex follows its bones: their LocalToWorld times their bind pose.
 class SkinnedRenderer : public Renderer {
  public:
   enum class Baked {
@@ -78,17 +79,17 @@ class SkinnedRenderer : public Renderer {
   SkinnedRenderer() : Renderer(Kind::Skinned) {}
   Bounds WorldBounds() const override;
   Component* CloneTo(SceneObject& target, const CloneMap& map) const override;
-  // The pose of this moment, also while inactive. InvalidOperationError for a mesh without data.
+  // Writes the mesh in its current pose, also while inactive. InvalidOperationError for a mesh without data.
   void Bake(MeshData& result, Baked space) const;
-  // In the world, around the vertices in the pose of this moment: tighter and dearer than WorldBounds, much cheaper
-  // than Bake. Without the mesh's data it is WorldBounds.
+  // World bounds of the vertices in the current pose: tighter but more expensive than WorldBounds, and much cheaper
+  // than Bake. Without the mesh's data it returns WorldBounds.
   Bounds PosedBounds() const;
 
   Ref<Mesh> mesh;
   std::vector<Ref<SceneObject>> bones;  // any objects; one that is gone counts as the renderer's own
   Ref<SceneObject> rootBone;
   bool boundsFollowPose = true;
-  Bounds localBounds{};      // when they do not follow: this box, in the space of the root bone
+  Bounds localBounds{};      // used when the bounds do not follow the bones: this box, in the space of the root bone
   int weightsPerVertex = 4;  // or 2 or 1
 
  private:

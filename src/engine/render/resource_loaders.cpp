@@ -12,7 +12,7 @@
 namespace engine {
 namespace {
 
-// In memory that is used again: asking for what is loaded, or known to be missing, allocates nothing.
+// A resource key in reused memory, so that requests for loaded or missing resources allocate nothing.
 class Key {
  public:
   Key(std::string_view kind, std::string_view path, std::initializer_list<int> options = {}) {

@@ -16,7 +16,7 @@ class Program;
 
 constexpr std::string_view MainPass = "Main", ShadowCasterPass = "ShadowCaster", DepthOnlyPass = "DepthOnly";
 
-// How vertices get into the world. Each is a program of its own.
+// The way in which vertices get into the world. Each needs a GPU program of its own.
 enum class Geometry : std::uint8_t { Plain, Skinned, Instanced };
 
 // A `.shader` file; README.md in this folder describes the format. Its `name` is the one that the file declares.
@@ -26,14 +26,15 @@ class Shader : public Object {
   static Owned<Shader> FromText(std::string_view text, std::string file);
   ~Shader() override;
 
-  bool IsSupported();  // it compiles on this device, with no keyword on; without graphics nothing speaks against it
+  bool IsSupported();  // compiles on this device with no keyword on; always true without graphics
   bool Declares(PropertyId property) const;
   bool HasKeyword(std::string_view keyword) const;
-  bool HasPass(std::string_view pass) const;  // its own, or a standard one
+  bool HasPass(std::string_view pass) const;  // the shader's own pass, or a standard one
   const ShaderSource& Source() const { return *source; }
 
-  std::uint64_t KeywordBits(std::span<const std::string> keywords) const;  // those that it does not have count nothing
-  // Compiled when first asked for. Nothing when that fails, which is logged once, and without graphics.
+  std::uint64_t KeywordBits(std::span<const std::string> keywords) const;  // ignores keywords that it does not have
+  // The program of a variant, compiled when first needed. Null without graphics, and when compiling fails, which is
+  // logged once.
   Program* ProgramFor(int pass, std::uint64_t keywordBits, Geometry geometry);
 
  protected:

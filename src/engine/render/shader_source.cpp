@@ -23,7 +23,7 @@ std::string LineMark(std::size_t file, int line) {
   return Concat("#line ", file * ShaderSource::LinesPerFile + line, "\n");
 }
 
-// Without its length, if it has one.
+// The name of a value without its array length, if it has one.
 std::string_view NameOfArray(std::string_view word) { return word.substr(0, word.find('[')); }
 
 class Parser {
@@ -153,8 +153,8 @@ class Parser {
     MarkNextLine();
   }
 
-  // An included file may declare a keyword or a global value that it reads. Both stages include it, so that may be
-  // known.
+  // Declares a keyword or global value for an included file. It may be known already, because both stages include the
+  // file.
   bool DeclareIncluded() {
     const bool keyword = lines.Text().starts_with("keywords ");
     if (!keyword && !lines.Text().starts_with("global ")) return false;

@@ -49,7 +49,7 @@ struct ShaderPass {
   std::string vertex{}, fragment{};
 };
 
-// What a `.shader` file says. The first pass is always `Main`.
+// The parsed contents of a `.shader` file. The first pass is always `Main`.
 struct ShaderSource {
   static constexpr std::size_t MostKeywords = 64;
   // Line n of file k has the number k * LinesPerFile + n: not every compiler keeps a number for the file.

@@ -10,21 +10,22 @@
 
 namespace engine {
 
-// Makes variants of shaders ready before they are needed, a few in each frame. A driver finishes a program only when
-// it knows the vertices, textures and blending that it is used with: so each is also drawn once, out of sight.
-// What is there already is not added again. Not from inside a pass.
+// Compiles shader variants before they are needed, a few in each frame. A driver finishes a program only when it knows
+// the vertices, textures and blending used with it, so each is also drawn once, out of sight. Variants that were added
+// before are skipped. Must not be used inside a pass.
 class ShaderWarmup {
  public:
-  // With the shader's defaults. ArgumentError for a pass or keyword that it does not have.
+  // Adds a variant with the shader's defaults. ArgumentError for a pass or keyword that the shader does not have.
   void Add(Shader& shader, std::string_view pass, const std::vector<std::string>& keywords,
            Geometry geometry = Geometry::Plain);
-  // As it will be drawn, under the global keywords. Without a mesh: with the vertices of a cube.
+  // Adds the variants needed to draw the material under the current global keywords. Without a mesh they use the
+  // vertices of a cube.
   void Add(Material& material, Ref<Mesh> mesh = {}, Geometry geometry = Geometry::Plain);
   int Count() const { return static_cast<int>(wanted.size()); }
   bool Warm(int atMost);  // true when none is left
 
  private:
-  // What makes two draws the same work for a driver.
+  // The properties that make two draws the same work for a driver.
   struct Variant {
     Ref<Shader> shader;
     std::string pass;

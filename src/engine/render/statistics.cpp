@@ -24,7 +24,7 @@ std::vector<Counter> Statistics::Counters() const {
     add("Targets", "bytes", held.targetBytes);
   }
   for (int step = 0; step < FrameStepCount; ++step) add(StepName(static_cast<FrameStep>(step)), "ms", stepMs[step]);
-  // An allocator that has taken the place of the C library's tells nothing here.
+  // Left out when another allocator has replaced that of the C library, which then reports nothing.
   const struct mallinfo2 heap = mallinfo2();
   if (heap.uordblks > 0) add("Heap", "bytes", heap.uordblks + heap.hblkhd);
   add("Objects", "count", LiveObjectCount());

@@ -34,11 +34,12 @@ struct FrameFigures {
 // The figures of the last frame that is complete.
 struct Statistics : FrameFigures {
   explicit Statistics(FrameTimings& timings) : observer(timings.observer) {}
-  // What is not in the list was not measured. Bytes and live objects are those of this moment.
+  // All counters that were measured. Bytes and live objects are current values.
   std::vector<Counter> Counters() const;
 
   std::function<void(std::string_view step, bool begins)>& observer;  // around every step of the frame
-  // A frame is then complete only when the GPU has told its time, some frames later: `started` says which it is.
+  // While this is on, a frame is complete only when the GPU has reported its time, some frames later: `started`
+  // identifies the frame.
   bool measuresGpu = false;
 };
 

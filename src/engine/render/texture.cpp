@@ -88,7 +88,7 @@ Bytes UnpackPngTexture(ByteSpan file, const TextureOptions& options, bool topRow
   Bitmap bitmap = DecodePng(file, std::max(options.width, options.height * LayerCount(options)));
   if (topRowFirst) bitmap.FlipRows();
   if (topRowFirst || options.layers < 2) return std::move(bitmap.pixels);
-  // The first layer is the top one, and the bottom row is the first.
+  // Reorders the rows: the first layer is the top one, but each layer starts with its bottom row.
   Bytes pixels;
   pixels.reserve(bitmap.pixels.size());
   const std::size_t bytes = LayerBytes(options, 0);
@@ -118,7 +118,8 @@ Owned<Texture> Texture::CopyLayer(const Texture& array, int layer) {
   options.layers = 0;
   Owned<Texture> copy = Create(options);
   if (!copy->handle) return copy;
-  // A texture whose filter does not suit it counts as incomplete, and is not copied.
+  // Binds both textures, which applies their filters: with an unsuitable filter a texture counts as incomplete, and is
+  // not copied.
   for (const Texture* texture : {&array, static_cast<const Texture*>(copy.Get())})
     Gpu::Current()->Bind(FirstPropertyUnit, *texture);
   for (int level = 0; level < options.levels; ++level)

@@ -51,7 +51,7 @@ class Texture : public Object {
   static Texture& Grey();
   static Texture& Black();
 
-  // Whole rows. Of a compressed format they are rows of blocks, which `firstRow` then counts, too.
+  // Uploads whole rows. For compressed formats these are rows of blocks, which `firstRow` then counts, too.
   void Upload(ByteSpan rows, int level = 0, int layer = 0, int firstRow = 0);
   void MakeLevels();
   const TextureOptions& Options() const { return options; }

@@ -32,7 +32,8 @@ GLuint MakeStorage(const TextureOptions& options) {
   return allocated ? handle : 0;
 }
 
-// It is never cancelled: storage that nobody waits for any more becomes a texture all the same, and goes with it.
+// Allocates a texture with the side context. Cannot be cancelled: storage that is no longer wanted still becomes a
+// texture, and is freed with it.
 Task<Owned<Texture>> AllocateAside(TextureOptions options) {
   const std::shared_ptr<SideContext> context = Gpu::Current()->side;
   const GLuint storage = co_await RunOnWorker([context, options] {

@@ -5,16 +5,16 @@
 
 namespace engine {
 
-// Whether the driver unpacks such textures, and so holds every pixel beside what it was given: of ASTC with blocks of
-// 6 by 6 that is ten times as much. Main thread.
+// True when the driver unpacks textures of this format, and so stores every pixel besides the compressed data: for ASTC
+// with blocks of 6 by 6 that takes ten times as much memory. Main thread.
 bool IsUnpacked(TextureFormat format);
 
-// Whether a frame can bear Texture::Create for it. Memory on the GPU comes in one piece, and a driver may clear it
-// first: a software renderer needs some 2 ms for each megabyte.
+// True when Texture::Create is fast enough to call during a frame. GPU memory is allocated in one piece, and a driver
+// may clear it first: a software renderer needs some 2 ms for each megabyte.
 bool IsQuickToAllocate(const TextureOptions& options);
 
-// As Texture::Create without levels, but the memory of a large one is taken on a worker, where the system allows that.
-// Impossible options throw at once. Main thread.
+// Like Texture::Create without levels, but allocates the memory of large textures on a worker, if the system allows
+// that. Impossible options throw at once. Main thread.
 Task<Owned<Texture>> AllocateTexture(const TextureOptions& options);
 
 }  // namespace engine

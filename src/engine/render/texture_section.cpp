@@ -11,7 +11,7 @@
 namespace engine {
 namespace {
 
-// From the start of a block to the end of another, with a pixel to spare on either side.
+// A range of whole blocks that contains a section, with a spare pixel on either side.
 struct Stretch {
   Stretch(float from, float size, int whole, int block)
       : first(std::clamp(TruncateTo<int>(std::floor(from)) - 1, 0, whole - 1) / block * block),
@@ -48,7 +48,8 @@ Owned<Texture> CopySection(const Texture& source, Rect& pixels) {
   section.options.name = source.name;
   Owned<Texture> copy = Texture::Create(section.options);
   if (Gpu::HandleOf(*copy) == 0) return copy;
-  // A texture whose filter does not suit it counts as incomplete, and is not copied.
+  // Binds both textures, which applies their filters: with an unsuitable filter a texture counts as incomplete, and is
+  // not copied.
   for (const Texture* texture : {&source, static_cast<const Texture*>(copy.Get())})
     Gpu::Current()->Bind(FirstPropertyUnit, *texture);
   glCopyImageSubData(Gpu::HandleOf(source), GL_TEXTURE_2D, 0, section.across.first, section.along.first, 0,

@@ -5,8 +5,9 @@
 
 namespace engine {
 
-// A small texture with these pixels of a large one, which may then go. `pixels` counts from the first row, and is moved
-// to where they lie in the copy: that holds whole blocks, and a filter finds the same neighbours as before.
+// Copies these pixels of a large texture into a small one, so that the large one can be freed. `pixels` counts from the
+// first row, and is changed to the position of the pixels in the copy. The copy consists of whole blocks, and filtering
+// finds the same neighbours as before.
 Owned<Texture> CopySection(const Texture& source, Rect& pixels);
 
 // The same of a picture that is not on the GPU. `bytes` are those of its largest level.

@@ -37,7 +37,7 @@ class Values {
   float Float(PropertyId id) const;
   Vec4 Vector(PropertyId id) const;
   Mat4 Matrix(PropertyId id) const;
-  std::span<const Vec4> Vectors(PropertyId id) const;  // whatever numbers it holds, in fours
+  std::span<const Vec4> Vectors(PropertyId id) const;  // any numeric value, as groups of four numbers
   Texture* TextureOf(PropertyId id) const;
 
   bool Holds(PropertyId id) const;  // a dead texture is not held

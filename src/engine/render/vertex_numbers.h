@@ -4,8 +4,8 @@
 
 #include "engine/render/mesh_data.h"
 
-// The values of a vertex where they lie. Whoever goes over a mesh reads and writes them in place: for a large one,
-// memory for a list of them costs more than the work.
+// Access to vertex values in place. Code that processes a mesh reads and writes them directly, because for a large
+// mesh, allocating a list of them costs more than the work itself.
 namespace engine {
 
 namespace detail {
@@ -26,7 +26,7 @@ inline void WriteVertex(Byte* at, Number number, int count, const float* values)
 // The positions of a mesh.
 class VertexPositions {
  public:
-  // DataError when their stream has not the length of its vertices.
+  // DataError when the length of their stream does not match the number of vertices.
   explicit VertexPositions(const MeshData& mesh);
 
   std::size_t size() const { return count; }  // 0 for a mesh without positions, whose values are 0

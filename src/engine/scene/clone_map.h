@@ -10,10 +10,11 @@ namespace engine {
 class Component;
 class SceneObject;
 
-/// Leads from the objects and components of a subtree to those of its clone, while the clone is made.
+/// Maps the objects and components of a subtree to their copies, while the subtree is cloned.
 class CloneMap {
  public:
-  /// What lies outside the source stays as it is. Empty for a component inside it that is not copied.
+  /// Returns the copy of `source`. References to objects outside the subtree stay as they are; references to a
+  /// component that is not copied become empty.
   template <class T>
   Ref<T> operator()(Ref<T> source) const {
     T* object = source.Get();
@@ -30,7 +31,7 @@ class CloneMap {
 
   struct Entry {
     Ref<Object> clone;
-    Ref<SceneObject> target;  // components only: where the copy goes
+    Ref<SceneObject> target;  // components only: object that the copy is added to
     ObjectId newestBefore = 0;
     enum { Waiting, Copying, Done } state = Done;
   };

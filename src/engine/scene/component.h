@@ -19,10 +19,11 @@ inline constexpr int FramePassCount = 7;
 /// compile time what is overridden, and the rest costs nothing per frame. What a callback throws is logged.
 class Component : public Object, public MainTasks {
  public:
-  /// Lower ones go first in every pass. Late updates that write bones use -10, the camera's 10, those that draw 20.
+  /// Components with a lower order are called first in every pass. Late updates that write bones use -10, the camera's
+  /// 10, those that draw 20.
   static constexpr int Order = 0;
 
-  /// From OnCreate on, not yet in the constructor.
+  /// The object that it belongs to. Available from OnCreate on, not in the constructor.
   SceneObject& Owner() const {
     if (!ownerObject) ThrowNoOwner();
     return *ownerObject;
@@ -32,22 +33,23 @@ class Component : public Object, public MainTasks {
   /// Enabled, and its object active in the scene.
   bool IsRunning() const { return life.running; }
 
-  /// Adds a copy to `target` and gives it; nothing: not copied. `map(ref)` leads into the clone.
+  /// Adds a copy to `target` and returns it; null when this component is not copied. `map(ref)` returns the matching
+  /// reference in the clone.
   virtual Component* CloneTo(SceneObject& /*target*/, const CloneMap& /*map*/) const { return nullptr; }
 
-  /// Inside Add, also on an inactive object.
+  /// Called inside Add, also on an inactive object.
   virtual void OnCreate() {}
   virtual void OnEnable() {}
-  /// Once, before its first callback of a frame and never inside Add.
+  /// Called once, before its first callback of a frame and never inside Add.
   virtual void OnStart() {}
   virtual void OnUpdate() {}
-  /// Between updates and late updates, where clips pose their bones.
+  /// Called between updates and late updates, where clips pose their bones.
   virtual void OnAnimate() {}
   virtual void OnLateUpdate() {}
   virtual void OnInterface() {}
   virtual void OnGui() {}
   virtual void OnDisable() {}
-  /// Inside Destroy, also when it never ran. Its coroutines have ended by then.
+  /// Called inside Destroy, even if the component never ran. Its coroutines have ended by then.
   virtual void OnDestroy() {}
   virtual void OnPause(bool /*paused*/) {}
   virtual void OnFocus(bool /*focused*/) {}

@@ -37,7 +37,7 @@ constinit detail::ObjectSlot* detail::objectSlots = &noSlot;
 
 Object::Object(std::string name) : name(std::move(name)) { ObjectTable::Enter(*this); }
 
-// Still entered only when the constructor of a derived class threw.
+// The object is still registered only if the constructor of a derived class threw.
 Object::~Object() { ObjectTable::Leave(*this); }
 
 void ObjectTable::Enter(Object& object) {
@@ -82,7 +82,7 @@ void ObjectTable::Dispose(Object& object) {
 
 void ObjectTable::FreeHollow() {
   std::vector<Object*>& hollow = TheTable().hollow;
-  // By index: a destructor may drop an Owned, and so add to the list.
+  // Iterates by index, because a destructor may drop an Owned, which adds to the list.
   for (std::size_t i = 0; i < hollow.size(); ++i) {
     Object* object = hollow[i];
     if (auto* tasks = dynamic_cast<MainTasks*>(object)) tasks->StopTasks();
@@ -96,7 +96,8 @@ void ObjectTable::DestroyAll() {
   table.forgotten.clear();
   FreeHollow();
   while (LiveObjectCount() > 0) {
-    // What an Owned holds goes first and takes its parts along, so that those are not counted as forgotten.
+    // Destroys objects held by an Owned first, together with their parts, so that the parts are not counted as
+    // forgotten.
     std::vector<std::pair<bool, Ref<Object>>> alive;
     for (const detail::ObjectSlot& slot : table.slots) {
       if (slot.object) alive.emplace_back(!slot.object->heldByOwned, slot.object);

@@ -12,13 +12,14 @@
 
 namespace engine {
 
-/// 1, 2, 3 … in the order of creation, never given twice in one process. 0 is nobody.
+/// Ids count up from 1 in the order of creation, and are never reused in a process. 0 means no object.
 using ObjectId = std::uint32_t;
 
 template <class T>
 class Ref;
 
-/// Whatever can be destroyed while others still hold it. Made with `new` on the main thread, ended by Destroy.
+/// Base of everything that can be destroyed while others still refer to it. Created with `new` on the main thread,
+/// destroyed with Destroy.
 class Object {
  public:
   Object(const Object&) = delete;
@@ -64,7 +65,8 @@ concept LeadsTo = std::is_same_v<To, Object> || std::is_convertible_v<From*, To*
 
 }  // namespace detail
 
-/// Watches an object. Copied, compared and hashed on any thread, followed on the main thread.
+/// A weak reference to an object. It can be copied, compared and hashed on any thread, but dereferenced only on the
+/// main thread.
 template <class T>
 class Ref {
  public:
@@ -80,7 +82,7 @@ class Ref {
   template <detail::LeadsTo<T> U>
   Ref(const Ref<U>& other) : slot(other.slot), id(other.id) {}
 
-  /// Nothing when it was never set or the object is gone.
+  /// Null when the reference was never set or the object has been destroyed.
   T* Get() const { return static_cast<T*>(Follow()); }
   explicit operator bool() const { return Follow() != nullptr; }
   /// Throws DisposedError instead of giving nothing.
@@ -90,7 +92,7 @@ class Ref {
     if (!object) detail::ThrowObjectGone(id);
     return *object;
   }
-  /// Stays after destruction, so a dead key is found and erased like a live one.
+  /// Does not change when the object is destroyed, so an entry can still be found and erased by it.
   ObjectId Id() const { return id; }
   bool WasSet() const { return id != 0; }
 
@@ -121,7 +123,8 @@ Ref<T> RefAs(const Ref<U>& ref) {
   return dynamic_cast<T*>(ref.Get());
 }
 
-/// Works inside the call; only the hollow C++ object stays until the frame ends. Does nothing to what is gone already.
+/// Destroys the object at once; only the emptied C++ object stays until the frame ends. Ignores objects that are
+/// already destroyed.
 void Destroy(Ref<Object> object);
 
 int LiveObjectCount();

@@ -7,10 +7,10 @@
 
 namespace engine {
 
-/// The steps of an object's life, for the engine itself and for trees that end as a whole. Process-wide.
+/// Registers and destroys objects, for the engine itself and for trees that are destroyed as a whole. Process-wide.
 class ObjectTable {
  public:
-  /// From now on Destroy leaves it alone; whoever calls this has to Retire it.
+  /// Makes Destroy ignore the object; the caller then has to Retire it.
   static void MarkDying(Object& object) { object.dying = true; }
   /// Empties every Ref to it and keeps the hollow object for FreeHollow. A second call does nothing.
   static void Retire(Object& object);
@@ -18,7 +18,8 @@ class ObjectTable {
 
   /// Destroys whatever is alive, at the end of an engine.
   static void DestroyAll();
-  /// What the last DestroyAll found and no Owned has let go of since: objects that their makers forgot.
+  /// Names of the objects that the last DestroyAll found and that no Owned has released since: nobody has destroyed
+  /// them.
   static std::vector<std::string> Forgotten();
 
  private:

@@ -37,7 +37,7 @@ void Scene::Tidy(FramePass pass) {
 
 void Scene::Run(FramePass pass, bool state) {
   if (pass == FramePass::Update) {
-    // These two may not run for hours, while components come and go.
+    // Removes components that have gone from these two lists, because their passes may not run for hours.
     Tidy(FramePass::Pause);
     Tidy(FramePass::Focus);
   }

@@ -11,7 +11,7 @@ namespace engine {
 
 class Camera;
 
-/// The one scene of an engine: its root objects, and the lists by which components are called.
+/// The scene of an engine: its root objects, and the lists by which components are called.
 class Scene {
  public:
   Scene() = default;
@@ -23,9 +23,9 @@ class Scene {
   /// Before each OnGui. Set by the GUI.
   std::function<void()> beforeOnGui;
 
-  /// Good until the roots change.
+  /// Valid until the roots change.
   std::span<SceneObject* const> Roots() const { return roots; }
-  /// Over all objects; empties the list first.
+  /// Collects the components of type T from all objects; empties the list first.
   template <class T>
   void Collect(std::vector<T*>& found, Include which) const {
     found.clear();

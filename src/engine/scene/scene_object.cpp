@@ -16,7 +16,7 @@ Mat4 Chain(const Mat4& outer, const Mat4& inner) {
   return {column(0), column(1), column(2), column(3) + outer[3]};
 }
 
-// What a scale of zero has flattened cannot be undone: everything then leads to the origin.
+// Inverts a placement. A scale of zero cannot be undone: everything is then mapped to the origin.
 Mat4 Undo(const Mat4& place) {
   Mat3 axes = glm::inverse(Mat3(place));
   if (!IsFinite(axes[0]) || !IsFinite(axes[1]) || !IsFinite(axes[2])) axes = Mat3(0);
@@ -123,7 +123,7 @@ std::vector<SceneObject*>& SceneObject::Siblings() const {
 }
 
 int SceneObject::Index() const {
-  // From the end, because the newest objects come and go most often.
+  // Searches from the end, because the newest objects come and go most often.
   const std::vector<SceneObject*>& siblings = Siblings();
   return int(siblings.rend() - std::find(siblings.rbegin(), siblings.rend(), this)) - 1;
 }

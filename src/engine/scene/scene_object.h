@@ -28,24 +28,24 @@ class SceneObject final : public Object {
   SceneObject& Clone(SceneObject* parent = nullptr, Keep keep = Keep::LocalPose) const;
 
   SceneObject* Parent() const { return parent; }
-  /// It becomes the last child. What is being destroyed stays where it is.
+  /// The object becomes the last child of `parent`. Objects that are being destroyed are not moved.
   void SetParent(SceneObject* parent, Keep keep = Keep::LocalPose);
   int ChildCount() const { return int(children.size()); }
   SceneObject& Child(int index) const;
-  /// Good until the children change.
+  /// Valid until the children change.
   std::span<SceneObject* const> Children() const { return children; }
   /// The object at a path of names such as "hips/spine"; itself for an empty path.
   SceneObject* AtPath(std::string_view path) const;
-  /// Its place among its siblings.
+  /// Its index among its siblings.
   int Index() const;
   void SetIndex(int index);
   /// True for the root itself.
   bool IsUnder(const SceneObject& root) const;
 
-  /// Its own flag.
+  /// The object's own flag, regardless of its parents.
   bool IsActive() const { return active; }
   void SetActive(bool active);
-  /// Its own flag and all above it.
+  /// True when the object and all its parents are active.
   bool IsActiveInScene() const { return activeInScene; }
   int Layer() const { return layer; }
   void SetLayer(int layer, bool withChildren = false);
@@ -64,7 +64,7 @@ class SceneObject final : public Object {
   void SetPosition(Vec3 world);
   Quat Rotation() const;
   void SetRotation(Quat world);
-  /// Along its own axes; only a guess where a turned object stands under an uneven scale.
+  /// The scale along the object's own axes; only approximate for a rotated object under a non-uniform scale.
   Vec3 WorldScale() const;
   Vec3 Right() const { return Rotation() * Vec3(1, 0, 0); }
   Vec3 Up() const { return Rotation() * Vec3(0, 1, 0); }
@@ -75,13 +75,14 @@ class SceneObject final : public Object {
     return localToWorld;
   }
   const Mat4& WorldToLocal() const;
-  /// Changes whenever LocalToWorld may have, and is never 0: for whoever keeps something computed from it.
+  /// Changes whenever LocalToWorld may have changed, and is never 0. For values that are computed from the pose and
+  /// stored.
   std::uint32_t PoseRevision() const {
     if (worldStale) RefreshWorld();
     return poseRevision;
   }
 
-  /// A new component, also beside others of its type.
+  /// Adds a component, even if there are others of its type.
   template <class T, class... A>
   T& Add(A&&... arguments) {
     RequireAlive();
@@ -89,24 +90,24 @@ class SceneObject final : public Object {
     Attach(*component, Component::LifeOf<T>());
     return *component;
   }
-  /// Good until the components change.
+  /// Valid until the components change.
   std::span<Component* const> Components() const { return components; }
 
-  /// On this object only. Here and below, T may be a base class or SceneObject itself.
+  /// Searches this object only. For all searches here and below, T may be a base class or SceneObject itself.
   template <class T>
   T* Find() const {
     T* found = nullptr;
     VisitOwn<T>([&](T* match) { return (found = match) != nullptr; });
     return found;
   }
-  /// Here first, then below.
+  /// Searches this object first, then those below it.
   template <class T>
   T* FindBelow(Include which) const {
     T* found = nullptr;
     VisitBelow<T>(which, [&](T* match) { return (found = match) != nullptr; });
     return found;
   }
-  /// Here first, then the parents, active or not.
+  /// Searches this object first, then its parents, whether active or not.
   template <class T>
   T* FindAbove() const {
     for (const SceneObject* object = this; object; object = object->parent) {
@@ -114,7 +115,7 @@ class SceneObject final : public Object {
     }
     return nullptr;
   }
-  /// Empties the list first.
+  /// Collects the components of type T here and below; empties the list first.
   template <class T>
   void Collect(std::vector<T*>& found, Include which) const {
     found.clear();

@@ -4,8 +4,9 @@
 
 namespace engine::ui {
 
-// Escape, which is also a phone's Back, wherever the focus is. It follows a KeyDown that nobody stopped, and goes to
-// one element after the other, from the topmost that is displayed down, until one stops it.
+// Sent for Escape, which is also the Back button of a phone, wherever the focus is. It follows a KeyDown that no
+// handler stopped. The elements that handle Back get it one after the other, from the topmost displayed one down, until
+// one stops it.
 struct Back : ElementEvent {};
 
 }  // namespace engine::ui

@@ -13,7 +13,7 @@
 #include "runtime/log.h"
 #include "runtime/text_numbers.h"
 
-// The tree, events and what an element shows. Its styles and geometry are in element_style.cpp.
+// This file holds the tree, the events and the content of an element. Its styles and geometry are in element_style.cpp.
 namespace engine::ui {
 
 Element::Element() : shown(&InitialStyle()) {}
@@ -21,7 +21,7 @@ Element::Element() : shown(&InitialStyle()) {}
 Element::~Element() {
   DestroyChildren();  // there are some only if the constructor of a subclass threw
   if (!extras) return;
-  // A callback may hold the handle of its own timer.
+  // Frees the callbacks, because one may hold the handle of its own timer.
   for (const auto& timer : extras->timers) timer->callback = nullptr;
 }
 
@@ -125,7 +125,8 @@ void Element::Unlink() {
   }
 }
 
-// Attached and Detached take turns, also when a handler moves or destroys an element that has yet to hear one of them.
+// Sends Attached and Detached alternately, even if a handler moves or destroys an element that has yet to get one of
+// them.
 void Element::Announce() {
   if (std::exchange(announced, panel != nullptr) == (panel != nullptr)) return;
   announced ? Dispatch::ToElement<Attached>(this) : Dispatch::ToElement<Detached>(this);
@@ -171,7 +172,7 @@ Owned<Element> Element::Remove() {
 
 void Element::Clear() {
   const std::vector<Element*>& list = Content()->children;
-  // From the last, which moves no others up.
+  // Starts with the last child, so that no others have to move up.
   for (const Ref<Element>& child : std::vector<Ref<Element>>(list.rbegin(), list.rend())) Destroy(child);
 }
 
@@ -228,8 +229,8 @@ Vec2 Element::MeasureContent(Vec2 available) {
 
 bool Element::HasChildInFlow() const { return std::ranges::any_of(children, &Element::IsInFlow); }
 
-// A pass over a long list mostly waits for memory. So while it works on one child the next ones are fetched: the nearer
-// one is, the deeper into it, along pointers that have arrived by then.
+// Prefetches the next children while one is being processed, because a pass over a long list mostly waits for memory.
+// The nearer a child is, the further its pointers are followed, since these have arrived by then.
 void Element::PrefetchBeyond(std::size_t child) const {
   constexpr std::size_t Ahead = 5;
   if (children.size() <= FewChildren || child + Ahead >= children.size()) return;

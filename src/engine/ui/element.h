@@ -38,8 +38,8 @@ Owned<T> Make(Args&&... args) {
   return Owned<T>(new T(std::forward<Args>(args)...));
 }
 
-// Where a control paints its content, in its own units. Own (0, 0) and the edges of both rectangles lie on whole
-// pixels.
+// The surface on which a control paints its content, in its own units. The origin and the edges of both rectangles lie
+// on whole pixels.
 struct PaintContext {
   Painter& painter;
   Rect box;      // the whole element
@@ -64,31 +64,32 @@ class Element : public Object {
   Ref<T> Insert(int at, Owned<T> child) {
     return Content()->Adopt(at, std::move(child));
   }
-  // Past Content(), into the element itself.
+  // Adds a child to the element itself instead of Content().
   template <class T = Element, class... Args>
   Ref<T> AddInner(Args&&... args) {
     return Adopt(AtEnd, Make<T>(std::forward<Args>(args)...));
   }
-  // Keep the result to use it again; drop it to destroy. Gives nothing for an element without a parent.
+  // Removes the element from its parent. Keep the result to use the element again, or drop it to destroy the element.
+  // Empty for an element without a parent.
   Owned<Element> Remove();
   // Removes and destroys the children.
   void Clear();
-  // Among its siblings: no Attached, no Detached.
+  // Moves the element among its siblings, without Attached or Detached.
   void MoveTo(int at);
   int Count() const;
-  // None outside 0 .. Count() - 1.
+  // Empty for an index outside 0 .. Count() - 1.
   Ref<Element> Child(int at) const;
-  // In its real parent; -1 without one.
+  // The index in its real parent; -1 without one.
   int Index() const { return index; }
   // The real parent, inner boxes included.
   Ref<Element> Parent() const { return parent; }
   virtual Ref<Element> Content();
-  // None: not attached.
+  // Empty while the element is not on a panel.
   Ref<Panel> GetPanel() const;
 
-  // ---- Looking around: "#name", ".class", "#name.class" or nothing, and the type. Inner boxes are seen too.
+  // ---- Searching by "#name", ".class", "#name.class" or nothing, and by type. Inner boxes are included.
 
-  // Itself, then below, in document order.
+  // Searches the element itself, then those below it, in document order.
   template <class T = Element>
   Ref<T> Find(std::string_view selector = {}) const {
     return static_cast<T*>(FindFirst(selector, &IsA<T>));
@@ -99,14 +100,14 @@ class Element : public Object {
     for (Element* element : FindEvery(selector, &IsA<T>)) found.emplace_back(static_cast<T*>(element));
     return found;
   }
-  // Itself, then upwards.
+  // Searches the element itself, then its ancestors.
   template <class T = Element>
   Ref<T> Closest(std::string_view selector = {}) const {
     return static_cast<T*>(FindAbove(selector, &IsA<T>));
   }
-  // Itself included; false for none.
+  // True for the element itself and everything below it; false for an empty reference.
   bool Contains(const Ref<Element>& other) const;
-  // "#shell/.window/#buy": for it and every ancestor the name, else the first class, else the type.
+  // The path from the root, as in "#shell/.window/#buy": the name of each element, else its first class, else its type.
   std::string Path() const;
 
   // ---- Name, classes and states
@@ -114,55 +115,58 @@ class Element : public Object {
   // Use this, not the field `name` of all objects: it keeps the panel's index.
   void SetName(std::string_view newName);
   const std::string& Name() const { return name; }
-  // One or several, with blanks between.
+  // One class or several, separated by blanks.
   void AddClass(std::string_view names);
   void RemoveClass(std::string_view names);
   void ToggleClass(std::string_view names, bool on);
   bool HasClass(std::string_view wanted) const;
   // All of them, in the order of adding, with blanks between.
   const std::string& Classes() const { return classes; }
-  // What selectors call it. A subclass of a control counts as that control.
+  // The type name for selectors. A subclass of a control counts as that control.
   virtual std::string_view TypeName() const { return "box"; }
 
   // Sets Display to Flex or None.
   void Show(bool shown);
-  // On a panel, and no Display None from here to the root.
+  // True when the element is on a panel, and neither it nor an ancestor has Display None.
   bool IsVisible() const;
   void SetEnabled(bool on);
-  // Its own switch.
+  // The element's own flag, regardless of its ancestors.
   bool IsEnabled() const { return enabled; }
   bool IsEnabledInTree() const { return !(states & State::Disabled); }
-  // False: takes no pointer itself; its children still do.
+  // An element that is not pickable ignores pointers itself, but its children do not.
   void SetPickable(bool on);
   bool IsPickable() const { return pickable; }
   void SetFocusable(bool on, bool isTabStop = true);
   bool IsFocusable() const { return focusable; }
-  // For what lies over something that the keys belong to: below it only fields take the focus, and none by Tab.
+  // For elements that lie above something that needs the keys: below them only text fields take the focus, and none by
+  // Tab.
   void LeaveKeys() { leavesKeys = true; }
   // The state :checked of selectors.
   void SetChecked(bool on);
   bool IsChecked() const { return states & State::Checked; }
-  // Shows it as if it were in these states as well (bits of State), without being so: for galleries.
+  // Shows the element as if it also had these states (bits of State), without changing them: for galleries.
   void PretendStates(std::uint8_t bits);
 
-  // ---- What it shows
+  // ---- Content
 
-  // Draws over its background, under its children: when it first comes into view, changes its size, or on Repaint.
+  // Sets a function that draws above the background and below the children. Called when the element first comes into
+  // view, changes its size, and on Repaint.
   void SetPainter(std::function<void(Painter&)> paint);
   void Repaint();
-  // The size of its content, given the room inside border and padding (INFINITY: no limit).
+  // Sets a function that returns the size of the content, given the space inside border and padding (INFINITY: no
+  // limit).
   void SetMeasure(std::function<Vec2(Vec2 available)> measure);
-  // The content may have another size now. If it has not, nothing around it is laid out.
+  // Call this when the size of the content may have changed. If it has not, nothing around the element is laid out.
   void Remeasure();
 
   // ---- Events. A handler is void(E&) or void().
 
-  // For as long as the element lives.
+  // Adds a handler for as long as the element exists.
   template <class E, class F>
   void On(F handler, Phase phase = Phase::BubbleUp) {
     AddHandler(TypeOfEvent<E>, phase, AsHandler<E>(std::move(handler)));
   }
-  // For as long as the result is kept.
+  // Adds a handler for as long as the result is kept.
   template <class E, class F>
   [[nodiscard]] Subscription Listen(F handler, Phase phase = Phase::BubbleUp) {
     return SubscriptionOf(AddHandler(TypeOfEvent<E>, phase, AsHandler<E>(std::move(handler))));
@@ -172,7 +176,7 @@ class Element : public Object {
   void Send(E event = {}) {
     SendAlongRoad(TypeOfEvent<E>, event);
   }
-  // Takes over a press that is going on, also one whose holder has just left the panel. Otherwise it does nothing.
+  // Takes over a press in progress, even if its holder has just left the panel. Without one it has no effect.
   void CapturePointer(int pointer);
   bool HasPointer(int pointer) const;
   // Does nothing unless it is focusable, enabled and on a panel.
@@ -182,7 +186,7 @@ class Element : public Object {
 
   // ---- Timers: real time, which passes only while the element is on a panel.
 
-  // Once, after the next layout.
+  // Calls `callback` once, after the next layout.
   Timer Next(std::function<void()> callback);
   Timer After(double seconds, std::function<void()> callback);
   Timer Every(double seconds, std::function<void()> callback, double first = 0);
@@ -200,7 +204,7 @@ class Element : public Object {
     for (Property<T> side : sides) Set(side, value);
     return *this;
   }
-  // Back to the sheets.
+  // Removes an inline style, so that the sheets apply again.
   template <class T>
   Element& Unset(Property<T> property) {
     UnsetInline(property.id);
@@ -211,30 +215,30 @@ class Element : public Object {
     const StyleValue* value = FindInline(property.id);
     return value ? std::optional<T>(FromStyleValue<T>(*value)) : std::nullopt;
   }
-  // What holds after sheets, inheritance, inline styles and transitions, as of the last settle.
+  // The value after sheets, inheritance, inline styles and transitions, as of the last settle.
   template <class T>
   T Resolved(Property<T> property) const {
     return FromStyleValue<T>(ResolvedValue(property.id));
   }
-  // All of that at once; good until the next settle.
+  // All resolved values at once; valid until the next settle.
   const Style& ResolvedStyle() const { return *shown; }
-  // "--glyph-color"
+  // The value of a custom property such as "--glyph-color".
   std::optional<Color> CustomColor(std::string_view property) const;
   std::optional<float> CustomNumber(std::string_view property) const;
-  // Does nothing for none, and for one already there.
+  // Ignores null, and sheets that were already added.
   void AddSheet(std::shared_ptr<const StyleSheet> sheet);
   void RemoveSheet(const std::shared_ptr<const StyleSheet>& sheet);
 
   // ---- Geometry, as of the last layout. Own units start at the top left corner, border included.
 
-  // In its parent, before its own transform; NaN before the first layout.
+  // The rectangle in its parent, before its own transform; NaN before the first layout.
   Rect LayoutRect() const { return layout.rect; }
-  // In its own units, inside border and padding.
+  // The rectangle inside border and padding, in the element's own units.
   Rect ContentRect() const;
   Edges Margin() const { return layout.margin; }
   Edges Border() const;
   Edges Padding() const { return layout.padding; }
-  // Through all transforms. A rectangle gives the upright one around it.
+  // Convert from own units to those of the panel, through all transforms. A rectangle gives its axis-aligned bounds.
   Vec2 ToPanel(Vec2 own) const;
   Rect ToPanel(Rect own) const;
   // NaN where a scale is 0.
@@ -248,18 +252,20 @@ class Element : public Object {
  protected:
   // ---- For controls
 
-  // Like the function of SetMeasure, which it calls unless overridden. Asked only while no child is in the flow.
-  // Call Remeasure when the answer may differ; changes of the text's styles and of the panel's scale are noticed.
+  // Returns the size of the content; by default it calls the function of SetMeasure. Called only while no child is in
+  // the flow. Call Remeasure when the result may differ; changes of the text's styles and of the panel's scale are
+  // detected.
   virtual Vec2 MeasureContent(Vec2 available);
-  // Paints over the background and under the function of SetPainter; Overflow Hidden cuts it. Call Repaint when it
-  // would differ; changes of size, padding, radius, the text's styles, the scale and the font atlas are noticed.
+  // Paints above the background and below the function of SetPainter; Overflow Hidden clips it. Call Repaint when it
+  // would draw something else; changes of size, padding, radius, the text's styles, the scale and the font atlas are
+  // detected.
   virtual void PaintContent(PaintContext& context);
   // Pixels per unit of its panel; 1 without one.
   float PanelScale() const;
   // While this is on, Panel::IsBusy is true for the element and all above it.
   void SetBusy(bool busy);
-  // When the focused element leaves the panel it is asked for its state, and a successor of the same name and type
-  // is given that, after it got the focus and before its FocusIn.
+  // Called when the focused element leaves the panel. The state is given to a successor of the same name and type,
+  // after it got the focus and before its FocusIn.
   virtual std::any SaveFocusState() const;
   virtual void RestoreFocusState(const std::any& state);
   // Runs a callback of the owner: what it throws is logged with the element's path, and counted.
@@ -291,7 +297,7 @@ class Element : public Object {
   using TypeTest = bool (*)(const Element&);
   using HandlerFunction = std::function<void(ElementEvent&)>;
 
-  // Work that is due. Each "Below" leads from the root to the elements that have some.
+  // Pending work. Each "Below" marks the path from the root to elements that have some.
   enum Dirt : std::uint16_t {
     NeedsMatch = 1 << 0,   // other rules may hold
     NeedsValues = 1 << 1,  // inline, inherited or running values changed
@@ -373,15 +379,15 @@ class Element : public Object {
   Affine InPanel() const;
   Rect ReachInParent() const;
 
-  // What passes over many siblings read stands together.
+  // These members are kept together because passes over many siblings read them.
   std::uint16_t dirt = Unstyled;
   std::uint8_t states = 0, pretended = 0;
   bool enabled = true, pickable = true, focusable = false, tabStop = false, leavesKeys = false;
-  bool hearsStyles = false, hearsGeometry = false;  // it has had a handler for these: the passes need not look
-  bool announced = false;                           // the last that it heard, or did not care for, was Attached
-  bool changesInherited = false;                    // it hands down other values than its shared style does
-  Rect reach{NAN, NAN, NAN, NAN};                   // around it and all that it shows below it, in its parent
-  const Style* shown;                               // that of `shared`, or `own`
+  bool hearsStyles = false, hearsGeometry = false;  // handlers for these were ever added: passes skip the others
+  bool announced = false;                           // the last of Attached and Detached that applied was Attached
+  bool changesInherited = false;                    // passes on other values than its shared style does
+  Rect reach{NAN, NAN, NAN, NAN};                   // bounds of everything that it and its children show, in its parent
+  const Style* shown;                               // the style of `shared`, or `own`
   LayoutState layout;
   Rect ownReach{NAN, NAN, NAN, NAN};  // `reach` before the transform, in its own units
 

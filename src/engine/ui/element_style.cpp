@@ -8,7 +8,7 @@
 #include "engine/ui/panel.h"
 #include "runtime/text_numbers.h"
 
-// What selectors see of an element, its styles, and its geometry.
+// This file holds the names, states, styles and geometry of an element.
 namespace engine::ui {
 namespace {
 

@@ -15,11 +15,11 @@ enum class Phase { TrickleDown, BubbleUp };
 
 struct ElementEvent {
   Ref<Element> target;   // the innermost element meant
-  Ref<Element> current;  // the one whose handler runs
+  Ref<Element> current;  // the element whose handler is running
 
-  // No further elements.
+  // The event reaches no further elements.
   void Stop() { stopped = true; }
-  // No further handlers at all.
+  // No further handlers are called at all.
   void StopNow() { stopped = stoppedNow = true; }
   bool IsStopped() const { return stopped; }
   bool IsStoppedNow() const { return stoppedNow; }
@@ -41,7 +41,7 @@ struct PointerEvent : ElementEvent {
 struct PointerDown : PointerEvent {};
 struct PointerMove : PointerEvent {};
 struct PointerUp : PointerEvent {};
-struct PointerCancel : PointerEvent {};  // you will see no more of this press
+struct PointerCancel : PointerEvent {};  // the rest of this press is not sent to the element
 struct Click : PointerEvent {};
 struct Wheel : PointerEvent {
   Vec2 delta{0, 0};  // notches; y > 0: turned away from the player
@@ -50,16 +50,16 @@ struct KeyDown : ElementEvent {
   Key key{};
   bool shift = false, control = false, alt = false, repeat = false;
 };
-// Enter or the gamepad's confirm button, for the focused element. It follows a KeyDown that nobody stopped.
+// Sent to the focused element for Enter or the gamepad's confirm button. It follows a KeyDown that no handler stopped.
 struct Submit : ElementEvent {};
 
 // These go to their element alone.
-struct PointerLeave : PointerEvent {};  // it is no longer over you
+struct PointerLeave : PointerEvent {};  // the pointer is no longer over the element
 struct TextInput : ElementEvent {
-  std::string text;  // typed while you have the focus
+  std::string text;  // typed while the element has the focus
 };
 struct Composition : ElementEvent {
-  std::string text;  // what an input method has so far; empty when it has ended
+  std::string text;  // the composition of an input method so far; empty when it has ended
 };
 struct FocusIn : ElementEvent {};
 struct FocusOut : ElementEvent {};

@@ -8,13 +8,13 @@
 
 namespace engine::ui {
 
-// What the layout remembers for one element. Only Layout writes it.
+// The layout data of an element. Only Layout writes it.
 struct LayoutState {
-  // What a parent wants to know, or has decided. Sizes include padding and border; INFINITY is no limit.
+  // The size that a parent asks for, or has decided on. Sizes include padding and border; INFINITY means no limit.
   struct Question {
     Vec2 size{0, 0};
     float paddingBase = 0;  // the width that percentages of the padding count from
-    // Whether percentages of the children may count from this size: not when it follows from the content.
+    // True when percentages of the children refer to this size: not when it follows from the content.
     std::array<bool, 2> definite{};
     std::uint8_t axis = 0;  // the size asked for: 0 width, 1 height
     bool operator==(const Question&) const = default;
@@ -29,10 +29,10 @@ struct LayoutState {
   Rect reported{NAN, NAN, NAN, NAN};  // by the last GeometryChanged
   Edges margin, padding;
   Question arranged;
-  std::array<Answer, AnswersKept> answers;  // the one used last comes first
+  std::array<Answer, AnswersKept> answers;  // most recently used first
   std::uint8_t answerCount = 0;
   bool forgot = false;     // an answer was dropped for lack of room
-  bool collapsed = false;  // it, or an ancestor, has Display None
+  bool collapsed = false;  // the element or an ancestor has Display None
 };
 
 }  // namespace engine::ui

@@ -106,7 +106,7 @@ void Panel::Round() {
   }
   restyled.clear();
   if (IsDying()) return;
-  // What those handlers have set counts for this layout already.
+  // Applies the styles that these handlers have set, so that the layout uses them already.
   styler->Update(owner.Now(), restyled);
   layout->Update();
   if (IsDying()) return;

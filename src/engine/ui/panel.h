@@ -15,12 +15,12 @@ class Layout;
 class NameIndex;
 class Styler;
 
-// One tree on the screen.
+// A tree of elements on the screen.
 class Panel : public Object {
  public:
   ~Panel() override;
 
-  // As large as the screen; takes no pointer itself.
+  // The root element, as large as the screen. It takes no pointer itself.
   Ref<Element> Root() const { return root; }
   int Order() const { return order; }
   // 0.25 to 8.
@@ -36,12 +36,12 @@ class Panel : public Object {
 
   Ref<Element> Focused() const;
   Ref<Element> PointerHolder(int pointer) const;
-  // Ends a press: its whole road gets PointerCancel, and nobody hears of the pointer until it is pressed anew.
+  // Cancels a press: its whole road gets PointerCancel, and the pointer is ignored until its next press.
   void ReleasePointer(int pointer);
-  // Something in it is pressed, an input method composes there, or a drop-down is open.
+  // True when something in `layer` is pressed, an input method composes text there, or a drop-down is open.
   bool IsBusy(const Ref<Element>& layer) const;
 
-  // What the last update composed, in pixels from the top left corner.
+  // The result of the last update, in pixels from the top left corner.
   const DrawList& Picture() const;
 
  protected:
@@ -73,12 +73,12 @@ class Panel : public Object {
   std::unique_ptr<Styler> styler;
   std::unique_ptr<Layout> layout;
   std::unique_ptr<Composer> composer;
-  std::vector<Ref<Element>> restyled;  // those that have yet to hear StylesResolved
-  Ref<Element> restless;               // whose handler was the last to change something
-  std::uint32_t changes = 0;           // what has asked for another round since the last handler
+  std::vector<Ref<Element>> restyled;  // elements that have yet to get StylesResolved
+  Ref<Element> restless;               // the element whose handler last changed something
+  std::uint32_t changes = 0;           // number of changes since the last handler that need another round
   std::uint32_t fontRevision = 0;
   bool needsComposing = true;
-  bool gaveUp = false;  // for this frame
+  bool gaveUp = false;  // the layout did not settle; reset in the next frame
   bool warned = false;
 };
 

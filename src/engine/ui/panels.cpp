@@ -89,7 +89,8 @@ void Panels::HandleInput() {
 }
 
 void Panels::Handle(const InputEvent& event) {
-  // The event before this one may have rebuilt a window: the next sign, or the release, belongs to the new one.
+  // Settles the panels first if the previous event has rebuilt a window: the next character, or the release, belongs to
+  // the new one.
   if (focus->IsWaiting() || pointers->IsWaiting()) {
     SettleAll();
     Review(false);
@@ -127,7 +128,7 @@ void Panels::Update() {
   Review(true);
   timers->RunDue(Now());
   SettleAll();
-  // What a timer has rebuilt does not spend a frame without its focus.
+  // Restores the focus of elements that a timer has rebuilt, within the same frame.
   Review(false);
   SettleAll();
   for (std::size_t i = 0; i < services.size(); ++i) services[i]->AfterUpdate();
@@ -151,7 +152,7 @@ void Panels::RenewGlyphs() {
 }
 
 void Panels::Draw(Pass& pass) {
-  // Whoever has laid out text since the panels were painted may have rebuilt the atlas.
+  // Text laid out since the panels were painted may have caused the atlas to be rebuilt.
   RenewGlyphs();
   for (const Ref<Panel>& panel : open) {
     if (!panel->Picture().IsEmpty()) pass.Draw(panel->Picture());

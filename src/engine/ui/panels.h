@@ -48,7 +48,7 @@ struct FrameCounts {
 class PanelService {
  public:
   virtual ~PanelService() = default;
-  // May give the press to something around its target, which can drag it but hears no click, or to nobody.
+  // Can redirect the press to an element around its target, which can then drag it but gets no click, or to none.
   virtual void BeforePress(PointerDown&) {}
   virtual void AfterInput() {}
   virtual void AfterUpdate() {}
@@ -60,23 +60,23 @@ class Panels {
   explicit Panels(Engine& engine);
   ~Panels();
 
-  // Higher is above; of equal ones, the later.
+  // Panels of a higher order lie above others; among equal ones, the last opened is above.
   Owned<Panel> Open(int order);
 
-  // By resource path. None if it is missing or broken; either answer is remembered. A sheet knows the colours that
-  // Palette.colors in its folder names.
+  // These load by resource path, and return null if the file is missing or broken; either result is remembered. A sheet
+  // can use the colours that Palette.colors in its folder defines.
   std::shared_ptr<const StyleSheet> LoadSheet(std::string_view path);
   std::shared_ptr<const Template> LoadTemplate(std::string_view path);
 
-  // What scroll views keep across rebuilds, by their place.
+  // The state that scroll views keep across rebuilds, by their path.
   std::map<std::string, std::any, std::less<>> scrollMemory;
   void ForgetScrolls() { scrollMemory.clear(); }
 
-  // On whichever panel.
+  // The focused element, on any panel.
   Ref<Element> Focused() const;
   // Real seconds, constant within a frame.
   double Now() const;
-  // The one T of this engine, made from the Engine& at the first call.
+  // The only T of this engine, created from the Engine& at the first call.
   template <class T>
   T& Service() {
     for (const auto& service : services) {
@@ -85,11 +85,11 @@ class Panels {
     return static_cast<T&>(*services.emplace_back(std::make_unique<T>(engine)));
   }
 
-  // Sees every event first, and keeps from the panels those for which it gives true: for what is drawn above them.
+  // Gets every event first, and returns true to keep it from the panels: for things drawn above them.
   std::function<bool(const InputEvent&)> intercept;
 
   const FrameCounts& Counts() const { return counts; }
-  // How many callbacks have thrown so far.
+  // The number of callbacks that have thrown so far.
   int Failures() const { return failures; }
 
   // The steps of a frame, for the engine.

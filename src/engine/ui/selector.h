@@ -30,7 +30,7 @@ struct State {
   static constexpr std::uint8_t Hover = 1, Active = 2, Focus = 4, Disabled = 8, Checked = 16;
 };
 
-// What one element is, or what one step of a selector asks of it.
+// The properties of an element that selectors can test, or those that a step of a selector requires.
 struct Traits {
   Word type = 0, name = 0;
   std::vector<Word> classes;  // sorted

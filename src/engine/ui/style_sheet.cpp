@@ -15,7 +15,7 @@ constexpr SourceReader::Syntax SheetSyntax{"/*", "*/", 1024 * 1024};
 constexpr std::size_t MaxRules = 10'000;
 constexpr std::size_t MaxSteps = 8;
 
-// No sheet is long enough for one kind to add up to the next.
+// The weights are far enough apart that no number of parts of one kind adds up to the next.
 constexpr std::uint64_t TypeWeight = 1, ClassWeight = 1 << 20, NameWeight = ClassWeight << 20;
 
 constexpr std::string_view Types[] = {"box",    "label",  "button",    "image",   "text-field", "scroll-view",

@@ -7,10 +7,10 @@
 
 namespace engine::ui {
 
-// What an element and all below it is about beyond their names, such as the number of a question, or a price. Focus and
-// presses pass to a rebuilt element only if that is the same, too.
+// Sets what an element and everything below it refers to, such as the number of a question, or a price. A rebuilt
+// element takes over focus and presses only if its subject is the same, too.
 void SetSubject(const Ref<Element>& element, std::string_view subject);
-// Its own, and those of all above it.
+// The subjects of an element and of all its ancestors.
 std::string SubjectOf(const Element& element);
 
 }  // namespace engine::ui

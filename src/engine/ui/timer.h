@@ -13,11 +13,11 @@ class Timer {
   explicit Timer(std::shared_ptr<TimerState> state) : state(std::move(state)) {}
 
   void Pause();
-  // Goes on with the time that was left.
+  // Continues with the time that was left.
   void Resume();
   // Runs again after this delay, also if it was paused or had ended.
   void Restart(double seconds = 0);
-  // Neither paused nor ended. Its time passes only while the element is on a panel.
+  // True unless the timer is paused or has ended. Its time passes only while the element is on a panel.
   bool IsRunning() const;
 
  private:

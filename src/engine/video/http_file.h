@@ -4,8 +4,8 @@
 
 namespace engine {
 
-/// A file on a web server, read as if it lay here. Its calls block: they are for a thread of its own. All that goes
-/// wrong is thrown, a redirect too.
+/// Reads a file on a web server like a local one. Calls block, so use it on a separate thread. All failures are thrown,
+/// including redirects.
 class HttpFile {
  public:
   HttpFile(std::shared_ptr<runtime::HttpTransport> network, runtime::Uri uri, runtime::CancelToken token);
@@ -24,7 +24,7 @@ class HttpFile {
   std::shared_ptr<runtime::HttpTransport> network;
   runtime::Uri uri;
   runtime::CancelToken token;
-  std::shared_ptr<runtime::Reader> body;  // it stands at `position`
+  std::shared_ptr<runtime::Reader> body;  // its next byte is that at `position`
   std::int64_t position = 0;
   std::optional<std::int64_t> size;
   bool refusesRanges = false;

@@ -118,7 +118,7 @@ class MediaReader::Streams {
                                 nullptr, file.CanSeek() ? SeekFile : nullptr));
     AVFormatContext* opened = avformat_alloc_context();
     opened->pb = io.get();
-    // A playlist or a reference would have it open other addresses.
+    // Keeps the library from opening other addresses, as a playlist or a reference would have it do.
     opened->io_open = [](AVFormatContext*, AVIOContext**, const char*, int, AVDictionary**) { return AVERROR(EPERM); };
     opened->format_whitelist = av_strdup("mov,mp4,matroska,webm");
     opened->protocol_whitelist = av_strdup("none");

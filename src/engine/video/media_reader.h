@@ -20,12 +20,12 @@ struct VideoPicture {
   Bytes rgba;  // the top row first
 };
 
-/// Takes an MP4 or WebM file apart. It reads nothing but that file, and blocks while it does. DataError for what is no
-/// video, is too large or ends too early.
+/// Decodes an MP4 or WebM file. Reads only that file, and blocks meanwhile. DataError for a file that is no video, is
+/// too large or ends too early.
 class MediaReader {
  public:
   static constexpr int SoundRate = 48000, SoundChannels = 2, Widest = 4096, Highest = 2160;
-  /// The number of the first pair of samples, and the pairs.
+  /// Gets the index of the first pair of samples, and the pairs.
   using SoundSink = std::function<void(std::int64_t first, std::span<const float>)>;
 
   /// Pictures are made to fit into that size.
@@ -33,9 +33,9 @@ class MediaReader {
   ~MediaReader();
 
   const VideoFacts& Facts() const;
-  /// The next picture is the one that is shown at that time.
+  /// Makes Next continue with the picture that is shown at that time.
   void Seek(double seconds);
-  /// Nothing after the last. The sink gets the sound up to a second beyond it.
+  /// The next picture; empty after the last. The sink gets the sound up to a second beyond it.
   std::optional<VideoPicture> Next();
 
  private:

@@ -12,11 +12,11 @@ namespace engine {
 /// waits.
 class VideoSound {
  public:
-  /// The decoder's.
+  /// Called by the decoder.
   void Write(std::int64_t first, std::span<const float> samples);
-  /// The main thread's: at which Nanoseconds() the video was at 0; nothing while it stands.
+  /// Called by the main thread with the Nanoseconds() at which the video was at 0; empty while it is paused.
   void Follow(std::optional<std::int64_t> startedAt) { origin = startedAt.value_or(Standing); }
-  /// The audio thread's.
+  /// Called by the audio thread.
   void Fill(std::span<float> block);
 
  private:
@@ -43,7 +43,7 @@ class VideoFeed {
   VideoFeed(std::shared_ptr<HttpTransport> network, std::string address, int width, int height);
   ~VideoFeed() { Stop(); }
 
-  /// With the latest picture that is due at that time; with no time, the next one.
+  /// Returns the latest picture that is due at that time, or without a time the next one.
   News Take(std::optional<double> time);
   void Seek(double seconds);
   void Stop();

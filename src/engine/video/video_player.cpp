@@ -61,7 +61,7 @@ void VideoPlayer::RunClock(bool running) {
 void VideoPlayer::OnUpdate() {
   if (!feed || (allocation && !allocation.IsCompleted())) return;
   if (allocation) upload = std::exchange(allocation, {}).Wait();
-  // Whoever hears of an event may close it, or open another.
+  // Handlers of the events may close the video, or open another.
   const std::weak_ptr<VideoSound> mine = feed->sound;
   const auto raise = [&](auto& event) {
     event.Raise();

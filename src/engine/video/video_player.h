@@ -22,11 +22,11 @@ class VideoPlayer final : public Component {
  public:
   explicit VideoPlayer(std::shared_ptr<HttpTransport> network) : network(std::move(network)) {}
 
-  /// Prepares, and starts nothing. The sound becomes the source's clip.
+  /// Prepares the video without starting it. The sound becomes the source's clip.
   void Open(std::string address, Ref<RenderTexture> picture, Ref<AudioSource> sound);
   void Play() { playing = true; }
   void Pause();
-  /// It has ended when the picture of that time is shown.
+  /// Seeking is complete when the picture of that time is shown.
   void Seek(double seconds);
   void Close();
 
@@ -38,7 +38,7 @@ class VideoPlayer final : public Component {
   int Width() const { return width; }
   int Height() const { return height; }
 
-  /// On the main thread, and none after Close. A failure closes it.
+  /// Raised on the main thread, and never after Close. A failure closes the video.
   Event<> prepared, seeked, pictureReady, ended;
   Event<std::string> failed;
 
@@ -55,7 +55,7 @@ class VideoPlayer final : public Component {
   Ref<RenderTexture> target;
   Ref<AudioSource> source;
   Owned<AudioClip> clip;
-  Task<Owned<Texture>> allocation;  // until it has become `upload`
+  Task<Owned<Texture>> allocation;  // the upload texture while it is being allocated
   Owned<Texture> upload;
   bool isPrepared = false, canSeek = false, playing = false, seeking = false;
   int width = 0, height = 0;

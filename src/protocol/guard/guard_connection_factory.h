@@ -16,7 +16,7 @@ struct GuardEndpoint {
 
   std::string host;
   int port;
-  std::string serverName;  // what the certificate must name
+  std::string serverName;  // name that the certificate must have
   std::string serverId;
 };
 
@@ -25,7 +25,7 @@ class GuardConnectionFactory final : public IPacketStreamFactory, public WorkerT
  public:
   using Connector = std::function<Task<std::shared_ptr<Stream>>(GuardEndpoint, CancelToken)>;
 
-  // Over TLS that trusts the profile's root and no other.
+  // Uses TLS that trusts only the profile's root.
   static std::shared_ptr<GuardConnectionFactory> Create(const GuardProfile& profile);
 
   GuardConnectionFactory(GuardEndpoint login, GuardEndpoint game, Connector connectVerifiedTLS);

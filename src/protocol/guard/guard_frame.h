@@ -27,7 +27,7 @@ struct GuardFrame {
 
   static void Validate(int type, std::int64_t size);
   static Bytes Encode(int type, ByteSpan payload);
-  // Into the memory that `frame` has, which must outlive the task.
+  // Reads a frame into `frame`, reusing its memory. `frame` must outlive the task.
   static Task<> Read(std::shared_ptr<Stream> stream, GuardFrame* frame, CancelToken token);
 
   int type = 0;

@@ -68,7 +68,8 @@ void GuardStream::HandleControl() {
   const GuardJson::Message message = GuardJson::Decode(frame.payload);
   if (isClientLogin && frame.type == GuardFrame::Ticket) {
     TransferTicket next{TicketOf(message), GuardJson::Text(message, "serverId", MaxIdLength)};
-    // Only the service can tell when that is: the clock here may be wrong.
+    // Checks only the format, because the clock of this device may be wrong: the service decides when the ticket
+    // expires.
     GuardJson::Number(message, "expiresAt", 1, std::numeric_limits<std::int64_t>::max());
     std::lock_guard lock(ticketGate);
     ticket = std::move(next);

@@ -21,7 +21,7 @@ class GuardRejectedError : public IoError {
   std::string code;
 };
 
-// What a client says about a tunnel before any data flows.
+// The data that a client sends to open a tunnel.
 struct GuardOpening {
   static constexpr const char* LoginRole = "login";
   static constexpr const char* GameRole = "game";
@@ -75,10 +75,10 @@ class GuardStream final : public Stream, public WorkerTasks {
   Semaphore writer{1};
   Event<const std::string&> loginNotice;
 
-  // The reader's.
+  // Used by the reader only.
   bool isClientLogin = false;
   GuardFrame frame;
-  ByteSpan pending;  // what is left of the last data frame
+  ByteSpan pending;  // unread part of the last data frame
 
   std::mutex ticketGate;
   TransferTicket ticket;

@@ -6,10 +6,10 @@ namespace orvessa {
 
 enum class CameraControlMode {
   Fast,    // the camera turns with the finger
-  Smooth,  // the finger is a stick
+  Smooth,  // the finger acts as a stick
 };
 
-// How the player moves and looks round. Those whom they steer read them.
+// How the player moves and looks around. The code that depends on these settings reads them.
 struct ControlSettings {
   static constexpr StoredNumber joystickSize{"mobile.controls.joystick-size", 1, 0.8f, 1.2f};
   static constexpr StoredFlag tapToMove{"mobile.controls.tap-to-move", true};
@@ -23,7 +23,7 @@ struct ControlSettings {
   static constexpr StoredFlag hideCanopies{"mobile.controls.hide-canopies", true};
   static constexpr StoredFlag leftHanded{"mobile.ui.left", false};
 
-  // At the start. Every installation begins once with the stick on the usual side, whatever it had stored.
+  // Called at the start. Resets every installation once to the stick on the default side, whatever was stored.
   static bool LoadLeftHanded() {
     constexpr StoredFlag sideWasReset{"mobile.ui.left.reset-20261114", false};
     if (!sideWasReset()) {

@@ -7,7 +7,7 @@
 
 namespace orvessa {
 
-// The look of the sign at the place to which the character runs.
+// The look of the marker at the character's destination.
 struct MovementClickSettings {
   static constexpr StoredFlag enabled{"mobile.click-marker.enabled", true};
   static constexpr StoredFlag beam{"mobile.click-marker.beam", true};

@@ -90,7 +90,7 @@ void Store() {
   Announce();
 }
 
-// Whether the value, brought into its range, is another one.
+// Clamps and stores a value. True when it has changed.
 bool Assign(float& place, float value, const StoredNumber& range) {
   value = Clamp(value, range.lowest, range.highest);
   if (!(std::abs(value - place) > 1e-6f * std::max(std::abs(place), std::abs(value)))) return false;

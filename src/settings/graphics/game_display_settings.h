@@ -8,7 +8,7 @@ namespace orvessa {
 enum class PicturePreset { Standard, Bright, Vivid, Sunlight, Night, Custom };
 enum class ColorVision { Normal, Protanopia, Deuteranopia, Tritanopia };
 
-// The player's adjustments of the picture. It only stores and derives. Process-wide, main thread.
+// The player's adjustments of the picture. It only stores them and computes derived values. Process-wide, main thread.
 class GameDisplaySettings {
  public:
   struct Picture {
@@ -29,15 +29,16 @@ class GameDisplaySettings {
   static ColorVision Vision();
   static bool CustomBacklight();
   static float Backlight();
-  // While it is on, the picture is shown unadjusted. It is not stored.
+  // While this is on, the picture is shown unadjusted. It is not stored.
   static bool Compare();
   static void SetCompare(bool on);
 
   static const Picture& Effective();
   static ColorVision EffectiveVision();
-  // Ambient, sun, shadow strength and haze act on the light, and need no pass over the picture.
+  // True when the picture needs a post-processing pass. Ambient, sun, shadow strength and haze change the light
+  // instead, and need none.
   static bool NeedsPostProcessing();
-  // -1 leaves it to the system.
+  // The brightness of the window; -1 leaves it to the system.
   static float WindowBrightness();
 
   static void SetPreset(PicturePreset value);
@@ -58,7 +59,8 @@ class GameDisplaySettings {
 
   static int Revision();
   static Event<>& Changed();
-  // Once a frame: a slider's many steps are saved as one, a second after the last. Whether it has saved.
+  // Called in every frame: saves the many steps of a slider together, a second after the last one. True when it has
+  // saved.
   static bool FlushIfDue(bool force);
   static void Reset();
 

@@ -40,14 +40,15 @@ const DeviceFacts& Facts() {
   return Engine::Exists() ? Engine::Current().device.facts : none;
 }
 
-// A PC's screen may be set to less than it can show. Frames beyond that only look like a GPU that cannot keep up.
+// The highest useful frame rate. A PC's screen may be set to less than it supports, and rendering more frames than that
+// would only look like an overloaded GPU.
 int MostFramesShown() {
   if (Facts().isPhone) return HighestFrameRate;
   const int rate = Settings::ScreenRefreshRate();
   return std::abs(rate - UsualFrameRate) <= 1 ? UsualFrameRate : rate;  // 59.94 may come as 59
 }
 
-// A phone begins with the rate that spares its battery.
+// Returns the rate if it is valid, otherwise the default: on a phone the one that saves battery.
 int ValidFrameRate(int rate) {
   const bool phone = Facts().isPhone;
   if (rate >= (phone ? UsualFrameRate : LowFrameRate) && rate <= HighestFrameRate) return rate;
@@ -84,7 +85,7 @@ void Settings::Load() {
   state.weather = ReadChoice(Key("weather"), DefaultWeather(), WeatherQuality::Full);
   state.batterySaver = StoredBatterySaver();
   state.idleSaver = StoredIdleSaver();
-  // A preset is spelt out at every start, for the device that it runs on.
+  // Applies a preset again at every start, for the current device.
   state.preset == GraphicsPreset::Custom ? LoadCustom() : ApplyPreset();
 }
 

@@ -19,15 +19,15 @@ enum class NameplateRange { Near, Normal, Far };
 enum class WeatherQuality { Off, Simple, Full };
 enum class StreamingPace { Smooth, Balanced, Fast };
 
-// The player's choices of graphics and power, and what follows from them under the battery saver, heat and the
-// performance flags. Those whom they steer read them, or listen to Changed. Process-wide, main thread.
+// The player's choices of graphics and power, and the values derived from them under the battery saver, heat and the
+// performance flags. Code that depends on them reads them, or listens to Changed. Process-wide, main thread.
 class GameGraphicsSettings {
  public:
   static constexpr int LowMemoryMegabytes = 3072, MidMemoryMegabytes = 6144;
   static constexpr int MinimumCharacterLimit = 16, MaximumCharacterLimit = 256;
   static constexpr std::array CharacterLimits{32, 64, 128, 256}, AnimationDetailLimits{8, 16, 32, 64};
 
-  // ---- What a preset sets. Changing one of them makes the preset Custom.
+  // ---- Set by presets. Changing one of them makes the preset Custom.
   static GraphicsPreset Preset() { return Get().preset; }
   static RenderResolution Resolution() { return Get().resolution; }
   static bool Msaa() { return Get().msaa; }
@@ -40,7 +40,7 @@ class GameGraphicsSettings {
   static EffectsQuality Effects() { return Get().effects; }
   static NameplateRange Nameplates() { return Get().nameplates; }
   static StreamingPace Streaming() { return Get().streaming; }
-  static int CharacterLimit() { return Get().characterLimit; }  // 0: what suits the device
+  static int CharacterLimit() { return Get().characterLimit; }  // 0: depends on the device
   static int AnimationDetail() { return Get().animationDetail; }
 
   static void SetPreset(GraphicsPreset value);
@@ -58,7 +58,7 @@ class GameGraphicsSettings {
   static void SetCharacterLimit(int value);
   static void SetAnimationDetail(int value);
 
-  // ---- What no preset touches
+  // ---- Independent of presets
   static int FrameRate() { return Get().frameRate; }
   static bool DayNight() { return Get().dayNight; }
   static bool SkyBodies() { return Get().skyBodies; }
@@ -72,17 +72,17 @@ class GameGraphicsSettings {
   static void SetWeather(WeatherQuality value) { Change(Get().weather, value); }
   static void SetBatterySaver(bool value);
   static void SetIdleSaver(bool value);
-  // The two savers stay.
+  // Keeps the two savers.
   static void RestoreDefaults();
 
-  // ---- What holds. Distances are metres.
+  // ---- Effective values. Distances are metres.
   static WeatherQuality DefaultWeather();
   static WeatherQuality EffectiveWeather();
   static bool LowTierGpu() { return Get().lowTierGpu; }
   static bool IsLowTierGpu(std::string_view name);
   static int TextureMipSkip() { return int(Textures()); }
   static int TextureAnisoLevel() { return Anisotropic() ? 4 : 0; }
-  static float FixedRenderScale();  // 0: it adapts
+  static float FixedRenderScale();  // 0: the scale is adaptive
   static bool EffectiveMsaa() { return Msaa() && !BatterySaver(); }
   static bool EffectiveClouds() { return Clouds(); }
   static bool EffectiveCloudShadows();
@@ -91,7 +91,7 @@ class GameGraphicsSettings {
   static EffectsQuality EffectiveEffects();
   static float CameraDrawDistance();
   static float AutoCameraDrawDistance(int memoryMegabytes);
-  static double StreamingViewRadius();  // 0: the streaming chooses
+  static double StreamingViewRadius();  // 0: chosen by the streaming
   static float StreamingBudgetFactor();
   static float ShadowDistance();
   static int ShadowmapResolution() { return Shadows() == ShadowQuality::Far ? 2048 : 1024; }
@@ -107,17 +107,17 @@ class GameGraphicsSettings {
   static bool HighRefreshScreen() { return ScreenRefreshRate() > 61; }
   static std::vector<int> SupportedRefreshRates();
   static std::vector<int> FrameRateChoices();
-  // The frame rate before the caps of idleness; 0 until the frame loop has said.
+  // The frame rate before it is reduced for idleness; 0 until the frame loop has set it.
   static int UnthrottledFrameRate() { return Get().unthrottledFrameRate; }
   static void SetUnthrottledFrameRate(int value) { Get().unthrottledFrameRate = value; }
 
-  // Counts what was stored.
+  // Increases with every stored change.
   static int Revision() { return Get().revision; }
   static Event<>& Changed();
-  // Hands the engine its values.
+  // Passes the values to the engine.
   static void Apply();
   static void ApplyThermal();
-  // The next reading loads the preferences and looks at the device again.
+  // Makes the next access load the preferences and check the device again.
   static void Reset();
 
  private:

@@ -10,7 +10,7 @@ struct InterfaceSettings {
 
   static constexpr StoredFlag groundItemModels{"mobile.world.ground-item-models", false};
 
-  // What the status strip shows.
+  // The contents of the status strip.
   static constexpr StoredFlag showFps{"mobile.ui.show-fps", true};
   static constexpr StoredFlag showBattery{"mobile.ui.show-battery", true};
   static constexpr StoredFlag showPing{"mobile.ui.show-ping", true};

@@ -58,7 +58,8 @@ void BatteryForecast::SampleDevice(const BatteryFigures& figures) {
   microamps = microamps ? *microamps + (measured - *microamps) * CurrentSmoothing : measured;
 }
 
-// The oldest entry is no change of level, so the measuring begins at the second.
+// Computes the rate from the steps of the level. The oldest entry is no change of level, so the measurement starts at
+// the second.
 std::optional<BatteryForecast::StepRate> BatteryForecast::TryStepRate(double now) {
   if (steps.size() < FewestSteps) return std::nullopt;
   for (; now - steps[1].time > WindowSeconds; steps.pop_front()) {
@@ -67,7 +68,8 @@ std::optional<BatteryForecast::StepRate> BatteryForecast::TryStepRate(double now
   const Step &first = steps[1], &last = steps.back();
   const double drop = std::abs(first.level - last.level), span = last.time - first.time;
   if (drop == 0 || span <= 0) return std::nullopt;
-  // A step that is long overdue counts, or a drain that slows down would be overrated.
+  // Counts the time since the last step if the next one is long overdue, because a slowing drain would be overestimated
+  // otherwise.
   const double duration = std::max(span, now - first.time - span / double(steps.size() - 2));
   return StepRate{drop / (duration / SecondsPerHour), drop >= TrustedDrop && duration >= TrustedSpanSeconds};
 }

@@ -8,8 +8,8 @@
 
 namespace orvessa {
 
-// How long the battery will last, or take to fill: from the pace of its level's steps, and from what the device
-// measures.
+// Estimates how long the battery will last, or take to charge, from the rate at which its level changes and from
+// measurements of the device.
 class BatteryForecast {
  public:
   enum class Mode { Unknown, Discharging, Charging, Full };
@@ -20,7 +20,7 @@ class BatteryForecast {
   Mode State() const { return mode; }
   // A pause of more than twelve seconds begins the measuring anew.
   void Sample(double now, const BatteryFigures& figures);
-  // Nothing outside one minute to 72 hours.
+  // Empty unless the estimate is between one minute and 72 hours.
   std::optional<Estimate> TryEstimate(double now);
   double MeasuredSeconds(double now) const { return steps.empty() ? 0 : now - steps.front().time; }
   void Reset();

@@ -10,7 +10,7 @@ struct BatterySaverPolicy {
   static constexpr float PromptLevel = 0.3f, ChargedRise = 0.05f;
   static constexpr double DeclineSeconds = 10800, PromptSeconds = 20, IdleSeconds = 20, HitQuietSeconds = 10;
   static constexpr int IdleFrameRate = 20, UnfocusedFrameRate = 15;
-  // What the saver allows.
+  // Limits while the battery saver is on.
   static constexpr int FrameRate = 30, AnimationDetail = 16;
   static constexpr float RenderScale = 0.7f;
 
@@ -18,7 +18,8 @@ struct BatterySaverPolicy {
     return level >= 0 && level <= PromptLevel + 0.0001f && !charging && !saverOn && !declineHolds;
   }
 
-  // Times are Unix seconds; 0: nothing was declined.
+  // True while the player's refusal of the battery saver still applies. Times are Unix seconds; 0 means that nothing
+  // was declined.
   static bool DeclineHolds(double declinedAtUtc, float declinedLevel, double nowUtc, float level, bool charging) {
     if (declinedAtUtc <= 0 || charging || declinedAtUtc > nowUtc) return false;
     if (level >= 0 && declinedLevel >= 0 && level >= declinedLevel + ChargedRise) return false;

@@ -29,7 +29,7 @@ void Sample(Power& power) {
     const std::optional<float> headroom = power.ThermalHeadroom(int(ThermalGovernor::SampleSeconds));
     if (headroom >= 0 && std::isfinite(*headroom)) readings.headroom = *headroom;
   } catch (const std::exception& error) {
-    // Or the last hot reading would hold the game back for the whole run.
+    // Drops the readings; otherwise the last hot one would limit the game for the whole run.
     readings = {};
     state.probesFailed = true;
     LogWarning("OVThermal probes unavailable: ", error.what());
@@ -57,7 +57,7 @@ void ThermalGovernor::SetEnabled(bool on) {
   if (std::exchange(state.policy, {}).Level() != 0) Notify();
 }
 
-// Switching off resets the policy, and it is not fed until it is switched on again.
+// The level is 0 while switched off, because switching off resets the policy, which then gets no readings.
 int ThermalGovernor::Level() { return state.policy.Level(); }
 
 const ThermalReadings& ThermalGovernor::Readings() { return state.readings; }

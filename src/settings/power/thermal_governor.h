@@ -20,10 +20,10 @@ class ThermalGovernor {
   // From 0 to 3; 0 while it is switched off.
   static int Level();
   static const ThermalReadings& Readings();
-  // After the level has changed, and the graphics settings have followed.
+  // Raised after the level has changed and the graphics settings have been adjusted.
   static Event<>& Changed();
 
-  // Once a frame. A device without that service is cool.
+  // Called in every frame. A device without `power` counts as cool.
   static void Tick(double now, Power* power);
   static void Reset();
 };

@@ -5,7 +5,7 @@
 
 namespace orvessa {
 
-// What is missing counts as cool.
+// Missing readings count as cool.
 struct ThermalReadings {
   std::optional<double> headroom;  // 1: the device begins to slow down severely
   std::optional<double> batteryCelsius;
@@ -20,11 +20,11 @@ class ThermalPolicy {
   static constexpr double CoolSeconds = 90, ReleaseSlack = 0.1;
 
   int Level() const { return level; }
-  // Whether the level has changed.
+  // Adds readings. True when the level has changed.
   bool Observe(double now, const ThermalReadings& readings);
   static int Severity(const ThermalReadings& readings, double slack);
 
-  // Where there is no cap, these give the largest number.
+  // These return the largest number when there is no cap.
   static int FrameRateCap(int level) { return level >= 2 ? 30 : level == 1 ? 60 : NoCap; }
   static int AnimationDetailCap(int level) { return level >= 3 ? 8 : level == 2 ? 16 : NoCap; }
   static int CharacterCap(int level) { return level >= 3 ? 32 : level == 2 ? 64 : NoCap; }

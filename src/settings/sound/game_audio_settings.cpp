@@ -14,7 +14,7 @@ struct Fader {
   constexpr Fader(std::string_view volumeKey, std::string_view enabledKey, const char* label = "")
       : volume{volumeKey, 1, 0, 1}, enabled{enabledKey, true}, label(label) {}
 
-  // Whether that has changed anything.
+  // Stores the volume. True when something has changed.
   bool Set(float value, bool on) const {
     value = std::isfinite(value) ? Clamp(value, 0, 1) : volume();
     if (value == volume() && on == enabled()) return false;

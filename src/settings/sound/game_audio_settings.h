@@ -18,7 +18,7 @@ class GameAudioSettings {
   static bool MasterEnabled();
   static float Level(GameAudioChannel channel);
   static bool Enabled(GameAudioChannel channel);
-  // What a sound's own volume is multiplied by; at 0 it is not started. The master volume acts through the listener.
+  // Factor for the volume of a sound; at 0 the sound is not started. The master volume is applied to the listener.
   static float Gain(GameAudioChannel channel);
   static int Revision();
   static std::string Label(GameAudioChannel channel);
@@ -29,7 +29,7 @@ class GameAudioSettings {
   static void RestoreDefaults();
   static void ApplyMaster();
 
-  // Every control says that it was pressed; whoever owns the sounds of the interface listens.
+  // Called by every control when it is pressed; the code that plays the interface's sounds listens to the event.
   static void Click() { InterfaceClicked().Raise(); }
   static Event<>& InterfaceClicked();
 };

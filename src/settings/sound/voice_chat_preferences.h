@@ -12,7 +12,7 @@ struct VoiceChatPreferences {
   static constexpr StoredNumber volume{"mobile.voice.volume", 1, 0, 1};
   static constexpr StoredFlag microphoneBlocked{"mobile.voice.mic-blocked", false};
 
-  // Never none.
+  // At least one route is always set.
   static int Routes() {
     const int routes = Prefs().GetInt(RoutesKey, RouteParty | RouteClan | RouteAlliance) & AllRoutes;
     return routes != 0 ? routes : RouteParty;

@@ -14,7 +14,8 @@ namespace {
 constexpr std::size_t LargestFile = 64 << 20;
 constexpr int LargestSide = 8192;
 
-// Colours count by their alpha, so that those of clear pixels do not show at an edge.
+// Appends the mean colour of a block of pixels, weighted by alpha, so that the colours of transparent pixels do not
+// show at an edge.
 void AppendMean(const Bitmap& image, glm::ivec2 from, glm::ivec2 to, Bytes& result) {
   std::array<std::uint64_t, 4> sums{};
   for (int y = from.y; y < to.y; ++y) {
@@ -41,7 +42,7 @@ Bitmap Shrunk(Bitmap image, int longestSide) {
   return result;
 }
 
-/// The file goes with its last holder, who may be the worker of a pick that was reset meanwhile.
+/// A picked file, removed with its last holder, which may be the worker of a pick that has since been reset.
 struct PickedFile {
   FilePath path;
   BitmapSize size;

@@ -59,7 +59,8 @@ Secret FileVault::ReadKey() const {
 // The file is the nonce, the tag, and then the encrypted text.
 Secret FileVault::Load() {
   if (!InfoOf(folder / AccountsFile)) {
-    // With a damaged key nothing could ever be saved, and only a vault that admits its damage is reset.
+    // Throws if the key is damaged: with such a key nothing could ever be saved, and only a vault that reports its
+    // damage is reset.
     if (InfoOf(folder / KeyFile)) ReadKey();
     return {};
   }
@@ -76,7 +77,7 @@ Secret FileVault::Load() {
 void FileVault::Store(const Secret& text) {
   Bytes file(NonceBytes + TagBytes + text.View().size());
   if (file.size() > LargestFile) throw DataError("The vault is full");
-  // The folder is closed first, so that nobody else can open a file in the moment before it is restricted.
+  // Restricts the folder first, so that nobody else can open a file before the file itself is restricted.
   MakeFolders(folder);
   Restrict(folder, S_IRWXU);
   if (!InfoOf(folder / KeyFile)) {

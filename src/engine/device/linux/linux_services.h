@@ -12,13 +12,13 @@ namespace engine {
 std::shared_ptr<NetworkWatch> MakeRouteWatch(std::filesystem::path root = "/");
 std::shared_ptr<Power> MakeSysPower(std::filesystem::path root = "/");
 std::shared_ptr<Memory> MakeProcMemory(std::filesystem::path root = "/");
-/// From now on large blocks go back to the system as soon as they are freed, and threads share their heaps.
+/// Has the C library return large blocks to the system as soon as they are freed, and lets threads share heaps.
 void ReturnLargeBlocks();
 
-/// Picks `picture`, a PNG file, without asking, and writes the result into `folder`.
+/// An image picker that always picks `picture`, a PNG file, without asking, and writes the result into `folder`.
 std::shared_ptr<ImagePicker> MakeFilePicker(std::filesystem::path picture, std::filesystem::path folder);
 std::shared_ptr<VoiceInput> MakeMicrophone();
-/// It has no brightness. Without a window it keeps a clipboard of its own and opens no link.
+/// A screen without brightness control. Without a window it keeps a clipboard of its own and opens no link.
 std::shared_ptr<Screen> MakeDesktopScreen();
 std::shared_ptr<ConnectionNotice> MakeLoggedNotice();
 std::shared_ptr<Permissions> MakeGrantedPermissions();

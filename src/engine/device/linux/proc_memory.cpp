@@ -39,9 +39,9 @@ std::shared_ptr<Memory> MakeProcMemory(std::filesystem::path root) {
   return std::make_shared<ProcMemory>(std::move(root));
 }
 
-// By itself the C library takes ever larger blocks from its heap, once one of that size was freed. Loading a world then
-// leaves holes there that nothing fills. What is free at the heap's end stays: a frame soon wants it again. Nor does
-// each thread need a heap of its own, with its own holes.
+// By default the C library raises its threshold for heap blocks whenever a large block is freed. Loading a world then
+// leaves holes in the heap that are never filled. Free memory at the end of the heap is kept, because a frame soon
+// needs it again. Threads share heaps, because each heap would have holes of its own.
 void ReturnLargeBlocks() {
   constexpr int LargeBlock = 256 << 10, KeptAtTheEnd = 8 << 20, Heaps = 2;
   mallopt(M_MMAP_THRESHOLD, LargeBlock);

@@ -9,7 +9,7 @@
 namespace engine {
 namespace {
 
-/// In which columns a routing table of the kernel says what.
+/// Columns of one of the kernel's routing tables.
 struct RouteTable {
   const char* file;
   std::size_t device, destination, mask, gateway, metric;

@@ -27,7 +27,7 @@ BatteryStatus StatusOf(std::string_view word) {
   return word == "Full" ? BatteryStatus::Full : BatteryStatus::Unknown;
 }
 
-// Without its temperature: what is hot for a phone is ordinary here.
+// Leaves out the temperature: what is hot for a phone is normal for a computer.
 BatteryFigures FiguresOf(const Path& battery) {
   BatteryFigures figures{.status = StatusOf(ReadSystemFile(battery / "status")),
                          .microampHours = ReadSystemNumber(battery / "charge_now"),
@@ -41,7 +41,7 @@ BatteryFigures FiguresOf(const Path& battery) {
   return figures;
 }
 
-// Of several the one that discharges: the others wait for their turn.
+// Returns the battery that is discharging, if there are several: the others are not in use.
 std::optional<BatteryFigures> ReadBattery(const Path& root) {
   std::optional<BatteryFigures> first;
   for (const Path& supply : EntriesOf(root / "sys/class/power_supply")) {
@@ -54,15 +54,15 @@ std::optional<BatteryFigures> ReadBattery(const Path& root) {
   return first;
 }
 
-// Some laptops take tens of milliseconds for the files of a battery, so a thread reads them. Each question is answered
-// with what the last one has found.
+// Reads the battery on another thread, because some laptops need tens of milliseconds for its files. Each call returns
+// the result of the previous reading.
 class SysPower final : public Power {
  public:
   explicit SysPower(Path root) : root(std::move(root)) {}
 
   BatteryFigures Battery() override {
     const std::lock_guard lock(reading->gate);
-    // A machine that has never had a battery is asked once.
+    // Stops asking after the first reading on a machine without a battery.
     if (!reading->runs && reading->hadBattery.value_or(true)) {
       reading->runs = true;
       RunOnDeviceThread([root = root, reading = reading] { reading->Take(root); }).Detach();
@@ -70,7 +70,7 @@ class SysPower final : public Power {
     return reading->figures;
   }
   bool IsSaving() override { return ReadSystemFile(root / "sys/firmware/acpi/platform_profile") == "low-power"; }
-  // The kernel knows degrees, and limits of all kinds. How near the machine is to slowing down follows from neither.
+  // Unknown: the kernel reports degrees and various limits, but not how close the machine is to throttling.
   std::optional<int> ThermalStatus() override { return {}; }
   std::optional<float> ThermalHeadroom(int) override { return {}; }
 

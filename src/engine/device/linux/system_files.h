@@ -8,9 +8,9 @@
 
 namespace engine {
 
-// For the files under /proc and /sys, which have no size, and may be missing or closed to us.
+// Readers for files under /proc and /sys, which have no size, and may be missing or unreadable.
 
-/// Without blanks at its ends; empty when it cannot be read.
+/// The file's text without blanks at its ends; empty when it cannot be read.
 std::string ReadSystemFile(const std::filesystem::path& path);
 std::optional<std::int64_t> ReadSystemNumber(const std::filesystem::path& path);
 /// The value of the first line that reads "name: value".

@@ -9,7 +9,7 @@
 namespace engine::gltf {
 namespace {
 
-// What the main thread is expected to need for each.
+// Expected main-thread time for each.
 constexpr double HookSeconds = 0.0001, MaterialSeconds = 0.00002, TrackSeconds = 0.000002, CurveSeconds = 0.00001;
 
 std::size_t SizeOf(const PreparedMesh& mesh) {
@@ -37,7 +37,7 @@ Task<> Loader::Run(SharedBytes file) {
     return OrRefuse([&] { return Unpack(*source.document, *source.layout, withAnimations, token); });
   };
   Task<Unpacked> unpacking = RunOnWorker(std::move(unpack), token).Until(token);
-  unpacking.Ignore();  // when an image fails, too, one reason is enough
+  unpacking.Ignore();  // if an image fails, too, one error is enough
   co_await textures.LoadAll();
   Unpacked unpacked = co_await std::move(unpacking);
 

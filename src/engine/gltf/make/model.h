@@ -11,7 +11,7 @@
 
 namespace engine::gltf {
 
-/// What an import holds.
+/// The objects and data of an import.
 struct Model {
   /// A texture of the document becomes two where it serves as colour and as data.
   struct TextureForms {

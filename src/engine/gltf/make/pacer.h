@@ -12,7 +12,7 @@ namespace engine::gltf {
 /// Cuts main-thread work into steps, and awaits the agent before each.
 class Pacer final : public MainTasks {
  public:
-  /// What a step is meant to take: far enough below the 2 ms that it may, for a phone that is several times slower.
+  /// Target length of a step: far enough below the limit of 2 ms for a phone that is several times slower.
   static constexpr double StepSeconds = 0.00025;
   static constexpr std::size_t StepBytes = 256 * 1024;
 
@@ -23,7 +23,8 @@ class Pacer final : public MainTasks {
   /// CancelledError as soon as the token says so.
   Task<> Before(double expectedSeconds);
   Task<> BeforeUpload(std::size_t bytes) { return Before(StepSeconds * double(bytes) / StepBytes); }
-  /// The one step that cannot be cut: memory on the GPU comes in one piece, and a software renderer clears it first.
+  /// The only step that cannot be divided: GPU memory is allocated in one piece, and a software renderer clears it
+  /// first.
   Task<> BeforeAllocation(std::size_t bytes) { return BeforeUpload(std::min(bytes, 8 * StepBytes)); }
   /// work(0) to work(count - 1), as many in each step as fit.
   Task<> Repeat(std::size_t count, double secondsEach, std::function<void(std::size_t)> work);
@@ -33,7 +34,7 @@ class Pacer final : public MainTasks {
   CancelToken token;
 };
 
-/// Giving megabytes back to the system takes its time, too.
+/// Frees a large object on a worker, because returning megabytes to the system takes time, too.
 template <class T>
 void FreeOnWorker(T large) {
   PostToWorker([large = std::move(large)] {});

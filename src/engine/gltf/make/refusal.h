@@ -13,7 +13,7 @@ class UnusableFileError : public Error {
   using Error::Error;
 };
 
-/// Runs work of the importer's own: what it finds wrong counts against the file.
+/// Runs the importer's own work and turns its errors into UnusableFileError.
 template <class F>
 auto OrRefuse(F&& work, std::string_view where = {}) {
   try {

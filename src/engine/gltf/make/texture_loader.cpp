@@ -42,7 +42,7 @@ Bytes CopyOf(const Document::Image& image, const Storage& storage) {
   return IsDataUri(image.uri) ? DecodeDataUri(image.uri) : Bytes();
 }
 
-// The same place of a picture whose rows lie in the other order.
+// Converts a use to a picture whose rows are in the opposite order.
 Document::Use Flipped(Document::Use use) {
   use.scale.y = -use.scale.y;
   use.offset.y = 1 - use.offset.y;
@@ -96,7 +96,7 @@ Task<> TextureLoader::LoadAll() {
 }
 
 Task<> TextureLoader::RunLane() {
-  // However a lane ends, there is nothing left to begin.
+  // When one lane fails, the others begin no further images.
   AtExit stopOthers([this] { nextImage = formsOfImage.size(); });
   while (nextImage < formsOfImage.size()) {
     const int image = nextImage++;

@@ -23,7 +23,7 @@ class TextureLoader final : public MainTasks {
   static void Bind(Model& model, const Document::Material& source, Material& material);
 
  private:
-  /// One way in which an image is used: the GPU knows colour space and sampling per texture.
+  /// A colour space and sampling in which an image is used: the GPU stores both per texture.
   struct Form {
     bool linear;
     Sampling sampling;

@@ -39,7 +39,7 @@ void ConvertFrom(const Byte* from, std::size_t stride, bool normalized, int comp
 
 }  // namespace
 
-// The tightest honest files, of bytes without normals, grow about thirty times; shared vertices add to that.
+// Valid files grow at most about thirty times, for bytes without normals; shared vertices add to that.
 Allowance::Allowance(std::size_t fileSize) : left((std::uint64_t{64} << 20) + 64 * std::uint64_t{fileSize}) {}
 
 void Allowance::Spend(std::uint64_t bytes) {

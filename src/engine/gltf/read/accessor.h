@@ -13,8 +13,8 @@
 
 namespace engine::gltf {
 
-/// Keeps a small file from unpacking to any size, by naming the same bytes again and again, numbers without bytes or
-/// large pictures of nothing. For any thread.
+/// Limits the memory for what a file unpacks to. Otherwise a small file could reach any size by naming the same bytes
+/// again and again, numbers without bytes, or large empty pictures. For any thread.
 class Allowance {
  public:
   explicit Allowance(std::size_t fileSize);
@@ -34,11 +34,11 @@ class Accessor {
   int Components() const { return components; }
   bool HoldsUnitBytes() const { return type == Type::Byte && normalized; }
 
-  /// All numbers in a row. DataError, which names `what` they are, unless they are finite and come in groups of
+  /// Returns all numbers in a row. DataError, which calls them `what`, unless they are finite and come in groups of
   /// `wantedComponents`.
   std::vector<float> Floats(int wantedComponents, std::string_view what, Allowance& allowance) const;
-  /// The same for some elements, one after the other: take(const float*). It makes no list of them, but can do that
-  /// only when they stand in the file as they are.
+  /// True when ForEach can be used: the elements are stored as they are. It calls take(const float*) for each chosen
+  /// element, without making a list.
   bool IsPlain() const { return elements.first && replacedCount == 0; }
   template <class F>
   void ForEach(std::span<const std::uint32_t> chosen, int wantedComponents, std::string_view what, F take) const;

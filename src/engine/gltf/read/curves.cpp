@@ -27,7 +27,7 @@ Curve UnpackCurve(const Layout& layout, const Layout::Channel& channel, std::str
   const Accessor &times = layout.accessors[channel.times], &values = layout.accessors[channel.values];
   if (values.Count() != times.Count() * (channel.between == Between::Cubic ? 3 : 1))
     throw DataError(Concat("accessors[", channel.values, "] has not one value for each time of its curve"));
-  allowance.Spend(path.size() + times.Count() * 3 * sizeof(Vec4));  // what the clip will take
+  allowance.Spend(path.size() + times.Count() * 3 * sizeof(Vec4));  // memory that the clip will take
   Curve curve{channel.node,
               std::move(path),
               channel.target,
@@ -51,7 +51,7 @@ Vec4 ValueAt(const Curve& curve, std::size_t index) {
   return value;
 }
 
-// Slopes that go evenly from one key to the next: along a line, or for a rotation along the shorter arc.
+// Sets the slopes for an even movement from one key to the next: along a line, or for a rotation along the shorter arc.
 void Join(Key& from, Key& to, float seconds, bool isRotation) {
   float cosine = 1, stretch = 1;
   if (isRotation) {

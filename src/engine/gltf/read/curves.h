@@ -22,9 +22,9 @@ struct Animation {
   std::vector<Curve> curves;
 };
 
-/// Without the curves of nodes that the tree does not show. Blocks; DataError.
+/// The animations of a file, without the curves of nodes that the tree leaves out. Blocks; DataError.
 std::vector<Animation> UnpackAnimations(const Layout& layout, const Tree& tree, Allowance& allowance);
-/// One for each node that moves. Blocks.
+/// A track for each node that moves. Blocks.
 std::vector<ClipTrack> TracksOf(const Animation& animation);
 
 }  // namespace engine::gltf

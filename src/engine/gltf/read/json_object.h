@@ -33,13 +33,13 @@ class JsonObject {
   /// A whole number that fits 32 bits without a sign, so that sums and products of two fit 64. Without `absent` it must
   /// be there.
   std::uint64_t Size(std::string_view member, std::optional<std::uint64_t> absent = {}) const;
-  /// Into a list of `count`. None when it is absent.
+  /// An index into a list of `count` items; None when the member is absent.
   int Index(std::string_view member, std::size_t count) const;
   int RequiredIndex(std::string_view member, std::size_t count) const;
   std::vector<int> Indices(std::string_view member, std::size_t count) const;
-  /// Exactly as many as `numbers` has, which stay as they are when it is absent.
+  /// Reads exactly numbers.size() numbers; leaves them unchanged when the member is absent.
   void Floats(std::string_view member, std::span<float> numbers) const;
-  /// As JSON text; empty when it is absent.
+  /// The member as JSON text; empty when it is absent.
   std::string Json(std::string_view member) const;
 
   [[noreturn]] void Fail(std::string_view problem) const;

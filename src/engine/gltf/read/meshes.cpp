@@ -29,7 +29,8 @@ Vec4 InEngineSpace(Attribute what, Vec4 value) {
   return {what == Attribute::Position ? point : Unit(point), -value.w};
 }
 
-// As a list, with the last two corners swapped: the mirror would turn them inside out.
+// Converts strips and fans to a list of triangles. Swaps the last two corners of each, because mirroring would turn it
+// inside out.
 Indices TrianglesOf(Indices corners, Layout::Mode mode) {
   if (mode == Layout::Mode::Triangles) {
     for (std::size_t i = 0; i + 2 < corners.size(); i += 3) std::swap(corners[i + 1], corners[i + 2]);
@@ -45,7 +46,7 @@ Indices TrianglesOf(Indices corners, Layout::Mode mode) {
   return triangles;
 }
 
-// Gives the vertices that the triangles use, and makes them count within those.
+// Returns the vertices that the triangles use, and renumbers the triangles to index these.
 Indices KeepUsed(Indices& triangles) {
   Indices used = triangles;
   std::ranges::sort(used);
@@ -90,13 +91,13 @@ class MeshUnpacker::Joiner {
   // Vertices of one primitive, on their way into the mesh.
   struct Piece {
     const Layout::Vertices& from;
-    std::size_t count;  // of those in the file
+    std::size_t count;  // number of vertices in the file
     Indices chosen;
-    std::size_t first;  // in the mesh
+    std::size_t first;  // index of the first one in the mesh
     bool isFlat = false;
   };
 
-  // The triangles of the primitive, over the joined vertices.
+  // Adds the primitive's vertices and returns its triangles, as indices into the joined vertices.
   Indices Add(const Layout::Primitive& primitive) {
     const Layout::Vertices& vertices = primitive.vertices;
     const std::size_t count = layout.accessors[vertices.attributes[Position]].Count();
@@ -146,7 +147,7 @@ class MeshUnpacker::Joiner {
     data.vertexCount += pieces.back().chosen.size();
   }
 
-  // They go from the file right to their place. New memory is what costs most in a large mesh.
+  // Writes the vertices directly from the file to their place: in a large mesh, allocating memory costs most.
   void WriteVertices() {
     data.streams[0].resize(stride * data.vertexCount);
     for (const Piece& piece : pieces) {
@@ -245,7 +246,7 @@ class MeshUnpacker::Joiner {
       data.bindPoses[joint] = MirroredPlace(MatrixOf(&numbers[joint * 16]));
   }
 
-  // Of bodies there are many, and each outfit is a mesh of its own: their directions are kept small.
+  // Stores the directions of bodies in a small format, because there are many, and each outfit is a mesh of its own.
   Number NumberOf(Attribute what) const {
     if (what == Attribute::Color) return colorNumber;
     const bool isDirection = what == Attribute::Normal || what == Attribute::Tangent;

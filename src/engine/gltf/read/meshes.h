@@ -8,14 +8,14 @@
 
 namespace engine::gltf {
 
-/// Makes the meshes of one file. Vertices that several of them name are decoded once, and each takes only those that
-/// its triangles use.
+/// Makes the meshes of one file. Vertices shared by several meshes are decoded once, and each mesh takes only those
+/// that its triangles use.
 class MeshUnpacker {
  public:
   MeshUnpacker(const Layout& layout, std::span<const Tree::Geometry> all, Allowance& allowance);
 
-  /// Checked and in engine space, with a part for each primitive. The parts of points and lines are empty. With a skin
-  /// it has bones, if its vertices have weights. Blocks; DataError.
+  /// Makes a mesh in engine space, with a part for each primitive, and checks it. The parts of points and lines are
+  /// empty. With a skin the mesh has bones, if its vertices have weights. Blocks; DataError.
   PreparedMesh Unpack(Tree::Geometry geometry, std::string name);
 
  private:
@@ -25,7 +25,7 @@ class MeshUnpacker {
 
   const Layout& layout;
   Allowance& allowance;
-  std::set<int> sharedPositions;  // accessors
+  std::set<int> sharedPositions;  // accessors of positions that several meshes use
   Decoded<float> floats;
   Decoded<std::uint32_t> integers;
 };

@@ -18,7 +18,8 @@ namespace engine::gltf {
 namespace {
 
 constexpr std::size_t PixelBytes = 4, AlphaByte = 3;
-// A progressive picture comes in a dozen. Each of them walks over the whole picture, even when it says nothing.
+// Limit for progressive pictures, which normally have a dozen scans. Each scan walks over the whole picture, even when
+// it is empty.
 constexpr int MostScans = 100;
 
 class JpegReader {
@@ -100,7 +101,7 @@ Bitmap DecodeJpeg(ByteSpan file, int largestSide, Allowance& allowance) {
 
 Bitmap DecodeAllowedPng(ByteSpan file, int largestSide, Allowance& allowance) {
   const BitmapSize size = PngSize(file);
-  // One that is too large is refused for that.
+  // Leaves pictures that are too large to DecodePng, which refuses them for that reason.
   if (std::max(size.width, size.height) <= largestSide) allowance.Spend(PixelBytes * size.width * size.height);
   return DecodePng(file, largestSide);
 }

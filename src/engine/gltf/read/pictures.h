@@ -8,10 +8,11 @@
 // All of this blocks, and is for any thread.
 namespace engine::gltf {
 
-/// PNG or JPEG, whatever the file calls it. Its pixels are taken from the allowance first. Errors as of DecodePng.
+/// Decodes a PNG or JPEG, whatever type the file claims. Takes the pixels from the allowance first. Errors as of
+/// DecodePng.
 Bitmap DecodePicture(ByteSpan file, int largestSide, Allowance& allowance);
-/// Adds the smaller levels of the last picture. Unless it is `linear` the mean is taken of the light, not of the
-/// numbers.
+/// Appends the smaller mip levels of the last picture. They average linear light, or the stored numbers if `linear` is
+/// true.
 void AddLevels(std::vector<Bitmap>& levels, bool linear);
 
 }  // namespace engine::gltf

@@ -128,7 +128,7 @@ Layout::Animation ReadAnimation(const JsonObject& json, const Layout& layout) {
     const JsonObject& sampler = samplers[channel.RequiredIndex("sampler", samplers.size())];
     const JsonObject target = channel.Object("target");
     const int node = target.Index("node", layout.nodes.size());
-    if (node == None) continue;  // it moves something that an extension names
+    if (node == None) continue;  // it animates the target of an extension
     animation.channels.push_back({node, sampler.RequiredIndex("input", layout.accessors.size()),
                                   sampler.RequiredIndex("output", layout.accessors.size()), ReadTarget(target),
                                   ReadBetween(sampler)});

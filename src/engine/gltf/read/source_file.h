@@ -11,7 +11,7 @@
 
 namespace engine::gltf {
 
-/// What a file says beside its Document: where its numbers lie. Every index in it names something.
+/// The positions of a file's data, which its Document does not hold. Every index in it is valid.
 struct Layout {
   struct Vertices {                              // accessors
     std::array<int, AttributeCount> attributes;  // by Attribute

@@ -16,14 +16,14 @@ inline Mat4 MirroredPlace(Mat4 place) {
   return place;
 }
 
-/// From 16 numbers, column after column.
+/// A matrix from 16 numbers, column after column.
 inline Mat4 MatrixOf(const float* numbers) {
   Mat4 matrix;
   for (int i = 0; i < 16; ++i) matrix[i / 4][i % 4] = numbers[i];
   return matrix;
 }
 
-/// From x, y, z and w of any length; no turn when all are 0.
+/// A rotation from x, y, z and w of any length; no rotation when all are 0.
 inline Quat TurnOf(Vec4 numbers) {
   return Quat(glm::normalize(glm::dquat(numbers.w, numbers.x, numbers.y, numbers.z)));
 }

@@ -55,7 +55,7 @@ void NameAndOrder(const Document& document, const Layout& layout, Tree& tree) {
   for (std::size_t done = 0; done < tree.order.size(); ++done) addChildren(tree.order[done]);
 }
 
-// For each mesh, the first that names the same numbers.
+// For each mesh, the index of the first mesh that refers to the same numbers.
 std::vector<int> FirstTwins(const Layout& layout) {
   std::map<std::vector<Layout::Primitive>, int> firsts;
   std::vector<int> twins;
@@ -107,7 +107,7 @@ std::string Tree::PathOf(int node) const {
 
 void MakeDistinct(std::span<std::string* const> names) {
   if (names.size() < 2) return;
-  std::unordered_map<std::string, int> lastNumber;  // 0: the first who has this name is still to come
+  std::unordered_map<std::string, int> lastNumber;  // highest number appended to a name; 0: the name has not come yet
   for (const std::string* name : names) lastNumber[*name];
   for (std::string* name : names) {
     int& number = lastNumber[*name];

@@ -26,21 +26,21 @@ struct Tree {
   };
 
   Tree() = default;
-  /// DataError for an index that names nothing, a ring of nodes, or a tree that is too deep.
+  /// DataError for an invalid index, a cycle of nodes, or a tree that is too deep.
   Tree(const Document& document, const Layout& layout, Allowance& allowance);
 
   bool Shows(int node) const { return node >= 0 && node < std::ssize(nodes) && !nodes[node].name.empty(); }
-  /// From the root of an instance to a node that it shows.
+  /// The path from the root of an instance to a node of the scene.
   std::string PathOf(int node) const;
 
   std::vector<Node> nodes;
-  std::vector<int> order;  // of those in the scene: parents first, siblings in their order
+  std::vector<int> order;  // nodes of the scene: parents first, siblings in their order
   std::vector<Shape> shapes;
   std::vector<Geometry> geometries;
   std::vector<Layout::Skin> skins;
 };
 
-/// Adds " 2", " 3" … to those that are repeated.
+/// Makes names unique by appending " 2", " 3" … to repeated ones.
 void MakeDistinct(std::span<std::string* const> names);
 
 }  // namespace engine::gltf

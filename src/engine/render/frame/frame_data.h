@@ -14,11 +14,11 @@ class FrameData {
 
   int Size() const { return static_cast<int>(texels.size()); }
   void Add(const Vec4& texel) { texels.push_back(texel); }
-  void Add(const Mat4& matrix) {  // its first three rows
+  void Add(const Mat4& matrix) {  // stores its first three rows
     for (int row = 0; row < MatrixTexels; ++row)
       Add(Vec4(matrix[0][row], matrix[1][row], matrix[2][row], matrix[3][row]));
   }
-  void Send();  // what was added since the last time
+  void Send();  // uploads the data added since the last call
   void Clear();
 
  private:

@@ -76,7 +76,7 @@ void FramePainter::Paint(double time) {
   RenderTexture& screen = gpu.Screen(display.Width(), display.Height());
   RenderTexture* picture = nullptr;
   for (const Ref<Camera>& camera : cameras) {
-    if (!camera || !camera->IsRunning()) continue;  // a pass may have ended it
+    if (!camera || !camera->IsRunning()) continue;  // a pass may have destroyed or stopped it
     if (camera->target) {
       PaintCamera(*camera, *camera->target, true);
     } else if (skipsScreen) {
@@ -106,7 +106,7 @@ void FramePainter::ListCameras() {
   });
 }
 
-// Where nothing has to be done to their picture, the cameras draw right on the screen.
+// Chooses the picture that the cameras draw into: the screen itself, if their picture needs no scaling or effects.
 RenderTexture& FramePainter::ChoosePicture(RenderTexture& screen, bool withSettings) {
   const Quality& quality = drawing.quality;
   const float scale =
@@ -209,7 +209,8 @@ void FramePainter::PaintEntries(std::span<const SceneList::Entry> entries, DrawP
   rehearsal.TryOut(purpose);
 }
 
-// The sky has a perspective of its own, which holds its cube whatever the camera's planes are, and the greatest depth.
+// Draws the sky at the greatest depth, with a perspective of its own that always contains its cube, whatever the
+// camera's planes are.
 void FramePainter::PaintSky(const Camera& camera) {
   constexpr float CubeSide = 100, Near = 1;
   const Vec2 shape = camera.HalfSizeAt(1);

@@ -15,7 +15,7 @@
 
 namespace engine {
 
-// Draws a frame: the cameras, the way of their picture to the screen, and the passes on it.
+// Draws a frame: the cameras, the transfer of their picture to the screen, and the passes on the screen.
 class FramePainter {
  public:
   FramePainter(Gpu& gpu, const Drawing& drawing, const Display& display, FrameTimings& timings);
@@ -28,7 +28,8 @@ class FramePainter {
 
  private:
   friend class Pass;
-  // Where a camera or a pass draws. The target is begun only when something is drawn, at the latest by the camera.
+  // The surface that a camera or a pass draws on. Its target is bound only when something is drawn, at the latest by
+  // the camera.
   struct Surface {
     Ref<RenderTexture> target;
     Ref<Camera> camera;

@@ -7,13 +7,13 @@
 
 namespace engine {
 
-// Holds the figures of frames back until the GPU has told how long it worked on them.
+// Delays the figures of each frame until the GPU has reported its working time.
 class FrameTimer {
  public:
   ~FrameTimer();
   void Begin();
   void End();
-  // Takes the figures of the frame that has just ended, and gives those of the newest one that is complete.
+  // Adds the figures of the frame that has just ended, and returns those of the newest complete frame.
   std::optional<FrameFigures> Exchange(const FrameFigures& ended);
 
  private:
@@ -21,7 +21,7 @@ class FrameTimer {
   std::array<unsigned, MostWaiting> queries{};
   std::array<FrameFigures, MostWaiting> waiting;
   std::size_t first = 0, count = 0;
-  bool timed = false;  // the running frame
+  bool timed = false;  // the current frame is being timed
 };
 
 }  // namespace engine

@@ -10,7 +10,7 @@ namespace engine {
 namespace {
 
 constexpr std::uint32_t IndicesPerSegment = 6;
-constexpr float SharpestCorner = 0.5f;  // the cosine below which a corner no longer grows a point
+constexpr float SharpestCorner = 0.5f;  // cosine below which a sharper corner no longer widens the band
 
 }  // namespace
 
@@ -52,7 +52,7 @@ Mesh& LineBands::Shape() {
   return *mesh;
 }
 
-// All bands use the same indices, each from its own first vertex.
+// Enlarges the shared index list: all bands use the same indices, each from its own first vertex.
 void LineBands::Grow() {
   MeshData data;
   data.fields = {

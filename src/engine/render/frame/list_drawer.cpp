@@ -14,7 +14,7 @@ namespace {
 
 const PropertyId AtlasId("_Atlas"), PictureId("_Picture");
 
-// Both spare the shader work that is felt where a picture covers the screen.
+// These two switch off parts of the shader, which are costly for a picture that covers the screen.
 bool HasGlyphs(const DrawList& list, const DrawCommand& command) {
   return std::ranges::any_of(list.Indices().subspan(command.firstIndex, command.indexCount),
                              [&](std::uint32_t index) { return list.Vertices()[index].source == GlyphSource; });

@@ -20,7 +20,7 @@ struct DrawCall {
   const Mat4* place = nullptr;
   Geometry geometry = Geometry::Plain;
   bool mirrored = false, receivesShadows = true;
-  int firstTexel = 0;  // of its bones or instances in the frame's data
+  int firstTexel = 0;  // position of its bones or instances in the frame's data
   int instances = 1, texelsPerInstance = 0;
   int weights = PreparedMesh::WeightsPerVertex;
 };
@@ -39,16 +39,16 @@ class MeshDrawer {
   const ViewValues& View() const { return view; }
   void SetView(const ViewValues& next);
 
-  // Within a series nothing may change a material, so one that comes again is not read again.
+  // Begins a series of draws, during which no material may change, so one that is used again is not read again.
   void BeginSeries() { last = {}; }
   void Draw(const DrawCall& call, DrawPurpose purpose);
-  // For meshes that the client hands in. ArgumentError for a part that is not there.
+  // Draws a mesh passed in by client code. ArgumentError for a part that does not exist.
   void DrawAlone(const Mesh& mesh, const Material& material, const Mat4& place, int part, bool mirrored = false);
-  // All but the drawing. False: the material draws nothing.
+  // Does everything but the draw call itself. False when the material draws nothing.
   bool Prepare(const DrawCall& call, DrawPurpose purpose);
 
   double time = 0;
-  // The drawing's own, unless something is rehearsed under others.
+  // The keywords of the Drawing, or others during a rehearsal.
   const std::vector<std::string>* globalKeywords;
 
  private:

@@ -4,7 +4,7 @@
 
 namespace engine {
 
-// The shaders without which the engine cannot draw at all. They stand in the program, not among the resources.
+// The shaders that the engine cannot draw without. They are part of the executable, not resources.
 enum class OwnShader { PlainShape, CanvasPicture, DrawList, FinishPicture };
 constexpr int OwnShaderCount = 4;
 

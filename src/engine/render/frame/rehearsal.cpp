@@ -12,9 +12,9 @@ namespace engine {
 namespace {
 
 constexpr double SecondsPerFrame = 0.004, CoveredSecondsPerFrame = 0.03;
-constexpr std::size_t MostRemembered = 1 << 14;  // then all come again, which costs little
+constexpr std::size_t MostRemembered = 1 << 14;  // then everything is rehearsed again, which costs little
 
-// Of all that decides about a program. A material's textures do, too.
+// Hash of everything that selects a GPU program, including a material's textures.
 std::uint64_t KeyOf(const DrawCall& call, DrawPurpose purpose, const RenderTexture* target) {
   constexpr int Purposes = 4, Geometries = 4, MostSamples = 64;
   constexpr std::uint64_t Spread = 0x9e3779b97f4a7c15;
@@ -36,7 +36,7 @@ void Rehearsal::BeginFrame(bool pictureIsCovered) {
   wantsOthers = !isCovered || (goesOn && (wantsOthers || isCalm));
   isCalm = true;
   spent = 0;
-  waiting.clear();  // a frame that failed has left them
+  waiting.clear();  // left over by a frame that failed
   if (drawn.size() > MostRemembered) drawn.clear();
 }
 

@@ -10,26 +10,26 @@
 
 namespace engine {
 
-// A driver makes a program ready only when something is drawn with it, and the frame has to wait. So things are drawn
-// for the first time where nobody sees it, and each frame waits for a few of them only:
-// - what is in sight, with each global keyword switched the other way, since dusk may switch one for the whole land;
-// - while the picture is covered, all that it will show.
+// Draws things for the first time where nobody sees it, because only then does the driver finish a GPU program, and the
+// frame has to wait. Each frame waits for a few of them only:
+// - things in sight, with each global keyword switched the other way, since dusk may switch one for the whole land;
+// - while the picture is covered, everything that it will show.
 class Rehearsal {
  public:
   Rehearsal(Gpu& gpu, MeshDrawer& drawer) : gpu(gpu), drawer(drawer) {}
 
-  // It may be switched while somebody watches.
+  // Announces a global keyword that may be switched while the player watches.
   void Expect(std::string_view keyword);
   void BeginFrame(bool pictureIsCovered);
 
-  // Draws it, unless `isUnseen` is set. Until TryOut the call stays where it is.
+  // Draws the call, unless `isUnseen` is set. The call must remain valid until TryOut.
   void Draw(const DrawCall& call, DrawPurpose purpose);
-  // What is new among the calls since the last time, into the same target: for another the programs would differ. The
-  // covered picture first gets all as it is, and only then with the other keywords.
+  // Rehearses the new calls since the last time, with the same target, because another one would need other programs.
+  // For a covered picture everything is first drawn as it is, and then with the other keywords.
   void TryOut(DrawPurpose purpose);
   bool isUnseen = false;
 
-  // Whether the covered picture has nothing left that would hold up a frame.
+  // True when the covered picture has nothing left that would hold up a frame.
   bool IsReady() const { return calmFrames >= CalmFramesWhenReady; }
 
  private:
@@ -48,12 +48,12 @@ class Rehearsal {
   Gpu& gpu;
   MeshDrawer& drawer;
   std::vector<std::string> expected;
-  // How many states of a thing have been drawn: as it is, and then with each of the expected keywords switched.
+  // Number of states of a call that have been drawn: as it is, and then with each expected keyword switched.
   std::unordered_map<std::uint64_t, std::size_t> drawn;
   std::vector<Waiting> waiting;
   bool isCovered = false, wantsOthers = true, isCalm = true;
   int calmFrames = 0;
-  double spent = 0;  // seconds of this frame
+  double spent = 0;  // seconds used in this frame
 };
 
 }  // namespace engine

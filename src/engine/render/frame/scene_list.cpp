@@ -21,7 +21,8 @@ constexpr std::uint64_t AfterAllRenderers = std::uint64_t{1} << 63;
 
 bool Shows(const Camera& camera, int layer) { return camera.layers >> layer & 1; }
 
-// What is near comes first and hides the rest; but only roughly so: up to 8 m, up to 64 m, and beyond.
+// Sorts things roughly by distance (up to 8 m, up to 64 m, and beyond), so that near ones are drawn first and hide the
+// others.
 int RingOf(float squaredDistance) { return (squaredDistance > 8 * 8) + (squaredDistance > 64 * 64); }
 
 Bounds BoundsOf(const Draw& draw, const Mesh& mesh) {
@@ -63,7 +64,7 @@ void SceneList::Gather(const Camera& drawing, std::span<const Draw> draws, Shado
   std::ranges::sort(casters, std::less<>());
 }
 
-// What moves comes first.
+// Lists the moving renderers first, then the still groups in sight.
 void SceneList::ListInSight() {
   inSight.assign(1, &Stage::Current().moving);
   for (StillGroup* group : Stage::Current().stillGroups) {
@@ -88,15 +89,15 @@ void SceneList::ChooseDetail(const StageLists& lists) {
   }
 }
 
-// Whether the group is between two levels, whose renderers it has then listed.
+// True when the group is between two levels. It has then listed the renderers of both.
 bool SceneList::CrossFade(DetailGroup& group, std::optional<int> chosen) {
   if (group.fadeSeconds <= 0 || view != mainView) return false;
   DetailGroup::Fade& fade = group.fade;
-  // A change that nobody has watched is over at once.
+  // A change that the main camera has not seen is not faded.
   const bool watched = fade.view != 0 && fade.view == mainViewBefore;
   if (!watched || chosen != fade.to) {
     const double left = chosen == fade.from ? std::max(0.0, fade.began + group.fadeSeconds - now) : 0;
-    fade = {.from = watched ? fade.to : chosen, .to = chosen, .began = now - left};  // turning back, from where it is
+    fade = {.from = watched ? fade.to : chosen, .to = chosen, .began = now - left};  // continues a reversed fade
   }
   fade.view = view;
   constexpr float LeastShare = 0.001f;  // 0 would mean no fade
@@ -194,7 +195,7 @@ void SceneList::AddDraw(const Draw& draw, std::uint64_t age) {
 }
 
 void SceneList::AddInstances(const Draw& draw, DrawCall call, const Sight& sight, std::uint64_t age) {
-  // For each value two entries: the array in the block, and what stands in for it beyond its end.
+  // Two entries for each value: the array in the block, and the value used beyond its end.
   const ShaderSource& source = call.material->Uses().Source();
   instanceValues.clear();
   for (const ShaderProperty& property : source.properties) {

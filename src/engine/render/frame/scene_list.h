@@ -20,10 +20,10 @@ class SkinnedRenderer;
 struct Draw;
 struct StageLists;
 
-// What one camera draws, and in which order.
+// The draw calls of one camera, in drawing order.
 class SceneList {
  public:
-  // Equal ones follow each other, so that the GPU's state changes seldom.
+  // Sort key that puts equal paints next to each other, so that the GPU's state changes rarely.
   struct Paint {
     ObjectId shader = 0;
     std::uint64_t keywords = 0;
@@ -33,10 +33,10 @@ class SceneList {
   };
   struct Entry {
     int queue, order;
-    int ring;  // of distance. Within one, solid things are sorted by what they are drawn with
+    int ring;  // distance class. Within one, solid things are sorted by `paint`
     Paint paint;
     float depth;
-    std::uint64_t age;  // decides between equals, so that they do not flicker
+    std::uint64_t age;  // breaks ties, so that equal things do not flicker
     std::uint32_t call;
     auto operator<=>(const Entry&) const = default;
   };
@@ -83,8 +83,8 @@ class SceneList {
   ShadowMap* shadows = nullptr;
   Vec3 eye{0};
   std::array<Plane, 6> frustum;
-  std::uint64_t view = 0;                          // counts the lists
-  std::uint64_t mainView = 0, mainViewBefore = 0;  // the last two of the main camera
+  std::uint64_t view = 0;                          // increases with every Gather
+  std::uint64_t mainView = 0, mainViewBefore = 0;  // its last two values for the main camera
   double now = 0;
   std::vector<Fading> fading;
   std::deque<Values> fadeBlocks;

@@ -14,7 +14,7 @@ namespace {
 
 constexpr int SmallestSize = 16;
 constexpr std::int64_t TexelBytes = 4;
-// Against surfaces that shade themselves: in texels along the normal, and as an offset of the casters' depth.
+// Offsets that keep surfaces from shading themselves: in texels along the normal, and in the depth of the casters.
 constexpr float NormalStep = 1.0f, SlopeOffset = 1.5f, DepthOffset = 4;
 
 struct Ball {

@@ -9,7 +9,7 @@ namespace engine {
 class Camera;
 class Gpu;
 
-// What the sun sees of the part of the world that one camera looks at.
+// The shadow map for the part of the world that a camera sees.
 class ShadowMap {
  public:
   explicit ShadowMap(Gpu& gpu) : gpu(gpu) {}
@@ -17,7 +17,7 @@ class ShadowMap {
 
   void Fit(const Camera& camera, Quat sun, float distance, int size);
   bool Reaches(const Bounds& caster) const;  // its shadow may fall into that part
-  void Include(const Bounds& caster);        // however far towards the sun it stands
+  void Include(const Bounds& caster);        // at any distance towards the sun
 
   Mat4 Begin();  // gives the sun's view and projection
   void End();

@@ -26,11 +26,11 @@ struct Holdings {
 
 struct LateMeshData {
   std::map<Ref<Mesh>, std::function<std::unique_ptr<MeshData>()>> makers;
-  std::size_t sweepAt = 64;  // then those of dead meshes go
+  std::size_t sweepAt = 64;  // number of makers at which those of destroyed meshes are removed
 };
 
-// What there is to draw and to draw with, also without graphics: the running components, and the engine's own
-// textures, shapes and materials, each made when it is first needed.
+// The running components to draw, and the engine's own textures, shapes and materials, each made when first needed.
+// Also exists without graphics.
 class Stage {
  public:
   explicit Stage(const DeviceFacts& facts);
@@ -61,7 +61,7 @@ class Stage {
   std::vector<Camera*> cameras;
   std::uint64_t pictures = 0;  // frames in which a camera has drawn
   Holdings holdings;
-  bool unpacksAstc = false;  // the driver does, because the card cannot read it
+  bool unpacksAstc = false;  // true when the driver unpacks it, because the card cannot read it
   LateMeshData lateMeshData;
 
  private:

@@ -7,11 +7,11 @@ namespace engine {
 class DetailGroup;
 class Renderer;
 
-// The running components that are looked at together, in no order.
+// Running components that are culled together, in no order.
 struct StageLists {
   std::vector<Renderer*> renderers;
   std::vector<DetailGroup*> detailGroups;
-  bool changed = false;  // one has come
+  bool changed = false;  // a component was added
 };
 
 }  // namespace engine

@@ -13,7 +13,7 @@ struct GlFormat {
   GLenum internal, channels, type;  // the last two are 0 for compressed formats
 };
 GlFormat GlFormatOf(const TextureOptions& options);
-// Gives the texture that is bound its storage. False when the GPU has no room.
+// Allocates storage for the bound texture. False when the GPU has no memory left.
 bool AllocateBoundTexture(const TextureOptions& options);
 
 inline GLenum GlKindOf(const TextureOptions& options) {

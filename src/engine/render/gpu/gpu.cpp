@@ -77,7 +77,7 @@ Gpu::Gpu(DeviceFacts& facts) : side(std::make_shared<SideContext>()) {
   glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
   glPixelStorei(GL_PACK_ALIGNMENT, 1);
   if (abilities.switchesEncoding) glEnable(GL_FRAMEBUFFER_SRGB_EXT);
-  // What a mesh does not have.
+  // Values of attributes that a mesh does not have.
   glVertexAttrib4f(static_cast<GLuint>(Attribute::Color), 1, 1, 1, 1);
   glVertexAttrib4f(static_cast<GLuint>(Attribute::Normal), 0, 1, 0, 0);
   current = this;
@@ -106,7 +106,7 @@ void Gpu::ReadAbilities(DeviceFacts& facts) {
   const bool inSoftware = std::string(TextOf(glGetString(GL_RENDERER))).starts_with("llvmpipe");
   abilities.timers = extensions.contains("GL_EXT_disjoint_timer_query") && !inSoftware;
   abilities.switchesEncoding = extensions.contains("GL_EXT_sRGB_write_control");
-  // And its anisotropic filter can take half a minute for one picture.
+  // The software driver's anisotropic filter can take half a minute for one picture.
   if (extensions.contains("GL_EXT_texture_filter_anisotropic") && !inSoftware)
     abilities.anisotropy = NumberOf(GL_MAX_TEXTURE_MAX_ANISOTROPY_EXT);
   abilities.layers = NumberOf(GL_MAX_ARRAY_TEXTURE_LAYERS);
@@ -187,7 +187,8 @@ void Gpu::CopyScreenToWindow() {
   SetTarget(nullptr);
 }
 
-// Some drivers decode an sRGB texture while they copy it. The window would show the bare linear values, far too dark.
+// Checks whether copying to the window keeps sRGB values. Some drivers decode an sRGB texture while copying, and the
+// window would show the linear values, far too dark.
 void Gpu::FindOutHowTheWindowCopies() {
   if (!abilities.switchesEncoding) return;
   constexpr int Grey = 128, Rounding = 8;
@@ -200,11 +201,11 @@ void Gpu::FindOutHowTheWindowCopies() {
   screen.Reset();
 }
 
-// Every driver says that it takes ASTC. One that unpacks it keeps a byte for each channel; a card that reads the blocks
-// itself gives their numbers as exactly as the standard wants them.
+// Finds out whether the driver unpacks ASTC textures, since every driver claims to support them. An unpacked texture
+// has a byte per channel; a card that reads the blocks itself returns their values as exactly as the standard requires.
 bool Gpu::FindOutWhoUnpacksAstc() {
   constexpr float BetweenTwoBytes = 16.5f / 255, Rounding = 0.25f / 255;
-  constexpr Byte Low = 0x91, High = 0x10;  // the same, of 65535
+  constexpr Byte Low = 0x91, High = 0x10;  // the same value, out of 65535
   constexpr Byte Block[]{0xFC, 0xFD, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, Low, High, Low, High, Low, High, Low, High};
   constexpr const char* Code = R"(#version 320 es
 layout(local_size_x = 1) in;

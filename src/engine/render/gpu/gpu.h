@@ -44,9 +44,9 @@ class Gpu {
   RenderTexture& Screen(int width, int height);
   const RenderTexture* LastScreen() const { return screen.Get(); }
   void CopyScreenToWindow();
-  // Before the first picture of a window.
+  // Corrects abilities.switchesEncoding. Call this before the first picture of a window.
   void FindOutHowTheWindowCopies();
-  // True when it is the driver, and not the card.
+  // True when the driver unpacks ASTC textures instead of the card.
   bool FindOutWhoUnpacksAstc();
 
   enum class Colors { Linear, AsShown };
@@ -54,14 +54,14 @@ class Gpu {
   void SetDepthTarget(unsigned frame, int size);
   RenderTexture* Target() const { return target.Get(); }
   Colors TargetColors() const { return colors; }
-  void RestoreTarget();                   // after another framebuffer was bound for a moment
+  void RestoreTarget();                   // for after another framebuffer was bound briefly
   void Clear(std::optional<Vec4> color);  // and always the depth
-  void EndTarget();                       // its texture gets what was drawn, and the depth is dropped
+  void EndTarget();                       // copies the drawing to its texture, and drops the depth
 
   void Apply(const RenderState& state, bool mirrored);
   void SetScissor(const std::optional<Rect>& pixels);  // from the bottom left
   void DrawPart(const Mesh& mesh, const MeshPart& part, int instances);
-  // What LeaveGpuWhenIdle asks for.
+  // Implements LeaveGpuWhenIdle.
   void LetRest(Mesh& mesh);
   void FreeResting();  // once a frame
   void BringBack(Mesh& mesh);
@@ -85,7 +85,7 @@ class Gpu {
     int drawnInFrame;
   };
 
-  std::unordered_map<unsigned, Resting> resting;  // by their vertex arrays: those that have not left yet
+  std::unordered_map<unsigned, Resting> resting;  // registered meshes that are still on the GPU, by their vertex arrays
   Owned<RenderTexture> screen;
   Ref<RenderTexture> target;
   Colors colors = Colors::Linear;

@@ -9,7 +9,7 @@
 namespace engine {
 namespace {
 
-// Every GPU gives four bytes or four floats a pixel, whatever the texture holds.
+// True when the texture is read as floats: every GPU returns four bytes or four floats a pixel, whatever the format.
 bool GivesFloats(const TextureOptions& options) { return GlFormatOf(options).type != GL_UNSIGNED_BYTE; }
 
 std::size_t GivenBytes(const TextureOptions& options) {
@@ -34,7 +34,7 @@ Bytes InOwnFormat(Bytes given, const TextureOptions& options) {
   return own;
 }
 
-// False: a render texture without contents, which is transparent black.
+// False for a render texture without contents, which counts as transparent black.
 bool CheckReadable(const Texture& texture, int layer) {
   Gpu::Require("Reading pixels");
   if (IsCompressed(texture.Options().format)) throw NotSupportedError("A compressed texture cannot be read");

@@ -7,7 +7,7 @@
 
 namespace engine {
 
-// Reads of textures that wait for the GPU while frames go on.
+// Reads textures asynchronously: the reads wait for the GPU while frames go on.
 class PixelReads {
  public:
   ~PixelReads();  // cancels what is left

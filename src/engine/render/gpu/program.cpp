@@ -36,7 +36,7 @@ std::unique_ptr<Program> Program::Compile(const ShaderSource& source, int pass, 
     glGetShaderiv(shader, GL_COMPILE_STATUS, &succeeded);
     if (!succeeded) problem = WithFileNames(LogOf(shader, glGetShaderInfoLog), source);
     glAttachShader(program->handle, shader);
-    glDeleteShader(shader);  // it lives as long as it is attached
+    glDeleteShader(shader);  // it is really deleted once it is detached
     shaders.push_back(shader);
     if (!succeeded) return nullptr;
   }

@@ -15,11 +15,11 @@ class Program {
   struct Slot {  // a property that the code really uses
     const ShaderProperty* property;
     int location;
-    int unit;                // of a texture
-    std::vector<Vec4> sent;  // of numbers
+    int unit;                // texture unit, if it is a texture
+    std::vector<Vec4> sent;  // last values sent, if it holds numbers
   };
 
-  // Nothing, and the compiler's text in `problem`, when it fails.
+  // Null when compiling fails, with the compiler's text in `problem`.
   static std::unique_ptr<Program> Compile(const ShaderSource& source, int pass, std::uint64_t keywordBits,
                                           Geometry geometry, std::string& problem);
   explicit Program(unsigned handle) : handle(handle) {}
@@ -28,7 +28,7 @@ class Program {
 
   void Use() const;
   std::span<Slot> Slots() { return slots; }
-  // For the program in use. Numbers that are missing at the end are 0.
+  // Only for the program in use. Missing numbers at the end are 0.
   void Send(Slot& slot, std::span<const Vec4> numbers);
   void SendObject(const Mat4& place, const Vec4& drawFacts);
 

@@ -10,7 +10,7 @@
 
 namespace engine {
 
-// Where the engine and the code that it puts around every shader meet.
+// Locations and units shared by the engine and the code that it adds to every shader.
 constexpr int BonesLocation = 8, WeightsLocation = 9;  // attributes lie at their own numbers
 constexpr int FrameDataUnit = 0, ShadowUnit = 1, FirstPropertyUnit = 2;
 constexpr int FrameDataWidth = 1024;
@@ -31,7 +31,7 @@ enum class ShaderStage { Vertex, Fragment };
 // All the GLSL of one stage of one variant.
 std::string StageCode(const ShaderSource& source, int pass, std::uint64_t keywordBits, Geometry geometry,
                       ShaderStage stage);
-// A compiler's text with the names of the files and their own line numbers.
+// A compiler's log with its line numbers replaced by file names and the line numbers in these files.
 std::string WithFileNames(std::string_view log, const ShaderSource& source);
 
 }  // namespace engine

@@ -20,7 +20,7 @@ bool SideContext::Run(const std::function<void()>& work) {
     work();
     glFinish();
   } else {
-    main = nullptr;  // it would fail again
+    main = nullptr;  // no further attempt, which would fail again
   }
   eglReleaseThread();
   return usable;

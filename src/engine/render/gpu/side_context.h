@@ -9,13 +9,13 @@ namespace engine {
 // nothing until it is first used.
 class SideContext {
  public:
-  // On the main thread, while its context is current.
+  // Must be created on the main thread, while its context is current.
   SideContext();
 
-  // On a worker, one at a time. What `work` has made is complete on return. False, and nothing has run, where the
-  // system gives no second context, and after Close.
+  // Runs `work` with this context. Call it on one worker at a time. Objects made by `work` are complete on return.
+  // False, without running `work`, when the system provides no second context, and after Close.
   bool Run(const std::function<void()>& work);
-  // Before the main context ends. Waits for work that is under way.
+  // Call this before the main context is destroyed. Waits for work in progress.
   void Close();
 
  private:

@@ -6,7 +6,7 @@ Button::Button(std::string_view text) : TextElement(text) { MakeClickable(*this)
 
 void MakeClickable(Element& element) {
   element.SetFocusable(true);
-  // A handler makes it the click area, also where only an ancestor listens.
+  // An empty handler makes the element a click area, even if only an ancestor handles the click.
   element.On<Click>([] {});
   element.On<Submit>([&element](Submit& event) {
     if (event.target.Get() != &element) return;

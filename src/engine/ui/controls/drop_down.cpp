@@ -64,7 +64,7 @@ void DropDown::Dispose() {
 void DropDown::Open() {
   if (choices.empty() || !GetPanel()) return;
   const Ref<Element> root = GetPanel()->Root();
-  // It covers the screen, so that a press beside the list reaches nothing else.
+  // Covers the screen, so that a press beside the list reaches nothing else.
   shield = root->Add();
   shield->Set(style::Position, Position::Absolute).Set(style::Inset, 0);
   shield->On<PointerDown>([this](PointerDown& event) {
@@ -92,7 +92,7 @@ void DropDown::Open() {
   });
   list->On<GeometryChanged>([this] { PlaceList(); });
   list->On<Detached>([this] { Close(); });
-  // Nothing tells an element that an ancestor was moved, hidden or disabled.
+  // Checked in every frame, because an element is not told when an ancestor is moved, hidden or disabled.
   list->Every(0, [this] { IsVisible() && IsEnabledInTree() ? PlaceList() : Close(); });
   SetBusy(true);
   PlaceList();

@@ -8,16 +8,17 @@
 
 namespace engine::ui {
 
-// Its value is the index of the choice; -1, as at first: none. Inside: .drop-down-box with .drop-down-text and
-// .drop-down-arrow. The list, .drop-down-list, opens as the last child of the panel's root.
+// Lets the player choose from a list. The value is the index of the choice; -1, as at first, means none. Inside:
+// .drop-down-box with .drop-down-text and .drop-down-arrow. The list, .drop-down-list, opens as the last child of the
+// panel's root.
 class DropDown : public ValueElement<int> {
  public:
   explicit DropDown(std::vector<std::string> choices = {});
 
-  // Keeps the index if it still exists, else -1; silently.
+  // Keeps the chosen index if it still exists, otherwise sets -1; in either case no handler is called.
   void SetChoices(std::vector<std::string> newChoices);
   const std::vector<std::string>& Choices() const { return choices; }
-  // What shows the choice, and the box around it.
+  // The text of the choice, and the box around it.
   Ref<TextElement> InnerText() const { return text; }
   Ref<Element> InnerBox() const { return box; }
   bool IsOpen() const { return bool(list); }

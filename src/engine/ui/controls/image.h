@@ -4,7 +4,8 @@
 
 namespace engine::ui {
 
-// Draws inside its padding, cut to its radius. Its content is as large as its picture, a pixel a unit.
+// Shows a picture inside its padding, clipped to its corner radius. Its content size is that of the picture, one pixel
+// per unit.
 class Image : public Element {
  public:
   enum class Fit { Stretch, Contain };
@@ -15,7 +16,7 @@ class Image : public Element {
   const Sprite& GetSprite() const { return sprite; }
   void SetTint(Color newTint);
   Color Tint() const { return tint; }
-  // Set, and its texture lives.
+  // True when a picture is set and its texture has not been destroyed.
   bool HasPicture() const { return bool(sprite.texture); }
 
   std::string_view TypeName() const override { return "image"; }

@@ -10,7 +10,7 @@
 namespace engine::ui {
 namespace {
 
-// A keyboard that fails must not take the field with it: real keys still work.
+// Catches exceptions of the soft keyboard, because the field still works with real keys.
 template <class F>
 void Call(F call) {
   try {
@@ -20,7 +20,7 @@ void Call(F call) {
   }
 }
 
-// False: it is tried again when the keyboard next opens.
+// False when installing has failed. It is then tried again when the keyboard next opens.
 bool InstallEdits(SoftKeyboard& keyboard) {
   try {
     if (!keyboard.InstallEdits()) LogWarning("[SoftKeyboard] It cannot report edits");
@@ -64,7 +64,7 @@ std::optional<KeyboardLink::Contents> KeyboardLink::TakeChange(Owner who) {
   std::optional<Contents> change;
   if (!opened || owner != who) return change;
   Call([&] {
-    // The last sign may come together with Done.
+    // Reads the text for Done, too, because the last character may arrive together with it.
     if (const KeyboardState state = opened->State(); state != KeyboardState::Open && state != KeyboardState::Done)
       return;
     Contents now{opened->Text(), std::size_t(std::max(0, opened->Caret()))};

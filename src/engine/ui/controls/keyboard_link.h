@@ -10,8 +10,9 @@
 
 namespace engine::ui {
 
-// The one way to the soft keyboard, for text fields and for the immediate-mode GUI. Whoever takes typing offers its
-// text in every frame; the keyboard closes when a frame ends without an offer, so it does not blink between two fields.
+// The only access to the soft keyboard, for text fields and for the immediate-mode GUI. The active field offers its
+// text in every frame; the keyboard closes when a frame ends without an offer, so it does not flicker when the focus
+// moves between two fields.
 class KeyboardLink : public PanelService {
  public:
   using Owner = std::uint64_t;
@@ -23,15 +24,16 @@ class KeyboardLink : public PanelService {
 
   explicit KeyboardLink(Engine& engine);
 
-  // An open keyboard is told only what it does not have yet. One that the player has put away stays so until `reopen`.
+  // Opens the keyboard, or updates an open one if something has changed. A keyboard that the player has closed stays
+  // closed until `reopen`.
   void Offer(Owner who, KeyboardKind newKind, bool multiline, const std::string& text, std::size_t caret, bool reopen);
   void Withdraw(Owner who);
-  // What the keyboard holds, if the player has changed it since the last look.
+  // The keyboard's text, if the player has changed it since the last call.
   std::optional<Contents> TakeChange(Owner who);
   bool IsComposing(Owner who) const;
-  // Whether typing was taken in the last frame, be it from real keys.
+  // True when a field accepted typing in the last frame, even if only from real keys.
   bool TakesText() const { return takesText; }
-  // None unless it was opened for this owner and is not closed.
+  // Null unless the keyboard was opened for this owner and is not closed.
   SoftKeyboard* KeyboardOf(Owner who) const;
 
  private:

@@ -85,7 +85,7 @@ bool ListView::MakeRow() {
   Owned<Element> made;
   if (!IsDying()) Guard([&] { made = rows.make(); });
   if (!made) return false;
-  // Listed first: whatever destroys the list from here on, the row gets its `destroy`.
+  // Added to the list first, so that `destroy` is called for the row whatever destroys the list from here on.
   live.push_back({made});
   if (IsDying()) {
     Drop(live.back());

@@ -7,7 +7,8 @@
 
 namespace engine::ui {
 
-// Rows of one height; only those in view, and two more, exist. Without a height of its own it wants them all.
+// A list of rows of equal height. Only the rows in view exist, and two more. Without a height of its own, the list is
+// as high as all its rows.
 class ListView : public Element {
  public:
   struct Rows {
@@ -38,7 +39,7 @@ class ListView : public Element {
     Ref<Element> element;
     int index = Unbound;
   };
-  // Each includes those before it.
+  // The work due, in ascending order: each includes those before it.
   enum class Work { None, Fit, Rebind, Rebuild };
 
   void Request(Work work);

@@ -7,8 +7,8 @@
 
 namespace engine::ui {
 
-// An inner element of a control. It takes no pointer, so a press belongs to the control, whose name carries it across
-// a rebuild.
+// Adds an inner element of a control. It takes no pointer, so presses belong to the control itself, whose name lets
+// them survive a rebuild.
 template <class T = Element, class... Args>
 Ref<T> AddPart(Element& parent, std::string_view classes, Args&&... args) {
   Ref<T> part = parent.AddInner<T>(std::forward<Args>(args)...);

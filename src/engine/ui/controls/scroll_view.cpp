@@ -18,7 +18,8 @@ constexpr float DragThreshold = 10, WheelNotch = 54, ShortestThumb = 24;
 constexpr double LimitSlack = 0.02;
 // The speed falls by e six times a second, so from the highest it comes to rest within a second.
 constexpr double Friction = 6, HighestSpeed = 6000, RestingSpeed = 20;
-// Seconds: how far back the speed of a drag looks, and after how long a finger that stands still throws nothing.
+// In seconds: the period over which the speed of a drag is averaged, and the time after which a resting finger no
+// longer throws the view.
 constexpr double SpeedMemory = 0.03, StandingStill = 0.1;
 constexpr double KeptFor = 0.5;
 
@@ -26,8 +27,9 @@ Panels& AllPanels() { return Engine::Current().panels; }
 
 }  // namespace
 
-// Shared between a view and the panels' memory. It is entered when the view takes its place and filled when it leaves,
-// so that ForgetScrolls also forgets the views that are about to be thrown away.
+// The scroll state kept across rebuilds, shared between a view and the memory of the panels. The entry is added when
+// the view takes its place and filled when it leaves, so that ForgetScrolls also affects views that are about to be
+// destroyed.
 struct ScrollView::Kept {
   std::optional<double> leftAt;
   Exact offset{0};
@@ -53,7 +55,7 @@ ScrollView::ScrollView(bool vertical, bool horizontal) {
 
   for (const Ref<Element>& box : {viewport, content}) box->On<GeometryChanged>([this] { FitLayout(); });
   On<Attached>([this] {
-    // Back at the size that it left with, it hears of no geometry.
+    // A view that returns with its old size gets no GeometryChanged.
     if (std::isfinite(LayoutRect().width)) Next([this] { FitLayout(); });
   });
   On<Detached>([this] { Leave(); });
@@ -85,7 +87,7 @@ void ScrollView::ScrollTo(Vec2 wanted) {
 void ScrollView::Reveal(const Ref<Element>& element) {
   if (!element || !content->Contains(element)) return;
   Interrupt();
-  // Once more after the next layout: the element may be new, or about to move.
+  // Repeats this after the next layout, because the element may be new or about to move.
   wishToReveal = element;
   Next([this] {
     if (const Ref<Element> wished = std::exchange(wishToReveal, {})) RevealNow(*wished);
@@ -104,7 +106,7 @@ void ScrollView::RevealNow(const Element& element) {
 void ScrollView::OnScroll(std::function<void(Vec2)> handler) { scrollHandlers.push_back(std::move(handler)); }
 
 void ScrollView::FitLayout() {
-  // Hidden, it has no size; the offset waits for the day when it is shown again.
+  // A hidden view has no size; its offset is kept until it is shown again.
   if (!IsVisible() || !std::isfinite(content->LayoutRect().width)) return;
   const Vec2 view = viewport->LayoutRect().Size();
   if (axes[X].scrolls && axes[Y].scrolls) content->Set(style::MinHeight, viewport->ContentRect().height);
@@ -200,7 +202,7 @@ void ScrollView::DragThumb(int axis, PointerEvent& event, bool begins) {
   if (std::isfinite(wanted[axis])) Move(wanted);
 }
 
-// ---- The player's hand
+// ---- Dragging and wheel
 
 void ScrollView::Interrupt() {
   wish.reset();
@@ -229,7 +231,7 @@ void ScrollView::OnMove(PointerMove& event) {
   }
   event.Stop();
   if (IsDying()) return;
-  // What is pulled beyond an end is forgotten, so that the way back begins at once.
+  // Ignores the distance dragged beyond an end, so that dragging back takes effect at once.
   const Exact wanted = glm::clamp(motion.offsetAtPress + pull, Exact(0), limit);
   motion.offsetAtPress = wanted - pull;
   SampleSpeed(wanted);
@@ -299,7 +301,7 @@ void ScrollView::TakePlace(bool arrives) {
 }
 
 void ScrollView::GoOnFrom(const Kept& earlier) {
-  if (wish) return;  // the owner knows better
+  if (wish) return;  // the owner has already set an offset
   wish = earlier.wish.value_or(earlier.offset);
   motion = earlier.motion;
   if (motion.dragging) {

@@ -25,13 +25,14 @@ class ScrollView : public Element {
   Vec2 Scroll() const { return Vec2(offset); }
   // The largest Scroll().
   Vec2 Limit() const { return Vec2(limit); }
-  // Where the content does not reach that far yet, this is a wish: it is followed after each layout, until it is
-  // reached, replaced, or the player presses or wheels the view.
+  // Scrolls to an offset. If the content is not large enough yet, this is attempted again after each layout, until the
+  // offset is reached or replaced, or the player presses or wheels the view.
   void ScrollTo(Vec2 wanted);
-  // The least movement that shows it; also for one that has not been laid out yet.
+  // Scrolls by the least distance that shows `element`, which need not have been laid out yet.
   void Reveal(const Ref<Element>& element);
   void OnScroll(std::function<void(Vec2)> handler);
-  // A view that comes to the place of this one within half a second goes on with its offset, drag and speed.
+  // Keeps the scroll state across a rebuild: a new view in the place of this one continues its offset, drag and speed,
+  // if it comes within half a second.
   void KeepScroll();
 
   std::string_view TypeName() const override { return "scroll-view"; }
@@ -44,9 +45,9 @@ class ScrollView : public Element {
   // Long lists reach numbers at which a float moves in visible steps.
   using Exact = glm::dvec2;
 
-  // What the player's hand is doing to the view, or has set going.
+  // The state of a drag, or of the movement after it.
   struct Motion {
-    int pointer = -1;  // whose press may become a drag, or is one
+    int pointer = -1;  // the pointer whose press is a drag, or may become one
     bool dragging = false;
     Vec2 pressedAt{0, 0};  // in panel units
     Exact offsetAtPress{0}, sampledOffset{0};
@@ -57,7 +58,7 @@ class ScrollView : public Element {
     bool scrolls = false;
     Bar mode = Bar::Auto;
     Ref<Element> bar, thumb;
-    float travel = 0, grip = 0;  // how far the thumb can move, and where it is held
+    float travel = 0, grip = 0;  // length that the thumb can move over, and offset of the press in it
   };
   struct Kept;
 

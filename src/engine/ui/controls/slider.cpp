@@ -23,8 +23,8 @@ Slider::Slider(float low, float high) : ValueElement(low), low(low), high(high) 
   handle->Set(style::Position, Position::Absolute).Set(style::Top, Percent(50));
   PlaceHandle();
 
-  // A drag that begins beside the handle sets the value if it goes sideways, and else is left to the scroll view
-  // around. Where such a press began is known until its direction is.
+  // A press beside the handle becomes a drag of the slider if it moves sideways; otherwise it is left to the
+  // surrounding scroll view. `undecided` holds its starting point until its direction is known.
   const auto undecided = std::make_shared<std::optional<Vec2>>();
   On<PointerDown>([this, undecided](PointerDown& event) {
     if (event.button != 0) return;
@@ -33,7 +33,7 @@ Slider::Slider(float low, float high) : ValueElement(low), low(low), high(high) 
     *undecided = onHandle ? std::nullopt : std::optional(FromPanel(event.position));
     CapturePointer(event.pointer);
   });
-  // The holder is asked, not a flag of our own: a slider that was rebuilt in mid-drag has seen no press.
+  // Checks HasPointer instead of a flag, because a slider that was rebuilt during a drag has not seen the press.
   On<PointerMove>([this, undecided](PointerMove& event) {
     if (!HasPointer(event.pointer) || event.button != 0) return;
     if (*undecided) {

@@ -4,8 +4,8 @@
 
 namespace engine::ui {
 
-// Drag the handle, or press the track to jump there. Made unpickable it still moves by its handle.
-// Inside: .slider-track, and in that .slider-fill and .slider-handle.
+// A slider that is moved by dragging its handle, or by pressing the track. An unpickable slider can still be moved by
+// its handle. Inside: .slider-track, and in that .slider-fill and .slider-handle.
 class Slider : public ValueElement<float> {
  public:
   Slider(float low, float high);

@@ -9,13 +9,13 @@
 
 namespace engine::ui {
 
-// Headers only: what a tab shows is built by its owner. The value is the open one, which is :checked: at first 0, and
-// -1 for none. Too many headers scroll by dragging.
+// A row of tab headers; the owner builds the contents. The value is the index of the open tab, whose header is
+// :checked: at first 0, and -1 for none. Headers that do not fit scroll by dragging.
 class TabBar : public ValueElement<int> {
  public:
   explicit TabBar(std::vector<std::string> titles);
 
-  // None for an index that it does not have.
+  // Empty for an index out of range.
   Ref<Button> Header(int index) const;
   Ref<ScrollView> Scroller() const { return scroller; }
 

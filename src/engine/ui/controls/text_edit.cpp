@@ -18,7 +18,8 @@ std::size_t SignAfter(std::string_view text, std::size_t at) {
 }
 bool IsBlankAt(std::string_view text, std::size_t at) { return IsWhiteSpace(SignAt(text, at).code); }
 
-// The words of a password are a secret, too.
+// Steps to the previous character or word. In a password a word is the whole text, because its word boundaries are a
+// secret, too.
 std::size_t StepBack(const TextEdit& edit, bool byWord) {
   std::size_t at = edit.caret;
   if (!byWord) return SignBefore(edit.text, at);
@@ -99,7 +100,7 @@ void TextEdit::Type(std::string_view typed) {
 void TextEdit::TakeOver(std::string_view other, std::size_t otherCaret) {
   const std::size_t from = std::min(anchor, caret), to = std::max(anchor, caret);
   otherCaret = StartOfSign(other, otherCaret);
-  // What was typed ends at the caret, so the common end reaches no further than that.
+  // Limits the common end of both texts to the part behind the caret, because typed text ends at the caret.
   std::size_t tail = 0;
   const std::size_t longestTail = std::min(text.size(), other.size() - otherCaret);
   while (tail < longestTail && text[text.size() - 1 - tail] == other[other.size() - 1 - tail]) ++tail;

@@ -28,12 +28,13 @@ struct TextEdit {
   void Type(std::string_view typed);
   // Makes the text that of a soft keyboard, as if the difference had been typed.
   void TakeOver(std::string_view other, std::size_t otherCaret);
-  // False for a key that means nothing here. Up and down need the lines, and are the caller's.
-  // `clipboard` may be none.
+  // Handles an editing key. False when the key has no effect here. Up and Down depend on the lines, and are left to the
+  // caller. `clipboard` may be null.
   bool Press(Key key, bool shift, bool control, Screen* clipboard);
 };
 
-// Well-formed and without control characters; a line break is one line feed, or a blank for a single line.
+// Returns the text as valid UTF-8 without control characters. A line break becomes one line feed, or a blank for a
+// single line.
 std::string CleanText(std::string_view text, bool multiline);
 
 }  // namespace engine::ui

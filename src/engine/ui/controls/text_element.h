@@ -23,11 +23,12 @@ class TextElement : public Element {
 
   void SetText(std::string_view newText);
   const std::string& Text() const { return text; }
-  // False, as at first: shown as it stands.
+  // Whether the text contains markup; at first it does not.
   void SetMarkup(bool on);
-  // With its own styles, as of the last settle.
+  // The size of another text in the styles of this element, as of the last settle.
   Vec2 Measure(std::string_view other, float maxWidth = INFINITY) const;
-  // What the player reads in the room of the last layout: no tags, line feeds at the breaks, the ellipsis.
+  // The visible text in the size of the last layout: without tags, with line feeds at the breaks, and with the
+  // ellipsis.
   std::string ShownText() const;
 
   std::string_view TypeName() const override { return "label"; }

@@ -73,8 +73,8 @@ TextField::TextField(TextFieldOptions initial) {
 TextField::~TextField() { Wipe(StoredValue()); }
 
 void TextField::ListenToPointers() {
-  // A number that is typed replaces the one that stands there. So such a field gets the focus with all of it selected,
-  // which the press that brings the focus leaves alone until it drags.
+  // In number fields, typing replaces the old number: the whole text is selected when the field gets the focus. The
+  // press that brings the focus leaves the selection alone until it drags.
   struct Press {
     bool bringsFocus = false;
     std::optional<int> place;
@@ -92,7 +92,8 @@ void TextField::ListenToPointers() {
     if (!press->place) Select(place, place);
     if (HasFocus()) OfferToKeyboard(true);
   });
-  // The mouse selects. A finger is left to the scroll view around the field, unless the field scrolls itself.
+  // Dragging the mouse selects text. Dragging a finger is left to the surrounding scroll view, unless the field itself
+  // scrolls.
   On<PointerMove>([this, press](PointerMove& event) {
     if (!HasPointer(event.pointer) || event.button != 0) return;
     const bool selects = event.pointer == MousePointer;
@@ -120,7 +121,7 @@ void TextField::ListenToFocus() {
   On<FocusIn>([this] {
     ShowCaret();
     const bool reopen = !std::exchange(succeeds, false);
-    // A press that brings the focus sets the caret first, and opens the keyboard then.
+    // If a press brings the focus, the keyboard opens later, when the press has set the caret.
     for (int pointer = 0; pointer < PointerCount; ++pointer) {
       if (HasPointer(pointer)) return;
     }
@@ -165,7 +166,7 @@ TextEdit TextField::BeginEdit() const {
   return {Value(), anchor, caret, {options.password, options.multiline, options.readOnly, options.maxLength}};
 }
 
-// Handlers come last: they see the new caret, and may rebuild the window.
+// Applies an edit. Handlers are called last, because they need the new caret and may rebuild the window.
 void TextField::Commit(const TextEdit& edit) {
   const std::string before = Value();
   SetSilently(edit.text);
@@ -175,7 +176,7 @@ void TextField::Commit(const TextEdit& edit) {
 
 void TextField::OnKey(KeyDown& event) {
   if (event.target.Get() != this) return;
-  // The keys of a running composition are the input method's.
+  // During a composition, keys belong to the input method.
   if (!composition.empty() || MoveByLine(event)) return event.Stop();
   TextEdit edit = BeginEdit();
   // Control with Alt is how some layouts type further signs.
@@ -281,7 +282,7 @@ TextBlock& TextField::LaidOut(std::string_view text, const Rect& box) const {
 }
 
 Vec2 TextField::MeasureContent(Vec2 available) {
-  // The width of a single line does not follow its text: the field would grow under the player's hands.
+  // A single line does not get its width from its text, because the field would grow during typing.
   const std::string text = options.multiline && !Value().empty() ? Displayed() : options.placeholder;
   return Broken(text, available.x).Size();
 }
@@ -310,7 +311,7 @@ void TextField::PaintContent(PaintContext& context) {
   }
   block.Paint(painter, ink);
 
-  // The caret has room behind the last sign, and a single line may use the padding above and below.
+  // Leaves room for the caret behind the last character, and lets a single line use the padding above and below.
   const Rect& rows = options.multiline ? context.content : context.box;
   const Rect clip{context.content.x - CaretWidth, rows.y, context.content.width + 2 * CaretWidth, rows.height};
   context.painter.Target().Add(picture, {}, 1, clip);

@@ -21,15 +21,15 @@ struct TextFieldOptions {
   bool numberPad = false;  // which soft keyboard opens
 };
 
-// OnChange runs for every edit, before the next key is taken. A handler that refuses an edit calls SetSilently(before)
-// and Select. One with several lines has the class "multiline".
+// A field for entering text. OnChange is called for every edit, before the next key is handled. A handler that rejects
+// an edit calls SetSilently(before) and Select. A field with several lines has the class "multiline".
 class TextField : public ValueElement<std::string> {
  public:
   explicit TextField(TextFieldOptions options = {});
   // Wipes the text: it may be a password, also one that is shown.
   ~TextField() override;
 
-  // At any time; keeps text and caret.
+  // Changes the options; may be called at any time. The text and the caret stay.
   void Configure(TextFieldOptions newOptions);
   const TextFieldOptions& Options() const { return options; }
   // Bytes into the text, always at the start of a sign.
@@ -38,9 +38,9 @@ class TextField : public ValueElement<std::string> {
   int Anchor() const { return int(anchor); }
   // Clamped.
   void Select(int newAnchor, int newCaret);
-  // An input method is at work.
+  // True while an input method composes text.
   bool IsComposing() const { return !composition.empty() || keyboardComposes; }
-  // None unless it was opened for this field and is not closed.
+  // Null unless the keyboard was opened for this field and is not closed.
   SoftKeyboard* Keyboard() const;
 
   std::string_view TypeName() const override { return "text-field"; }
@@ -68,7 +68,7 @@ class TextField : public ValueElement<std::string> {
   void OfferToKeyboard(bool reopen);
   void TakeFromKeyboard();
 
-  // The text as it is shown, with its ● or the running composition, and places in it.
+  // The text as displayed, with ● for a password or with the running composition, and positions in it.
   std::string Displayed() const;
   std::size_t ToDisplayed(std::size_t place) const;
   std::size_t PlaceAt(Vec2 own) const;
@@ -80,7 +80,7 @@ class TextField : public ValueElement<std::string> {
   std::size_t anchor = 0, caret = 0;
   std::string composition;
   bool keyboardComposes = false;
-  bool succeeds = false;  // it is about to get the focus from the field that it replaces
+  bool succeeds = false;  // true while the field takes over the focus from the field that it replaces
   bool caretLit = true, caretMoved = true;
   Vec2 scroll{0, 0};
   Timer blinking;

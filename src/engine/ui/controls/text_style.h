@@ -3,7 +3,7 @@
 #include "engine/draw/text_block.h"
 #include "engine/ui/style.h"
 
-// From the styles of an element to what a TextBlock wants to know.
+// Converts the styles of an element into the properties of a TextBlock.
 namespace engine::ui {
 
 Vec2 AlignmentOf(TextAlign align);

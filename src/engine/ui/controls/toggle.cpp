@@ -7,7 +7,7 @@
 namespace engine::ui {
 namespace {
 
-// As shares of the box.
+// As fractions of the box size.
 constexpr float TickWidth = 0.125f;
 
 void PaintTick(Painter& painter, const Element& box) {

@@ -6,8 +6,8 @@
 
 namespace engine::ui {
 
-// A click flips it; it is :checked while it is on. Inside: .toggle-box, which draws a tick in its --check-tick-color,
-// and, with a label, .toggle-label.
+// A switch that is flipped by clicking, and :checked while it is on. Inside: .toggle-box, which draws a tick in its
+// --check-tick-color, and, with a label, .toggle-label.
 class Toggle : public ValueElement<bool> {
  public:
   explicit Toggle(std::string_view label = {});

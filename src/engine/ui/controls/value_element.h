@@ -13,13 +13,13 @@ template <class T>
 class ValueElement : public Element {
  public:
   const T& Value() const { return value; }
-  // Handlers run if it differs.
+  // Sets the value, and calls the handlers if it has changed.
   void SetValue(T wanted) {
     const T before = value;
     SetSilently(std::move(wanted));
     TellChange(before);
   }
-  // No handler runs.
+  // Sets the value without calling handlers.
   void SetSilently(T wanted) {
     T accepted = Accepted(std::move(wanted));
     if (accepted == value) return;
@@ -33,7 +33,7 @@ class ValueElement : public Element {
  protected:
   explicit ValueElement(T initial = {}) : value(std::move(initial)) {}
 
-  // For a control that has to wipe it at its end.
+  // For a control that has to wipe its value in its destructor.
   T& StoredValue() { return value; }
 
   // The nearest value that the control can hold.

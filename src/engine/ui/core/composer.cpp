@@ -22,7 +22,7 @@ Rect Inside(const Rect& rect, const Edges& edges) {
           std::max(0.0f, rect.height - edges.top - edges.bottom)};
 }
 
-// Edges count, so that an element without a size is seen too. False for Nowhere.
+// True when two rectangles touch or overlap, so that an element without a size is found too. False for Nowhere.
 bool Touch(const Rect& a, const Rect& b) {
   return a.y <= b.MaxY() && b.y <= a.MaxY() && a.x <= b.MaxX() && b.x <= a.MaxX();
 }
@@ -120,7 +120,7 @@ void Composer::Visit(Element& element, const Space& around) {
 void Composer::VisitChildren(Element& element, const Space& space) {
   const Rect seen = Grown(space.toScreen.Inverse().Apply(CommonRect(space.clip, screen)), Fringe);
   const Rect view{seen.x / scale, seen.y / scale, seen.width / scale, seen.height / scale};
-  // By index: a painter may change the tree.
+  // Iterates by index, because a painter may change the tree.
   for (std::size_t i = 0; i < element.children.size(); ++i) {
     if (Touch(element.children[i]->reach, view)) Visit(*element.children[i], space);
   }
@@ -157,7 +157,7 @@ void Composer::Paint(Element& element, Vec2 pixels) {
 void Composer::PaintContent(Element& element, const Rect& box, float radius) {
   ElementPicture& picture = *element.picture;
   picture.content.Clear();
-  // Taken first: if the atlas is rebuilt half-way, the glyphs before that are void.
+  // Set first: if the atlas is rebuilt half-way, the glyphs painted before that are invalid.
   picture.fontRevision = fonts.Revision();
   element.Guard([&] {
     Painter painter(picture.content, scale);

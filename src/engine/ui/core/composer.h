@@ -15,7 +15,8 @@ class Composer {
  public:
   Composer(FrameCounts& counts, const Fonts& fonts) : counts(counts), fonts(fonts) {}
 
-  // Works out how far each changed element reaches with all below it, which spares composing and picking the rest.
+  // Updates the area that each changed element covers together with everything below it. Composing and picking skip
+  // elements by this area.
   static void UpdateReach(Element& element);
   // `point` is in the units of the element's parent.
   static Element* Pick(Element& element, Vec2 point);
@@ -24,10 +25,10 @@ class Composer {
   const DrawList& List() const { return list; }
 
  private:
-  // What an element's children are drawn in.
+  // The coordinate system, opacity and clip in which an element's children are drawn.
   struct Space {
     Affine toScreen;  // from its pixels
-    Vec2 laidOutAt;   // in the panel, without any transform: this decides the pixel on which an edge lies
+    Vec2 laidOutAt;   // position in the panel, without any transform: this decides on which pixel an edge lies
     float opacity;
     Rect clip;
   };

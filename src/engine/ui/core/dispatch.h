@@ -16,14 +16,15 @@ Road RoadTo(Ref<Element> target);
 // Runs handlers.
 class Dispatch {
  public:
-  // How far an event got on its way down and up again. It counts from the root, so it holds for a rebuilt road too.
+  // The position of an event on its way down and up again. It counts from the root, so it also applies to a rebuilt
+  // road.
   using Progress = int;
   static constexpr Progress WholeRoad = INT_MAX;
 
   struct Options {
     Progress limit = WholeRoad;
     bool disabledToo = false;
-    int hearers = INT_MAX;  // only so many elements of the road, from the root
+    int hearers = INT_MAX;  // number of elements, from the root, that get the event
   };
 
   template <class E>
@@ -32,7 +33,7 @@ class Dispatch {
     if (element && element->Handles(TypeOfEvent<E>)) Run({&element, 1}, TypeOfEvent<E>, event, {WholeRoad, true});
   }
 
-  // The last of the road is the target.
+  // The last element of the road is the target. Returns how far the event got.
   static Progress Along(const Road& road, EventType type, ElementEvent& event, const Options& options);
   template <class E>
   static Progress Along(const Road& road, E& event, const Options& options = {WholeRoad, false, INT_MAX}) {

@@ -23,7 +23,7 @@ struct RunningTransition {
   float seconds;
 };
 
-// What few elements have. The functions are shared, so that one may replace itself while it runs.
+// Members that only few elements need. The functions are shared, so that one may replace itself while it runs.
 struct ElementExtras {
   std::shared_ptr<std::function<void(Painter&)>> painter;
   std::shared_ptr<std::function<Vec2(Vec2)>> measure;

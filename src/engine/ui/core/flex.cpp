@@ -5,7 +5,7 @@
 namespace engine::ui {
 namespace {
 
-// What adding up floats may be off by: a box that was measured from its children has room for them.
+// Tolerance for the rounding errors of sums: a box that was measured from its children has room for them.
 double Slack(float room) { return 0.002 + 3e-7 * room; }
 
 FlexItem::Extent ExtentOf(float size, float min, float max, float frame, const Length& before, const Length& after,

@@ -40,7 +40,7 @@ struct FlexItem {
     void GrowAutoMargins(float each);
   };
 
-  // Percentages count from `base`.
+  // `base` is the size that percentages refer to.
   FlexItem(Element& element, const Style& style, Vec2 base);
 
   Element* element;
@@ -55,9 +55,9 @@ using FlexLine = std::span<FlexItem>;
 
 double OuterLength(FlexLine line, int axis);
 float OuterThickness(FlexLine line, int axis);
-// Takes from the front of `items` those that fit into `room`; one at least.
+// Removes the items that fit into `room` from the front of `items`, at least one, and returns them.
 FlexLine TakeLine(FlexLine& items, int axis, float room);
-// Grows or shrinks the items, which come with their basis within their limits as their size.
+// Grows or shrinks the items to fill `room`. On entry their size is their basis within their limits.
 void Flex(FlexLine line, int axis, float room);
 // Sets positions and Auto margins along the line.
 void Justify(FlexLine line, int axis, float room, JustifyContent justify, bool reversed);

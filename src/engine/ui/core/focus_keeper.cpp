@@ -20,7 +20,7 @@ bool FocusKeeper::CanTake(const Element& element) {
          (element.Handles(TypeOfEvent<TextInput>) || !LeavesKeys(element));
 }
 
-// Changes the states and sends nothing. Gives the element that had the focus.
+// Moves the focus without sending events. Returns the element that had it.
 Ref<Element> FocusKeeper::Take(const Ref<Element>& next) {
   const Ref<Element> before = waiting ? waiting->element : focused;
   waiting.reset();
@@ -63,7 +63,7 @@ void FocusKeeper::HandleKey(const InputEvent& input) {
 }
 
 void FocusKeeper::GoBack() {
-  // While the keyboard on the screen is up, the key is there to put it away.
+  // While the soft keyboard is open, this key closes it.
   const auto& keyboard = panels.engine.device.keyboard;
   if (keyboard && keyboard->State() == KeyboardState::Open) return;
 
@@ -76,7 +76,7 @@ void FocusKeeper::GoBack() {
   }
 }
 
-// The last child lies on top.
+// Collects the elements that handle Back, starting with the last child, which lies on top.
 void FocusKeeper::CollectBackHearers(Element& element, std::vector<Ref<Element>>& hearers) {
   if (!element.IsDisplayed()) return;
   for (Element* child : element.children | std::views::reverse) CollectBackHearers(*child, hearers);

@@ -9,27 +9,28 @@
 
 namespace engine::ui {
 
-// The one focus of all panels, and the keys and texts that go to it.
+// Manages the focus, which all panels share, and sends it keys and text.
 class FocusKeeper {
  public:
   explicit FocusKeeper(Panels& panels) : panels(panels) {}
 
   Ref<Element> Focused() const { return focused; }
   bool IsComposing() const { return composing; }
-  // To none: drops it.
+  // Moves the focus to `next`, or drops it if `next` is empty.
   void MoveTo(const Ref<Element>& next);
-  // To the nearest element from `pressed` upwards that can take it.
+  // Moves the focus to the nearest element from `pressed` upwards that can take it.
   void MoveToPressed(Ref<Element> pressed);
   static bool CanTake(const Element& element);
 
   void HandleKey(const InputEvent& input);
   void HandleText(const InputEvent& input);
 
-  // Before `top` and all below it leave their panel.
+  // Called before `top` and everything below it leave their panel.
   void Leaving(const Element& top);
   bool IsWaiting() const { return waiting.has_value(); }
   void DropIfUnfit(bool visibilityIsKnown);
-  // Without a successor the focus ends at the last call, and else goes on waiting.
+  // Gives the focus of a removed element to its successor. If there is none, the focus is dropped on the last call, and
+  // otherwise kept waiting.
   void HandOver(bool lastCall);
 
  private:

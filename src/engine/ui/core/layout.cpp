@@ -23,7 +23,7 @@ std::array<float, 2> InsetsOf(const Style& style, int axis, float base) {
 
 }  // namespace
 
-// One element with its children, for one question or for one arrangement.
+// An element with its children, for answering one question or arranging them once.
 class Layout::Box {
  public:
   Box(Layout& layout, Element& element, const Question& question)
@@ -73,7 +73,7 @@ class Layout::Box {
     SizeAlongMain(true);
     PositionLines();
     std::size_t next = 0;
-    // By index: a function that measures may change the tree.
+    // Iterates by index, because a measuring function may change the tree.
     for (std::size_t i = 0; i < element.children.size(); ++i) {
       Element& child = *element.children[i];
       if (child.dirt & Element::ArrangeDirt) element.PrefetchBeyond(i);
@@ -126,7 +126,7 @@ class Layout::Box {
     extent.definite = true;
   }
 
-  // The given size, else that of the content. `length` is the room for a width and its margins.
+  // Sets the item to its given size, or else that of its content. `length` is the space for the width and its margins.
   void Fit(FlexItem& item, int axis, float length = INFINITY) {
     FlexItem::Extent& extent = item.along[axis];
     extent.definite = !std::isnan(extent.given);
@@ -146,7 +146,7 @@ class Layout::Box {
     }
   }
 
-  // Gives each item its basis, and that within its limits as its size. A column needs the widths for it.
+  // Sets the basis of each item, and its size to the basis within its limits. In a column this needs the widths.
   void SizeAlongMain(bool widthIsFinal) {
     for (FlexItem& item : items) {
       if (main == Y) SizeAcross(item, widthIsFinal);
@@ -257,7 +257,8 @@ class Layout::Box {
       if (!std::isnan(between) && std::isnan(extent.given)) {
         Fill(extent, between);
       } else {
-        // As in the flow, only a column limits the width of a content; one that has no width is a mere anchor.
+        // As in the flow, only a column limits the width of its content; an element without width only serves as an
+        // anchor.
         Fit(item, axis, main == Y && inside.x > 0 ? inside.x : INFINITY);
       }
 
@@ -317,7 +318,7 @@ void Layout::Update() {
   }
 }
 
-// Brings the remembered answers up to date, from the changes upwards. True if the parent has to think again.
+// Updates the remembered answers, from the changed elements upwards. True if the parent has to be measured again.
 bool Layout::Revalidate(Element& element) {
   bool stale = element.dirt & Element::NeedsMeasure;
   const bool below = element.dirt & Element::MeasureBelow;

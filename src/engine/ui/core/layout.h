@@ -9,14 +9,14 @@
 
 namespace engine::ui {
 
-// Gives the elements of one panel their rectangles. A parent asks its children for their widths, then for their
-// heights at the final widths, and then places them. A change climbs only as far as some answer is different.
+// Computes the rectangles of a panel's elements. A parent asks its children for their widths, then for their heights at
+// the final widths, and then places them. A change affects parents only as long as an answer differs.
 class Layout {
  public:
   Layout(Element& root, FrameCounts& counts) : root(root), counts(counts) {}
 
   void SetSize(Vec2 units);
-  // For when every content may have another size.
+  // For changes that may affect the size of every content.
   static void RemeasureAll(Element& element);
 
   bool HasWork() const;

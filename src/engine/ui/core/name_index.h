@@ -11,7 +11,7 @@
 
 namespace engine::ui {
 
-// What a rebuilt element must share with the one whose focus or press it takes over.
+// The properties that a rebuilt element must share with the old one to take over its focus or press.
 struct Identity {
   Identity() = default;
   explicit Identity(const Element& element)
@@ -26,7 +26,7 @@ class NameIndex {
  public:
   void Add(Element& element);
   void Remove(Element& element);
-  // In no order. It may hold others too, whose names have the same hash.
+  // All elements of that name, in no order. May include others whose names have the same hash.
   std::span<Element* const> Candidates(std::string_view name) const;
   // The only enabled and visible element with this identity; none if there are several.
   Ref<Element> Successor(const Identity& identity) const;

@@ -34,7 +34,7 @@ E Pointers::EventOf(int pointer, const Ref<Panel>& panel, int button) const {
   return event;
 }
 
-// What hits nothing belongs to the root of the topmost panel.
+// Returns the element at a position, or the root of the topmost panel if there is none.
 Ref<Element> Pointers::HitAt(Vec2 pixels) const {
   for (auto panel = panels.open.rbegin(); panel != panels.open.rend(); ++panel) {
     if (const Ref<Element> hit = (*panel)->Pick((*panel)->FromScreen(pixels))) return hit;
@@ -48,7 +48,7 @@ bool Pointers::IsInside(const Ref<Element>& element, Vec2 pixels) const {
   const auto covers = [point](const Element& box) {
     return Rect{0, 0, box.layout.rect.width, box.layout.rect.height}.Contains(box.FromPanel(point));
   };
-  // Its children may stick out of it.
+  // Outside its rectangle the element may still be hit through a child that extends beyond it.
   if (!covers(*element)) return element->Contains(element->panel->Pick(point));
   for (const Element* above = element->parent; above; above = above->parent) {
     if (above->shown->overflow == Overflow::Hidden && !covers(*above)) return false;
@@ -144,7 +144,7 @@ void Pointers::Up(int pointer, int button) {
   const bool clicks = IsInside(press.clickArea, state.pixels);
   const Road clickRoad = RoadTo(clicks && press.clickArea->Contains(press.pressed) ? press.pressed : press.clickArea);
   auto click = EventOf<Click>(pointer, press.panel, button);
-  // What handles clicks below the click area was disabled when it was pressed.
+  // Elements below the click area that handle clicks were disabled when it was pressed.
   const auto clickHearers = static_cast<int>(RoadTo(press.clickArea).size());
   Dispatch::Along(press.road, up, {.hearers = press.hearers});
   if (!clicks) return;
@@ -170,14 +170,15 @@ void Pointers::Cancel(int pointer) {
   if (pointer != MousePointer) SetOver(pointer, {});
 }
 
-// Who hears a press begin has to hear it end: after its beginning, and also if being disabled is what ends it.
+// Sends PointerCancel to every element that got the press: after its PointerDown has ended, and even to an element that
+// has been disabled since.
 void Pointers::SayFarewell(Farewell farewell) {
   Pointer& state = pointers[farewell.event.pointer];
   if (state.beginning) return state.farewells.push_back(std::move(farewell));
   Dispatch::Along(farewell.road, farewell.event, {.disabledToo = true, .hearers = farewell.hearers});
 }
 
-// Whoever was on the old road and is not on the new one hears that the press is over.
+// Gives the press to another holder. Elements that were on the old road and are not on the new one get PointerCancel.
 void Pointers::Reroute(int pointer, Element& holder) {
   Press& press = *pointers[pointer].press;
   Farewell farewell{std::exchange(press.road, RoadTo(holder)), press.hearers,
@@ -202,7 +203,7 @@ Ref<Element> Pointers::Holder(int pointer) const {
 void Pointers::Capture(Element& element, int pointer) {
   if (!IsPointer(pointer) || !pointers[pointer].press || Holder(pointer).Get() == &element) return;
   Press& press = *pointers[pointer].press;
-  // Taking a press over in its course, as a drag does, is no way to click what lies around.
+  // An element that captures a press later on, as a drag does, gets no click for the area around it.
   const bool insideArea = press.clickArea && press.clickArea->Contains(element);
   if (press.clickArea.Get() != &element && !(pointers[pointer].beginning && insideArea)) press.clickArea = {};
   Reroute(pointer, element);
@@ -271,7 +272,8 @@ void Pointers::CancelUnfit(bool visibilityIsKnown) {
   }
 }
 
-// A finger is mostly on the caption or icon of a button, so it is the name of the click area that counts for a click.
+// Finds the rebuilt element that takes over a press. For a click the name of the click area decides, because the finger
+// usually presses the caption or icon of a button.
 bool Pointers::FindSuccessor(int pointer) {
   Press& press = *pointers[pointer].press;
   // A press on something disabled does not come to life with a rebuild.

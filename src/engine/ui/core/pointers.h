@@ -10,7 +10,7 @@
 
 namespace engine::ui {
 
-// The mouse and the fingers on all panels: who holds their presses, what they are over, and what they click.
+// The mouse and the fingers on all panels: the elements that hold their presses, those below them, and the clicks.
 class Pointers {
  public:
   explicit Pointers(Panels& panels) : panels(panels) {}
@@ -21,13 +21,14 @@ class Pointers {
   // Ends a press on this panel.
   void Release(const Panel& panel, int pointer);
 
-  // Before `top` and all below it leave their panel.
+  // Called before `top` and everything below it leave their panel.
   void Leaving(const Element& top);
   bool IsWaiting() const;
   void CancelUnfit(bool visibilityIsKnown);
-  // Without a successor a press is cancelled at the last call, and else goes on waiting.
+  // Gives the presses of removed elements to their successors. A press without one is cancelled on the last call, and
+  // otherwise kept waiting.
   void HandOver(bool lastCall);
-  // For when things may have moved under pointers that stand still.
+  // Updates the hovered and active elements, because they may have moved under a resting pointer.
   void Refresh();
 
  private:
@@ -42,7 +43,7 @@ class Pointers {
     Ref<Element> pressed;    // the target of the click
     Ref<Element> clickArea;  // none: it will not click
     Dispatch::Progress reached = Dispatch::WholeRoad;
-    int hearers = 0;  // so many of the road were enabled when it came to them; the others never hear of it
+    int hearers = 0;  // elements on the road that were enabled at the press; the others never hear of it
     std::optional<Vacancy> vacancy;
   };
   struct Farewell {
@@ -52,10 +53,10 @@ class Pointers {
   };
   struct Pointer {
     std::optional<Press> press;
-    bool beginning = false;           // its PointerDown is under way
-    std::vector<Farewell> farewells;  // what has to wait for the end of that
-    bool known = false;               // it has a position
-    bool muted = false;               // its press was ended before it was lifted
+    bool beginning = false;           // its PointerDown is being dispatched
+    std::vector<Farewell> farewells;  // cancellations that wait for the end of the PointerDown
+    bool known = false;               // its position is known
+    bool muted = false;               // its press was cancelled, but it has not been lifted yet
     Vec2 pixels{0, 0};
     Road over;
   };

@@ -9,7 +9,7 @@
 
 namespace engine::ui {
 
-// What has to be done anew when a property changes.
+// The work that a change of a property causes.
 enum class Cost {
   Place,    // the layout of the parent
   Arrange,  // the layout of the children
@@ -67,7 +67,7 @@ void Put(Style& style, std::uint8_t property, const StyleValue& value);
 void Inherit(Style& style, const Style& parent, PropertySet except);
 PropertySet Differences(const Style& a, const Style& b);
 bool IsFinite(const StyleValue& value);
-// None for values that cannot run into each other.
+// A value between two others. Empty for values that cannot be interpolated.
 std::optional<StyleValue> Between(const StyleValue& from, const StyleValue& to, float share);
 
 }  // namespace engine::ui

@@ -40,7 +40,7 @@ class Query {
     return found;
   }
 
-  // It allocates nothing, so a timer may ask.
+  // The first matching element. Allocates nothing, so that timers can use it.
   Element* FirstBelow(Element& top) {
     Element* first = nullptr;
     const auto candidates = Begin(top);
@@ -53,7 +53,7 @@ class Query {
   }
 
  private:
-  // Gives those that the index knows by this name.
+  // Returns the elements of that name from the index, and sets the number of steps after which using them is cheaper.
   std::span<Element* const> Begin(Element& top) {
     const bool indexed = top.panel && !name.empty();
     const auto candidates = indexed ? top.panel->names->Candidates(name) : std::span<Element* const>();

@@ -12,10 +12,10 @@ namespace engine::ui {
 
 using SheetList = std::vector<std::shared_ptr<const StyleSheet>>;
 
-// What the sheets say for all elements that are alike, as far as selectors can tell, and whose ancestors are too.
-// These form a tree of their own, in which rules are matched once for any number of elements.
+// The styles from the sheets for all elements that are the same to selectors, and whose ancestors are, too. Shared
+// styles form a tree of their own, in which rules are matched once for any number of elements.
 struct SharedStyle {
-  // The one for a child with these traits that carries these sheets; none if it was not made yet.
+  // The shared style of a child with these traits and sheets; null if it has not been made yet.
   const std::shared_ptr<SharedStyle>* FindBelow(const Traits& childTraits, const SheetList& childSheets) const;
   const std::shared_ptr<SharedStyle>& MakeBelow(const Traits& childTraits, const SheetList& childSheets);
 
@@ -29,10 +29,10 @@ struct SharedStyle {
   std::span<const TransitionRule> transitions;
   std::unordered_multimap<Word, std::shared_ptr<SharedStyle>> below;
 
-  // What became of the last element that had this style when its parent got another one, and what differed for it.
-  // A class on the root sends thousands of rows the same way.
+  // The new style of the last element that had this style when its parent's style changed, and the differences.
+  // Remembered because a class on the root changes thousands of rows in the same way.
   struct Sequel {
-    std::uint64_t pass = 0;  // it holds for this pass of the styler only
+    std::uint64_t pass = 0;  // valid only for this pass of the styler
     const SharedStyle* above = nullptr;
     const std::shared_ptr<SharedStyle>* style = nullptr;
     PropertySet differences = 0;

@@ -29,7 +29,7 @@ class SourceReader {
   std::string_view Name(std::string_view what);
   // Skips `wanted` only if it is a whole name.
   bool SkipName(std::string_view wanted);
-  // What stands between a pair of single or double quotes.
+  // Reads the text between a pair of single or double quotes.
   std::string_view Quoted();
 
   // FormatError, with the name and the line.

@@ -40,7 +40,8 @@ void Styler::StartAnew() {
   root.Mark(Element::NeedsMatch, Element::StylesBelow);
 }
 
-// A sheet stays known while it lives, so a window that brings the same one again restyles nothing but itself.
+// Registers the words of a new sheet. A sheet is remembered as long as it exists, so a window that brings the same one
+// again causes only its own elements to be restyled.
 void Styler::Learn(const std::shared_ptr<const StyleSheet>& sheet) {
   if (std::ranges::any_of(known, [&](const auto& other) { return other.lock() == sheet; })) return;
   known.push_back(sheet);
@@ -63,7 +64,8 @@ void Styler::Learn(const std::shared_ptr<const StyleSheet>& sheet) {
   }
 }
 
-// Only what some rule asks for: elements that differ in nothing else share their style.
+// Reads the element's type, and the name and classes that occur in some rule: elements that differ in nothing else
+// share their style.
 void Styler::ReadTraits(const Element& element) {
   traits.type = WordOf(element.TypeName());
   const Word name = WordOf(element.name);
@@ -101,7 +103,7 @@ const std::shared_ptr<SharedStyle>& Styler::LookUp(const Element& element) {
   return above.MakeBelow(traits, sheets);
 }
 
-// For an element that has not changed itself, and so is still like all others of its style.
+// Returns the new style of an element that has not itself changed, and so is still like all others of its style.
 const SharedStyle::Sequel& Styler::SequelOf(const Element& element) {
   SharedStyle::Sequel& sequel = element.shared->sequel;
   const SharedStyle* above = element.parent->shared.get();
@@ -147,7 +149,7 @@ void Styler::Visit(Element& element, std::uint16_t forced, bool hidden) {
   }
 }
 
-// Gives what its children have to do because of it.
+// Updates the style of an element. Returns the work that this causes for its children.
 std::uint16_t Styler::Restyle(Element& element, std::uint16_t own, std::uint16_t forced, bool hidden) {
   const bool first = own & Element::Unstyled;
   if (first) element.firstSettle = settle;
@@ -175,8 +177,8 @@ std::uint16_t Styler::Restyle(Element& element, std::uint16_t own, std::uint16_t
   return down;
 }
 
-// Lays what is inherited, inline and running over the shared style. Gives what is shown otherwise than before.
-// `foreseen` is the answer if nothing is laid over it.
+// Applies inherited values, inline styles and transitions on top of the shared style. Returns the properties whose
+// shown value has changed. `foreseen` is the result if nothing is applied on top.
 PropertySet Styler::Resolve(Element& element, bool mayRun, std::optional<PropertySet> foreseen, PropertySet& stepped) {
   const SharedStyle& shared = *element.shared;
   if (!mayRun && element.extras) element.extras->transitions.clear();
@@ -229,7 +231,7 @@ void Styler::StartTransitions(Element& element, const Style& wanted) {
   });
 }
 
-// Puts in the values of this moment, and gives the properties that are merely on their way.
+// Writes the current values of running transitions into `wanted`, and returns their properties.
 PropertySet Styler::ShowTransitions(Element& element, Style& wanted) const {
   PropertySet stepped = 0;
   if (!element.extras) return stepped;

@@ -17,15 +17,15 @@ class Styler {
   Styler(Element& root, FrameCounts& counts, SharedFont font);
 
   void SetFont(SharedFont newFont);
-  // Before a sheet comes into force anywhere on the panel.
+  // Call this before a sheet takes effect anywhere on the panel.
   void Learn(const std::shared_ptr<const StyleSheet>& sheet);
-  // Whether any rule cares about this class or name.
+  // True when any rule mentions this class or name.
   bool IsMentioned(Word word) const { return mentioned.contains(word); }
-  // The states that some rule asks of an element like this one.
+  // The states that rules for elements like this one depend on.
   std::uint8_t StatesAskedOf(const Element& element);
 
   void StepTransitions();
-  // Changes after this are no longer part of the first styles of the elements that are there.
+  // Ends the first styling of the elements that exist now: later changes may run as transitions.
   void EndSettle() { ++settle; }
   bool HasWork() const;
   // Appends the elements that want to hear StylesResolved.
@@ -57,7 +57,7 @@ class Styler {
   std::vector<Ref<Element>> animated;
   std::uint32_t settle = 0;
 
-  // Of the update that is running.
+  // State of the current update.
   double now = 0;
   std::uint64_t pass = 0;  // 0: sheets have come since the last one, so elements that were alike may differ now
   std::vector<Ref<Element>>* resolved = nullptr;

@@ -27,7 +27,7 @@ Timer TimerQueue::Add(Element& element, std::function<void()> callback, double f
   if (interval) timer->interval = CheckedSeconds(*interval);
 
   auto& timers = element.Extras().timers;
-  // Without a handle nobody can start these again.
+  // Removes ended timers without a handle, which nobody can start again.
   std::erase_if(timers, [](const auto& old) { return !old->running && old.use_count() == 1; });
   timers.push_back(timer);
   Start(timer);
@@ -48,7 +48,7 @@ void TimerQueue::Hold(TimerState& timer) {
   if (std::exchange(timer.turn, 0) == 0) return;
   Panels& panels = timer.element->panel->owner;
   timer.left = std::max(0.0, timer.due - panels.Now());
-  panels.timers->earliest = 0;  // so that the list is tidied
+  panels.timers->earliest = 0;  // makes the next run tidy the list
 }
 
 void TimerQueue::RunDue(double now) {

@@ -27,7 +27,7 @@ constexpr PropertySet MayBeAuto =
 constexpr PropertySet MayBeNegative =
     Margins | Insets | SetOf(style::Translate, style::Scale, style::Rotate, style::TransformOrigin, style::TextShadow);
 
-// In the order of the property's enumeration.
+// The keywords of a property, in the order of its enumeration.
 std::string_view KeywordsOf(std::uint8_t property) {
   switch (property) {
     case style::Display.id: return "flex none";
