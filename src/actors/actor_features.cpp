@@ -55,7 +55,7 @@ ActorFeatures::ActorFeatures(Engine& engine, const ClientState& client, ActorSta
   Connect();
 }
 
-// The avatars' components refer to the features.
+// The avatars' components refer to the features, so they must go first.
 ActorFeatures::~ActorFeatures() { RemoveEverybody(); }
 
 void ActorFeatures::Connect() {
@@ -124,7 +124,7 @@ void ActorFeatures::BeginFrame() {
   if (engine.frame.now >= nextTrim) {
     nextTrim = engine.frame.now + TrimSeconds;
     RunStep("template trimming", [&] { templates.TrimTemplateCache(); });
-    if (templates.LoadsRunning() == 0) GlbReadBuffers::Clear();  // the burst that they were kept for is over
+    if (templates.LoadsRunning() == 0) GlbReadBuffers::Clear();  // the loads that needed the buffers are done
   }
   state.lod.SetDetailedActorsLimit(GameGraphicsSettings::EffectiveAnimationDetail());
   LoadingSituation::Now().backlog = templates.Backlog();

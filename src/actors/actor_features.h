@@ -17,8 +17,8 @@ namespace orvessa {
 
 class StreamedWorld;
 
-// All that shows actors, in the order in which it is built. The templates stand beside it, because the lobby uses them
-// too. The walk over the chosen actors calls much that stands above, and is the client's: ActorPass.
+// All features that show actors, in the order in which they are built. The templates are separate, because the lobby
+// uses them too. The chosen actors are updated by the client's ActorPass, because that also calls higher layers.
 class ActorFeatures {
   Engine& engine;
   const ClientState& client;
@@ -30,18 +30,18 @@ class ActorFeatures {
   ~ActorFeatures();
 
   void Join(PacketChain& chain);
-  // Also when the app comes back.
+  // Called when the app is paused and when it resumes.
   void Pause();
-  // Nobody is shown afterwards.
+  // Removes all shown actors.
   void Reset();
-  // The own character, while its world is being prepared. Its template is loaded.
+  // Shows the own character while its world is being prepared. Its template must be loaded.
   void SpawnPlayer(const std::string& job);
 
-  // ---- The frame, in this order. The first also runs without a session.
+  // ---- Steps of a frame, in this order. BeginFrame also runs without a session.
   void BeginFrame();
   void UpdateAttachments();
   void ChooseActors();
-  // Here comes the pass.
+  // ActorPass runs here.
   void FaceTargets();
   void ShadeGround();
   void ReportDiagnostics();

@@ -13,14 +13,14 @@
 
 namespace orvessa {
 
-// What the features that show actors share, and others read. Main thread.
+// State shared by the features that show actors, and read by others. Main thread.
 struct ActorState {
   static constexpr float CameraAnchorHeight = 0.15f;  // above the own character's feet
 
   ActorState() = default;
   ActorState(const ActorState&) = delete;
 
-  // Null for one that is not shown.
+  // Returns null for an actor that is not shown.
   ShownActor* Find(int id) { return visible.Find(id); }
   const ShownActor* Find(int id) const { return visible.Find(id); }
   SceneObject* Avatar(int id) const {
@@ -34,7 +34,7 @@ struct ActorState {
   // Inactive bodies to clone, by model job. ActorTemplates fills and trims it.
   std::map<std::string, Ref<SceneObject>, std::less<>> templates;
 
-  WorldActorWindow window;              // who is to be shown, the most important first
+  WorldActorWindow window;              // actors to be shown, the most important first
   OrderedMap<int, ShownActor> visible;  // by object id. ActorSpawner alone adds and removes
   ActorLodPolicy lod;
 
@@ -42,7 +42,7 @@ struct ActorState {
   PlayerControl unsteered;
   PlayerControl* control = &unsteered;  // never null
 
-  // With the object id, after it has left `visible`: for whoever keeps something for an actor.
+  // Raised with the object id after the actor has left `visible`, for code that keeps data per actor.
   Event<int> ActorRemoved;
 };
 

@@ -12,7 +12,7 @@ class WornClothes final : public AvatarClothes {
  public:
   explicit WornClothes(const SceneObject& body)
       : equipment(body.Find<AvatarEquipment>()), armor(body.Find<AvatarArmor>()) {}
-  // The parts go back to their pool, and not down with the body.
+  // Returns the parts to their pool, so that they are not destroyed with the body.
   ~WornClothes() override {
     if (equipment) equipment->Retire();
     if (armor) armor->Retire();

@@ -16,18 +16,19 @@ namespace orvessa {
 
 class AssetGallery;
 
-// Weapons, armour, hair and face on one body. It ends before the body does.
+// Weapons, armour, hair and face on one body. Must be destroyed before the body.
 class AvatarClothes {
  public:
   virtual ~AvatarClothes() = default;
 
   virtual void ObserveLook(CharacterLook look) = 0;
   virtual bool Loading() const = 0;
-  // A part has failed, and it is time to try again.
+  // True when a part has failed and it is time to retry.
   virtual bool RetryDue() const = 0;
-  // What could not be put on, for the player. Empty: nothing.
+  // Message for the player about parts that could not be put on; empty when there is none.
   virtual std::string Error() const = 0;
-  // The clip in which one waits with this weapon. Empty: any idle clip will do. DataError when none may stand in.
+  // Returns the idle clip for this weapon; empty when any idle clip will do. DataError when the clip is missing and has
+  // no substitute.
   virtual std::string_view IdleClip(ClipNames names) = 0;
   virtual int WeaponCount() const = 0;
   virtual int ArmorPartCount() const = 0;
@@ -45,10 +46,10 @@ struct DressingOrder {
   std::function<Task<Ref<SceneObject>>(std::string job, CancelToken)> loadPart;
 };
 
-// Begins to dress a body. Where there is no such function, bodies stay as their models show them.
+// Function that begins to dress a body. Without it bodies keep the look of their models.
 using DressAvatar = std::function<std::unique_ptr<AvatarClothes>(DressingOrder)>;
 
-// As in the world, but every part keeps its own renderer. `host` may be null.
+// Dresses a body as in the world, except that every part keeps its own renderer. `host` may be null.
 std::unique_ptr<AvatarClothes> DressForPortrait(const AssetGallery* host, Clock& clock, const DressingOrder& order);
 
 }  // namespace orvessa

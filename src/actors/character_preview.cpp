@@ -24,7 +24,7 @@ namespace {
 
 const Vec3 PosePosition(0, -2000, 0);
 const Vec3 LoadingPosition(40, -2000, 0);  // outside the camera's view
-// Nobody stands squarely before a painter.
+// Turns the body slightly away from the camera, for a more natural pose.
 constexpr float StanceDegrees = 20;
 constexpr int FramesBeforeLog = 2, FramesBeforeRefit = 3;
 constexpr int RightHandSlot = 7, LeftHandSlot = 8, BothHandsSlot = 14;
@@ -38,7 +38,7 @@ std::string_view ProfileOf(std::string_view job) {
   return job.starts_with(ActorTemplates::BodyPrefix) ? job.substr(ActorTemplates::BodyPrefix.size()) : "";
 }
 
-// For finding out why a weapon is not seen.
+// For diagnosing why a weapon is not visible.
 std::string DescribeDrawing(const SceneObject& weapon) {
   const auto yes = [](bool value) { return value ? "True" : "False"; };
   const auto triple = [](Vec3 v, std::string_view format) {
@@ -75,7 +75,7 @@ void CharacterPreview::Avatar::Drop() {
 CharacterPreview::CharacterPreview(Engine& engine, Clock& clock, const AssetGallery* content,
                                    TemplateLoader loadTemplate)
     : LoadTemplate(std::move(loadTemplate)), engine(engine), clock(clock), content(content) {
-  // The finger that holds it will not be seen to lift.
+  // The finger that holds the button will not be reported as released.
   focusChanges = engine.focusChanged.Subscribe([this](bool focused) {
     if (!focused) StopRotation();
   });
@@ -139,7 +139,7 @@ bool CharacterPreview::RetryDue() const {
   return due;
 }
 
-// The reason of a failure stays while it is tried again, until files arrive: the line would only blink.
+// The error message stays during a retry until files arrive, so that the line does not flicker.
 void CharacterPreview::AwaitContent() {
   if (!loading || request) Forget();
   loading = true;
@@ -160,7 +160,7 @@ void CharacterPreview::Show(std::string_view job, const EquipmentAppearance* app
     return;
   }
 
-  // What a failure said stays while it is tried again, so that the line does not blink.
+  // The error message stays during a retry, so that the line does not flicker.
   if (!same) message = L::T("Загрузка персонажа…");
   request = Request{std::string(job), Resolved(job), *appearance, look};
   loading = true;
@@ -219,7 +219,7 @@ Task<Ref<SceneObject>> CharacterPreview::LoadPart(int number, std::string job, C
 
 void CharacterPreview::Pose() {
   actor.body->SetPosition(PosePosition);
-  actor.body->SetLayer(PortraitStudio::Layer, true);  // also what it has put on
+  actor.body->SetLayer(PortraitStudio::Layer, true);  // including the parts it wears
   if (ClipPlayer* player = actor.body->FindBelow<ClipPlayer>(Include::Everything)) {
     player->playsOnStart = false;
     std::vector<std::string> names;
@@ -279,7 +279,7 @@ Task<> CharacterPreview::LogGearRenderers(int number) {
 Task<> CharacterPreview::FitVisiblePortrait(int number) {
   const float posedRotation = rotation;
   for (int frame = 0; frame < FramesBeforeRefit; ++frame) co_await NextFrame();
-  // A picture that is not drawn, or of a body that the player is turning, says nothing about the framing.
+  // The framing cannot be judged while nothing is drawn or while the player is turning the body.
   if (number != revision || !visible || covered || rotation != posedRotation) co_return;
   const SharedBytes pixels = Share(co_await ReadPixelsLater(studio->Picture()));
   const std::optional<Rect> area = co_await RunOnWorker([pixels] { return PortraitStudio::CoveredArea(*pixels); });

@@ -18,8 +18,8 @@ namespace orvessa {
 
 class AssetGallery;
 
-// One character, alive, in a transparent texture: the lobby's portrait. Its body stands far below the world on a layer
-// of its own. While it is hidden it has no body, no picture in memory and no camera at work.
+// Animated portrait of one character in a transparent texture, for the lobby. The body stands far below the world on a
+// layer of its own. While hidden, the preview has no body and no texture, and its camera is off.
 class CharacterPreview final : public MainTasks {
  public:
   static constexpr double RetrySeconds = 3, DressingSeconds = 45;
@@ -31,18 +31,18 @@ class CharacterPreview final : public MainTasks {
   ~CharacterPreview();
 
   const TemplateLoader LoadTemplate;
-  // These may stay empty.
+  // The following callbacks are optional.
   std::function<std::string(std::string_view job)> ResolveModel;
   DressAvatar Dress;
   std::function<void(const std::string& job, const std::vector<std::string>& gear)> Posed;
   std::function<std::vector<std::string>()> RememberedJobs;
 
-  // Say in every frame what is wanted: the same again costs nothing. The last body stays in view until the next one
-  // is ready, and what has failed is tried again after a pause.
+  // Call in every frame with the wanted character; repeating the same one costs nothing. The previous body stays in
+  // view until the new one is ready, and a failure is retried after a pause.
   void Show(std::string_view job, const EquipmentAppearance* appearance, CharacterLook look);
-  // Hiding drops the body and all that is being loaded.
+  // Hiding releases the body and cancels its loads.
   void SetVisible(bool value);
-  // Nothing is drawn while something covers the picture, but the body is kept.
+  // While the picture is covered, nothing is drawn but the body is kept.
   void SetCovered(bool value);
 
   void Rotate(float degrees);
@@ -57,7 +57,7 @@ class CharacterPreview final : public MainTasks {
   void PrewarmLooks(std::string_view job, int sex, CharacterLook look);
   bool Prewarming() const { return !warming.IsCompleted(); }
 
-  // None while there is nobody in it.
+  // None while no character is shown.
   Ref<RenderTexture> Texture() const;
   bool Loading() const { return loading; }
   const std::string& Message() const { return message; }  // progress, a warning or the failure
@@ -71,7 +71,7 @@ class CharacterPreview final : public MainTasks {
     std::string job, resolved;
     EquipmentAppearance appearance;
     CharacterLook look;
-    std::optional<double> retryAt{};  // it has failed
+    std::optional<double> retryAt{};  // set after a failure
   };
   struct Avatar {
     void Drop();
@@ -106,7 +106,7 @@ class CharacterPreview final : public MainTasks {
   Avatar actor, outgoing;
 
   std::optional<Request> request;
-  int revision = 0;  // a running request with another number is superseded
+  int revision = 0;  // requests with an older number are superseded
   bool visible = false, covered = false, loading = false;
   std::string message, model;
 

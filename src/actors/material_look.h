@@ -8,11 +8,11 @@
 
 namespace orvessa {
 
-// What is left of any actor's material when a plainer shader stands in for it: while it fades, and in a crowd.
+// Properties of an actor's material that are kept when a simpler shader replaces it: while fading, and in a crowd.
 struct MaterialLook {
-  // Plain white for null. Where that shader does not blend, all that the material blends is cut out.
+  // Plain white for null. With `blends` false, for a shader that does not blend, blended materials are cut out.
   static MaterialLook Of(const Material* material, bool blends);
-  // As _BaseMap, _BaseMap_ST, _BaseColor and _Cutoff.
+  // Writes _BaseMap, _BaseMap_ST, _BaseColor and _Cutoff.
   void WriteTo(Values& values) const;
   bool operator==(const MaterialLook&) const = default;
 

@@ -31,7 +31,7 @@ Surroundings EveningLight() {
   return light;
 }
 
-// The box of a skinned renderer holds every pose of its bones, and so is too wide for framing.
+// The world bounds of a skinned renderer cover every pose, and are too wide for framing.
 Bounds ShapeOf(const Renderer& renderer) {
   const auto* skinned = dynamic_cast<const SkinnedRenderer*>(&renderer);
   return skinned ? skinned->PosedBounds() : renderer.WorldBounds();
@@ -75,7 +75,7 @@ bool PortraitStudio::Frame(const SceneObject& body) {
   }
   if (!whole) return false;
 
-  // It stands in the middle and turns about itself, however far a weapon sticks out on one side.
+  // The body stays in the centre and turns about itself, however far a weapon sticks out on one side.
   const float aside = body.Position().x - whole->center.x;
   whole->center.x += aside;
   whole->extents.x += std::abs(aside);

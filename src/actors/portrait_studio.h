@@ -18,7 +18,7 @@ class PortraitStudio {
  public:
   static constexpr int Layer = 30;
   static constexpr int Width = 768, Height = 1024;
-  // Of the picture's height and of its width; the one that is reached first holds.
+  // Shares of the picture's height and width that the body may fill; the first limit that is reached applies.
   static constexpr float FilledShare = 0.82f, FilledWidth = 0.97f;
 
   explicit PortraitStudio(Engine& engine);
@@ -28,11 +28,12 @@ class PortraitStudio {
   // Stops drawing and gives the picture's memory back.
   void Rest();
 
-  // Puts the body, as it is posed now, in the middle. False when nothing of it would be drawn.
+  // Centres the body in its current pose. Returns false when nothing would be visible.
   bool Frame(const SceneObject& body);
-  // The shape may promise more than is seen, where parts are cut out. This corrects the framing by CoveredArea.
+  // Corrects the framing by CoveredArea, since a body may look smaller than its shape where parts are cut out.
   void Refit(Rect covered);
-  // Around the pixels of a picture that are not transparent, in shares of it from the bottom left. Any thread.
+  // Returns the rectangle around the opaque pixels of a picture, as shares of its size from the bottom left. Any
+  // thread.
   static std::optional<Rect> CoveredArea(ByteSpan rgba);
 
  private:

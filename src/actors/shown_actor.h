@@ -22,41 +22,41 @@ class AvatarGrounding;
 class NpcEquipment;
 class NpcLogicalAnchor;
 
-// The components of an avatar, so that nobody looks for them in every frame. What it lacks is empty.
+// References to an avatar's components, to avoid searching for them in every frame. Missing components are null.
 struct ActorView {
   Ref<AvatarAnimation> animation;
   Ref<AvatarGrounding> grounding;
-  Ref<AvatarEquipment> equipment;  // these three: players
+  Ref<AvatarEquipment> equipment;  // this and the next two: players only
   Ref<AvatarArmor> armor;
   Ref<ActorAttachmentVisual> attachments;
   Ref<NpcEquipment> npc;
-  Ref<NpcLogicalAnchor> anchor;  // an NPC without a model has this and nothing else
+  Ref<NpcLogicalAnchor> anchor;  // the only component of an NPC without a model
 
-  // What the components were told last; compared by identity.
+  // Values last passed to the components; compared by identity.
   Snapshot<EquipmentAppearance> observedEquipment;
   Snapshot<NpcEquipmentAppearance> observedNpcEquipment;
   Subscription mergeChanges;
 };
 
-// All that is kept for an actor while it is shown.
+// All data of an actor while it is shown.
 struct ShownActor {
   bool IsLogicalAnchor() const { return view.anchor.WasSet(); }
 
-  Owned<SceneObject> avatar;  // stands where the actor is drawn, and looks where it looks
-  Ref<SceneObject> body;      // its first child, from the pool; none for an anchor
+  Owned<SceneObject> avatar;  // has the position and rotation that the actor is drawn with
+  Ref<SceneObject> body;      // the avatar's first child, from the pool; null for an anchor
   std::string job;            // the body's model
   ActorView view;
 
-  Vec3 position{};  // the logical one: on its way to the server's destination, neither smoothed nor grounded
-  std::int32_t positionRevision = 0, headingRevision = 0;  // those of the actor that were applied last
+  Vec3 position{};  // logical position: on the way to the server's destination, neither smoothed nor grounded
+  std::int32_t positionRevision = 0, headingRevision = 0;  // revisions of the actor's data that were last applied
   MotionPresentation motion;
   SwimPresentation swim;
-  bool onBed = false;  // in water, but standing
+  bool onBed = false;  // standing although in water
 
-  std::optional<AppliedClip> clip;  // whoever plays a clip of his own empties it
+  std::optional<AppliedClip> clip;  // code that plays a clip of its own resets this
   SkillCastPose castPose;
 
-  std::optional<double> outsideSince;  // it is no longer among the chosen
+  std::optional<double> outsideSince;  // set while the actor is no longer among the chosen
   bool removalQueued = false, translucent = false;
 };
 

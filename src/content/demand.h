@@ -12,7 +12,7 @@ namespace orvessa {
 inline constexpr std::int64_t Kibibyte = 1024;
 inline constexpr std::int64_t Mebibyte = 1024 * Kibibyte;
 
-// A rule for delivered or stored data; the message names it.
+// Checks a rule for delivered or stored data. Throws DataError with the message when it is violated.
 inline void Demand(bool holds, std::string_view message) {
   if (!holds) throw DataError(std::string(message));
 }

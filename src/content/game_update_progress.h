@@ -8,7 +8,7 @@ namespace orvessa {
 
 enum class GameUpdateStage { CheckingRelease, ReadingRoles, MetadataReady, Downloading, Preparing, Activating, Active };
 
-// What every check, download, preparation and activation reports.
+// Progress report of checks, downloads, preparations and activations.
 struct GameUpdateProgress {
   static constexpr std::int64_t Unknown = -1;
 
@@ -23,14 +23,14 @@ struct GameUpdateProgress {
   int readyFiles, totalFiles;
 };
 
-// Called on workers, also on several at once: whoever shows progress hands in MainThread::Forward(...). May be empty.
+// Called on workers, possibly on several at once; to show the progress, pass MainThread::Forward(...). May be empty.
 using GameProgressSink = std::function<void(GameUpdateProgress)>;
 
 inline void ReportTo(const GameProgressSink& sink, GameUpdateProgress progress) {
   if (sink) sink(std::move(progress));
 }
 
-// Lets a report through when the last one is old enough; the first always.
+// Limits the rate of reports. The first one is always due.
 class ReportPace {
  public:
   explicit ReportPace(double seconds = 0.1) : interval(seconds) {}

@@ -13,7 +13,7 @@ inline Task<Permit> MeasuredWait(AssetLoadStage stage, Task<Permit> wait, Cancel
   co_return permit;
 }
 
-// A blocking check, as such a stage.
+// Measures a blocking check as a stage of the load diagnostics.
 template <class F>
 bool MeasuredCheck(AssetLoadStage stage, const CancelToken& token, F check) {
   auto scope = AssetLoadDiagnostics::Measure(stage, token);

@@ -23,7 +23,7 @@ std::optional<std::array<std::string_view, Count>> SplitExactly(std::string_view
   return pieces;
 }
 
-// Takes the first line off `text` and returns it without its line end: LF, CR or both.
+// Removes the first line from `text` and returns it without its line end: LF, CR or both.
 inline std::string_view TakeLine(std::string_view& text) {
   std::string_view line = text.substr(0, text.find('\n'));
   line = line.substr(0, line.find('\r'));

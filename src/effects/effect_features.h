@@ -17,7 +17,7 @@ class ActorFeatures;
 class AssetGallery;
 class WorldGlows;
 
-// All that flashes, flies and smokes, in the order in which it is built.
+// All visual effects, in the order in which they are built.
 class EffectFeatures {
   const ClientState& client;
   ActorFeatures& actors;
@@ -28,12 +28,12 @@ class EffectFeatures {
                  WorldGlows& glows);
   ~EffectFeatures();
 
-  // Starts to read the catalog, so that it is there for the first fight.
+  // Starts reading the catalog, so that it is ready for the first fight.
   void Preload();
-  // When the session ends.
+  // Called when the session ends.
   void Reset();
 
-  // ---- The frame. The first belongs to the interface's pass, the second follows the actors.
+  // ---- Steps of a frame. RequestBank is called with the interface, Update after the actors.
   void RequestBank();
   void Update();
 

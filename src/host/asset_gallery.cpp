@@ -57,7 +57,7 @@ Task<> AssetGallery::RunStartup() {
     const HostOperation operation(state);
     co_await (UsesGameDelivery() ? delivery.Start() : local.Open());
   } catch (const CancelledError&) {
-    // By the player, or because the host is ending.
+    // Cancelled by the player, or because the host is ending.
   } catch (const std::exception& error) {
     state.status = Concat(L::T("Не удалось открыть ресурс: "), FailureText(error));
     if (UsesGameDelivery()) SetGameContentNotice(state, state.status);

@@ -30,8 +30,8 @@ namespace orvessa {
 
 class HostWorld;
 
-// The content host: it knows which models and maps there are and where their files lie, and it opens the world around
-// the player. It never talks to a game server. Main thread; its operations end with it.
+// The content host: knows the available models and maps and the places of their files, and opens the world around the
+// player. It never communicates with a game server. Main thread; its operations are cancelled when it is destroyed.
 class AssetGallery final : public WorldHost, public MainTasks {
  public:
   AssetGallery(Engine& engine, const FilePath& dataFolder);
@@ -40,9 +40,9 @@ class AssetGallery final : public WorldHost, public MainTasks {
   HostConfiguration configuration;
   GameStoragePaths paths;
 
-  // Once. Reads the catalogs and loads nothing. A failure stands in the status line and in the log.
+  // Call once. Reads the catalogs but loads no content. A failure is shown in the status line and written to the log.
   void Start();
-  // Ends when the start-up has, well or not.
+  // Completes when the start-up is over, whether it succeeded or not.
   Task<> StartupEnded() const { return startup; }
   // In every frame.
   void Update();
@@ -50,10 +50,10 @@ class AssetGallery final : public WorldHost, public MainTasks {
   const HostState& State() const { return state; }
   Event<>& ContentBound() { return state.ContentBound; }
 
-  // ---- What sign-in and entry ask. Local content is nothing to wait for.
+  // ---- For sign-in and entry. Local content is always ready.
   bool UsesGameDelivery() const override { return configuration.Settings().game.has_value(); }
-  // Where the game's releases, the releases beside them and the program's updates come from. None in local content
-  // mode.
+  // Source of the game's releases, of the releases that accompany them and of the program's updates. None in local
+  // content mode.
   const std::optional<ReleaseSource>& GameDelivery() const { return configuration.Settings().game; }
   bool GameContentReady() const { return !UsesGameDelivery() || NetworkContentReady(); }
   bool NetworkContentReady() const;
@@ -64,7 +64,7 @@ class AssetGallery final : public WorldHost, public MainTasks {
   int GameContentRevision() const { return state.gameContentRevision; }
   // Does nothing unless GameContentCanRetry.
   Task<> RetryGameContentStartup();
-  // Checks for newer releases, and what is scheduled for the next start.
+  // Checks for newer releases, and schedules actions for the next start.
   DeliveryStartup& Delivery() { return delivery; }
 
   // ---- Models
@@ -81,7 +81,7 @@ class AssetGallery final : public WorldHost, public MainTasks {
   void CompleteNetworkWorldPreparation() override { state.networkWorldPreparing = false; }
   void CloseNetworkWorld() override;
   StreamedWorld& World() override;
-  // All of it: for the viewer, the fog and the developers' tools.
+  // The complete world, for the viewer, the fog and the developers' tools.
   HostWorld& Streaming() { return *world; }
   const WorldBacklog& Backlog() const override { return state.backlog; }
   const HostActivity& Activity() const override { return state.activity; }

@@ -28,8 +28,8 @@ struct RoleContent {
   std::shared_ptr<ContentDeliverySession> session;
 };
 
-// The content in use: that of one game release, or what is packaged. It is opened aside and replaced in one step, so
-// whoever waits keeps the pointers that he needs, not a reference into this. What does not exist is null.
+// The content in use: one game release, or the packaged content. A new one is prepared separately and replaces it in
+// one step, so code that waits must keep the pointers that it needs, not a reference to this. Missing parts are null.
 struct BoundContent {
   Snapshot<GameReleaseSnapshot> gameSnapshot;
   RoleContent models, regions, collisions;

@@ -12,7 +12,7 @@ void RequireArgument(bool holds, std::string refusal) {
   if (!holds) throw ArgumentError(std::move(refusal));
 }
 
-// A verifier refuses a key that is malformed or too weak.
+// Throws for a malformed or weak key.
 void CheckKey(const AssetReleaseKey& key) { const AssetManifestVerifier verifier(key); }
 
 ReleaseSource CheckedSource(const Uri& origin, const AssetReleaseKey& key, std::string refusal) {

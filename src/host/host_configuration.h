@@ -19,7 +19,7 @@ class Font;
 
 namespace orvessa {
 
-// A signed release: the folder that it comes from, and the key that it must carry.
+// Source of signed releases: the folder that they come from, and the key that must have signed them.
 struct ReleaseSource {
   Uri origin;
   AssetReleaseKey key;
@@ -35,7 +35,7 @@ struct HostSettings {
   std::string contentDirectory = "SampleContent", collisionDirectory = "CollisionContent";
   std::string modelJobId = "character-mfighter", regionJobId = "dunmar-22-22";
 
-  std::shared_ptr<HttpTransport> network;  // none: the system's own
+  std::shared_ptr<HttpTransport> network;  // null for the system's own
   std::optional<ReleaseSource> game;       // none: local content mode
   int gameApplicationVersionCode = 31;
   std::optional<ReleaseSource> models, world, collision;
@@ -47,15 +47,15 @@ struct HostSettings {
   bool astcProfileYFlip = false;
   bool contentUsesASTC = false, contentASTCYFlip = false;
 
-  std::shared_ptr<const Font> interfaceFont;  // none: the program's own
+  std::shared_ptr<const Font> interfaceFont;  // null for the program's own
 
   std::string additionalModelDirectory, modelBankDirectory;
   PackagedFolder characterModels, armorModels, modelCatalog, armorBindings, animationBank, worldNPCs;
   PackagedFolder nativeNPC, legacyNPC;
 };
 
-// Where the content host takes its content from. The application says so before the host starts. What is refused
-// throws and changes nothing; a later call replaces an earlier one.
+// Configuration of the content host's sources. It must be complete before the host starts. Invalid settings throw and
+// change nothing; a later call replaces an earlier one.
 class HostConfiguration {
  public:
   explicit HostConfiguration(std::string packagedRoot) { settings.packagedRoot = std::move(packagedRoot); }
@@ -71,7 +71,7 @@ class HostConfiguration {
                                 const std::optional<Uri>& collisionOrigin = {});
   void ConfigureASTCProfile(const Uri& origin, const AssetReleaseKey& pinnedKey, std::string jobID, bool yFlip);
   void ConfigureContentASTC(bool yFlip);
-  // Accepted at any time; the interface takes the one that is there when the client is built.
+  // May be called at any time; the interface uses the font that is set when the client is built.
   void ConfigureFont(std::shared_ptr<const Font> font) { settings.interfaceFont = std::move(font); }
 
   // Each folder has one fixed name; a hash is 64 lower-case hexadecimal digits.

@@ -10,15 +10,16 @@
 
 namespace orvessa {
 
-// What the parts of the content host share. Main thread.
+// State shared by the parts of the content host. Main thread.
 struct HostState {
-  std::string contentRoot, collisionContentRoot;  // the first is empty until the host has started
+  std::string contentRoot, collisionContentRoot;  // contentRoot is empty until the host has started
   std::string status;                             // one line, translated
   bool usesGameDelivery = false;
   bool metadataReady = false;
 
   BoundContent content;
-  // Right before and right after `content` is replaced: to let go of what was made from the old, and to take the new.
+  // Raised immediately before and after `content` is replaced: to release what was made from the old content, and to
+  // use the new.
   Event<> ContentUnbinding, ContentBound;
   int selectedModel = 0, selectedRegion = 0;
 
@@ -27,7 +28,7 @@ struct HostState {
   int gameContentRevision = 0;
   bool gameUpdateBusy = false;
 
-  CancelSource lifetime;  // cancelled when the host begins to end
+  CancelSource lifetime;  // cancelled when the host ends
   int pendingOperations = 0;
   bool modelLoading = false, regionLoading = false;
 
@@ -52,7 +53,7 @@ class HostOperation {
   HostState& host;
 };
 
-// Makes a report the player's notice. From workers it is reached through MainThread::Forward.
+// Shows a progress report in the player's notice. Workers must call it through MainThread::Forward.
 void ReportGameContent(HostState& host, GameUpdateProgress progress);
 void SetGameContentNotice(HostState& host, std::string notice);
 

@@ -21,20 +21,20 @@ class HostWorld final : public StreamedWorld {
   ContentJobs& jobs;
   GeometryImport& geometry;
 
-  // host/regions: what is open, what is being done, what has gone wrong; which region lies where.
+  // host/regions: loaded regions, running work and failures; an index of all regions.
   StreamState stream;
   StreamWork work{stream.engine.frame};
   StreamFailures failures{stream, work};
   RegionIndex index{stream, work, jobs};
   NeighbourMetadata metadata{stream, index};
 
-  // host/interest: what the player sees, and what carries him.
+  // host/interest: the chunks that the player sees, and those that he stands on.
   VisibilityFilter visibility;
   StreamInterest interest{stream, work, visibility};
   StreamedGround ground{stream, work, failures, index};
   StreamFloor floor{stream, index};
 
-  // host/loading: files, chunks and regions come and go.
+  // host/loading: loads and releases files, chunks and regions.
   CirclePreparation circle{stream, work, failures, interest};
   ChunkFiles chunkFiles{stream, circle};
   ChunkLoader chunks{stream, interest, floor, chunkFiles, geometry};
@@ -42,7 +42,7 @@ class HostWorld final : public StreamedWorld {
   RegionLoader loader{stream, work, {index, metadata, packs, chunks, geometry}};
   NeighbourWindows neighbours{stream, work, {index, interest, metadata, circle, chunks}};
 
-  // host/streaming: what is loaded next, and how the player arrives, crosses borders and leaves.
+  // host/streaming: chooses the next loads, and lets the player enter, cross borders and leave.
   Residency residency{stream, work, failures, {visibility, interest, floor, chunkFiles}};
   PrimaryWindow primary{stream, work, failures, residency};
   PackNeighbours packNeighbours{stream, index, metadata, packs, neighbours};

@@ -23,18 +23,18 @@ struct Job {
 
   bool IsUsable(const char* wantedKind) const { return kind == wantedKind && status == Converted; }
 
-  // Null when it has none of that path.
+  // Returns null when there is no file with that path.
   const Output* FindOutput(std::string_view path) const {
     const auto found = std::ranges::find(outputs, path, &Output::path);
     return found == outputs.end() ? nullptr : &*found;
   }
 
   std::string id, kind, status;
-  std::vector<Output> outputs;  // of a delivered job: empty until it is bound
-  // Empty: the host's content root. Only the host sets it, so that no manifest can lead out of its folder.
+  std::vector<Output> outputs;  // empty for a delivered job until it is bound
+  // Empty for the host's content root. Set only by the host, so that no manifest can refer to files outside its folder.
   std::string localRoot;
-  bool verifiedCatalog = false;                      // a pinned catalog names its files
-  std::shared_ptr<const PackagedPreview> preview{};  // of a packaged model with clips or materials of its own
+  bool verifiedCatalog = false;                      // the files are listed by a pinned catalog
+  std::shared_ptr<const PackagedPreview> preview{};  // for packaged models with their own clips or materials
 };
 void Fields(auto& json, Job& job) {
   json("id", job.id);
@@ -43,12 +43,12 @@ void Fields(auto& json, Job& job) {
   json("outputs", job.outputs);
 }
 
-// Jobs in their order, found by id. Each is shared, so that a loader can keep it over a wait.
+// Ordered list of jobs with a lookup by id. Jobs are shared, so that a loader can keep one while it waits.
 class JobList {
  public:
-  // False when its id is taken.
+  // Returns false when the id already exists.
   bool Add(Job job);
-  // Null when there is none.
+  // Returns null when there is no such job.
   std::shared_ptr<Job> Find(const std::string& id) const;
   std::optional<int> IndexOf(const std::string& id) const;
   bool Contains(const std::string& id) const { return places.contains(id); }

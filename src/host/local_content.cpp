@@ -115,7 +115,7 @@ Task<> LocalContent::AddModelCatalog(BoundContent* content) {
     Demand(!content->modelCatalog->Contains(job->id), "Repeated packaged/catalog model: " + job->id);
 }
 
-// Its geometry is the job's one file; the clips are read when they are played.
+// The job's single file is the geometry; clips are read when they are played.
 Task<> LocalContent::AddAnimationBank(BoundContent* content) {
   const PackagedFolder& folder = settings.animationBank;
   if (folder.directory.empty()) co_return;

@@ -12,8 +12,7 @@ namespace orvessa {
 class AssetBlobDownloader;
 struct ModelFolderRules;
 
-// The start without a game release: content that is packaged with the program, or whose roles have origins of their
-// own.
+// Start-up without a game release: the content is packaged with the program, or its roles have separate origins.
 class LocalContent final : public MainTasks {
  public:
   LocalContent(HostState& host, const HostSettings& settings, FilePath persistentRoot)

@@ -14,10 +14,10 @@ namespace orvessa {
 Task<Manifest> ReadManifest(std::string root, CancelToken token, std::int64_t largest = MaxBlobBytes,
                             std::string pin = {});
 
-// Those of one kind that were converted, in the manifest's order.
+// Returns the converted jobs of one kind, in the manifest's order.
 JobList UsableJobs(const Manifest& manifest, const char* kind);
 
-// What a packaged folder of further models must keep to, and what is said when it does not.
+// Rules for a packaged folder of additional models, and the error messages for violations.
 struct ModelFolderRules {
   const char* idPrefix;
   std::size_t mostJobs;
@@ -44,7 +44,7 @@ inline constexpr ModelFolderRules ArmorModelRules{"armor-",
                                                   "Armor model manifest",
                                                   "Armor model entry incomplete/repeated"};
 
-// All jobs of the manifest, whose files lie below `root`; or none of them and a DataError.
+// Adds all jobs of the manifest, whose files are below `root`. On a DataError none are added.
 void AppendModels(JobList& models, Manifest manifest, const std::string& root, const ModelFolderRules& rules);
 
 }  // namespace orvessa

@@ -15,63 +15,68 @@ class SceneObject;
 
 namespace orvessa {
 
-// The open world, as those who stand, walk and aim in it see it: WorldHost::World(). Positions are in the engine's
-// space. Without an open world every question is answered with no, and every request does nothing. Main thread.
+// The open world, as seen by code that lets characters stand, walk and aim in it: WorldHost::World(). Positions are in
+// the engine's space. Without an open world all queries return false or nothing, and all requests do nothing. Main
+// thread.
 class StreamedWorld {
  public:
   static constexpr float MaximumCoverageStep = 8;  // metres
 
   virtual ~StreamedWorld() = default;
 
-  // ---- Ground. These only read what is resident, and never throw for a position.
+  // ---- Ground. These functions read only resident chunks, and never throw for a position.
 
   // The height of the floor that lies nearest to the position's own.
   virtual std::optional<float> TryGround(Vec3 position) = 0;
-  // The position, put on its floor; with its own height where all is loaded and there is no floor. Nothing: the ground
-  // there is not loaded yet, or the world is being prepared, is paused or has failed. Whoever walks waits for it.
+  // Returns the position moved to its floor, or unchanged where everything is loaded and there is no floor. Returns
+  // nothing while the ground is not loaded, and while the world is being prepared, paused or failed; walking characters
+  // must wait then.
   virtual std::optional<Vec3> NetworkGroundReady(Vec3 position) = 0;
   // The same, but also while the world is being prepared.
   virtual std::optional<Vec3> TryPreparedNetworkGround(Vec3 position) = 0;
   // The nearest surface along a ray.
   virtual std::optional<Vec3> TryWorldPoint(const Ray& ray, float maximum) = 0;
-  // It lies in the main region, or no world is open.
+  // True when the point lies in the main region, or no world is open.
   virtual bool NetworkWorldPointOwned(Vec3 point) const = 0;
   // For the log.
   virtual std::string DescribeNetworkGround(Vec3 position) = 0;
-  // For the player, when the release has no map there.
+  // Message for the player when the release has no map at the position.
   virtual std::optional<std::string> TryDescribeUnavailableNetworkCoverage(Vec3 position) const = 0;
 
   // ---- Walking
 
-  // In every frame, with the place at which the player is shown.
+  // Called in every frame with the position at which the player is shown.
   virtual void FollowNetworkPlayer(Vec3 position) = 0;
-  // Before a step: what carries it is loaded first. ArgumentError unless it is finite and at most MaximumCoverageStep.
+  // Called before a step: loads the ground for it first. ArgumentError unless the step is finite and at most
+  // MaximumCoverageStep long.
   virtual void RequestNetworkStreamCoverage(Vec3 from, Vec3 to) = 0;
-  // The same, and a failed stream starts again at once.
+  // The same, but also restarts a failed stream at once.
   virtual void RetryNetworkStreamCoverage(Vec3 from, Vec3 to) = 0;
-  // Ground is on its way.
+  // True while ground is being loaded.
   virtual bool NetworkStreamPending() const = 0;
   virtual bool NetworkStreamFailed() const = 0;
-  virtual const std::string& NetworkStreamFailure() const = 0;  // for the player
+  virtual const std::string& NetworkStreamFailure() const = 0;  // message for the player
 
   // ---- Region borders
 
-  // The position has left the main region.
+  // True when the position has left the main region.
   virtual bool NetworkRegionChanged(Vec3 position) const = 0;
-  // Makes the neighbour under it the main region, if that is ready.
+  // Makes the neighbour below the position the main region, if it is ready.
   virtual bool TrySeamlessRegionCrossing(Vec3 position) = 0;
-  // It lies only just outside, and on ground: the change of region can wait.
+  // True when the position is only just outside the main region and has ground, so that the change of region can wait.
   virtual bool HoldRegionCrossing(Vec3 position) = 0;
-  // After a short teleport: what is shown may stay in view meanwhile.
+  // Called after a short teleport. True when the current world may stay visible meanwhile.
   virtual bool CanKeepPublishedNetworkWorldVisible(Vec3 position) const = 0;
-  // When true, nothing need be opened: the world is being prepared there, until CompleteNetworkWorldPreparation.
+  // Returns true when no world needs to be opened. The world then counts as being prepared until
+  // CompleteNetworkWorldPreparation.
   virtual bool TryReusePublishedNetworkWorld(Vec3 position) = 0;
 
   // ---- The scene
 
-  // That of the main region first, then those of its neighbours. Good until the end of the frame.
+  // Returns the root of the main region first, then those of its neighbours. Valid until the end of the frame.
   virtual std::vector<SceneObject*> LoadedRoots() const = 0;
-  // Before the main region and all its neighbours go. A crossing without a loading screen does not raise it.
+  // Raised before the main region and all its neighbours are unloaded. Not raised by a crossing without a loading
+  // screen.
   Event<> RegionUnloading;
 };
 

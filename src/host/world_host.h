@@ -12,22 +12,22 @@
 
 namespace orvessa {
 
-// What an open world still lacks around the player.
+// Missing parts of the open world around the player.
 struct WorldBacklog {
   int missingViewChunks = 0, missingCircleChunks = 0;
   int pendingTextureUploads = 0, reducedChunks = 0;
 };
 
 struct WorldPackProgress {
-  std::int64_t readyBytes = 0, totalBytes = 0;  // the total is 0 until it is known
-  std::string state, status;                    // for the player: what it does, and a whole line with its figures
+  std::int64_t readyBytes = 0, totalBytes = 0;  // totalBytes is 0 until it is known
+  std::string state, status;                    // for the player: the current step, and a whole line with its figures
 };
 
 struct CacheSweepProgress {
   int processed = 0, planned = 0;
 };
 
-// What a host does in the background, beside opening the world.
+// Background work of the host, apart from opening the world.
 struct HostActivity {
   std::optional<WorldPackProgress> worldPackDownload;
   std::optional<CacheSweepProgress> cacheSweep;
@@ -36,29 +36,29 @@ struct HostActivity {
 
 class StreamedWorld;
 
-// The content host, as those who enter a world see it. Positions are in the engine's space. Main thread.
+// Interface of the content host for code that enters a world. Positions are in the engine's space. Main thread.
 class WorldHost {
  public:
   using PhaseSink = std::function<void(const std::string&)>;
   using FractionSink = std::function<void(float)>;
 
-  // Whether the player stands. One who flies, swims or sails needs nothing under him.
+  // Whether the player needs ground. Someone who flies, swims or sails does not.
   enum class Surface { Required, Optional };
 
   virtual ~WorldHost() = default;
 
   // False when all files are on the device from the start.
   virtual bool UsesGameDelivery() const = 0;
-  // With game delivery only: fetches what the place and the model, if one is named, need.
+  // With game delivery only: downloads the files for the position and, if named, for the model.
   virtual Task<> EnsureNetworkFiles(Vec3 position, std::string model, CancelToken token, GameProgressSink progress) = 0;
 
-  // Ends when the position has ground under it; WorldRegionUnavailableError when no map holds it. Either callback may
-  // be empty, and neither is called after the end.
+  // Completes when there is ground at the position. WorldRegionUnavailableError when no map contains it. Either
+  // callback may be empty, and neither is called after the task has ended.
   virtual Task<> OpenNetworkWorld(Vec3 position, CancelToken token, PhaseSink progress, FractionSink completed,
                                   Surface surface = Surface::Required) = 0;
   virtual void CompleteNetworkWorldPreparation() = 0;
   virtual void CloseNetworkWorld() = 0;
-  // Always the same one, open or not.
+  // Returns the same object always, whether a world is open or not.
   virtual StreamedWorld& World() = 0;
 
   virtual const WorldBacklog& Backlog() const = 0;

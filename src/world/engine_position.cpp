@@ -11,7 +11,7 @@ constexpr float DegreesInHeadingUnit = 360.f / 65536;
 
 std::int32_t ServerUnits(float metres) {
   using Limits = std::numeric_limits<std::int32_t>;
-  const float units = metres * ServerUnitsInMetre;  // in single precision, as the way there
+  const float units = metres * ServerUnitsInMetre;  // single precision, as in EnginePosition
   if (std::isnan(units)) return 0;
   return std::int32_t(std::clamp<double>(std::nearbyint(double(units)), Limits::min(), Limits::max()));
 }

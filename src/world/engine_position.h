@@ -6,7 +6,7 @@
 #include "settings/base.h"
 #include "state/world/world_position.h"
 
-// Between the server's units and headings and the engine's metres and turns.
+// Conversions between the server's units and headings and the engine's metres and rotations.
 namespace orvessa {
 
 inline constexpr float ServerUnitsInMetre = 100, MetresInServerUnit = 0.01f;
@@ -16,7 +16,7 @@ inline Vec3 EnginePosition(WorldPosition position) {
   return Vec3(-float(position.x), float(position.z), float(position.y)) * MetresInServerUnit;
 }
 
-// Halves are rounded to even. What no position can hold becomes the nearest that one can, and NaN becomes 0.
+// Rounds halves to even. Values out of range become the nearest valid one, and NaN becomes 0.
 WorldPosition ToServer(Vec3 position);
 
 // Only the low 16 bits of a heading count. 0 faces the server's +x, 16384 its +y.

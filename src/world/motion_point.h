@@ -8,7 +8,8 @@
 
 namespace orvessa {
 
-// A point of the engine's space in double precision, for what adds up small steps. It is made finite or not at all.
+// Point in the engine's space in double precision, for accumulating small steps. The constructor throws RangeError
+// unless it is finite.
 struct MotionPoint {
   MotionPoint() = default;
   MotionPoint(double x, double y, double z) : x(x), y(y), z(z) {

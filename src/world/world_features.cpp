@@ -46,7 +46,7 @@ void WorldFeatures::LateUpdate() {
   RunStep("detail culling", [&] { CullDetail(camera->Owner().Position()); });
 }
 
-// A camera that nothing steers has the weather of the place where it stands.
+// A camera without a controller has the weather of its own position.
 void WorldFeatures::TickEnvironment(Camera* camera) {
   const GalleryCamera* orbit = camera ? camera->Owner().Find<GalleryCamera>() : nullptr;
   if (!camera || !camera->IsRunning() || (orbit && !orbit->GameplayView())) return environment.Disable();

@@ -7,7 +7,8 @@
 
 namespace orvessa {
 
-// What makes the picture of the world, whichever region is loaded. It runs by itself, right after the camera has moved.
+// The features that draw the world, whichever region is loaded. They run automatically, right after the camera has
+// moved.
 class WorldFeatures {
  public:
   explicit WorldFeatures(Engine& engine, const Clock& clock = Clock::System());

@@ -18,18 +18,18 @@ struct WorldTile {
 
   // RangeError for a position that is not finite or lies far beyond any world.
   static WorldTile At(double serverX, double serverY);
-  // For a position in the engine's space; nothing in the place of that error.
+  // Returns the tile of a position in the engine's space; nothing where At would throw.
   static std::optional<WorldTile> Under(Vec3 position);
-  // Of a job that is called "world-X-Y".
+  // Returns the tile of a job named "world-X-Y".
   static std::optional<WorldTile> OfJob(std::string_view job);
 
   double MinServerX() const { return double(x - OriginX) * Size; }
   double MinServerY() const { return double(y - OriginY) * Size; }
   // How far a position in the engine's space lies outside, along the server's x and y and in its units.
   glm::dvec2 Gap(Vec3 position) const;
-  // The larger of the two.
+  // The larger component of Gap.
   double WidestGap(Vec3 position) const;
-  // The straight distance, in metres and squared.
+  // Squared straight distance, in metres.
   double RangeSquared(Vec3 position) const;
   // Row by row.
   std::array<WorldTile, 8> Neighbours() const;
@@ -43,13 +43,13 @@ struct WorldTile {
 // The server's x and y of a position in the engine's space.
 glm::dvec2 ServerXY(Vec3 position);
 
-// No map of the content covers this tile. The message is for the player.
+// Thrown when no map of the content covers the tile. The message is shown to the player.
 class WorldRegionUnavailableError : public InvalidOperationError {
  public:
   WorldRegionUnavailableError(int tileX, int tileY, std::string contentIdentity);
 
   int tileX, tileY;
-  std::string contentIdentity;  // of the release that lacks it; empty for packaged content
+  std::string contentIdentity;  // identity of the release without the map; empty for packaged content
 };
 
 }  // namespace orvessa

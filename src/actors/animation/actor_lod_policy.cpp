@@ -7,7 +7,7 @@
 namespace orvessa {
 namespace {
 
-constexpr double OverFactor = 1.1, CalmFactor = 0.85;  // of the budget
+constexpr double OverFactor = 1.1, CalmFactor = 0.85;  // shares of the budget
 constexpr double ShrinkSeconds = 1, GrowSeconds = 4;
 constexpr int GrowthStep = 4, DressedForEachDetailed = 3;
 

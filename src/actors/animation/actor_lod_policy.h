@@ -14,16 +14,17 @@ enum class VisualLod {
   Far,
 };
 
-// How much care an actor gets, by its rank among the chosen. While frames take too long, fewer get all of it.
+// Level of detail for an actor, by its rank among the chosen ones. While frames take too long, fewer actors get full
+// detail.
 class ActorLodPolicy {
  public:
   static constexpr int MinimumDetailedActors = 8, MinimumDressedActors = 16, MaximumDressedActors = 32;
-  static constexpr int PreparedOutfitMargin = 16;  // so many more have their clothes fetched
+  static constexpr int PreparedOutfitMargin = 16;  // additional actors whose clothes are fetched in advance
 
-  // The player's choice.
+  // Sets the limit that the player has chosen.
   void SetDetailedActorsLimit(int limit) { detailedActorsLimit = std::clamp(limit, 1, 256); }
   int EffectiveDetailedActors() const { return std::min(detailedActorsLimit, pressureLimit); }
-  // For each frame that was timed, with its length. Nonsense is ignored.
+  // Called for each timed frame, with its length. Invalid values are ignored.
   void ObserveMainThread(double smoothedMs, double budgetMs, double seconds);
   void ResetPressure();
   bool AtPressureFloor() const;
@@ -41,7 +42,7 @@ class ActorLodPolicy {
   double overSeconds = 0, calmSeconds = 0;
 };
 
-// Says once in each interval that a pose is due, at a moment that differs from actor to actor.
+// Tells once in each interval that a pose is due, at a time that differs between actors.
 class ActorSampleClock {
  public:
   bool Due(double now, double step, int objectId, bool force);

@@ -5,7 +5,7 @@
 
 namespace orvessa {
 
-// All that the choice of an actor's clip depended on. While it stays the same, nothing is chosen again.
+// Everything that the choice of an actor's clip depended on. While it is unchanged, the choice is not repeated.
 struct AppliedClip {
   struct Circumstances {
     bool paired = false, shield = false;

@@ -17,12 +17,12 @@ namespace {
 
 constexpr std::size_t MaximumSourceAnchorNodes = 4096;
 constexpr float ReportedRateChange = 0.25f;
-constexpr int MostRateReports = 32;         // a minute, of all avatars
-constexpr double CrowdRescanSeconds = 0.5;  // finds what was put on meanwhile
+constexpr int MostRateReports = 32;         // per minute, for all avatars together
+constexpr double CrowdRescanSeconds = 0.5;  // interval for finding newly worn parts
 
 template <class T>
 void Watch(const SceneObject& root, std::vector<Ref<T>>& watched) {
-  static std::vector<T*> found;  // only so that looking allocates nothing
+  static std::vector<T*> found;  // static only to avoid allocations
   root.Collect(found, Include::Everything);
   watched.assign(found.begin(), found.end());
 }
@@ -34,7 +34,7 @@ int LevelFor(const DetailGroup& group, VisualLod lod) {
   return std::max(level, 0);
 }
 
-// For the makers of clips: one that has to go much faster or slower than it was made.
+// Reports clips that play much faster or slower than they were made for, so that the artists can correct them.
 void ReportRate(const ClipState& state, const LocomotionCalibration* gait, double clipSpeed, double speed) {
   static FaultWindow minute(60);
   const Engine& engine = Engine::Current();
@@ -194,7 +194,7 @@ void AvatarAnimation::ChangeLod(VisualLod next) {
   }
   if (!player) return;
   player->SetEnabled(lod == VisualLod::Full);
-  // In the middle of a cross-fade it is the coming clip that goes on: nobody would choose it again.
+  // During a cross-fade the new clip continues: the clip choice would not select it again.
   if (wasFull && lastState) SelectManual(*lastState);
   if (lod == VisualLod::Full) sampledState = nullptr;
 }
@@ -243,11 +243,11 @@ bool AvatarAnimation::UpdateCrowd(double now) {
     RefreshCrowdHiding();
     crowdScanAt = now + CrowdRescanSeconds;
   }
-  // Until its new clip is baked, it holds the pose of the last one.
+  // Until its new clip is baked, the avatar holds the last pose of the previous one.
   CrowdInstance& instance = baked->instances[crowd];
   instance.place = model->LocalToWorld();
   if (rows) instance.Play(sampledState->clip, *rows, sampledState->time, now);
-  // What has no rows and never will must not stand frozen.
+  // An avatar whose clip can never be baked leaves the crowd instead of standing frozen.
   if (rows || !baked->unavailable.contains(sampledState->clip)) return true;
   LeaveCrowd();
   return false;

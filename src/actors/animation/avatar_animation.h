@@ -20,9 +20,9 @@ namespace orvessa {
 class CrowdTier;
 class LocomotionCalibrator;
 
-// Plays the clips of one avatar. The engine poses those who matter in every frame; for the others it counts the time
-// itself and poses them now and then, while they are seen, or has the crowd tier draw them. In each frame, in this
-// order: BeginVisualLod, ObserveMovement, the choice of the clip, SampleVisualLod.
+// Plays the clips of one avatar. At full detail the engine poses it in every frame; otherwise this component counts the
+// time itself and poses the avatar at intervals while it is visible, or has the crowd tier draw it. Call in each frame,
+// in this order: BeginVisualLod, ObserveMovement, the choice of the clip, SampleVisualLod.
 class AvatarAnimation final : public Component {
  public:
   struct Standing {
@@ -31,14 +31,14 @@ class AvatarAnimation final : public Component {
     bool important;
   };
 
-  // What it is given outlives it.
+  // Both arguments must outlive the component.
   AvatarAnimation(const ActorLodPolicy& policy, const LocomotionCalibrator& gaits) : policy(policy), gaits(gaits) {}
 
   void Initialize(SceneObject& body);
   void SetCrowdSource(CrowdTier& tier, SceneObject& original, bool isPlayer);
-  // Leaves the body as it was found.
+  // Restores the body's original state.
   void ReleaseVisualLod();
-  // After something was put on or taken off.
+  // Called after equipment has been put on or taken off.
   void RefreshVisualRenderers();
 
   void BeginVisualLod(Standing standing, float delta);
@@ -49,30 +49,31 @@ class AvatarAnimation final : public Component {
 
   // Null for a body without clips.
   ClipPlayer* Player() const { return player.Get(); }
-  // Good until the player gains or loses a clip and this is asked again.
+  // The result is valid until the player's clips change and Names is called again.
   ClipNames Names();
   double ActionClipLength(std::string_view name) const;
   void PlayVisualClip(ClipState& state, float fadeSeconds);
   void StopVisualClips();
-  // What was started last; nothing after a stop.
+  // The clip that was started last; null after a stop.
   const ClipState* LastState() const { return lastState.Get(); }
   std::string_view LastClip() const { return lastState ? std::string_view(lastState->name) : std::string_view(); }
 
-  // The clip of what the server says that the actor does besides moving and fighting, if any.
+  // Returns the clip for the actor's latest server action other than moving and fighting, if any.
   std::string_view ServerAction(const WorldEntity& actor, double now);
   const ServerActionAnimation& ServerActions() const { return serverActions; }
 
-  // Plays a walk or a run so fast that its feet keep up with the ground; unmeasured, at the multiplier.
+  // Sets the speed of a walk or run clip so that the feet keep up with the ground; for a clip that has not been
+  // measured, uses the multiplier.
   void SetMovement(ClipState& state, double fallbackMultiplier);
   double MovementMetresPerSecond() const { return metresPerSecond; }
 
-  // In the world. None when the body has no such bone, or does not show it.
+  // Position in world space. None when the body has no such bone or does not show it.
   std::optional<Vec3> TrySourceHeadPosition() const { return AnchorPosition(head); }
   std::optional<Vec3> TrySourceHandPosition(bool left) const { return AnchorPosition(left ? leftHand : rightHand); }
 
   void OnDestroy() override { ReleaseVisualLod(); }
 
-  Ref<ClipState> activeLocomotion;  // the one whose speed follows the movement
+  Ref<ClipState> activeLocomotion;  // the clip whose speed follows the movement
 
  private:
   void FindAnchors();

@@ -23,7 +23,8 @@ int BodyOf(const WorldEntity& actor) {
   return SkillAnimationCatalog::Body(ActorTemplates::ResolveCharacterModel(actor));
 }
 
-// One in each hand: the clips of another family would show them through each other.
+// True for a pair of weapons, one in each hand. With the clips of another family the weapons would cut through each
+// other.
 bool IsPaired(const AvatarEquipment* equipment) {
   return equipment && WeaponVisualBinding::Paired(equipment->Family());
 }
@@ -33,7 +34,7 @@ std::string_view BaseAction(const WorldEntity& actor, std::string_view action, b
   return Selection::IdleAction(actor, Selection::MediumAction(actor, action, onBed));
 }
 
-// Whoever is seen dead and was not seen to die lies already.
+// Time into the death clip. An actor whose death was not seen is already lying on the ground.
 float DeathTime(const WorldEntity& actor, float length, double now) {
   const std::optional<ActorCombatPresentation>& fight = actor.combatVisuals;
   if (!fight || !fight->deathTimeKnown || fight->hideDeathAnimation) return length;
@@ -42,7 +43,7 @@ float DeathTime(const WorldEntity& actor, float length, double now) {
 
 }  // namespace
 
-// What one actor should show in this frame.
+// The animation that an actor should show in this frame.
 struct ClipChoice::Wish {
   bool IsGait() const { return action == Run || action == Walk; }
   bool IsBlow() const { return action == Attack || action == Cast; }
@@ -68,9 +69,9 @@ struct ClipChoice::Wish {
   AvatarEquipment* equipment;
   double now;
   std::string_view action{};
-  std::string_view pose{};       // the same, but for a death in water
-  std::string_view requested{};  // how the clip's name should begin
-  bool serverAction = false;     // then all three are the name of its clip
+  std::string_view pose{};       // same as `action`, except for a death in water
+  std::string_view requested{};  // prefix of the clip's name
+  bool serverAction = false;     // if true, the three texts above are the name of its clip
   std::string_view npcFamily{};
   AppliedClip::Circumstances circumstances{};
 };
@@ -92,12 +93,12 @@ void ClipChoice::Animate(WorldEntity& actor, ShownActor& shown, std::string_view
 
   const auto choice = GamePerformance::Measure(PerformanceScopes::AnimationSelectAndApply);
   GamePerformance::Increment("Actors.AnimationChanges");
-  // Also when nothing is found, so that it is not looked for in every frame.
+  // Also set when nothing is found, so that the search is not repeated in every frame.
   if (!shown.clip) shown.clip.emplace();
   shown.clip->requested = wish.requested;
   shown.clip->npcFamily = wish.npcFamily;
   shown.clip->circumstances = wish.circumstances;
-  // Only now: another weapon is among the circumstances.
+  // Computed only after the comparison, to save work: a change of weapon shows in the circumstances.
   if (!wish.serverAction && wish.requested == wish.pose) wish.requested = wish.PrefixOf(wish.pose);
 
   std::string_view clip = FirstChoice(wish);
@@ -110,7 +111,7 @@ void ClipChoice::Animate(WorldEntity& actor, ShownActor& shown, std::string_view
   GamePerformance::Increment("Actors.AnimationStateMissing");
 }
 
-// ---- What is wanted
+// ---- Determining the wanted animation
 
 ClipChoice::Wish ClipChoice::Consider(WorldEntity& actor, ShownActor& shown, std::string_view action, double now) {
   Wish wish{actor, shown, *shown.view.animation, shown.view.equipment.Get(), now};
@@ -136,7 +137,7 @@ ClipChoice::Wish ClipChoice::Consider(WorldEntity& actor, ShownActor& shown, std
     circumstances.shield = weapon.shield;
   }
   if (wish.action == Cast && actor.combatVisuals) ConsiderCast(wish);
-  // A better clip for these may be on its way.
+  // A better clip for these actions may still be loading.
   if (!actor.isNpc && (wish.action == AtkWait || wish.action == Falling || Selection::SwimPose(wish.pose)))
     circumstances.bankVersion = bank.Version();
   return wish;
@@ -201,7 +202,7 @@ void ClipChoice::FetchActionClips(const WorldEntity& actor, ClipPlayer& player, 
     Attach(actor, Server::Prefix(actor), &player, Urgency::Urgent);
   if (actor.sitting)
     Attach(actor, actor.chairId > 0 ? Server::ChairLoopPrefix : Server::SitLoopPrefix, &player, Urgency::Ordinary);
-  // These would be over before they had arrived.
+  // Fetched in advance, because these actions would be over before their clips arrived.
   if (actor.dead) {
     Attach(actor, Server::RebirthPrefix, nullptr, Urgency::Urgent);
   } else if (actor.objectId == client.stores.world.PlayerId()) {
@@ -210,7 +211,7 @@ void ClipChoice::FetchActionClips(const WorldEntity& actor, ClipPlayer& player, 
   }
 }
 
-// ---- Which clip
+// ---- Choosing the clip
 
 std::string_view ClipChoice::FirstChoice(const Wish& wish) const {
   if (wish.serverAction || wish.circumstances.castPhase >= 0) return wish.requested;
@@ -222,7 +223,7 @@ std::string_view ClipChoice::FirstChoice(const Wish& wish) const {
   return wish.pose == Wait ? wish.Select(Wait) : wish.Select(wish.requested, wish.pose);
 }
 
-// What the bank has for it, and until that comes, the nearest thing that the body has.
+// Returns the bank's clip and, until that has arrived, the nearest match among the body's own clips.
 std::string_view ClipChoice::Fallback(const Wish& wish) {
   const auto fromBank = [&](std::string_view prefix) {
     const bool attached = !wish.actor.isNpc && Attach(wish.actor, prefix, wish.animation.Player(), Urgency::Ordinary);
@@ -254,7 +255,7 @@ std::string_view ClipChoice::NpcFallback(const Wish& wish) {
   return clip.empty() && wish.action != Death ? Selection::NpcIdle(names) : clip;
 }
 
-// ---- How it is played
+// ---- Playing the clip
 
 void ClipChoice::Apply(const Wish& wish, ClipState& state) {
   WorldEntity& actor = wish.actor;
@@ -298,7 +299,7 @@ void ClipChoice::Apply(const Wish& wish, ClipState& state) {
   if (actor.isNpc && (wish.IsBlow() || wish.serverAction || wish.action == Death)) NpcClipStarted.Raise(actor, state);
 }
 
-// ---- Who is posed unseen
+// ---- Posing out of view
 
 bool ClipChoice::AlwaysAnimates(const WorldEntity& actor) const {
   return !actor.isNpc || actor.objectId == client.stores.TargetId();

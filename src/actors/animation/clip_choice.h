@@ -14,8 +14,8 @@ struct ClientState;
 struct ShownActor;
 struct WorldEntity;
 
-// Decides which clip an actor plays, how fast and from where. It is asked for every actor in every frame, and looks
-// for a clip only when something that the choice depends on has changed.
+// Chooses the clip of an actor, its speed and its start time. Called for every actor in every frame; it searches for a
+// clip only when something that the choice depends on has changed.
 class ClipChoice {
  public:
   static constexpr float CrossFadeSeconds = 0.15f;
@@ -23,14 +23,14 @@ class ClipChoice {
   ClipChoice(const ClientState& client, ActorState& actors, SkillClipBank& bank)
       : client(client), actors(actors), bank(bank) {}
 
-  // `action` is an ActorAction. Water, a mount, a stance or an action of the server may put another in its place.
+  // `action` is an ActorAction. Water, a mount, a stance or a server action may replace it.
   void Animate(WorldEntity& actor, ShownActor& shown, std::string_view action, double now);
 
-  // NPCs that nobody sees are not posed, unless they are the target. Once a frame.
+  // Called once a frame. Stops posing NPCs that are out of view, except the target.
   void UpdateAnimationCulling();
   bool AlwaysAnimates(const WorldEntity& actor) const;
 
-  // An NPC has begun a blow, a cast, a gesture or its death: for the sounds that belong to the clip.
+  // Raised when an NPC begins a blow, a cast, a gesture or its death, to play the clip's sounds.
   Event<const WorldEntity&, const ClipState&> NpcClipStarted;
 
  private:
@@ -53,7 +53,7 @@ class ClipChoice {
   SkillClipBank& bank;
   SharedSkillAnimationCatalog skills;
   std::set<std::string> warned;
-  std::string bankName;  // only so that asking the bank allocates nothing
+  std::string bankName;  // kept only to avoid allocations when querying the bank
   int alwaysTarget = 0;
 };
 

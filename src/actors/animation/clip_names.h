@@ -8,13 +8,12 @@
 #include "measure/base.h"
 #include "runtime/text.h"
 
-// Clips are known by their names, in which case does not count. A name that is found is a view into the list, and empty
-// when there is none.
+// Clip names are compared without regard to case. Functions return a view into the list, empty when nothing matches.
 namespace orvessa {
 
 using ClipNames = std::span<const std::string>;
 
-// What an actor does, in the words by which its clips are looked for.
+// Actions of an actor, as used in the names of clips.
 namespace ActorAction {
 inline constexpr std::string_view Wait = "wait", Walk = "walk", Run = "run", Falling = "Falling", Death = "Death";
 inline constexpr std::string_view Attack = "atk", Cast = "Cast", AtkWait = "AtkWait";
@@ -38,7 +37,7 @@ std::string_view FirstClip(ClipNames names, F fits) {
 inline std::string_view ExactClip(ClipNames names, std::string_view wanted) {
   return FirstClip(names, [&](std::string_view name) { return EqualsNoCase(name, wanted); });
 }
-// None for an empty prefix.
+// Returns an empty name for an empty prefix.
 inline std::string_view ClipWithPrefix(ClipNames names, std::string_view prefix) {
   return FirstClip(names, [&](std::string_view name) { return !prefix.empty() && NameStarts(name, prefix); });
 }

@@ -14,7 +14,7 @@ constexpr int NoRank = std::numeric_limits<int>::max();
 constexpr std::string_view SwingStem = "atk01", SpecialStem = "SpAtk";
 constexpr std::string_view NotIdle[] = {"death", "knock", "air_hold", "drag", "damage", "sit", "swim", "chair"};
 
-// The word itself, or the word and more parts.
+// True when the name is the word itself, or the word followed by more parts.
 bool BeginsWithPart(std::string_view name, std::string_view word) {
   return NameStarts(name, word) && (name.size() == word.size() || name[word.size()] == '_');
 }
@@ -39,7 +39,7 @@ int IdleRank(std::string_view name) {
   return NameStarts(name, Walk) ? 2 : NameStarts(name, Run) ? 3 : NameStarts(name, "social") ? 4 : NoRank;
 }
 
-// By rank, and among equals by name.
+// Returns the name with the lowest rank; the first by name among equals.
 template <class F>
 std::string_view Lowest(ClipNames names, F rankOf) {
   std::string_view best;

@@ -25,7 +25,7 @@ std::string BoneKey(std::string_view name) {
 
 }  // namespace
 
-// Of a scratch copy.
+// Legs of a temporary clone that is used for measuring.
 struct LocomotionCalibrator::Legs {
   explicit Legs(SceneObject& body) : body(body), player(body.FindBelow<ClipPlayer>(Include::Everything)) {
     std::vector<SceneObject*> nodes;
@@ -99,7 +99,7 @@ Task<> LocomotionCalibrator::Run() {
   std::erase_if(references, [](const auto& reference) { return !reference.first; });
 }
 
-// The template itself keeps its pose, because avatars are cloned from it meanwhile.
+// Uses a temporary clone: the template must keep its pose, because avatars are cloned from it meanwhile.
 Task<> LocomotionCalibrator::PrepareTemplate(Ref<SceneObject> original) {
   const Owned<SceneObject> scratch(AvatarTemplateResources::Clone(original));
   scratch->SetActive(false);

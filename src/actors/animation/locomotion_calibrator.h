@@ -11,8 +11,8 @@
 
 namespace orvessa {
 
-// Measures the walks and runs of templates, one template at a time and a little in each frame. Clones share their
-// template's clips, so one measurement serves them all.
+// Measures the speed of the walk and run clips of templates, one template at a time and a little in each frame. Clones
+// share their template's clips, so one measurement is enough for all.
 class LocomotionCalibrator final : public MainTasks {
  public:
   static constexpr int QueueCapacity = 128, MaximumClips = 32;
@@ -21,12 +21,13 @@ class LocomotionCalibrator final : public MainTasks {
   explicit LocomotionCalibrator(const Engine& engine) : engine(engine) {}
   ~LocomotionCalibrator() { StopTasks(); }
 
-  // Does nothing for one that is measured or waits, or when the queue is full: its next spawn asks again.
+  // Does nothing when the template is already measured or queued, or when the queue is full: the next spawn will ask
+  // again.
   void ScheduleCalibration(SceneObject& original);
-  // What is measured stays.
+  // Stops measuring; finished measurements stay.
   void Cancel();
 
-  // Null while it is not measured, and for a clip in which no stride shows.
+  // Returns null until the clip is measured, and for a clip without a recognizable stride.
   const LocomotionCalibration* ReferenceFor(Ref<Clip> clip) const;
   int PendingCount() const { return int(pending.size()); }  // with the one that is being measured
   void SampleCalibrationDiagnostics() const;

@@ -9,7 +9,7 @@ namespace {
 constexpr std::size_t FewestSamples = 8, MostSamples = 257, FewestStances = 4;
 constexpr double SlowestSpeed = 0.05, FastestSpeed = 20;
 constexpr double ShortestStride = 0.15, LeastStraightness = 0.9;
-constexpr double PlantedMetres = 0.005, PlantedShare = 0.2;  // above its lowest point, a foot is still on the ground
+constexpr double PlantedMetres = 0.005, PlantedShare = 0.2;  // a foot this near its lowest point is on the ground
 constexpr double LeastCoherence = 0.65, StancePercentile = 0.75;
 
 MotionPoint Level(const MotionPoint& way) { return {way.x, 0, way.z}; }

@@ -14,7 +14,8 @@ constexpr std::pair<int, std::string_view> SocialPrefixes[] = {
     {30, "Social_Beauty_"},
 };
 
-// The server leaves an actor "moving" after he has arrived.
+// True when the actor is moving or fighting. The speed counts, because the server leaves an actor "moving" after he has
+// arrived.
 bool IsBusy(const WorldEntity& actor, double metresPerSecond, double now) {
   return (actor.moving && metresPerSecond > 0) ||
          (actor.combatVisuals && (actor.combatVisuals->IsCasting(now) || actor.combatVisuals->IsAttacking(now)));
@@ -72,9 +73,9 @@ std::string_view ServerActionAnimation::Select(const WorldEntity& actor, double 
       started = actor.actionStarted;
       watched = now - started <= AttachWindowSeconds;
     } else if (!found && watched && now - actor.actionStarted <= AttachWindowSeconds) {
-      started = now;  // a clip that comes late is seen from its beginning
+      started = now;  // a late clip plays from its beginning
     }
-    // Another clip's arrival does not bring back a gesture that was cut short.
+    // The arrival of another clip must not restart an interrupted gesture.
     if (!sameAction) interrupted = false;
     LookUp(actor, clips);
   }

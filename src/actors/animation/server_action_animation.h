@@ -10,12 +10,12 @@ namespace orvessa {
 
 struct WorldEntity;
 
-// The clip for what the server says that one actor does: sitting down and getting up, feigning death, rising, being
-// thrown, picking up, a gesture. Clips may arrive while the action runs.
+// Chooses the clip for an actor's server action: sitting down and getting up, feigning death, rising, being knocked
+// back, picking up, a gesture. Clips may arrive while the action runs.
 class ServerActionAnimation {
  public:
   static constexpr double GroundPostureSeconds = 2.5;
-  static constexpr double AttachWindowSeconds = 4;  // an older action is not worth fetching its clip
+  static constexpr double AttachWindowSeconds = 4;  // after this time the clip is not worth fetching
   static constexpr std::string_view SitPrefix = "Sit_", SitLoopPrefix = "SitWait_", ChairLoopPrefix = "ChairWait_";
   static constexpr std::string_view StandPrefix = "Stand_", ChairStandPrefix = "ChairStand_", DeathPrefix = "Death_";
   static constexpr std::string_view RebirthPrefix = "Rebirth_", KnockbackPrefix = "DamageFly_";
@@ -27,20 +27,20 @@ class ServerActionAnimation {
     std::function<double(std::string_view)> length;
   };
 
-  // How the clip of the actor's latest action begins; empty when it has none.
+  // Returns the prefix of the clip for the actor's latest action; empty when there is none.
   static std::string_view Prefix(const WorldEntity& actor);
   static std::string_view SocialPrefix(int id);
-  // NPCs have their gestures numbered: the id counts those that there are.
+  // Returns the clip of an NPC's gesture. `id` is an index into the gestures that the NPC has.
   static std::string_view NpcSocialClip(ClipNames names, int id);
   static bool Loops(std::string_view clip);
 
-  // Once a frame, with the speed at which he is seen to go. Empty: no action shows now.
+  // Called once a frame, with the actor's visible speed. Returns an empty name when no action is to be shown.
   std::string_view Select(const WorldEntity& actor, double metresPerSecond, double now, const Clips& clips);
   float PlaybackSpeed() const;
   float SampleTime(std::string_view clip, double now) const;
 
   std::string_view MissingPrefix() const { return missingPrefix; }
-  // The action was seen from its beginning, and there never was a clip for it.
+  // True when the action was observed from its start and its clip was never found.
   bool MissingReportable() const { return !missingPrefix.empty() && watched && !found; }
 
  private:

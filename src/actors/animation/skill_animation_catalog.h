@@ -13,7 +13,7 @@
 
 namespace orvessa {
 
-// Which clips a skill plays, by its level, the caster's body and his weapon. It never changes.
+// Maps a skill to its clips, by skill level, the caster's body and his weapon. Immutable.
 class SkillAnimationCatalog {
  public:
   static constexpr std::array<std::string_view, 14> BodyNames{"MFighter", "FFighter", "MMagic",   "FMagic", "MElf",
@@ -23,7 +23,7 @@ class SkillAnimationCatalog {
 
   struct Combo {
     std::vector<int> slots;  // one for each phase
-    bool loops;              // the first phase does
+    bool loops;              // applies to the first phase
   };
   struct Skill {
     const Combo* combo;
@@ -32,21 +32,21 @@ class SkillAnimationCatalog {
   struct Clip {
     std::string name;
     std::optional<float> seconds{};
-    std::optional<float> shot{};  // as a share of its length
+    std::optional<float> shot{};  // time of the shot as a share of the clip's length
   };
 
   // DataError for a text that is no catalog.
   explicit SkillAnimationCatalog(std::string_view json);
 
-  // -1 for a job that is no plain body.
+  // Returns -1 for a job that is not a plain body.
   static int Body(std::string_view characterModel);
   static std::string_view BodyName(int body);  // empty for -1
-  static int Family(std::string_view family);  // bare hands for one that it does not know
+  static int Family(std::string_view family);  // returns bare hands for an unknown family
 
   int SkillCount() const { return int(skills.size()); }
-  // A level without a row of its own gets the highest.
+  // Returns the highest row for a level that has no row of its own.
   std::optional<Skill> TryCombo(int skillId, int level) const;
-  // Null where that body has none.
+  // Returns null when the body has no such clip.
   const Clip* ClipOf(int body, const Combo& combo, int phase, int family) const;
   std::string_view NpcSequence(int npcId, int skillId) const;
 
@@ -62,10 +62,10 @@ class SkillAnimationCatalog {
   std::map<std::pair<int, int>, std::string> npcSkills;
 };
 
-// The built-in catalog, which a worker reads when it is first asked for.
+// The built-in catalog. A worker reads it on the first request.
 class SharedSkillAnimationCatalog {
  public:
-  // Null until it is read, and for ever when it is missing or broken.
+  // Returns null until the catalog is read, and always when it is missing or broken.
   const SkillAnimationCatalog* Get();
 
  private:

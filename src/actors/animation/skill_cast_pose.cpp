@@ -11,9 +11,9 @@ namespace {
 
 using PhaseClips = std::vector<const SkillAnimationCatalog::Clip*>;  // null: the catalog has none for that phase
 
-constexpr double LaunchLead = 0.4, LaunchCutoff = 0.41;  // the server launches so long before the hit, if there is time
-constexpr double MinimumLoopShare = 0.35;                // of the time until the hit
-constexpr double MaximumOverrun = 1.5;                   // beyond the hit, unless the skill cools for longer
+constexpr double LaunchLead = 0.4, LaunchCutoff = 0.41;  // launch this long before the hit, if there is time
+constexpr double MinimumLoopShare = 0.35;                // share of the time until the hit
+constexpr double MaximumOverrun = 1.5;                   // seconds after the hit, unless the skill cools longer
 constexpr double MinimumRate = 0.35, MaximumRate = 3, InstantSeconds = 0.05;
 
 double RateFor(double clipSeconds, double hit) {
@@ -22,7 +22,7 @@ double RateFor(double clipSeconds, double hit) {
 
 double SecondsOf(const SkillAnimationCatalog::Clip* clip) { return clip ? clip->seconds.value_or(0) : 0; }
 
-// From the start of phase `first` until the first shot, at the clips' own pace.
+// Time from the start of phase `first` until the first shot, at the clips' normal speed.
 std::optional<double> UntilShot(const PhaseClips& clips, std::size_t first) {
   double before = 0;
   for (const auto* clip : std::span(clips).subspan(first)) {
@@ -37,7 +37,7 @@ double ReleaseStart(const PhaseClips& clips, double hit) {
   return std::max(std::min(launch, hit * MinimumLoopShare), launch - UntilShot(clips, 1).value_or(0));
 }
 
-// How long after the server's launch the clips show the shot.
+// Delay between the server's launch and the shot in the clips.
 double ShotDelay(const PhaseClips& clips, bool loops, double hit) {
   const std::optional<double> until = UntilShot(clips, loops ? 1 : 0);
   if (!until) return 0;

@@ -16,8 +16,8 @@ namespace orvessa {
 struct ActorCombatPresentation;
 class SkillAnimationCatalog;
 
-// The clips of one cast, fitted to the server's time: a loop is held until its release can land the shot, and plain
-// clips are hurried or slowed to end with the hit.
+// Clips of one cast, matched to the server's timing: a loop continues until its release can land the shot in time, and
+// plain clips are sped up or slowed down to end with the hit.
 class SkillCastPose {
  public:
   static constexpr int MaximumPhases = 3;
@@ -29,23 +29,23 @@ class SkillCastPose {
     bool loops = false;
   };
   struct Caster {
-    int id, body, family;  // the last two are the catalog's numbers
+    int id, body, family;  // `body` and `family` are the catalog's numbers
     const engine::ClipPlayer& player;
     ClipNames names;
-    std::string_view castFallback, strikeFallback;  // for a skill whose own clips the body lacks
+    std::string_view castFallback, strikeFallback;  // clips to use when the body lacks the skill's own
   };
 
-  // Also tells `visual` when the shot leaves and how long the pose is held.
+  // Chooses the clips, and sets in `visual` when the shot leaves and how long the pose is held.
   void Resolve(const SkillAnimationCatalog& catalog, ActorCombatPresentation& visual, const Caster& caster);
   bool Current(const ActorCombatPresentation& visual) const;
 
   int Count() const { return count; }
-  int PhaseAt(double now) const;  // -1 without any
+  int PhaseAt(double now) const;  // -1 when there are none
   const Phase& operator[](int phase) const { return phases.at(phase); }
   // Seconds into the phase's clip.
   float Time(int phase, double now, float length) const;
 
-  // Clips were still on their way when the bank had this version; -1: none were.
+  // Version of the bank at which clips were still loading; -1 when none were.
   int awaitedBankVersion = -1;
 
  private:

@@ -11,7 +11,7 @@ namespace {
 constexpr const char* ReleaseKind = "skillclips";
 constexpr const char* NotThisClip = "Skill clip identity/content differs";
 
-// Refuses any other model before its pictures are decoded.
+// Rejects models with anything but a clip before their pictures are decoded.
 class ClipOnly final : public gltf::AddOn {
  public:
   void OnDocument(gltf::Import&, gltf::Document& document) override {
@@ -70,7 +70,7 @@ Task<> SkillClipBank::Open(ReleaseSource from, std::shared_ptr<HttpTransport> ne
   opening = false;
 }
 
-// A clip that has not changed stays loaded.
+// Takes over the new manifest. Unchanged clips stay loaded.
 void SkillClipBank::Take(const SkillClipManifest& manifest) {
   auto before = std::exchange(entries, {});
   for (const SkillClipBody& body : *manifest.bodies) {
@@ -89,7 +89,7 @@ int SkillClipBank::ClipCount() const {
   return int(count);
 }
 
-// Null for one that will not come.
+// Returns null for a clip that is not available.
 std::shared_ptr<SkillClipBank::Entry> SkillClipBank::Request(std::string_view body, std::string_view clip,
                                                              Urgency urgency) {
   const auto clips = entries.find(body);
@@ -148,7 +148,7 @@ Task<> SkillClipBank::Load(std::shared_ptr<Entry> entry) {
   }
   entry->loading = false;
   --loading;
-  ++version;  // also after a failure: its slot is free for a clip that found none
+  ++version;  // also after a failure, since its slot is now free for another clip
 }
 
 void SkillClipBank::Evict() {

@@ -22,9 +22,9 @@ class SideRelease;
 
 enum class SkillClipState { Attached, Pending, Unavailable };
 
-// The clips that do not come with the bodies: postures, gestures, swimming, skills. They are a signed release of their
-// own, are fetched one by one when somebody needs them, and are shared by all who play them. Only a clip that is
-// broken stays away for good; the network gets further chances, after longer and longer pauses.
+// Clips that are not part of the bodies: postures, gestures, swimming, skills. They come from a signed release of their
+// own, are fetched one at a time on demand, and are shared by everybody who plays them. Only a broken clip is given up
+// for good; network errors are retried after growing pauses.
 class SkillClipBank final : public MainTasks {
  public:
   static constexpr int MaximumLoaded = 40;  // more only while all of them play
@@ -34,16 +34,18 @@ class SkillClipBank final : public MainTasks {
   SkillClipBank(Clock& clock, FilePath dataFolder);
   ~SkillClipBank();
 
-  // Once a frame: opens it if it is not open, or only from what the device had kept. `network` may be null.
+  // Called once a frame: opens the release if it is not open, or was opened only from the device's cache. `network` may
+  // be null.
   void RequestSkillClips(const ReleaseSource& source, const std::shared_ptr<HttpTransport>& network);
   bool IsOpen() const { return bool(release); }
   bool IsOffline() const;
 
-  // Bodies are named as by SkillAnimationCatalog::BodyName; case does not count. Ask again until it is there.
+  // Adds a clip to the player. `body` is a name from SkillAnimationCatalog::BodyName, in any case. Call again while the
+  // result is Pending.
   SkillClipState Attach(std::string_view body, std::string_view clip, ClipPlayer& player, Urgency urgency);
   void Prefetch(std::string_view body, std::string_view clip);
 
-  // Changes whenever asking again may bring more.
+  // Changes whenever Attach may give a better result than before.
   int Version() const { return version; }
   std::string Source() const;
   int ClipCount() const;

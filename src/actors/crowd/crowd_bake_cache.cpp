@@ -31,7 +31,7 @@ class Mixer {
   std::uint64_t hash = Fnv64Hash::Start;
 };
 
-// Throws DataError beyond the end.
+// Reads the values of a file. Throws DataError beyond the end.
 class Reader {
  public:
   explicit Reader(ByteSpan bytes) : rest(bytes) {}
@@ -44,7 +44,7 @@ class Reader {
   N Number() {
     return ReadLittle<N>(Take(sizeof(N)), 0);
   }
-  // Its length comes seven bits at a time, the lowest first.
+  // The length is stored in groups of seven bits, the lowest first.
   std::string Text() {
     std::size_t length = 0;
     for (int shift = 0; shift < 32; shift += 7) {

@@ -21,7 +21,7 @@ struct CrowdSlot;
 
 // The rows of a bone texture that one clip has.
 struct CrowdClip {
-  // Two rows, and how far the time lies from the first to the second.
+  // Returns the two rows nearest to the time, and the position between them.
   Vec3 Frame(float time) const;
   bool operator==(const CrowdClip&) const = default;
 
@@ -29,7 +29,7 @@ struct CrowdClip {
   float length = 0;
 };
 
-// The poses of one template: for each frame a row, and in it for each slot the top three rows of its matrix.
+// Baked poses of one template: one row per frame, which holds the top three rows of each slot's matrix.
 struct CrowdBake {
   static constexpr int HalvesInSlot = 12, BytesInSlot = 24;
 
@@ -42,18 +42,18 @@ struct CrowdBake {
   std::vector<std::uint16_t> pixels{};  // half floats
 };
 
-// Keeps bakes from one run to the next, one file each. Its tasks run on workers.
+// Stores bakes on disk between runs, one file each. Its tasks run on workers.
 class CrowdBakeCache {
  public:
   CrowdBakeCache(const FilePath& dataFolder, int memoryMegabytes);
 
-  // Changes with the skeleton, its bind poses, and the names and lengths of the clips.
+  // Hash of the skeleton, its bind poses, and the names and lengths of the clips.
   static std::uint64_t Signature(std::span<const CrowdSlot> slots, const ClipPlayer* player);
   FilePath PathFor(std::string_view name, std::uint64_t signature) const;
 
-  // None unless there is a sound file for just this signature.
+  // Returns nothing unless there is a valid file for exactly this signature.
   Task<std::optional<CrowdBake>> Read(std::string_view name, std::uint64_t signature, int slots) const;
-  // Then deletes the files that were used longest ago, until the folder is within its size.
+  // Writes the file, then deletes the least recently used ones until the folder is within its size limit.
   Task<> Write(std::string_view name, std::uint64_t signature, CrowdBake bake) const;
 
   std::int64_t capacityBytes;

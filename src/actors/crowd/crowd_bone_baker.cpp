@@ -16,7 +16,7 @@ using Phase = CrowdTemplate::Phase;
 constexpr int TexelsInSlot = 3, MostFailuresLogged = 16, HashDigits = 16;
 constexpr float SmallestRadius = 0.01f;
 
-// Avatars are cloned from the template, so it must keep its pose.
+// Restores the template's pose, because avatars are cloned from it.
 class KeptPose {
  public:
   explicit KeptPose(const SceneObject& root) {
@@ -143,7 +143,7 @@ void CrowdBoneBaker::ApplyCache(CrowdTemplate& crowd) {
   GamePerformance::Increment("Crowd.CacheHits");
 }
 
-// Goes on with the first clip that waits.
+// Continues with the first waiting clip.
 void CrowdBoneBaker::Bake(CrowdTemplate& crowd) {
   const auto scope = GamePerformance::Measure("Crowd.BakeSample");
   const Ref<Clip> clip = crowd.pending.front();
@@ -165,7 +165,8 @@ void CrowdBoneBaker::Bake(CrowdTemplate& crowd) {
     }
     Upload(crowd);
     crowd.clips.emplace(clip, rows);
-    // A clip of the bank may be another one in the next run, under the same name.
+    // Only the template's own clips are cached: in the next run a clip from the bank may be different under the same
+    // name.
     if (crowd.player->State(clip->name)) {
       crowd.bake.clips.emplace_back(clip->name, rows);
       crowd.cacheDirty = true;
@@ -176,7 +177,7 @@ void CrowdBoneBaker::Bake(CrowdTemplate& crowd) {
   crowd.pending.pop_front();
 }
 
-// Makes the texture high enough for so many rows in all.
+// Makes the texture high enough for this many rows in total.
 bool CrowdBoneBaker::Reserve(CrowdTemplate& crowd, int rows) {
   const int limit = std::min(LargestTexture(), MaximumRows);
   if (rows > limit) return false;

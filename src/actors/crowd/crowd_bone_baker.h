@@ -20,18 +20,18 @@ class CrowdBoneBaker {
 
   CrowdBoneBaker(Engine& engine, const FilePath& dataFolder);
 
-  // The SHA-256 of the file that a template came from: other curves under the same names are another bake. Without it
-  // nothing is kept on the disk.
+  // Returns the SHA-256 of the file that a template came from, since clips of the same name may differ between files.
+  // Without it nothing is cached on disk.
   std::function<std::string(const SceneObject& original)> modelHash;
 
-  // Null for one that has failed, or when there are too many.
+  // Returns null for a template that has failed, or when there are too many.
   CrowdTemplate* For(SceneObject& original);
-  // None: it will be baked, if there is room.
+  // Returns nothing while the clip is not baked; it will be, if there is room.
   std::optional<CrowdClip> TryClip(CrowdTemplate& crowd, Ref<Clip> clip);
 
   // Once a frame.
   void Step();
-  // These forget templates without instances: those whose original is gone, and all.
+  // Both remove templates without instances: Collect those whose original is gone, ReleaseUnused all.
   void Collect();
   void ReleaseUnused();
 

@@ -4,7 +4,7 @@ namespace orvessa {
 
 struct CrowdTemplate;
 
-// An avatar's place among the instances of a crowd template, which points back at it.
+// Index of an avatar among the instances of a crowd template. The instance points back to the handle.
 struct CrowdHandle {
   CrowdHandle() = default;
   CrowdHandle(const CrowdHandle&) = delete;

@@ -20,7 +20,7 @@ bool SamePose(const Mat4& a, const Mat4& b) {
   return true;
 }
 
-// The template as a whole is inactive: only what is switched off inside it counts.
+// Ignores that the template itself is inactive: only objects switched off within it are hidden.
 bool IsShown(const Renderer& renderer, const SceneObject& root) {
   for (const SceneObject* node = &renderer.Owner(); node != &root; node = node->Parent()) {
     if (!node->IsActive()) return false;
@@ -28,7 +28,7 @@ bool IsShown(const Renderer& renderer, const SceneObject& root) {
   return renderer.IsEnabled() && !dynamic_cast<const LineRenderer*>(&renderer);
 }
 
-// Of a detail group, only the coarsest level that draws anything.
+// Takes only the coarsest level of each detail group that draws anything.
 std::vector<Renderer*> SelectRenderers(const SceneObject& root) {
   std::vector<DetailGroup*> groups;
   root.Collect(groups, Include::Everything);

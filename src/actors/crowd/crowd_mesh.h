@@ -14,8 +14,8 @@ struct CrowdSlot {
   Mat4 bindPose;
 };
 
-// All that a template shows, as one mesh with one part for each look. A vertex keeps the coordinates that it had, and
-// names its two heaviest slots in Uv3.
+// Everything that a template shows, as a single mesh with one part per look. Vertices keep their original coordinates,
+// and Uv3 holds their two heaviest slots.
 struct CrowdMesh {
   static constexpr int MaximumSlots = 1024;
 

@@ -14,11 +14,11 @@
 
 namespace orvessa {
 
-// One actor of a crowd, as the shader needs it.
+// Data of one crowd member for the shader.
 struct CrowdInstance {
   static constexpr double FadeSeconds = 0.15;
 
-  // After a change of clip, the last pose of the old one fades away.
+  // Switches to another clip, while the last pose of the previous one fades out.
   void Play(Ref<Clip> clip, const CrowdClip& rows, float time, double now);
 
   CrowdHandle* handle = nullptr;
@@ -35,7 +35,7 @@ class CrowdInstances {
   ~CrowdInstances();
 
   void Add(CrowdHandle& handle);
-  // The last one takes its place.
+  // Moves the last instance into the freed place.
   void Remove(CrowdHandle& handle);
   CrowdInstance& operator[](const CrowdHandle& handle) { return all[handle.index]; }
   std::span<const CrowdInstance> All() const { return all; }
@@ -59,13 +59,13 @@ struct CrowdTemplate {
   Ref<ClipPlayer> player;
   CrowdMesh mesh;
 
-  CrowdBake bake;  // with the rows of the clip in work, as far as it has come
+  CrowdBake bake;  // includes the finished rows of the clip that is being baked
   Owned<Texture> bones;
   int uploadedRows = 0;
   std::map<Ref<Clip>, CrowdClip> clips;
-  std::set<Ref<Clip>> unavailable;  // there is no room for them
+  std::set<Ref<Clip>> unavailable;  // clips for which there is no room
   std::deque<Ref<Clip>> pending;
-  std::optional<CrowdClip> job;  // the rows of the first of those
+  std::optional<CrowdClip> job;  // rows for the first of `pending`
 
   std::string cacheName;
   std::uint64_t signature = 0;

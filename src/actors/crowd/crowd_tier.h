@@ -5,26 +5,26 @@
 
 namespace orvessa {
 
-// Draws the actors who matter little without posing their bones: all of one template in one draw, from baked clips.
-// They show their template as it is, without what they wear. It is off unless a preference says otherwise.
+// Draws unimportant actors without posing their bones: all actors of one template in one draw, from baked clips. They
+// show the plain template without equipment. Off unless enabled by a preference.
 class CrowdTier {
  public:
   enum class Mode { Off, Npcs, NpcsAndPlayers };
   static constexpr std::string_view PreferenceKey = "mobile.graphics.crowdgpu";
-  static constexpr std::uint32_t HidingReason = 1;  // for the own renderers of those whom it draws
+  static constexpr std::uint32_t HidingReason = 1;  // hides the own renderers of actors that the tier draws
 
   CrowdTier(Engine& engine, const FilePath& dataFolder);
 
   Mode CurrentMode() const { return mode; }
   void SetMode(int value);
-  // Whether this device can.
+  // True when this device supports it.
   bool Available();
   bool Wants(bool player) { return mode >= (player ? Mode::NpcsAndPlayers : Mode::Npcs) && Available(); }
 
   // Once a frame, after the camera has moved.
   void Update();
   int Instances() const;
-  // Of the last frame.
+  // Counts of the last frame.
   int Drawn() const { return drawn; }
   int Draws() const { return draws; }
   std::string Describe();

@@ -11,7 +11,7 @@ class AssetGallery;
 struct WorldEntity;
 
 struct PlayerDressing {
-  const AssetGallery* host;  // without one, the built-in bindings hold
+  const AssetGallery* host;  // without a host the built-in bindings are used
   Clock& clock;
   std::string_view profile;
   LoadPartTemplate loadPart;
@@ -21,21 +21,21 @@ struct PlayerDressing {
 // Adds AvatarEquipment and AvatarArmor: for the world and for the portrait alike.
 void AddPlayerDressing(SceneObject& avatar, SceneObject& body, const PlayerDressing& how);
 
-// Gives a new avatar the components that dress it, with the bindings of the content that is bound now. Whoever shows
-// the avatar then tells them what to wear. It outlives the avatars.
+// Adds the components that dress a new avatar, with the bindings of the current content. The caller then tells them
+// what to wear. Must outlive the avatars.
 class ActorDresser {
  public:
   ActorDresser(const AssetGallery& host, Clock& clock, LoadPartTemplate playerParts, LoadPartTemplate npcParts);
 
   // Adds AvatarEquipment, AvatarArmor and AvatarSkinMerge. InvalidOperationError while the bindings are still loading.
   void DressPlayer(SceneObject& avatar, SceneObject& body, std::string_view profile) const;
-  // Adds NpcEquipment, and gives the body the size and the turn that its binding asks for.
+  // Adds NpcEquipment, and applies the size and rotation from the NPC's binding.
   void DressNpc(SceneObject& avatar, SceneObject& body, const WorldEntity& npc) const;
-  // How large the model of an NPC template is drawn; 0 without a binding.
+  // Scale of the model of an NPC template; 0 without a binding.
   float NpcScale(int templateId) const;
 
-  // Told of every NPC's body, with the slot of the material that shows its clan's emblem, or -1. Without it no emblem
-  // is shown.
+  // Called for every NPC's body with the slot of the material that shows its clan's emblem, or -1. Without this
+  // callback no emblems are shown.
   std::function<void(const WorldEntity& npc, SceneObject& body, int slot)> showEmblem;
 
  private:

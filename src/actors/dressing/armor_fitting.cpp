@@ -12,7 +12,7 @@ namespace {
 using ArmorSkinBinding::BoneName;
 
 constexpr std::string_view HeadBone = "bip01_head", HeadTopBone = "bip01_headnub", ShoulderBone = "bip01_spine2";
-// Where a mask sits, in shares of the face's box: from its foot, and from its middle.
+// Position of a mask, as shares of the face's box: from its bottom, and from its centre.
 constexpr float EyeLevel = 0.62f, EyeDepth = 0.45f;
 
 std::vector<SkinnedRenderer*> SkinsOf(const SceneObject& root) {
@@ -25,7 +25,7 @@ bool HasBindPoses(const SkinnedRenderer& skin) {
   return skin.mesh && skin.mesh->BindPoses().size() == skin.bones.size();
 }
 
-// Each side of the box grows by `times` its longest.
+// Grows each side of the box by `times` its longest extent.
 void Widen(SkinnedRenderer& skin, float times) {
   const Vec3 half = skin.localBounds.extents;
   skin.localBounds.Grow(times * std::max({half.x, half.y, half.z}));

@@ -11,8 +11,8 @@
 
 namespace orvessa {
 
-// Puts on one body what cannot simply be bound to its skeleton: cloaks with joints of their own, hair, head gear.
-// What does not fit is a DataError.
+// Attaches parts that cannot simply be bound to the body's skeleton: cloaks with joints of their own, hair, head gear.
+// DataError for a part that does not fit.
 class ArmorFitting {
  public:
   // `trunk` is the skin that lists the whole skeleton.
@@ -22,7 +22,7 @@ class ArmorFitting {
   void FitLook(SceneObject& instance);
   // `original` is the pose of the instance's template.
   void FitHeadGear(SceneObject& instance, std::string_view letter, std::string_view mesh, const Pose& original);
-  // Gives an instance the joints back that were hung on the body.
+  // Returns the joints that were attached to the body to their instance.
   void RestoreJoints(Ref<SceneObject> instance);
 
  private:
@@ -41,7 +41,7 @@ class ArmorFitting {
   const Bone* Find(std::string_view name) const;
   const Bone& Head(std::string_view forWhat) const;
   const Bone& CloakMount(const SceneObject& joint, const Mat4& bindPose) const;
-  // The skin's joints that have no other of them as their parent, and are still where the model has them.
+  // Returns the skin's topmost joints that are still where the model has them.
   std::vector<std::size_t> LooseJoints(const SkinnedRenderer& skin) const;
   void Hang(SceneObject& instance, const SkinnedRenderer& skin, std::size_t joint, const Bone& bone);
   Vec3 HeadGearAnchor(std::string_view letter, const Bone& head) const;
@@ -53,7 +53,7 @@ class ArmorFitting {
   std::vector<MovedJoint> moved;
 };
 
-// Parts are moved by the body's clips, never by their own.
+// Disables the part's own clips: parts are moved only by the body's.
 void SilenceClips(const SceneObject& instance);
 
 }  // namespace orvessa

@@ -40,7 +40,7 @@ std::vector<bool> WeightedBones(const Mesh& mesh) {
   return weighted;
 }
 
-// The skeleton of one body names a finger of its right hand as if it were of the left.
+// Corrects the skeleton of one body, which names a finger of the right hand as one of the left.
 std::string Corrected(std::string name, std::size_t index, std::string_view profile) {
   constexpr std::size_t MisnamedFinger = 27;
   return index == MisnamedFinger && profile == "mfighter" && name == "bip01_l_finger01" ? "bip01_r_finger01" : name;

@@ -7,10 +7,10 @@
 #include "engine/scene/scene_object.h"
 #include "settings/base.h"
 
-// Armor is imported with a skeleton of its own. Binding makes the body's bones of the same names move it.
+// Armor is imported with its own skeleton. Binding connects it to the body's bones of the same names.
 namespace orvessa::ArmorSkinBinding {
 
-// As bones are compared: without the rig's name, in lower case, and "bip001" as "bip01".
+// Bone name for comparisons: without the rig's name, in lower case, and with "bip01" for "bip001".
 std::string Normalize(std::string_view name);
 inline std::string BoneName(const SceneObject& bone) { return Normalize(bone.name); }
 

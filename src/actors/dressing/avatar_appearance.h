@@ -8,7 +8,7 @@
 #include "runtime/task.h"
 #include "settings/base.h"
 
-// What the components that dress an avatar have in common.
+// State of the components that dress an avatar.
 namespace orvessa {
 
 enum class AvatarAppearancePhase {
@@ -25,18 +25,19 @@ enum class AvatarAppearancePhase {
 
 std::string_view NameOf(AvatarAppearancePhase phase);
 
-// False when it has been said before, or when `most` different things have been. Process-wide; `topic` is a literal.
+// Returns false when the text has been reported before, or when `most` different ones have been. Process-wide; `topic`
+// is a literal.
 bool FirstTimeSaid(std::string_view topic, std::string text, std::size_t most);
 
 // Gives the inactive template of a weapon, a piece of armor or a look.
 using LoadPartTemplate = std::function<Task<Ref<SceneObject>>(std::string job, CancelToken)>;
 
-// Whoever holds weapons: players and NPCs.
+// Interface of the components that hold weapons, for players and NPCs.
 class IWeaponModels {
  public:
   // Changes whenever the models were taken away; new ones may follow.
   virtual int Generation() const = 0;
-  // Nothing while that hand is empty or hidden.
+  // Returns null while that hand is empty or hidden.
   virtual SceneObject* WeaponModel(bool left) const = 0;
 
  protected:

@@ -43,7 +43,7 @@ bool Covers(const ArmorBinding& binding, std::string_view letter) {
          std::ranges::find(binding.parts, letter, &ArmorBindingPart::part) != binding.parts.end();
 }
 
-// Of each letter the first, unless an earlier binding hides that part.
+// Returns the first part for each letter, unless an earlier binding hides it.
 std::vector<ArmorBindingPart> ShownParts(const std::vector<ArmorBinding>& bindings) {
   std::vector<ArmorBindingPart> shown;
   std::set<std::string_view> claimed;
@@ -81,12 +81,12 @@ void AvatarArmor::Initialize(SceneObject& model, std::string sourceProfile, Load
   if (!lookup) BuiltInArmor();
 }
 
-// ---- What is asked for
+// ---- Requests
 
 void AvatarArmor::Observe(const EquipmentAppearance& equipment) {
   const auto scope = GamePerformance::Measure("Actors.ArmorObserve");
   if (!rig) return;
-  // Drawing another sword is no reason to undress.
+  // Changing only the weapon must not undress the body.
   const bool same = current && SameArmor(*current, equipment);
   if (same && !retry.Due(clock.Now())) return;
   if (!same) retry.Reset();
@@ -148,7 +148,7 @@ void AvatarArmor::BeginOutfit() {
   GamePerformance::Increment("Actors.ArmorCatalogMissing");
 }
 
-// ---- Putting an outfit together. Whatever makes it stale cancels the token, which is asked after every wait.
+// ---- Assembling an outfit. Anything that makes it outdated cancels the token, which is checked after every wait.
 
 Task<> AvatarArmor::Replace(CancelToken token) {
   const std::int64_t started = Nanoseconds();
@@ -192,7 +192,7 @@ Task<std::vector<ArmorBinding>> AvatarArmor::FindBindings(CancelToken token) {
 }
 
 void AvatarArmor::NoteMissing(int slot, int item) {
-  // Most helmets are not meant to be seen.
+  // Most helmets have no visible model.
   if (slot == HeadSlot) return GamePerformance::Increment("Actors.ArmorHeadWithoutVisual");
   ++missingBindings;
   GamePerformance::Increment("Actors.ArmorBindingMissing");
@@ -201,7 +201,7 @@ void AvatarArmor::NoteMissing(int slot, int item) {
 
 void AvatarArmor::LoadOnce(Loads& loads, const std::string& job, CancelToken token) {
   if (loads.contains(job)) return;
-  // Nobody waits for it when an earlier one has failed.
+  // Nobody awaits the load when an earlier one has failed.
   loads.emplace(job, load(job, token)).first->second.Ignore();
 }
 
@@ -285,7 +285,7 @@ Task<> AvatarArmor::StageLook(CancelToken token) {
     } catch (const CancelledError&) {
       throw;
     } catch (const std::exception& failure) {
-      // The body keeps its own hair or face.
+      // On failure the body keeps its own hair or face.
       token.ThrowIfCancelled();
       if (FirstTimeSaid("look", Concat(profile, ':', look.ToString()), MostLookFailures))
         LogWarning("OVLook · ", profile, ' ', look.ToString(), " · ", failure.what());

@@ -30,27 +30,28 @@ class AvatarArmor final : public Component {
   explicit AvatarArmor(Clock& clock = Clock::System());
   ~AvatarArmor() override;
 
-  // Without a lookup it takes the built-in catalog; DataError when that is broken. The avatar gets its AvatarSkinMerge
-  // here, unless `mergeSkins` was switched off.
+  // Without a lookup the built-in catalog is used; DataError when that is broken. Also adds the avatar's
+  // AvatarSkinMerge, unless `mergeSkins` was switched off.
   void Initialize(SceneObject& model, std::string sourceProfile, LoadPartTemplate loader,
                   ArmorLookup appearanceLookup = {});
-  // Says which looks the content has. Without it every body keeps its own hair and face.
+  // Sets the function that tells which looks the content has. Without it every body keeps its own hair and face.
   void ConfigureLooks(std::function<bool(std::string_view job)> published) { lookPublished = std::move(published); }
-  // The same armor again does nothing, unless a retry is due. The body is bare until the new outfit is ready.
+  // Puts on the armor. Does nothing if it is unchanged, unless a retry is due. The body is bare until the new outfit is
+  // ready.
   void Observe(const EquipmentAppearance& equipment);
-  // The old outfit stays until the new one is ready.
+  // Changes hair and face. The old outfit stays until the new one is ready.
   void ObserveLook(CharacterLook value);
-  // Ends its work and leaves the body as it found it.
+  // Cancels running work and restores the body's original state.
   void Retire();
 
-  // The feet may have another shape than when the body was last stood on them.
+  // True when the shape of the feet may have changed since the avatar was last placed on them.
   bool FeetChanged() const { return feetChanged; }
   void FeetRecalibrated() { feetChanged = false; }
-  // These may be switched off because they are merged.
+  // The skins of the feet. They may be disabled because they are merged.
   std::vector<SkinnedRenderer*> VisibleFeet() const;
 
   int ActivePartCount() const { return int(activeParts.size()); }
-  // Nothing when no such part is worn.
+  // Returns null when no such part is worn.
   SceneObject* ActivePart(std::string_view letter) const;
   bool AppearanceKnown() const { return current.has_value(); }
   bool Loading() const { return loading; }

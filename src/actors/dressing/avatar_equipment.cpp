@@ -30,7 +30,7 @@ SceneObject* Named(const SceneObject& root, std::string_view name) {
   return nullptr;
 }
 
-// The vertex that is farthest from the hand, in the rod's space. Nothing when not all of them can be looked at.
+// Returns the vertex farthest from the hand, in the rod's space. Nothing when some vertices cannot be read.
 std::optional<Vec3> RodTip(const SceneObject& rod, const SceneObject& hand) {
   const auto scope = GamePerformance::Measure("Actors.FishingRodTip");
   std::vector<Renderer*> renderers;
@@ -60,7 +60,8 @@ std::optional<Vec3> RodTip(const SceneObject& rod, const SceneObject& hand) {
   return tip;
 }
 
-// A second bow, the other half of a pair, and a rod that is not alone in the right hand are not shown.
+// True for weapons that are not shown: a second bow, the other half of a pair, and a rod that is not alone in the right
+// hand.
 bool Redundant(const ExternalWeaponBinding& weapon, int slot, const std::vector<ExternalWeaponBinding>& chosen) {
   if (weapon.family == "FishingRod") return slot != AvatarEquipment::RightHandSlot;
   return std::ranges::any_of(chosen, [&](const ExternalWeaponBinding& other) {
@@ -179,7 +180,7 @@ std::vector<ExternalWeaponBinding> AvatarEquipment::Choose() {
   return chosen;
 }
 
-// Whatever makes it stale cancels the token, which is asked after every wait.
+// Anything that makes it outdated cancels the token, which is checked after every wait.
 Task<> AvatarEquipment::Attach(std::vector<ExternalWeaponBinding> weapons, CancelToken token) {
   const std::int64_t started = Nanoseconds();
   loading = true;

@@ -17,32 +17,32 @@ namespace orvessa {
 
 struct WorldEntity;
 
-// What a player holds in his hands, and which clips go with it.
+// Weapons in a player's hands, and the clips that go with them.
 class AvatarEquipment final : public Component, public IWeaponModels {
  public:
   static constexpr int RightHandSlot = 7, LeftHandSlot = 8;
 
-  // Both ask the built-in catalog. Null for an item without a model.
+  // Both functions use the built-in catalog. Returns null for an item without a model.
   static const ExternalWeaponBinding* LocalWeaponBinding(int item);
   static bool IsBowAppearance(const WorldEntity& actor);
 
   explicit AvatarEquipment(Clock& clock = Clock::System()) : clock(clock) {}
 
-  // Without a lookup it takes the built-in catalog.
+  // Without a lookup the built-in catalog is used.
   void Initialize(SceneObject& model, LoadPartTemplate loader, WeaponLookup appearanceLookup = {});
-  // The same again does nothing, unless a retry is due. DataError for a binding that breaks the rules.
+  // Shows the weapons. Does nothing if they are unchanged, unless a retry is due. DataError for an invalid binding.
   void Observe(const EquipmentAppearance& equipment);
-  // Ends its work and gives its models back.
+  // Cancels running work and returns the models to their pool.
   void Retire();
 
-  // How the clips of an action begin with this weapon: "run_2HS_". Good until the next call.
+  // Prefix of an action's clips with this weapon: "run_2HS_". Valid until the next call.
   const std::string& AnimationPrefix(std::string_view action);
   const std::string& AnimationSelectionKey(std::string_view action);
   void ReportPoseSelection(bool available);
 
   const std::string& Family() const { return hands.family; }
   const std::string& PoseFamily() const { return hands.poseFamily; }
-  // Empty unless the weapon has a way of waiting of its own.
+  // Prefix of the weapon's own idle clip; empty when it has none.
   const std::string& IdlePrefix() const { return hands.idlePrefix; }
   bool Shield() const { return hands.shield; }
   bool CurrentPoseMissing() const { return hands.poseMissing; }
@@ -54,7 +54,7 @@ class AvatarEquipment final : public Component, public IWeaponModels {
 
   bool HasFishingRod() const { return hands.rod && hands.rodHand; }
   SceneObject* FishingHandAnchor() const { return HasFishingRod() ? hands.rodHand.Get() : nullptr; }
-  // The tip of the rod, in the world.
+  // Position of the rod's tip in world space.
   std::optional<Vec3> TryFishingLineOrigin() const;
 
   bool AppearanceKnown() const { return current.has_value(); }
@@ -75,7 +75,7 @@ class AvatarEquipment final : public Component, public IWeaponModels {
  private:
   using Texts = std::map<std::string, std::string, std::less<>>;
 
-  // All that begins anew with every appearance.
+  // Everything that is reset when the appearance changes.
   struct Hands {
     std::string family = "Hand", poseFamily = "Hand", idlePrefix;
     bool shield = false, poseMissing = false, missingRightHandBinding = false;

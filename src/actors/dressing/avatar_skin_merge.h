@@ -16,21 +16,21 @@ class AvatarSkinMerge final : public Component {
  public:
   static constexpr int MinimumParts = 2;
 
-  // Changes whenever any avatar is drawn by other renderers than before.
+  // Changes whenever the renderers of any avatar change.
   static int Revision() { return revision; }
   // Why a skin cannot be merged. Empty: it can.
   static std::string_view Reason(const SkinnedRenderer& skin);
 
-  // Merges what is drawn below `model` now, and again whenever the avatar comes back after it was inactive.
+  // Merges everything drawn below `model`, and repeats this whenever the avatar becomes active again.
   void Apply(SceneObject& model);
-  // The parts draw themselves again.
+  // Undoes the merge, so that the parts are drawn separately again.
   void Restore();
-  // While something else needs the parts' own renderers, Apply is only remembered, and carried out afterwards.
+  // While held, because other code needs the parts' own renderers, Apply is postponed.
   void Hold(bool held);
-  // The part is switched off only because it is merged.
+  // True when the part is disabled only because it is merged.
   bool Hides(const SkinnedRenderer& part) const;
 
-  // This avatar is drawn by other renderers than before.
+  // Raised when the renderers of this avatar have changed.
   Event<> changed;
 
   void OnEnable() override;

@@ -20,7 +20,7 @@ void Fields(auto& json, WeaponCatalog& catalog) {
   json("weapons", catalog.weapons);
 }
 
-// As ArmorBinding, but it knows whether the list of hidden parts was there at all.
+// Like ArmorBinding, but also records whether the list of hidden parts was present.
 struct ArmorEntry {
   ArmorBinding binding;
   std::optional<std::vector<std::string>> hide;

@@ -7,11 +7,11 @@
 #include "models/catalogs/armor_binding.h"
 #include "models/catalogs/weapon_visual_binding.h"
 
-// The bindings that come with the program, for content that has none. Each table is read at the first look; DataError
-// when it breaks a rule, and then the next look tries again. Main thread.
+// Bindings that are part of the program, for content without its own. Each table is read on first use; DataError when
+// it is invalid, and the next use tries again. Main thread.
 namespace orvessa {
 
-// By item.
+// Weapon bindings by item.
 const std::map<int, ExternalWeaponBinding>& BuiltInWeapons();
 
 // By profile, slot and item.

@@ -27,7 +27,7 @@ struct Part {
   };
 
   Part(SceneObject& instance, Ref<SceneObject> original);
-  // False: a piece of it is gone.
+  // Restores the original state. Returns false when part of the instance is gone.
   bool Restore() const;
 
   Ref<SceneObject> original;
@@ -73,7 +73,7 @@ struct Storage final : Component {
 
   std::unordered_map<Ref<SceneObject>, Part> parts;  // rented and idle
   std::vector<Ref<SceneObject>> idle;                // oldest first
-  std::vector<Ref<SceneObject>> made;                // all of `parts`, and some that are gone: quick to look through
+  std::vector<Ref<SceneObject>> made;                // all of `parts` and some that are gone; faster to iterate
 };
 
 using Pool = SceneWide<Storage>;

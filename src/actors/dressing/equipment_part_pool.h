@@ -5,20 +5,21 @@
 
 namespace orvessa {
 
-// Keeps clones of weapons, armor and looks for their next wearer. One for the scene, with which it ends. Main thread.
+// Keeps unused clones of weapons, armor and looks for reuse. There is one pool per scene, which is destroyed with it.
+// Main thread.
 class EquipmentPartPool {
  public:
   static constexpr int IdleLimit = 64;
 
-  // An inactive instance under `parent`, as the template has it. A template that was trimmed while its wearer waited
-  // is an IoError: the next try loads it again.
+  // Returns an inactive instance under `parent`, in the state of its template. IoError when the template was unloaded
+  // while the caller waited: the next attempt loads it again.
   static SceneObject& Rent(Ref<SceneObject> original, SceneObject& parent);
-  // False, and no change, for what was not rented here.
+  // Returns false, and changes nothing, for an object that does not come from this pool.
   static bool Return(Ref<SceneObject> instance);
-  // Returns it, or else destroys it.
+  // Returns the instance to the pool, or destroys it if it does not come from there.
   static void Release(Ref<SceneObject> instance);
 
-  // Forgets what has been destroyed, and drops the idle instances of templates that are gone.
+  // Removes destroyed instances, and idle ones whose template is gone.
   static void DropRetired();
   // Drops all idle instances.
   static void TrimUnused();

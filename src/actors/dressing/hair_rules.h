@@ -10,7 +10,7 @@ namespace orvessa {
 
 inline const std::string FrontHair = "ha", BackHair = "hb";
 
-// The number in the last "_m" and three digits of a head gear's mesh name, from 0 to 10; else -1.
+// Returns the number, from 0 to 10, in the last "_m" plus three digits of a head gear's mesh name; otherwise -1.
 int HairSet(std::string_view mesh);
 // The halves of the hair that a binding covers.
 std::vector<std::string> HideHair(const ArmorBinding& binding);

@@ -8,12 +8,12 @@
 
 namespace orvessa {
 
-// The models in somebody's hands, rented from the part pool. They are hung in unseen, and then shown together.
+// Models in an actor's hands, rented from the part pool. They are attached out of sight and then shown together.
 class HeldWeapons {
  public:
-  // `name` is followed by the side.
+  // The side is appended to `name`.
   SceneObject& Stage(Ref<SceneObject> original, SceneObject& bone, const std::string& name, bool left, int layer);
-  // Gives the number of those that were not shown yet.
+  // Shows the staged models and returns how many were new.
   int Publish();
   void ReleaseStaged();
   void ReleaseAll();

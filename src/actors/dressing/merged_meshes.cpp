@@ -13,7 +13,7 @@ namespace {
 
 using Parts = std::span<SkinnedRenderer* const>;
 
-// What a merged mesh is made of, and how the parts' bones and materials are numbered in it.
+// The parts of a merged mesh, and the numbering of their bones and materials in it.
 struct Recipe {
   std::vector<Ref<Mesh>> meshes;
   std::vector<Mat4> bindPoses;
@@ -76,7 +76,7 @@ MergedMeshes::Key KeyOf(Parts parts, const Layout& layout) {
 
 using Sources = std::span<const MeshData* const>;
 
-// A part that lacks what another one has gets `neutral`.
+// Parts without this attribute get `neutral` if another part has it.
 template <class V>
 void JoinAttribute(MeshData& merged, Sources parts, Attribute what, V neutral, bool always = false) {
   if (!always && std::ranges::none_of(parts, [&](const auto* part) { return part->Components(what) > 0; })) return;
@@ -93,7 +93,7 @@ void JoinAttribute(MeshData& merged, Sources parts, Attribute what, V neutral, b
 
 void JoinVertices(MeshData& merged, Sources parts) {
   const MeshData& first = *parts.front();
-  // Parts of one maker have the same fields, and then their bytes can simply follow each other.
+  // Parts from the same source have the same fields, so that their bytes can simply be appended.
   if (first.Components(Attribute::Uv0) > 0 &&
       std::ranges::all_of(parts, [&](const auto* part) { return part->fields == first.fields; })) {
     merged.fields = first.fields;
@@ -161,7 +161,7 @@ std::unique_ptr<MeshData> Join(const Recipe& recipe) {
   return merged;
 }
 
-// Hundreds are worn at once, and only who is tapped on has his looked at: its data is put together anew for that.
+// Keeps no data on the CPU: hundreds of these meshes are in use, and only tapped actors need it. It is then rebuilt.
 Owned<Mesh> Build(const Recipe& recipe) {
   const std::unique_ptr<MeshData> merged = Join(recipe);
   if (!merged) return nullptr;

@@ -12,7 +12,8 @@
 
 namespace orvessa {
 
-// One mesh for all who wear the same parts. One cache for the scene, with which it ends. Main thread.
+// Merged meshes, each shared by everybody who wears the same parts. There is one cache per scene, which is destroyed
+// with it. Main thread.
 class MergedMeshes {
  public:
   static constexpr int IdleMeshLimit = 64;
@@ -25,10 +26,10 @@ class MergedMeshes {
     Key key;
     Ref<Mesh> mesh;
     std::vector<Ref<SceneObject>> bones;
-    std::vector<Ref<Material>> materials;  // one for all that draw alike
+    std::vector<Ref<Material>> materials;  // one for all parts that are drawn alike
   };
 
-  // Nothing when the parts' weights do not fit their bones or vertices. What is rented is returned once.
+  // Returns nothing when the parts' weights do not fit their bones or vertices. Each rented mesh must be returned once.
   static std::optional<Outfit> Rent(std::span<SkinnedRenderer* const> parts);
   static void Return(Key key);
   // Drops the meshes that nobody wears.

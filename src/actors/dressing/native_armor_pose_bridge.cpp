@@ -35,7 +35,7 @@ void NativeArmorPoseBridge::Bind(SkinnedRenderer& skin, std::span<Ref<SceneObjec
     parents[joint] = ParentAmong(joints, *joints[joint]);
   }
 
-  // A joint is kept when it, or one above it, does not stand in the body as it does in the armor.
+  // A joint is kept when its place in the body, or that of a joint above it, differs from the armor.
   std::vector<bool> differs(count);
   for (int joint = 0; joint < count; ++joint) {
     const int inBody = ParentAmong(bodyBones, *matched[joint]);

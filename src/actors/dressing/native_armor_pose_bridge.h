@@ -9,12 +9,12 @@
 
 namespace orvessa {
 
-// Where a piece of armor has joints that the body lacks, or that hang elsewhere in it, the armor keeps its own. This
-// copies the body's pose onto them after the clips have run.
+// Copies the body's pose, after the clips have run, to joints that a piece of armor keeps for itself because the body
+// lacks them or has them in another place.
 class NativeArmorPoseBridge final : public Component {
  public:
   static constexpr int Order = -10;
-  // Sampled whether seen or not, so that a piece which has just appeared never shows its bind pose.
+  // Frames that are sampled even out of view, so that new armor never shows its bind pose.
   static constexpr int WarmFrames = 2;
 
   // `matched` holds the body's bone for each of the skin's joints, `exact` whether it has the same name. The joints
@@ -22,7 +22,7 @@ class NativeArmorPoseBridge final : public Component {
   static void Bind(SkinnedRenderer& skin, std::span<Ref<SceneObject>> matched, const std::vector<bool>& exact,
                    std::span<const Ref<SceneObject>> bodyBones);
 
-  // The renderer that draws the skin in its stead, if one does.
+  // Sets the renderer that draws the skin in its place, if there is one.
   void SetDrawnBy(Ref<Renderer> renderer);
   int RetainedBones() const { return retainedBones; }
 

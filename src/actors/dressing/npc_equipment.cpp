@@ -20,7 +20,7 @@ void Report(const std::string& problem) {
   if (FirstTimeSaid("npc gear", problem, MostReports)) LogWarning("OVNpcEquipment · ", problem);
 }
 
-// What is held must not be in anybody's way.
+// Held items must not collide with anything.
 void DisableColliders(const SceneObject& instance) {
   std::vector<SceneObject*> nodes;
   std::vector<Collider*> colliders;

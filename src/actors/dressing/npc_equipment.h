@@ -14,18 +14,18 @@ namespace orvessa {
 
 class NpcHands;
 
-// What an NPC holds in its hands. An item that cannot be shown is reported once, and never keeps the other from it.
+// Items in an NPC's hands. An item that cannot be shown is reported once, and does not affect the other.
 class NpcEquipment final : public Component, public IWeaponModels {
  public:
   explicit NpcEquipment(Clock& clock = Clock::System());
   ~NpcEquipment() override;
 
-  // `binding` may be null. `contentOwner` says whether the content that the rest came from is still the current one.
+  // `binding` may be null. `contentOwner` tells whether the other arguments still belong to the current content.
   void Initialize(SceneObject& model, LoadPartTemplate loader, WeaponLookup bindings, const WorldNPCBinding* binding,
                   std::function<bool()> contentOwner);
-  // The same hands again do nothing, unless a retry is pending.
+  // Shows the items. Does nothing if they are unchanged, unless a retry is pending.
   void Observe(const NpcEquipmentAppearance& appearance);
-  // Empties its hands and ends what is loading.
+  // Removes the items and cancels running loads.
   void Release();
 
   bool RetryPending() const { return nextRetry && !loading && clock.Now() >= *nextRetry; }

@@ -16,7 +16,7 @@ constexpr float LargestScale = 100;
 
 std::string_view SlotName(bool left) { return left ? "LHAND" : "RHAND"; }
 
-// In any case, and with '_' for ' '.
+// Compares without regard to case, and treats '_' as ' '.
 bool IsNamed(const SceneObject& node, std::string_view expected) {
   const std::string_view leaf = BoneLeaf(node.name);
   return leaf.size() == expected.size() && ToLower(Replace(leaf, "_", " ")) == expected;

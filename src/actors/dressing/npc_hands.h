@@ -12,7 +12,7 @@
 
 namespace orvessa {
 
-// Finds out which models the items of an NPC are, and on which of its joints they hang.
+// Finds the models for an NPC's items, and the joints to attach them to.
 class NpcHands {
  public:
   struct Planned {
@@ -24,7 +24,7 @@ class NpcHands {
   };
   struct Plan {
     std::vector<Planned> parts;
-    std::vector<std::string> problems;  // why an item was left out; each once
+    std::vector<std::string> problems;  // reasons for omitted items, each once
   };
 
   // `binding` may be null.
@@ -42,7 +42,7 @@ class NpcHands {
   Ref<SceneObject> rig;
   WeaponLookup lookup;
   std::optional<WorldNPCHandMount> rightMount, leftMount;
-  std::string where;  // the end of a message: whose hands they are
+  std::string where;  // end of a message: names the owner of the hands
 };
 
 }  // namespace orvessa

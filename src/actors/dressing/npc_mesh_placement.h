@@ -2,13 +2,13 @@
 
 #include <string_view>
 
-// What is special about some NPC meshes, by their bindings' mesh reference.
+// Special properties of some NPC meshes, by the mesh reference of their bindings.
 namespace orvessa::NpcMeshPlacement {
 
-// Where the meshes look, in the server's 65536 to a turn.
+// Direction in which meshes normally face, in the server's 65536 units per turn.
 constexpr int AssumedRotOriginYaw = 49152;
 
-// The degrees, above -180 and up to 180, that turn a mesh with this yaw as all the others stand.
+// Returns the rotation in degrees, above -180 and up to 180, that makes a mesh with this yaw face like all others.
 float CorrectionFor(int rotOriginYaw);
 float YawCorrection(std::string_view mesh);
 // The material that shows the owner's emblem; -1 when there is none.

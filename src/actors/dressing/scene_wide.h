@@ -7,11 +7,12 @@
 
 namespace orvessa {
 
-// The one component of its type, on an inactive object of its own: what it keeps ends with the scene.
+// The scene's only component of its type, on an inactive object of its own, so that its data is destroyed with the
+// scene.
 template <class T>
 class SceneWide {
  public:
-  // Nothing before the first Get.
+  // Returns null before the first Get.
   static T* Find() { return known.Get(); }
   static T& Get(std::string_view name) {
     if (!known) {

@@ -46,7 +46,7 @@ void WorldEmblems::RefreshEmblem(const WorldEntity& npc, EmblemView& view) {
     }
   }
   if (!material || material == view.applied) return;
-  // A fade would give the old material back.
+  // A running fade would restore the old material at its end.
   if (const SceneObject* avatar = view.model->Parent()) fades.Cancel(*avatar);
   if (view.slot >= view.renderer->materials.size()) return;
   view.renderer->materials[view.slot] = view.applied = material;

@@ -12,17 +12,17 @@ class ActorFades;
 struct ClientState;
 struct WorldEntity;
 
-// The emblems of clans on the bodies of those who serve them. Which material of a body shows one stands in
-// NpcMeshPlacement; until the emblem has come, and without one, that keeps its own picture. Main thread.
+// Clan emblems on the bodies of NPCs that serve a clan. NpcMeshPlacement tells which material of a body shows the
+// emblem; it keeps its own picture until the emblem has arrived, and when there is none. Main thread.
 class WorldEmblems {
  public:
   WorldEmblems(const ClientState& client, const ActorState& actors, ActorFades& fades);
 
-  // A new body. `slot` is the material's, or -1.
+  // Registers a new body. `slot` is that of the material, or -1.
   void Register(const WorldEntity& npc, SceneObject& body, int slot);
-  // Once a store has taken the packet.
+  // Called after a store has taken the packet.
   void Observe(ByteSpan packet);
-  // All that were fetched. Nobody may be in the world.
+  // Discards all fetched emblems. The world must be empty.
   void Forget() { emblems.Begin({}, 0); }
 
  private:
@@ -43,7 +43,7 @@ class WorldEmblems {
   const ActorState& actors;
   ActorFades& fades;
   std::map<int, EmblemView> views;  // by the actor's id
-  // What a renderer had before it showed an emblem: a body from the pool may still wear one.
+  // Original materials of the renderers, because a body from the pool may still show an emblem.
   std::map<Ref<Renderer>, Ref<Material>> sources;
   PledgeEmblemCache emblems;
   Subscription ready;

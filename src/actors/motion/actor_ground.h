@@ -9,7 +9,7 @@
 
 namespace orvessa {
 
-// The ground, as actors see it.
+// Interface to the ground for actors.
 class ActorGround {
  public:
   using Version = std::pair<std::int64_t, std::uint64_t>;
@@ -18,9 +18,10 @@ class ActorGround {
 
   // The height of the floor that belongs to this position, if one is loaded.
   virtual std::optional<float> TryGround(Vec3 logical) = 0;
-  // Changes whenever that answer may.
+  // Changes whenever the result of TryGround may change.
   virtual Version VersionAt(Vec3 logical) = 0;
-  // Whether the own character may stand there: while the world is being prepared, and later.
+  // Whether the own character may stand there: PreparedGroundReady while the world is being prepared, GroundReady
+  // later.
   virtual bool PreparedGroundReady(Vec3 logical) = 0;
   virtual bool GroundReady(Vec3 logical) = 0;
 };

@@ -13,12 +13,12 @@
 namespace orvessa {
 namespace {
 
-constexpr double StanceFacingSwings = 2, StanceFacingSeconds = 0.5;  // between two swings one still looks at the target
+constexpr double StanceFacingSwings = 2, StanceFacingSeconds = 0.5;  // an actor faces its target between two swings
 constexpr double FacingLogSeconds = 60;
 constexpr int FacingLogsInWindow = 16;
 constexpr std::size_t ExtendedHeader = 3;
 
-// 0 for nobody.
+// Returns the target that the actor faces; 0 for none.
 int FacedTarget(const WorldEntity& actor, double now) {
   const ActorCombatPresentation& fight = *actor.combatVisuals;
   if (fight.IsCasting(now)) return fight.castTargetId;
@@ -46,7 +46,7 @@ MotionPoint ActorMotion::Step(const WorldEntity& actor, const MotionPoint& curre
   if (!(seconds >= 0) || !std::isfinite(seconds)) throw RangeError("Invalid frame time", "seconds");
   const double step = actor.MovementSpeed() / ServerUnitsInMetre * seconds;
   if (!actor.moving || actor.dead || !(step > 0)) return current;
-  // A slope does not slow a walker down.
+  // Only the horizontal distance counts on the ground, so that slopes do not slow a walker down.
   const MotionPoint way = target - current;
   const double distance = actor.movementMedium != 0 || actor.FlyingMounted() ? way.Length() : way.HorizontalLength();
   return step >= distance ? target : current + way * (step / distance);
@@ -91,7 +91,7 @@ void ActorMotion::SnapTeleportedPresentation(int id) {
   ShownActor* shown = actors.Find(id);
   if (shown) shown->motion.Reset();
   if (IsPlayer(id)) {
-    // It stays where it is until there is ground for it.
+    // The own character stays where it is until there is ground for it.
     actors.localFacing.Reset();
     actors.control->ObservePlayerSnapped();
     trace.ResetPlayer();

@@ -15,36 +15,36 @@ struct MainWorldMovement;
 struct ShownActor;
 struct WorldEntity;
 
-// Turns the server's jumps into walking: where an actor gets to in a frame, where its avatar is put, which way it
-// looks, and what a packet does to all that.
+// Converts the server's positions into continuous movement: an actor's position in each frame, the place of its avatar,
+// its facing, and the effect of packets on these.
 class ActorMotion {
  public:
-  static constexpr float SnapMetres = 2.5f;  // a walker who is further than this from the server's word is put there
+  static constexpr float SnapMetres = 2.5f;  // a walker farther from the server's position is moved there at once
 
   ActorMotion(const Engine& engine, const ClientState& client, ActorState& actors, ActorGround& ground);
 
-  // As far towards the target as the actor gets in that time.
+  // Returns the position after `seconds` of movement towards the target.
   static MotionPoint Step(const WorldEntity& actor, const MotionPoint& current, const MotionPoint& target,
                           double seconds);
-  // The point from which this frame's step starts. It takes up the server's latest position, if that is a new one:
-  // until a step was taken, so that whoever is held back has still to go there.
+  // Returns the start of this frame's step. Takes a new position from the server into account until a step has been
+  // made, so that an actor that is held back still goes there.
   Vec3 Reconcile(const WorldEntity& actor, ShownActor& shown);
-  // In the air, in the water or on the ground.
+  // Places the avatar in the air, in the water or on the ground.
   void PlaceAvatar(const WorldEntity& actor, ShownActor& shown, Vec3 presented, double now,
                    AvatarGrounding::Placing how = {});
-  // At the server's position and heading, with nothing left to smooth.
+  // Places the actor at the server's position and heading, without smoothing.
   void Restart(const WorldEntity& actor, ShownActor& shown);
 
   void ApplyNetworkFacing(const WorldEntity& actor, ShownActor& shown);
-  // For all who are shown, after they have moved: whoever fights looks at his target.
+  // Called after all shown actors have moved: turns those who fight towards their target.
   void ApplyCombatFacing();
 
-  // After the stores have taken it.
+  // Called after the stores have processed the packet.
   void ObserveMotionPresentation(const WorldPacket& packet);
   void SnapTeleportedPresentation(int id);
-  // After a pause or a change of the world.
+  // Called after a pause or a change of the world.
   void ResetMotionPresentation();
-  // `offset` is a spectator's.
+  // `offset` is used for spectators.
   void PlaceCameraAnchor(Vec3 offset = {});
 
   // ---- The trace: a line a second about the own character, in development builds or by a preference

@@ -11,11 +11,11 @@
 namespace orvessa {
 namespace {
 
-constexpr float CentredOriginTolerance = 0.1f;  // of a model's height
+constexpr float CentredOriginTolerance = 0.1f;  // share of a model's height
 
 constexpr double StandingCacheSeconds = 2, MovingCacheSeconds = 0.12, FarMovingCacheSeconds = 0.5;
 constexpr float MovingCacheDistance = 0.5f, FarMovingCacheDistance = 2, MovingCacheHeight = 1;
-// Each avatar adds its own share of these, so that a crowd does not ask in one frame.
+// Each avatar adds a different share of these, so that a crowd does not search for its floors in the same frame.
 constexpr double StandingJitterSeconds = 1, MovingJitterSeconds = 0.05;
 
 constexpr double TrackSeconds = 0.5;
@@ -138,7 +138,8 @@ std::optional<float> AvatarGrounding::FreshFloor(Vec3 logical, ActorGround::Vers
   return floor;
 }
 
-// On a bridge the server's straight line may run below the deck, from where one finds only the river bed.
+// Returns the floor of the previous steps. On a bridge the server's straight line may run below the deck, where only
+// the river bed is found.
 std::optional<float> AvatarGrounding::ContinuedFloor(Vec3 logical, double now, std::optional<float> found) const {
   if (!track || now - track->time > TrackSeconds || Sideways(logical, track->logical) > TrackDistance) return {};
   const float lower = found.value_or(-std::numeric_limits<float>::infinity()), lag = track->floor - logical.y;

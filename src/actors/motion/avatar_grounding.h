@@ -15,7 +15,7 @@ class SkinnedRenderer;
 
 namespace orvessa {
 
-// How far the bodies of each template and scale reach below and above their origin.
+// Extents of bodies below and above their origin, by template and scale.
 class SoleCache {
  public:
   static constexpr std::size_t Capacity = 512;
@@ -23,7 +23,7 @@ class SoleCache {
     float low, high;
   };
 
-  // In the space of the body's parent. None for a body that shows nothing.
+  // In the space of the body's parent. None for a body without visible parts.
   std::optional<Range> RangeOf(const SceneObject& body, const SceneObject* original);
   std::size_t Count() const { return known.size(); }
 
@@ -31,26 +31,27 @@ class SoleCache {
   std::map<std::tuple<ObjectId, float, float, float>, std::optional<Range>> known;
 };
 
-// Keeps an avatar on the ground: its origin on the floor, its body's soles on its origin. It lets it fall where the
+// Places an avatar on the ground, with its origin on the floor and its soles at the origin. Lets it fall where the
 // floor drops away.
 class AvatarGrounding final : public Component {
  public:
   static constexpr float FallGravity = 9.5f, FallTerminalSpeed = 40;
-  static constexpr float FallRiser = 0.12f, FallSlope = 2;  // a drop that is walked down: so much, and so much a metre
+  static constexpr float FallRiser = 0.12f, FallSlope = 2;  // drop walked down: metres, plus metres per metre walked
 
   enum class Origin { Anywhere, Ground };  // an NPC's model may reach into the ground on purpose
   struct Placing {
-    bool cached = false;  // an answer of a moment ago will do
+    bool cached = false;  // a recently found floor may be reused
     bool far = false, moving = false;
   };
 
   explicit AvatarGrounding(GroundHeightCache& heights) : heights(heights) {}
 
-  // Once. `original` is the body's template, if it has one.
+  // Called once. `original` is the body's template, if it has one.
   void Prepare(SceneObject& body, const SceneObject* original, Origin origin, SoleCache& soles);
   void Place(Vec3 logical, double now, Placing how);
   void Place(Vec3 logical, double now) { Place(logical, now, Placing()); }
-  // Other boots have other soles. The body must be standing; feet that are merged, and so switched off, count too.
+  // Measures the soles again after a change of boots. The body must be standing; feet that are disabled because they
+  // are merged count too.
   void RecalibrateFeet(std::span<SkinnedRenderer* const> feet);
 
   static float NpcSole(float low, float high);
@@ -59,14 +60,14 @@ class AvatarGrounding final : public Component {
   double LandedAt() const { return landedAt; }
 
  private:
-  // The last time that the ground was asked and had a floor.
+  // The last successful search for a floor.
   struct Answer {
     Vec3 logical;
     float floor, reach;
     ActorGround::Version version;
     double standingUntil, movingUntil;
   };
-  // The floor on which it has been walking.
+  // The floor on which the avatar has been walking.
   struct Track {
     Vec3 logical;
     float floor;

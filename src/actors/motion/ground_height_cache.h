@@ -6,7 +6,7 @@
 
 namespace orvessa {
 
-// Heights of the ground by small cells, shared by the actors who are too far away for anybody to see the difference.
+// Cached heights of the ground by small cells, shared by actors so far away that the difference is not visible.
 class GroundHeightCache {
  public:
   static constexpr float CellSize = 0.35f, HeightBand = 0.5f;
@@ -15,7 +15,7 @@ class GroundHeightCache {
   explicit GroundHeightCache(ActorGround& ground) : ground(ground) {}
 
   static std::uint64_t Key(Vec3 position);
-  // That there is no floor is remembered too.
+  // The absence of a floor is cached too.
   std::optional<float> TryGround(Vec3 logical, ActorGround::Version version);
   void Clear() { entries = {}; }
 
@@ -28,7 +28,7 @@ class GroundHeightCache {
     std::optional<float> floor;
   };
 
-  // A cell has one place here and pushes out whoever had it, so walking into new cells allocates nothing.
+  // Each cell has a fixed place and replaces the previous entry there, so that entering new cells allocates nothing.
   std::vector<Entry> entries;
 };
 

@@ -6,8 +6,8 @@
 
 namespace orvessa {
 
-// Lets the own character keep looking where it walked: the heading that the server sends with its stop is ignored.
-// Actors are named by their object id.
+// Keeps the own character facing the way it walked: the heading that the server sends with its stop is ignored. `actor`
+// is an object id.
 class LocalMovementFacing {
  public:
   static bool HasHorizontalStep(double x, double z) {

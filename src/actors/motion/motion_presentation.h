@@ -7,21 +7,21 @@
 
 namespace orvessa {
 
-// Hides the server's corrections of one actor: an offset between where it is and where it is drawn takes each of them
-// up, and then dies away.
+// Smooths the server's corrections of one actor: each is added to an offset between the logical and the drawn position,
+// which then decays.
 class MotionPresentation {
  public:
   static constexpr double MaximumOffsetMeters = 6, SettleEpsilonMeters = 0.0001;
   static constexpr double CorrectionHalfLifeSeconds = 0.12, MaximumCorrectionMetersPerSecond = 6;
   static constexpr double MaximumDecaySecondsPerFrame = 0.05;
 
-  // The correction with this revision comes from a movement, and may be smoothed. All others snap.
+  // Allows smoothing for the correction with this revision, which comes from a movement. All others snap.
   void PermitRevision(std::int32_t revision) { permittedRevision = revision; }
-  // The logical position has jumped. False: so does the drawn one.
+  // Called when the logical position has jumped. Returns false when the drawn position jumps too.
   bool Reconcile(std::int32_t revision, const MotionPoint& before, const MotionPoint& after);
-  // Once a frame: where it is drawn.
+  // Called once a frame; returns the drawn position.
   MotionPoint Project(const MotionPoint& logical, double deltaSeconds);
-  // Where it is drawn now, and a reset: for one who falls where he was seen.
+  // Returns the drawn position and resets the offset, for an actor that must fall where it was seen.
   MotionPoint Freeze(const MotionPoint& logical);
   void Reset() { *this = {}; }
 

@@ -8,7 +8,7 @@
 
 namespace orvessa {
 
-// How smoothly the own character has moved for a while.
+// Statistics about the own character's movement over a period.
 struct PlayerMotionWindow {
   // One line for the log.
   std::string ToString() const;
@@ -24,12 +24,12 @@ struct PlayerMotionWindow {
   double maxPresentationOffset = 0, maxDisplayedStep = 0, maxDisplayedVerticalStep = 0;
 };
 
-// Fills such a window. Distances are metres.
+// Collects a PlayerMotionWindow. Distances are metres.
 class PlayerMotionDiagnostics {
  public:
   struct Step {
-    Vec3 from, logical;  // before and after
-    double allowed;      // by its speed
+    Vec3 from, logical;  // positions before and after the step
+    double allowed;      // longest step that its speed allows
     Vec3 presented, grounded;
   };
 
@@ -38,7 +38,7 @@ class PlayerMotionDiagnostics {
   // `error` leads from the server's position to the one that the client had.
   void Reconcile(bool moving, bool snapped, Vec3 error);
   void PlayerStep(const Step& step);
-  // After a jump, across which nothing is to be measured.
+  // Called after a jump, which must not be measured.
   void ResetPlayer() { previous.reset(); }
   PlayerMotionWindow Take() { return std::exchange(window, {}); }
 
@@ -47,7 +47,7 @@ class PlayerMotionDiagnostics {
   std::optional<Step> previous;
 };
 
-// Lets one report through in each second.
+// Allows one report per second.
 class MotionReportGate {
  public:
   bool Due(double seconds);

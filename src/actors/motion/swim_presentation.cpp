@@ -8,7 +8,7 @@
 namespace orvessa {
 namespace {
 
-constexpr float JumpMetres = 2;  // sideways in one frame: nothing to smooth
+constexpr float JumpMetres = 2;  // a larger horizontal step in one frame is a jump, which is not smoothed
 
 }  // namespace
 

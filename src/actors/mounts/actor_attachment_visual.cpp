@@ -16,7 +16,7 @@ constexpr float GuessedSeatShare = 0.65f, LowestGuessedSeat = 0.5f, HighestGuess
 constexpr float MountFadeSeconds = 0.15f, AgathionFadeSeconds = 0.25f;
 constexpr float HeadlessHeight = 1.65f, AboveHead = 0.2f;
 
-// Lengths are in heights of the owner's head.
+// Lengths in multiples of the height of the owner's head.
 constexpr float AgathionSnapHeights = 12, AgathionMovingHeights = 0.25f;
 constexpr Vec3 AgathionOffset(0.2f, 0.04f, -0.12f);
 constexpr float AgathionBob = 0.035f, AgathionBobRate = 2.1f;
@@ -33,7 +33,7 @@ std::optional<Bounds> BoundsOf(std::span<const Ref<Renderer>> renderers) {
   return all.IsEmpty() ? std::nullopt : std::optional(all.Box());
 }
 
-// A template's boxes have room for every pose: by them the middle would lie beside what is seen.
+// Uses boxes that follow the pose. A template's boxes cover every pose, so their centre would be off the visible body.
 void FollowPose(std::span<const Ref<Renderer>> renderers) {
   for (const Ref<Renderer>& renderer : renderers) {
     if (auto* skinned = dynamic_cast<SkinnedRenderer*>(renderer.Get())) skinned->boundsFollowPose = true;
@@ -70,7 +70,7 @@ void ActorAttachmentVisual::Creature::Play(bool moving, float fadeSeconds) {
   if (wanted && std::exchange(playing, wanted) != wanted) player->Play(wanted->name, fadeSeconds);
 }
 
-// ---- What the server says
+// ---- Updates from the server
 
 ActorAttachmentVisual::ActorAttachmentVisual(SceneObject& body, AvatarAnimation& animation)
     : rider(body), riderAnimation(animation) {}
@@ -180,7 +180,7 @@ void ActorAttachmentVisual::Retire() {
   geometry = {};
 }
 
-// ---- Where they are
+// ---- Positions
 
 void ActorAttachmentVisual::Step(double now) {
   SeatRider();
@@ -217,7 +217,7 @@ void ActorAttachmentVisual::StepAgathion(double now) {
   PlaceAgathion();
 }
 
-// By the middle of what is seen of it, wherever its clip has taken that.
+// Places the agathion by the centre of its visible shape, wherever its clip has moved that.
 void ActorAttachmentVisual::PlaceAgathion() {
   if (!follow || !agathion.object) return;
   SceneObject& object = *agathion.object;

@@ -13,25 +13,24 @@ namespace orvessa {
 class AvatarAnimation;
 struct WorldEntity;
 
-// The effect that one cubic is shown with.
+// Visual effect of one cubic.
 class CubicVisual {
  public:
   virtual ~CubicVisual() = default;
-  // Once a frame. False while it has nothing to show.
+  // Called once a frame. Returns false while there is nothing to show.
   virtual bool Sample(Vec3 position, Quat rotation, float scale, double now) = 0;
 };
 
-// Where the models of mounts and companions come from. NPCs are named by their template id.
+// Sources of the models of mounts and companions. `npc` is a template id.
 struct AttachmentSources {
-  std::function<std::string(int npc)> job;  // empty: it has none
+  std::function<std::string(int npc)> job;  // returns an empty text when there is none
   std::function<Task<Ref<SceneObject>>(std::string job, CancelToken)> load;
-  std::function<float(int npc)> scale;  // 0: as it is
-  // May give nothing, and is then asked again later. Without it, and meanwhile, a cubic is a coloured cube.
+  std::function<float(int npc)> scale;  // 0 for the model's own size
+  // May return null, and is then called again later. Without an effect a cubic is shown as a coloured cube.
   std::function<std::unique_ptr<CubicVisual>(int cubicId, int index)> makeCubic;
 };
 
-// What a player has with him besides his gear: the mount under him, the agathion beside his head and the cubics
-// around it. The dead have none of them.
+// A player's mount, the agathion beside his head and the cubics around it. They are hidden while he is dead.
 class ActorAttachmentVisual final : public Component {
  public:
   static constexpr int Order = -10;
@@ -39,14 +38,14 @@ class ActorAttachmentVisual final : public Component {
 
   ActorAttachmentVisual(SceneObject& body, AvatarAnimation& animation);
 
-  // Both once a frame, in this order.
+  // Call both once a frame, in this order.
   void Observe(const WorldEntity& actor, const AttachmentSources& sources, double now);
   void Step(double now);
-  // For good.
+  // Removes everything permanently.
   void Retire();
 
   bool HasMount() const { return bool(mount.object); }
-  bool NativeMount() const { return nativeMount; }  // its own model, and not the shape that stands in for it
+  bool NativeMount() const { return nativeMount; }  // true for the mount's own model, false for the placeholder shape
   bool HasAgathion() const { return bool(agathion.object); }
   Vec3 AgathionCentre() const { return follow ? follow->centre : Vec3(0); }
   int CubicCount() const { return int(cubics.size()); }
@@ -93,7 +92,7 @@ class ActorAttachmentVisual final : public Component {
 
   Ref<SceneObject> rider, seat;
   Ref<AvatarAnimation> riderAnimation;
-  Vec3 riderPosition{};  // on foot
+  Vec3 riderPosition{};  // the rider's local position when not mounted
   AttachmentGeometry geometry;
   Creature mount, agathion;
   std::optional<Following> follow;

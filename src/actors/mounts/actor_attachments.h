@@ -21,11 +21,11 @@ class ActorAttachments {
 
   // Once a frame.
   void UpdateAttachments();
-  // After the avatars have gone.
+  // Called after the avatars have been removed.
   void ResetAttachments() { nativeMounts.reset(); }
 
   std::string ResolveMountJob(int npc) const;
-  // Delivered, or else built in. Also for ships.
+  // Returns the delivered template or else the built-in one. Also used for ships.
   Task<Ref<SceneObject>> MountTemplate(std::string job, CancelToken token);
 
   AttachmentSources sources;  // `makeCubic` is for the effects to set

@@ -11,7 +11,7 @@
 
 namespace orvessa {
 
-// Plain shapes in flat colours, for what has no model. It owns their meshes and materials, and so outlives them.
+// Simple coloured shapes for objects without a model. It owns their meshes and materials, and must outlive them.
 class AttachmentGeometry {
  public:
   enum class Primitive { Cube, Capsule, Sphere };

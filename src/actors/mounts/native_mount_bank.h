@@ -9,15 +9,15 @@
 
 namespace orvessa {
 
-// The few mounts that come with the program, for content that has none. Each is checked against its hash and imported
+// The few mounts that are part of the program, for content without its own. Each is verified by its hash and imported
 // once, one at a time.
 class NativeMountBank final : public MainTasks {
  public:
   explicit NativeMountBank(SceneObject& parent);
-  // Ends all their clones too.
+  // Also destroys all clones.
   ~NativeMountBank();
 
-  // Empty for an NPC that is no such mount.
+  // Returns the mount's job; empty for any other NPC.
   static std::string_view Job(int npc);
   // An inactive template. DataError for one that is missing or damaged; the next call tries again.
   Task<Ref<SceneObject>> Load(std::string id, CancelToken token);

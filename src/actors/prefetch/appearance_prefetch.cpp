@@ -14,7 +14,7 @@ namespace {
 constexpr int MostPlanAttempts = 3, FreeSlotsForImport = 2;
 constexpr double PlanRetrySeconds = 5;
 
-// A key names a job and, after a bar, the hash of its geometry.
+// Returns the job of a key, which consists of the job, a bar, and the hash of its geometry.
 std::string_view JobOf(const AppearancePrefetchKey& key) {
   return std::string_view(key.jobIdentity).substr(0, key.jobIdentity.rfind('|'));
 }
@@ -109,7 +109,7 @@ void AppearancePrefetch::SelectActors() {
   const int count = std::min(actors.window.Count(), actors.lod.DressedActors() + ActorLodPolicy::PreparedOutfitMargin);
   for (int rank = 0; rank < count; ++rank) {
     const WorldEntity* actor = client.stores.world.Find(actors.window.SelectedAt(rank));
-    // Who is dressed already has loaded it all himself. In a crowd such come and go all the time.
+    // An actor that is already dressed has loaded everything. In a crowd such actors constantly come and go.
     const ShownActor* shown = actor ? actors.Find(actor->objectId) : nullptr;
     if (shown && shown->view.observedEquipment == actor->equipment) continue;
     if (actor && Observe(*actor, false)) selected.push_back(actor->objectId);
@@ -136,7 +136,7 @@ Task<> AppearancePrefetch::ResolveAppearancePreparation(std::vector<int> ids) {
 }
 
 Task<> AppearancePrefetch::Plan(int id) {
-  // It stays for as long as its token is not cancelled.
+  // The receipt exists as long as its token is not cancelled.
   Receipt& receipt = receipts.at(id);
   const CancelToken token = receipt.plan.Token();
   const std::shared_ptr<ExternalModelContent> models = owner->models;
@@ -172,7 +172,7 @@ void AppearancePrefetch::ReconcileAppearancePreparation() {
     planned.push_back(receipt.generation);
     open |= !std::ranges::all_of(*receipt.keys, [this](const auto& key) { return queue.IsPrepared(key); });
   }
-  // Those who merely change places want nothing new. The queue tries what has failed only when it is told again.
+  // A mere change of order requires nothing new. But the queue retries failures only when it is updated.
   std::ranges::sort(planned);
   if (planned == reconciled && (!open || client.clock.Now() < nextReconcile)) return;
   std::vector<AppearancePrefetchInterest> interests;

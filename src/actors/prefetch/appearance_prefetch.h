@@ -13,13 +13,13 @@ struct ActorState;
 struct ClientState;
 struct WorldEntity;
 
-// Fetches what the nearest players wear before they are dressed, and imports it while nothing else is being imported.
-// It rests whenever the device has better things to do.
+// Fetches equipment models of the nearest players before they are dressed, and imports them while no other imports run.
+// It pauses whenever the device is busy.
 class AppearancePrefetch final : public MainTasks {
  public:
   static constexpr double IntervalSeconds = 0.25;
   static constexpr int AppearanceImportActors = 16;
-  static constexpr double PrefetchReimportDelay = 60;  // what was trimmed is left alone for so long
+  static constexpr double PrefetchReimportDelay = 60;  // a trimmed template is not imported again for this long
 
   AppearancePrefetch(const Engine& engine, const ClientState& client, const ActorState& actors, AssetGallery& host,
                      ActorTemplates& templates);
@@ -27,7 +27,7 @@ class AppearancePrefetch final : public MainTasks {
 
   // Once a frame, after the selection.
   void ScheduleAppearancePrefetch();
-  // A packet has described this actor's looks. True when he is a player.
+  // Called when a packet has described the actor's appearance. Returns true for a player.
   bool ObserveAppearanceReceipt(int objectId);
   void AppearanceBodyReady(const WorldEntity& actor);
   void ResetAppearancePrefetch();
@@ -68,11 +68,11 @@ class AppearancePrefetch final : public MainTasks {
   AssetGallery& host;
   ActorTemplates& templates;
 
-  AppearancePreparation::Context owner;  // null while it rests
+  AppearancePreparation::Context owner;  // null while paused
   std::int64_t ownerGeneration = 0, receiptGeneration = 0;
   std::map<int, Receipt> receipts;
   std::vector<int> selected;
-  std::vector<std::int64_t> planned, reconciled;  // the generations whose keys are wanted, now and as the queue knows
+  std::vector<std::int64_t> planned, reconciled;  // generations that need keys: now, and in the queue
   double nextPass = 0, nextReconcile = 0;
   Task<> planning = Task<>::Done();
   AppearancePrefetchQueue queue;

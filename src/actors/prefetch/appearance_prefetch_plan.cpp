@@ -42,7 +42,7 @@ Task<AppearancePrefetchPlan> AppearancePrefetchPlan::Resolve(WeaponLookup weapon
   AppearancePrefetchPlan plan;
   AddWeapons(plan, weapons, appearance);
   std::set<std::string> covered, hidden;
-  bool legsOwned = false;  // by a robe
+  bool legsOwned = false;  // covered by a robe
   for (const int slot : ArmorAppearanceRules::Slots) {
     const int item = appearance.Effective(slot);
     if (item < 1 || (slot == AvatarArmor::LegSlot && legsOwned)) continue;

@@ -97,7 +97,7 @@ void AppearancePrefetchQueue::Select(std::vector<Key> wanted) {
     Emit({Kind::Cancelled, key});
     return true;
   });
-  // A copy: the preparation may end inside the call.
+  // Cancels through a copy, because the preparation may end inside the call.
   if (running && !selected.contains(running->key)) CancelSource(running->cancel).Cancel();
 }
 

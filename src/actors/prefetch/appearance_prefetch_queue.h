@@ -21,7 +21,7 @@ struct AppearancePrefetchKey {
   std::string sessionIdentity, contentIdentity, jobIdentity;
 };
 
-// An actor, as he looks in one generation of his appearance, wants this prepared.
+// Request by an actor, for one generation of its appearance, to prepare a key.
 struct AppearancePrefetchInterest {
   bool operator==(const AppearancePrefetchInterest&) const = default;
 
@@ -40,14 +40,15 @@ struct AppearancePrefetchEvent {
 
 struct AppearancePrefetchSnapshot {
   int used = 0, queued = 0, active = 0, completed = 0;
-  // Since the queue was made.
+  // Totals since the queue was created.
   std::int64_t started = 0, prepared = 0, cacheHits = 0, bytes = 0, failures = 0, cancelled = 0, staleCompletions = 0;
   std::int64_t missingBindings = 0, staleInterests = 0, capacityDeferrals = 0, droppedEvents = 0;
   std::string lastError;
 };
 
-// Is told again and again all that is wanted, and prepares it one at a time, so that it never competes with what
-// somebody waits for. It drops what nobody wants any more, and tries what fails three times.
+// Prepares the requested models one at a time, so that it never competes with loads that somebody is waiting for. The
+// complete list of requests is passed again and again: requests no longer on it are dropped, and failures are tried
+// three times.
 class AppearancePrefetchQueue final : public MainTasks {
  public:
   static constexpr std::size_t MaximumActors = 256, MaximumJobsPerActor = 12;
@@ -55,15 +56,15 @@ class AppearancePrefetchQueue final : public MainTasks {
   static constexpr int MaximumAttempts = 3;
   static constexpr double RetryDelaySeconds = 5;
   using Key = AppearancePrefetchKey;
-  using Prepare = std::function<Task<std::int64_t>(const Key&, CancelToken)>;  // gives its bytes
+  using Prepare = std::function<Task<std::int64_t>(const Key&, CancelToken)>;  // returns the number of bytes
 
   AppearancePrefetchQueue(Prepare prepare, Clock& clock) : prepare(std::move(prepare)), clock(clock) {}
   ~AppearancePrefetchQueue();
 
   // Forgets everything. From now on only keys with these identities count.
   void Reset(std::string sessionIdentity, std::string contentIdentity);
-  // Replaces what is wanted, the most urgent first. A failed key is tried again only after such a call. What is
-  // refused changes nothing.
+  // Replaces the list of requests, the most urgent first. A failed key is retried only after such a call. A rejected
+  // list changes nothing.
   void Reconcile(std::span<const AppearancePrefetchInterest> interests);
 
   bool IsPrepared(const Key& key) const;

@@ -8,8 +8,8 @@
 
 namespace orvessa {
 
-// When an avatar tries again to load what it wears: after 2, 4, 8, 16 and then every 30 seconds, and only after a
-// failure that may pass.
+// Schedule for retrying to load an avatar's equipment: after 2, 4, 8, 16 and then every 30 seconds, and only after
+// temporary failures.
 class AppearanceRetry {
  public:
   void Reset() { *this = {}; }
@@ -24,14 +24,14 @@ class AppearanceRetry {
   int attempts = 0;
 };
 
-// Counts how long it took until something was seen on its wearer.
+// Records how long it took until equipment became visible.
 struct AppearancePublicationLatency {
   enum class Of { Armor, Weapon };
   // `started` is a reading of Nanoseconds().
   static void Record(Of what, std::int64_t started);
 };
 
-// Since a reading of Nanoseconds().
+// Microseconds since a reading of Nanoseconds().
 std::int64_t PerformanceWallUs(std::int64_t started);
 
 }  // namespace orvessa

@@ -77,14 +77,14 @@ void ActorFadePool::FinishAll() {
 
 void ActorFadePool::Step() {
   for (std::size_t i = active.size(); i-- > 0;) {
-    if (i >= active.size()) continue;  // a completion has ended others too
+    if (i >= active.size()) continue;  // a callback has removed other entries too
     Entry& entry = active[i];
     const auto progress = float(std::clamp((engine.frame.now - entry.started) / entry.duration, 0.0, 1.0));
     if (!entry.avatar || (progress >= 1 && (entry.IsOut() || entry.to == 1))) {
       Finish(i);
       continue;
     }
-    // Either way it lingers at the faint end.
+    // In both directions the fade spends more time at the faint end.
     const float strength = entry.from <= entry.to ? progress : 1 - progress;
     const float alpha = glm::mix(std::min(entry.from, entry.to), std::max(entry.from, entry.to), strength * strength);
     if (std::exchange(entry.alpha, alpha) != alpha) WriteAlpha(entry);
@@ -99,7 +99,7 @@ bool ActorFadePool::Wears(const Part& part) const {
 
 void ActorFadePool::Adopt(Entry& entry) {
   entry.scanned = engine.frame.number;
-  // What was taken off lies in a pool, from where the next wearer must get it as it was.
+  // Removed parts are in a pool, from where the next wearer must get them with their own materials.
   const auto gone = [&](const Part& part) { return !Wears(part) || !part.renderer->Owner().IsUnder(*entry.avatar); };
   for (Part& part : entry.parts) {
     if (gone(part)) Restore(part);
@@ -133,7 +133,7 @@ void ActorFadePool::WriteAlpha(const Entry& entry) {
   }
 }
 
-// Materials that somebody else has given it meanwhile stay.
+// Restores the original materials, unless other code has replaced them meanwhile.
 void ActorFadePool::Restore(Part& part) {
   if (!part.renderer) return;
   if (Wears(part)) part.renderer->materials = part.originals;

@@ -10,13 +10,14 @@
 
 namespace orvessa {
 
-// Makes avatars appear, vanish and stay half seen. While one fades, all its renderers wear one shared material, and
-// their blocks say what their own looked like. Without that shader, or with too many fades, everything happens at once.
+// Fades avatars in and out, and keeps them translucent. While an avatar fades, all its renderers use one shared
+// material, and their blocks hold the properties of the original ones. Without that shader, or with too many fades,
+// changes happen at once.
 class ActorFadePool {
  public:
   static constexpr float FadeInSeconds = 0.35f, FadeOutSeconds = 0.4f, TranslucentSeconds = 0.3f;
   static constexpr int MaximumFades = 48;
-  static constexpr int RescanFrames = 4, HoldRescanFrames = 30;  // for what is put on meanwhile
+  static constexpr int RescanFrames = 4, HoldRescanFrames = 30;  // to find newly worn parts
 
   explicit ActorFadePool(Engine& engine) : engine(engine) {}
   ~ActorFadePool() { FinishAll(); }
@@ -32,7 +33,7 @@ class ActorFadePool {
   void Step();
   int Active() const { return int(active.size()); }
 
-  // Told when an avatar gives up its own materials, and when it has them back. May be empty.
+  // Called when an avatar's own materials are replaced, and when they are restored. Optional.
   std::function<void(SceneObject& avatar, bool fading)> fadingChanged;
 
  private:
@@ -65,7 +66,7 @@ class ActorFadePool {
   Owned<Material> material;
   bool shaderMissing = false;
   std::vector<Entry> active;
-  std::vector<Renderer*> found;  // these two only so that a step allocates nothing
+  std::vector<Renderer*> found;  // `found` and `block` are kept only to avoid allocations
   Values block;
 };
 

@@ -7,7 +7,7 @@ namespace orvessa {
 struct ActorState;
 struct ClientState;
 
-// Says when avatars fade: as they come, as they go while somebody can see it, and while they sneak.
+// Decides when avatars fade: when they appear, when they disappear in view of the camera, and while they sneak.
 class ActorFades {
  public:
   static constexpr float StealthAlpha = 0.45f;
@@ -16,9 +16,9 @@ class ActorFades {
   ActorFades(Engine& engine, const ClientState& client, ActorState& actors);
 
   void FadeIn(SceneObject& avatar) { pool.FadeIn(avatar); }
-  // `retire` runs when it is no longer seen, which may be at once.
+  // `retire` runs when the avatar is no longer visible, which may be at once.
   void FadeOut(SceneObject& avatar, Action retire);
-  // It has its own materials again, at once.
+  // Restores the avatar's own materials at once.
   void Cancel(const SceneObject& avatar) { pool.Cancel(avatar); }
   // Once a frame.
   void StepActorFades();

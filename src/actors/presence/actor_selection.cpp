@@ -38,7 +38,7 @@ void ActorSelection::Reset() {
   nextSelection = nextReport = 0;
 }
 
-// ---- Who
+// ---- Selection
 
 void ActorSelection::SelectVisibleActors() {
   templates.EnsureAvatarContentOwner();
@@ -62,7 +62,7 @@ void ActorSelection::SelectVisibleActors() {
   modelsMissing = true;
 }
 
-// An NPC without a model still has a name, and can be spoken to.
+// Includes NPCs without a model, since they still have a name and can be spoken to.
 bool ActorSelection::PublishedActor(const WorldEntity& actor) {
   if (actor.IsDoor()) return false;
   const bool published = templates.AvatarModel(actor).published;
@@ -96,9 +96,9 @@ void ActorSelection::RemoveOutsiders(double now) {
   for (const int id : outsiders) spawner.RemoveVisible(id);
 }
 
-// ---- Their models
+// ---- Models
 
-// The job that it waits for, if any.
+// Returns the job that the actor is waiting for; null when there is none.
 const std::string* ActorSelection::MissingModel(int id) {
   const WorldEntity* actor = client.stores.world.Find(id);
   if (!actor) return nullptr;
@@ -125,7 +125,7 @@ bool ActorSelection::NeedsDeferredFiles(int id) {
 }
 
 void ActorSelection::ScheduleVisibleActorLoads() {
-  // Once all have their models, only the next selection can find one who has not.
+  // Once all models are present, only the next selection can add an actor that lacks one.
   if (modelsMissing) modelsMissing = actors.window.First([this](int id) { return MissingModel(id) != nullptr; }) != 0;
   if (!modelsMissing) return;
   for (int i = 0; i < StartsPerFrame && templates.Gate().BodyOutstanding() < AvatarTemplateLoadGate::BodyCapacity;

@@ -14,25 +14,24 @@ class ActorTemplates;
 class AssetGallery;
 struct ClientState;
 
-// Chooses, ten times a second, which of the world's actors are shown, and has their models loaded in the order in
-// which they are missed.
+// Chooses the actors to be shown, ten times a second, and loads their missing models in order of urgency.
 class ActorSelection final : public MainTasks {
  public:
   static constexpr double IntervalSeconds = 0.1;
-  static constexpr double OutsideSeconds = 1.5;  // for so long one stays shown after he has lost his place
+  static constexpr double OutsideSeconds = 1.5;  // an actor that is no longer chosen stays visible for this long
 
   ActorSelection(const Engine& engine, const ClientState& client, ActorState& actors, const AssetGallery& host,
                  ActorTemplates& templates, ActorSpawner& spawner);
   ~ActorSelection() { StopTasks(); }
 
-  // Both once a frame.
+  // Call both once a frame.
   void SelectVisibleActors();
   void ScheduleVisibleActorLoads();
-  // The next frame chooses anew.
+  // Makes the next frame choose again.
   void Invalidate() { nextSelection = 0; }
   void Reset();
 
-  // A line every five seconds.
+  // Writes one log line every five seconds.
   void ReportActorDiagnostics();
 
  private:
@@ -58,7 +57,7 @@ class ActorSelection final : public MainTasks {
   ActorSpawner& spawner;
   double nextSelection = 0, nextReport = 0;
   NpcCounts npcs;
-  bool modelsMissing = false;  // of any who is chosen
+  bool modelsMissing = false;  // true when a chosen actor lacks its model
   std::set<std::string, std::less<>> deferredPreparing;
   std::map<std::string, double, std::less<>> deferredRetryAt;
 };

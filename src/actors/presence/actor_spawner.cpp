@@ -29,7 +29,7 @@ double SecondsSince(std::int64_t started) { return double(Nanoseconds() - starte
 
 }  // namespace
 
-// ---- Coming
+// ---- Creating
 
 ShownActor* ActorSpawner::Present(WorldEntity& actor) {
   const int id = actor.objectId;
@@ -75,7 +75,7 @@ void ActorSpawner::PresentNpcLogicalAnchor(const WorldEntity& npc, std::string_v
   shown->headingRevision = npc.headingRevision;
 }
 
-// Takes the place of what is shown for it. False when it is not shown with that job afterwards.
+// Replaces what is shown for the actor. Returns false when the actor is not shown with that job afterwards.
 bool ActorSpawner::PublishActor(WorldEntity& actor, std::string_view job) {
   const int id = actor.objectId;
   if (const auto retry = retryAt.find(id); retry != retryAt.end() && client.clock.Now() < retry->second) return false;
@@ -169,7 +169,7 @@ void ActorSpawner::Assemble(WorldEntity& actor, SceneObject& original, ShownActo
 
 void ActorSpawner::ObserveActorAppearance(const WorldEntity& actor, ShownActor& shown) {
   ActorView& view = shown.view;
-  // What cannot be put on costs its wearer nothing else.
+  // Equipment that fails to load must not affect anything else about its wearer.
   const auto tell = [&](auto& component, const auto& appearance) {
     try {
       component.Observe(appearance);
@@ -196,7 +196,7 @@ void ActorSpawner::WarnOnce(std::string text) {
   if (const auto [known, isNew] = warned.insert(std::move(text)); isNew) LogWarning(*known);
 }
 
-// ---- Going
+// ---- Removing
 
 void ActorSpawner::RemoveVisible(int id) {
   ShownActor* found = actors.Find(id);
@@ -207,7 +207,7 @@ void ActorSpawner::RemoveVisible(int id) {
   actors.visible.Remove(id);
   actors.ActorRemoved.Raise(id);
   if (!shown.avatar || !shown.view.animation) return RetireAvatar(std::move(shown));
-  // Nobody will pose it by hand any more, and the crowd cannot fade.
+  // Full detail, because the avatar will no longer be posed manually, and the crowd tier cannot fade.
   shown.view.animation->BeginVisualLod({.rank = 0, .distance = 0, .important = true}, 0);
   SceneObject& avatar = *shown.avatar;
   with.fades.FadeOut(avatar, [this, shown = std::move(shown)]() mutable { RetireAvatar(std::move(shown)); });
@@ -222,7 +222,7 @@ void ActorSpawner::RetireAvatar(ShownActor shown) {
   if (view.armor) view.armor->Retire();
   if (view.attachments) view.attachments->Retire();
   if (view.animation) view.animation->ReleaseVisualLod();
-  with.templates.bodies.Return(shown.body);  // one that it refuses ends with the avatar
+  with.templates.bodies.Return(shown.body);  // a body that the pool rejects is destroyed with the avatar
 }
 
 void ActorSpawner::DeferRemoveVisible(int id) {
@@ -246,7 +246,7 @@ void ActorSpawner::DrainActorRemovals() {
     std::erase_if(pendingRemovals, [&](const PendingRemoval& removal) {
       if (!StillPending(removal)) return true;
       const bool affordable = removed < ActorRemovalsPerFrame && SecondsSince(started) < RemovalSecondsPerFrame;
-      // One who is back already needs his place for a new avatar.
+      // An actor that has returned needs the place for its new avatar at once.
       if (!affordable && !world.Find(removal.id)) return false;
       RemoveVisible(removal.id);
       ++removed;

@@ -19,8 +19,8 @@ class ClipChoice;
 class CrowdTier;
 struct ClientState;
 
-// Gives actors their avatars and takes them away, both within a budget for each frame. One that cannot be put together
-// is taken apart again, and tried a second later.
+// Creates and removes avatars, both within a budget per frame. An avatar that cannot be completed is removed again, and
+// retried a second later.
 class ActorSpawner {
  public:
   static constexpr int ActorRemovalsPerFrame = 8;
@@ -35,34 +35,36 @@ class ActorSpawner {
     ActorFades& fades;
     CrowdTier& crowd;
   };
-  enum class Ground { Streamed, Prepared };  // the second while the world is being entered
+  enum class Ground { Streamed, Prepared };  // Prepared: while the player is entering the world
 
   ActorSpawner(const ClientState& client, ActorState& actors, const Helpers& helpers)
       : client(client), actors(actors), with(helpers) {}
 
-  // ---- Coming
+  // ---- Creating
 
   // Once a frame, before Present.
   void BeginFrame() { budget.Reset(); }
-  // Makes, changes or keeps what stands for a chosen actor. Null unless that is an avatar that was there already.
+  // Creates, changes or keeps the avatar or placeholder of a chosen actor. Returns null unless the avatar already
+  // existed.
   ShownActor* Present(WorldEntity& actor);
-  // Outside any budget; throws what goes wrong. Does nothing without the template, or the own character's ground.
+  // Creates the avatar regardless of the budget, and throws on failure. Does nothing without the template or, for the
+  // own character, without its ground.
   void Spawn(WorldEntity& actor, std::string_view job, Ground ground = Ground::Streamed);
-  // Tells its components what it wears, if that has changed.
+  // Passes the actor's equipment to its components, if it has changed.
   void ObserveActorAppearance(const WorldEntity& actor, ShownActor& shown);
   const ActorPublicationBudget& Budget() const { return budget; }
-  // A player is shown with the model that is meant for him.
+  // Raised when a player is shown with his proper model.
   Event<const WorldEntity&> BodyReady;
 
-  // ---- Going
+  // ---- Removing
 
   void RemoveVisible(int id);
   void DeferRemoveVisible(int id);
-  // Once a frame: the deferred ones, and all others whom the world no longer has.
+  // Called once a frame: removes the deferred avatars, and those of actors that have left the world.
   void DrainActorRemovals();
   int PendingRemovals() const { return int(pendingRemovals.size()); }
   void ResetNpcLogicalAnchors();
-  // Without fades.
+  // Removes all avatars without fading.
   void RemoveAll();
 
  private:

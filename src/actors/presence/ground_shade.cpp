@@ -13,10 +13,10 @@ namespace {
 
 const PropertyId Strength("_Strength");
 constexpr float Darkest = 0.64f;
-// In the radii of a body: its width, its length away from the sun, and how far its middle lies from the feet.
+// Sizes in radii of the body: width, length along the sun's direction, and distance of the centre from the feet.
 constexpr float Width = 3.6f, Length = 4.8f, Offset = 0.6f;
 constexpr float LeastRadius = 0.08f, LargestRadius = 0.6f;
-constexpr float HighestAboveGround = 0.25f;  // who is higher swims or flies
+constexpr float HighestAboveGround = 0.25f;  // a figure higher than this is swimming or flying
 
 }  // namespace
 

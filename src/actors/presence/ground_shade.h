@@ -14,15 +14,15 @@ class WorldState;
 struct ActorState;
 struct ShownActor;
 
-// Without real shadows a figure seems to hover. This lays a soft shade under each that stands near the camera, all in
-// one draw.
+// Draws a soft shade under each figure near the camera, all in one draw. Without real shadows figures would seem to
+// hover.
 class GroundShade {
  public:
   static constexpr float Reach = 12;  // metres from the camera, at which it has faded away
 
   GroundShade(Engine& engine, const WorldState& world, const ActorState& actors, GroundHeightCache& heights);
 
-  // In every frame, when the actors have moved.
+  // Called in every frame after the actors have moved.
   void Lay();
 
  private:

@@ -9,7 +9,7 @@
 
 namespace orvessa {
 
-// Stands for an NPC whose model cannot be shown: nothing is drawn, but it has a place for its name and can be tapped.
+// Placeholder for an NPC whose model cannot be shown: draws nothing, but gives its name a position and can be tapped.
 class NpcLogicalAnchor final : public Component {
  public:
   static constexpr float SelectionHeight = 1.6f, SelectionRadius = 0.35f;

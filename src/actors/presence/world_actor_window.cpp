@@ -54,7 +54,7 @@ void WorldActorWindow::Select(const EntityMap& entities, const Choice& choice) {
   Clear();
   if (!choice.player) return;
   const std::size_t limit = choice.maximum > 0 ? choice.maximum : Capacity;
-  // A heap whose top is the worst that is kept so far.
+  // Heap whose top is the least important actor kept so far.
   for (const auto& [id, actor] : entities) {
     if (id <= 0 || !choice.published(*actor)) continue;
     chosen.push_back(Weigh(*actor, choice));

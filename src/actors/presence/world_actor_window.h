@@ -8,7 +8,7 @@
 
 namespace orvessa {
 
-// Where the camera looks, in the server's plane. Made without arguments it says nothing.
+// Direction of the camera in the server's plane. Default-constructed, it is ignored.
 struct WorldViewHint {
   WorldViewHint() = default;
   WorldViewHint(double forwardX, double forwardY, double halfAngleDegrees);
@@ -22,17 +22,17 @@ struct WorldViewHint {
 class WorldActorWindow {
  public:
   static constexpr int Capacity = 256;
-  static constexpr double ImportLoadKey = 60;  // for those beyond it files are fetched, but nothing is imported
-  static constexpr double VisibleBonus = 5;    // metres by which one who is shown counts as nearer
+  static constexpr double ImportLoadKey = 60;  // for actors farther away, files are fetched but not imported
+  static constexpr double VisibleBonus = 5;    // metres by which an actor that is already shown counts as nearer
   static constexpr double ThreatRadius = 96;
   static constexpr double NearRadius = 15, NearPenalty = 1.3, OffViewPenalty = 2.5;
 
   struct Choice {
-    const WorldEntity* player = nullptr;  // without one nobody is chosen
+    const WorldEntity* player = nullptr;  // nobody is chosen without a player
     int targetId = 0;
     std::function<bool(const WorldEntity&)> published;
     std::function<bool(int id)> visible;
-    int maximum = 0;  // 0: as many as there is room for
+    int maximum = 0;  // 0 for the maximum capacity
     double now = 0;
     WorldViewHint view{};
   };
@@ -43,9 +43,9 @@ class WorldActorWindow {
   int Count() const { return int(chosen.size()); }
   int SelectedAt(int rank) const;
   bool Contains(int id) const { return TryLoadKey(id).has_value(); }
-  // Its distance, made longer when it is out of view; 0 for the important ones.
+  // Returns the actor's distance, increased when it is out of view; 0 for important ones.
   std::optional<double> TryLoadKey(int id) const;
-  // The first in the order of loading that is accepted, or 0.
+  // Returns the first actor in loading order that `include` accepts, or 0.
   int First(const std::function<bool(int id)>& include) const;
 
  private:
@@ -53,7 +53,7 @@ class WorldActorWindow {
   struct Candidate {
     int priority;
     double distance;
-    double trueDistance;  // without the bonus, which makes all who are within it equally near
+    double trueDistance;  // without the bonus, with which all nearer than it would be equal
     int id;
     double loadKey;
 
@@ -65,7 +65,7 @@ class WorldActorWindow {
   std::vector<Candidate> chosen, byId, byLoadOrder;
 };
 
-// Whether it swings or casts at the other just now.
+// True when the actor is swinging or casting at the victim.
 bool Threatens(const WorldEntity& actor, int victimId, double now);
 
 }  // namespace orvessa

@@ -43,9 +43,9 @@ bool TransientAvatarFailure(const std::exception& failure) {
 
 struct ActorTemplates::Load {
   CancelSource cancel;
-  int wanted = 0;       // by so many
-  bool body = false;    // somebody cannot be shown without it
-  bool urgent = false;  // and that is the player, who waits
+  int wanted = 0;       // number of callers
+  bool body = false;    // an actor cannot be shown without it
+  bool urgent = false;  // the player is waiting for it
   std::int64_t requested = Nanoseconds();
   TaskSource<> ended{};
   std::exception_ptr failure{};
@@ -70,7 +70,7 @@ ActorTemplates::~ActorTemplates() {
   RetireAll();
 }
 
-// ---- Which model
+// ---- Choosing a model
 
 std::string_view ActorTemplates::ResolveCharacterModel(int race, int sex, int classId) {
   const auto body = [sex](std::string_view male, std::string_view female) { return sex == 1 ? female : male; };
@@ -157,7 +157,7 @@ Task<> ActorTemplates::LoadStartupBodies(CancelToken token) {
   try {
     for (const std::string& job : bodies) co_await Obtain(job, token, Priority::Body);
   } catch (const ResourceBudgetExceededException&) {
-    // The others are loaded when somebody needs them.
+    // The remaining bodies are loaded when they are needed.
   }
 }
 
@@ -165,7 +165,7 @@ void ActorTemplates::RequestTemplate(const std::string& job, Priority priority) 
   if (!IsLoaded(job) && AvatarLoadDue(job)) Join(job, priority, false);
 }
 
-// Empty for a job that was given up. The failure of a load that it has waited for is thrown.
+// Returns null for a job that was given up. Throws the failure of a load that it has waited for.
 Task<Ref<SceneObject>> ActorTemplates::Obtain(std::string job, CancelToken token, Priority priority) {
   for (;;) {
     token.ThrowIfCancelled();
@@ -223,7 +223,7 @@ Task<Ref<SceneObject>> ActorTemplates::Import(std::string job, std::shared_ptr<L
 
   ++backlog;
   const AtExit done([this] { --backlog; });
-  // A third body queues with what is worn, and moves up when it is asked for again.
+  // A third body joins the queue for equipment, and moves up when it is requested again.
   std::optional<AvatarTemplateLoadGate::Lease> lease = load->body ? gate.TryAcquireBody(job) : std::nullopt;
   if (!lease) lease.emplace(gate.AcquireAppearance(job));
   co_await lease->Granted().Until(token);
@@ -279,7 +279,7 @@ void ActorTemplates::NoteFailure(const std::string& job, const std::exception& e
     TrimTemplateCache(0);
     host.Lookup().TrimMobileResources();
   }
-  // A cancellation that none of its callers asked for comes from the host, which is changing its content.
+  // A cancellation that no caller requested comes from the host, which is changing its content.
   if (TransientAvatarFailure(error) || dynamic_cast<const CancelledError*>(&error)) {
     retries.Failed(job, client.clock.Now());
   } else {
@@ -293,7 +293,7 @@ SceneObject* ActorTemplates::Use(std::string_view job) {
   const auto found = actors.templates.find(job);
   if (found == actors.templates.end()) return nullptr;
   if (!found->second) {
-    Evict(found->first);  // whoever loaded it has ended it
+    Evict(found->first);  // its owner has destroyed it
     return nullptr;
   }
   uses[found->first] = {++useClock, client.clock.Now()};
@@ -310,7 +310,7 @@ bool ActorTemplates::TrimmedWithin(std::string_view job, double seconds) const {
   return found != trimmedAt.end() && client.clock.Now() - found->second < seconds;
 }
 
-// ---- Letting go
+// ---- Releasing
 
 void ActorTemplates::TrimTemplateCache(std::optional<int> retainIdle) {
   const auto scope = GamePerformance::Measure("Actors.TemplateCache.Trim");
@@ -348,7 +348,7 @@ void ActorTemplates::TrimTemplateCache(std::optional<int> retainIdle) {
   }
 }
 
-// The models of those who are chosen and not yet shown with them, and every player's plain body.
+// Models of chosen actors that are not shown with them yet, and every player's plain body.
 std::set<std::string_view> ActorTemplates::NeededJobs() {
   std::set<std::string_view> needed;
   for (const auto& [id, actor] : client.stores.world.Entities()) {

@@ -19,49 +19,50 @@ namespace orvessa {
 class AssetGallery;
 struct ClientState;
 
-// Loads the models that actors and what they wear are cloned from, once for each job, and keeps them in
-// ActorState::templates for as long as they are used, and a while longer. A job that fails for a passing reason is
-// tried again later; any other is given up until the next disconnect or release.
+// Loads the models that actors and their equipment are cloned from, once for each job. They are kept in
+// ActorState::templates while in use and for some time afterwards. A job that fails temporarily is retried later; any
+// other failure lasts until the next disconnect or release.
 class ActorTemplates final : public MainTasks {
  public:
   static constexpr std::string_view BodyPrefix = "character-", EquippedPrefix = "character-equipped-";
   static constexpr int TemplateDownloadLanes = 6;
-  static constexpr double GraceSeconds = 120;  // an idle template that was used so lately is spared
+  static constexpr double GraceSeconds = 120;  // idle templates used within this time are kept
 
   enum class Priority { Appearance, Body };
   struct Model {
-    std::string job;  // empty: it has none
+    std::string job;  // empty when there is none
     bool published = false;
   };
 
   ActorTemplates(Engine& engine, const ClientState& client, ActorState& actors, AssetGallery& host);
   ~ActorTemplates();
 
-  // ---- Which model
+  // ---- Choosing a model
 
   // The body job of a player character; empty for a race that has none.
   static std::string_view ResolveCharacterModel(int race, int sex, int classId);
   static std::string_view ResolveCharacterModel(const WorldEntity& entity);
-  // What armor is made for: the body job without its prefix.
+  // Returns the profile that armor is made for: the body job without its prefix.
   static std::string_view CharacterProfile(std::string_view job);
-  // The variant of a body that is made to wear equipment, if the content has one; else the job itself.
+  // Returns the variant of a body that can wear equipment, if the content has one; otherwise the job itself.
   std::string ResolveModel(std::string_view job) const;
   std::string WorldCharacterModel(const WorldEntity& entity) const {
     return ResolveModel(ResolveCharacterModel(entity));
   }
-  // Of any actor, and cheap enough for every frame. Good until the content changes.
+  // Returns the model of any actor; cheap enough for every frame. Valid until the content changes.
   const Model& AvatarModel(const WorldEntity& entity);
 
-  // ---- Loading. Templates are inactive. Callers share one load, which ends early only when all have given up.
+  // ---- Loading. Templates are inactive. Callers share one load, which is cancelled only when all of them have given
+  // up.
 
   // A failure is an InvalidOperationError whose message is for the player.
   Task<Ref<SceneObject>> LoadTemplate(std::string job, CancelToken token = {}, Priority priority = Priority::Body);
-  // For what is worn, held or ridden. A failure keeps its kind, which says whether it may pass.
+  // For equipment and mounts. Failures keep their type, which tells whether they are temporary.
   Task<Ref<SceneObject>> EquipmentTemplate(std::string job, CancelToken token);
   Task<Ref<SceneObject>> NpcEquipmentTemplate(std::string job, CancelToken token);
-  // The ready-made bodies that a release for phones wants loaded at the entry, as far as their memory reaches.
+  // Loads the prebuilt bodies that a release for phones lists for startup, as far as memory allows.
   Task<> LoadStartupBodies(CancelToken token);
-  // Nobody waits for it. Does nothing unless the load is due.
+  // Starts a load without waiting for it. Does nothing unless the load is due.
   void RequestTemplate(const std::string& job, Priority priority);
   // Fetches its files and imports nothing.
   Task<> PrepareTemplateFiles(std::string job, CancelToken token);
@@ -79,23 +80,24 @@ class ActorTemplates final : public MainTasks {
   int Backlog() const { return backlog; }  // loads that import, or wait for their turn to
   int RetriesWaiting() const { return retries.Count(); }
   const AvatarTemplateLoadGate& Gate() const { return gate; }
-  // Ends with the next ResetLoads.
+  // Token that is cancelled by the next ResetLoads.
   CancelToken OwnerToken() const { return avatarLoads.Token(); }
 
-  // ---- Letting go
+  // ---- Releasing
 
-  // Keeps so many that nobody shows or is about to; without a number, as many as suit the device.
+  // Keeps at most this many templates that are neither shown nor about to be; without a number, as many as suit the
+  // device.
   void TrimTemplateCache(std::optional<int> retainIdle = {});
-  // The lobby loads its bodies with their idle clips only. This gives the own one all of them, and drops the others.
+  // Completes the clips of the own body, and releases the lobby's other bodies, which have only their idle clips.
   void DropLobbyBodyCurves(std::string_view ownJob);
   // Drops all that is idle, and keeps less for a while.
   void AnswerMemoryPressure();
   bool MemoryShort() const;
-  // Ends the loads that run, and forgets all failures.
+  // Cancels running loads, and clears all failures.
   void ResetLoads();
-  // Of one job, whose files have been fetched anew.
+  // Clears the failure of one job whose files have been fetched again.
   void ForgetFailure(std::string_view job);
-  // When other content has been bound, raises ContentChanged and retires all templates.
+  // Raises ContentChanged and releases all templates when the content has changed.
   void EnsureAvatarContentOwner();
   Event<> ContentChanged;
 
@@ -131,7 +133,7 @@ class ActorTemplates final : public MainTasks {
   std::string contentIdentity;
   bool contentReady = false;
   std::unordered_map<int, Model> npcModels;
-  std::map<std::string_view, Model> characterModels;  // by plain body
+  std::map<std::string_view, Model> characterModels;  // by body job without equipment
 
   AvatarTemplateLoadGate gate;
   Semaphore downloadLanes{TemplateDownloadLanes};
@@ -147,7 +149,7 @@ class ActorTemplates final : public MainTasks {
   double memoryCooldown = 0;
 };
 
-// Whether a load that failed so may succeed later.
+// True when a load that failed this way may succeed later.
 bool TransientAvatarFailure(const std::exception& error);
 
 }  // namespace orvessa

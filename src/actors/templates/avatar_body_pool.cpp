@@ -77,7 +77,8 @@ bool AvatarBodyPool::Return(Ref<SceneObject> body) {
 bool AvatarBodyPool::Restore(SceneObject& body, const Entry& entry) {
   if (!std::ranges::all_of(entry.nodes, [](const Node& node) { return bool(node.object); })) return false;
   body.SetActive(false);
-  // First its own nodes go home, so that none is destroyed with something that it was hung under.
+  // Original nodes return to their parents first, so that none is destroyed together with an object that it was
+  // attached to.
   for (const Node& node : entry.nodes) {
     node.object->SetLocal(node.pose);
     if (node.object.Get() == &body) continue;
@@ -93,7 +94,7 @@ bool AvatarBodyPool::Restore(SceneObject& body, const Entry& entry) {
       if (!child.IsActive() || !EquipmentPartPool::Return(child)) Destroy(child);
     }
   }
-  // A wearer may have had materials of his own, such as an emblem's, and they may be gone by now.
+  // The wearer may have had other materials, for example with an emblem, which may be destroyed by now.
   std::vector<Renderer*> models;
   entry.original->Collect(models, Include::Everything);
   for (std::size_t i = 0; i < entry.skins.size(); ++i) {
@@ -105,7 +106,7 @@ bool AvatarBodyPool::Restore(SceneObject& body, const Entry& entry) {
   return true;
 }
 
-// Asks from the oldest on.
+// Checks the oldest first.
 template <class F>
 void AvatarBodyPool::DropIdle(F unwanted) {
   for (auto body = idle.begin(); body != idle.end();) {

@@ -12,8 +12,8 @@ class Renderer;
 
 namespace orvessa {
 
-// Keeps the bodies of actors who have left for the next ones of their kind, because cloning one is dear. A body that
-// comes back is made exactly what it was as a fresh clone.
+// Keeps the bodies of removed actors for reuse, because cloning is expensive. A reused body is restored to the state of
+// a fresh clone.
 class AvatarBodyPool {
  public:
   static constexpr int IdleLimit = 24, IdlePerTemplate = 4;
@@ -21,12 +21,12 @@ class AvatarBodyPool {
   explicit AvatarBodyPool(SceneObject& parent);
   ~AvatarBodyPool();
 
-  // Inactive.
+  // Returns an inactive body.
   SceneObject& Rent(SceneObject& original, SceneObject& parent);
-  // False: it is not taken, and the caller destroys it.
+  // Returns false when the pool does not take the body; the caller must destroy it.
   bool Return(Ref<SceneObject> body);
 
-  // These two also see to the pool of equipment parts.
+  // Both also clean up the pool of equipment parts.
   void TrimUnused();
   void DropRetired();
 
@@ -44,7 +44,7 @@ class AvatarBodyPool {
     Ref<SceneObject> original;
     std::vector<Node> nodes;  // parents first
     std::vector<std::pair<Ref<Renderer>, bool>> skins;
-    ObjectId newestNode = 0;  // its own nodes are those from the body's id up to this one
+    ObjectId newestNode = 0;  // the body's original nodes have ids from its own up to this one
     bool idle = false;
   };
 

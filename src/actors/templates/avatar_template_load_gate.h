@@ -12,14 +12,14 @@
 
 namespace orvessa {
 
-// Lets only a few templates be imported at a time. Bodies go before what is worn, but never more than two in a row
-// while that waits. Main thread; it outlives its leases.
+// Limits the number of templates that are imported at the same time. Bodies go before equipment, but never more than
+// two in a row while equipment is waiting. Main thread; it must outlive its leases.
 class AvatarTemplateLoadGate {
  public:
   static constexpr int BodyCapacity = 2;  // waiting or loading
   static constexpr int BodyBurst = 2;
 
-  // A place in the queue, and then a slot. Its end gives up whichever it is.
+  // A place in the queue, and later a slot. The destructor releases either.
   class Lease {
    public:
     Lease(Lease&& other) noexcept
@@ -27,7 +27,7 @@ class AvatarTemplateLoadGate {
     ~Lease() {
       if (gate) gate->Release(job);
     }
-    // Its waiters never run inside the call that frees the slot.
+    // Completes when the slot is granted. Waiting code never runs inside the call that frees a slot.
     Task<> Granted() const { return granted; }
 
    private:
@@ -43,10 +43,10 @@ class AvatarTemplateLoadGate {
   static int CapacityFor(int cores) { return cores < 5 ? 2 : cores < 7 ? 3 : 4; }
   explicit AvatarTemplateLoadGate(int cores) : capacity(CapacityFor(cores)) {}
 
-  // A job is admitted once at a time. None while two bodies are outstanding.
+  // Returns nothing while two bodies are outstanding. A job may be queued only once at a time.
   std::optional<Lease> TryAcquireBody(std::string job);
   Lease AcquireAppearance(std::string job) { return Enqueue(std::move(job), appearances); }
-  // What waits as something to wear turns out to be somebody's body.
+  // For a job that was queued as equipment and turns out to be a body.
   bool CanPromoteQueued(std::string_view job) const;
   bool TryPromoteQueued(std::string_view job);
 

@@ -18,18 +18,19 @@ struct ByMemory {
   int small, medium, large;
 };
 
-// How many bodies that nobody shows may stay loaded. Until `memoryCooldown` the device counts as a small one.
+// Number of unused bodies that may stay loaded. Until `memoryCooldown` the device counts as a small one.
 int IdleTemplatesForMemory(int megabytes);
 int IdleTemplateLimit(int megabytes, double now, double memoryCooldown);
 
-// Only what walks has a gait: armour, weapons and looks have none.
+// True for bodies; armour, weapons and looks have no gait.
 bool NeedsGaitCalibration(std::string_view job);
 
-// A player whose own model is still loading is shown with the bare body of his race. `baseBody` is that body's job,
-// and empty for an NPC.
+// Returns the job to show while the actor's own model is loading: for a player the bare body of his race. `baseBody` is
+// that body's job, and empty for an NPC.
 std::optional<std::string_view> TryPlaceholderJob(const ActorState& actors, std::string_view baseBody,
                                                   std::string_view job);
-// Whether he keeps it for now: his model is not there, or this frame cannot afford to publish it.
+// True when the actor keeps its placeholder for now: its model is not loaded, or this frame's budget does not allow
+// showing it.
 bool ShowsPlaceholder(const ActorState& actors, std::string_view baseBody, std::string_view visibleJob,
                       std::string_view expectedJob, bool canPublish);
 

@@ -17,12 +17,12 @@
 namespace orvessa {
 namespace {
 
-// In the Unix mode of an entry: set for folders, links, devices and pipes, never for a plain file.
+// Bits of an entry's Unix mode that are set for folders, links, devices and pipes, but never for plain files.
 constexpr std::uint32_t SpecialFileBits = 0x7000u << 16;
 
 FilePath PartialOf(const FilePath& local) { return WithSuffix(local, ".part"); }
 
-// Where in the archive the body of the answer begins.
+// Returns the offset in the archive at which the response body begins.
 std::int64_t StartOf(const HttpResponse& response, std::int64_t offset, std::int64_t size) {
   if (response.status == HttpNotFound || response.status == HttpGone) throw ArchiveUnavailableError();
   const auto range = response.headers.Find("Content-Range");
@@ -50,7 +50,7 @@ std::vector<const UIBlob*> MembersOf(std::span<const ZipEntry> entries, const Do
 
 }  // namespace
 
-// The members of one archive are unpacked in turn, and wait for the device together.
+// Unpacks the members of one archive. They are read one after another, but flushed to the device together.
 struct ChannelArchives::Extraction {
   Extraction(const ArchiveInstall& install, const FilePath& local)
       : install(install), zip(local), members(MembersOf(zip.Entries(), install.Archive())) {
@@ -61,7 +61,7 @@ struct ChannelArchives::Extraction {
 
   int Count() const { return static_cast<int>(wanted.size()); }
 
-  // With a permit of `reading`.
+  // The caller must hold a permit of `reading`.
   void Unpack(int entry, IncomingFile& file, const CancelToken& token) {
     const UIBlob& member = *members[entry];
     Unpacker content = zip.Open(entry);
@@ -82,10 +82,10 @@ struct ChannelArchives::Extraction {
 
   const ArchiveInstall& install;
   ZipReader zip;
-  const std::vector<const UIBlob*> members;  // of each entry
-  std::vector<int> wanted;                   // entries
+  const std::vector<const UIBlob*> members;  // member for each entry
+  std::vector<int> wanted;                   // indices of entries
   Semaphore reading{1};
-  std::mutex reporting;  // of what follows
+  std::mutex reporting;  // guards the members below
   ReportPace pace;
   int done = 0;
 };
@@ -134,7 +134,8 @@ std::int64_t ChannelArchives::MissingBytes(const ArchiveInstall& install, const 
   return missing;
 }
 
-// Afterwards there is the verified archive, or a partial file that is shorter than it, or neither.
+// Returns the number of bytes still to download. Afterwards there is either the verified archive, a shorter partial
+// file, or neither.
 std::int64_t ChannelArchives::BytesToTransfer(const DownloadArchive& archive, const FilePath& local,
                                               const CancelToken& token) {
   CacheLinks.MakeFolder(local.parent_path());
@@ -214,7 +215,8 @@ Task<> ChannelArchives::ExtractMember(Extraction* from, int number, CancelToken 
     co_return from->CountDone();
   }
 
-  // The lease makes the name ours. It is always the same one, so what a killed process left is used up by the next.
+  // The lease guarantees exclusive use of this name. It is always the same, so that a file left by a killed process is
+  // overwritten by the next one.
   const FilePath temporary = WithSuffix(target, ".unpacking");
   CacheLinks.CheckFile(temporary);
   IncomingFile file(temporary, IncomingFile::Fresh);

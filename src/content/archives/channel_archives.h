@@ -12,7 +12,7 @@
 
 namespace orvessa {
 
-// Both say that the channel is being published anew: checking for a release again may help.
+// Both errors mean that the channel is being republished: checking for a release again may help.
 struct ArchiveChangedError : IoError {
   ArchiveChangedError() : IoError("Archive changed while the channel was being published") {}
 };
@@ -24,7 +24,7 @@ struct ArchiveUnavailableError : IoError {
 struct ArchiveInstall {
   Snapshot<DownloadArchiveCatalog> catalog;
   int index = 0;
-  Snapshot<std::unordered_set<std::string>> needed;  // blob paths; those of other archives do not matter
+  Snapshot<std::unordered_set<std::string>> needed;  // blob paths; may include members of other archives
   // At most ten times a second, on workers. Both may be empty.
   std::function<void(std::int64_t received, std::int64_t total)> transferProgress;
   std::function<void(int done, int wanted)> extractionProgress;
@@ -32,13 +32,15 @@ struct ArchiveInstall {
   const DownloadArchive& Archive() const { return catalog->Archives().at(index); }
 };
 
-// Brings blobs into a downloader's cache by way of archives: an archive is downloaded, resumed and hashed as a whole,
-// then each wanted member is unpacked, hashed and given its name. Nothing here retries. One for each downloader.
+// Installs blobs into a downloader's cache from archives: an archive is downloaded, resumed and hashed as a whole, then
+// each wanted member is unpacked, verified and moved to its final name. Failures are not retried here. Create one for
+// each downloader.
 class ChannelArchives final : public WorkerTasks {
  public:
   explicit ChannelArchives(std::shared_ptr<AssetBlobDownloader> downloader);
 
-  // From now on the downloader takes the blobs of this catalog out of their archives. None: it fetches all singly.
+  // Makes the downloader take the blobs of this catalog from their archives; with null it downloads every blob
+  // separately.
   void UseChannelArchives(Snapshot<DownloadArchiveCatalog> catalog);
   Task<> InstallArchive(ArchiveInstall install, CancelToken token);
   RetainedArchives& Retained() { return retained; }

@@ -44,16 +44,16 @@ class DownloadArchiveCatalog {
   static constexpr std::int64_t MaximumArchiveBytes = 256 * Mebibyte, MaximumUnpackedBytes = 128 * Mebibyte;
   static constexpr std::size_t MaximumArchiveFiles = 32'768, MaximumFiles = 250'000;
 
-  // From the game release itself.
+  // For the archives listed in the game release itself.
   explicit DownloadArchiveCatalog(std::vector<DownloadArchive> archives);
-  // From a list of its own, which must name that release.
+  // For a separately signed list, which must name that release.
   DownloadArchiveCatalog(DownloadArchiveManifest source, const GameSnapshotIdentity& identity);
 
   const std::vector<DownloadArchive>& Archives() const { return archives; }
   // The index of the archive that carries a blob; -1 when none does.
   int IndexOf(const std::string& blobPath) const;
 
-  // Where the origin keeps the separately signed list.
+  // Path of the separately signed list on the origin.
   static std::string IndexPath(const GameSnapshotIdentity& identity);
 
  private:

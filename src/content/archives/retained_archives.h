@@ -12,24 +12,24 @@
 
 namespace orvessa {
 
-// The folder "packs" of a cache. Archives stay there after they are unpacked, and cut transfers until they are resumed;
-// this keeps it within its limit and makes room for installs. For any thread; everything blocks.
+// The folder "packs" of a cache, which keeps archives after unpacking, and partial downloads until they are resumed.
+// This class limits its size and makes room for installs. For any thread; all functions block.
 class RetainedArchives {
  public:
   static constexpr std::int64_t MaximumRetainedArchiveBytes = 512 * Mebibyte;
-  // What an install always leaves free.
+  // Space that an install always leaves free.
   static constexpr std::int64_t SpareBytes = 64 * Mebibyte;
 
   RetainedArchives(FilePath cacheRoot, std::function<std::int64_t(const FilePath&)> availableSpace);
 
-  // While it lives the files of one archive are not deleted, and the space that it has reserved is promised to it.
-  // At most one for each archive at a time.
+  // Protects the files of one archive from deletion while it exists, and reserves space for it. There may be only one
+  // for each archive at a time.
   class Use {
    public:
     Use(RetainedArchives& owner, std::string sha256);
     Use(const Use&) = delete;
     ~Use();
-    // Evicts what it must. IoError when that is not enough.
+    // Deletes other archives as needed. DiskFullError when that does not free enough space.
     void Reserve(std::int64_t bytes);
 
    private:
@@ -37,7 +37,8 @@ class RetainedArchives {
     std::string sha256;
   };
 
-  // Deletes what the catalog does not name (without one: everything), except what an install is using.
+  // Deletes archives that the catalog does not list, or all of them without a catalog, except those in use by an
+  // install.
   void PruneArchiveTransfers(const DownloadArchiveCatalog* catalog);
   void SetByteLimit(std::int64_t bytes);
 
@@ -47,7 +48,7 @@ class RetainedArchives {
     std::string sha256;
   };
 
-  // With the gate held:
+  // The caller must hold `gate`.
   std::vector<PackFile> List() const;
   void PruneRetainedArchives(std::int64_t requiredFreeBytes);
 
@@ -55,7 +56,7 @@ class RetainedArchives {
   const std::function<std::int64_t(const FilePath&)> availableSpace;
   std::mutex gate;
   std::int64_t byteLimit = MaximumRetainedArchiveBytes;
-  std::map<std::string, std::int64_t> active;  // with the bytes reserved for each
+  std::map<std::string, std::int64_t> active;  // reserved bytes for each archive
   // Starts at the time of construction and counts the uses, so that it compares with the times of unused files.
   UtcTicks useClock;
   std::map<std::string, UtcTicks> lastUse;

@@ -7,10 +7,10 @@
 
 namespace orvessa {
 
-// No cache or state tree is written through a link: it could lead anywhere.
+// Prevents writing to a cache or state folder through a link, which could lead anywhere.
 struct CacheDirectoryGuard {
-  // DataError `linkError` when the directory or one above it is a link. What does not exist yet passes.
-  // Under the flag dirCache a clean answer is remembered, process-wide, for two minutes.
+  // Throws DataError with the text `linkError` when the directory or one above it is a link. Directories that do not
+  // exist yet are accepted. With the flag dirCache a successful check is remembered, process-wide, for two minutes.
   static void CheckAncestors(const FilePath& directory, std::string_view linkError);
 };
 

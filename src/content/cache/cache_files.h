@@ -12,19 +12,19 @@
 #include "runtime/file.h"
 #include "runtime/files.h"
 
-// What all caches and state folders do with their files. Everything here blocks.
+// File operations shared by all caches and state folders. All functions block.
 namespace orvessa {
 
 // The size of every buffer that streams content.
 inline constexpr std::size_t TransferBufferBytes = Mebibyte;
 
-// The refusal of links, in the words of one kind of tree.
+// Check that rejects links, with the messages for one kind of folder.
 struct LinkRule {
   const char* directoryError;
   const char* fileError;
 
   void CheckTree(const FilePath& directory) const;
-  // What is at the path, when anything is.
+  // Returns the file's properties, or nothing when there is no file.
   std::optional<FileInfo> CheckFile(const FilePath& path) const;
   void MakeFolder(const FilePath& directory) const;
 };
@@ -42,10 +42,10 @@ std::int64_t SizeOf(const FilePath& path);
 
 struct SizeWording {
   const char* size;
-  const char* truncated;  // an EndOfStreamError
+  const char* truncated;  // message of an EndOfStreamError
   const char* grew;
 };
-// Fills `target` from a file or an archive's entry, which must end there.
+// Fills `target` from a file or an archive entry, which must have exactly that length.
 template <class Source>
 void ReadWhole(Source& source, std::span<Byte> target, const SizeWording& wording, const CancelToken& token = {}) {
   while (!target.empty()) {
@@ -60,17 +60,17 @@ void ReadWhole(Source& source, std::span<Byte> target, const SizeWording& wordin
 // A whole file of 1 to `maximum` bytes.
 Bytes ReadBounded(const FilePath& path, std::int64_t maximum, const SizeWording& wording);
 
-// Of what is left to read.
+// Returns the hash of the file's remaining content.
 Sha256Digest HashFile(File& file, const CancelToken& token);
 
-// The disk or the system failed: the data may be good.
+// True when the disk or the system has failed, so that the data may be intact.
 bool IsFileFailure(const Error& error);
-// Such a failure may pass in a moment, unless the file is simply not there.
+// True for a file failure that may be temporary; false when the file does not exist.
 bool IsTransientFileFailure(const Error& error);
-// The data itself is bad: reading it again will not help.
+// True when the data itself is damaged, so that reading it again will not help.
 bool IsDamage(const Error& error);
 
-// For work that may as well stay undone. False when the disk or the system failed it.
+// Runs optional work. Returns false when it failed because of the disk or the system.
 template <class F>
 bool IgnoringDiskFaults(F work) {
   try {

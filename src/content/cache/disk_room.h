@@ -10,7 +10,7 @@ inline DiskFullError NoRoom(std::exception_ptr cause = {}) {
                        std::move(cause));
 }
 
-// A step that takes room on the device. When there is none, it fails in words for the player.
+// Runs a step that needs disk space. When there is not enough, it throws with a message for the player.
 template <class F>
 auto TakingRoom(F step) {
   try {

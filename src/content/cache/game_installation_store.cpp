@@ -102,7 +102,7 @@ void GameInstallationStore::Forget(std::vector<std::string> hashes) {
   Invalidate();
   std::erase_if(hashes, [this](const std::string& hash) { return invalid.contains(hash); });
   if (hashes.empty()) return;
-  // The file first: a hash that only the memory knew would never be written again.
+  // The file is written first: a hash that is only in memory would be skipped by the next call.
   Hashes marked = invalid;
   marked.insert(hashes.begin(), hashes.end());
   WriteInvalid(marked);

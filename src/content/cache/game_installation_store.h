@@ -20,34 +20,34 @@ namespace orvessa {
 using InstalledBlobs = std::unordered_map<std::string, std::int64_t>;  // sizes by hash
 using InstalledResources = std::map<std::string, std::string>;         // blob hashes by the hash of a resource's key
 
-// What a receipt is for.
+// The release that a receipt confirms.
 struct InstalledRelease {
   GameSnapshotIdentity identity;
   std::string locale;                          // "ru" or "en"
-  std::optional<std::string> releaseFileHash;  // of the game release's envelope
+  std::optional<std::string> releaseFileHash;  // hash of the game release's envelope
 };
 
-// The receipt and the inventories of one cache root: which release is installed, of which blobs it consists, and which
-// of them have been found bad since. For any thread; everything blocks.
+// Receipt and inventories of one cache root: the installed release, its blobs, and those found to be damaged since. For
+// any thread; all functions block.
 class GameInstallationStore {
  public:
   explicit GameInstallationStore(const FilePath& cacheRoot);
 
   bool IsComplete(const InstalledRelease& release) const;
-  // A whole installation counts too.
+  // Also true after a complete installation.
   bool IsStartupComplete(const InstalledRelease& release) const;
   // Deletes the receipt.
   void Invalidate() const;
 
-  // The inventory without what was found bad. A damaged inventory reads as empty.
+  // Returns the inventory without damaged blobs. A damaged inventory counts as empty.
   InstalledBlobs ReadInstalledBlobs();
   InstalledResources ReadResources() const;
-  // Installed blobs are bad or gone: they no longer count, and neither does the receipt. Each call writes the whole
-  // list of what is bad.
+  // Marks installed blobs as damaged or missing, which also invalidates the receipt. Each call rewrites the whole list
+  // of damaged blobs.
   void Forget(std::vector<std::string> hashes);
   void Forget(const std::string& hash) { Forget(std::vector{hash}); }
 
-  // No receipt is written when one of the blobs is forgotten meanwhile.
+  // Writes no receipt when one of the blobs is marked as damaged meanwhile.
   void Commit(const InstalledRelease& release, const std::vector<AssetBlobIdentity>& blobs,
               const InstalledResources& resources = {}, const CancelToken& token = {});
   void CommitStartup(const InstalledRelease& release, const std::vector<AssetBlobIdentity>& blobs,
@@ -64,19 +64,19 @@ class GameInstallationStore {
                      const CancelToken& token);
   bool IsCurrentGeneration() const;
   std::string HeaderOf(const List& list) const;
-  // False when the list is there but unusable, or `take` refuses a line.
+  // Returns false when the list exists but is unusable, or when `take` rejects a line.
   bool ReadList(const List& list, const std::function<bool(std::string_view line)>& take) const;
   void Atomic(std::string_view name, std::string_view text) const;
   void WriteInvalid(const Hashes& hashes) const;
   void LoadInventory();
 
   const FilePath root;
-  std::string generation;  // every file names it; those of another are ignored
+  std::string generation;  // written in every file; files with another one are ignored
   std::mutex commitGate;   // one commit at a time; taken before `gate`
   std::mutex gate;
   std::optional<InstalledBlobs> savedBlobs;
   Hashes invalid;
-  std::optional<Hashes> forgottenDuringCommit;  // there while a commit runs
+  std::optional<Hashes> forgottenDuringCommit;  // set while a commit is running
 };
 
 }  // namespace orvessa

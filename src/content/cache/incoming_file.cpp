@@ -20,7 +20,7 @@ void IncomingFile::Append(ByteSpan bytes) {
   if (streamed) streamed->Append(bytes);
   TakingRoom([&] { file.Write(bytes); });
   const std::int64_t before = std::exchange(size, size + std::ssize(bytes));
-  // The device then works while the rest is still coming.
+  // Starts writing to the device while the rest is still arriving.
   if (size / Mebibyte != before / Mebibyte) file.StartFlush();
 }
 
@@ -39,7 +39,8 @@ bool IncomingFile::HasHash(std::string_view hash, const CancelToken& token) {
 }
 
 void IncomingFile::Publish(const FilePath& target, std::string_view hash, VerifiedFileIndex& ledger) {
-  // The lock does not keep another user of the cache from deleting the name and starting a file of its own under it.
+  // The lock does not prevent another user of the cache from deleting the file and creating another one with the same
+  // name.
   const FileInfo verified = file.Info();
   const auto named = InfoOf(file.Path());
   if (!named || named->size != size || named->written != verified.written || named->changed != verified.changed) {

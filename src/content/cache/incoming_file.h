@@ -11,20 +11,20 @@ namespace orvessa {
 // more time than one.
 inline constexpr int FilesUnderWay = 64;
 
-// Content on its way into the cache, under a temporary name and locked against other writers. All but FlushAside
-// blocks.
+// A file that is being written to the cache, under a temporary name and locked against other writers. All functions
+// except FlushAside block.
 class IncomingFile {
  public:
-  // From the beginning, whatever the file held; or behind what it holds.
+  // Fresh starts from the beginning, discarding the file's content; Resumed appends to it.
   enum Start { Fresh, Resumed };
   IncomingFile(const FilePath& temporary, Start start);
 
   std::int64_t Size() const { return size; }
   void Append(ByteSpan bytes);
   void Flush();
-  // Flushes without keeping a worker. The file must live, and be left alone, until the task ends.
+  // Flushes without blocking a worker. The file must exist and remain unused until the task completes.
   Task<> FlushAside();
-  // Of the whole file, once nothing more comes. Only a resumed file is read again for it.
+  // Checks the hash of the whole file; call it after the last Append. Only a resumed file is read again.
   bool HasHash(std::string_view hash, const CancelToken& token);
   // Gives the verified file its final name, and enters it in the ledger.
   void Publish(const FilePath& target, std::string_view hash, VerifiedFileIndex& ledger);

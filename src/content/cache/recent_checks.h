@@ -8,12 +8,12 @@
 
 namespace orvessa {
 
-// Remembers for a short while what was found good at a path, to keep system calls off hot paths. For any thread.
+// Remembers successful checks of paths for a short time, to avoid system calls in frequently used code. For any thread.
 class RecentChecks {
  public:
   struct Limits {
     double seconds;
-    std::size_t capacity;  // beyond it everything is forgotten
+    std::size_t capacity;  // when it is exceeded, everything is forgotten
   };
   explicit RecentChecks(Limits limits) : limits(limits) {}
 

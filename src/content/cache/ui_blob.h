@@ -15,7 +15,7 @@ struct UIBlob {
   std::string path, sha256;
   std::int64_t bytes = 0;
 
-  // With the path that belongs to the hash: "blobs/", its first two digits, "/", the hash.
+  // Derives the path from the hash: "blobs/", its first two digits, "/", the hash.
   static UIBlob Of(std::string_view sha256, std::int64_t bytes);
   friend bool operator==(const UIBlob&, const UIBlob&) = default;
 };

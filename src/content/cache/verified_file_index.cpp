@@ -13,7 +13,7 @@ namespace {
 
 constexpr std::string_view LedgerName = "verified-files-v1.txt", Header = "DODORAR1";
 constexpr LinkRule LedgerLinks{"Cache index cannot contain directory links", "Cache index is a file link"};
-constexpr std::size_t SpareLines = 1024;  // beyond twice the entries, before the file is compacted
+constexpr std::size_t SpareLines = 1024;  // lines above twice the number of entries before the file is compacted
 constexpr std::size_t LongestLine = 2 * (64 + 1) + 3 * (19 + 1);
 static_assert(Header.size() + 1 + VerifiedFileIndex::MaxEntries * LongestLine <= VerifiedFileIndex::MaxLedgerBytes);
 constexpr double OpenRetryDelays[] = {0.025, 0.1, 0.25, 0.5};
@@ -207,14 +207,14 @@ void VerifiedFileIndex::AppendLine(std::string& text, const Sha256Digest& key, c
   text += Concat(key.Hex(), "\t", entry.hash.Hex(), "\t", stamp.length, "\t", stamp.written, "\t", stamp.created, "\n");
 }
 
-// Declines whatever would make a file that Load refuses.
+// Appends new entries to the ledger file, unless the result would be rejected by Load.
 bool VerifiedFileIndex::TryAppend(const FileInfo& file) {
   if (verified.size() >= MaxEntries || ledgerLines + appended.size() > 2 * verified.size() + SpareLines) return false;
   std::string text;
   for (const Sha256Digest& key : appended) AppendLine(text, key, verified.at(key));
   if (file.size + std::ssize(text) > MaxLedgerBytes) return false;
 
-  rewrite = true;  // should the write fail, the file ends in half a line
+  rewrite = true;  // if the write fails, the file ends with an incomplete line
   File out(ledger, File::Mode::Write);
   out.Seek(out.Size());
   out.Write(AsBytes(text));
@@ -245,8 +245,8 @@ Bytes VerifiedBlobReader::ReadBlocking(const FilePath& path, const UIBlob& refer
   File file(path, File::Mode::Read);
   Demand(file.Size() == reference.bytes, changed);
 
-  // A piece is read into a buffer that stays in the processor's cache. From there it is copied and hashed in small
-  // slices, so that the slow stores into fresh memory are done while the processor computes the hash.
+  // Reads each piece into a buffer that stays in the processor's cache, then copies and hashes it in small slices, so
+  // that the slow writes to fresh memory complete while the processor computes the hash.
   const auto size = static_cast<std::size_t>(reference.bytes);
   const PooledBuffer buffer = RentBuffer(std::min(pieceBytes, size));
   Bytes bytes;

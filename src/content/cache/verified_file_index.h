@@ -13,9 +13,9 @@
 
 namespace orvessa {
 
-// The ledger of the files below one root that have been hashed, so that a start does not hash gigabytes again: while a
-// file's length and times stay the same, its verification stands. Losing the ledger only costs time.
-// For any thread. Everything blocks, and only MatchesKnown never waits for another thread.
+// Ledger of the files below one root that have been hashed, so that a start need not hash gigabytes again: a
+// verification stays valid while the file's length and times are unchanged. Losing the ledger only costs time. For any
+// thread. All functions block, but MatchesKnown never waits for another thread.
 class VerifiedFileIndex {
  public:
   static constexpr std::size_t MaxEntries = 300'000;
@@ -25,13 +25,13 @@ class VerifiedFileIndex {
   VerifiedFileIndex(const VerifiedFileIndex&) = delete;
   ~VerifiedFileIndex();
 
-  // Whether the file has this length and hash. It is hashed unless the ledger knows it.
+  // Returns whether the file has this length and hash. Hashes the file unless it is in the ledger.
   bool Matches(const FilePath& path, std::string_view hash, std::int64_t bytes, const CancelToken& token = {});
-  // What the ledger alone says.
+  // Returns the ledger's answer without hashing.
   bool MatchesStamp(const FilePath& path, std::string_view hash, std::int64_t bytes, const CancelToken& token = {});
   // The same, but false when the ledger is busy or not loaded yet.
   bool MatchesKnown(const FilePath& path, std::string_view hash, std::int64_t bytes, const CancelToken& token = {});
-  // MatchesStamp of the newest living index that holds the path.
+  // Calls MatchesStamp of the newest existing index that contains the path.
   static bool KnownByLedger(const FilePath& path, std::string_view hash, std::int64_t bytes,
                             const CancelToken& token = {});
 
@@ -47,7 +47,7 @@ class VerifiedFileIndex {
   struct Stamp {
     std::int64_t length = 0;
     UtcTicks written = 0;
-    UtcTicks created = 0;  // the last change of any kind, which, unlike the time of writing, cannot be set back
+    UtcTicks created = 0;  // last change of any kind; unlike `written`, it cannot be set back
 
     friend bool operator==(const Stamp&, const Stamp&) = default;
   };
@@ -58,13 +58,13 @@ class VerifiedFileIndex {
     friend bool operator==(const Entry&, const Entry&) = default;
   };
 
-  // What the ledger would hold for the file as it is now; none unless it is a plain file and `hash` a hash.
+  // Returns the entry for the file in its current state; none unless it is a plain file and `hash` is a valid hash.
   static std::optional<Entry> EntryNow(const FilePath& path, std::string_view hash);
   static void AppendLine(std::string& text, const Sha256Digest& key, const Entry& entry);
   Sha256Digest KeyOf(const FilePath& path) const;
   void Record(const Sha256Digest& key, const Entry& entry);
 
-  // With the gate held:
+  // The caller must hold `gate`.
   bool Holds(const Sha256Digest& key, const Entry& entry);
   void Load();
   void Parse(std::string_view text);
@@ -74,7 +74,7 @@ class VerifiedFileIndex {
 
   const FilePath root, ledger;
   std::mutex gate;
-  std::unordered_map<Sha256Digest, Entry, Sha256Digest::Hasher> verified;  // by the hash of the path below the root
+  std::unordered_map<Sha256Digest, Entry, Sha256Digest::Hasher> verified;  // by hash of the path relative to the root
   std::vector<Sha256Digest> appended;
   std::size_t ledgerLines = 0;
   bool loaded = false, dirty = false, rewrite = false;

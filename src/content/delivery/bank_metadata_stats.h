@@ -6,7 +6,7 @@
 
 namespace orvessa {
 
-// How often the banks and the roles had to read their documents. Process-wide, for any thread; the counters only grow.
+// Counters for documents that the banks and the roles had to read. Process-wide, for any thread; they never decrease.
 struct BankMetadataStats {
   using Counter = std::atomic<std::int64_t>;
 
@@ -14,7 +14,7 @@ struct BankMetadataStats {
   static inline Counter audioResolves, audioMemoHits, audioPackageReads, audioPackageBytes, audioTrackVerifies;
   static inline Counter jobDescriptorReads, jobDescriptorBytes, jobDescriptorRereads, jobDescriptorRereadBytes;
 
-  // A descriptor that is read twice says that the cache of jobs is too small.
+  // Descriptors that are read more than once show that the cache of jobs is too small.
   static void CountJobDescriptor(const std::string& sha256, std::int64_t bytes);
 };
 

@@ -10,8 +10,8 @@
 
 namespace orvessa {
 
-// Decoded documents, bounded by their number and by the sizes that were declared for them. What was used longest ago
-// goes first. For any thread.
+// Cache of decoded documents, limited by their number and their declared sizes. The least recently used is removed
+// first. For any thread.
 template <class T>
 class BoundedMetadataCache {
  public:
@@ -20,14 +20,14 @@ class BoundedMetadataCache {
     if (maximumEntries < 1 || maximumBytes < 1) throw RangeError("A metadata cache needs room for something");
   }
 
-  // Null when it is not there.
+  // Returns null when the key is not cached.
   Snapshot<T> TryGet(const std::string& key) {
     const std::lock_guard lock(gate);
     const Snapshot<T>* value = entries.Find(key);
     return value ? *value : nullptr;
   }
 
-  // False for a value that is larger than the whole cache; an older one under its key is gone even then.
+  // Returns false for a value larger than the whole cache; an older value of its key is removed even then.
   bool Put(const std::string& key, Snapshot<T> value, std::int64_t declaredBytes) {
     if (key.empty() || !value || declaredBytes < 1) throw ArgumentError("Metadata cache identity/value/cost invalid");
     const std::lock_guard lock(gate);

@@ -132,7 +132,7 @@ void ChunkedFileAssembler::Assemble(const CatalogDeliveryFile& file, const FileP
   IncomingFile output(temporary, IncomingFile::Fresh);
   AtExit discard([&] { IgnoringDiskFaults([&] { DeleteFile(temporary); }); });
 
-  // The hash of the file then is the hash of its chunk.
+  // With a single chunk, the file's hash is that of the chunk.
   const bool whole = file.chunks.size() == 1 && file.chunks[0].blob.sha256 == file.sha256;
   for (const CatalogChunkReference& chunk : file.chunks) AppendChunk(output, chunk.blob, !whole, token);
   Demand(output.HasHash(file.sha256, token), "Assembled asset size/hash differs");

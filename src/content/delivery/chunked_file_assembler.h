@@ -32,10 +32,10 @@ class ChunkedFileAssembler final : public WorkerTasks {
   const FilePath& Root() const { return root; }
   Task<FilePath> Ensure(CatalogDeliveryFile file, bool offline, CancelToken token, FileProgressSink progress = {});
 
-  // Whether it is the name of a file that is being assembled.
+  // True for the name of a file that is being assembled.
   static bool IsTemporary(const FilePath& path);
-  // Under the flag ensureMemo a confirmed file is believed for 30 seconds, process-wide. Whoever moves or deletes one
-  // says so here.
+  // With the flag ensureMemo a confirmed file is trusted for 30 seconds, process-wide. Call this after moving or
+  // deleting one.
   static void ForgetEnsured(const FilePath& path);
 
  private:

@@ -16,7 +16,7 @@ class ContentDeliveryIndex {
   static constexpr std::int64_t MaxFileBytes = 512 * Mebibyte;
 
   ContentDeliveryIndex(ContentDeliveryManifest manifest, std::string_view expectedRole);
-  // From the verified bytes of a role's release.
+  // Reads the verified manifest of a role's release.
   static ContentDeliveryIndex Decode(ByteSpan manifest, std::string_view expectedRole);
 
   const std::string& Role() const { return role; }
@@ -28,9 +28,9 @@ class ContentDeliveryIndex {
   static bool IsContentRole(std::string_view role);
   // Whether a role may have jobs of a kind.
   static bool Kind(std::string_view kind, std::string_view role);
-  // Relative, with forward slashes, and unable to leave its root.
+  // True for a relative path with forward slashes that stays below its root.
   static bool SafePath(std::string_view path);
-  // With a table, every chunk must be one of its blobs.
+  // With `blobs`, every chunk must be one of them.
   static void ValidateFile(const CatalogDeliveryFile& file, const BlobTable* blobs = nullptr);
 
  private:

@@ -22,21 +22,21 @@ class ContentDeliverySession final : public WorkerTasks {
     std::string scopePrefix;  // empty: its blobs lie at the root of the origin
     bool offline = false;     // nothing is downloaded
     std::optional<GameReleaseCapabilities> capabilities;
-    int rendererAbi = 1;  // what the release was signed for
+    int rendererAbi = 1;  // renderer version that the release was signed for
   };
 
-  // The role's own latest release: from the origin, or offline the one that the store accepted last.
+  // Opens the role's latest release: from the origin or, when offline, the one that the store last accepted.
   static Task<std::shared_ptr<ContentDeliverySession>> Open(std::string role, std::shared_ptr<ReleaseFetcher> releases,
                                                             std::shared_ptr<AssetReleaseStore> store,
                                                             bool useAcceptedOfflineRelease, CancelToken token);
-  // A role of a game release, whose scope must be its own. It decodes the manifest, and so blocks.
+  // Opens a role of a game release, which must have a scope of its own. Blocks, because it decodes the manifest.
   static std::shared_ptr<ContentDeliverySession> OpenFromAccepted(const std::string& role,
                                                                   std::shared_ptr<AssetBlobDownloader> downloader,
                                                                   const AcceptedAssetRelease& release, Options options);
   ContentDeliverySession(std::shared_ptr<AssetBlobDownloader> downloader, const AcceptedAssetRelease& release,
                          ContentDeliveryIndex index, Options options);
 
-  // A job that is in memory is there at once.
+  // Completes at once for a job that is in memory.
   Task<Snapshot<ContentJobIndex>> LoadJob(std::string id, CancelToken token);
   Task<FilePath> EnsureFile(std::string id, std::string relative, CancelToken token, FileProgressSink progress = {});
   void SaveVerificationIndex() { downloader->SaveVerificationIndex(); }
@@ -51,7 +51,8 @@ class ContentDeliverySession final : public WorkerTasks {
   int LoadedMetadataCount() const { return loadedJobs.Count(); }
   std::int64_t LoadedMetadataBytes() const { return loadedJobs.RetainedBytes(); }
 
-  // Process-wide: how many bytes of descriptors a session keeps, except those of models. Sized at the start.
+  // Memory, in bytes, that a session may use for descriptors other than those of models. Process-wide, set at the
+  // start.
   static std::int64_t TileDescriptorBudget();
   static void SizeTileDescriptorBudget(int deviceMegabytes);
 

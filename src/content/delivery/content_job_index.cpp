@@ -10,7 +10,7 @@
 namespace orvessa {
 namespace {
 
-// On some disks two such paths are one file.
+// Paths that differ only in case are the same file on some disks.
 using PathsIgnoringCase = std::unordered_set<std::string_view, HashNoCase, EqualNoCase>;
 
 BlobTable TableOf(const std::vector<UIBlob>& blobs) {

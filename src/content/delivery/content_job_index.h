@@ -10,7 +10,7 @@
 
 namespace orvessa {
 
-// The files of one job, to check that what a model depends on lies inside it. Immutable.
+// Files of one job, for checking that everything a model depends on is part of it. Immutable.
 class ContentJobMembership {
  public:
   explicit ContentJobMembership(const std::vector<CatalogDeliveryFile>& files);
@@ -31,7 +31,7 @@ class ContentJobIndex {
   const std::string& Kind() const { return kind; }
   const std::vector<CatalogDeliveryFile>& Files() const { return files; }
   const CatalogDeliveryFile& File(const std::string& relative) const;
-  // Built when it is first asked for.
+  // Built on first use.
   const ContentJobMembership& Membership() const;
 
  private:

@@ -25,7 +25,7 @@ FilePath RealOr(const FilePath& otherwise, const std::function<FilePath()>& ask,
   return otherwise;
 }
 
-// The original goes afterwards, so the copy is on the device before it gets its name.
+// Flushes the copy to the device before giving it its name, because the original is deleted afterwards.
 void CopyDurably(const FilePath& source, const FilePath& target, const CancelToken& token) {
   MakeFolders(target.parent_path());
   const FilePath temporary = WithSuffix(target, ".migrating");
@@ -58,7 +58,7 @@ void Migrate(const FilePath& root, const FilePath& legacy, const GameProgressSin
   for (int ready = 0; const FileInfo& file : files) {
     token.ThrowIfCancelled();
     const FilePath target = root / file.path.lexically_relative(legacy);
-    // Release state that is there already may be newer, and replacing it would lower the floor of sequences.
+    // Existing release state may be newer, and replacing it would lower the minimum sequences.
     const auto present = InfoOf(target);
     const bool keep = present && (present->size == file.size || IsBelow(target, root / GameStoragePaths::ReleaseState));
     if (!keep) CopyDurably(file.path, target, token);

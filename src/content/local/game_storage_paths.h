@@ -12,16 +12,16 @@
 
 namespace orvessa {
 
-// Where content and state are kept. The program makes one at its start. Both roots are free of links, which the caches
-// would refuse.
+// Folders for content and state. The program creates one instance at its start. Neither root contains links, which the
+// caches would reject.
 class GameStoragePaths {
  public:
   static constexpr std::string_view AssetCache = "GameAssetCache", ReleaseState = "GameReleaseState",
                                     MediaCache = "GameMediaCache", DerivedCache = "GameDerivedCache";
   static constexpr std::string_view MigrationMarker = ".storage-migrated-v1";
 
-  // `internalFiles` asks a phone for the app's internal files directory. Without it, and when it fails, the persistent
-  // directory serves.
+  // `internalFiles` returns the app's internal files directory on a phone. Without it, and when it fails, the
+  // persistent directory is used.
   explicit GameStoragePaths(const FilePath& persistent, const std::function<FilePath()>& internalFiles = {});
 
   const FilePath& DataRoot() const { return dataRoot; }

@@ -20,7 +20,7 @@ constexpr std::size_t MaxOpenPackages = 2;
 constexpr int FileAttempts = 4;
 constexpr std::chrono::milliseconds RetryStep{15};
 
-// How long an asset may be, and where it goes.
+// Allowed size of an asset, and the memory for it.
 struct Destination {
   std::int64_t limit;
   bool exact;

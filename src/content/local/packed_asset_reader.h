@@ -15,7 +15,7 @@ namespace orvessa {
 struct PackedAssetReader {
   static constexpr std::string_view PackagePrefix = "jar:file://";
 
-  // 1 to `limit` bytes, or exactly so many.
+  // Reads 1 to `limit` bytes, or exactly `limit` if `exact`.
   static Bytes Read(std::string_view uri, std::int64_t limit, bool exact, const CancelToken& token = {});
   // The asset must be as long as `target`.
   static void ReadInto(std::string_view uri, std::span<Byte> target, const CancelToken& token = {});

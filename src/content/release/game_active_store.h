@@ -11,9 +11,8 @@
 
 namespace orvessa {
 
-// Keeps the game release in use and the one being prepared. Each is a folder of envelopes, named by a small pointer
-// file that is replaced in one step: a release is switched to as a whole, and only after all of it has been read back
-// and verified.
+// Stores the game release in use and the one being prepared. Each is a folder of envelopes, which a small pointer file
+// names. The pointer is replaced in one step, and only after the whole release has been read back and verified.
 class GameActiveStore final : public WorkerTasks {
  public:
   GameActiveStore(const FilePath& privateRoot, AssetReleaseKey pinnedKey, GameReleaseCapabilities capabilities,
@@ -27,9 +26,9 @@ class GameActiveStore final : public WorkerTasks {
   GameSnapshot Snapshot(AuthenticatedAssetRelease game, GameReleaseIndex index, const RoleReleases& roles) const;
   bool Owns(const GameSnapshot& snapshot) const { return snapshot && snapshot->Owner() == mark; }
 
-  // Both give the snapshot as it was read back from the disk.
+  // SaveCandidate and CommitCandidate return the snapshot as read back from the disk.
   Task<GameSnapshot> SaveCandidate(GameSnapshot snapshot, CancelToken token);
-  // Only the snapshot that is the candidate at this moment becomes active.
+  // Activates the snapshot, which must be the current candidate.
   Task<GameSnapshot> CommitCandidate(GameSnapshot snapshot, CancelToken token);
 
  private:

@@ -97,7 +97,7 @@ Task<GameSnapshot> GameContentCoordinator::CheckForUpdate(CancelToken caller, Ga
   ThrowIfDisposed();
   ReportTo(progress, {GameUpdateStage::CheckingRelease, L::T("Проверка версии ресурсов…")});
 
-  // The release in use is the floor, should the stored one be damaged.
+  // The release in use sets the minimum sequence, in case the stored one is damaged.
   const GameSnapshot active = co_await Usable(snapshots->Active(token));
   std::optional<ProfileSpan> span(std::in_place, "release", "fetch+accept game");
   const AuthenticatedAssetRelease game = co_await releases->UpdateReleaseWithEnvelope(
@@ -110,8 +110,8 @@ Task<GameSnapshot> GameContentCoordinator::CheckForUpdate(CancelToken caller, Ga
   span.reset();
 
   const GameSnapshot previous = candidate ? candidate : active;
-  // Not by the bytes of the envelope, which anybody on the way can write anew. Saved over those of the release in use,
-  // they would void its receipt.
+  // Compares identities, not the bytes of the envelope, which anybody on the network path can re-encode. Storing
+  // different bytes for the release in use would invalidate its receipt.
   if (previous && previous->Identity() == GameSnapshotIdentity(game.Release())) {
     ConfigureChannel(previous);
     ReportTo(progress, {GameUpdateStage::MetadataReady, L::T("Версия ресурсов не изменилась.")});

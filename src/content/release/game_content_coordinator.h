@@ -23,26 +23,29 @@ class GameContentCoordinator final : public WorkerTasks {
                          const AssetReleaseKey& pinnedKey, GameReleaseCapabilities capabilities,
                          RoleVersionDecoder decodeRoleVersion);
 
-  // Each origin has sequences of its own, and so a folder of its own; those of the deployment share the root.
+  // Returns the state folder for an origin. Each origin has its own sequences and therefore its own folder; the origins
+  // of the deployment share the root.
   static FilePath StateDirectoryForOrigin(const FilePath& privateStateRoot, const Uri& configuredOrigin);
 
-  // Null when there is none.
+  // Returns null when there is no active release.
   Task<GameSnapshot> Active(CancelToken token);
-  // Also null when it is damaged or gone: it is then replaced like none, instead of blocking every later update.
+  // Like Active, but also returns null for a damaged or missing release, so that it is replaced instead of blocking all
+  // later updates.
   Task<GameSnapshot> UsableActive(CancelToken token);
-  // Only while no newer game release has been seen.
+  // Returns the candidate unless a newer game release has been seen.
   Task<GameSnapshot> Candidate(CancelToken token);
-  // Whether it is active and has a receipt: for the whole installation, or at least for the start.
+  // Returns whether the candidate is active and has a receipt: for the complete installation or, with IsStartupReady,
+  // at least for the start.
   Task<bool> IsInstalled(GameSnapshot candidate, std::string locale, CancelToken token);
   Task<bool> IsStartupReady(GameSnapshot candidate, std::string locale, CancelToken token);
 
-  // The origin's game release, saved as the candidate unless it is known already.
+  // Returns the origin's game release, and saves it as the candidate unless it is already known.
   Task<GameSnapshot> CheckForUpdate(CancelToken token, GameProgressSink progress = {});
   // `prepare` starts on the main thread when this was called there. When it fails, the candidate stays the candidate.
   Task<GameSnapshot> PrepareAndActivate(GameSnapshot candidate, Preparation prepare, CancelToken token,
                                         GameProgressSink progress = {});
 
-  // Cancels what runs, without waiting for it.
+  // Cancels running work without waiting for it.
   void Dispose();
   void ThrowIfDisposed() const;
   CancelToken Lifetime() const { return lifetime.Token(); }
@@ -66,15 +69,15 @@ class GameContentCoordinator final : public WorkerTasks {
   const GameReleaseCapabilities capabilities;
   std::shared_ptr<ReleaseFetcher> releases;
   std::shared_ptr<ChannelArchives> archives;
-  std::shared_ptr<AssetReleaseStore> security;  // the newest release of each kind ever seen: the floor
+  std::shared_ptr<AssetReleaseStore> security;  // newest release ever seen of each kind: the minimum
   std::shared_ptr<GameActiveStore> snapshots;
   Semaphore gate{1};
   CancelSource lifetime;
   std::mutex channelGate;
-  std::string channelFileHash;  // of the game release whose archives the downloader uses
+  std::string channelFileHash;  // hash of the game release whose archives the downloader uses
 };
 
-// What the receipt of a snapshot names.
+// Returns the values that a snapshot's receipt contains.
 InstalledRelease InstalledReleaseOf(const GameReleaseSnapshot& snapshot, std::string locale);
 
 }  // namespace orvessa

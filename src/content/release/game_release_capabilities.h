@@ -2,13 +2,13 @@
 
 namespace orvessa {
 
-// What this build of the client can run.
+// Release formats that this build of the client supports.
 class GameReleaseCapabilities {
  public:
   static constexpr int SourceWorldABI = 2, GeometryOnlyABI = 3;
   static constexpr int MediaBanksMinimumVersionCode = 46;
 
-  // RangeError when no build can be like that.
+  // Throws RangeError for an impossible combination.
   GameReleaseCapabilities(int applicationVersionCode, int rendererAbi, int catalogAbi,
                           bool sourceWorldRendererLinked = false, bool geometryOnlyRendererLinked = false);
   static GameReleaseCapabilities WithSourceWorldRenderer(int applicationVersionCode);
@@ -19,7 +19,7 @@ class GameReleaseCapabilities {
   static constexpr int CatalogABI() { return 1; }
   bool SupportsRendererABI(int requested) const { return requested >= 1 && requested <= rendererAbi; }
 
-  // The first version of the application that had a renderer.
+  // First version of the application with that renderer.
   static constexpr int FirstVersionCodeOf(int rendererAbi) {
     return rendererAbi == GeometryOnlyABI ? 34 : rendererAbi == SourceWorldABI ? 33 : 31;
   }

@@ -19,11 +19,11 @@ class GameReleaseIndex {
  public:
   static constexpr std::string_view Protocol = "quorrel-main520", TextureEncoding = "ASTC";
 
-  // A game cannot do without these roles.
+  // Roles that every game release must have.
   static constexpr std::array<std::string_view, 4> RequiredRoles = {"world", "models", "catalog", "ui"};
 
   GameReleaseIndex(GameReleaseSet set, const GameReleaseCapabilities& capabilities);
-  // From the verified manifest of a game release, plain or not.
+  // Reads the verified manifest of a game release, in the plain form or not.
   static GameReleaseIndex Decode(ByteSpan manifest, const GameReleaseCapabilities& capabilities);
 
   const std::vector<GameReleaseRole>& Roles() const { return set.roles; }

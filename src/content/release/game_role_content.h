@@ -9,7 +9,7 @@
 
 namespace orvessa {
 
-// Opens the roles of a snapshot, and only of one that this coordinator has verified.
+// Opens the roles of a snapshot, which must have been verified by this coordinator.
 class GameRoleContent {
  public:
   explicit GameRoleContent(std::shared_ptr<GameContentCoordinator> coordinator) : coordinator(std::move(coordinator)) {}

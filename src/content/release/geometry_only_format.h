@@ -8,7 +8,7 @@
 
 namespace orvessa {
 
-// What the makers of geometry without pictures and the client agree on.
+// Constants of the format for geometry without pictures, shared by its producers and the client.
 struct GeometryOnlyFormat {
   static constexpr int MetadataSchema = 2;
   static constexpr std::string_view ContentMode = "geometry-only-v1";

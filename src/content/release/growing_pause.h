@@ -6,15 +6,15 @@
 
 namespace orvessa {
 
-// Between attempts to get what the game can be played without: from 10 seconds, after further failures up to two
-// minutes.
+// Pause between attempts to download optional content: 10 seconds at first, and up to two minutes after further
+// failures.
 class GrowingPause {
  public:
   bool IsOver(double now) const { return now >= end; }
   double End() const { return end; }
   int Failures() const { return int(failures); }
 
-  // Gives its seconds.
+  // Begins a pause and returns its length in seconds.
   double Begin(double now) {
     static constexpr double Seconds[] = {10, 20, 40, 60, 120};
     const double pause = Seconds[std::min(failures++, std::size(Seconds) - 1)];

@@ -10,10 +10,10 @@ enum class PartialBanks { Refused, Allowed };
 struct MediaBank {
   std::string_view role;
   int schemaVersion;
-  std::string_view originFolder;  // holds the manifest once more, as "VERSION.json"
+  std::string_view originFolder;  // also contains the manifest, as "VERSION.json"
   std::string_view cacheFolder;
   std::string_view cacheFamily;          // begins the names of all generations of that folder
-  std::string_view metadata, truncated;  // what messages call its documents, and one that ends early
+  std::string_view metadata, truncated;  // names, in messages, of its documents and of a truncated one
 };
 
 inline constexpr MediaBank TextureMediaBank{

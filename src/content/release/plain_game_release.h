@@ -9,14 +9,14 @@
 
 namespace orvessa {
 
-// The manifest of a game release is either the game release document, or a plain release: that document, the envelopes
-// of its roles and the list of its archives in one. Spans point into the given bytes.
+// Reader for the two forms of a game release manifest: the game release document alone, or a plain release, which
+// combines that document, the envelopes of its roles and the list of its archives. Spans point into the given bytes.
 struct PlainGameRelease {
   struct Members {
     ByteSpan game, roles, archives;
   };
 
-  // None, here and below, for a release that is not plain.
+  // This and the functions below return none or null for a release that is not plain.
   static std::optional<Members> Parts(ByteSpan manifest);
   // The game release document of both shapes.
   static ByteSpan GameBytes(ByteSpan manifest);

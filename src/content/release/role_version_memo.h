@@ -11,13 +11,13 @@
 
 namespace orvessa {
 
-// Remembers across runs which version each role manifest declares: validating a large manifest would otherwise delay
-// every start. What another build of the program wrote is ignored.
+// Stores the version that each role manifest declares between runs, because validating a large manifest would delay
+// every start. Entries written by another build of the program are ignored.
 class RoleVersionMemo {
  public:
   RoleVersionMemo(FilePath path, std::string build);
 
-  // A decoder for any thread that asks `decoder` only about manifests that are new. It may outlive the memo.
+  // Returns a decoder for any thread that calls `decoder` only for new manifests. It may outlive the memo.
   RoleVersionDecoder Wrap(RoleVersionDecoder decoder) const;
 
  private:

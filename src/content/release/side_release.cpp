@@ -10,7 +10,7 @@ constexpr std::size_t KeyDigits = 16;
 
 }  // namespace
 
-// What all releases of one kind have in common.
+// State shared by all releases of one kind.
 struct SideRelease::Origin {
   ~Origin() { downloader->Dispose(); }
 

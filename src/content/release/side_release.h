@@ -22,25 +22,26 @@ struct SideReleaseOptions {
   Uri origin;
   AssetReleaseKey key;
   FilePath cacheRoot;
-  FilePath stateRoot;                      // narrowed here by origin and key
-  std::shared_ptr<HttpTransport> network;  // none: the system's own
+  FilePath stateRoot;                      // a subfolder for the origin and the key is used
+  std::shared_ptr<HttpTransport> network;  // null for the system's own
   double transferTimeout = 60;             // seconds
 };
 
 // A signed release beside the game, whose blobs are fetched one by one. Immutable, any thread.
 class SideRelease {
  public:
-  // The origin's latest; when that cannot be had, the one that the device has kept. None when there is neither.
+  // Opens the origin's latest release or, when that is unavailable, the one kept on the device. None when there is
+  // neither.
   static Task<std::shared_ptr<SideRelease>> Open(SideReleaseOptions options, CancelToken token);
-  // Asks the same origin again. None when it still does not answer.
+  // Requests the latest release from the same origin again. None when it is still unavailable.
   Task<std::shared_ptr<SideRelease>> Latest(CancelToken token) const;
 
   ByteSpan Manifest() const { return manifest; }
-  const std::string& Source() const { return source; }  // "worldmap#12"
-  // It is the kept one: only what is in the cache can be read.
+  const std::string& Source() const { return source; }  // for example "worldmap#12"
+  // True for a release kept on the device: only cached blobs can be read.
   bool IsOffline() const { return offline; }
   Task<Bytes> Read(const UIBlob& blob, CancelToken token) const;
-  // The verified file, for what is opened rather than read.
+  // Returns the path of the verified file, for content that is opened rather than read.
   Task<FilePath> Fetch(const UIBlob& blob, CancelToken token) const;
 
  private:

@@ -14,10 +14,11 @@
 namespace orvessa {
 namespace {
 
-// The transport ends a slow request first, so that it is tried again; the fetch's own deadline is the last resort.
+// The transport's timeout ends a slow request first, so that it is retried; the deadline of the whole fetch is the last
+// resort.
 constexpr double AttemptDeadlineGrace = 30;
-// Such a blob is received into memory. Storing a tag costs about as much as storing the blob, so that is done only when
-// its transfer breaks off.
+// Blobs up to this size are received into memory. Storing an entity tag costs about as much as storing such a blob, so
+// it is done only when its transfer is interrupted.
 constexpr std::int64_t SmallBlobBytes = 256 * Kibibyte;
 constexpr const char* AbsentOffline = "Verified asset is absent from the offline cache";
 
@@ -44,19 +45,19 @@ FilePath MadeRoot(const FilePath& path) {
 
 }  // namespace
 
-// One fetch, while it holds the blob's lease.
+// State of one fetch, while it holds the blob's lease.
 struct AssetBlobDownloader::Job {
   AssetBlobIdentity blob;
   std::string scope;
   CancelSource deadline;
   FilePath target;
   Semaphore* turns;
-  Permit turn, slot;  // the caller's, through all attempts; the downloader's, for one
+  Permit turn, slot;  // `turn` is the caller's, for all attempts; `slot` the downloader's, for one
   FilePath partial = WithSuffix(target, ".part");
   FilePath validator = WithSuffix(target, ".etag");
   CancelToken token = deadline.Token();
 
-  // The network goes on with the next blob while this one is brought onto the device.
+  // Lets the next blob use the network while this one is written to the device.
   void LeaveNetwork() {
     slot.Release();
     turn.Release();
@@ -67,7 +68,7 @@ struct AssetBlobDownloader::Job {
     DeleteFile(validator);
   }
 
-  // Empty when there is none that allows to resume.
+  // Returns the stored entity tag; empty when there is none that allows resuming.
   std::string ReadETag() const {
     const std::int64_t size = SizeOf(validator);
     if (size == 0 || std::cmp_greater(size, MaxHeaderLength)) return {};
@@ -81,7 +82,7 @@ struct AssetBlobDownloader::Job {
     if (IsStrongEntityTag(tag)) File(validator, File::Mode::CreateNew).Write(AsBytes(tag));
   }
 
-  // Where in the blob the body of the answer begins.
+  // Returns the offset in the blob at which the response body begins.
   std::int64_t StartOf(const HttpResponse& response, std::int64_t offset, const std::string& tag) const {
     const auto range = response.headers.Find("Content-Range");
     if (response.status == HttpOk) {
@@ -171,7 +172,8 @@ Task<Bytes> AssetBlobDownloader::ReadVerifiedBlob(UIBlob reference, CancelToken 
   }
 }
 
-// The receipt holds until a file is found bad: who has to stop before the end can still start without the network.
+// The receipt stays valid until a damaged file is found, so that a player who interrupts the verification can still
+// start offline.
 void AssetBlobDownloader::RequireFullVerification() { verifiedFiles.Clear(); }
 
 void AssetBlobDownloader::Dispose() {
@@ -285,7 +287,7 @@ Task<> AssetBlobDownloader::Receive(Job* job, HttpResponse response, std::int64_
 }
 
 void AssetBlobDownloader::Publish(const Job& job, IncomingFile& file) {
-  // The tag goes first: a complete file needs none, and nothing would clear it away beside a published blob.
+  // The tag is deleted first: a complete file does not need it, and nothing would remove it once the blob is published.
   DeleteFile(job.validator);
   file.Publish(job.target, job.blob.Hash(), verifiedFiles);
 }

@@ -18,14 +18,14 @@ class IncomingFile;
 
 struct DownloaderOptions {
   double transferTimeout = 120;            // seconds for one request with its body: 1 to 600
-  std::shared_ptr<HttpTransport> network;  // none: the system's own
+  std::shared_ptr<HttpTransport> network;  // null for the system's own
   Backoff backoff = TransferBackoff;
   std::function<std::int64_t(const FilePath&)> availableSpace = FreeBytes;
 };
 
-// Owns one cache root and the origin that fills it, and turns a blob's identity into a file that is known to match it.
-// A blob is downloaded into "NAME.part", resumed under the entity tag in "NAME.etag", and gets its name when its hash
-// is right. For any thread; its tasks do their work on workers.
+// Manages one cache root and downloads blobs to it from one origin. Fetch returns a file that is verified to match the
+// blob's identity. A blob is downloaded to "NAME.part", resumed with the entity tag in "NAME.etag", and renamed when
+// its hash is correct. For any thread; the work runs on workers.
 class AssetBlobDownloader final : public WorkerTasks {
  public:
   AssetBlobDownloader(Uri trustedOrigin, const FilePath& privateCacheRoot, DownloaderOptions options = {});
@@ -36,21 +36,21 @@ class AssetBlobDownloader final : public WorkerTasks {
   Task<FilePath> Fetch(AssetBlobIdentity blob, CancelToken token, bool allowDownload = true, std::string scope = {},
                        Semaphore* turns = nullptr);
   Task<bool> IsCached(AssetBlobIdentity blob, CancelToken token);
-  // Hashes what it reads, whatever the ledger says. A damaged file is deleted and downloaded once more.
+  // Always hashes the bytes it reads, regardless of the ledger. A damaged file is deleted and downloaded once more.
   Task<Bytes> ReadVerifiedBlob(UIBlob reference, CancelToken token, bool allowDownload = true, std::string scope = {});
 
-  // These two block.
+  // SaveVerificationIndex and RequireFullVerification block.
   void SaveVerificationIndex() { verifiedFiles.Save(); }
-  // From now on every file is hashed again before it counts.
+  // Makes every file be hashed again before it counts as verified.
   void RequireFullVerification();
-  // Ends the transfers and refuses new fetches.
+  // Cancels all transfers and rejects new ones.
   void Dispose();
 
-  // For a blob that comes in an archive: the function that installs it. Empty for every other.
+  // Returns the function that installs the archive containing a blob; empty for a blob that is in none.
   using ArchiveLookup = std::function<std::function<Task<>(CancelToken)>(const AssetBlobIdentity&)>;
   void ServeFromArchives(ArchiveLookup lookup);
 
-  // What the other workers on this cache share with it.
+  // Shared with the other classes that work on this cache.
   const Uri& ConfiguredOrigin() const { return origin; }
   const FilePath& CacheRoot() const { return root; }
   const DownloaderOptions& Options() const { return options; }
@@ -58,7 +58,7 @@ class AssetBlobDownloader final : public WorkerTasks {
   AssetHttpTransport& ArchiveTransport() const { return *archiveTransport; }
   VerifiedFileIndex& VerifiedFiles() { return verifiedFiles; }
   GameInstallationStore& Installation() { return installation; }
-  KeyedLocks<std::string>& BlobLeases() { return blobLeases; }        // by the blob's relative path
+  KeyedLocks<std::string>& BlobLeases() { return blobLeases; }        // by relative path of the blob
   KeyedLocks<std::string>& AssemblyFiles() { return assemblyFiles; }  // by full path
   Semaphore& AssemblyGate() { return assemblyGate; }
   Semaphore& AssemblyPreparations() { return assemblyPreparations; }
@@ -87,8 +87,8 @@ class AssetBlobDownloader final : public WorkerTasks {
   std::atomic<bool> disposed = false;
 };
 
-// Appends a body to a file, which must not grow beyond `size` (DataError `excess`).
-// `arrived` hears the length of each piece.
+// Appends a response body to a file, which must not grow beyond `size` (DataError with the text `excess`). `arrived` is
+// called with the length of each piece.
 Task<> ReceiveBody(std::shared_ptr<Reader> body, IncomingFile* file, std::int64_t size, const char* excess,
                    std::function<void(std::int64_t)> arrived, CancelToken token);
 

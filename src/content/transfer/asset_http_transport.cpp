@@ -25,7 +25,7 @@ constexpr std::string_view PathCharacters = "abcdefghijklmnopqrstuvwxyzABCDEFGHI
 constexpr const char* MalformedHeader = "Malformed asset HTTPS header";
 constexpr const char* NoncanonicalPath = "Non-canonical asset path";
 
-// `path` has no leading slash. Dot segments are judged before an address is made of it, which resolves them.
+// `path` has no leading slash. Dot segments must be checked before a URI is made from it, because that resolves them.
 void CheckPath(std::string_view path) {
   Demand(path.size() <= MaxPathLength && path.find_first_not_of(PathCharacters) == path.npos &&
              (path.empty() || HasPlainSegments(path.ends_with('/') ? path.substr(0, path.size() - 1) : path)),
@@ -50,7 +50,7 @@ void CheckRange(const HttpHeaders& headers, bool archive) {
 HttpResponse CheckedHead(const HttpResponse& answer, std::int64_t maximumBytes) {
   const int family = answer.status / 100;
   HttpResponse response{.status = answer.status};
-  if (family == 4 || family == 5) return response;  // whatever the error's page looks like
+  if (family == 4 || family == 5) return response;  // regardless of the error page's format
   if (family != 2) throw AssetHttpStatusError(answer.status);
   const auto take = [&](const char* name) {
     const auto values = answer.headers.FindAll(name);
@@ -73,7 +73,7 @@ HttpResponse CheckedHead(const HttpResponse& answer, std::int64_t maximumBytes) 
 
 }  // namespace
 
-// One request from its start to the end of its body, which is read through it.
+// One request from its start to the end of its body. The caller reads the body through it.
 class AssetHttpTransport::Transfer final : public Reader, public WorkerTasks {
  public:
   Transfer(const AssetHttpTransport& owner, std::string path, const CancelToken& token)
@@ -91,7 +91,7 @@ class AssetHttpTransport::Transfer final : public Reader, public WorkerTasks {
   }
 
   Task<HttpResponse> Start(HttpRequest request) {
-    request.timeout = std::numeric_limits<double>::infinity();  // the deadline does that
+    request.timeout = std::numeric_limits<double>::infinity();  // the deadline replaces it
     const std::string address = request.uri.Text();
     try {
       deadline.Token().ThrowIfCancelled();
@@ -137,7 +137,7 @@ class AssetHttpTransport::Transfer final : public Reader, public WorkerTasks {
     NetworkFailureReport::Success();
   }
 
-  // Both are called while `error` is being handled.
+  // FailRequest and FailRead must be called while `error` is being handled.
   [[noreturn]] void FailRequest(const Error& error) {
     if (deadline.Token().IsCancelled()) {
       Profile(-1, "timeout");

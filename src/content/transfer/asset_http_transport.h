@@ -10,25 +10,25 @@
 
 namespace orvessa {
 
-// The last gate between content code and the network. It lets only plain GETs below one origin out, and only bounded,
-// unencoded answers without a redirect in; it holds one deadline over request, headers and body; and it tells the
-// failure report what went wrong.
-// A refusal is a DataError and final. A failed request is an HttpError; a time-out, a cut or a failed read an IoError.
+// The only access of content code to the network. It allows only plain GET requests below one origin, and only
+// responses that are limited in size, unencoded and not redirected. A single deadline covers request, headers and body,
+// and failures are recorded in the failure report. A violation is a DataError and final. A failed request is an
+// HttpError; a timeout, an interrupted transfer or a failed read an IoError.
 class AssetHttpTransport final : public HttpTransport, public WorkerTasks {
  public:
   enum class Mode { Blobs, Archives };
   static constexpr std::int64_t MaximumBodyBytes = 32 * Mebibyte, MaximumArchiveBytes = 256 * Mebibyte;
   static constexpr double ShortestTimeout = 1, LongestTimeout = 600;
 
-  // `network` carries the requests; none: the system's own.
+  // `network` sends the requests; null for the system's own.
   AssetHttpTransport(Uri origin, double timeout, Mode mode = Mode::Blobs, std::shared_ptr<HttpTransport> network = {});
 
-  // The request's own timeout is not asked. Of the answer's headers only Content-Length, Content-Range and ETag are
-  // handed on, each at most once and well-formed.
+  // The timeout in the request is ignored. Of the response's headers only Content-Length, Content-Range and ETag are
+  // returned; each must be well-formed and appear at most once.
   Task<HttpResponse> Send(HttpRequest request, CancelToken token) override;
-  // Ends all transfers, and refuses new ones.
+  // Cancels all transfers, and rejects new ones.
   void Dispose() { lifetime.Cancel(); }
-  // Ends with Dispose: for whoever pauses between two requests.
+  // Token that is cancelled by Dispose, for pauses between two requests.
   CancelToken Lifetime() const { return lifetime.Token(); }
 
   // A GET of a path below the origin; with an offset, of the rest of a file that must still have `entityTag`.

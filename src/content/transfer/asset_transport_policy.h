@@ -5,13 +5,13 @@
 
 namespace orvessa {
 
-// Where content may come from.
+// Origins that content may come from.
 struct AssetTransportPolicy {
-  // HTTPS; without TLS only what lies below the two origins that the deployment names for it.
+  // True for HTTPS; without TLS only for addresses below the two that the deployment lists for it.
   static bool IsAllowed(const Uri& uri, const Deployment& deployment = Deployment::Current());
-  // Exactly one of those two.
+  // True for exactly one of those two addresses.
   static bool IsMigrationChannel(const Uri& uri, const Deployment& deployment = Deployment::Current());
-  // Allowed, and a folder: its path ends with "/", and it has no user, query or fragment.
+  // True for an allowed address of a folder: its path ends with "/", and it has no user, query or fragment.
   static bool IsContentDirectory(const Uri& uri, const Deployment& deployment = Deployment::Current());
 };
 

@@ -9,8 +9,9 @@
 
 namespace orvessa {
 
-// A small body that is taken into memory first, so that its connection need not wait for the disk. It then reads as
-// the body itself would have: what had arrived, and after that the failure, if there was one.
+// A small response body that is first received into memory, so that its connection need not wait for the disk. Reading
+// it then gives the same result as reading the body itself: the bytes that arrived, followed by the failure, if there
+// was one.
 class GatheredBody final : public Reader, public WorkerTasks {
  public:
   GatheredBody(std::shared_ptr<Reader> body, std::size_t expected);

@@ -30,7 +30,7 @@ struct Probe {
   int gamePing;
   bool gameAlive;
   bool done = false;
-  int status = 0;  // 0: no whole answer, for `reason`
+  int status = 0;  // 0 when there was no complete response, for `reason`
   std::int64_t ms = 0;
   std::string reason;
 };
@@ -46,7 +46,7 @@ struct Failure {
 
 struct State {
   std::mutex gate;
-  std::shared_ptr<Failure> last;  // its check shares it, and so keeps its own when a newer one comes
+  std::shared_ptr<Failure> last;  // shared with its check, which keeps it when a newer failure replaces it
   Clock* clock = &Clock::System();
   CancelSource lifetime;
   std::function<Reachability()> network;
@@ -126,7 +126,7 @@ std::string DetailsOf(const Failure& failure) {
   return text + L::T("Версия: ") + Deployment::Current().versionName;
 }
 
-// It goes past the content transport, which would record a failed check as a new failure.
+// Bypasses the content transport, which would record a failed check as a new failure.
 Task<> RunProbe(std::shared_ptr<Failure> failure, Probe probe, Clock* clock, CancelToken lifetime) {
   co_await ToWorker();
   const double started = clock->Now();
@@ -197,7 +197,8 @@ void NetworkFailureReport::FinalAttempt(std::string_view path, int attempts) {
   State& state = Shared();
   std::unique_lock lock(state.gate);
   if (given.empty() || !state.last) return;
-  // The transport knows the whole path of a request; its callers know less of it, or put a word before it.
+  // The transport records the complete path of a request, while callers know only a part of it, or put a word before
+  // it.
   const std::string& recorded = state.last->transfer.path;
   if (recorded.empty() || !(recorded.ends_with(given) || given.ends_with(recorded))) return;
   state.last->attempts = attempts;

@@ -21,22 +21,25 @@ class NetworkFailureReport {
   enum class Reachability { None, MobileData, LocalNetwork };
   struct FailedTransfer {
     Uri origin;                              // the content directory
-    std::shared_ptr<HttpTransport> network;  // the way there, for the check
+    std::shared_ptr<HttpTransport> network;  // connection to it, for the check
     std::string path;
     Stage stage = Stage::Request;
     std::int64_t elapsedMs = 0;
   };
 
-  // Every frame, by whoever owns the game connection: its round trip in milliseconds or -1, and whether it is sound.
+  // Called every frame by the owner of the game connection, with its round-trip time in milliseconds or -1, and whether
+  // it is working.
   static void PublishGame(int ping, bool alive);
-  // How to ask the device for its network: it is asked when a check starts, on any thread. Empty: a local one.
+  // Sets the function that returns the device's kind of network. It is called when a check starts, on any thread. When
+  // empty, a local network is assumed.
   static void WatchNetwork(std::function<Reachability()> network);
 
   static void Success();
   static void Record(FailedTransfer transfer, const std::exception& error);
-  // A transfer has given up. When it is the one that failed last, the check starts.
+  // Called when a transfer has given up. Starts the check if this was the transfer that failed last.
   static void FinalAttempt(std::string_view path, int attempts);
-  // Once for each failure; whoever shows the diagnosis calls it too. The end of the check files a problem report.
+  // Starts the check, once for each failure; also called by code that shows the diagnosis. When the check ends, it
+  // files a problem report.
   static void StartProbe();
 
   // Whether an error that the player sees comes from a transfer that failed in the last ten minutes.
@@ -44,15 +47,15 @@ class NetworkFailureReport {
   // For the player. They change when the check ends, and are empty while nothing has failed.
   static std::string Verdict();
   static std::string Details();
-  static std::string Text();  // both
+  static std::string Text();  // verdict and details together
   static std::string Counts();
 
   // One line of at most 220 characters.
   static std::string Clean(std::string_view text);
-  // The kind of the error at the bottom.
+  // Returns the kind of the innermost error.
   static std::string FailureReason(const std::exception& error);
 
-  // Forgets everything and ends a running check. The clock must live until the next reset.
+  // Clears everything and cancels a running check. The clock must exist until the next reset.
   static void Reset(Clock& clock = Clock::System());
 };
 

@@ -14,7 +14,7 @@ using Size = PinnedBankDocuments::Size;
 
 constexpr std::string_view Extension = ".json";
 
-// "texture bank metadata"
+// Returns a text like "texture bank metadata".
 std::string Named(const MediaBank& bank, std::string_view what) { return Concat(bank.role, " bank ", what); }
 
 std::string Sentence(const MediaBank& bank, std::string_view what) {

@@ -13,7 +13,7 @@ class PinnedBankDocuments final : public WorkerTasks {
   static constexpr std::int64_t MaximumMetadataBytes = 8 * Mebibyte;
   enum class Size { AtMost, Exactly };
 
-  // "manifest.json", or a hash and ".json".
+  // True for "manifest.json", or a hash followed by ".json".
   static bool IsManifestName(std::string_view path);
   static std::string PackagePath(std::string_view sha256);
   static void ValidateOrigin(const MediaBank& bank, const Uri& origin);
@@ -25,7 +25,7 @@ class PinnedBankDocuments final : public WorkerTasks {
   static Task<Bytes> DownloadPointer(MediaBank bank, Uri origin, std::string name, std::int64_t limit,
                                      DownloaderOptions options, CancelToken token);
 
-  // Blocks.
+  // The constructor blocks.
   PinnedBankDocuments(const MediaBank& bank, Uri origin, const FilePath& cacheRoot, DownloaderOptions options);
 
   // A cached copy is verified at every read, and fetched again when it fails.

@@ -10,8 +10,8 @@
 
 namespace orvessa {
 
-// Fetches release envelopes from a downloader's origin, one at a time and without a retry, and hands them to a store,
-// which verifies and keeps them. `lowestSequence` is that of AssetReleaseStore::Accept.
+// Downloads release envelopes from a downloader's origin, one at a time and without retries, and passes them to a
+// store, which verifies and keeps them. `lowestSequence` is the parameter of AssetReleaseStore::Accept.
 class ReleaseFetcher final : public WorkerTasks {
  public:
   explicit ReleaseFetcher(std::shared_ptr<AssetBlobDownloader> downloader) : downloader(std::move(downloader)) {}
@@ -19,7 +19,7 @@ class ReleaseFetcher final : public WorkerTasks {
   // The latest release of a kind, from the root of the origin.
   Task<AcceptedAssetRelease> UpdateRelease(std::string kind, std::shared_ptr<AssetReleaseStore> store,
                                            CancelToken token);
-  // The same; but offline the one that the store accepted last, if there is one.
+  // The same or, when offline, the release that the store last accepted, if there is one.
   Task<std::optional<AcceptedAssetRelease>> Latest(std::string kind, std::shared_ptr<AssetReleaseStore> store,
                                                    bool offline, CancelToken token);
   Task<AuthenticatedAssetRelease> UpdateReleaseWithEnvelope(std::string kind, std::shared_ptr<AssetReleaseStore> store,

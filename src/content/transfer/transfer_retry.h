@@ -10,7 +10,7 @@
 
 namespace orvessa {
 
-// A status that the transfer does not accept.
+// Thrown for a response status that the transfer does not accept.
 class AssetHttpStatusError : public HttpError {
  public:
   explicit AssetHttpStatusError(int status)
@@ -21,17 +21,18 @@ class AssetHttpStatusError : public HttpError {
 
 inline constexpr int MaxTransferAttempts = 9;
 
-// Whether another attempt may end better.
+// True when another attempt may succeed.
 bool TransientTransfer(const std::exception_ptr& error);
 // The seconds to pause after an attempt (from 1): doubling from 0.5 to 8, each spread by half in both directions.
 double TransferBackoff(int attempt);
 using Backoff = std::function<double(int attempt)>;
 
-// After a failed attempt: pauses when another is worth making, else tells the failure report and throws `error`.
+// Called after a failed attempt: pauses if another attempt is worthwhile, otherwise notifies the failure report and
+// throws `error`.
 Task<> PauseOrGiveUp(std::exception_ptr error, int attempt, std::string label, CancelToken token, Backoff backoff);
 
-// Runs `action` until it succeeds or is given up. The label, which ends with the path of the request, names the
-// transfer in the log and in the failure report.
+// Runs `action` until it succeeds or is given up. `label` identifies the transfer in the log and in the failure report,
+// and must end with the path of the request.
 template <class T>
 Task<T> RetryTransient(std::function<Task<T>()> action, std::string label, CancelToken token,
                        Backoff backoff = TransferBackoff) {

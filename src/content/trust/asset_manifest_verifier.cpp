@@ -17,7 +17,7 @@ constexpr Byte Exponent[] = {1, 0, 1};
 struct KeyChange {
   std::string_view kind;
   std::uint64_t sequence;  // the first one that the previous key must not sign
-  bool exclusive;          // and the current key none before it
+  bool exclusive;          // the current key must not sign any before it
 };
 constexpr KeyChange KeyChanges[] = {{"game", 8, true},     {"models", 5, true}, {"world", 5, false},
                                     {"texture", 2, false}, {"ui", 2, false},    {"catalog", 2, false},

@@ -15,12 +15,12 @@ struct AssetReleaseKey {
   std::string keyId, modulusBase64, exponentBase64;
 };
 
-// The deployment's change of keys: what was published before it stays valid, everything since needs the current key.
+// Change of the deployment's signing key: releases published before it stay valid, later ones need the current key.
 struct EquipmentReleaseKeyRotation {
   AssetReleaseKey current, previous;
 
   static EquipmentReleaseKeyRotation Deployed();
-  // Whether a publication may still carry the previous key.
+  // True when a release may still be signed with the previous key.
   static bool Historical(std::string_view kind, std::uint64_t sequence);
   // The lowest sequence of a kind that the current key may sign.
   static std::uint64_t FirstOfCurrentKey(std::string_view kind);
@@ -40,7 +40,7 @@ class AssetManifestVerifier {
   // Decodes and verifies the bytes of an envelope.
   AcceptedAssetRelease Open(ByteSpan envelope, std::string_view expectedKind, std::uint64_t minimumSequence = 1) const;
 
-  // What is signed. It binds the manifest to this deployment, the key, the sequence and the kind.
+  // Returns the message that is signed. It binds the manifest to this deployment, the key, the sequence and the kind.
   static Bytes SignedMessage(std::string_view keyId, std::uint64_t sequence, std::string_view kind, ByteSpan manifest);
   static Bytes CanonicalBase64(std::string_view text, std::size_t limit);
 

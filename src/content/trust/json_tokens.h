@@ -5,7 +5,7 @@
 
 namespace orvessa {
 
-// What a kind of document calls each fault of its tokens.
+// Error messages for one kind of document.
 struct JsonWording {
   const char* size = "Game JSON exceeds bound";
   const char* encoding = "Game JSON is not valid UTF-8";
@@ -28,10 +28,10 @@ struct JsonWording {
   const char* exponent = "Invalid JSON number";
 };
 
-// What all strict readers of JSON have in common. Each fault is a DataError. The text must outlive the reader.
+// Common base of all strict JSON readers. Every violation is a DataError. The text must outlive the reader.
 class JsonTokens {
  public:
-  // These three pass over white space first.
+  // End, Take and Expect skip white space first.
   bool End() {
     Space();
     return position == text.size();
@@ -55,9 +55,9 @@ class JsonTokens {
   }
   bool Word(std::string_view word);
   bool Digits();
-  // As it is written.
+  // Returns the number as written.
   std::string_view Number();
-  // Adds what the signs behind a backslash mean.
+  // Appends the character that an escape sequence stands for.
   void Escape(std::string& to);
 
   const std::string_view text;

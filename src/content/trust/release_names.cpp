@@ -20,7 +20,7 @@ bool Lists(std::span<const std::string_view> names, std::string_view name) {
   return std::ranges::find(names, name) != names.end();
 }
 
-// What stands between `prefix` and ".zip"; empty when the path has another form.
+// Returns the text between `prefix` and ".zip"; empty when the path has another form.
 std::string_view ArchiveStem(std::string_view path, std::string_view prefix) {
   constexpr std::string_view suffix = ".zip";
   if (!path.starts_with(prefix) || !path.ends_with(suffix)) return {};

@@ -5,7 +5,7 @@
 #include <string>
 #include <string_view>
 
-// What releases and their places on a content server may be called.
+// Valid names of releases and of their folders on a content server.
 namespace orvessa {
 
 inline constexpr std::string_view GameKind = "game";

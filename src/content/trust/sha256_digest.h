@@ -11,13 +11,13 @@
 
 namespace orvessa {
 
-// A digest has exactly one text form everywhere: 64 lower-case hexadecimal digits.
+// True for the only valid text form of a digest: 64 lower-case hexadecimal digits.
 bool IsHash(std::string_view text);
 
 // Fills `bytes` from twice as many lower-case hexadecimal digits; false for every other text.
 bool ParseLowerHex(std::string_view hex, std::span<Byte> bytes);
 
-// A digest as a small value: a key that compares and hashes without touching text.
+// A digest as a small value that can be compared and hashed without converting to text.
 struct Sha256Digest {
   Hash256 bytes{};
 
@@ -44,7 +44,7 @@ class FastSha256 {
  private:
   Sha256& Running();
 
-  std::optional<Sha256> state;  // none once finished
+  std::optional<Sha256> state;  // none after Finish
 };
 
 }  // namespace orvessa

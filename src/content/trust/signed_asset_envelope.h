@@ -8,7 +8,7 @@
 
 namespace orvessa {
 
-// A release as its publisher signed it. Nothing in it is trusted before AssetManifestVerifier has seen it.
+// A release as signed by its publisher. Nothing in it can be trusted before AssetManifestVerifier has checked it.
 struct SignedAssetEnvelope {
   int schemaVersion = 0;
   std::string algorithm, keyId, kind, manifestSha256, manifestBase64, signatureBase64;
@@ -22,7 +22,7 @@ struct AssetEnvelopeJson {
 
   // Reads schema 1 (the manifest in Base64) and schema 2 (the manifest as plain JSON). The result has the form of 1.
   static SignedAssetEnvelope Decode(ByteSpan bytes);
-  // The one canonical text in schema 1.
+  // Returns the canonical JSON text of the envelope in schema 1.
   static Bytes EncodeLegacy(const SignedAssetEnvelope& envelope);
 };
 

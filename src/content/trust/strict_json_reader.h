@@ -19,7 +19,7 @@ class FieldNames {
   enum Comparison { Exact, IgnoringCase };
   explicit FieldNames(Comparison comparison = Exact) : comparison(comparison) {}
 
-  bool Add(std::string_view name);  // false when it is there already
+  bool Add(std::string_view name);  // returns false when the name already exists
   bool Contains(std::string_view name) const;
   int Count() const { return static_cast<int>(few.size() + many.size()); }
 
@@ -29,12 +29,13 @@ class FieldNames {
 
   Comparison comparison;
   std::vector<std::string> few;  // most objects are small, and a set for each would cost more than reading them
-  // No hash set: a payload is read before its signature is, and names made to collide would hold a worker for minutes.
+  // Not a hash set: the document is read before its signature is verified, and names chosen to collide could block a
+  // worker for minutes.
   std::set<std::string> many;
 };
 
-// Reads one signed or security-relevant document in one pass, without a tree. Whatever lies outside a narrow subset of
-// JSON is a DataError; nothing is repaired.
+// Reads one signed or security-relevant document in one pass, without building a tree. Anything outside a narrow subset
+// of JSON is a DataError; nothing is corrected.
 class StrictJsonReader : public JsonTokens {
  public:
   static constexpr std::int64_t DefaultLimit = 8 * Mebibyte;
@@ -55,14 +56,14 @@ class StrictJsonReader : public JsonTokens {
   // `member` reads one Field and its value.
   void Object(const std::function<void()>& member);
   std::string Field(FieldNames& seen);
-  // An object whose names are read here; `value` reads what follows each. Returns the number of members.
+  // Reads an object and the names of its members; `value` must read the value of each. Returns the number of members.
   int Members(const std::function<void(const std::string& name)>& value, FieldNames::Comparison = FieldNames::Exact);
   void Array(const std::function<void()>& element);
 
   void Skip(int depth);
   // The next value's exact source text, without the white space around it.
   ByteSpan RawValue();
-  // A step over some of the Rest: for values that their owner delimits itself.
+  // Skips part of Rest, for values whose end the caller determines itself.
   void Advance(std::size_t count) { position += count; }
 
  private:

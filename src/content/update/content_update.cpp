@@ -32,7 +32,7 @@ std::string BlobChanges(const GameStartupDownload& files, const InstalledBlobs& 
                 L::T("; исключено из обязательного набора "), std::ssize(installed) - kept);
 }
 
-// An activation voids the old receipt. Should the new one then not fit, neither release could start.
+// Activation invalidates the old receipt. If there were no room for the new one, neither release could be started.
 void RequireRoomForReceipt(const AssetBlobDownloader& downloader, const GameStartupDownload& files) {
   constexpr std::int64_t longestLine = 2 * (64 + 1), smallFiles = Mebibyte;
   const std::int64_t needed = (files.FileCount() + std::ssize(files.Resources())) * longestLine + smallFiles;
@@ -118,7 +118,8 @@ Task<ContentUpdate::Result> ContentUpdate::SelectAndPrepare(const Options* optio
   for (bool first = true;; first = false) {
     Result result = co_await Select(options, first, token);
     Mark(*options, "check");
-    // Offline nothing could be replaced: then the verification waits for a start that reaches the server.
+    // Offline no damaged file could be replaced, so the verification is postponed until a start that reaches the
+    // server.
     const bool verify = options->fullVerification && !result.offline;
     if (verify && first) coordinator->Downloader()->RequireFullVerification();
     if (!verify && co_await coordinator->IsStartupReady(result.release, ReceiptLocale, token)) {

@@ -10,9 +10,9 @@
 
 namespace orvessa {
 
-// The one call that brings a cache from whatever it holds to the newest release, or leaves the release in use as it
-// was: check, download, bind, activate, write the receipt. What has arrived stays, so a run that failed or was killed
-// is simply started again.
+// Updates a cache from any state to the newest release, or leaves the release in use unchanged: check, download, bind,
+// activate, write the receipt. Downloaded files are kept, so a run that failed or was killed can simply be started
+// again.
 class ContentUpdate final : public WorkerTasks {
  public:
   // Fills in the blobs and resources that a release needs before the game may be entered. Starts on a worker.
@@ -21,21 +21,21 @@ class ContentUpdate final : public WorkerTasks {
 
   // Each function may be empty.
   struct Options {
-    bool fullVerification = false;  // believes neither receipt nor ledger, unless the origin cannot be reached
+    bool fullVerification = false;  // trusts neither receipt nor ledger, unless the origin is unreachable
     GameProgressSink progress;
-    // Hears the name of each finished stage, on a worker: "check", "receipt" or "receipt.missing", "files", "active",
-    // "activate", "commit".
+    // Called on a worker with the name of each finished stage: "check", "receipt" or "receipt.missing", "files",
+    // "active", "activate", "commit".
     std::function<void(std::string_view)> mark;
-    // These two are called on the main thread when Run was. `bind` opens the release's roles, once its files are there
-    // and before it is activated; `installed` says that nothing had to be prepared.
+    // `bind` and `mayApply` are called on the main thread if Run was. `bind` opens the release's roles when its files
+    // are present and before it is activated; `installed` means that nothing had to be prepared.
     std::function<Task<>(GameSnapshot, bool installed, CancelToken)> bind;
-    // Asked right before an activation; false cancels the run.
+    // Called immediately before an activation; returning false cancels the run.
     std::function<bool()> mayApply;
   };
 
   struct Result {
     GameSnapshot release;                    // active, with all its start-up files
-    bool offline = false;                    // the origin gave no release, and the one in use serves
+    bool offline = false;                    // the origin provided no release, and the one in use stays
     Snapshot<GameStartupDownload> prepared;  // null when the receipt was good
   };
 
@@ -44,7 +44,8 @@ class ContentUpdate final : public WorkerTasks {
 
   Task<Result> Run(Options options, CancelToken token);
 
-  // A failure of the way there or of the server, not of what came. One's own cancel is to be asked for first.
+  // True for a failure of the connection or of the server, not of the received data. Check for the caller's own
+  // cancellation first.
   static bool UpdateServerUnreachable(const std::exception_ptr& error);
 
  private:

@@ -20,7 +20,7 @@ constexpr std::int64_t MaxBankDocumentBytes = 64 * Mebibyte;
 
 using Hashes = std::set<std::string>;
 
-// Of a bank's manifests and packages only the references matter here.
+// The only parts of a bank's manifests and packages that matter here.
 struct HashReference {
   std::string sha256;
 };
@@ -36,7 +36,8 @@ struct BankDocument {
   std::vector<Payload> textures, files;
 };
 
-// Where a package has the list of its textures or files, a manifest has their number.
+// Returns a list of the document. Where a package lists its textures or files, a manifest has only their number, which
+// counts as an empty list.
 template <class T>
 std::vector<T> ListOf(const JsonValue& document, std::string_view name) {
   const std::optional<JsonValue> member = document.Find(name);
@@ -47,13 +48,13 @@ std::string NameOf(const FileInfo& info) { return info.path.filename().string();
 bool IsFolder(const FileInfo& info) { return info.folder && !info.link; }
 bool IsFile(const FileInfo& info) { return !info.folder && !info.link; }
 
-// Nothing for what is missing, no folder, or a link.
+// Returns the folder's content; empty when it is missing, not a folder, or a link.
 std::vector<FileInfo> Inside(const FilePath& folder, bool deep = false) {
   const auto info = InfoOf(folder);
   return info && IsFolder(*info) ? ListFolder(folder, deep) : std::vector<FileInfo>();
 }
 
-// Whether its name is a hash with `suffix` behind it, and not a kept one.
+// True when the file's name is a hash followed by `suffix`, and the hash is not to be kept.
 bool IsUnreferenced(const FileInfo& file, std::string_view suffix, const Hashes& keep) {
   const std::string name = NameOf(file);
   if (!IsFile(file) || !name.ends_with(suffix)) return false;
@@ -61,7 +62,7 @@ bool IsUnreferenced(const FileInfo& file, std::string_view suffix, const Hashes&
   return IsHash(hash) && !keep.contains(hash);
 }
 
-// Such files in the folders of two hexadecimal digits below `top`.
+// Returns the unreferenced files in the folders of two hexadecimal digits below `top`.
 std::vector<FilePath> Unreferenced(const FilePath& top, std::string_view suffix, const Hashes& keep,
                                    const CancelToken& token) {
   std::vector<FilePath> paths;
@@ -75,7 +76,8 @@ std::vector<FilePath> Unreferenced(const FilePath& top, std::string_view suffix,
   return paths;
 }
 
-// A file that was spared, or has been written since the plan was made, keeps the folders above it.
+// Removes folders without files. Files that were skipped, or written since the plan was made, keep the folders above
+// them.
 void RemoveEmptyFolders(const FilePath& folder) {
   IgnoringDiskFaults([&] {
     for (const FileInfo& inner : Inside(folder)) {
@@ -156,7 +158,7 @@ class GameCacheJanitor::Sweep {
  private:
   struct Step {
     FilePath path;
-    std::optional<FilePath> target;  // where it goes instead of being deleted
+    std::optional<FilePath> target;  // destination, if the file is moved instead of deleted
   };
 
   std::vector<std::string> RootsBelow(const std::string& relative) const {
@@ -166,7 +168,7 @@ class GameCacheJanitor::Sweep {
     return below;
   }
 
-  // A folder with a kept root somewhere below it.
+  // Plans a folder that contains a kept root at some depth.
   void PlanRoots(const std::string& relative) {
     for (const FileInfo& entry : Inside(cache / relative)) {
       token.ThrowIfCancelled();
@@ -177,7 +179,7 @@ class GameCacheJanitor::Sweep {
     }
   }
 
-  // A folder without one. What is fresh in it stays, and goes with the next release.
+  // Plans a folder without a kept root. Recently changed files stay until the next release.
   void PlanTree(const std::string& relative) {
     const auto carry = CarryOf(relative);
     for (const FileInfo& file : Inside(cache / relative, true)) {
@@ -194,7 +196,7 @@ class GameCacheJanitor::Sweep {
     FilePath from, to;
   };
 
-  // Only between two assembly roots of one role, and only when there is no doubt about either.
+  // Returns a move only between two assembly folders of one role, and only when both are unambiguous.
   std::optional<Carry> CarryOf(const std::string& relative) const {
     constexpr std::size_t VersionDepth = 3, ManifestDepth = 4;
     const auto names = Split(relative, '/');

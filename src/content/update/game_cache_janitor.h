@@ -23,18 +23,19 @@ class GameCacheJanitor {
   };
   struct AssetKeep {
     std::set<std::string> blobs;  // hashes
-    std::set<std::string> roots;  // of assemblers, relative to the cache root: "content/ROLE/VERSION/HASH"
+    std::set<std::string> roots;  // folders of assemblers, relative to the cache root: "content/ROLE/VERSION/HASH"
   };
 
   // Files of an old version of a role are moved into its kept version, so that the unchanged ones need no download.
   Result SweepAssets(AssetBlobDownloader& downloader, const AssetKeep& keep, const CancelToken& token = {});
-  // Keeps what the bank's active manifest refers to. Older generations of its cache go whole, whatever their age.
+  // Keeps everything that the bank's active manifest refers to. Older generations of its cache are deleted completely,
+  // whatever their age.
   Result SweepTextureBank(const FilePath& mediaRoot, std::string_view manifestSha256, const CancelToken& token = {});
   Result SweepAudioBank(const FilePath& mediaRoot, std::string_view manifestSha256, const CancelToken& token = {});
 
   void ResetDeleted() { deleted = processed = planned = 0; }
   int Deleted() const { return deleted; }
-  // The steps of SweepAssets; at least one is planned.
+  // Progress of SweepAssets; at least one step is planned.
   int Processed() const { return processed; }
   int Planned() const { return planned; }
 

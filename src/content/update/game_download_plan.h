@@ -12,8 +12,8 @@
 
 namespace orvessa {
 
-// Files of role sessions that shall be present, each once. One caller fills it, then runs it; it may be extended and
-// run again afterwards.
+// Files of role sessions that must be present, each listed once. A single caller fills the plan, then runs it;
+// afterwards it may be extended and run again.
 class GameDownloadPlan final : public WorkerTasks {
  public:
   int FileCount() const { return static_cast<int>(entries.size()); }
@@ -22,7 +22,7 @@ class GameDownloadPlan final : public WorkerTasks {
   void Add(std::shared_ptr<ContentDeliverySession> session, std::string job, const CatalogDeliveryFile& file);
   Task<> AddFile(std::shared_ptr<ContentDeliverySession> session, std::string job, std::string relative,
                  CancelToken token);
-  // Makes every file present and verified, six at a time. The ledgers are saved however it ends.
+  // Downloads and verifies every file, six at a time. The ledgers are saved even after a failure.
   Task<> Ensure(CancelToken token, GameProgressSink progress = {});
 
   // The verified bytes of a file of at most 32 MiB.
@@ -41,7 +41,7 @@ class GameDownloadPlan final : public WorkerTasks {
   void SaveVerifiedStamps() const;
 
   std::vector<Entry> entries;
-  std::map<std::pair<std::string, std::string>, std::size_t> places;  // by the session's root and the file's path
+  std::map<std::pair<std::string, std::string>, std::size_t> places;  // by root of the session and path of the file
   std::int64_t totalBytes = 0;
   std::atomic<bool> running = false;
 };

@@ -45,7 +45,7 @@ class GameStartupDownload::Run final : public WorkerTasks {
  private:
   static int Count(const std::vector<int>& indexes) { return static_cast<int>(indexes.size()); }
 
-  // Whether the member is one of the set's blobs.
+  // True when the member is one of the required blobs.
   bool Wants(const UIBlob& member, const char* contradiction) const {
     const auto place = set.places.find(member.path);
     if (place == set.places.end()) return false;
@@ -70,7 +70,7 @@ class GameStartupDownload::Run final : public WorkerTasks {
       for (const int index : absent) hashes.push_back(set.blobs[index].Hash());
       sources.downloader->Installation().Forget(std::move(hashes));
     };
-    // Also of a check that is broken off, or they would count as present from then on.
+    // Also runs when the check is interrupted, otherwise missing blobs would count as present from then on.
     AtExit stopped([&] { LogFailure("OVVerify lost files not noted", forget); });
     for (const int index : missing) {
       token.ThrowIfCancelled();
@@ -89,7 +89,7 @@ class GameStartupDownload::Run final : public WorkerTasks {
     Report(true);
   }
 
-  // An archive pays off when it is at most a quarter larger than what is needed of it.
+  // An archive is worthwhile when it is at most a quarter larger than the blobs needed from it.
   void SelectArchives() {
     auto paths = std::make_shared<std::unordered_set<std::string>>();
     for (const int index : missing) paths->insert(set.blobs[index].Path());
@@ -152,7 +152,7 @@ class GameStartupDownload::Run final : public WorkerTasks {
   std::vector<int> missing, selected;  // indexes of blobs, and of archives
   Snapshot<std::unordered_set<std::string>> needed;
   Semaphore transfers{ParallelTransfers};
-  std::mutex reporting;  // of what follows, while several blobs are fetched at once
+  std::mutex reporting;  // guards the members below, while several blobs are downloaded at once
   ReportPace pace;
   std::int64_t readyBytes = 0;
   int readyFiles = 0;
@@ -198,7 +198,8 @@ Task<> GameStartupDownload::Ensure(Sources sources, CancelToken token, GameProgr
   if (!sources.downloader || (sources.archives && !sources.installer)) throw NullArgumentError("sources");
   co_await ToWorker();
   const std::shared_ptr<AssetBlobDownloader> downloader = sources.downloader;
-  // What has arrived need not be hashed again by the next run. A failure to save it must not hide the first one.
+  // Saves the ledger, so that the next run need not hash the downloaded files again. A failure to save it must not hide
+  // the original one.
   AtExit keep([&] { LogFailure("OVVerify ledger not saved", [&] { downloader->SaveVerificationIndex(); }); });
   co_await std::make_shared<Run>(*this, std::move(sources), std::move(progress))->Ensure(token);
   keep.Dismiss();

@@ -20,19 +20,19 @@ class GameStartupDownload final : public WorkerTasks {
  public:
   struct Sources {
     std::shared_ptr<AssetBlobDownloader> downloader;
-    std::shared_ptr<ChannelArchives> installer;  // needed with a catalog
+    std::shared_ptr<ChannelArchives> installer;  // required when `archives` is set
     Snapshot<DownloadArchiveCatalog> archives;
-    InstalledBlobs installed;      // these count as present without a look at the disk
-    bool archivesOnly = false;     // what the archives do not bring stays missing
-    bool requireArchives = false;  // the channel offers nothing else
+    InstalledBlobs installed;      // these count as present without checking the disk
+    bool archivesOnly = false;     // blobs that are in no archive stay missing
+    bool requireArchives = false;  // the channel offers only archives
   };
 
-  // `variant` is the device's kind of textures.
+  // `variant` is the device's texture format.
   static bool IsStartupJob(std::string_view role, const ContentDeliveryJob& job, std::string_view variant);
 
   // A blob that is added again keeps its first scope.
   void Add(const UIBlob& blob, std::string scopePrefix);
-  // Names something that the blobs make up, to tell the player what an update has changed.
+  // Registers a resource that consists of blobs, to tell the player what an update has changed.
   void AddResource(std::string_view key, std::string hash);
   void CompareResources(const InstalledResources& previous);
 
@@ -48,7 +48,7 @@ class GameStartupDownload final : public WorkerTasks {
   class Run;
 
   std::vector<AssetBlobIdentity> blobs;
-  std::vector<std::string> scopes;              // of each blob
+  std::vector<std::string> scopes;              // scope of each blob
   std::unordered_map<std::string, int> places;  // by path
   std::int64_t totalBytes = 0;
   InstalledResources resources;

@@ -100,7 +100,7 @@ int EffectBank::ReadyPacks() const {
       slots, [](const Slot& slot) { return slot.unpacked && slot.unpacked.IsCompleted() && !slot.unpacked.Error(); });
 }
 
-// One that has failed gives the same failure for a while.
+// Returns the pack's task. A failed one is kept for a while before the pack is tried again.
 Task<FilePath> EffectBank::Pack(int index) {
   std::unique_lock lock(gate);
   Slot& slot = slots[index];
@@ -116,7 +116,7 @@ Task<FilePath> EffectBank::Pack(int index) {
   return done.Task();
 }
 
-// A file that is there was written whole, and is trusted by its size.
+// An existing file was written completely, so checking its size is enough.
 Task<> EffectBank::UnpackToDisk(int index, TaskSource<FilePath> done) {
   co_await ToWorker();
   const EffectBankPack& pack = *manifest.packs[index];

@@ -25,16 +25,16 @@ class EffectBank final : public WorkerTasks {
   };
   using Index = std::unordered_map<std::string, Entry>;
 
-  // Fails when the origin gives no release and the device has kept none. The clock outlives the bank.
+  // Fails when the origin provides no release and none is stored on the device. The clock must outlive the bank.
   static Task<std::shared_ptr<EffectBank>> Open(SideReleaseOptions options, Clock* clock, CancelToken token);
-  // These three throw DataError.
+  // The next three functions throw DataError for invalid data.
   static void Validate(const EffectBankManifest& manifest);
   static Index ParseIndex(ByteSpan index, const EffectBankManifest& manifest);
   static Bytes Unpack(ByteSpan blob, const EffectBankPack& pack);
 
   EffectBank(std::shared_ptr<SideRelease> release, EffectBankManifest manifest, Index files, const FilePath& cacheRoot,
              Clock& clock);
-  // Ends what runs in the background.
+  // Cancels background work.
   void Dispose() { lifetime.Cancel(); }
 
   EffectFiles::Reading Read(std::string name);
@@ -49,7 +49,7 @@ class EffectBank final : public WorkerTasks {
  private:
   struct Slot {
     Task<FilePath> unpacked;
-    std::optional<double> failedAt;  // when that was first noticed
+    std::optional<double> failedAt;  // when the failure was first noticed
   };
 
   Task<FilePath> Pack(int index);

@@ -13,8 +13,8 @@ namespace orvessa {
 class EffectBank;
 struct ReleaseSource;
 
-// Opens the effect bank in the background and publishes it to the files. After a failure it waits longer and longer;
-// meanwhile the game is played without effects.
+// Opens the effect bank in the background and makes it available to EffectFiles. Failures are retried after growing
+// pauses, while the game runs without effects.
 class EffectBankOpener final : public MainTasks {
  public:
   static constexpr double EffectPrefetchDelay = 45;
@@ -24,10 +24,10 @@ class EffectBankOpener final : public MainTasks {
 
   // Once a frame. `network` may be null.
   void RequestEffectBank(const ReleaseSource& source, const std::shared_ptr<HttpTransport>& network);
-  // Afterwards it is as new.
+  // Resets this object to its initial state.
   void DisposeEffectBank();
 
-  // Null until it is open.
+  // Returns null until the bank is open.
   const EffectBank* Bank() const { return bank.get(); }
   int Failures() const { return pause.Failures(); }
 

@@ -11,13 +11,13 @@
 
 namespace orvessa {
 
-// Through it the loaders ask for delivered files. A read waits until a reader is published. Called on the main thread;
-// its tasks do not need that thread to end.
+// Access to the delivered files for the loaders. Reads wait until a reader is set. Call it on the main thread; its
+// tasks do not need that thread to complete.
 class EffectFiles {
  public:
   static constexpr std::string_view Components = "SkillEffects/components/", Meshes = "SkillEffects/meshes/",
                                     Textures = "SkillEffects/textures/";
-  using Reading = Task<std::optional<Bytes>>;  // nothing: there is no such file
+  using Reading = Task<std::optional<Bytes>>;  // nothing when the file does not exist
   using Reader = std::function<Reading(std::string name)>;
 
   ~EffectFiles() { Reset(); }
@@ -25,7 +25,7 @@ class EffectFiles {
   static bool IsIn(std::string_view folder, std::string_view resource);
   static bool Banked(std::string_view resource);
 
-  // Only the first counts. An empty one: there are no files.
+  // Sets the reader; only the first call counts. An empty reader means that there are no files.
   void SetReader(Reader reader) { ready.SetResult(std::move(reader)); }
   bool HasReader() const { return ready.IsCompleted(); }
   // Cancels the reads that wait. Later ones wait for the next reader.
@@ -39,7 +39,7 @@ class EffectFiles {
   TaskSource<Reader> ready;
 };
 
-// For warming up outside the frame: asks once in a millisecond, for ten seconds at most.
+// Waits for a condition, checking it once a millisecond for at most ten seconds. For preloading outside the frame.
 bool BlockUntil(const std::function<bool()>& done);
 
 }  // namespace orvessa

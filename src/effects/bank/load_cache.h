@@ -12,15 +12,16 @@
 
 namespace orvessa {
 
-// What was made of files, by path. It never waits, and drops the oldest when it is full. A load that gives null is
-// remembered as a bad file; one that fails is forgotten, and starts again at the next question. Main thread.
+// Cache of objects made from files, by path. It never blocks, and removes the oldest entry when full. A load that
+// returns null is remembered as a bad file; a failed one is forgotten, and starts again on the next request. Main
+// thread.
 template <class T>
 class LoadCache {
  public:
   static constexpr std::size_t MaximumLoads = 32;
   using Load = Task<Snapshot<T>>;
   using Start = std::function<Load(const std::string& path)>;
-  // Sees what has arrived, and may change it. If it gives a further load, that one's result counts instead.
+  // Called with a loaded object, which it may change. If it returns a further load, that one's result is used instead.
   using Finish = std::function<Load(Snapshot<T>&)>;
 
   LoadCache(std::size_t retained, Start start, Finish finish)
@@ -33,7 +34,7 @@ class LoadCache {
     if (!Knows(path) && !Loads(path) && loads.size() < MaximumLoads) (loads[path] = start(path)).Ignore();
   }
 
-  // Nothing while it is not known.
+  // Returns nothing while the result is unknown.
   std::optional<Snapshot<T>> TryGet(const std::string& path) {
     Prefetch(path);
     if (const auto load = loads.find(path); load != loads.end()) Collect(load);

@@ -16,7 +16,7 @@ namespace {
 constexpr Vec3 Up{0, 1, 0};
 constexpr float ArrowLength = 0.2f, ArrowFletchLength = 0.045f, ArrowFletchSpread = 0.016f, ArrowShaftWidth = 0.007f,
                 ArrowFletchWidth = 0.012f, ArrowEmbedDepth = 0.05f;
-constexpr float ArrowImpactHeight = 0.6f;  // of the way from the feet to the head
+constexpr float ArrowImpactHeight = 0.6f;  // share of the height from feet to head
 constexpr float Speed = 28, ShortestFlight = 0.08f, LongestFlight = 0.65f, StuckSeconds = 8, MissedSeconds = 0.2f;
 constexpr float HeadTop = 0.12f, FallbackHand = 1.1f, FallbackHead = 1.6f;
 constexpr float ViewMargin = 0.15f;
@@ -26,7 +26,7 @@ struct Figure {
   Vec3 body, hand, head;
 };
 
-// Nothing for one whose avatar is switched off.
+// Returns nothing for an actor whose avatar is disabled.
 std::optional<Figure> TryPose(const WorldEntity& actor, const EffectFrame& frame) {
   const Vec3 feet = frame.Body(actor);
   Figure figure{feet + Up * HeadTop, feet + Up * FallbackHand, feet + Up * FallbackHead};

@@ -9,14 +9,14 @@
 
 namespace orvessa {
 
-// Arrows that fly, and stick for a while in whom they hit. Each is three lines from a small pool.
+// Arrows that fly, and remain in their target for a while. Each consists of three lines from a small pool.
 class BowArrows {
  public:
   static constexpr int MinimumRenderers = 8, MaximumRenderers = 48, MaximumArrows = 24;
 
   explicit BowArrows(int rendererBudget);
 
-  // For the blow of somebody with a bow. It lands at the cue's time.
+  // Launches an arrow for an attack with a bow. It lands at the cue's time.
   bool LaunchArrow(const CombatCue& cue, const EffectFrame& frame);
   void DrawArrows(const EffectFrame& frame, const ViewportTest& viewport, Vec3 player);
 
@@ -29,12 +29,12 @@ class BowArrows {
 
  private:
   struct BowArrow {
-    // The tip and the direction, so many seconds after it has landed; before that they are negative.
+    // Returns the tip and the direction. `landed` counts the seconds since the impact, and is negative before it.
     Ray At(double landed) const;
 
     CombatCue cue;
     Vec3 origin, direction;
-    Ref<SceneObject> target;           // never set: it had no avatar
+    Ref<SceneObject> target;           // unset when the target had no avatar
     Vec3 localImpact, localDirection;  // in the target's space
     float flight;
   };

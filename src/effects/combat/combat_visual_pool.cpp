@@ -81,7 +81,8 @@ void CombatVisualPool::CandidateFor(int id, const EffectFrame& frame, Vec3 playe
   if (!actor->HasCombatVisuals() && !WeaponEnchantEffects::MayGlow(*actor)) return;
   const Vec3 feet = frame.Body(*actor);
   const Candidate candidate{frame.PriorityOf(id), glm::distance(feet, player), id};
-  // From nearby, a metre above the feet is above the screen; from far above, the feet may be below it.
+  // Tests the feet and a point a metre above them: from nearby the upper point may be off the screen, from far above
+  // the feet.
   const bool seen = viewport.Contains(feet, ViewMargin) || viewport.Contains(feet + Vec3(0, ViewLift, 0), ViewMargin) ||
                     candidate.priority == EffectFrame::Own;
   if (seen && candidate.distance <= EffectFrame::Reach(candidate.priority)) candidates.push_back(candidate);

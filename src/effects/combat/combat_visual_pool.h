@@ -9,8 +9,8 @@ namespace orvessa {
 class MainCombatPresentation;
 class WorldActorWindow;
 
-// Drives all that is shown of a fight: hands the cues to arrows and skill effects, and chooses the actors whose casts,
-// states and weapons are seen.
+// Controls the visuals of combat: passes the cues to arrows and skill effects, and chooses the actors whose casts,
+// states and weapons are shown.
 class CombatVisualPool {
  public:
   static constexpr std::size_t MaximumCandidates = 256;
@@ -19,7 +19,7 @@ class CombatVisualPool {
   CombatVisualPool(EffectAssets& assets, int rendererBudget, bool sourceAssets);
   ~CombatVisualPool();
 
-  // Once a frame. Without a selection all actors of the world are looked at.
+  // Called once a frame. Without a selection all actors of the world are considered.
   void StepSelected(const EffectFrame& frame, MainCombatPresentation& presentation, const WorldActorWindow* selection);
   void Step(const EffectFrame& frame, MainCombatPresentation& presentation) {
     StepSelected(frame, presentation, nullptr);
@@ -27,7 +27,7 @@ class CombatVisualPool {
 
   const BowArrows& Arrows() const { return arrows; }
   SourceSkillEffects& SourceEffects() { return sourceEffects; }
-  // Null until the library is there.
+  // Returns null until the library is loaded.
   const WeaponEnchantEffects* Weapons() const { return weapons ? &*weapons : nullptr; }
 
  private:

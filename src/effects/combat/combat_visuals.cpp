@@ -46,7 +46,7 @@ void CombatVisuals::UpdateWorldEmitters() {
 void CombatVisuals::ResetCombatVisuals() {
   if (worldEmitters) worldEmitters->Reset();
   ResetCombatVisualPool();
-  // The timers of the actors go with the world's store.
+  // The actors' timers are reset together with the world's store.
   if (client.session) client.session->CombatPresentation().Reset(nullptr);
 }
 

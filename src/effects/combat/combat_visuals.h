@@ -17,7 +17,7 @@ struct ActorState;
 struct ClientState;
 struct EffectFrame;
 
-// Gives the session's fight and the world's emitters their frame. Both are made when they are first needed.
+// Updates the session's combat effects and the world's emitters in every frame. Both are created when first needed.
 class CombatVisuals {
  public:
   static constexpr int RendererBudget = 24;
@@ -27,9 +27,9 @@ class CombatVisuals {
 
   void UpdateCombatVisuals();
   void UpdateWorldEmitters();
-  // When the session ends.
+  // Called when the session ends.
   void ResetCombatVisuals();
-  // When a region is prepared: what flies is gone, the timers of the actors stay.
+  // Called when a region is being prepared: removes flying effects, but keeps the actors' timers.
   void ResetCombatVisualPool();
 
   // Both may be null.

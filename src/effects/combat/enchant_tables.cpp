@@ -58,7 +58,7 @@ EnchantTables::Flow EnchantTables::Placement(int row, int column) const {
 
 int EnchantTables::OptionQuality(int option) const {
   const std::vector<std::int32_t>& runs = variation->qualityRuns;
-  std::size_t begun = 0;  // how many runs begin at or below the option
+  std::size_t begun = 0;  // number of runs that begin at or below the option
   for (std::size_t end = runs.size() / 2; begun < end;) {
     const std::size_t middle = (begun + end) / 2;
     runs[2 * middle] <= option ? begun = middle + 1 : end = middle;

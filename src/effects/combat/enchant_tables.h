@@ -6,7 +6,7 @@
 
 namespace orvessa {
 
-// What an enchanted or augmented weapon shows, by the tables.
+// Looks up the effects of an enchanted or augmented weapon in the tables.
 class EnchantTables {
  public:
   static constexpr int MaximumLevel = 30;
@@ -16,21 +16,21 @@ class EnchantTables {
     bool operator==(const Weapon&) const = default;
   };
   struct Flow {
-    std::string_view component{};  // empty: none
+    std::string_view component{};  // empty when there is none
     Vec3 offset{};
     float scale = 1;
   };
   struct Look {
-    Flow first, second;  // the second is for the left one of two
+    Flow first, second;  // `second` is for the left weapon of a pair
     std::optional<std::pair<Color, Color>> radiance{};
   };
 
-  // The items outlive it.
+  // `items` must outlive the object.
   explicit EnchantTables(const EffectData::Items& items);
 
   bool Usable() const { return !rowByItem.empty(); }
   bool Lists(int item) const { return rowByItem.contains(item); }
-  // Nothing for one that shows nothing.
+  // Returns nothing for a weapon without effects.
   std::optional<Look> LookOf(const Weapon& weapon) const;
 
  private:

@@ -110,7 +110,7 @@ void WeaponEnchantEffects::Shell(Hand& hand, const Values& colors) {
   std::vector<Renderer*> parts;
   hand.model->Collect(parts, Include::Everything);
   for (const Renderer* part : parts) {
-    if (part->Owner().name == ShellName) continue;  // of the one who held this model last
+    if (part->Owner().name == ShellName) continue;  // left by the previous holder of this model
     Owned<SceneObject> shell(SceneObject::Create(std::string(ShellName), &part->Owner()));
     Renderer* copy = CopyShape(*part, *shell);
     if (!copy) continue;

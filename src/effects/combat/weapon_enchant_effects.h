@@ -21,7 +21,8 @@ class WeaponEnchantEffects {
   static bool MayGlow(const WorldEntity& actor);
   bool Ready() const;
 
-  // A frame: who is not visited between these two loses his radiance. The first six keep theirs.
+  // Call Begin and End in every frame. An actor that is not visited in between loses his effects. The first six actors
+  // keep theirs.
   void Begin() { ++frame; }
   void Visit(const WorldEntity& actor, SceneObject& avatar, const IWeaponModels& models, double now,
              const Camera* camera);
@@ -34,7 +35,7 @@ class WeaponEnchantEffects {
   struct Hand {
     Ref<SceneObject> model;
     EnchantTables::Flow flow{};
-    std::string awaited{};  // the flow's component, until it is there
+    std::string awaited{};  // component of the flow while it is loading
     Snapshot<EffectData::Component> component{};
     std::vector<int> missing{};  // its emitters that wait for a texture or a mesh
     EmitterPool::Held emitters{};

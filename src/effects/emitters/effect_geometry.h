@@ -5,14 +5,14 @@
 // The file of a mesh that particles are copies of. Its axes and metres are the engine's, but for the sign of x.
 namespace orvessa::SourceSkillEffectData {
 
-// One draw.
+// Part of the mesh that is one draw.
 struct Section {
   int VertexCount() const { return int(positions->size() / 3); }
 
   std::string texture{};
   std::optional<std::vector<float>> positions, uv;
   std::optional<std::vector<std::int32_t>> indices;
-  std::optional<std::vector<std::int32_t>> vertices{};  // of an animated mesh: where each vertex stands in a frame
+  std::optional<std::vector<std::int32_t>> vertices{};  // for an animated mesh: index of each vertex in a frame
 };
 void Fields(auto& json, Section& section) {
   json("texture", section.texture);
@@ -26,7 +26,7 @@ struct Geometry {
   std::vector<Section> sections;
   std::int32_t vertexCount = 0, frameCount = 0;  // without frames it is not animated
   float rate = 0;
-  Vector frameMin, frameSpan;  // the box over which a frame's 16-bit numbers run
+  Vector frameMin, frameSpan;  // range of a frame's 16-bit numbers
   std::string frameAsset;
 };
 void Fields(auto& json, Geometry& geometry) {

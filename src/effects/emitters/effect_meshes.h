@@ -8,7 +8,7 @@ namespace orvessa {
 
 struct EffectMesh {
   Snapshot<EffectData::Geometry> geometry;
-  Snapshot<std::vector<Vec3>> frames{};  // one after the other; null when it is not animated
+  Snapshot<std::vector<Vec3>> frames{};  // frame after frame; null when not animated
 };
 
 // The meshes of effects. Files are read and decoded on workers.
@@ -26,7 +26,7 @@ class EffectMeshes {
   static Snapshot<std::vector<Vec3>> DecodeFrames(const EffectData::Geometry& geometry, ByteSpan file);
 
   void Prefetch(const std::string& path);
-  // Nothing while it loads; null for a mesh that will not come.
+  // Returns nothing while the mesh is loading; null for one that cannot be loaded.
   std::optional<Snapshot<EffectMesh>> TryGet(const std::string& path);
   void Pump() { cache.Pump(); }
   void LoadMeshBlocking(const std::string& path);

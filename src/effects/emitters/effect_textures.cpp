@@ -20,7 +20,7 @@ void Fields(auto& json, BankMap& map) {
 
 enum Factor { Zero, One, DstColor, SrcColor, SrcAlpha = 5, OneMinusSrcColor, OneMinusSrcAlpha = 10 };
 
-// Source and destination.
+// Returns the blend factors of source and destination.
 std::pair<int, int> Blend(int drawStyle) {
   switch (drawStyle) {
     case EffectData::StyleSolid: return {One, Zero};
@@ -35,7 +35,7 @@ std::pair<int, int> Blend(int drawStyle) {
 
 std::string_view FileName(std::string_view path) { return path.substr(path.rfind('/') + 1); }
 
-// Nothing for a file that is missing, broken or too large.
+// Returns nothing for a missing, damaged or oversized file.
 Task<std::optional<Bitmap>> Decode(EffectFiles::Reading reading) {
   co_await ToWorker();
   const std::optional<Bytes> file = co_await reading;

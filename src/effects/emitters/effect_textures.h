@@ -11,8 +11,8 @@ namespace orvessa {
 
 class TextureBank;
 
-// The textures and materials that emitters draw with. Each is loaded once: from the game's texture bank if that has
-// it, and else from the effect files. Those that nobody holds stay for a while.
+// Textures and materials for emitters. Each texture is loaded once, from the game's texture bank or, if that does not
+// contain it, from the effect files. Unused ones are kept for a while.
 class EffectTextures final : public MainTasks {
  public:
   static constexpr int IdleRetained = 160, LargestSide = 4096;
@@ -21,15 +21,16 @@ class EffectTextures final : public MainTasks {
   EffectTextures(const EffectFiles& files, Clock& clock);
   ~EffectTextures();
 
-  // May be null. What has failed gets another chance.
+  // `bank` may be null. Failed textures are tried again.
   void UseBank(std::shared_ptr<TextureBank> bank);
-  // Starts to load one that the bank has.
+  // Starts loading a texture if the bank contains it.
   void Warm(const std::string& path);
 
-  // Held until Release. Null: not now; Pending says whether to ask again.
+  // Returns a texture, which stays loaded until Release. Null when it is not available now; Pending tells whether to
+  // ask again.
   Texture* Acquire(const std::string& path);
   bool Pending(const std::string& path) const;
-  // Of a texture that is held.
+  // Returns the material for an acquired texture.
   Material* MaterialOf(const std::string& path, Shader& shader, int drawStyle);
   void Release(const std::string& path);
   void TrimIdle(int keep);
@@ -43,7 +44,7 @@ class EffectTextures final : public MainTasks {
     State state = State::Loading;
     bool fromBank = false;
     int references = 0;
-    double retryAt = 0;  // of one that is unreadable
+    double retryAt = 0;  // for an unreadable texture
     Owned<Texture> texture{};
     std::map<std::pair<ObjectId, int>, Owned<Material>> materials{};
   };
@@ -57,7 +58,7 @@ class EffectTextures final : public MainTasks {
 
   const EffectFiles& files;
   Clock& clock;
-  std::map<std::string, Entry> entries;  // one that is loading is never removed by others
+  std::map<std::string, Entry> entries;  // an entry that is loading is removed only by its own load
   std::list<std::string> idle;           // the oldest first
   std::optional<std::map<std::string, std::string, std::less<>>> bankIds;
   std::shared_ptr<TextureBank> bank;

@@ -15,7 +15,7 @@ int Points(const Beam& beam) { return Bounded(std::max(beam.lowPoints, beam.high
 int Sheets(const Beam& beam) { return std::max(1, beam.sheets); }
 float Squared(Vec3 v) { return glm::dot(v, v); }
 
-// Overwrites the points.
+// Evaluates the curve; overwrites `control`.
 Vec3 Bezier(std::span<Vec3> control, float t) {
   for (std::size_t left = control.size() - 1; left > 0; --left) {
     for (std::size_t j = 0; j < left; ++j) control[j] += (control[j + 1] - control[j]) * t;

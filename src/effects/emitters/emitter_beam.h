@@ -7,27 +7,28 @@
 
 namespace orvessa {
 
-// The particles of an emitter as ribbons: from the particle to an end, bent by noise or by a swinging curve.
+// Draws the particles of an emitter as ribbons from the particle to an end point, bent by noise or by an oscillating
+// curve.
 class EmitterBeam {
  public:
   static constexpr int MaximumBeamPoints = 64;
 
   struct Placement {
-    Vec3 start;  // in the record's units
+    Vec3 start;  // in the units of the record
     Quat frame;
     Vec3 shift;
     float scale, halfWidth, age;
-    Mat3 facing;  // the camera's
+    Mat3 facing;  // axes of the camera
   };
 
   static int VertexCount(const EffectData::Beam& beam);
   static EffectData::Section BeamSection(const EffectData::Beam& beam);
 
-  // The record outlives the use.
+  // `record` must outlive the beam's use.
   void ConfigureBeam(const EffectData::Beam& record, int capacity, std::uint32_t seed);
   // The shape for one life of a particle.
   void ResampleBeam(int index, const Particle& particle);
-  // Their positions only.
+  // Writes only the positions of the vertices.
   void WriteBeam(int index, const Placement& at, std::span<ParticleVertex> vertices) const;
 
  private:

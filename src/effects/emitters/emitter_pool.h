@@ -10,7 +10,7 @@ namespace orvessa {
 class EmitterPool {
  public:
   using Outcome = SourceSkillEmitter::Outcome;
-  using Held = std::vector<int>;  // the slots of one effect
+  using Held = std::vector<int>;  // slots used by one effect
   struct Amount {
     int emitters = 0, particles = 0, vertices = 0;
     bool operator==(const Amount&) const = default;
@@ -21,19 +21,20 @@ class EmitterPool {
 
   const Amount& Used() const { return used; }
   bool HasRoomFor(const Amount& more) const;
-  // The particles that it asks for, and what it would take of an empty pool. Nothing when even that is too small.
+  // Number of particles that the component asks for, and its cost in an empty pool. Nothing when even an empty pool is
+  // too small.
   int ParticlesWanted(const EffectData::Component& component) const;
   std::optional<Amount> Need(const EffectData::Component& component) const;
-  // The one that Take uses next. Nothing when all are taken.
+  // Returns the slot that Take uses next; nothing when all are taken.
   std::optional<int> FreeSlot() const;
 
-  // Adds the component's emitter `index` to `held`. Without a free slot: OverBudget.
+  // Adds the component's emitter `index` to `held`. Returns OverBudget when no slot is free.
   Outcome Take(const Snapshot<EffectData::Component>& component, int index, std::uint32_t seed, Held& held);
   void Release(Held& held);
 
   SourceSkillEmitter& operator[](int slot) const { return *slots[slot]; }
   float Duration(const Held& held) const;
-  // Gives the number of particles that are shown.
+  // Returns the number of visible particles.
   int Sample(const Held& held, const EmitterMoment& moment) const;
   void Hide(const Held& held) const;
 

@@ -1,4 +1,4 @@
-// SourceSkillEmitter in every frame: from an age to vertices.
+// The part of SourceSkillEmitter that runs in every frame: computes the vertices for an age.
 #include <algorithm>
 #include <numbers>
 
@@ -25,7 +25,7 @@ std::optional<Mat3> Basis(Vec3 normal, Vec3 up) {
   return x == Vec3(0) ? glm::mat3_cast(LookAlong(z, up)) : Mat3(x, glm::cross(z, x), z);
 }
 
-// Turned about its own normal.
+// Rotates the axes about their normal.
 Mat3 Spun(const Mat3& axes, float turns) {
   if (turns == 0) return axes;
   const float c = std::cos(FullTurn * turns), s = std::sin(FullTurn * turns);
@@ -43,7 +43,7 @@ int AtlasFrame(const EffectData::Emitter& record, const Particle& particle, floa
 
 }  // namespace
 
-// What holds for all particles of one sample, and what they add up to.
+// Values that are common to all particles of one sample, and their totals.
 struct SourceSkillEmitter::Pass {
   const EmitterMoment& moment;
   Quat orientation;
@@ -178,7 +178,7 @@ Vec4 SourceSkillEmitter::ColorAt(const Particle& particle, float age) const {
   return tint * Vec4(particle.color, fade * spec->opacity);
 }
 
-// Nothing: it faces the camera.
+// Returns the axes of a particle; nothing when it faces the camera.
 std::optional<Mat3> SourceSkillEmitter::Alignment(const Particle& particle, float age, Quat frame,
                                                   const Pass& pass) const {
   if (spec->direction == EffectData::DirectionNone) return {};
@@ -227,7 +227,7 @@ void SourceSkillEmitter::WriteMesh(float age, Vec3 centre, const Mat3& axes, std
   }
 }
 
-// The bounds stay while they hold the particles and are not far too large.
+// Updates the bounds only when they no longer contain the particles or are far too large.
 void SourceSkillEmitter::Show(const Bounds& box) {
   Bounds& bounds = mesh->bounds;
   const bool fits = boundsValid && bounds.Contains(box.Min()) && bounds.Contains(box.Max()) &&

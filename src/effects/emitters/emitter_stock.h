@@ -13,17 +13,17 @@ struct GlowOffer {
   bool brighten = false;
 };
 
-// What all emitters draw with. It outlives them.
+// Resources shared by all emitters. Must outlive them.
 struct EmitterStock {
   explicit EmitterStock(Clock& clock);
 
   EffectFiles files;
   EffectMeshes meshes{files};
   EffectTextures textures;
-  // Null when it is missing or the device cannot run it.
+  // Returns null when the shader is missing or not supported by the device.
   Shader* ParticleShader();
 
-  // Without these two nothing glows.
+  // Both are optional; without them there are no glows.
   std::function<bool()> glowsWanted;
   std::function<void(const GlowOffer&)> reportGlow;
   int emittersMade = 0;
@@ -32,7 +32,7 @@ struct EmitterStock {
   std::optional<Ref<Shader>> shader;
 };
 
-// Null in the same cases.
+// Returns null when the shader is missing or not supported by the device.
 Shader* SupportedShader(std::string_view path);
 
 }  // namespace orvessa

@@ -6,9 +6,10 @@
 
 namespace orvessa {
 
-// How a particle begins. All that it does later follows from this and its age, so nothing is kept from frame to frame.
+// Initial state of a particle. Its later state depends only on this and its age, so nothing needs to be stored between
+// frames.
 struct Particle {
-  // The draws come in a fixed order: the same seed gives the same particle.
+  // Random numbers are drawn in a fixed order, so that the same seed always gives the same particle.
   static Particle Draw(const EffectData::Emitter& record, bool revolving, std::uint32_t& seed);
 
   Vec3 Displacement(Vec3 acceleration, float t) const {
@@ -24,10 +25,10 @@ struct Particle {
   int frame = 0;
   Vec3 location{}, velocity{}, loss{}, size{}, color{}, spin{}, spinRate{}, revolution{}, revolutionCenter{};
 
-  int cycle = -1;  // the rebirth at which these two were taken
+  int cycle = -1;  // the rebirth for which the next two members were set
   Vec3 spawnAnchor{};
   Quat spawnOrientation{};
-  bool written = false;  // its vertices are not zero
+  bool written = false;  // set while its vertices are not zero
 };
 
 struct ParticleVertex {
@@ -38,11 +39,11 @@ struct ParticleVertex {
 
 inline Vec3 Perpendicular(Vec3 v, Vec3 axis) { return v - axis * glm::dot(v, axis); }
 
-// How far particles have circled, when their rate follows a curve.
+// Distance that particles have revolved when their rate follows a curve.
 class RevolutionTable {
  public:
   void Build(std::span<const EffectData::VectorKey> curve, float repeat);
-  // In turns.
+  // Returns the revolutions in full turns.
   Vec3 Revolutions(const Particle& particle, float age) const;
 
  private:

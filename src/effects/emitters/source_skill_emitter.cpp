@@ -101,7 +101,7 @@ SourceSkillEmitter::Outcome SourceSkillEmitter::AcquireTextures(std::span<const 
   return Outcome::Ready;
 }
 
-// A particle's vertices lie together; the indices go section by section, so that each is one draw.
+// The vertices of a particle are adjacent; the indices are grouped by section, so that each section is one draw.
 void SourceSkillEmitter::BuildMesh(std::span<const Section> sections, int capacity) {
   for (const Section& section : sections) {
     const std::vector<float>&xyz = *section.positions, &uv = *section.uv;

@@ -13,10 +13,10 @@ class Camera;
 
 namespace orvessa {
 
-// Effects face along another axis than models: every orientation is followed by this quarter turn.
+// Quarter turn that follows every orientation, because effects face along another axis than models.
 inline const Quat SourceForward{0.70710678f, 0, 0.70710678f, 0};
 
-// Where and when an emitter is shown.
+// Place and time for which an emitter is shown.
 struct EmitterMoment {
   float age = 0;
   bool looping = false;
@@ -25,8 +25,8 @@ struct EmitterMoment {
   float scale = 1;
   const Camera* camera = nullptr;
   int layer = 0;
-  float stopAge = std::numeric_limits<float>::infinity();  // nothing is born after it
-  bool thinFar = false;                                    // far away, every other frame will do
+  float stopAge = std::numeric_limits<float>::infinity();  // no particle is born after this age
+  bool thinFar = false;                                    // when far away, update only every other frame
 };
 
 // One emitter record as a batch of particles in one mesh, with one draw for each texture.
@@ -45,26 +45,26 @@ class SourceSkillEmitter {
   ~SourceSkillEmitter() { Clear(); }
 
   static bool Loading(Outcome outcome) { return outcome == Outcome::TexturePending || outcome == Outcome::MeshPending; }
-  // Starts the loads that it will need. False while its mesh is loading.
+  // Starts loading the resources that the emitter needs. Returns false while its mesh is loading.
   static bool Warm(const EffectData::Emitter& record, EmitterStock& stock);
-  // 0 while its mesh is not there.
+  // Returns 0 while the mesh is not loaded.
   static int VerticesPerParticle(const EffectData::Emitter& record, EmitterStock& stock);
-  static Quat Turn(float pitch, float yaw, float roll);  // turns
+  static Quat Turn(float pitch, float yaw, float roll);  // angles in full turns
 
   // The record has passed Valid. The same record, seed and allowance give the same particles.
   Outcome Configure(Snapshot<EffectData::Emitter> record, std::uint32_t seed, Allowance allowance);
-  // At any age, in any order. Allocates nothing.
+  // May be called with any age, in any order. Allocates no memory.
   void Sample(const EmitterMoment& moment);
   void Hide();
   void Clear();
 
   int Capacity() const { return int(particles.size()); }
   int VertexCount() const { return int(vertices.size()); }
-  float Duration() const { return duration; }  // by then all are dead, unless it loops
+  float Duration() const { return duration; }  // age at which all particles are dead, unless it loops
   float MaxLife() const { return spec ? spec->life.max : 0; }
   int VisibleParticles() const { return visible; }
   bool Enabled() const { return renderer && renderer->IsEnabled(); }
-  // Around the anchor, particle after particle.
+  // Relative to the anchor, particle after particle.
   std::span<const ParticleVertex> Vertices() const { return vertices; }
 
  private:

@@ -16,7 +16,7 @@ struct WorldEmitterTables {
     float drawScale = 1;
   };
   struct NpcEmitter {
-    std::int32_t npc = 0;  // the template
+    std::int32_t npc = 0;  // template id
     std::string component;
     float height = 0;
   };

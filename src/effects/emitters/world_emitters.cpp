@@ -100,7 +100,7 @@ void WorldEmitters::Consider(Site& site, Vec3 focus) {
     pool.Release(site.emitters);
 }
 
-// Whole or not at all.
+// Starts all emitters of the site or none.
 void WorldEmitters::Build(std::size_t rank, double now) {
   Site& site = *order[rank];
   const Snapshot<EffectData::Component> component = assets.GetComponent(site.component);

@@ -9,7 +9,8 @@ namespace orvessa {
 
 class EffectAssets;
 
-// Smoke over a chimney, sparks around a monster. The nearest run; farther ones give way to them.
+// Permanent effects such as smoke above a chimney or sparks around a monster. The nearest ones run and displace those
+// farther away.
 class WorldEmitters {
  public:
   static constexpr int MaximumEmitters = 40, MaximumParticles = 1536, MaximumVertices = 24576, LayerCap = 512;
@@ -19,7 +20,7 @@ class WorldEmitters {
   WorldEmitters(EffectAssets& assets, const WorldEmitterTables& tables);
 
   bool HasNpcEmitter(int templateId) const { return npcComponents.contains(templateId); }
-  // Before every Tick, for as long as it is to be shown.
+  // Call before every Tick while the NPC's effect should be shown.
   void Npc(int objectId, int templateId, Vec3 feet);
   void Tick(Vec3 focus, const Camera* camera, double now);
   void Reset();
@@ -52,7 +53,7 @@ class WorldEmitters {
   std::vector<Site> sites;
   std::unordered_map<int, WorldEmitterTables::NpcEmitter> npcComponents;
   std::map<int, Site> npcSites;
-  std::vector<Site*> order;  // those of this tick, the nearest first
+  std::vector<Site*> order;  // sites of this tick, the nearest first
   int activeSites = 0, visibleParticles = 0;
 };
 

@@ -14,7 +14,7 @@ namespace orvessa {
 namespace {
 
 constexpr Vec3 Up{0, 1, 0};
-constexpr float ReferenceHeight = EffectAnchors::DefaultHeight;  // of a head at which the effects have scale 1
+constexpr float ReferenceHeight = EffectAnchors::DefaultHeight;  // height of a head at which effects have scale 1
 constexpr float SmallestSpoil = 0.5f, LargestSpoil = 6;
 constexpr float DieSide = 0.26f, PipSize = 0.028f, PipLift = 0.131f, PipSpacing = 0.064f;
 constexpr float HopSeconds = 1.1f, HopHeight = 0.6f, RestHeight = 0.15f;

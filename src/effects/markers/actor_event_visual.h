@@ -4,8 +4,8 @@
 
 namespace orvessa {
 
-// On an avatar: the aura of a hero, the burst of a new level, the glow over a spoiled corpse, and the die that was
-// rolled beside it.
+// Effects on an avatar: a hero's aura, the burst for a new level, the glow above a spoiled corpse, and a rolled die
+// beside it.
 class ActorEventVisual final : public Component {
  public:
   static constexpr double LevelSourceMaximumSeconds = 14, DiceSeconds = 4;
@@ -15,10 +15,10 @@ class ActorEventVisual final : public Component {
 
   static bool Wanted(const WorldEntity& actor);
   static bool SpoilWanted(const WorldEntity& actor);
-  // Where the side with so many pips looks.
+  // Direction of the side with this number of pips.
   static Vec3 Face(int face);
 
-  // Once a frame: the first for a player, the second for a dead NPC.
+  // Called once a frame: Step for players, StepCorpse for dead NPCs.
   void Step(const WorldEntity& actor, double now);
   void StepCorpse(const WorldEntity& actor, double now);
   void ReleaseSpoil();
@@ -37,7 +37,7 @@ class ActorEventVisual final : public Component {
   // An effect that lasts as long as its reason.
   struct Aura {
     SourceCubicVisual::Made effect;
-    bool unavailable = false;  // it is not tried again until the reason has ended once
+    bool unavailable = false;  // not tried again until its cause has ended
     bool visible = false;
   };
 

@@ -25,7 +25,7 @@ ActorMarkers::ActorMarkers(ActorState& actors, std::shared_ptr<EffectAssets> ass
 ActorMarkers::~ActorMarkers() = default;
 
 void ActorMarkers::Update(const WorldState& world, double now) {
-  std::erase_if(visuals, [](const auto& row) { return !row.second; });  // it went with its avatar
+  std::erase_if(visuals, [](const auto& row) { return !row.second; });  // destroyed with its avatar
   for (const auto& [id, shown] : actors.visible) {
     const WorldEntity* actor = world.Find(id);
     if (!actor || !shown.avatar || !(visuals.contains(id) || HasSomethingToShow(*actor, now))) continue;

@@ -16,7 +16,7 @@ class WorldState;
 struct ActorState;
 struct MarkerStock;
 
-// Gives an ActorEventVisual to the shown actors that have something to show, and steps them.
+// Adds an ActorEventVisual to shown actors that need one, and updates them.
 class ActorMarkers {
  public:
   ActorMarkers(ActorState& actors, std::shared_ptr<EffectAssets> assets);
@@ -27,7 +27,7 @@ class ActorMarkers {
   // Null while there is no such effect.
   std::unique_ptr<CubicVisual> MakeCubic(int cubicId, int index) const;
 
-  // Null for an actor that has none.
+  // Returns null for an actor without one.
   const ActorEventVisual* Of(int id) const;
   int ActiveEmitters() const;
 

@@ -7,8 +7,8 @@ namespace orvessa {
 
 class EffectAssets;
 
-// What the effects that belong to an actor share. They keep it alive: a body may fade for longer than its feature
-// lives.
+// Resources shared by effects that belong to an actor. The effects keep it alive, because a body may still be fading
+// after the feature has been destroyed.
 struct MarkerStock {
   static constexpr int MaximumEmitters = 48, MaximumParticles = 384, MaximumVertices = 16384, ParticleCap = 64;
 
@@ -42,10 +42,10 @@ class SourceCubicVisual final : public CubicVisual {
   SourceCubicVisual(Stock stock, Recipe recipe) : stock(std::move(stock)), recipe(std::move(recipe)) {}
   ~SourceCubicVisual() override { stock->pool.Release(emitters); }
 
-  // Its age runs from `started`, and without that from the first sample that showed it.
+  // Its age counts from `started` or, if that is not set, from the first sample that showed it.
   bool Sample(Vec3 position, Quat facing, float scale, double now) override;
   void Hide() { stock->pool.Hide(emitters); }
-  // 0 until it was shown.
+  // Returns 0 until it has been shown.
   float Duration() const { return stock->pool.Duration(emitters); }
   bool Unusable() const { return unusable; }
 

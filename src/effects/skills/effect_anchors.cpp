@@ -18,7 +18,7 @@ constexpr Vec3 Up{0, 1, 0};
 constexpr float LowestHead = 0.05f, CylinderRadiusRatio = 0.4f, MinimumCylinderShare = 0.3f,
                 MaximumCylinderShare = 1.6f;
 constexpr float OverheadLift = 0.42f, HandHeight = 1.25f;  // in half heights
-constexpr float UpperShare = 0.6f;                         // of the way from the middle to the head
+constexpr float UpperShare = 0.6f;                         // share of the distance from the middle to the head
 constexpr float SmallestBody = 0.5f, LargestBody = 6;
 
 std::optional<float> Plausible(float height) {

@@ -13,10 +13,10 @@ namespace orvessa {
 class AvatarAnimation;
 struct ShownActor;
 
-// Where on an actor an effect stands: by the bones of its avatar, and without one by what the server says.
+// Finds the position of an effect on an actor: by the bones of its avatar or, without one, by the server's data.
 class EffectAnchors {
  public:
-  static constexpr float DefaultHeight = 0.46f;  // of a head above the feet
+  static constexpr float DefaultHeight = 0.46f;  // height of a head above the feet
 
   enum class Socket { Location, Feet, Head, Overhead, RightHand, LeftHand, Upper };
   struct Placement {
@@ -29,13 +29,14 @@ class EffectAnchors {
 
   static Socket BoneSocket(std::string_view bone);
   static Quat Facing(Vec3 direction);
-  // Above the avatar's feet: in this pose, and when it stands. Nothing without a head that counts.
+  // Height above the avatar's feet: HeadHeight in the current pose, FocusHeight while standing. Nothing without a
+  // usable head.
   static std::optional<float> HeadHeight(const AvatarAnimation* animation, Vec3 feet);
   static std::optional<float> FocusHeight(const SceneObject& avatar, bool onlySourceHead);
-  // Half the body's height by the server's word, unless that does not fit the model.
+  // Returns half the body's height as given by the server, unless that does not fit the model.
   static std::optional<float> ServerHalfHeight(const WorldEntity& actor, std::optional<float> head);
 
-  // By the stage's attachment, bone and offset. Without a stage it is the middle of the body.
+  // Returns the position for the stage's attachment, bone and offset. Without a stage it is the middle of the body.
   Placement Point(const WorldEntity& actor, const EffectData::Binding& stage = {});
   float BodyScale(const WorldEntity& actor) const;
 
@@ -50,7 +51,7 @@ class EffectAnchors {
 
   const EffectFrame& frame;
   WeaponBlade blades;
-  std::map<std::string, Socket> sockets;  // the catalog has only so many bones
+  std::map<std::string, Socket> sockets;  // limited by the number of bones in the catalog
 };
 
 }  // namespace orvessa

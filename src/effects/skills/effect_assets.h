@@ -5,7 +5,7 @@
 
 namespace orvessa {
 
-// All that effects are made of, loaded in the background and shared by whoever shows one. Main thread.
+// All resources of effects, loaded in the background and shared by everything that shows them. Main thread.
 class EffectAssets : public EmitterStock {
  public:
   static constexpr std::size_t ComponentsRetained = 128;
@@ -13,28 +13,28 @@ class EffectAssets : public EmitterStock {
 
   explicit EffectAssets(Clock& clock);
 
-  // ---- The library. Starts to parse it, or takes the result.
+  // ---- Library. Preload starts parsing it, or takes over the result.
   void Preload();
-  // Null until it is parsed, and for good when it is of no use. It stays where it is.
+  // Returns null until the library is parsed, and always when it is unusable. The pointer stays valid.
   const EffectData::Library* Shared();
   const EffectData::Library* LoadBlocking();
-  // In the place of the built-in one, before that is asked for.
+  // Replaces the built-in library. Call it before that is first used.
   void UseLibrary(EffectData::Library own) { library = std::make_shared<EffectData::Library>(std::move(own)); }
 
   // ---- Components. A path outside their folder is as good as a bad file.
   static bool ComponentPath(std::string_view path) { return EffectFiles::IsIn(EffectFiles::Components, path); }
   bool IsLoading(const std::string& path) const { return ComponentPath(path) && !components.Knows(path); }
   void Prefetch(const std::string& path);
-  // Never waits: null while it loads, and for a bad file.
+  // Never blocks: returns null while loading, and for a bad file.
   Snapshot<EffectData::Component> GetComponent(const std::string& path);
-  // Once a frame: takes in the components and meshes that have arrived.
+  // Called once a frame: takes over the components and meshes that have arrived.
   void Pump();
 
-  // These start what will be needed, and say whether nothing is left to wait for.
+  // Both start loading everything that will be needed, and return true when nothing is left to wait for.
   bool Warm(const std::string& path);
   bool WarmSkill(int skill, int level);
 
-  // For warming up outside the frame. They do not wait for a reader.
+  // For preloading outside the frame. These functions do not wait for a reader.
   Snapshot<EffectData::Component> GetComponentBlocking(const std::string& path);
   void WarmSkillBlocking(int skill, int level);
   void WarmAbnormalBlocking(int abnormal);

@@ -2,7 +2,7 @@
 
 #include "effects/skills/effect_component.h"
 
-// The two built-in documents: which components a skill, a state, a shot or a weapon is shown with.
+// The two built-in documents, which assign components to skills, states, shots and weapons.
 namespace orvessa::SourceSkillEffectData {
 
 struct Skill {
@@ -32,8 +32,8 @@ enum Attach {
 struct Binding {
   std::int32_t phase = 0, attach = 0;
   std::string component{};
-  bool target = false;  // it stands on the target, not on the caster
-  bool multi = false;   // once for each target
+  bool target = false;  // placed on the target instead of the caster
+  bool multi = false;   // shown once for each target
   bool projectile = false;
   bool cylinder = false;  // the offset counts in the body's radius and half height
   float scale = 0, delay = 0;
@@ -72,7 +72,7 @@ struct Abnormal {
   std::string component, bone{};
   float scale = 0;
   Vector offset{};
-  bool cylinder = false;  // it grows with the body
+  bool cylinder = false;  // scales with the body
 };
 void Fields(auto& json, Abnormal& abnormal) {
   json("id", abnormal.id);
@@ -97,8 +97,8 @@ void Fields(auto& json, Catalog& catalog) {
 }
 
 struct ShotSet {
-  std::string soulStick, soulBook, spiritStick, spiritBook;  // the charge
-  std::string atk, atkCr;                                    // the hit, and the critical one
+  std::string soulStick, soulBook, spiritStick, spiritBook;  // effects of a charge
+  std::string atk, atkCr;                                    // effects of a normal and a critical hit
 };
 void Fields(auto& json, ShotSet& set) {
   json("soulStick", set.soulStick);
@@ -125,7 +125,7 @@ void Fields(auto& json, NpcShots& shots) {
   json("spirit", shots.spirit);
 }
 
-// What each hand shows of a charge.
+// Effects of a charge on each hand.
 struct WeaponShotType {
   enum Draw { Nothing, Stick, Book };
   std::int32_t lh = Nothing, rh = Nothing;
@@ -164,7 +164,7 @@ void Fields(auto& json, EnchantGrade& grade) {
 
 struct EnchantData {
   std::vector<EnchantGroup> groups;
-  std::vector<std::int32_t> weapons;  // in fives: item, group, parameter row of the right hand, of the left, unused
+  std::vector<std::int32_t> weapons;  // groups of 5: item, group, parameter row of the right hand, of the left, unused
   std::vector<EnchantGrade> grades;
   std::vector<float> paramsFlat;           // rows of 21
   std::vector<std::int32_t> weaponGrades;  // for each weapon
@@ -178,7 +178,7 @@ void Fields(auto& json, EnchantData& data) {
 }
 
 struct VariationData {
-  std::vector<std::int32_t> keys;         // in fives: quality of each option, lowest and highest enchant, weapon type
+  std::vector<std::int32_t> keys;         // groups of 5: two option qualities, lowest and highest enchant, weapon type
   std::vector<std::int32_t> qualityRuns;  // in pairs, ascending: first option, its quality
   std::vector<std::int32_t> weaponTypes;  // for each weapon of the enchant data
   std::vector<std::string> components;    // for each key

@@ -29,7 +29,7 @@ Result ValueAt(std::span<const Key<V>> keys, float t) {
   return keys.back().value;
 }
 
-// How many keys are good, counted from the first.
+// Returns the number of valid keys before the first bad one.
 template <class V>
 std::size_t GoodKeys(const std::vector<Key<V>>& keys) {
   float before = 0;
@@ -96,7 +96,7 @@ std::optional<Component> ParseComponent(std::string_view text) {
     Component component = FromJson<Component>(SkipMark(text));
     if (Valid(component)) return component;
   } catch (const DataError&) {
-    // As good as one that breaks a rule.
+    // Treated like an invalid file.
   }
   return {};
 }

@@ -15,7 +15,7 @@ namespace orvessa::SourceSkillEffectData {
 
 inline constexpr float MaximumLife = 10000;
 
-// One step of xorshift; from 0 to below 1.
+// One step of xorshift. Returns a number from 0 up to, but not including, 1.
 inline float Random(std::uint32_t& seed) {
   seed ^= seed << 13;
   seed ^= seed >> 17;
@@ -23,10 +23,10 @@ inline float Random(std::uint32_t& seed) {
   return float(seed & 0xFFFFFF) / 0x1000000;
 }
 
-// Into the engine's axes and metres.
+// Converts to the engine's axes and metres.
 inline Vec3 Position(Vec3 source) { return Vec3(-source.x, source.z, source.y) * 0.01f; }
 
-// Between the seeds of emitters that belong together.
+// Difference between the seeds of emitters that belong together.
 inline constexpr std::uint32_t SeedStep = 7919;
 
 struct Vector : Vec3 {
@@ -63,7 +63,7 @@ void Fields(auto& json, Range& range) {
 }
 
 struct Range3 {
-  // Braces, because the order of the draws counts.
+  // Braces guarantee the order of the random numbers.
   Vec3 Sample(std::uint32_t& seed) const { return Vec3{x.Sample(seed), y.Sample(seed), z.Sample(seed)}; }
   bool Finite() const { return x.Finite() && y.Finite() && z.Finite(); }
   bool Valid() const { return x.Valid() && y.Valid() && z.Valid(); }
@@ -90,7 +90,7 @@ using ScalarKey = Key<float>;
 using ColorKey = Key<Rgba>;
 using VectorKey = Key<Vector>;
 
-// 1 without keys.
+// Returns 1 when there are no keys.
 float Curve(std::span<const ScalarKey> keys, float t);
 Vec4 Curve(std::span<const ColorKey> keys, float t);
 
@@ -119,7 +119,7 @@ struct Beam {
   static constexpr std::size_t MaximumBezierPoints = 16;
 
   std::int32_t endMode = 0, lowPoints = 0, highPoints = 0;
-  std::int32_t sheets = 0;  // 0: one that turns to the camera
+  std::int32_t sheets = 0;  // 0 for a single sheet that faces the camera
   std::vector<BeamEnd> ends;
   Range distance;
   Range3 lowNoise, highNoise;
@@ -143,7 +143,7 @@ void Fields(auto& json, Beam& beam) {
 }
 
 enum Shape { ShapeBox, ShapeSphere, ShapePolar };
-// Which way a billboard faces: by the camera, by its motion, by the record's normal, or by two of them.
+// Direction that a billboard faces: determined by the camera, its motion, the record's normal, or two of these.
 enum Direction {
   DirectionNone,
   DirectionUp,
@@ -153,7 +153,7 @@ enum Direction {
   DirectionUpAndNormal,
   DirectionRightAndNormal
 };
-enum Coordinates { CoordinatesIndependent, CoordinatesRelative };  // the first stay where they were born
+enum Coordinates { CoordinatesIndependent, CoordinatesRelative };  // independent particles stay where they were born
 enum DrawStyle { StyleSolid, StyleBlend, StyleModulate, StyleScreen, StyleTint, StyleDarken, StyleBrighten };
 
 struct Emitter {
@@ -161,7 +161,7 @@ struct Emitter {
   std::int32_t capacity = 0, shape = 0, direction = 0, coordinateSystem = 0, drawStyle = 0;
   std::int32_t atlasX = 0, atlasY = 0, atlasStart = 0, atlasEnd = 0;
   bool atlasRandom = false;
-  float rate = 0;  // 0: all of them within one life
+  float rate = 0;  // 0 when all are born within one life
   float opacity = 0, actorScale = 0;
   bool fadeIn = false, fadeOut = false, useColor = false, useSize = false;
   float fadeInEnd = 0, fadeOutStart = 0, colorRepeat = 0, sizeRepeat = 0;
@@ -235,7 +235,7 @@ void Fields(auto& json, Emitter& e) {
 struct Component {
   std::string name;
   std::vector<Emitter> emitters;
-  float speed = 0, accSpeed = 0;  // of a projectile
+  float speed = 0, accSpeed = 0;  // for projectiles
 };
 void Fields(auto& json, Component& component) {
   json("name", component.name);
@@ -244,10 +244,10 @@ void Fields(auto& json, Component& component) {
   json("accSpeed", component.accSpeed);
 }
 
-// Whether it is safe to draw. Takes away beams without points, and revolution keys from the first bad one on.
+// Returns whether it can be drawn safely. Removes beams without points, and revolution keys from the first bad one on.
 bool Valid(Component& component);
 bool ValidBeam(const Beam& beam);
-// Nothing for a file that is malformed or not valid.
+// Returns nothing for a malformed or invalid file.
 std::optional<Component> ParseComponent(std::string_view text);
 
 }  // namespace orvessa::SourceSkillEffectData

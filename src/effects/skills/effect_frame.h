@@ -29,7 +29,7 @@ class ViewportTest {
   bool valid = false;
 };
 
-// Who stands where in this frame, and whom the player cares about.
+// Positions of the actors in this frame, and those that matter to the player.
 struct EffectFrame {
   enum Priority { Own, Selected, Bystander };
   static constexpr float PriorityDistance = 96, MaximumDistance = 64;
@@ -40,16 +40,16 @@ struct EffectFrame {
   };
 
   static float Reach(Priority priority) { return priority == Bystander ? MaximumDistance : PriorityDistance; }
-  // A blow may still land on the one whom it has killed.
+  // True when the target is still the one that was attacked. An attack may still land on an actor that it has killed.
   static bool TargetLife(const WorldEntity& target, std::int64_t queuedLifetime, double due);
 
   Priority PriorityOf(int id) const;
   Priority PriorityOf(int source, int target) const { return std::min(PriorityOf(source), PriorityOf(target)); }
-  // Null for one that the world does not have.
+  // Returns null for an actor that is not in the world.
   std::shared_ptr<WorldEntity> Hold(int id) const;
-  // Where it is shown, or else where the server has it.
+  // Returns the position at which the actor is shown, or else the server's.
   Vec3 Body(const WorldEntity& actor) const;
-  // Empty when one of them has left, or lives another life.
+  // Returns an empty result when either actor has left or has been replaced since.
   Actors Current(const CombatCue& cue) const;
 
   const WorldState* world = nullptr;

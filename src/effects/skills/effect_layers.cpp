@@ -20,14 +20,14 @@ EffectLayers::Reject Refuse(EffectLayers::Reject reason, std::string_view counte
   return reason;
 }
 
-// How long an emitter will run that cannot be configured yet.
+// Expected duration of an emitter that cannot be configured yet.
 float ExpectedDuration(const EffectData::Emitter& record) {
   const auto count = float(std::clamp(record.capacity, 1, EffectLayers::ParticleCap));
   const float rate = record.rate > 0 ? record.rate : count / std::max(record.life.max, 0.01f);
   return (count - 1) / rate + record.delay.max + record.life.max;
 }
 
-// The lowest goes first; nothing: it does not give way to that one.
+// Order in which layers are removed, lowest first; nothing when `layer` must not make room for `wanting`.
 std::optional<std::pair<int, double>> Dispensability(const EffectLayer& layer, const EffectLayer& wanting) {
   if (layer.Releasing()) return {{0, -layer.priority}};
   if (layer.priority > wanting.priority) return {{1, -layer.priority}};
@@ -141,7 +141,7 @@ EffectLayers::Reject EffectLayers::Defer(const LayerRequest& request) {
   return Refuse(RejectBudget, "Combat.SourceReject.Budget");
 }
 
-// Nobody is evicted for one that an empty pool could not hold either.
+// Removes nothing for a layer that would not fit an empty pool either.
 bool EffectLayers::MakeRoom(const EffectLayer& layer) {
   const EmitterPool::Amount wanted{int(layer.component->emitters.size()), pool.ParticlesWanted(*layer.component)};
   if (wanted.particles > MaximumParticles || !pool.Need(*layer.component)) return false;
@@ -217,7 +217,7 @@ void EffectLayers::End() {
     return layer.kind != LayerKind::Timed && layer.touched != frameNumber && !layer.Releasing();
   });
   for (EffectLayer& layer : groups) {
-    if (!layer.Releasing()) FillLate(layer);  // it may evict others, never itself
+    if (!layer.Releasing()) FillLate(layer);  // may remove other layers, but never itself
   }
   for (EffectLayer& layer : groups) Draw(layer, thinFar);
   GamePerformance::Counter("Combat.SourceEmitters", activeEmitters);

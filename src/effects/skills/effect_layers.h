@@ -8,14 +8,14 @@
 
 namespace orvessa {
 
-// The effects of skills, shots and states, under one budget. What matters less to the player makes room for what
-// matters more.
+// Effects of skills, shots and states, under a common budget. Those that matter less to the player make room for more
+// important ones.
 class EffectLayers {
  public:
   static constexpr int MaximumEmitters = 64, MaximumParticles = 512, MaximumVertices = 24576, ParticleCap = 64;
   static constexpr double BudgetRetrySeconds = 0.2;
 
-  // Why a layer is not shown, in the words of the log. Empty: it is shown.
+  // Reason for not showing a layer, as written to the log. Empty when it is shown.
   using Reject = std::string_view;
   static constexpr Reject RejectNotReady = "not-ready", RejectAdmission = "admission", RejectBroken = "broken",
                           RejectLoading = "loading", RejectBudget = "budget", RejectUnusable = "unusable";
@@ -24,19 +24,19 @@ class EffectLayers {
 
   bool Ready() const { return enabled && assets.Shared() && assets.ParticleShader(); }
 
-  // ---- A frame: Begin, Expire, what is added, End.
+  // ---- Steps of a frame: Begin, Expire, all Add and Touch calls, End.
   void Begin(const EffectFrame& inputs);
   void Expire();
-  // Asking again for the same keeps it alive.
+  // Adds a layer, or keeps it alive if it already exists.
   Reject Add(const LayerRequest& request, const EffectData::Binding& stage);
-  // Only that: whether it is there already.
+  // Keeps an existing layer alive; returns whether there is one.
   bool Touch(const LayerRequest& request);
   void RemoveEarlier(const WorldEntity& source, int code, double before);
   void End();
 
-  // By the player's setting and the distance. A refusal is counted.
+  // Decides by the player's setting and the distance. Refusals are counted.
   bool Admitted(const WorldEntity& source, const WorldEntity& target) const;
-  // For a layer that will not be shown: one warning for each skill and component.
+  // Reports a layer that will not be shown, with one warning for each skill and component.
   void Report(int skill, const std::string& component, std::string_view reason, EffectFrame::Priority priority);
 
   const EffectFrame& Frame() const { return frame; }

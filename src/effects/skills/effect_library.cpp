@@ -18,7 +18,7 @@ Items ParseItems(std::string_view text) {
   try {
     if (Items items = FromJson<Items>(text); items.schema == 1) return items;
   } catch (const DataError&) {
-    // Skills are shown without them.
+    // Skills are shown without the items.
   }
   return {};
 }

@@ -14,10 +14,10 @@ class Library {
   // FormatError for a malformed catalog. Items that are missing or bad are as good as empty.
   static Library Parse(std::string_view catalog, std::string_view items);
 
-  // False for a catalog of another schema, with a list missing or with a visual twice.
+  // False for a catalog with another schema, a missing list or a duplicate visual.
   bool Ready() const { return ready; }
   std::span<const std::int32_t> Resolve(int skill, int level) const;
-  // One that is there has its stages.
+  // Returns null for an unknown visual. An existing one always has stages.
   const Visual* GetVisual(int id) const;
   std::span<const Abnormal> GetAbnormals(int id) const;
   const Items& GetItems() const { return items; }

@@ -10,7 +10,7 @@ namespace {
 
 using EffectData::WeaponShotType;
 
-// The wire knows more grades than there are sets: three of them are S.
+// The protocol has more grades than there are sets: three of them are S.
 int SetOfGrade(int grade) { return grade >= 8 ? 6 : std::clamp(grade, 0, 5); }
 
 WeaponShotType WeaponDraw(const EffectData::Items& items, const WorldEntity& actor, std::string_view family) {

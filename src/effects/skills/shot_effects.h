@@ -4,8 +4,8 @@
 
 namespace orvessa {
 
-// Shots: the flash on the weapon that is charged, and the one on whom it hits. One that cannot be shown at once waits
-// for a moment.
+// Effects of shots: the flash on the weapon that is charged, and the one on the target that is hit. If it cannot be
+// shown at once, it is retried for a moment.
 class ShotEffects {
  public:
   static constexpr std::size_t MaximumPendingShots = 8;
@@ -16,7 +16,7 @@ class ShotEffects {
   // Nothing for the shot of an NPC.
   static std::optional<int> GradeOfSkill(int skill);
 
-  // True: it is shown, or waits.
+  // Both return true when the effect is shown or will be retried.
   bool ShotHit(const CombatCue& cue);
   bool ShotCharge(const CombatCue& cue);
   void Prefetch(const EffectData::Library& library);

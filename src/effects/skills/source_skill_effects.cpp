@@ -47,7 +47,7 @@ bool SourceSkillEffects::Cast(const std::shared_ptr<WorldEntity>& actor) {
   if (!target) target = actor;
   if (!layers.Admitted(*actor, *target)) return false;
 
-  // What flies and strikes later is loaded while the cast lasts.
+  // Loads the effects of the flight and the hit during the cast.
   if (castWarm.size() >= MaximumCastsWarmed && !castWarm.contains(actor->objectId)) castWarm.clear();
   if (CastWarm& warm = castWarm[actor->objectId]; !warm.done || warm.revision != cast.animationRevision)
     warm = {cast.animationRevision, assets.WarmSkill(cast.castSkillId, cast.castSkillLevel)};

@@ -4,8 +4,8 @@
 
 namespace orvessa {
 
-// Turns what happens in a fight into layers: a skill while it charges, when it is released and where it lands, the
-// states of an actor, and shots.
+// Creates layers for the events of a fight: a skill while it is cast, when it is released and where it hits, the states
+// of an actor, and shots.
 class SourceSkillEffects {
  public:
   static constexpr std::size_t MaximumPendingStages = 32;
@@ -15,9 +15,9 @@ class SourceSkillEffects {
   SourceSkillEffects(EffectAssets& assets, bool enabled)
       : layers(assets, enabled), shots(assets, layers), assets(assets) {}
 
-  // A frame: Begin, the cues, then in every frame the casts and states that are to stay, End.
+  // Steps of a frame: Begin, the cues, the casts and states that should stay visible, End.
   void Begin(const EffectFrame& frame);
-  // True when something of it is shown, or will be.
+  // Returns true when any part of it is shown, or will be.
   bool Launch(const CombatCue& cue);
   bool Cast(const std::shared_ptr<WorldEntity>& actor);
   bool Abnormals(const std::shared_ptr<WorldEntity>& actor);
@@ -34,7 +34,7 @@ class SourceSkillEffects {
     const EffectData::Binding* binding;
     double start;
     float flight;
-    bool budget = false;  // what it waits for: room, or else its component
+    bool budget = false;  // waits for room in the budget; otherwise for its component
   };
   struct CastWarm {
     std::int64_t revision = 0;
@@ -50,7 +50,7 @@ class SourceSkillEffects {
   EffectAssets& assets;
   std::vector<Stage> pendingStages, retried;
   std::unordered_map<int, CastWarm> castWarm;
-  EffectData::Binding state;  // used again, because a state without room is asked for in every frame
+  EffectData::Binding state;  // reused, because a state without room is requested in every frame
   bool shotsPrefetched = false, levelUpWarmed = false;
 };
 

@@ -15,17 +15,17 @@ namespace orvessa {
 class WorldWeather;
 struct WorldEntity;
 
-// What actors leave behind: prints in snow, and rings on water.
+// Tracks of actors: footprints in snow, and rings on water.
 class ActorTracks {
  public:
-  // `player` gives where he is, if there is one.
+  // `player` returns the player's position, if there is one.
   ActorTracks(Drawing& drawing, const Frame& frame, const WorldWeather& weather,
               std::function<std::optional<Vec3>()> player);
 
-  // For each shown actor, once he is placed: `feet` is where he is drawn, `logical` where the server has him.
-  // The server leaves him "moving" after he has arrived, so `underWay` says whether he still is.
+  // Called for each shown actor after it has been placed: `feet` is where it is drawn, `logical` the server's position.
+  // The server leaves actors "moving" after they have arrived, so `underWay` tells whether it is really still moving.
   void Observe(const WorldEntity& actor, Vec3 feet, Vec3 logical, bool underWay);
-  // After all actors.
+  // Called after all actors have been observed.
   void Tick();
   void Forget(int id);
   void Clear();
@@ -41,7 +41,7 @@ class ActorTracks {
   const Frame& frame;
   const WorldWeather& weather;
   std::function<std::optional<Vec3>()> player;
-  std::unordered_map<int, double> swimRipples, puddleSteps;  // when an actor's next ring is due
+  std::unordered_map<int, double> swimRipples, puddleSteps;  // time of each actor's next ring
 };
 
 }  // namespace orvessa

@@ -80,7 +80,7 @@ void SnowFootprints::Tick(float seconds, double now, Vec3 focus, bool enabled) {
   active = enabled && ((!weather.covered && weather.snowCover >= SnowFrom) || IsCold(focus));
   if (!enabled) return Clear();
   if (!active) tracks.clear();
-  // It begins anew whenever it can: after days a float would no longer feel a frame.
+  // Restarts the clock whenever possible, because after days a float could no longer represent the time of one frame.
   if (alive == 0) clock = 0;
   clock += (1 + 3 * weather.wetness + (weather.snowing ? 5 * weather.rain + 6 * weather.blizzard : 0)) * seconds;
   if (now >= nextCull) {

@@ -8,7 +8,7 @@
 
 namespace orvessa {
 
-// The prints of all who walk through snow near the player. They fade as snow falls on them, or melts.
+// Footprints of everybody who walks through snow near the player. They fade when snow falls on them or melts.
 class SnowFootprints {
  public:
   static constexpr int Capacity = 1024;
@@ -16,13 +16,13 @@ class SnowFootprints {
   enum class Gait { Standing, Walking, Running };
   struct Print {
     Vec3 at{};
-    float birth = 0;  // on the prints' own clock
+    float birth = 0;  // in the time of the prints' own clock
     bool alive = false;
   };
 
   SnowFootprints(Drawing& drawing, const WeatherState& weather);
 
-  // Once a frame for each actor. It makes one print at most.
+  // Called once a frame for each actor. Adds at most one print.
   void Step(int id, Vec3 feet, Gait gait);
   void Tick(float seconds, double now, Vec3 focus, bool enabled);
   void Clear();
@@ -36,7 +36,7 @@ class SnowFootprints {
     Vec3 last{};
     Vec2 direction{0, 1};
     float travel = 0;
-    std::optional<float> printY{};  // of the last print since he stood still
+    std::optional<float> printY{};  // height of the last print since the actor stood still
     bool left = false;
     int frame = 0;
   };

@@ -21,7 +21,7 @@ class WaterRipples {
 
   explicit WaterRipples(Drawing& drawing);
 
-  // When all are in use, it takes the place of the one that is nearest to its end.
+  // When all rings are in use, replaces the one nearest to its end.
   void Spawn(Vec3 at, float size, float life);
   void Tick(float seconds);
   void Clear() { count = 0; }

@@ -38,7 +38,7 @@ std::optional<Keep> FilesToKeep(const GameReleaseSnapshot& release, AssetBlobDow
   return keep;
 }
 
-// Gives what it did, for the log.
+// Removes the files and returns a summary for the log.
 std::string Sweep(GameCacheJanitor& janitor, const GameReleaseIndex& index, AssetBlobDownloader& downloader,
                   const Keep& keep, const FilePath& media, const CancelToken& token) {
   GameCacheJanitor::Result textures, audio;

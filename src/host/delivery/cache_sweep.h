@@ -10,7 +10,7 @@ namespace orvessa {
 class GameCacheJanitor;
 class GameStoragePaths;
 
-// Removes what earlier releases have left in the caches, once for each release.
+// Removes files of earlier releases from the caches, once for each release.
 class CacheSweep final : public MainTasks {
  public:
   static constexpr const char* CacheSweepKey = "mobile.cache.swept";
@@ -18,7 +18,7 @@ class CacheSweep final : public MainTasks {
   CacheSweep(HostState& host, const GameStoragePaths& paths) : host(host), paths(paths) {}
   ~CacheSweep() { StopTasks(); }
 
-  // The release is the bound one. A sweep that fails is logged, and tried again at the next start.
+  // `release` must be the bound one. A failure is logged, and the next start tries again.
   Task<> SweepStaleCache(GameSnapshot release, std::shared_ptr<GameContentCoordinator> owner, CancelToken token);
 
  private:

@@ -24,7 +24,7 @@
 namespace orvessa {
 namespace {
 
-// The one that a complete installation has prepared.
+// Language that a complete installation has prepared.
 constexpr const char* InstalledLocale = "ru";
 constexpr std::int64_t MaxLocationIndexBytes = 2 * Mebibyte;
 
@@ -80,7 +80,7 @@ Task<> RetireDisplay(std::shared_ptr<MobileDisplayDataProvider> display) {
   }
 }
 
-// What has work of its own under way is closed; the rest goes with the last of its users.
+// Closes the parts that may have running work; the others are freed when nobody uses them any more.
 Task<> Close(BoundContent content) {
   if (const auto bundles = std::move(content.mobileVisuals)) bundles->Dispose();
   if (content.gameTextureBank) content.gameTextureBank->Dispose();
@@ -205,7 +205,7 @@ BoundContent ContentBinding::Install(BoundContent next) {
   MobileDisplayOverlay::Activate(host.content.gameDisplay);
   MobileIconTextureCache::Clear();
   host.content.gameDisplay->WarmIconIndex();
-  FollowContentLocale();  // it may have changed meanwhile
+  FollowContentLocale();  // the language may have changed meanwhile
   host.ContentBound.Raise();
   return next;
 }

@@ -11,8 +11,8 @@ namespace orvessa {
 class GameStoragePaths;
 class StartupTimeline;
 
-// Opens every role of a release aside, and makes them the content in use in one step. A binding that fails before that
-// step leaves the content in use as it is, and releases all that it has opened.
+// Opens every role of a release, and then makes them the content in use in one step. A failure before that step leaves
+// the content in use unchanged, and closes everything that was opened.
 class ContentBinding final : public MainTasks {
  public:
   struct Request {
@@ -28,7 +28,7 @@ class ContentBinding final : public MainTasks {
   ~ContentBinding() { StopTasks(); }
 
   Task<> BindGameContent(Request request);
-  // At the host's end: nothing is bound afterwards. The task ends when all that was has been closed.
+  // Called when the host ends: no content is bound afterwards. Completes when all bound content is closed.
   Task<> Release();
 
  private:
@@ -36,7 +36,7 @@ class ContentBinding final : public MainTasks {
   Task<> OpenVisuals(const Request* request, BoundContent* next);
   Task<> OpenSounds(const Request* request, BoundContent* next);
   Task<> OpenTexts(const Request* request, BoundContent* next);
-  // Gives what was bound before.
+  // Replaces the bound content and returns the previous one.
   BoundContent Install(BoundContent next);
   void FollowContentLocale();
 

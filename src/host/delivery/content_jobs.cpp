@@ -27,7 +27,7 @@ Task<> ContentJobs::BindJob(std::shared_ptr<ContentDeliverySession> session, std
     const Snapshot<ContentJobIndex> delivered = co_await session->LoadJob(job->id, wanted.Token());
     if (catalogue) catalogue->ValidateModelJob(*delivered);
     wanted.Token().ThrowIfCancelled();
-    // Another loader may have bound it meanwhile, and be looking at its outputs.
+    // Another loader may have bound the job meanwhile, and be reading its outputs.
     if (job->outputs.empty()) {
       for (const CatalogDeliveryFile& file : delivered->Files())
         job->outputs.push_back({file.path, file.sha256, file.bytes});

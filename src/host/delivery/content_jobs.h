@@ -9,7 +9,8 @@
 
 namespace orvessa {
 
-// From a job to its files. A null session means packaged content; the host's end cancels whatever the token says.
+// Finds the files of a job. A null session means packaged content. Work is cancelled when the host ends, regardless of
+// the token.
 class ContentJobs final : public MainTasks {
  public:
   explicit ContentJobs(HostState& host) : host(host) {}
@@ -20,7 +21,7 @@ class ContentJobs final : public MainTasks {
 
   // Fills in the job's outputs, unless it has them.
   Task<> BindJob(std::shared_ptr<ContentDeliverySession> session, std::shared_ptr<Job> job, CancelToken token = {});
-  // Where the file lies on the device, once it does. A packaged one is neither read nor checked.
+  // Downloads the file if necessary, and returns its path on the device. Packaged files are neither read nor verified.
   Task<std::string> ContentFile(std::shared_ptr<ContentDeliverySession> session, std::shared_ptr<Job> job, Output file,
                                 CancelToken token = {});
   // The folder of a packaged job.

@@ -43,7 +43,7 @@ Task<> FinishGameContent(Task<> closing, std::shared_ptr<GameContentCoordinator>
 
 }  // namespace
 
-// The one start, check or refresh that is running.
+// Marks a start, check or refresh as running, and holds its cancel token. Only one runs at a time.
 class DeliveryStartup::Busy {
  public:
   explicit Busy(DeliveryStartup& owner, const CancelToken& caller = {}) : owner(owner), operation(owner.host) {
@@ -117,7 +117,7 @@ Task<> DeliveryStartup::CheckGameContentUpdates() {
 }
 
 void DeliveryStartup::CancelGameContentUpdate() {
-  // A copy: the run that ends inside the call forgets its source.
+  // Cancels through a copy, because the run may end inside the call and reset its source.
   if (const std::optional<CancelSource> request = gameUpdateRequest) request->Cancel();
 }
 
@@ -186,7 +186,7 @@ Task<bool> DeliveryStartup::ApplyCandidate(Question callerCanApply, CancelToken 
   co_return true;
 }
 
-// The one operation is the refresh itself.
+// The single pending operation is the refresh itself.
 bool DeliveryStartup::CanApplyWorldCatalog() const {
   const CommittedEngineLoadGate::Counts imports = CommittedEngineLoadGate::State();
   return !host.networkWorld && !host.networkWorldPreparing && !host.modelLoading && !host.regionLoading &&
@@ -220,7 +220,7 @@ Task<> DeliveryStartup::Deliver(std::shared_ptr<StartupTimeline> timeline, Cance
   ModelMetadataCache::Preload(paths.DataRoot() / GameStoragePaths::DerivedCache);
   host.metadataReady = false;
 
-  // The update outlives this object, but the token is cancelled before that ends.
+  // The update may outlive this object, but the token is cancelled before that.
   ContentUpdate::Options options{.fullVerification = Prefs().GetInt(VerifyKey) != 0, .progress = Reporter()};
   options.mark = [timeline](std::string_view stage) { timeline->Mark(stage); };
   options.mayApply = mayApply;

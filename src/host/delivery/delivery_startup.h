@@ -21,8 +21,8 @@ class GameContentCoordinator;
 class GameStoragePaths;
 class StartupTimeline;
 
-// Brings the newest game release onto the device and into use, and looks for newer ones later. One start, check or
-// refresh runs at a time; what it does stands in the host's notice. Without a game origin nothing here does anything.
+// Downloads the newest game release and puts it into use, and later checks for newer ones. One start, check or refresh
+// runs at a time; its progress is shown in the host's notice. Without a game origin this class does nothing.
 class DeliveryStartup final : public MainTasks {
  public:
   static constexpr const char *ApplyKey = "mobile.content.apply", *VerifyKey = "mobile.content.verify";
@@ -31,12 +31,13 @@ class DeliveryStartup final : public MainTasks {
   DeliveryStartup(HostState& host, const HostSettings& settings, GameStoragePaths& paths, const DeviceFacts& facts);
   ~DeliveryStartup();
 
-  // The first start. It fails with the error of the step that failed.
+  // The first start. Throws the error of the step that failed.
   Task<> Start();
   bool GameContentCanRetry() const { return host.usesGameDelivery && !host.metadataReady && IsIdle(); }
-  // These two do nothing when it is not their time, and only say in the notice how they ended.
+  // RetryGameContentStartup and CheckGameContentUpdates do nothing while other work runs, and report their result only
+  // in the notice.
   Task<> RetryGameContentStartup();
-  // Downloads no game files and changes nothing that is in use: the next start takes what it finds.
+  // Downloads no game files and does not change the content in use: the next start installs the release that was found.
   Task<> CheckGameContentUpdates();
   void CancelGameContentUpdate();
 
@@ -45,8 +46,9 @@ class DeliveryStartup final : public MainTasks {
   void ScheduleGameContentUpdate();
   void ScheduleFullGameContentVerification();
 
-  // Checks for a newer release, and applies it once no world is open, nothing loads and `callerCanApply` agrees. False:
-  // nothing was applied, and the notice says why. CancelledError when `callerCurrent`, which may be empty, says no.
+  // Checks for a newer release, and applies it if no world is open, nothing is loading and `callerCanApply` agrees.
+  // Returns false when nothing was applied; the notice gives the reason. CancelledError when `callerCurrent`, which may
+  // be empty, returns false.
   Task<bool> RefreshWorldCatalog(Question callerCanApply, CancelToken token, Question callerCurrent = {});
 
   WorldPackPrefetch packs;

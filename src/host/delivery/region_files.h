@@ -15,7 +15,7 @@ namespace orvessa {
 struct RegionFiles {
   static constexpr const char *PackManifest = "/pack/pack.json", *PackContainer = "/pack/region.ovr";
 
-  // Of the only pack among a job's files: a region with two is loaded from its chunks.
+  // Returns the folder of the only pack among a job's files. A region with two packs is loaded from its chunks.
   static std::optional<std::string> PackFolder(const auto& files) {
     const std::string* manifest = nullptr;
     for (const auto& file : files) {
@@ -28,13 +28,13 @@ struct RegionFiles {
   std::shared_ptr<Job> job;
   std::vector<Output> outputs;
 
-  // Null when the job has none.
+  // Returns null when the job has no such file.
   const Output* Find(const std::string& path) const;
   const Output* Index() const;
-  // These two: DataError without an index.
+  // RequireIndex and Folder throw DataError without an index.
   const Output& RequireIndex() const;
   std::string Folder() const;
-  // That of the pack to load; none while packs are switched off.
+  // Returns the folder of the pack to load; none while packs are switched off.
   std::optional<std::string> ServerPackFolder() const;
 };
 

@@ -13,7 +13,7 @@
 namespace orvessa {
 namespace {
 
-// One role of the release, on its way into the set.
+// Adds the files of one role to the set.
 struct Listing {
   const GameRoleSnapshot& role;
   GameStartupDownload& files;

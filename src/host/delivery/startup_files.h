@@ -8,9 +8,9 @@
 
 namespace orvessa {
 
-// Puts into `files` what a release needs on the device before the game may be entered: the index jobs, and all of the
-// catalog, the interface and the materials. Everything else comes when it is needed. `mobileVariant` is "astc" or
-// "etc2" on a phone. For a worker.
+// Adds to `files` everything that must be on the device before the game can be entered: the index jobs, and all of the
+// catalog, the interface and the materials. Other files are downloaded on demand. `mobileVariant` is "astc" or "etc2"
+// on a phone. For a worker.
 Task<> PrepareStartupFiles(std::shared_ptr<GameContentCoordinator> coordinator, std::string mobileVariant,
                            GameSnapshot release, std::shared_ptr<GameStartupDownload> files, CancelToken token,
                            GameProgressSink progress);

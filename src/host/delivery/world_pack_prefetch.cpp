@@ -29,7 +29,7 @@ Task<PackListing> ListPacks(std::shared_ptr<ContentDeliverySession> session, std
                             CancelToken token, GameProgressSink progress) {
   co_await ToWorker();
   PackListing listing;
-  std::set<std::string> wanted;  // by regions without a pack, which may share pictures with those that have one
+  std::set<std::string> wanted;  // files of regions without a pack, which may share pictures with others
   const int count = static_cast<int>(regions.size());
   for (int done = 0; const std::string& id : regions) {
     ++done;
@@ -70,7 +70,7 @@ Freed DeleteStale(const FilePath& root, const std::set<std::string>& stale, Asse
       downloader.VerifiedFiles().Forget(path);
       ++freed.files;
       freed.bytes += info->size;
-    } catch (const IoError&) {  // it only takes room
+    } catch (const IoError&) {  // the file only wastes space
     } catch (const AccessError&) {
     }
   }

@@ -16,16 +16,18 @@ class AssetBlobDownloader;
 class WorldPackPrefetch final : public MainTasks {
  public:
   static constexpr const char* WorldPackPrefetchKey = "mobile.worldpacks.ready";
-  // Shows a download outside the program for as long as it lives. A total below 1 is unknown.
+  // Shows a download outside the program, for example as a system notification, while the function exists. A total
+  // below 1 is unknown.
   using Notice = std::function<void(std::string line, std::int64_t readyBytes, std::int64_t totalBytes)>;
 
   explicit WorldPackPrefetch(HostState& host) : host(host) {}
   ~WorldPackPrefetch() { StopTasks(); }
 
-  // Of the bound world. It fails only by a cancellation; another failure is logged, and the next start tries again.
+  // Downloads the packs of the bound world. Throws only when cancelled; other failures are logged, and the next start
+  // tries again.
   Task<> PrefetchWorldPacks(std::shared_ptr<AssetBlobDownloader> downloader, CancelToken token);
 
-  // Unset, the download is only seen inside the program.
+  // Without it the download is shown only inside the program.
   std::function<Notice(std::string title)> openNotice;
 
  private:

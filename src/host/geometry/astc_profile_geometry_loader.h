@@ -6,29 +6,29 @@
 
 namespace orvessa {
 
-// Turns a local GLB with the ASTC files of its profile into scene objects under a parent. What fails or is cancelled
-// leaves nothing behind. Main thread; its loads end with it.
+// Creates scene objects under a parent from a local GLB and the ASTC files of its profile. A failed or cancelled load
+// leaves nothing behind. Main thread; loads are cancelled when the loader is destroyed.
 class ASTCProfileGeometryLoader final : public MainTasks {
  public:
   struct Request {
     Ref<SceneObject> parent;
     bool astcIsYFlipped = false;
-    bool isWorld = false;  // a piece of a map; else a model
+    bool isWorld = false;  // part of a map, otherwise a model
     CancelToken token{};
   };
 
-  // Reduced animations are cached below that folder.
+  // Reduced animations are cached below `persistentRoot`.
   explicit ASTCProfileGeometryLoader(FilePath persistentRoot) : persistentRoot(std::move(persistentRoot)) {}
   ~ASTCProfileGeometryLoader() { StopTasks(); }
 
   Task<LoadedImport> LoadContent(std::string root, Snapshot<ASTCContentBinding> binding, Request request);
   Task<LoadedImport> LoadContent(std::string root, ProfileMipFile geometry, Snapshot<ImageProfileASTCIndex> index,
                                  Request request);
-  // With the companion still to be read.
+  // Reads the companion as well.
   Task<LoadedImport> LoadContent(std::string root, ProfileMipFile geometry, ProfileMipFile metadata,
                                  ProfileMipFile sourceProfile, Request request);
 
-  // Previews for developers: "geometry.glb" of a folder as it is, without any pass.
+  // Previews for developers: the unmodified "geometry.glb" of a folder.
   Task<LoadedImport> Load(PreparedASTCProfile prepared, Request request);
   Task<LoadedImport> Load(FilePath geometryRoot, std::string astcRoot, Request request);
 

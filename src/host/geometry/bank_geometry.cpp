@@ -15,7 +15,7 @@
 namespace orvessa {
 namespace {
 
-// While an error is being handled.
+// True when the model's own ASTC files can replace the bank. Call only while handling an error.
 bool CompanionMayStandIn(const Job& job, const Output& geometry) {
   return TextureBank::IsUnavailable(std::current_exception()) &&
          job.FindOutput(Concat(geometry.path, ASTCCompanionSuffix));

@@ -10,8 +10,8 @@ namespace orvessa {
 
 class TextureBankGeometryLoader;
 
-// The road of a model whose textures all lie in the texture bank. Where it gives nothing, the model's own ASTC files
-// serve. Main thread.
+// Loads models whose textures are all in the texture bank. For other models it returns nothing, and the model's own
+// ASTC files are used. Main thread.
 class BankGeometry final : public MainTasks {
  public:
   using Session = std::shared_ptr<ContentDeliverySession>;
@@ -23,15 +23,15 @@ class BankGeometry final : public MainTasks {
 
   Task<LoadedImport> LoadBankGeometry(Session session, std::shared_ptr<Job> job, Output geometry,
                                       Ref<SceneObject> parent, CancelToken token);
-  // Makes the GLB and its textures local. False: this is not its road.
+  // Downloads the GLB and its textures. Returns false for a model that cannot be loaded this way.
   Task<bool> Prepare(Session session, std::shared_ptr<Job> job, Output geometry, CancelToken token);
-  // Each texture once. Gives the size of their downloads. Any thread.
+  // Downloads each texture once. Returns the total size of the downloads. Any thread.
   static Task<std::int64_t> PrepareBankTextures(std::shared_ptr<TextureBank> bank, Bindings bindings,
                                                 CancelToken token);
-  // Of a delivered GLB, which is fetched unless they are known.
+  // Returns the bindings of a delivered GLB, which is downloaded unless they are cached.
   Task<Bindings> BindingsOf(Session session, std::string jobId, Output geometry, CancelToken token);
 
-  // The bank was out of reach lately.
+  // True for a while after the bank was unreachable.
   bool IsHeldBack() const;
   const BoundedMetadataCache<TextureBankGeometryBindings>& KnownBindings() const { return bankBindings; }
 

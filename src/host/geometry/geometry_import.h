@@ -13,9 +13,9 @@ class ASTCProfileGeometryLoader;
 class BankGeometry;
 struct HostSettings;
 
-// Turns one GLB of a job into scene objects under a parent, by the road that its files allow. The caller destroys those
-// objects, and then lets go of the import. What fails or is cancelled leaves nothing behind. The load priority and the
-// mip skip of the caller hold for the whole request. Main thread.
+// Creates scene objects under a parent from one GLB of a job, with the loader that suits its files. The caller must
+// destroy those objects before releasing the import. A failed or cancelled load leaves nothing behind. The caller's
+// load priority and mip skip apply to the whole request. Main thread.
 class GeometryImport final : public MainTasks {
  public:
   using Session = std::shared_ptr<ContentDeliverySession>;
@@ -27,15 +27,15 @@ class GeometryImport final : public MainTasks {
   // A null session means packaged content. The job is bound.
   Task<LoadedImport> LoadGeometry(Session session, std::shared_ptr<Job> job, Output geometry, Ref<SceneObject> parent,
                                   CancelToken token = {});
-  // A file that holds its own pictures: an actor's from its verified bytes, or without them any other from its path.
+  // Loads a file with embedded pictures: an actor from its verified bytes, or anything else from its path.
   Task<LoadedImport> Load(std::string path, Ref<SceneObject> parent, CancelToken token = {},
                           SharedBytes verifiedBytes = {});
-  // Empties the pointer, and counts it. Dropping an import frees it just as well.
+  // Releases the import and counts this. Destroying the pointer frees it as well.
   static void ReleaseImport(LoadedImport& import);
-  // Those that are alive.
+  // Number of existing imports.
   int ImportCount();
 
-  // The whole of one local or packaged file.
+  // Returns the text of a local or packaged file.
   Task<std::string> Text(std::string path, CancelToken token = {});
   static std::string ToUri(const std::string& path);
 

@@ -6,13 +6,13 @@
 
 namespace orvessa {
 
-// The steps that all loaders share: Load, Instantiate, Finish, with turns between. Unless it is finished, its end takes
-// the import and the scene objects with it. Main thread.
+// The steps shared by all loaders: Load, Instantiate, Finish, with pauses between them. Unless it is finished, the
+// destructor frees the import and the scene objects. Main thread.
 class ImportRun final : public MainTasks {
  public:
   using AddOns = std::vector<std::shared_ptr<gltf::AddOn>>;
 
-  // How a step shows in the log of stalls, and what its failure is called.
+  // Names of a step in the log of stalls, and the message of its failure.
   struct Step {
     std::string_view invoke, await;
     std::string failure;
@@ -22,9 +22,9 @@ class ImportRun final : public MainTasks {
   ImportRun(ImportKind kind, CancelToken token) : token(token), trace(kind, token) {}
   ~ImportRun() { StopTasks(); }
 
-  // The path names the root of the instance.
+  // `path` becomes the name of the instance's root.
   Task<> Load(SharedBytes glb, std::string path, gltf::Settings settings, AddOns addOns, Step step);
-  // Waits until the frame has room. CancelledError also when the instance has been destroyed meanwhile.
+  // Waits until the frame has time left. Throws CancelledError also when the instance has been destroyed meanwhile.
   Task<> Turn();
   Task<> Instantiate(Ref<SceneObject> parent, Step step);
   LoadedImport Finish();

@@ -21,7 +21,7 @@ CurveSource::CurveSource(const FilePath& persistentRoot, const ProfileMipFile& g
 
 ModelPasses::ModelPasses(ImportRun& run, SharedBytes glb, CurveSource curves)
     : run(run), curves(std::move(curves)), alpha(LegacyActorAlpha::Prepare(std::move(glb))) {
-  alpha.Ignore();  // of a file that the importer refuses, that is the reason to give
+  alpha.Ignore();  // if the importer rejects the file, its error is the one to report
 }
 
 Task<> ModelPasses::Prepare(gltf::Settings* settings, ImportRun::AddOns* addOns) {

@@ -7,8 +7,8 @@
 
 namespace orvessa {
 
-// Where the reduced curves of a model are kept, and the read of them, which begins with this. Without a path the
-// importer makes the clips itself.
+// Cache file of a model's reduced curves. Constructing it begins to read the file. Without a path the importer makes
+// the clips itself.
 struct CurveSource {
   CurveSource() = default;
   CurveSource(const FilePath& persistentRoot, const ProfileMipFile& geometry, const CancelToken& token);
@@ -17,13 +17,13 @@ struct CurveSource {
   Task<CompactAnimationAddon::Curves> cached = Task<CompactAnimationAddon::Curves>::Done();
 };
 
-// What makes an import an actor's: compact clips, corrected transparency and the cheap shader.
+// Passes for the import of an actor: compact clips, corrected transparency and the cheap shader.
 class ModelPasses final : public MainTasks {
  public:
   ModelPasses(ImportRun& run, SharedBytes glb, CurveSource curves);
   ~ModelPasses() { StopTasks(); }
 
-  // Before the load: the clips come from the cache if it has them.
+  // Called before the load: takes the clips from the cache if possible.
   Task<> Prepare(gltf::Settings* settings, ImportRun::AddOns* addOns);
   // After the load, before there are scene objects.
   Task<> Apply();

@@ -10,7 +10,7 @@ namespace {
 
 using Bank = TextureBankGeometryLoader::Bank;
 
-// Each id is cut behind its last dot.
+// Returns the groups of the images. A group is an id up to its last dot.
 std::vector<NamedTexture> GroupsOf(const NamedTextures& images) {
   std::vector<NamedTexture> groups;
   for (const auto& [index, image] : images) {

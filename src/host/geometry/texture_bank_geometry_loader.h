@@ -7,8 +7,8 @@ namespace orvessa {
 
 class TextureBank;
 
-// Imports a model whose images are textures of the bank. What fails or is cancelled leaves nothing behind. Main thread;
-// its loads end with it.
+// Imports a model whose images are textures of the bank. A failed or cancelled load leaves nothing behind. Main thread;
+// loads are cancelled when the loader is destroyed.
 class TextureBankGeometryLoader final : public MainTasks {
  public:
   using Bank = std::shared_ptr<TextureBank>;
@@ -18,7 +18,7 @@ class TextureBankGeometryLoader final : public MainTasks {
 
   Task<LoadedImport> Load(SharedBytes geometry, std::string path, Ref<SceneObject> parent, Bank bank, Bindings bindings,
                           CurveSource curves, CancelToken token);
-  // For materials without a texture: one of their name, from the groups that the model's images come from.
+  // Finds textures for materials without one: by the material's name, in the groups of the model's other images.
   static Task<NamedTextures> NamedMaterialTextures(Bank bank, Bindings bindings, CancelToken token);
 };
 

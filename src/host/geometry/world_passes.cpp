@@ -33,7 +33,7 @@ WorldPasses::WorldPasses(ImportRun& run, SharedBytes glb, std::string path)
       terrainMaterials(RunOnWorker([glb] { return WorldTerrainDetail::TerrainMaterials(*glb); })),
       nonCollidingNodes(
           RunOnWorker([glb, path, token = run.Token()] { return ReadNonCollidingNodes(*glb, path, token); })) {
-  terrainMaterials.Ignore();  // of a file that the importer refuses, that is the reason to give
+  terrainMaterials.Ignore();  // if the importer rejects the file, its error is the one to report
   WorldMaterialDiagnostics::BeforeImport(path);
 }
 
@@ -89,7 +89,7 @@ Task<> WorldPasses::AfterInstance(Ref<SceneObject> parent) {
 }
 
 Task<> WorldPasses::MergeDraws(Ref<SceneObject> parent) {
-  // While the view has holes, filling them comes first.
+  // While chunks are missing in view, loading them has priority.
   if (PerfFlags::mergeLater && LoadingSituation::Now().viewHoles)
     co_return WorldChunkDrawMerge::Defer(parent, /*pack=*/false);
   {

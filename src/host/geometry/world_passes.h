@@ -7,7 +7,7 @@
 
 namespace orvessa {
 
-// What makes an import a piece of the world: its materials, its ground, and few draws.
+// Passes for the import of a part of the world: its materials, its ground, and merged draws.
 class WorldPasses final : public MainTasks {
  public:
   WorldPasses(ImportRun& run, SharedBytes glb, std::string path);

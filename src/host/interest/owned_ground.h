@@ -9,21 +9,21 @@
 
 namespace orvessa {
 
-// The floor among the surfaces below one root: two regions may overlap at their border, and each answers for itself.
-// Distances are metres.
+// Finds the floor among the surfaces below one root. Regions may overlap at their border, and each is searched
+// separately. Distances are metres.
 class OwnedGround {
  public:
   static constexpr std::size_t OwnedGroundMemoLimit = 4096;
-  static constexpr float FootprintDrop = 0.3f;   // over a deeper drop the feet look for something beside them
-  static constexpr float FootprintExact = 0.1f;  // and stop looking at what is so near in height
+  static constexpr float FootprintDrop = 0.3f;   // over a deeper drop the surroundings of the feet are searched
+  static constexpr float FootprintExact = 0.1f;  // the search ends at a surface this near in height
 
-  // The floor that is nearest in height; a crack or a seam is bridged. Everybody asks in every frame, so answers are
-  // remembered to the centimetre while the ground there stays the same.
+  // Returns the floor that is nearest in height, and bridges cracks and seams. It is called for every actor in every
+  // frame, so results are cached to the centimetre while the ground there is unchanged.
   std::optional<float> Floor(const SceneObject& root, Vec3 position);
 
   // The anchor of the chunk that has the nearest floor.
   static const SceneObject* Carrier(const SceneObject& root, Vec3 position);
-  // The highest surface below, however deep.
+  // Returns the highest surface below the position, at any depth.
   static std::optional<float> Column(const SceneObject& root, Vec3 position);
 
  private:

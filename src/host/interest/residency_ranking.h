@@ -10,23 +10,23 @@ namespace orvessa {
 
 class VisibilityFilter;
 
-// A region that takes part in one pass over the budget.
+// A region that shares the budget in one pass.
 struct NetworkBudgetOwner {
   SharedRegion region;
   ChunkIds required;  // sorted
   WorldWindowPlan candidate{}, selected{};
 };
 
-// Gives each chunk that any region proposes its priority, as seen from one place.
+// Assigns priorities to all chunks that the regions propose, as seen from one place.
 class ResidencyRanking {
  public:
   enum Priority { Immediate, NearAhead, Near, ViewAhead, View, OnPath, Retained };
-  static constexpr int FitReserveDivisor = 8;  // the circle leaves this part of the budget to the way ahead
+  static constexpr int FitReserveDivisor = 8;  // share of the budget that the circle leaves to the way ahead
   static constexpr double FitHysteresis = 48;  // metres by which a resident chunk may lie outside the fitted circle
 
   struct Viewer {
     Vec3 center{};
-    Vec2 direction{};  // zero: he stands
+    Vec2 direction{};  // zero while standing
     double nearRadius = 0, viewRadius = 0, forwardDistance = 0;
     RegionView view{};
   };
@@ -34,11 +34,11 @@ class ResidencyRanking {
   ResidencyRanking(std::span<const NetworkBudgetOwner> owners, const Viewer& viewer,
                    const VisibilityFilter& visibility);
 
-  // Sends to the back what lies outside the widest circle that so many chunks can fill. Gives its radius.
+  // Moves chunks outside the widest circle that `chunkLimit` chunks can fill to the end. Returns its radius.
   double FitNetworkCircle(int chunkLimit);
 
   std::vector<WorldResidencyCandidate> candidates;
-  int hidden = 0;  // by the filter
+  int hidden = 0;  // chunks hidden by the filter
 
  private:
   Priority PriorityOf(const RegionStreamChunk& chunk, double distance) const;

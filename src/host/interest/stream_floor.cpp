@@ -9,7 +9,7 @@
 namespace orvessa {
 namespace {
 
-// Points at most a metre apart: visit(point, whether it is an end).
+// Calls visit(point, isEnd) for points at most a metre apart.
 template <class F>
 void ForEachPoint(CoverageStep step, F visit) {
   const int parts = std::max(1, TruncateTo<int>(std::ceil(glm::distance(step.from, step.to))));
@@ -31,7 +31,7 @@ const ChunkIds& StreamFloor::RequiredNetworkChunks() const {
   if (key.position) key.here = WorldSurfaceChunk::GroundStamp(*key.position);
   if (key.coverage) key.ahead = WorldSurfaceChunk::GroundStamp(key.coverage->to);
   if (key == floorKey) {
-    // The protected ground is part of it.
+    // Counted as well, since the floor includes the protected ground.
     GamePerformance::Increment("World.ProtectedGroundCacheHits");
     GamePerformance::Increment("World.RequiredGroundCacheHits");
     return floor;

@@ -7,23 +7,23 @@
 
 namespace orvessa {
 
-// Which chunks carry the player, or will after his next step. They come before everything else and never go.
+// Chunks that carry the player now or after his next step. They are loaded before all others and never released.
 class StreamFloor {
  public:
   static constexpr double StandingMargin = 4, PassingMargin = 0.75;  // metres around a point that count as its floor
 
   StreamFloor(const StreamState& stream, const RegionIndex& index) : stream(stream), index(index) {}
 
-  // All three sorted. The floor of the main region: around the player, along his step, and what really carries him.
-  // Good until the next call.
+  // All three functions return sorted lists. Returns the floor of the main region: around the player, along his step,
+  // and the chunk that actually carries him. Valid until the next call.
   const ChunkIds& RequiredNetworkChunks() const;
-  // What a step needs of a region.
+  // Returns the chunks of a region that a step needs.
   ChunkIds RequiredOwnedNetworkChunks(const LoadedRegion& region, CoverageStep step) const;
-  // Those of a region on which he stands, or will.
+  // Returns the chunks of a region that carry the player now or after his next step.
   ChunkIds ProtectedOwnedNetworkChunks(const LoadedRegion& region) const;
 
  private:
-  // The floor stays the same for as long as this does.
+  // Everything that the floor depends on.
   struct FloorKey {
     ObjectId root = 0;
     std::optional<Vec3> position{};
@@ -40,7 +40,7 @@ class StreamFloor {
   mutable ChunkIds floor;
 };
 
-// Sorted, each once.
+// Returns all ids of both lists, sorted and without duplicates.
 ChunkIds Union(ChunkIds some, const ChunkIds& more);
 
 }  // namespace orvessa

@@ -18,7 +18,7 @@ namespace {
 using Rank = WorldStreamingRank;
 
 constexpr double ShortestSample = 1, DirectionSeconds = 2;
-constexpr float StraightOn = 0.7f;  // the cosine below which a walk has turned
+constexpr float StraightOn = 0.7f;  // a cosine below this means that the player has turned
 constexpr double PressedNearRadius = 24, PressedForwardDistance = 32;
 constexpr ResidencyLimits PressedLimits{24, 64 * Mebibyte};
 constexpr double MemoryPressureSeconds = 30;
@@ -27,7 +27,7 @@ constexpr int FarChunkSkip = 2, HeavyChunkSkip = 1;
 
 }  // namespace
 
-// ---- The walk
+// ---- Movement
 
 bool StreamInterest::ObserveNetworkStreamingMovement(Vec3 position) {
   if (!lastSample) {
@@ -38,7 +38,7 @@ bool StreamInterest::ObserveNetworkStreamingMovement(Vec3 position) {
   const float length = glm::length(step);
   if (length < ShortestSample) return false;
   if (length > StreamedWorld::MaximumCoverageStep) {
-    directionUntil = 0;  // a jump says nothing about where he is going
+    directionUntil = 0;  // a jump does not show a direction
   } else {
     if (glm::dot(NetworkStreamingDirection(), step / length) < StraightOn) work.ChooseAtOnce();
     direction = step / length;
@@ -71,8 +71,8 @@ double StreamInterest::NetworkForwardDistance() const {
   return UnderMemoryPressure() ? PressedForwardDistance : MobileWorldPolicy::Ahead;
 }
 
-// What is unpacked takes some ten bytes for each one in a file. The land then gets the bytes of a device with half the
-// memory, which is a quarter of it at most, and as many chunks as ever.
+// Textures that must be unpacked take about ten bytes in memory for each byte in the file. The terrain then gets the
+// bytes of a device with half the memory, at most a quarter of it, but the same number of chunks.
 ResidencyLimits StreamInterest::NetworkViewLimits() const {
   if (UnderMemoryPressure()) return PressedLimits;
   ResidencyLimits limits = Tier().limits;
@@ -132,7 +132,7 @@ StreamInterest::Candidates StreamInterest::MainNetworkViewCandidates(const Chunk
   const LoadedRegion& main = *stream.main;
   const ChunkIds resident = main.streamer->Resident();
   Candidates candidates{SelectNetworkView(main, view, *stream.position, resident), {}};
-  // What is hidden never comes, and would hold the places of a pass for ever.
+  // Hidden chunks are never loaded, and would block places in every pass.
   std::erase_if(candidates.circle, [&](const std::string& id) {
     const double distance = std::sqrt(Rank::DistanceSquared(main.catalog->Chunk(id), *stream.position));
     return !main.streamer->IsResident(id) && visibility.HiddenByVisibility(main, id, distance);
@@ -144,8 +144,8 @@ StreamInterest::Candidates StreamInterest::MainNetworkViewCandidates(const Chunk
   return candidates;
 }
 
-// With what is resident: a pass brings only a few chunks, and the next must follow as long as the last brought any.
-// With the limits: once memory is no longer short, what had no room is wanted again.
+// Includes the resident chunks, because a pass loads only a few, and more passes must follow as long as the last one
+// loaded any. Includes the limits, because chunks that did not fit are wanted again once memory is available.
 LoadedRegion::ViewInterest StreamInterest::AdjacentViewInterest(const LoadedRegion& region, Vec3 center) const {
   return {IdDigest(SelectNetworkView(region, {}, center, {})), IdDigest(region.streamer->Resident()),
           NetworkViewLimits()};
@@ -155,7 +155,7 @@ bool StreamInterest::HasBacklog() const {
   return stream.host.backlog.missingCircleChunks >= WorldStreamingWindow::BacklogThreshold;
 }
 
-// What the budget has no room for is not missed.
+// Ignores missing chunks that do not fit the budget.
 void StreamInterest::CountMissing(const ChunkIds& circle, const RegionFrustum& view) {
   const LoadedRegion& main = *stream.main;
   const double near = NetworkNearRadius();

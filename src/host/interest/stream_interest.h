@@ -10,28 +10,28 @@
 
 namespace orvessa {
 
-// Which chunks the player wants to see, how urgently and how sharp. Distances are metres.
+// Chunks that should be visible to the player, their urgency and their texture resolution. Distances are metres.
 class StreamInterest {
  public:
   static constexpr std::int64_t HeavyChunkBytes = 4 << 20;
-  static constexpr double ViewPlanesReach = 32;  // a view that was taken farther away says nothing about here
+  static constexpr double ViewPlanesReach = 32;  // a view taken farther away is ignored
 
   using ChunkCosts = std::unordered_map<std::string, std::int64_t>;
   struct Candidates {
-    ChunkIds circle;  // all that is wanted
-    ChunkIds nearby;  // of these, what one pass is offered
+    ChunkIds circle;  // all chunks that are wanted
+    ChunkIds nearby;  // the part of the circle that one pass may load
   };
 
   StreamInterest(const StreamState& stream, StreamWork& work, VisibilityFilter& visibility)
       : stream(stream), work(work), visibility(visibility) {}
 
-  // Gives whether he has gone far enough to tell his direction.
+  // Returns whether the player has moved far enough to determine his direction.
   bool ObserveNetworkStreamingMovement(Vec3 position);
   void ResetNetworkStreamingMovement();
-  // x and z; zero when he has stood for a while.
+  // x and z of the direction; zero when the player has stood for a while.
   Vec2 NetworkStreamingDirection() const;
 
-  // All of these shrink for 30 s after memory was short.
+  // The following limits shrink for 30 s after a memory warning.
   void ObserveMemoryPressure();
   bool UnderMemoryPressure() const;
   double NetworkNearRadius() const;
@@ -46,15 +46,15 @@ class StreamInterest {
 
   ChunkIds SelectNetworkView(const LoadedRegion& region, const RegionView& view, Vec3 center,
                              const ChunkIds& retained) const;
-  // What one pass is offered of a region's circle.
+  // Returns the chunks of a region's circle that one pass may load.
   ChunkIds StageNetworkView(const LoadedRegion& region, const ChunkIds& required, const RegionView& view,
                             Vec3 center) const;
-  // The same for the main region. It also counts what is missing, and hurries when that is much.
+  // The same for the main region. Also counts the missing chunks, and allows more per pass when there are many.
   Candidates MainNetworkViewCandidates(const ChunkIds& required, const RegionFrustum& view);
   LoadedRegion::ViewInterest AdjacentViewInterest(const LoadedRegion& region, Vec3 center) const;
   void ObserveMissing(int wanted, int missingInCircle, int missingInView);
   int NetworkCircleWanted() const { return circleWanted; }
-  // What a pass has found: the radius that the budget can fill, and what the chunks cost by NetworkChunkKey.
+  // Result of a pass: the radius that the budget can fill, and the cost of the chunks by NetworkChunkKey.
   void ObserveSelection(double fitDistance, ChunkCosts costs);
   double FitDistance() const { return fitDistance; }
 

@@ -63,7 +63,7 @@ std::optional<Vec3> StreamedGround::TryWorldPoint(const Ray& ray, float maximum)
   std::optional<Vec3> nearest;
   for (WorldSurfaceChunk* chunk : WorldSurfaceChunk::Active()) {
     const std::optional<Hit> hit = chunk->Raycast(ray, maximum);
-    // What a region has beyond its own border does not count.
+    // Surfaces that extend beyond their region's border are ignored.
     const LoadedRegion* region = hit ? RegionAt(hit->point) : nullptr;
     if (!region || !region->root || !chunk->Owner().IsUnder(*region->root)) continue;
     nearest = hit->point;
@@ -74,7 +74,8 @@ std::optional<Vec3> StreamedGround::TryWorldPoint(const Ray& ray, float maximum)
 
 // ---- Columns without a floor
 
-// High above everything, one chunk of the column is enough.
+// Returns the chunks that may contain a floor below the position. When no chunk is near its height, one resident chunk
+// of the column is enough.
 StreamedGround::Column StreamedGround::NetworkColumn(const LoadedRegion& region, Vec3 position) {
   if (!region.streamer || !WorldTile::Under(position)) return {};
   ChunkIds ids = region.catalog->Around(position, StreamFloor::StandingMargin);
@@ -99,7 +100,7 @@ bool StreamedGround::IsFloorlessColumn(const LoadedRegion& region, Vec3 position
   return true;
 }
 
-// ---- In words
+// ---- Descriptions
 
 std::string StreamedGround::DescribeNetworkGround(Vec3 position) {
   if (!IsFinite(position)) return "position=non-finite";

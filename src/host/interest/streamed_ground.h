@@ -10,8 +10,8 @@
 
 namespace orvessa {
 
-// Where the ground is, in the main region or in the neighbour that a position lies in. It only reads what is resident.
-// See StreamedWorld for what is asked from above.
+// Finds the ground in the main region or in the neighbour that contains a position. It reads only resident chunks. See
+// StreamedWorld for the functions without a comment.
 class StreamedGround {
  public:
   StreamedGround(const StreamState& stream, const StreamWork& work, const StreamFailures& failures,
@@ -25,8 +25,8 @@ class StreamedGround {
 
   // A real surface of this region.
   std::optional<float> TryOwnedNetworkGround(const LoadedRegion& region, Vec3 position);
-  // Or else the position's own height, when all that could carry it is loaded: the server knows of floors that the
-  // map does not have.
+  // Returns an actual surface or, when all chunks that could carry the position are loaded, the position's own height:
+  // the server knows floors that the map does not have.
   std::optional<float> StepGround(const LoadedRegion& region, Vec3 position);
 
   std::string DescribeNetworkGround(Vec3 position);

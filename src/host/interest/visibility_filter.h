@@ -10,15 +10,15 @@
 
 namespace orvessa {
 
-// For trying out what a list of "which chunk is seen from which" would save. A developer puts one for a region into
-// the folder as JOB.json. Without a folder it hides nothing.
+// Experiment that measures the benefit of a list of the chunks visible from each chunk. A developer puts the list for a
+// region into the folder as JOB.json. Without a folder nothing is hidden.
 class VisibilityFilter {
  public:
   static constexpr double VisibilityNearRadius = 64;  // metres within which nothing is hidden
 
   explicit VisibilityFilter(std::optional<FilePath> folder) : folder(std::move(folder)) {}
 
-  // `floor`: the chunks of `region` on which the player stands.
+  // `floor` holds the chunks of `region` that the player stands on.
   void ObserveVisibleFromPlayer(const LoadedRegion& region, const ChunkIds& floor);
   void Forget() { visibleFromPlayer.clear(); }
   bool IsKnown() const { return !visibleFromPlayer.empty(); }

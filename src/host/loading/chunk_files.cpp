@@ -64,7 +64,7 @@ Task<> ChunkFiles::ObserveNetworkChunkPrefetch(std::shared_ptr<Prefetch> prefetc
   try {
     co_await prefetch->Run(PerfFlags::prefetchWide ? WideWorkers : Prefetch::DefaultWorkers);
   } catch (const std::exception&) {
-    note = "incomplete";  // the loaders that wait hear the error themselves
+    note = "incomplete";  // the waiting loaders receive the error themselves
   }
   LoadProfiler::SpanSince("world", "prefetch files", started, prefetch->TotalBytes(), prefetch->FileCount(), note);
   try {

@@ -18,7 +18,8 @@ class ChunkFiles final : public MainTasks {
   ChunkFiles(const StreamState& stream, CirclePreparation& circle) : stream(stream), circle(circle) {}
   ~ChunkFiles() { StopTasks(); }
 
-  // It runs while the result lives. Afterwards a loader that still waits fetches its files itself.
+  // Downloads while the returned subscription exists. Afterwards, loaders that still wait download their files
+  // themselves.
   Subscription StartNetworkChunkPrefetch(std::span<const NetworkBudgetOwner> owners,
                                          const WorldResidencyBudgetPlan& selected, const CancelToken& token);
   Task<> NetworkChunkFilesReady(const std::string& job, const std::string& chunk, const CancelToken& token) const;

@@ -16,7 +16,7 @@ class ImportedChunk final : public StreamLease {
   ImportedChunk(SceneObject& anchor, std::weak_ptr<WorldTeardown> teardown)
       : anchor(anchor), teardown(std::move(teardown)) {}
 
-  // The import stays until the objects that use it have gone.
+  // The import must stay until the objects that use it are destroyed.
   ~ImportedChunk() override {
     const auto scope = GamePerformance::Measure("World.ReleaseChunk");
     GamePerformance::Increment("world.chunks_released");
@@ -52,7 +52,7 @@ void ChunkLoader::CreateStreamer(const SharedRegion& region) {
 }
 
 void ChunkLoader::RequireWanted(const LoadedRegion& region, const CancelToken& token) const {
-  // A pause does not end the opening of a world, in whose pass the neighbours take part.
+  // A pause does not stop the opening of a world, which also loads chunks of the neighbours.
   const bool rests = stream.host.streamingPaused && !stream.Opening();
   if (token.IsCancelled() || !stream.IsLive(region) || rests) throw CancelledError(token);
 }
@@ -81,7 +81,7 @@ Task<RegionChunkStreamer::Lease> ChunkLoader::Load(SharedRegion region, std::str
   co_return std::move(lease);
 }
 
-// The import keeps what holds at its start.
+// The import keeps the mip skip and the priority that are set at its start.
 Task<LoadedImport> ChunkLoader::StartImport(const LoadedRegion& region, const RegionStreamChunk& chunk,
                                             SceneObject& anchor, int mipSkip, const CancelToken& token) {
   const auto mips = ASTCMipPolicy::Use(mipSkip);

@@ -17,7 +17,7 @@ class ChunkLoader final : public MainTasks {
       : stream(stream), interest(interest), floor(floor), chunkFiles(chunkFiles), geometry(geometry) {}
   ~ChunkLoader() { StopTasks(); }
 
-  // Gives the region a streamer that loads through this one, and never lets go of what carries the player.
+  // Creates the region's streamer, which loads through this object and never releases the chunks that carry the player.
   void CreateStreamer(const SharedRegion& region);
 
  private:

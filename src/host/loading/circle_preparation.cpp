@@ -60,7 +60,7 @@ Task<> CirclePreparation::PrepareCircularFiles(Running run, Key key) {
                                 .view = interest.NetworkViewPlanes(run.center),
                                 .viewSector = interest.ViewSector()};
     std::vector<Lane> lanes;
-    // A pack has made the files of its chunks needless.
+    // Regions with a pack do not need the files of their chunks.
     for (const SharedRegion& region : stream.AllRegions())
       if (!region->pack) lanes.push_back({region->window->PreparationPlanner(), region->catalog->SelectCircular(wide)});
     co_await PrepareLanes(std::move(lanes), run.source.Token());

@@ -12,26 +12,26 @@
 
 namespace orvessa {
 
-// When there is nothing else to do, fetches the files of the chunks in a wide circle and along the way ahead: later
-// passes then find them on the device. It builds nothing.
+// Downloads, while nothing else runs, the files of the chunks in a wide circle and along the way ahead, so that later
+// passes find them on the device. It creates no scene objects.
 class CirclePreparation final : public MainTasks {
  public:
   static constexpr int MaximumPreparationCandidates = 256, BatchSize = 8;
-  static constexpr float Drift = 32;  // metres from its centre at which a run ends
+  static constexpr float Drift = 32;  // a run ends when the player is this far, in metres, from its centre
 
   CirclePreparation(const StreamState& stream, StreamWork& work, StreamFailures& failures,
                     const StreamInterest& interest)
       : stream(stream), work(work), failures(failures), interest(interest) {}
   ~CirclePreparation() { StopTasks(); }
 
-  // Around the player, unless the last run was for the same place.
+  // Starts a run around the player, unless the last one was for the same place.
   void ScheduleCircularPreparation();
-  // Ends the run of a player who has gone elsewhere.
+  // Ends the run when the player has moved away.
   void ObserveCircularPreparation(Vec3 position);
   void Forget();
 
  private:
-  // What a run would prepare.
+  // Identifies what a run prepares.
   struct Key {
     std::vector<std::string> jobs;  // the main region's first
     Vec3 cell;
@@ -59,7 +59,7 @@ class CirclePreparation final : public MainTasks {
   const StreamInterest& interest;
   std::optional<Running> running;
   std::optional<Key> completed;
-  std::weak_ptr<ContentDeliverySession> session;  // of what is prepared
+  std::weak_ptr<ContentDeliverySession> session;  // session of the prepared files
   std::unordered_set<std::string> prepared;       // by NetworkChunkKey
   double retryAt = 0;
 };

@@ -20,7 +20,7 @@ bool NeighbourWindows::AdjacentOwnsActualPoint(const LoadedRegion& window) const
          (stream.coverage && (owns(stream.coverage->from) || owns(stream.coverage->to)));
 }
 
-// Squared. What does not touch the tile of the centre is endlessly far.
+// Squared distance; infinite for a region that does not touch the tile of the centre.
 double NeighbourWindows::AdjacentJobRange(const std::string& job, Vec3 center) const {
   if (with.index.Covers(job, center)) return 0;
   for (const RegionIndex::Neighbour& neighbour : with.index.NeighboursOf(center))
@@ -28,7 +28,7 @@ double NeighbourWindows::AdjacentJobRange(const std::string& job, Vec3 center) c
   return std::numeric_limits<double>::infinity();
 }
 
-// In the server's units. Within the eight tiles around that of the position it is never more than a tile.
+// Distance in server units. For the eight tiles around the position it is at most one tile.
 double NeighbourWindows::PackGap(const std::string& job, Vec3 position) const {
   const std::optional<WorldTile> tile = WorldTile::OfJob(job);
   return tile ? tile->WidestGap(position) : std::sqrt(AdjacentJobRange(job, position)) * ServerUnitsInMetre;
@@ -36,7 +36,7 @@ double NeighbourWindows::PackGap(const std::string& job, Vec3 position) const {
 
 // ---- Slots
 
-// Packs take none: a player who steps into a region without one must find room, however many are around him.
+// Packs occupy no slot: a player who enters a region without a pack must find room, however many packs are around him.
 bool NeighbourWindows::HasSlot(const std::string& job) const {
   const auto& all = stream.neighbours;
   return all.contains(job) || std::ranges::count_if(all, [](const auto& each) { return !each.second->pack; }) <
@@ -66,7 +66,7 @@ bool NeighbourWindows::MakeAdjacentNetworkSlot(const std::string& job, Vec3 posi
   return victim != nullptr;
 }
 
-// ---- Coming and going
+// ---- Opening and closing
 
 SharedRegion NeighbourWindows::CreateAdjacentNetworkWindow(std::shared_ptr<WorldStreamingWindow> window) {
   const auto scope = GamePerformance::Measure("World.CreateAdjacentRegion");
@@ -133,7 +133,7 @@ void NeighbourWindows::PruneAdjacentNetworkWindows(Vec3 position) {
   DropFarPacks(position);
 }
 
-// Those that are being built count too, so that the memory is free when they need it.
+// Includes packs that are still being built, so that the memory is free when they need it.
 void NeighbourWindows::DropFarPacks(Vec3 position) {
   std::set<std::pair<double, std::string>> packs;
   for (const auto& [job, window] : stream.neighbours)

@@ -8,13 +8,13 @@
 
 namespace orvessa {
 
-// Keeps regions beside the main one, so that one can look and walk across a border: up to eight of chunks, and up to
-// eight packs.
+// Keeps neighbouring regions loaded, so that the player can look and walk across a border: up to eight that are
+// streamed in chunks, and up to eight packs.
 class NeighbourWindows {
  public:
   static constexpr std::size_t MaximumAdjacentNetworkWindows = 8, MaximumAdjacentPacks = 8;
   static constexpr double ViewHysteresis = 128;  // metres beyond the view at which one is closed
-  static constexpr double PackKeepTiles = 1.5;   // a pack is dear to build, and stays longer
+  static constexpr double PackKeepTiles = 1.5;   // packs are expensive to build, and stay longer
 
   struct Helpers {
     const RegionIndex& index;
@@ -27,19 +27,20 @@ class NeighbourWindows {
   NeighbourWindows(StreamState& stream, StreamWork& work, const Helpers& helpers)
       : stream(stream), work(work), with(helpers) {}
 
-  // Whether there is room for a job's window of chunks. A `mandatory` one pushes out even a nearer one.
+  // Both return whether there is room for another region that is streamed in chunks; MakeAdjacentNetworkSlot closes the
+  // farthest one if necessary. A `mandatory` region may replace even a nearer one.
   bool CanPrepareAdjacentNetworkSlot(const std::string& job, Vec3 position) const;
   bool MakeAdjacentNetworkSlot(const std::string& job, Vec3 position, bool mandatory);
   SharedRegion CreateAdjacentNetworkWindow(std::shared_ptr<WorldStreamingWindow> window);
   void RemoveAdjacentNetworkWindow(const SharedRegion& window);
 
-  // Closes all of them.
+  // Closes all neighbours.
   void CancelAdjacentNetworkWindow();
-  // All but those in which the player stands or into which he steps.
+  // Closes all neighbours except those that the player stands in or is about to enter.
   void DropOptionalAdjacentWindows();
-  // Also closes what has fallen out of reach.
+  // Updates the player's position, and closes neighbours that are out of reach.
   void RecordNetworkStreamPosition(Vec3 position);
-  // When he leaves the world: also what was made ready for him.
+  // Called when the player leaves the world. Also discards what was prepared for him.
   void ForgetPlayer();
 
  private:

@@ -9,8 +9,8 @@
 
 namespace orvessa {
 
-// Brings one region into the scene as the main one, in the richest form that its job has: a pack, chunks that are
-// streamed, or chunks that are all loaded now.
+// Loads one region as the main one, in the best form that its job offers: a pack, streamed chunks, or chunks that are
+// all loaded at once.
 class RegionLoader final : public MainTasks {
  public:
   struct Helpers {
@@ -25,7 +25,8 @@ class RegionLoader final : public MainTasks {
       : stream(stream), work(work), with(helpers) {}
   ~RegionLoader() { StopTasks(); }
 
-  // It is the main region from the call on. After a failure the caller unloads it. `progress` may be empty.
+  // The region is the main one as soon as this is called. After a failure the caller must unload it. `progress` may be
+  // empty.
   Task<> LoadRegion(std::string job, CancelToken token, WorldHost::PhaseSink progress);
 
  private:

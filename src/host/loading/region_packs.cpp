@@ -12,7 +12,7 @@ namespace {
 
 constexpr const char* NoSession = "no world session yet";
 
-// The pack owns the objects.
+// Lease on a cell. It releases nothing, since the pack owns the objects.
 class PackCell final : public StreamLease {
  public:
   explicit PackCell(SceneObject& anchor) : anchor(anchor) {}
@@ -32,7 +32,7 @@ Task<RegionChunkStreamer::Lease> LeaseCell(Ref<RegionPackWorld> pack, std::strin
   co_return std::make_unique<PackCell>(*anchor);
 }
 
-// maps/JOB/REGION/pack
+// Returns all folders maps/JOB/REGION/pack.
 std::vector<FilePath> PackFoldersIn(const FilePath& maps) {
   std::vector<FilePath> packs;
   for (const FileInfo& job : ListFolder(maps))
@@ -55,7 +55,7 @@ Task<> RegionPacks::LoadRegionPack(SharedRegion region, RegionFiles files, Cance
   LogInfo("OVRegionPack using side-loaded pack for ", region->job);
   region->pack = co_await RegionPackWorld::Load(region->root, root, *manifest, token, progress);
   if (token.IsCancelled() || !stream.IsLive(*region)) throw CancelledError(token);
-  // The ground under the player is looked up in the catalogue by the name of its cell.
+  // The ground below the player is found in the catalogue by the name of its cell, so every cell must be listed there.
   for (const std::string& cell : region->pack->CellIDs())
     Demand(region->catalog->Contains(cell), "Unknown stream chunk");
   region->streamer = std::make_unique<RegionChunkStreamer>(
@@ -66,7 +66,7 @@ Task<> RegionPacks::EnsureServerPack(SharedRegion region, RegionFiles files, Can
                                      WorldHost::PhaseSink progress) {
   const std::string folder = files.Folder();
   if (files.ServerPackFolder() != folder) co_return;
-  // Looked at anew, however recently it was found sound: a pack that is damaged on the device is fetched again.
+  // Verifies the files again, however recently this was done, so that a damaged pack is downloaded again.
   for (const char* file : {RegionFiles::PackContainer, RegionFiles::PackManifest})
     ChunkedFileAssembler::ForgetEnsured(region->session->Root() / (folder + file));
   const auto running = std::make_shared<char>();
@@ -77,7 +77,7 @@ Task<> RegionPacks::EnsureServerPack(SharedRegion region, RegionFiles files, Can
   };
   co_await region->session->EnsureFile(region->job, folder + RegionFiles::PackContainer, token,
                                        MainThread::Forward(show));
-  // Last: it says that the pack is there.
+  // The manifest comes last, because it marks the pack as complete.
   co_await region->session->EnsureFile(region->job, folder + RegionFiles::PackManifest, token);
 }
 

@@ -15,13 +15,14 @@ class RegionPacks final : public MainTasks {
       : stream(stream), devPackSource(dataFolder / "dev-packs") {}
   ~RegionPacks() { StopTasks(); }
 
-  // Gives a region that has its catalogue its pack and a streamer of the cells, which are built by then; nothing when
-  // there is no pack.
+  // Builds the pack of a region whose catalogue is loaded, and adds a streamer for its cells; does nothing when there
+  // is no pack.
   Task<> LoadRegionPack(SharedRegion region, RegionFiles files, CancelToken token, WorldHost::PhaseSink progress);
 
-  // Copies the packs in dev-packs/maps/JOB/REGION/pack to where they are looked for. Both block, and give a report.
+  // Copies the packs in dev-packs/maps/JOB/REGION/pack to the content folder. This function and ClearDevPacks block,
+  // and return a report.
   std::string ImportDevPacks() const;
-  // Those that were downloaded too.
+  // Removes all packs, including downloaded ones.
   std::string ClearDevPacks() const;
 
  private:

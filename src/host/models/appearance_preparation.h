@@ -29,14 +29,14 @@ class AppearancePreparation final : public MainTasks {
   ~AppearancePreparation() { StopTasks(); }
 
   bool AppearancePreparationAllowed() const;
-  // Null while it is not allowed.
+  // Returns null while preparation is not allowed.
   Context CaptureAppearancePreparation() const;
   bool AppearancePreparationCurrent(const Context& context) const;
-  // Gives the bytes that the model takes on the device. CancelledError once the context is no longer current.
+  // Returns the size of the model's files on the device. CancelledError once the context is outdated.
   Task<std::int64_t> PrepareAppearanceFiles(Context context, std::string jobID, ModelCatalogFile geometry,
                                             CancelToken token);
 
-  // Unset, memory is never short.
+  // Without it memory is assumed to be sufficient.
   std::function<bool()> underMemoryPressure;
 
  private:

@@ -38,7 +38,7 @@ ModelFiles::ModelFiles(HostState& host, ContentJobs& jobs, BankGeometry& bank, G
       bank(bank),
       geometry(geometry),
       settings(settings),
-      // The budgets of the next bundles must not be spent on what the last ones hold.
+      // Destroys the templates of the previous bundles, so that they do not count against the budgets of the new ones.
       unbinding(host.ContentUnbinding.Subscribe([this] {
         if (this->host.content.mobileVisuals) AvatarTemplateResources::CloseOwner(this);
       })) {}

@@ -8,8 +8,8 @@ namespace orvessa {
 
 class IEditorASTCDecoder;
 
-// From the id of a model to a template that actors are cloned from, whichever source has it. Main thread. Its end
-// destroys the templates and their clones.
+// Loads the template of a model, which actors are cloned from, from whichever source has it. Main thread. The
+// destructor destroys the templates and their clones.
 class ModelFiles final : public MainTasks {
  public:
   ModelFiles(HostState& host, ContentJobs& jobs, BankGeometry& bank, GeometryImport& geometry,
@@ -20,16 +20,16 @@ class ModelFiles final : public MainTasks {
   // tries once by himself.
   Task<> PrepareNetworkAvatarFiles(std::string jobId, CancelToken token = {});
   bool NetworkAvatarFilesInFlight(const std::string& jobId) const;
-  // Until it ends, other work on the job's files counts as such a preparation.
+  // Treats other work on the job's files as their preparation until that work ends.
   void ShareAvatarFilePreparation(const std::string& jobId, Task<> work);
 
   // The template is named like the job, and registered with AvatarTemplateResources: retiring it frees its import.
   Task<Ref<SceneObject>> LoadNetworkAvatar(std::string jobId, Ref<SceneObject> parent, CancelToken token = {});
 
-  // ---- For a tool that makes bundles; the project has none
-  // The hash of the release that it would work from.
+  // ---- For a tool that makes bundles, which is not part of the project
+  // Hash of the release that the tool would use.
   std::string MobilePreparationRelease() const;
-  // An inactive template of that very release, with its textures decoded.
+  // Returns an inactive template from exactly that release, with decoded textures.
   Task<Ref<SceneObject>> LoadMobilePreparationSource(std::string expectedRelease, std::string id,
                                                      Ref<SceneObject> parent,
                                                      std::shared_ptr<IEditorASTCDecoder> decoder, CancelToken token);
@@ -48,7 +48,7 @@ class ModelFiles final : public MainTasks {
   BankGeometry& bank;
   GeometryImport& geometry;
   const HostSettings& settings;
-  std::map<std::string, Task<>> preparations;  // those that have ended go when the next begins
+  std::map<std::string, Task<>> preparations;  // finished ones are removed when the next one begins
   const Subscription unbinding;
 };
 

@@ -34,7 +34,7 @@ WeaponLookup ModelLookup::WeaponBindingLookup() const {
 }
 
 ArmorLookup ModelLookup::ArmorBindingLookup() const {
-  // Its coroutines belong to it, but change nothing that a caller can see.
+  // The coroutines need a non-const object, but change nothing that is visible to callers.
   auto* self = const_cast<ModelLookup*>(this);
   if (ExternalModels()) return std::bind_front(&ModelLookup::ResolveExternalArmor, self);
   if (host.content.armorBindings) return std::bind_front(&ModelLookup::ResolveArmorBinding, self);
@@ -45,7 +45,7 @@ Task<std::optional<ArmorBinding>> ModelLookup::ResolveExternalArmor(std::string 
                                                                     CancelToken token) {
   const std::shared_ptr<ExternalModelContent> catalogue = ExternalModels();
   std::optional<ArmorBinding> binding = co_await catalogue->ResolveArmor(profile, slot, item, token);
-  // The catalogue hands out no binding whose models it lacks.
+  // The catalogue returns no binding for which models are missing.
   co_return binding ? std::move(binding) : CopyOf(StarterArmor::Find(profile, slot, item));
 }
 

@@ -17,36 +17,37 @@ using WeaponLookup = std::function<std::optional<ExternalWeaponBinding>(int item
 using ArmorLookup =
     std::function<Task<std::optional<ArmorBinding>>(std::string profile, int slot, int item, CancelToken)>;
 
-// Which model draws an NPC, a weapon or a piece of armor, whether the catalogues are delivered or packaged.
+// Finds the model of an NPC, a weapon or a piece of armor, in delivered or packaged catalogues.
 class ModelLookup final : public MainTasks {
  public:
   explicit ModelLookup(const HostState& host) : host(host) {}
   ~ModelLookup() { StopTasks(); }
 
-  // Null with packaged content.
+  // Null for packaged content.
   const std::shared_ptr<ExternalModelContent>& ExternalModels() const { return host.content.externalModels; }
   bool HasNetworkModel(const std::string& job) const;
 
-  // It answers from the catalogue of this moment. Empty with packaged content; InvalidOperationError while a delivered
-  // catalogue is not bound yet.
+  // Returns a function that uses the current catalogue. Empty for packaged content; InvalidOperationError while a
+  // delivered catalogue is not bound yet.
   WeaponLookup WeaponBindingLookup() const;
   // Empty without an armor catalogue. It must not outlive the host.
   ArmorLookup ArmorBindingLookup() const;
 
-  // Nothing: it has no appearance.
+  // Returns nothing for an NPC without an appearance.
   std::optional<std::string> NetworkNPCModel(int templateId) const;
-  // Null without a binding. Good until the content is replaced.
+  // Returns null without a binding. Valid until the content is replaced.
   const WorldNPCBinding* NetworkNPCAppearance(int templateId) const;
 
-  // "HASH/SEQUENCE" of the release in use, as a key for what was made from it. Empty with packaged content.
+  // Returns "HASH/SEQUENCE" of the release in use, as a key for data derived from it. Empty for packaged content.
   const std::string& ActiveGameContentIdentity() const;
 
-  // ---- Templates that come ready-made in bundles
+  // ---- Prebuilt templates in bundles
   bool HasMobileVisuals() const { return host.content.mobileVisuals != nullptr; }
   bool HasMobileCrowd() const { return HasMobileVisuals() && host.content.mobileCrowdReady; }
   bool HasMobileVisual(const std::string& id, int lod = 0) const;
   void TrimMobileResources() const;
-  // The bodies to load before the world opens, sorted. One that comes dressed stands for its plain form.
+  // Returns the bodies to load before the world opens, sorted. For a body that comes with clothes, its plain form is
+  // listed.
   std::vector<std::string> MobileStartupBodies() const;
 
  private:

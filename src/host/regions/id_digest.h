@@ -8,13 +8,13 @@
 
 namespace orvessa {
 
-// Stands for a set of ids in any order, so that an unchanged view is recognised without keeping or sorting its lists.
+// Digest of a set of ids in any order. It shows whether a view has changed, without keeping or sorting the lists.
 struct IdDigest {
   IdDigest() = default;
   explicit IdDigest(const ChunkIds& ids) : count(ids.size()) {
     for (const std::string& id : ids) {
       std::uint64_t hash = TextHash64(id);
-      hash = (hash ^ hash >> 33) * 0xff51afd7ed558ccd;  // ids that differ in one digit must not add up alike
+      hash = (hash ^ hash >> 33) * 0xff51afd7ed558ccd;  // ids that differ in one digit must not have similar sums
       hash ^= hash >> 33;
       sum += hash;
       mix ^= std::rotl(hash, 23);

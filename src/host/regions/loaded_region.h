@@ -20,9 +20,10 @@ class ContentDeliverySession;
 class RegionPackWorld;
 class WorldStreamingWindow;
 
-// A region in the scene: the main one or a neighbour. At a border the two only change their roles.
+// A region in the scene, either the main one or a neighbour. When the player crosses a border, the two exchange their
+// roles.
 struct LoadedRegion {
-  // What its view was last planned for.
+  // Input of the last plan for the region's view.
   struct ViewInterest {
     IdDigest circle, resident;
     ResidencyLimits limits;
@@ -30,16 +31,16 @@ struct LoadedRegion {
   };
 
   std::string job;
-  std::shared_ptr<ContentDeliverySession> session;  // none: its files are packaged
+  std::shared_ptr<ContentDeliverySession> session;  // null when the files are packaged
   Ref<SceneObject> root;
 
-  Snapshot<RegionStreamingCatalog> catalog{};  // none: it was loaded whole, and has no streamer either
+  Snapshot<RegionStreamingCatalog> catalog{};  // null for a region that was loaded whole, which has no streamer either
   std::unique_ptr<RegionChunkStreamer> streamer{};
   std::shared_ptr<WorldStreamingWindow> window{};  // with game delivery only
-  Ref<RegionPackWorld> pack{};                     // its cells are all resident, and count against no budget
-  std::vector<LoadedImport> imports{};             // of one that was loaded whole
+  Ref<RegionPackWorld> pack{};                     // all cells are resident, and do not count against a budget
+  std::vector<LoadedImport> imports{};             // for a region that was loaded whole
 
-  // What the budget has granted it.
+  // Chunks that the budget has admitted, and their cost.
   ChunkIds desired{};
   std::int64_t fileCost = 0;
 

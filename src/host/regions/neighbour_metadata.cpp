@@ -24,7 +24,7 @@ Task<NeighbourMetadata::Window> NeighbourMetadata::OpenNetworkWindow(std::string
 }
 
 Task<NeighbourMetadata::Window> NeighbourMetadata::OpenAdjacentNetworkMetadata(std::string job, CancelToken token) {
-  // Also for one that is remembered: its job's list of files has been dropped since, and its chunks need it.
+  // Needed even for a cached window: the file list of its job may have been dropped, but its chunks need it.
   const RegionFiles files = co_await index.FilesOf(job, token);
   Window window = Known(job);
   GamePerformance::Increment(window ? "world.metadata_cache_hits" : "world.metadata_cache_misses");

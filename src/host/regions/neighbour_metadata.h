@@ -12,8 +12,8 @@ namespace orvessa {
 
 class WorldStreamingWindow;
 
-// Opens the index and the catalogue of regions, and remembers the last few: who walks along a border needs the same
-// ones again and again.
+// Opens the index and the catalogue of regions, and caches the last few: a player who walks along a border needs the
+// same ones repeatedly.
 class NeighbourMetadata final : public MainTasks {
  public:
   using Window = std::shared_ptr<WorldStreamingWindow>;
@@ -23,11 +23,11 @@ class NeighbourMetadata final : public MainTasks {
   NeighbourMetadata(const StreamState& stream, RegionIndex& index) : stream(stream), index(index) {}
   ~NeighbourMetadata() { StopTasks(); }
 
-  // That of a region which is in the scene or remembered, or else a new one.
+  // Returns the window of a region that is in the scene or cached, otherwise opens a new one.
   Task<Window> OpenNetworkWindow(std::string job, std::string regionPath, CancelToken token);
-  // The same, and its job is bound.
+  // The same, and also binds the region's job.
   Task<Window> OpenAdjacentNetworkMetadata(std::string job, CancelToken token);
-  // For the region that is about to be entered. It is kept until the next.
+  // Keeps the window of the region that is about to be entered, until the next call.
   void KeepForEntry(Window window) { entryWindow = std::move(window); }
   void RemovePreparedAdjacentMetadata(const std::string& job);
   void Clear() { prepared.Clear(); }

@@ -14,7 +14,7 @@ namespace {
 
 constexpr std::int64_t LargestRegionIndex = 8 * Mebibyte, LargestLocationIndex = 2 * Mebibyte;
 
-// Also for a position that no world reaches: the player is told a tile in any case.
+// Also accepts positions beyond any world, because the message to the player must name a tile.
 WorldTile NominalTile(Vec3 position) {
   const glm::dvec2 tiles = glm::floor(ServerXY(position) / double(WorldTile::Size));
   return {TruncateTo<int>(tiles.x + WorldTile::OriginX), TruncateTo<int>(tiles.y + WorldTile::OriginY)};
@@ -22,7 +22,7 @@ WorldTile NominalTile(Vec3 position) {
 
 }  // namespace
 
-// ---- Where
+// ---- Positions
 
 Task<std::string> RegionIndex::ResolveNetworkRegion(Vec3 position, CancelToken token) {
   const BoundContent& content = stream.host.content;
@@ -66,7 +66,7 @@ std::vector<RegionIndex::Neighbour> RegionIndex::NeighboursOf(Vec3 position) con
   return neighbours;
 }
 
-// ---- What
+// ---- Files
 
 Task<RegionFiles> RegionIndex::FilesOf(std::string id, CancelToken token) {
   const std::shared_ptr<Job> job = stream.host.content.regions.jobs.Find(id);

@@ -15,8 +15,8 @@
 
 namespace orvessa {
 
-// Which region lies where, and what its index says. Positions are in the engine's space; one that is not finite or
-// lies far beyond any world is in no region.
+// Maps positions to regions, and reads the regions' indexes. Positions are in the engine's space; one that is not
+// finite or lies far beyond any world belongs to no region.
 class RegionIndex final : public MainTasks {
  public:
   struct Neighbour {
@@ -28,13 +28,13 @@ class RegionIndex final : public MainTasks {
       : stream(stream), work(work), jobs(jobs) {}
   ~RegionIndex() { StopTasks(); }
 
-  // The job that holds the position, or a WorldRegionUnavailableError.
+  // Returns the job of the region that contains the position, or throws WorldRegionUnavailableError.
   Task<std::string> ResolveNetworkRegion(Vec3 position, CancelToken token);
-  // Empty where there is none, and without an index of the tiles.
+  // Returns an empty id where there is no region, and when there is no index of the tiles.
   const std::string& NetworkPointJob(Vec3 position) const;
-  // By the tiles; without them by the bounds that were read.
+  // Decides by the tiles or, without an index of them, by the bounds read so far.
   bool Covers(const std::string& job, Vec3 position) const;
-  // It lies in the main region.
+  // True when the position lies in the main region.
   bool SameNetworkTile(Vec3 position) const;
   // The neighbour under a position, if it may be walked on.
   LoadedRegion* Serving(Vec3 position) const;
@@ -44,7 +44,7 @@ class RegionIndex final : public MainTasks {
   Task<RegionFiles> FilesOf(std::string job, CancelToken token);
   Task<Bytes> Read(std::shared_ptr<Job> job, Output file, CancelToken token);
   Task<Snapshot<Region>> ReadRegion(std::string job, CancelToken token);
-  // For content without a game release, whose binding has read them already.
+  // For content without a game release. Binding a game release already reads the locations.
   Task<> LoadWorldLocations();
 
   // Drops the indexes and file lists of delivered regions that are not in use.

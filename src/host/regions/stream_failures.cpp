@@ -11,7 +11,7 @@ namespace {
 
 constexpr double FirstRetrySeconds = 3, LongestRetrySeconds = 30;
 constexpr double OptionalFailureSeconds = 60;
-constexpr int OptionalFailureLines = 16;  // within that time
+constexpr int OptionalFailureLines = 16;  // log lines allowed within that time
 
 }  // namespace
 
@@ -38,7 +38,7 @@ void StreamFailures::StartAgain(std::string_view by) {
   failedAt.reset();
   failed = false;
   failure.clear();
-  stream.main->desired.clear();  // so that a region without a window is asked again too
+  stream.main->desired.clear();  // makes the pump request the chunks of a region without a window again
   work.PlanAgainAtOnce();
 }
 

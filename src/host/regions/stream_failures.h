@@ -8,8 +8,8 @@
 
 namespace orvessa {
 
-// What has gone wrong. A floor that does not come stops the stream until it is tried again; after a chunk that only the
-// eye misses, nothing but floor is loaded for a while. Main thread.
+// Failures of streaming. A missing floor stops the stream until a retry; after a failed chunk that is only visible,
+// nothing but floor is loaded for a while. Main thread.
 class StreamFailures {
  public:
   static constexpr double ViewRetrySeconds = 3;
@@ -18,20 +18,20 @@ class StreamFailures {
 
   void Fail(std::string failure, const std::exception& error);
   bool HasFailed() const { return failed; }
-  const std::string& Failure() const { return failure; }  // for the player
-  // Tries since the last pass that went well.
+  const std::string& Failure() const { return failure; }  // message for the player
+  // Number of retries since the last successful pass.
   int Recoveries() const { return recoveries; }
   void ForgetRecoveries() { recoveries = 0; }
-  // In every frame. It waits 3 s, and twice as long after each further failure.
+  // Called in every frame. Retries after 3 s, and after twice the time for each further failure.
   void RecoverFailedNetworkStream();
   void StartAgain(std::string_view by);
 
-  // Of the view.
+  // ---- Failures of chunks that are only visible
   void ReportNetworkOptionalFailure(const std::exception& error);
   void PauseView(const std::exception& error);
   bool ViewRests() const { return stream.Now() < viewRetryAt; }
 
-  // With the region.
+  // Called when the region is unloaded.
   void Forget();
 
  private:

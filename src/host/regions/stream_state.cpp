@@ -44,7 +44,7 @@ void StreamState::CloseRegion(LoadedRegion& region) {
   const auto retiring = GamePerformance::Measure("World.CloseAdjacent.Retire");
   teardown->Retire(
       {.root = region.root,
-       .hideNow = true,  // the same place may be entered again before it has gone
+       .hideNow = true,  // the same place may be entered again before the objects are destroyed
        .releaseSome = [pack = region.pack](std::int64_t deadline) { return !pack || pack->ReleaseSome(deadline); },
        .done = [kept = std::move(region.imports)] {}});
 }

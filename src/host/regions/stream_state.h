@@ -27,30 +27,30 @@ struct StreamState {
   const std::shared_ptr<WorldTeardown> teardown = std::make_shared<WorldTeardown>();
   bool residencyReleased = false;  // memory is given back at the end of this frame
 
-  SharedRegion main{};                               // none: nothing is shown
+  SharedRegion main{};                               // null when nothing is shown
   std::map<std::string, SharedRegion> neighbours{};  // by job
-  // Neighbours that are being built whole, by job: whether they have a pack, as far as is known.
+  // Neighbours that are being built completely, by job. The value tells whether they have a pack, as far as known.
   std::map<std::string, bool> packNeighboursLoading{};
   Ref<SceneObject> cameraTarget{};  // below the root of the main one
 
-  std::optional<Vec3> position{};          // the player's
-  std::optional<CoverageStep> coverage{};  // his next step
+  std::optional<Vec3> position{};          // the player's position
+  std::optional<CoverageStep> coverage{};  // the player's next step
   double farClip = 0;                      // metres at which the fog hides everything; 0: there is no such fog
 
   double Now() const { return engine.frame.now; }
   const std::shared_ptr<ContentDeliverySession>& Session() const { return host.content.regions.session; }
-  // The player's world is open, and its main region has a streamer.
+  // True when the player's world is open and its main region has a streamer.
   bool Streams() const { return host.networkWorld && main && main->streamer; }
   bool Opening() const { return host.regionLoading || host.networkWorldPreparing; }
   bool IsLive(const LoadedRegion& region) const { return !region.closed && region.root && region.session == Session(); }
-  // The main one first. A copy: regions may go while it is walked.
+  // Returns a copy with the main region first, because regions may be removed during the iteration.
   std::vector<SharedRegion> AllRegions() const;
   SharedRegion FindAdjacentNetworkWindow(const std::string& job) const;
-  // Whether all that is resident keeps to them. Packs do not count.
+  // True when the resident chunks are within the limits. Packs do not count.
   bool WithinLimits(ResidencyLimits limits) const;
 
   SharedRegion CreateRegion(std::string job, std::string name) const;
-  // Its objects go over the next frames.
+  // Closes the region; its objects are destroyed over the next frames.
   void CloseRegion(LoadedRegion& region);
 };
 

@@ -4,7 +4,7 @@
 
 namespace orvessa {
 
-// ---- What runs
+// ---- Running work
 
 void StreamWork::BeginWindow(WindowRequest request, std::string_view by) {
   CancelRequests(by);
@@ -34,7 +34,7 @@ bool StreamWork::End(const CancelSource& source) {
   return true;
 }
 
-// ---- What is needless
+// ---- Cancelling
 
 void StreamWork::CancelNetworkWindowWork(std::string_view by) {
   CancelCircularPreparation();

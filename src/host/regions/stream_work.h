@@ -7,21 +7,22 @@
 
 namespace orvessa {
 
-// All that a plan of the main region depends on. While it stays the same, nothing is planned.
+// Everything that a plan of the main region depends on. While it is unchanged, no new plan is made.
 struct WindowInterest {
   IdDigest required, circle{}, resident{};
   ResidencyLimits limits{};
   bool operator==(const WindowInterest&) const = default;
 };
 
-// Who works, and when the next choice is made. One piece of work runs at a time, for the main region or for a
-// neighbour; beside it, files are fetched for an entry or ahead of need. Whoever makes work needless cancels it here:
-// it is forgotten at once, and ends after its next wait. Loads that it has begun go on for the next. Main thread.
+// The running work, and the time of the next choice. One request runs at a time, for the main region or for a
+// neighbour; in addition, files are downloaded for an entry or in advance. Work that is no longer needed is cancelled
+// here: it is forgotten at once, and ends after its next wait. Loads that it has started continue for the next request.
+// Main thread.
 class StreamWork {
  public:
   struct WindowRequest {
     CancelSource source;
-    // Of a streaming pass; the first chunks of a world have neither.
+    // Set for a streaming pass, but not for the first chunks of a world.
     std::optional<ChunkIds> required{};
     std::optional<WindowInterest> interest{};
   };
@@ -29,38 +30,38 @@ class StreamWork {
     CancelSource source;
     std::string job;
     CoverageStep step;
-    bool visualOnly = false;  // the camera asks, not the feet
+    bool visualOnly = false;  // needed only for the view, not for walking
   };
 
   explicit StreamWork(const Frame& frame) : frame(frame) {}
 
-  // ---- What runs. Each of these three ends the request before it. `by` is for the log.
+  // ---- Running work. Each of the next three functions cancels the previous request. `by` is for the log.
   void BeginWindow(WindowRequest request, std::string_view by);
   void BeginNeighbour(NeighbourRequest request, std::string_view by);
   void BeginFiles(const CancelSource& source);
-  // Gives whether it was still wanted.
+  // Ends the request; returns whether it was still current.
   bool End(const CancelSource& source);
 
-  // Null unless that is what runs.
+  // Return null unless such a request is running.
   const WindowRequest* Window() const { return std::get_if<WindowRequest>(&running); }
   const NeighbourRequest* Neighbour() const { return std::get_if<NeighbourRequest>(&running); }
   bool PassPending() const { return Window() && Window()->required; }
   bool WalksIntoNeighbour() const { return Neighbour() && !Neighbour()->visualOnly; }
   bool PreparesFiles() const { return files.has_value(); }
   bool PreparesFiles(const CancelSource& source) const { return files == source; }
-  // Ground is on its way.
+  // True while ground is being loaded.
   bool NetworkStreamPending() const { return PassPending() || WalksIntoNeighbour() || PreparesFiles(); }
   bool IsFree() const { return !Window() && !Neighbour() && !PreparesFiles(); }
-  // For one pass over the budget: what was cancelled may still be ending.
+  // Held during a pass over the budget, because a cancelled pass may still be ending.
   Semaphore residencyGate{1};
 
-  // ---- What is needless
+  // ---- Cancelling
   void CancelNetworkWindowWork(std::string_view by);
   void CancelAdjacentNetworkRequest();
-  void CancelRequests(std::string_view by);  // both
+  void CancelRequests(std::string_view by);  // cancels both
   const std::string& CancelledBy() const { return cancelledBy; }
   void CancelFiles();
-  // Files ahead of need give way to every request.
+  // Downloads in advance are cancelled by every request.
   void BeginCircularPreparation(const CancelSource& source) { ahead = source; }
   void CancelCircularPreparation() const { ahead.Cancel(); }
 

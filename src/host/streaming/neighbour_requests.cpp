@@ -19,7 +19,7 @@ std::string Place(Vec3 point) {
 
 }  // namespace
 
-// ---- For the feet
+// ---- Walking
 
 bool NeighbourRequests::PreparesFloorOf(const std::string& job) const {
   return work.WalksIntoNeighbour() && work.Neighbour()->job == job;
@@ -52,7 +52,7 @@ void NeighbourRequests::RequestAdjacentFloorAhead(CoverageStep step) {
   RequestAdjacentNetworkWindow({step.from, ahead(border + 1)}, true);
 }
 
-// ---- For the eyes
+// ---- View
 
 bool NeighbourRequests::TryPrefetchAdjacentView(const RegionFrustum& view) {
   if (!stream.main->window || stream.Now() < nextViewAt || failures.ViewRests()) return false;
@@ -64,7 +64,7 @@ bool NeighbourRequests::TryPrefetchAdjacentView(const RegionFrustum& view) {
   return true;
 }
 
-// The nearest that is not open yet; else the nearest whose view has changed.
+// Returns the nearest neighbour that is not open yet, otherwise the nearest one whose view has changed.
 std::string NeighbourRequests::ChooseViewNeighbour(Vec3 center) {
   const double radius = with.interest.NetworkViewRadius();
   if (std::exchange(emptyProbe, {center, radius}) != emptyProbe) emptyJobs.clear();
@@ -99,7 +99,7 @@ Task<> NeighbourRequests::PrepareAdjacentNetworkWindow(Preparation run) {
     work.PlanAgain();
     run.created = nullptr;
   } catch (const CancelledError&) {
-    // Who has taken over will ask again for what is still needed.
+    // The request that has replaced this one will ask again for what is still needed.
   } catch (const std::exception& error) {
     if (!run.source.IsCancelled()) Fail(run, error);
   }
@@ -116,7 +116,7 @@ Task<> NeighbourRequests::Prepare(Preparation* run) {
   if (!window) {
     auto metadata = co_await with.metadata.OpenAdjacentNetworkMetadata(run->job, token);
     RequireCurrent(*run);
-    window = stream.FindAdjacentNetworkWindow(run->job);  // its pack may have come meanwhile
+    window = stream.FindAdjacentNetworkWindow(run->job);  // a pack may have been finished meanwhile
     if (!window && !with.neighbours.MakeAdjacentNetworkSlot(run->job, from, !run->view)) co_return;
     if (!window) window = run->created = with.neighbours.CreateAdjacentNetworkWindow(std::move(metadata));
   }

@@ -11,12 +11,12 @@
 namespace orvessa {
 
 // Opens and fills a neighbour when the player walks towards it or looks across the border. One preparation runs at a
-// time, and the feet come before the eyes.
+// time, and walking has priority over the view.
 class NeighbourRequests final : public MainTasks {
  public:
-  // Metres.
+  // Metres ahead of the player at which a neighbour's floor is requested.
   static constexpr int AdjacentFloorLookAhead = 16;
-  static constexpr float AdjacentFloorDrift = 40;  // a player who has gone so far no longer needs what he asked for
+  static constexpr float AdjacentFloorDrift = 40;  // metres after which a player no longer needs his request
 
   struct Helpers {
     const RegionIndex& index;
@@ -31,11 +31,12 @@ class NeighbourRequests final : public MainTasks {
       : stream(stream), work(work), failures(failures), with(helpers) {}
   ~NeighbourRequests() { StopTasks(); }
 
-  // For a step that ends outside the main region. With `lookAhead` the height of its end is only a guess.
+  // Requests the ground for a step that ends outside the main region. With `lookAhead` the height of its end is only a
+  // guess.
   void RequestAdjacentNetworkWindow(CoverageStep step, bool lookAhead = false);
-  // For one that stays inside.
+  // Requests the ground ahead of a step that stays inside the main region.
   void RequestAdjacentFloorAhead(CoverageStep step);
-  // Whether it has started something. Only while no other work runs, and the main region has its floor.
+  // Returns whether it has started a load. Call only while no other work runs and the main region has its floor.
   bool TryPrefetchAdjacentView(const RegionFrustum& view);
 
  private:
@@ -43,7 +44,7 @@ class NeighbourRequests final : public MainTasks {
     CoverageStep step;
     std::string job;
     bool lookAhead = false;
-    RegionView view{};  // set: only the camera asks
+    RegionView view{};  // set when the neighbour is needed only for the view
     CancelSource source{};
     SharedRegion created{};
   };

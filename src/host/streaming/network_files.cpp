@@ -26,7 +26,7 @@ Task<> NetworkFiles::EnsureNetworkFiles(Vec3 position, std::string model, Cancel
     ReportTo(progress, std::move(report));
   }));
   co_await Prepare(position, model, source.Token(), both);
-  // Nobody would take back what the last step has said.
+  // Replaces the notice of the last step, which would otherwise stay.
   SetGameContentNotice(stream.host, L::T("Ресурсы карты и персонажа проверены."));
 }
 
@@ -40,7 +40,7 @@ Task<> NetworkFiles::Prepare(Vec3 position, std::string model, CancelToken token
   if (!files.Index()) throw DataError(L::T("В выбранной карте нет индекса потоковой загрузки"));
   const auto window = co_await metadata.OpenNetworkWindow(job, files.Index()->path, token);
   timer.Lap("window");
-  // Whether a place without chunks will do is for the opening to say; and a pack needs none of their files.
+  // The opening decides whether a place without chunks is acceptable. A pack does not need the files of its chunks.
   if (!window->Initial(position).empty() && !files.ServerPackFolder())
     ObserveNetworkPlan(stream, co_await window->PlanInitial(position, token));
   timer.Lap("plan");

@@ -6,8 +6,8 @@
 
 namespace orvessa {
 
-// Gets ready what entering at a place needs: the region's catalogue, the plan of its first chunks, and the files of
-// the own body.
+// Prepares the entry at a position: the region's catalogue, the plan of its first chunks, and the files of the player's
+// body.
 class NetworkFiles final : public MainTasks {
  public:
   NetworkFiles(const StreamState& stream, StreamWork& work, RegionIndex& index, NeighbourMetadata& metadata,
@@ -15,7 +15,7 @@ class NetworkFiles final : public MainTasks {
       : stream(stream), work(work), index(index), metadata(metadata), jobs(jobs) {}
   ~NetworkFiles() { StopTasks(); }
 
-  // It ends the one that runs. Without game delivery there is nothing to do.
+  // Cancels the preparation that is already running. Does nothing without game delivery.
   Task<> EnsureNetworkFiles(Vec3 position, std::string model, CancelToken token, GameProgressSink progress);
 
  private:

@@ -85,7 +85,8 @@ Task<> NetworkWorld::Open(Opening* run) {
   stream.host.selectedRegion = *stream.host.content.regions.jobs.IndexOf(job);
   if (!run->reused) run->Say(L::T("Чтение карты…"));
   const Task<> region = run->reused ? Task<>::Done() : with.loader.LoadRegion(job, run->token, run->progress);
-  // Either all packs around are built beside the region, or those in view after it and the rest in play.
+  // Either all surrounding packs are built in parallel with the region, or those in view after it and the others during
+  // the game.
   const bool later = PerfFlags::packNeighboursLater;
   Task<int> neighbours;
   if (!later)
@@ -105,7 +106,7 @@ Task<> NetworkWorld::Open(Opening* run) {
   run->Reach(1);
   run->timer.Lap("neighbourWait");
 
-  // The old world has left holes all over the heap, which would add up from journey to journey.
+  // The old world leaves a fragmented heap, which would get worse with every change of region.
   if (const std::shared_ptr<Memory> memory = stream.engine.device.memory; memory && !run->reused)
     co_await RunOnWorker([memory] { memory->GiveBack(); }, run->token);
   run->token.ThrowIfCancelled();
@@ -128,7 +129,7 @@ Task<> NetworkWorld::Publish(Opening* run) {
     run->Reach(RegionRead + (total ? ForChunks * ready / total : 0));
   };
   if (main->pack) {
-    co_await main->streamer->Update(main->pack->CellIDs(), run->token, progress);  // they are built
+    co_await main->streamer->Update(main->pack->CellIDs(), run->token, progress);  // the cells are already built
   } else {
     const ChunkIds initial = co_await with.primary.InitialNetworkChunks(run->position, run->token);
     run->timer.Lap("initial");

@@ -30,7 +30,7 @@ class NetworkWorld final : public MainTasks {
   Task<> OpenNetworkWorld(Vec3 position, CancelToken token, WorldHost::PhaseSink progress,
                           WorldHost::FractionSink completed, WorldHost::Surface surface);
   void CloseNetworkWorld();
-  // The main region and all its neighbours.
+  // Unloads the main region and all its neighbours.
   void UnloadRegion();
   void FollowNetworkPlayer(Vec3 position);
 
@@ -46,7 +46,7 @@ class NetworkWorld final : public MainTasks {
   StreamWork& work;
   StreamFailures& failures;
   const Helpers with;
-  std::optional<CancelSource> opening;  // of the one that runs
+  std::optional<CancelSource> opening;  // cancels the opening that is running
 };
 
 }  // namespace orvessa

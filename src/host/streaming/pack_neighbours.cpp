@@ -69,7 +69,7 @@ Task<bool> PackNeighbours::BuildPackNeighbour(SharedRegion region, CancelToken t
   // The player may have walked in over its chunks meanwhile.
   if (!region->pack || !stream.IsLive(*region) || stream.main->job == job) co_return false;
 
-  region->streamer->Update(region->pack->CellIDs(), token).Wait();  // its cells are built: nothing waits
+  region->streamer->Update(region->pack->CellIDs(), token).Wait();  // the cells are already built: this does not block
   neighbours.RemoveAdjacentNetworkWindow(stream.FindAdjacentNetworkWindow(job));
   region->ready = true;
   stream.neighbours[job] = region;

@@ -8,7 +8,8 @@
 
 namespace orvessa {
 
-// Builds the neighbours that come as one pack before the player gets there. One that fails is left to its chunks.
+// Builds neighbours that have a pack before the player reaches them. If that fails, the neighbour is streamed in
+// chunks.
 class PackNeighbours final : public MainTasks {
  public:
   PackNeighbours(StreamState& stream, RegionIndex& index, NeighbourMetadata& metadata, RegionPacks& packs,
@@ -16,9 +17,9 @@ class PackNeighbours final : public MainTasks {
       : stream(stream), index(index), metadata(metadata), packs(packs), neighbours(neighbours) {}
   ~PackNeighbours() { StopTasks(); }
 
-  // Those within so many of the server's units; gives how many it has built.
+  // Builds the packs within `nearUnits` server units; returns their number.
   Task<int> PreloadPackNeighbours(Vec3 position, double nearUnits, CancelToken token);
-  // All of them, in the background. `after` is for the log.
+  // Builds all of them in the background. `after` is for the log.
   Task<> BuildNeighbours(Vec3 position, std::string after);
   void AbandonPackNeighbours();
 
@@ -31,7 +32,7 @@ class PackNeighbours final : public MainTasks {
   NeighbourMetadata& metadata;
   RegionPacks& packs;
   NeighbourWindows& neighbours;
-  CancelSource generation;  // of the loads that are still wanted
+  CancelSource generation;  // cancelled when the loads are no longer wanted
 };
 
 }  // namespace orvessa

@@ -55,7 +55,7 @@ Task<> PrimaryWindow::StreamNetworkWindow(ChunkIds required, ChunkIds nearby, Wi
     LogNetworkPass(viewFailure.empty() ? "built" : "failed", started, viewFailure);
   } catch (const CancelledError& error) {
     LogNetworkPass("cancelled", started, token.IsCancelled() ? "revision by " + work.CancelledBy() : error.Message());
-    if (!token.IsCancelled()) work.PlanAgain();  // what it was to bring is still wanted
+    if (!token.IsCancelled()) work.PlanAgain();  // the chunks of this pass are still wanted
   } catch (const std::exception& error) {
     LogNetworkPass("failed", started, Concat(ErrorName(error), ": ", error.what()));
     if (!token.IsCancelled())

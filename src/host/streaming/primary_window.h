@@ -15,11 +15,11 @@ class PrimaryWindow final : public MainTasks {
       : stream(stream), work(work), failures(failures), residency(residency) {}
   ~PrimaryWindow() { StopTasks(); }
 
-  // What must be there before somebody is put at the position.
+  // Returns the chunks that must be loaded before a player is placed at the position.
   Task<ChunkIds> InitialNetworkChunks(Vec3 position, CancelToken token);
   Task<> PublishInitialNetworkChunks(ChunkIds initial, CancelToken token, RegionChunkStreamer::Progress progress);
 
-  // One pass, in the place of the one that runs. It never fails: a floor that does not come marks the stream.
+  // Runs one pass, which replaces the one that is running. Never throws: a missing floor marks the stream as failed.
   Task<> StreamNetworkWindow(ChunkIds required, ChunkIds nearby, WindowInterest interest);
   // For a region without a budget: in the viewer, or of packaged content. A failure marks the stream.
   Task<> StreamRegion(ChunkIds desired);

@@ -45,7 +45,7 @@ bool RegionCrossing::HoldRegionCrossing(Vec3 position) const {
   return tile && tile->WidestGap(position) < CrossingHoldUnits && with.ground.NetworkGroundReady(position);
 }
 
-// ---- A teleport within what is loaded
+// ---- Teleports within the loaded regions
 
 bool RegionCrossing::CanKeepPublishedNetworkWorldVisible(Vec3 position) const {
   if (!stream.Streams() || work.PreparesFiles() || stream.host.streamingPaused || failures.HasFailed()) return false;

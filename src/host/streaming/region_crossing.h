@@ -24,7 +24,7 @@ class RegionCrossing {
   bool NetworkRegionChanged(Vec3 position) const;
   bool TrySeamlessRegionCrossing(Vec3 position);
   bool HoldRegionCrossing(Vec3 position) const;
-  // The neighbour under the position, if it is ready and has ground there, and the main region change their roles.
+  // Exchanges the roles of the main region and the neighbour below the position, if that is ready and has ground there.
   bool TryPromoteAdjacentNetworkWorld(Vec3 position);
 
   bool CanKeepPublishedNetworkWorldVisible(Vec3 position) const;

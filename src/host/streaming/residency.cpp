@@ -104,7 +104,7 @@ Task<> Residency::LoadFloor(Pass pass, ChunkIds initial) {
   work.PlanAgainAtOnce();
 }
 
-// Gives whether it has left chunks to the next pass.
+// Returns whether chunks were left to the next pass.
 Task<bool> Residency::Run(Pass* pass, Offer optional) {
   RequireCurrent(*pass);
   const std::int64_t started = LoadProfiler::Timestamp();
@@ -173,7 +173,8 @@ Task<> Residency::ApplyNetworkBudgetPlans(Pass* pass, WorldResidencyBudgetPlan s
   if (!stream.WithinLimits(pass->limits)) throw DataError(L::T("Опубликованные области превышают общий бюджет"));
 }
 
-// All regions let go before any builds, and a frame passes between the two: so old and new never add up.
+// All regions release their chunks before any is built, and a frame passes in between, so that old and new chunks are
+// never in memory together.
 Task<> Residency::Release(Pass* pass, const WorldResidencyBudgetPlan* selected) {
   for (const NetworkBudgetOwner& owner : pass->owners) {
     ChunkIds kept, going;
@@ -197,7 +198,7 @@ Task<> Residency::Build(const Pass* pass, const NetworkBudgetOwner* owner) {
   const std::int64_t started = LoadProfiler::Timestamp();
   LoadedRegion& region = *owner->region;
   const bool isMain = owner->region == stream.main;
-  // Also after a failure: the chunks that did come can be seen and walked on.
+  // Also after a failure, because the loaded chunks can be seen and walked on.
   const AtExit ended([&] { region.ready = region.ResidentCount() > 0; });
   co_await region.streamer->Update(owner->selected.Ids(), pass->token, isMain ? pass->primaryProgress : nullptr,
                                    stream.host.lifetime.Token());

@@ -16,10 +16,10 @@ class Residency final : public MainTasks {
  public:
   struct Pass {
     CancelToken token;
-    std::function<void()> requireCurrent{};  // after every wait: a CancelledError when the caller has lost interest
+    std::function<void()> requireCurrent{};  // called after every wait; throws CancelledError when no longer wanted
     Vec3 center;
     RegionChunkStreamer::Progress primaryProgress{};  // may be empty
-    std::vector<NetworkBudgetOwner> owners{};         // the pass fills these two
+    std::vector<NetworkBudgetOwner> owners{};         // `owners` and `limits` are filled by the pass
     ResidencyLimits limits{};
   };
 
@@ -34,11 +34,11 @@ class Residency final : public MainTasks {
       : stream(stream), work(work), failures(failures), with(helpers) {}
   ~Residency() { StopTasks(); }
 
-  // While any floor is missing, that is all it loads, and its failure is thrown. Otherwise each region also gets its
-  // circle, or without a view keeps what it has; the main one gets `primaryNearby`, if that is given. What goes wrong
-  // there is reported and returned as a text.
+  // While any floor is missing, loads only that, and throws if it fails. Otherwise each region also gets its circle or,
+  // without a view, keeps its chunks; the main region gets `primaryNearby`, if given. Failures of these are reported
+  // and returned as a text.
   Task<std::string> UpdateNetworkResidency(Pass pass, std::optional<ChunkIds> primaryNearby, RegionView view);
-  // The floor, with these chunks of the main region as part of it.
+  // Loads the floor, including these chunks of the main region.
   Task<> LoadFloor(Pass pass, ChunkIds initial);
 
  private:

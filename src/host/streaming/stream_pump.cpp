@@ -17,7 +17,7 @@
 namespace orvessa {
 namespace {
 
-constexpr double LongestGap = 1;  // seconds between two pieces of work that belong together
+constexpr double LongestGap = 1;  // longest pause, in seconds, within continuous work
 constexpr double ViewerMargin = 4, ViewerHysteresis = 8;
 constexpr const char* StallKind = "sync_elapsed";
 
@@ -74,7 +74,7 @@ void StreamPump::ChooseForNetworkWorld(const RegionFrustum& view) {
 
   const LoadedRegion& main = *stream.main;
   if (main.pack) {
-    interest.ObserveMissing(0, 0, 0);  // whatever the region that he came from was lacking
+    interest.ObserveMissing(0, 0, 0);  // clears the count of the previous region
     with.requests.TryPrefetchAdjacentView(view);
     return;
   }
@@ -83,15 +83,15 @@ void StreamPump::ChooseForNetworkWorld(const RegionFrustum& view) {
   finding.Dispose();
   if (main.window) return TakeTurns(required, view);
 
-  // Packaged content has no plans: it is counted, not weighed.
+  // Packaged content has no plans, so its chunks are limited by number, not by size.
   const int limit = interest.NetworkViewLimits().chunks;
   for (const std::string& id : interest.MainNetworkViewCandidates(required, view).nearby)
     if (std::ssize(required) < limit && std::ranges::count(required, id) == 0) required.push_back(id);
   HandOver(std::move(required));
 }
 
-// While the view has holes, the main region and the neighbours take turns; afterwards the neighbours come first. When
-// neither needs anything, files are fetched ahead.
+// While chunks are missing in view, the main region and the neighbours take turns; afterwards the neighbours come
+// first. When neither needs anything, files are downloaded in advance.
 void StreamPump::TakeTurns(const ChunkIds& required, const RegionFrustum& view) {
   const RegionChunkStreamer& streamer = *stream.main->streamer;
   const bool hasFloor = streamer.HoldsAll(required);
@@ -150,7 +150,7 @@ void StreamPump::StepIntoMainRegion(CoverageStep step) {
   if (!work.IsPlanned(interest)) with.primary.StreamNetworkWindow(required, {}, interest).Detach();
 }
 
-// Work that does not bring the floor which is needed now makes way for work that does.
+// Cancels work that does not load the floor that is needed now.
 void StreamPump::YieldToFloor(Vec3 to) {
   const LoadedRegion& main = *stream.main;
   if (work.PassPending() && !std::ranges::includes(*work.Window()->required, with.floor.RequiredNetworkChunks()))
@@ -169,7 +169,7 @@ void StreamPump::RetryNetworkStreamCoverage(CoverageStep step) {
   RequestNetworkStreamCoverage(step);
 }
 
-// ---- When all must rest or shrink
+// ---- Pause and memory pressure
 
 void StreamPump::SetStreamingPaused(bool paused) {
   stream.host.streamingPaused = paused;
@@ -191,7 +191,7 @@ void StreamPump::OnWorldMemoryPressure() {
   work.ChooseAtOnce();
   with.interest.ObserveMemoryPressure();
   if (work.PassPending()) work.CancelNetworkWindowWork("OnWorldMemoryPressure");
-  // While a world opens, its first chunks and the neighbours that share their pass are left in peace.
+  // While a world is opening, its first chunks and the neighbours loaded in the same pass are not cancelled.
   if (!stream.Opening() && stream.Streams()) stream.main->streamer->CancelPending();
   if (!stream.host.regionLoading) with.neighbours.DropOptionalAdjacentWindows();
   LogInfo("[OVWorld] lowMemory: reduced byte/chunk budget for 30 s; circular interest and movement floor retained");

@@ -5,8 +5,8 @@
 
 namespace orvessa {
 
-// Decides what is loaded next: four times a second by what the main camera sees, and before each step of the player by
-// what he needs under his feet. It starts work, and never waits.
+// Chooses the next loads: four times a second by what the main camera sees, and before each step of the player by the
+// ground that he needs. It starts work, and never waits.
 class StreamPump {
  public:
   static constexpr double ChoiceSeconds = 0.25;
@@ -30,7 +30,7 @@ class StreamPump {
   void RetryNetworkStreamCoverage(CoverageStep step);
   void SetStreamingPaused(bool paused);
   void OnWorldMemoryPressure();
-  // For a while it has had its choices to make, and nothing has been loaded, merged or taken apart.
+  // True when the pump has been idle for a while: nothing was loaded, merged or destroyed.
   bool IsAtRest() const;
 
  private:

@@ -12,7 +12,7 @@ namespace orvessa {
 
 struct WorldWindowPlan;
 
-// What the streaming tells developers: a line for their panel, counters for a recording, and slow frames.
+// Streaming information for developers: a line for their panel, counters for a recording, and slow frames.
 class StreamStatus {
  public:
   // Over all regions.

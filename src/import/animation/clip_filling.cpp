@@ -91,7 +91,7 @@ class ClipFill {
     if (PerfFlags::lazyClips && !hidden) parked.resize(this->clips.size());
   }
 
-  // False: the frame's budget is used up, and there is more.
+  // Returns false when the frame's budget is used up and there is more to do.
   bool RunSlice() {
     Filling& filling = Filling::Get();
     if (std::exchange(filling.frame, MainThread::Frame()) != MainThread::Frame()) filling.frameTicks = 0;
@@ -149,7 +149,7 @@ class ClipFill {
   const std::vector<Ref<Clip>> clips;
   const Curves data;
   const std::string owner = importOwner.Get();
-  std::vector<Parked> parked;  // for each clip; none unless filling is lazy
+  std::vector<Parked> parked;  // by clip; empty unless filling is lazy
   std::int64_t budget = 0, ticks = 0;
   std::size_t next = 0, later = 0, slices = 0;
 };

@@ -13,8 +13,8 @@ class ClipState;
 
 namespace orvessa {
 
-// Takes the animation samples of one import, reduces them on a worker and writes them to the curve cache. The import's
-// clips are empty until Fill has given them PendingCurves. What is static is process-wide. Main thread.
+// Receives the animation samples of one import, reduces them on a worker and writes them to the curve cache. The
+// import's clips stay empty until Fill is called with PendingCurves. Static state is process-wide. Main thread.
 class CompactAnimationAddon final : public gltf::AddOn {
  public:
   using Curves = Snapshot<AnimationCurveCache::Data>;
@@ -26,22 +26,24 @@ class CompactAnimationAddon final : public gltf::AddOn {
   ~CompactAnimationAddon() override { StopTasks(); }
 
   std::unique_ptr<gltf::AnimationSink> CreateSink(gltf::Import& import, int clips) override;
-  // Empty for a file without animations.
+  // Returns an empty task for a file without animations.
   const Task<Curves>& PendingCurves() const { return plan; }
   void ReleasePlan() { plan = {}; }
 
   // An empty, looping clip for each name.
   static std::vector<Owned<Clip>> CreateClips(const AnimationCurveCache::Data& data);
-  // In slices, whose budget all fills of a frame share.
+  // Fills the clips in slices, within a budget that all fills of a frame share.
   static Task<> Fill(std::vector<Ref<Clip>> clips, Curves data, CancelToken token, std::string label);
-  // Under the flag lazyClips, rare clips get their curves when they are first played or sampled. This does it now.
+  // With the flag lazyClips, rarely used clips get their curves when they are first played or sampled. This function
+  // fills such a clip at once.
   static void EnsureFilled(Ref<Clip> clip);
 
   // While on, the curves of all but idle clips are queued, and applied a few in each frame.
   static void SetDeferNonIdle(bool defer);
-  // Whose curves those are that are queued by what is started in this scope.
+  // Sets the owner of the curves that are queued by imports started in this scope.
   [[nodiscard]] static FlowLocal<std::string>::Scope UseImportOwner(std::string owner);
-  // Ends the deferring and applies all that is queued, but for the owners that `discard` names. Gives those.
+  // Ends the deferring and applies all queued curves, except those of owners for which `discard` returns true. Returns
+  // these owners.
   static std::set<std::string> Flush(const std::function<bool(const std::string& owner)>& discard = {});
 
  private:

@@ -19,7 +19,8 @@ ClipProperty PropertyOf(Target target, int component) {
   return static_cast<ClipProperty>(static_cast<int>(Firsts[static_cast<int>(target)]) + component);
 }
 
-// q and -q are the same turn, but the way from one to the other is not the short one.
+// Makes interpolation take the shorter way: q and -q are the same rotation, but the way from one to the other is not
+// the shortest.
 void TakeShortTurns(std::span<float> values) {
   for (std::size_t at = 4; at < values.size(); at += 4) {
     float dot = 0;
@@ -42,7 +43,7 @@ bool IsAtRest(const SampledChannel& channel) {
   return true;
 }
 
-// Each sample that is passed over narrows the slopes that the line from the last kept one may have: so one pass does.
+// Needs only one pass: each skipped sample narrows the range of slopes for the line from the last kept one.
 std::vector<ClipKey> WithoutStraightRuns(std::span<const ClipKey> samples) {
   std::vector<ClipKey> keys{samples.front()};
   double least = -Infinite, most = Infinite;
@@ -83,7 +84,8 @@ std::vector<ClipKey> KeysOf(const SampledChannel& channel, int component) {
 
 AnimationCurveCache::Data ReduceCurves(std::vector<std::string> clips, std::vector<SampledChannel> channels) {
   const std::int64_t started = Nanoseconds();
-  // What moves in one clip keeps its curves in all: else it would stay where the last clip left it.
+  // A property that moves in one clip keeps its curves in all clips; otherwise it would stay where the last clip left
+  // it.
   std::set<std::pair<int, Target>> moving;
   for (SampledChannel& channel : channels) {
     Demand(!channel.times.empty() &&

@@ -5,7 +5,7 @@
 
 namespace orvessa {
 
-// The samples of one node's position, rotation or scale in one clip, as the importer hands them over.
+// Samples from the importer for one node's position, rotation or scale in one clip.
 struct SampledChannel {
   int clip = 0, node = 0;
   std::string path;
@@ -18,7 +18,7 @@ struct SampledChannel {
   int ValuesPerKey() const { return between == gltf::AnimationSink::Between::Cubic ? 3 : 1; }
 };
 
-// Drops the keys that lie on a straight line, and the channels that leave their rest pose in no clip. Any thread.
+// Removes keys that lie on a straight line, and channels that never leave their rest pose in any clip. Any thread.
 AnimationCurveCache::Data ReduceCurves(std::vector<std::string> clips, std::vector<SampledChannel> channels);
 
 }  // namespace orvessa

@@ -8,10 +8,10 @@ namespace orvessa {
 // The levels of an ASTC texture in one block of bytes: the largest first, without headers.
 struct ASTCChainLayout {
   static constexpr int BlockBytes = 16, FileHeaderBytes = 16;
-  // Leaving out levels never makes the shorter edge less than this.
+  // Smallest length of the shorter edge when levels are left out.
   static constexpr int MinimumReducedEdge = 64;
 
-  // A run of its levels.
+  // A range of consecutive levels.
   struct Tail {
     std::int64_t offset = 0, length = 0;
     bool operator==(const Tail&) const = default;
@@ -19,9 +19,9 @@ struct ASTCChainLayout {
 
   static int Side(int side, int level) { return level < 31 ? std::max(1, side >> level) : 1; }
   static std::int64_t LevelBytes(int width, int height, int block);
-  // Of the levels from `start` on.
+  // Size of the levels from `start` on.
   static std::int64_t ChainBytes(int width, int height, int block, int mipCount, int start);
-  // How many of the largest levels to leave out when `skip` are asked for.
+  // Returns how many of the largest levels to leave out when `skip` are requested.
   static int ReducedStart(int width, int height, int mipCount, int skip, int minimumEdge = MinimumReducedEdge);
 };
 

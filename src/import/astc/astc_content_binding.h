@@ -12,7 +12,7 @@ namespace orvessa {
 
 class ContentJobIndex;
 
-// A GLB of a job with its companion: says which files its import will read, each as the job declares it. Immutable,
+// A GLB of a job with its companion. Lists the files that its import will read, each as declared by the job. Immutable,
 // for any thread.
 class ASTCContentBinding {
  public:

@@ -20,7 +20,7 @@ struct ASTCContentFiles {
   using Session = std::shared_ptr<ContentDeliverySession>;
   static constexpr int TransfersAtOnce = 8;
 
-  // Fetches the companion only (of geometry-only content also the profile), to learn what else is needed.
+  // Downloads only the companion, and for geometry-only content the profile, to determine the other files needed.
   static Task<Snapshot<ASTCContentBinding>> Bind(Session session, std::string jobID, std::string geometryPath,
                                                  CancelToken token, FileProgressSink progress = {});
   static Task<PreparedASTCContent> Prepare(Session session, std::string jobID, std::string geometryPath,
@@ -29,13 +29,13 @@ struct ASTCContentFiles {
                           FileProgressSink progress = {});
 };
 
-// The same for a job that holds one geometry with its profile, which developers look at.
+// The same for a job with a single geometry and its profile, which developers use for inspection.
 struct ASTCProfileDelivery {
   static constexpr const char* GeometryFile = "geometry.glb";
 
   static Task<PreparedASTCProfile> Prepare(ASTCContentFiles::Session session, std::string id, CancelToken token,
                                            FileProgressSink progress = {});
-  // Blocks.
+  // Reads a file; blocks.
   static Bytes Read(const FilePath& path, const ProfileMipFile& file, const CancelToken& token);
 };
 

@@ -57,7 +57,7 @@ Task<> Upgrade(Entry entry) {
   ProcessWide<Policy>().upgrading = true;
   AtExit ended([] { ProcessWide<Policy>().upgrading = false; });
   try {
-    const Task<> upgrade = entry.addOn.lock()->UpgradeTextures(entry.parent);  // the wait must not keep it alive
+    const Task<> upgrade = entry.addOn.lock()->UpgradeTextures(entry.parent);  // waiting must not keep the add-on alive
     co_await upgrade;
   } catch (const CancelledError&) {
   } catch (const std::exception& error) {
@@ -89,7 +89,7 @@ void ASTCMipPolicy::Pump(Vec3 position, float radius, bool memoryPressure) {
   const double now = Engine::Current().frame.now, limit = memoryPressure ? CloseRadius : radius + UpgradeLead;
   double best = limit * limit;
   auto chosen = entries.end();
-  // Backwards, so that of two at the same distance the older one wins.
+  // Iterates backwards, so that the older of two chunks at the same distance wins.
   for (auto entry = entries.end(); entry != entries.begin();) {
     --entry;
     if (now < entry->notBefore || !entry->parent->IsActiveInScene() || !entry->addOn.lock()->CanUpgrade(targetSkip))

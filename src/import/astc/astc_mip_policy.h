@@ -15,21 +15,21 @@ namespace orvessa {
 
 class ASTCProfileImportAddon;
 
-// Far chunks come without their largest texture levels; when the player comes near they get them, one chunk at a time.
-// Process-wide, main thread.
+// Distant chunks are loaded without their largest texture levels, and get them when the player comes near, one chunk at
+// a time. Process-wide, main thread.
 struct ASTCMipPolicy {
   static constexpr int FarSkipLevels = 2;
   static constexpr double UpgradeLead = 24, CloseRadius = 20;  // metres
   static constexpr double SecondsAfterFailure = 5;
 
-  // Imports that are started while the scope lives leave out so many levels.
+  // Imports that are started while the scope exists leave out this many levels.
   [[nodiscard]] static FlowLocal<int>::Scope Use(int levels);
   static int CurrentSkip();
 
-  // It is forgotten when the add-on or the parent is gone.
+  // Registers a chunk for upgrades until the add-on or the parent is gone.
   static void Register(std::weak_ptr<ASTCProfileImportAddon> addOn, Ref<SceneObject> parent);
   static int ReducedChunks();
-  // Once in a frame. Under memory pressure only what is close is upgraded.
+  // Called once a frame. Under memory pressure only close chunks are upgraded.
   static void Pump(Vec3 position, float radius, bool memoryPressure);
 };
 

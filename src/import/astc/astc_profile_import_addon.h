@@ -11,11 +11,11 @@
 
 namespace orvessa {
 
-// Serves every image of one import from the ASTC files of its profile, and holds those textures until the import ends.
-// It takes the load priority, the levels to skip and the decoder from where it is made.
+// Provides every image of one import from the ASTC files of its profile, and owns these textures until the import ends.
+// The load priority, the levels to skip and the decoder are those in effect when it is created.
 class ASTCProfileImportAddon final : public gltf::AddOn {
  public:
-  // Tells whoever holds materials of the import elsewhere that a texture is replaced by a sharper one.
+  // Called when a texture is replaced by a sharper one, to update materials of the import that are held elsewhere.
   using Retexture = std::function<void(const gltf::Import& import, std::span<const Ref<Renderer>> renderers,
                                        Ref<Texture> previous, Ref<Texture> next)>;
 
@@ -33,8 +33,8 @@ class ASTCProfileImportAddon final : public gltf::AddOn {
 
   bool HasReducedTextures() const { return CanUpgrade(0); }
   bool CanUpgrade(int targetSkip) const;
-  // Loads the levels that were left out, as far as the player's setting wants them. After a failure, what was not
-  // reached can be upgraded again.
+  // Loads the levels that were left out, as far as the player's setting allows. After a failure, the remaining textures
+  // can be upgraded later.
   Task<> UpgradeTextures(Ref<SceneObject> parent);
   double SharedWaitSeconds() const { return *sharedWait; }
 
@@ -43,7 +43,7 @@ class ASTCProfileImportAddon final : public gltf::AddOn {
                                       CancelToken token);
 
  private:
-  // Either its own, or leased.
+  // A texture that is either owned or leased.
   struct Held {
     Ref<Texture> Get() const { return own ? Ref<Texture>(own) : lease.Texture(); }
 

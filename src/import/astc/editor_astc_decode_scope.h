@@ -11,7 +11,8 @@
 
 namespace orvessa {
 
-// Turns ASTC into pixels without a GPU that knows it. For a tool that prepares content; the project has none.
+// Decodes ASTC to pixels without a GPU that supports it. Implemented by a tool for preparing content, which is not part
+// of the project.
 class IEditorASTCDecoder {
  public:
   // All levels, the largest first.

@@ -13,11 +13,11 @@ constexpr std::string_view Identifier = "\xABKTX 11\xBB\r\n\x1A\n"sv, Orientatio
 constexpr std::uint32_t Endianness = 0x04030201, Format = 0x9279, BaseFormat = 0x1908;
 constexpr int LargestSide = 16'384, MostBlocks = 2'097'152;
 
-// Where the parts of the header begin.
+// Offsets of the header's parts.
 constexpr std::size_t LayoutAt = 12, LengthsAt = 60, OrientationAt = 68, PaddingAt = 91, SizeAt = 92;
 constexpr std::size_t PayloadAt = ETC2TextureData::HeaderBytes;
 
-// All up to the size of the payload.
+// Returns everything before the size of the payload.
 Bytes HeaderFor(int width, int height) {
   const std::uint32_t words[] = {Endianness,
                                  0,

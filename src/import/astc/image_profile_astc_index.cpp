@@ -19,7 +19,7 @@ constexpr int LargestSource = 8192;
 constexpr std::string_view Premultiplied = "area-linear-premultiplied-alpha-v1";
 constexpr std::string_view PerImageLimit = "per-image-limit-v1", Straight = "straight";
 
-// What an algorithm adds to the folder of its files. None for an unknown one.
+// Returns the suffix that an algorithm adds to the folder of its files. None for an unknown algorithm.
 std::optional<std::string_view> FolderSuffixOf(std::string_view algorithm) {
   if (algorithm == Premultiplied || algorithm == "area-linear-alpha-policy-v2") return "";
   if (algorithm == "area-linear-alpha-policy-v3") return "-exact-alpha-v3";

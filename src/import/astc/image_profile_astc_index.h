@@ -8,7 +8,7 @@ namespace orvessa {
 
 ImageProfileASTCManifest DecodeASTCManifest(ByteSpan bytes);
 
-// A companion that has passed all its rules. Immutable, for any thread.
+// A validated companion. Immutable, for any thread.
 class ImageProfileASTCIndex {
  public:
   // DataError for the first rule that is broken.
@@ -22,7 +22,7 @@ class ImageProfileASTCIndex {
   const ProfileImageBinding& Binding(int imageIndex) const;
   // `linear` is how it will be sampled, which must be how it was encoded.
   const ProfileASTCTexture& Texture(int imageIndex, bool linear) const;
-  // Of each texture once, in the order of the images.
+  // Returns the files of each texture once, in the order of the images.
   std::vector<ProfileMipFile> ASTCFiles() const;
 
  private:

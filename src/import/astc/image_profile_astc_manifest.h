@@ -5,14 +5,14 @@
 
 #include "content/cache/ui_blob.h"
 
-// The companion of a GLB file as it is written, before anything is checked: which ASTC files stand for its images.
+// Companion of a GLB file in its stored form, before validation. It lists the ASTC files that replace the images.
 namespace orvessa {
 
 inline constexpr std::string_view ASTCCompanionSuffix = ".astc.json", SourceProfileSuffix = ".profile.json";
 
 struct ProfileASTCMip {
   int level = 0, width = 0, height = 0;
-  ProfileMipFile png, astc;  // only the second is delivered
+  ProfileMipFile png, astc;  // only `astc` is delivered
 };
 
 void Fields(auto& json, ProfileASTCMip& mip) {

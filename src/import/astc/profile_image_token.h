@@ -8,7 +8,8 @@
 
 namespace orvessa {
 
-// Stands in for an image that an add-on serves, so that the importer neither copies nor decodes what the file holds.
+// Placeholder for an image that an add-on provides, so that the importer neither copies nor decodes the file's own
+// image.
 struct ProfileImageToken {
   static constexpr std::string_view Magic = "OVASTCP1";
   static constexpr int Size = 12, MostImages = 32'768;

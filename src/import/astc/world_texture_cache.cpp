@@ -8,7 +8,7 @@
 
 namespace orvessa {
 
-// Held by its leases and by those who wait for it.
+// Owned by its leases and by the callers that wait for it.
 struct WorldTextureCache::Entry {
   struct Shelf {
     std::unordered_map<std::string, std::weak_ptr<Entry>> entries;
@@ -30,7 +30,7 @@ struct WorldTextureCache::Entry {
     GamePerformance::Counter("Actors.SharedTextureUploads", Uploads(store));
   }
 
-  // A texture that nobody waits for any more is dropped with the load's result.
+  // A texture that is no longer wanted is destroyed with the load's result.
   static Task<> Fill(std::weak_ptr<Entry> wanted, Load load, SharedBoost boost, CancelToken token) {
     AtExit unlistFailed([&] {
       if (const auto entry = wanted.lock(); entry && !entry->texture) entry->Unlist();

@@ -11,15 +11,15 @@
 
 namespace orvessa {
 
-// One texture on the GPU for all who need the same chain. The first to ask loads it; it goes with its last lease.
-// Shared textures repeat and filter trilinearly. Process-wide, main thread.
+// GPU textures shared by everybody who needs the same mip chain. The first request loads the texture; it is destroyed
+// with its last lease. Shared textures repeat and filter trilinearly. Process-wide, main thread.
 class WorldTextureCache {
   struct Entry;
 
  public:
   enum class Store { World, Actors };
 
-  // Returns itself.
+  // Keeps a texture loaded until it is destroyed.
   class Lease {
    public:
     Lease() = default;
@@ -37,11 +37,11 @@ class WorldTextureCache {
     std::shared_ptr<Entry> entry;
   };
 
-  // Gets the boost that all its waiters promote, and the token of the one who asked first.
+  // Called with the boost that all waiting callers promote, and the token of the first one.
   using Load = std::function<Task<Owned<Texture>>(SharedBoost, CancelToken)>;
 
-  // When the first is cancelled, one of those who wait loads again. `waited` hears the seconds that this caller spent
-  // on another's load.
+  // If the first caller cancels, one of the waiting callers starts the load again. `waited` receives the seconds that
+  // this caller spent waiting for another one's load.
   static Task<Lease> Acquire(std::string key, int priority, Load load, CancelToken token,
                              std::function<void(double)> waited = {}, Store store = Store::World);
   static std::string Key(std::string_view firstMipSha256, int levels, bool linear, bool yFlipped);

@@ -4,11 +4,11 @@
 
 namespace orvessa {
 
-// What the path or address of a model says about it.
+// Kind of a model, determined from its path or address.
 struct ArmorImportPolicy {
   static bool IsArmor(std::string_view path) { return IsIn(path, "/models/armor-") || IsIn(path, "/models/look-"); }
   static bool IsWeapon(std::string_view path) { return IsIn(path, "/models/weapon-"); }
-  // What is worn or held moves with its body, and is imported without clips.
+  // True when the model is imported with clips. Worn or held models move with their body and need none.
   static bool Animation(std::string_view path) { return !IsArmor(path) && !IsWeapon(path); }
 
  private:

@@ -18,7 +18,7 @@ class GeometryJsonScanner : public JsonTokens {
   GeometryJsonScanner(std::string_view text, const JsonWording& wording, CancelToken token = {})
       : JsonTokens(text, wording), token(std::move(token)) {}
 
-  // Counts a value, and gives its first byte.
+  // Counts a value and returns its first byte.
   char BeginValue(int level);
   std::string String();
   using JsonTokens::Number;

@@ -8,7 +8,7 @@
 
 namespace orvessa {
 
-// A mesh job without any picture, whose companion, profile and GLB are known to speak of the same bytes. Any thread.
+// A mesh job without pictures, whose companion, profile and GLB have been verified to belong together. Any thread.
 class GeometryOnlyContent {
  public:
   // Whether a companion is of this kind.
@@ -21,7 +21,7 @@ class GeometryOnlyContent {
   std::int64_t GeometryBytes() const { return geometry.bytes; }
   const std::string& ProfileHash() const { return profileHash; }
 
-  // Blocks.
+  // Validates the GLB; blocks.
   void ValidateGeometry(ByteSpan glb, const CancelToken& token) const;
 
  private:

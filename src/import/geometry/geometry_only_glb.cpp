@@ -31,7 +31,7 @@ struct View {
 struct Accessor {
   int view = 0, type = 0, components = 0, count = 0;
   bool normalized = false;
-  glm::dvec4 min{Infinite}, max{-Infinite};  // of what is really stored
+  glm::dvec4 min{Infinite}, max{-Infinite};  // of the values actually stored
 
   bool IsFloats(int wanted) const { return type == Float && components == wanted; }
   bool HoldsFractions() const {
@@ -43,12 +43,12 @@ struct Box {
   glm::dvec3 min{Infinite}, max{-Infinite};
 };
 
-// The indices that join the nodes.
+// Indices that connect the nodes.
 struct NodeTree {
   std::vector<int> parents, meshes;
   std::vector<std::vector<int>> children;
 
-  // All below these, each after its parent.
+  // Returns the nodes and everything below them, each after its parent.
   std::vector<int> Below(std::vector<int> nodes) const {
     for (std::size_t i = 0; i < nodes.size(); ++i) std::ranges::copy(children[nodes[i]], std::back_inserter(nodes));
     return nodes;
@@ -102,7 +102,7 @@ int Reference(const Json& object, std::string_view key, std::size_t count, std::
   return index;
 }
 
-// Empty when the member is absent.
+// Returns an empty vector when the member is absent.
 std::vector<double> Vector(const Json& object, std::string_view name, std::size_t length, double least = -FLT_MAX,
                            double most = FLT_MAX) {
   const Json* member = object.Find(name);
@@ -176,7 +176,7 @@ void CheckPlaced(const Box& box, const glm::dmat4& world) {
   }
 }
 
-// The rules in their order: the first that is broken gives the message.
+// Checks the rules in order; the first violated one determines the message.
 class Core {
  public:
   Core(const Json& root, ByteSpan binary, const CancelToken& token, std::int64_t workUnits)
@@ -225,7 +225,7 @@ class Core {
     Demand((workLeft -= units) >= 0, "Geometry validation work limit");
   }
 
-  // Before anything is scanned: a small file can name the same numbers any number of times.
+  // Runs before any data is read, because a small file can refer to the same numbers any number of times.
   void EstimateWork() {
     std::vector<std::int64_t> counts, numbers, instanceWork;
     for (const Json& accessor : BoundedList(root, "accessors", "Geometry accessor count exceeds bound")) {
@@ -269,7 +269,7 @@ class Core {
         children.push_back(static_cast<int>(child));
       }
     }
-    // With one parent at most for each, what no root leads to hangs in a ring.
+    // Each node has at most one parent, so nodes that no root reaches form a cycle.
     Demand(tree.Rooted().size() == nodes.size(), "Node cycle");
   }
 

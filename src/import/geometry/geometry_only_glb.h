@@ -11,8 +11,8 @@ struct GeometryOnlyGLB {
   static constexpr std::int64_t MaximumValidationWorkUnits = 1 << 25;
   static constexpr std::int64_t SmallestFile = 28, LargestFile = 32 << 20;
 
-  // DataError unless the file holds static, indexed triangles with plain materials and nothing else, and says the truth
-  // about them. Reads every number; any thread.
+  // Throws DataError unless the file contains only static, indexed triangles with plain materials, and describes them
+  // correctly. Reads every number; any thread.
   static void Validate(ByteSpan glb, const CancelToken& token = {},
                        std::int64_t maximumWorkUnits = MaximumValidationWorkUnits);
 };

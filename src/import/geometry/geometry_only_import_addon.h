@@ -6,7 +6,7 @@
 
 namespace orvessa {
 
-// Refuses an import that would touch any picture.
+// Makes an import fail if it uses any picture.
 class GeometryOnlyImportAddon final : public gltf::AddOn {
  public:
   void OnDocument(gltf::Import&, gltf::Document& document) override {

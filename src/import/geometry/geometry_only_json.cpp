@@ -61,7 +61,7 @@ void ReadList(GeometryJsonScanner& scanner, char open, char close, F readItem) {
   scanner.Expect(close);
 }
 
-// Gives the text of a number, and nothing for any other value.
+// Skips a value. Returns the text of a number, and an empty text for any other value.
 std::string_view SkipHeaderValue(GeometryJsonScanner& scanner, int level) {
   const char first = scanner.BeginValue(level);
   if (first == '{') {

@@ -13,14 +13,14 @@
 
 namespace orvessa {
 
-// A value of a strictly read JSON document: no two keys of an object differ only in case, numbers stay as they are
-// written until asked for, null is not empty. Asking for what a value is not is a DataError. Any thread.
+// A value of a strictly validated JSON document: no two keys of an object differ only in case, numbers keep their
+// original text until requested, null is not empty. Requesting a value as the wrong type is a DataError. Any thread.
 class GeometryOnlyJson {
  public:
   struct Member;
   using Names = std::initializer_list<std::string_view>;
 
-  // The root, which is an object.
+  // Returns the root, which must be an object.
   static GeometryOnlyJson Parse(ByteSpan bytes, const CancelToken& token = {});
 
   bool IsNull() const { return std::holds_alternative<std::monostate>(value); }
@@ -29,22 +29,22 @@ class GeometryOnlyJson {
 
   const std::string& String() const;
   bool Boolean() const;
-  // Digits only.
+  // Accepts only digits.
   std::int64_t Integer() const;
   double Finite() const;
   std::span<const GeometryOnlyJson> Array() const;
-  // In the order of the document.
+  // Members in the order of the document.
   std::span<const Member> Object() const;
 
-  // Of an object.
+  // The functions below are for objects.
   const GeometryOnlyJson* Find(std::string_view name) const;
   const GeometryOnlyJson& Required(std::string_view name) const;
   int Int(std::string_view name, std::optional<int> fallback = {}) const;
   std::span<const GeometryOnlyJson> Array(std::string_view name) const;
   std::span<const GeometryOnlyJson> OptionalArray(std::string_view name) const;
-  // It has no other members than these.
+  // Throws DataError when there are other members than these.
   void Fields(Names allowed) const;
-  // It has all of these, and no others.
+  // Throws DataError unless there are exactly these members.
   void Exact(Names fields) const;
 
  private:
@@ -62,8 +62,8 @@ struct GeometryOnlyJson::Member {
 };
 
 struct GeometrySchemaHeader {
-  // The first "schema_version" of the root, without building a tree and without looking behind it. -1 when there is
-  // none, or it is no plain number.
+  // Returns the first "schema_version" of the root, without building a tree or reading beyond it. -1 when there is
+  // none, or when it is not a plain number.
   static int Read(ByteSpan bytes);
 };
 

@@ -5,7 +5,7 @@
 
 namespace orvessa {
 
-// What the first 20 bytes of a GLB file say. Each reader judges them by its own rules.
+// Contents of the first 20 bytes of a GLB file. Each reader applies its own rules to them.
 struct GlbHeader {
   static constexpr std::size_t Size = 20, ChunkHeaderSize = 8;
   static constexpr std::uint32_t Magic = 0x46546C67, JsonChunk = 0x4E4F534A, BinaryChunk = 0x004E4942;

@@ -53,7 +53,7 @@ bool Allowed(std::string_view name) {
 
 class DirectForwardMaterialGenerator final : public gltf::MaterialMaker {
  public:
-  // Only a clear coat may be left out.
+  // Only the clear coat shader may be missing.
   Shader& FindShader(std::string_view name) override {
     const bool standIn = name == names::ClearcoatShader && !EnsureBank().contains(name);
     return RuntimeShaderResources::RequireShader(standIn ? names::MetallicRoughnessShader : name);

@@ -16,7 +16,7 @@ struct RuntimeShaderResources {
   static constexpr std::string_view ResourcePath = "RuntimeMaterials";
   using ShaderTable = std::map<std::string, Ref<Shader>, std::less<>>;
 
-  // At the start. A bank that is refused is logged, and fails the imports later.
+  // Called at the start. An invalid folder is logged, and makes later imports fail.
   static void Initialize();
   static ShaderTable ValidateBank(std::span<Material* const> materials);
   static Shader& RequireShader(std::string_view name);

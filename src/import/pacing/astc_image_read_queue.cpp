@@ -17,7 +17,7 @@ struct Limits {
   ASTCImageReadQueue::Counts counts;
 };
 
-// A place in the queue for bytes, and then the bytes. A large one at the head holds back those behind it.
+// A place in the queue for memory, and later the reserved bytes. A large request at the head delays those behind it.
 class Reservation {
  public:
   Reservation(Limits& limits, std::int64_t bytes) : limits(limits), bytes(bytes) {

@@ -4,9 +4,9 @@
 
 namespace orvessa {
 
-// Bounds the memory that images hold between their read and the end of their upload. Process-wide, main thread.
+// Limits the memory that images use between reading and the end of their upload. Process-wide, main thread.
 struct ASTCImageReadQueue {
-  // A read needs its chain's slot, so these bound the reads, too.
+  // A read needs the slot of its mip chain, so these limits apply to reads as well.
   static constexpr int MaximumBufferedChains = 8;
   static constexpr std::int64_t MaximumReservedBytes = 64 << 20;
 
@@ -16,11 +16,11 @@ struct ASTCImageReadQueue {
     bool operator==(const Counts&) const = default;
   };
 
-  // Starts reading all levels of the texture, elsewhere.
+  // Starts reading all levels of the texture, on another thread.
   using Read = std::function<Task<PooledBuffer>(CancelToken)>;
 
   static Counts State();
-  // Slots go by priority; bytes in the order of asking.
+  // Slots are assigned by priority; bytes in the order of the requests.
   static Task<Owned<Texture>> Run(std::int64_t reservation, Read read, TextureOptions options, SharedBoost boost,
                                   CancelToken token);
 };

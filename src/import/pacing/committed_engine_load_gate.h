@@ -8,9 +8,9 @@
 
 namespace orvessa {
 
-// Lets two loads of the importer run at a time, in the whole process. A load that has begun runs to its end: the
-// caller's intent counts before it and after it. The object is one caller's way through the gate, and ends his load
-// when it dies. Main thread.
+// Limits the importer to two loads at a time in the whole process. A load that has started runs to its end: the
+// caller's cancellation is checked only before and after it. An object represents one caller, and ends his load when it
+// is destroyed. Main thread.
 class CommittedEngineLoadGate final : public MainTasks {
  public:
   static constexpr int MaximumActiveLoads = 2;

@@ -13,12 +13,12 @@ namespace orvessa {
 struct GlbReadBuffers {
   static constexpr std::size_t MinimumPooledBytes = 256 * Kibibyte, Granularity = Mebibyte;
 
-  // Of exactly that size, with old content. It comes back when its last holder lets go.
+  // Returns a buffer of exactly that size, with old content. It is returned when its last owner releases it.
   static std::shared_ptr<Bytes> Rent(std::size_t bytes);
-  // A declared file in such a buffer; one that a ledger knows as unchanged is not hashed again.
+  // Reads a declared file into such a buffer; a file that a ledger lists as unchanged is not hashed again.
   static Task<SharedBytes> ReadVerified(std::string root, ProfileMipFile file, CancelToken token);
 
-  // At first the limits are those of the smallest device.
+  // Sets the limits for the device's memory. Initially they are those of the smallest device.
   static void SizeFor(int deviceMegabytes);
   static int RetainedBuffers();
   static void Clear();

@@ -4,12 +4,12 @@
 
 namespace orvessa {
 
-// Imports that stay alive as templates no longer need what their file said. Process-wide, main thread. An import that
-// dies is forgotten.
+// Frees the file data of imports that stay alive as templates and no longer need it. Process-wide, main thread.
+// Destroyed imports are forgotten.
 struct GltfImportSlim {
-  // Slims it at once under the flag slimImports, and else when that is switched on.
+  // Slims the import at once with the flag slimImports, otherwise when that flag is switched on.
   static void Track(const LoadedImport& import);
-  // How many were slimmed by this call.
+  // Returns how many imports this call has slimmed.
   static int SlimAll();
 
   static int Tracked();

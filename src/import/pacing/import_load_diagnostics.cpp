@@ -13,7 +13,7 @@ using Observation = ImportLoadDiagnostics::Observation;
 using Phase = ImportLoadDiagnostics::Phase;
 using Agent = SharedImportDeferAgent;
 
-// What only grows, and is observed as a difference.
+// Members that only grow, and are reported as differences.
 constexpr std::int64_t Observation::* Sums[] = {&Observation::queueTicks,
                                                 &Observation::engineTicks,
                                                 &Observation::instantiateTicks,
@@ -65,7 +65,7 @@ Agent::Kind AgentKindOf(ImportKind kind) {
 struct ImportLoadDiagnostics::Shared {
   static Shared& Get() { return ProcessWide<Shared>(); }
 
-  const std::int64_t generation = Nanoseconds();  // a trace from before a reset must not touch what came after it
+  const std::int64_t generation = Nanoseconds();  // a trace from before a reset must not affect later data
   std::shared_ptr<SharedImportScheduler> scheduler;
   std::vector<Trace*> active;
   std::vector<Observation> terminal;
@@ -197,7 +197,7 @@ void ImportTrace::Complete() {
   End(Outcome::Completed, Phase::Completed);
 }
 
-// The first outcome stays.
+// Only the first outcome counts.
 void ImportTrace::End(Outcome outcome, Phase phase) {
   if (whole.outcome != Outcome::None) return;
   whole.outcome = outcome;

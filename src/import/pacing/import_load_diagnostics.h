@@ -13,8 +13,8 @@ enum class ImportKind { World, Model, Gallery, Preview, Inspection };
 // "world", "model", "gallery", "preview", "inspection"
 std::string_view NameOf(ImportKind kind);
 
-// Follows every import through its phases. While a recording runs, its recorder drains what was seen. Process-wide,
-// main thread. Times are nanoseconds.
+// Tracks every import through its phases. During a recording, the recorder drains the observations. Process-wide, main
+// thread. Times are nanoseconds.
 class ImportLoadDiagnostics {
   struct Shared;
 
@@ -37,7 +37,7 @@ class ImportLoadDiagnostics {
   enum class Turns { Cooperative, None };
   enum class Commitment { Committed, Cancellable };
 
-  // What an import did since it began, or since the diagnostics were switched on (`startUnknown`).
+  // Data about an import since it began, or since the diagnostics were switched on (`startUnknown`).
   struct Observation {
     std::int64_t id = 0, epoch = 0, flowId = 0, started = 0, observed = 0, finished = 0;
     ImportKind kind{};
@@ -68,7 +68,7 @@ class ImportLoadDiagnostics {
     Trace(ImportKind kind, CancelToken intent, Turns turns = Turns::Cooperative);
     ~Trace();
 
-    // For the importer and for break points. None without turns: then nothing waits.
+    // Agent for the importer and for break points. Null without turns: then nothing waits.
     const std::shared_ptr<SharedImportDeferAgent>& Agent() const { return agent; }
     ImportDeferSummary Snapshot() const { return agent ? agent->Snapshot() : ImportDeferSummary(); }
 
@@ -92,7 +92,7 @@ class ImportLoadDiagnostics {
     CommittedEngineLoadGate gate;
     std::int64_t generation = 0, phaseStarted = 0;
     bool tracked = false;
-    Observation whole, baseline;  // since its start; the same at the start of the observed segment
+    Observation whole, baseline;  // totals since the start, and their values when the observed segment began
   };
 
   static void Enable();

@@ -5,7 +5,8 @@ namespace orvessa {
 struct JobWorkerPolicy {
   static constexpr int MostWorkers = 7;
 
-  // Once, at the start: at least one worker for each core beside the main thread's. Gives the number in force.
+  // Call once, at the start. Ensures at least one worker for each core except the main thread's. Returns the resulting
+  // number.
   static int Configure(int cores);
 };
 

@@ -10,8 +10,8 @@ class Import;
 
 namespace orvessa {
 
-// What a loader gives: the meshes, materials, textures and clips of one file. They go with its last holder, so destroy
-// the scene objects first. Main thread.
+// Result of a loader: the meshes, materials, textures and clips of one file. They are destroyed with its last owner, so
+// destroy the scene objects first. Main thread.
 using LoadedImport = std::shared_ptr<engine::gltf::Import>;
 
 }  // namespace orvessa

@@ -77,7 +77,7 @@ void SharedImportScheduler::Remove(SharedImportDeferAgent& agent) {
   if (std::exchange(agent.queueKey, std::nullopt)) std::erase(queue, &agent);
 }
 
-// One who has stopped asking would block all behind him.
+// Removes agents that no longer ask, since they would block all behind them.
 void SharedImportScheduler::SweepStale(int frame) {
   std::erase_if(queue, [&](SharedImportDeferAgent* agent) {
     if (frame - agent->lastWaitPollFrame < StalePollFrames) return false;
@@ -221,7 +221,7 @@ void SharedImportDeferAgent::Dispose() {
   summary = Snapshot();
   scheduler->Unregister(*this);
   disposed = true;
-  // What is left are waits that a cancelled import has walked away from.
+  // The remaining waits belong to cancelled imports that have abandoned them.
   StopTasks();
   if (completed) LogFailure("[Import] Reporting the end of an import failed", [this] { completed(summary); });
 }

@@ -48,7 +48,7 @@ class SharedImportScheduler {
   int currentFrame = -1, registered = 0;
 };
 
-// How one import ran and waited. All zero for one without an agent.
+// Statistics on how one import ran and waited. All zero without an agent.
 struct ImportDeferSummary {
   std::int64_t checks = 0, grantedChecks = 0, deferredChecks = 0, deferredFrames = 0, maxDeferredFrameStreak = 0;
   std::int64_t expiredQueueEntries = 0, breakpointYields = 0, wrongThreadChecks = 0;
@@ -58,7 +58,8 @@ struct ImportDeferSummary {
   bool operator==(const ImportDeferSummary&) const = default;
 };
 
-// What one import asks between its steps. It has the load priority that held where it was made.
+// Used by one import to ask between its steps whether it may continue. It has the load priority in effect when it was
+// created.
 class SharedImportDeferAgent final : public gltf::DeferAgent, public MainTasks {
  public:
   enum class Kind { World, Model, Other };
@@ -71,7 +72,7 @@ class SharedImportDeferAgent final : public gltf::DeferAgent, public MainTasks {
                                   std::function<void(const ImportDeferSummary&)> completed = {});
   ~SharedImportDeferAgent() override;
 
-  // Only the form with a duration does not queue for a turn.
+  // ShouldDefer with a duration is the only form that does not queue for a turn.
   bool ShouldDefer() override { return Check(0, Asking::ToWait); }
   bool ShouldDefer(double duration) override { return Check(duration, Asking::InPassing); }
   Task<> BreakPoint() override { return BreakPoint(0); }
@@ -81,10 +82,10 @@ class SharedImportDeferAgent final : public gltf::DeferAgent, public MainTasks {
   void Dispose();
   bool IsDisposed() const { return disposed; }
   ImportDeferSummary Snapshot() const;
-  // What runs from now on counts for that stage.
+  // Assigns everything from now on to the given stage.
   void SplitSegment(Stage next);
 
-  // The latest steps that held the main thread too long, for whoever makes marks of them. Process-wide.
+  // The latest steps that blocked the main thread too long, for marks in a recording. Process-wide.
   static std::deque<std::string>& LongRuns();
 
   Kind kind = Kind::Other;
@@ -118,7 +119,7 @@ class SharedImportDeferAgent final : public gltf::DeferAgent, public MainTasks {
   std::optional<double> queueKey;
   int lastWaitPollFrame = 0;
 
-  ImportDeferSummary summary;  // its counts are always current; the rest only once disposed
+  ImportDeferSummary summary;  // the counts are always current; the rest only after Dispose
   mutable std::atomic<std::int64_t> wrongThread = 0;
   double started = 0, accountedAt = 0, breakpointWait = 0, pollWait = 0;
   bool pollWaiting = false;

@@ -23,7 +23,8 @@ std::size_t LevelBytes(const TextureOptions& options, int level) {
   return PictureBytes(options.format, std::max(1, options.width >> level), std::max(1, options.height >> level));
 }
 
-// How large a slice may be is learnt: a GPU takes compressed blocks as they are, a software renderer decodes each.
+// Adapts the size of a slice to the device: a GPU accepts compressed blocks directly, while a software renderer decodes
+// each one.
 class SliceSize {
  public:
   static constexpr double Seconds = 0.0003;
@@ -31,7 +32,7 @@ class SliceSize {
   std::size_t Bytes() const { return bytes; }
 
   void Observe(std::size_t sent, double seconds) {
-    if (sent < bytes / 2 && seconds < Seconds) return;  // the small levels say nothing
+    if (sent < bytes / 2 && seconds < Seconds) return;  // small levels give no useful measurement
     const double fitting = double(sent) * Seconds / std::max(seconds, 1e-9);
     bytes = std::clamp(std::size_t(std::clamp(fitting, double(bytes) / 2, double(bytes) * 2)), Least, Most);
   }
@@ -41,13 +42,13 @@ class SliceSize {
   std::size_t bytes = 4 * Kibibyte;
 };
 
-// Stays at its place in the queue until its last step.
+// One upload, which keeps its place in the queue until its last step.
 class TextureUpload {
  public:
-  // Without a texture, making it is the first step.
+  // Without `texture`, the first step creates it.
   TextureUpload(TextureOptions options, PooledBuffer levels, CancelToken token, Owned<Texture> texture = {})
       : options(std::move(options)), levels(std::move(levels)), token(std::move(token)), texture(std::move(texture)) {
-    // A cancel from another thread is noticed at the next step.
+    // Cancelling from another thread takes effect at the next step.
     cancel = this->token.OnCancel([this] {
       if (!MainThread::IsCurrent()) return;
       Drop();
@@ -70,7 +71,7 @@ class TextureUpload {
     }
   }
 
-  // Lets the waiter go on, outside the time that is measured.
+  // Completes the task, outside the time that is measured.
   void Report() {
     if (!error && level < options.levels) return;
     Owned<Texture> made = error ? nullptr : std::move(texture);
@@ -150,7 +151,7 @@ class Queue {
     return {Scheduler::SecondsPerFrame, bytes};
   }
 
-  // What is posted runs once in a frame, so the budget of a pump is that of its frame.
+  // Posted functions run once a frame, so each call has the budget of one frame.
   void Pump() {
     posted = false;
     Budget left = BudgetNow();

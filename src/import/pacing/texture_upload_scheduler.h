@@ -8,8 +8,8 @@
 
 namespace orvessa {
 
-// Brings textures to the GPU, the most urgent first, within so many bytes and so much time of each frame. Process-wide,
-// main thread. Without a boost, the load priority of the caller counts.
+// Uploads textures to the GPU, the most urgent first, within a limit of bytes and time per frame. Process-wide, main
+// thread. Without a boost, the caller's load priority is used.
 struct TextureUploadScheduler {
   static constexpr double SecondsPerFrame = 0.0015, LoadingSecondsPerFrame = 0.012;
   static constexpr int LoadingBytesMultiplier = 4, BacklogEntries = 3, BacklogMultiplier = 3;

@@ -7,8 +7,8 @@
 
 namespace orvessa {
 
-// How many bodies and parts may appear in one frame, and how long that may take. The player's pace of
-// streaming scales both.
+// Limits the number of bodies and parts that may appear in one frame, and the time for them. The player's streaming
+// speed setting scales both.
 class ActorPublicationBudget {
  public:
   static constexpr int PublicationsPerFrame = 8;
@@ -26,9 +26,9 @@ class ActorPublicationBudget {
   double spent = 0;
 };
 
-// Lets one visual at a time come into the scene, within one budget for each frame. Process-wide, main thread.
+// Lets one visual at a time be added to the scene, within one budget per frame. Process-wide, main thread.
 struct VisualPublicationScheduler {
-  // An open publication. Its time is charged when it ends.
+  // A running publication. Its time is charged to the budget when it ends.
   class Scope {
    public:
     Scope(Scope&& other) noexcept : started(std::exchange(other.started, 0)) {}
@@ -48,7 +48,7 @@ struct VisualPublicationScheduler {
   };
 
   static std::optional<Scope> TryBegin();
-  // Tries once in each frame.
+  // Waits for a publication, trying once in each frame.
   static Task<Scope> WaitAsync(CancelToken token);
 };
 

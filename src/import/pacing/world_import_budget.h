@@ -6,7 +6,8 @@
 
 namespace orvessa {
 
-// How much loading may hurry. Process-wide, main thread: `LoadingSituation::Now().viewHoles = true`.
+// Conditions that determine how much time loading may take. Process-wide, main thread:
+// `LoadingSituation::Now().viewHoles = true`.
 struct LoadingSituation {
   static LoadingSituation& Now();
 
@@ -15,8 +16,8 @@ struct LoadingSituation {
   bool entryScreen = false;   // the entry into the world is being prepared
   bool loadingBurst = false;  // the host opens a world
   bool viewHoles = false;     // a chunk is missing in the view, and the device is cool
-  bool fillBurst = false;     // the first holes after the entry are filled at any price
-  bool stepByStep = false;    // for timing steps apart: each budget allows one in a frame
+  bool fillBurst = false;     // the first missing chunks after the entry are loaded at any cost
+  bool stepByStep = false;    // for timing single steps: each budget allows one per frame
 };
 
 // The part of a frame that imports may use. It opens with the frame's first question.

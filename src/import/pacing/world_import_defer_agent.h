@@ -4,7 +4,7 @@
 
 namespace orvessa {
 
-// For a builder of the world that is no GLB import: it takes turns with the imports and is traced like one.
+// Lets code that builds parts of the world without a GLB import take turns with the imports, and traces it like one.
 class WorldImportDeferAgent final : public gltf::DeferAgent {
  public:
   ~WorldImportDeferAgent() override { trace.Complete(); }

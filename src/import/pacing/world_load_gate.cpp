@@ -12,7 +12,7 @@ struct WorldLoadGate::State {
     CancelRegistration cancel;
   };
 
-  // Nothing when nobody waits: the slot is free then.
+  // Returns the next waiting caller. When there is none, marks the slot as free and returns null.
   std::unique_ptr<Waiter> NextOrFree() {
     const std::lock_guard lock(sync);
     if (waiters.Count() > 0) return waiters.Dequeue();
@@ -30,7 +30,7 @@ void WorldLoadGate::Slot::Release() {
   while (from) {
     const std::unique_ptr<State::Waiter> next = from->NextOrFree();
     if (!next) return from.reset();
-    next->granted.SetResult(std::move(*this));  // a cancelled waiter leaves it here
+    next->granted.SetResult(std::move(*this));  // when the waiter was cancelled, the slot stays here
   }
 }
 

@@ -7,12 +7,13 @@
 
 namespace orvessa {
 
-// So many slots, given to the most urgent waiter instead of the first. Any thread. It may die before its slots.
+// A limited number of slots, assigned to the most urgent waiting caller instead of the first. Any thread. The gate may
+// be destroyed before its slots.
 class WorldLoadGate {
   struct State;
 
  public:
-  // Returns itself.
+  // A slot, which is released by its destructor.
   class Slot {
    public:
     Slot() = default;

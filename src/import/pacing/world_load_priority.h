@@ -9,21 +9,21 @@
 
 namespace orvessa {
 
-// How urgent a load is, on one scale for everything that competes for frames, network and memory. Lower goes first.
+// Priority of a load, on one scale for everything that competes for frames, network and memory. Lower values go first.
 struct WorldLoadPriority {
   static constexpr int ClassStep = 1000, Lowest = 100'000;
-  static constexpr double AgingPerSecond = 1000;  // a second of waiting is worth one class
+  static constexpr double AgingPerSecond = 1000;  // a second of waiting counts as much as one class
   static constexpr int Immediate = 0, NearVisible = 1000, Actor = 1500, Far = 2000, Hidden = 3000, Upgrade = 5000;
   static constexpr int Default = 1500;
 
   using Scope = runtime::detail::FlowScope;
 
   static int Current();
-  // Holds for all that is started while the scope lives.
+  // Applies to everything that is started while the scope exists.
   [[nodiscard]] static Scope Use(int priority);
-  // Of a chunk of rank class 0 to 3 in a ring of distance.
+  // Priority of a chunk with rank class 0 to 3 in a ring of distance.
   static int World(int rankClass, int ring);
-  // The place in a queue of what came at that time.
+  // Returns the queue position of a request made at that time.
   static double Key(int priority, double seconds) { return seconds * AgingPerSecond + priority; }
   // Grows with every promotion of any boost: so a promotion need not know the queues that hold it.
   static std::int64_t Version();
@@ -35,7 +35,7 @@ class WorldLoadBoost {
   explicit WorldLoadBoost(int priority);
 
   int Value() const { return value; }
-  // False when it was that urgent already.
+  // Returns false when the priority was already at least that urgent.
   bool Promote(int priority);
 
  private:

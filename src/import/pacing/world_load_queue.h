@@ -10,7 +10,8 @@
 
 namespace orvessa {
 
-// Gives out the smallest key first, and equal ones in the order of arrival. Its owner keeps threads apart.
+// Priority queue that returns the smallest key first, and equal keys in the order of arrival. The owner must
+// synchronize access.
 template <class T>
 class WorldLoadQueue {
  public:
@@ -18,7 +19,7 @@ class WorldLoadQueue {
 
   void Enqueue(double key, T value) { Add({key, sequence, std::move(value), nullptr, 0}); }
 
-  // Moves forward when its boost is promoted, and keeps the age that it has earned.
+  // Adds an entry that moves forward when its boost is promoted, and keeps the age that it has reached.
   void Enqueue(SharedBoost boost, double seconds, T value) {
     if (!boost) throw NullArgumentError("boost");
     if (boosted == 0) seenVersion = WorldLoadPriority::Version();

@@ -54,7 +54,7 @@ Sampling SamplingOf(int levels, Wrap wrap) {
 
 }  // namespace
 
-// The bank's own coroutines go on on workers; these stay where they were called.
+// Coroutines that stay on the calling thread, while the bank's own continue on workers.
 struct TextureBank::OnMainThread {
   using Bank = std::shared_ptr<TextureBank>;
 
@@ -158,7 +158,7 @@ const std::vector<TextureBankPackageReference>* TextureBank::ShardsOf(std::strin
   return found != packages.end() && TextureBankData::IsID(id) ? &found->second : nullptr;
 }
 
-// Nothing when it has not been looked for.
+// Returns nothing when the texture has not been looked up yet.
 std::optional<TextureBankTexture> TextureBank::Recall(const MemoKey& key, bool count) {
   const std::lock_guard lock(memoGate);
   const auto found = resolved.find(key);

@@ -13,8 +13,8 @@ namespace orvessa {
 
 class TextureBankFiles;
 
-// The game's textures by name, "Package.Name", as ASTC chains. For any thread, but for what makes a texture.
-// `sourcePackage` is the hash of the package that a texture must have been made from, or empty for any.
+// The game's textures as ASTC mip chains, by name ("Package.Name"). For any thread, except the functions that create a
+// texture. `sourcePackage` is the hash of the package that a texture must have been made from, or empty for any.
 class TextureBank final : public WorkerTasks {
  public:
   static constexpr std::size_t MaximumResolved = 16'384;
@@ -26,7 +26,7 @@ class TextureBank final : public WorkerTasks {
     int maxMips = 0;  // 0: all
   };
 
-  // Which part of a texture goes to the GPU.
+  // The part of a texture that is uploaded to the GPU.
   struct UploadPlan {
     int Width() const { return ASTCChainLayout::Side(source.width, start); }
     int Height() const { return ASTCChainLayout::Side(source.height, start); }
@@ -45,11 +45,11 @@ class TextureBank final : public WorkerTasks {
   // The pointer is not signed, so only HTTPS vouches for it; the game opens the bank of its signed release.
   static Opened DiscoverRemote(Uri origin, FilePath cacheRoot, CancelToken token,
                                PartialBanks partial = PartialBanks::Refused, DownloaderOptions options = {});
-  // Whether a texture is missing or out of reach, and not damaged: another road may still have it.
+  // True when a texture is missing or unreachable, but not damaged, so that it may be available from another source.
   static bool IsUnavailable(const std::exception_ptr& error);
 
   TextureBank(const TextureBankManifest& manifest, std::shared_ptr<TextureBankFiles> files, PartialBanks partial);
-  // Cancels what runs, and all that is asked later.
+  // Cancels running and later requests.
   void Dispose();
 
   const std::string& Version() const { return version; }
@@ -61,10 +61,11 @@ class TextureBank final : public WorkerTasks {
   // KeyNotFoundError when the bank does not have it.
   Task<TextureBankTexture> Resolve(std::string id, std::string sourcePackage, CancelToken token);
   bool SupportsPreparation() const;
-  // Brings the payload into the cache. Gives the size of its download.
+  // Downloads the payload into the cache. Returns the size of the download.
   Task<std::int64_t> Prepare(std::string id, std::string sourcePackage, CancelToken token);
 
-  // Main thread, these three. The plan leaves out as many levels as the player's setting says.
+  // Call the next three functions on the main thread. The plan leaves out as many levels as the player's setting
+  // specifies.
   Task<UploadPlan> Plan(Request request, CancelToken token);
   Task<Owned<Texture>> Upload(UploadPlan plan, Wrap wrap, SharedBoost boost, CancelToken token);
   Task<Owned<Texture>> Load(Request request, Wrap wrap, CancelToken token);
@@ -93,7 +94,7 @@ class TextureBank final : public WorkerTasks {
   std::map<MemoKey, std::optional<TextureBankTexture>> resolved;  // none: known to be absent
 };
 
-// The actors' side of the shared textures.
+// Shared textures of actors.
 struct ActorTextureCache {
   static std::string Key(const TextureBank::UploadPlan& plan, Wrap wrap, bool yFlipped);
 };

@@ -153,7 +153,7 @@ int TextureBankData::BlockSize(std::string_view format) {
 void TextureBankData::DecodePayload(ByteSpan compressed, std::span<Byte> target, const CancelToken& token) {
   Demand(Between(std::ssize(target), 1, MaximumPayloadBytes) && compressed.size() >= ShortestGzip,
          "Invalid bounded bank gzip payload");
-  Unpacker gzip(compressed, Packing::Gzip, UINT64_MAX);  // the reads below are the bound
+  Unpacker gzip(compressed, Packing::Gzip, UINT64_MAX);  // the reads below limit the size
   while (!target.empty()) {
     token.ThrowIfCancelled();
     const std::size_t read = gzip.Read(target.first(std::min(target.size(), BytesPerRead)));

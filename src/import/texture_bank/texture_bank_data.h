@@ -25,17 +25,17 @@ struct TextureBankData {
   static bool IsSound(const TextureBankCoverage& coverage, PartialBanks partial);
   static Location LocatePointer(const TextureBankPointer& pointer);
   static Packages ValidateManifest(const TextureBankManifest& manifest, PartialBanks partial);
-  // The version of a whole bank's manifest, which is validated.
+  // Validates the manifest of a complete bank, and returns its version.
   static std::string VersionOf(ByteSpan manifest);
   static Textures ValidatePackage(TextureBankPackage package, const TextureBankPackageReference& reference);
 
   static std::string PackageName(std::string_view source);
-  // "Package.Name", perhaps with groups between.
+  // True for "Package.Name", with optional groups in between.
   static bool IsID(std::string_view id);
   static bool SameTexture(const TextureBankTexture& first, const TextureBankTexture& second);
   static int BlockSize(std::string_view format);
 
-  // Fills `target` exactly. EndOfStreamError for a payload that is too short.
+  // Decodes the payload, which must fill `target` exactly. EndOfStreamError when it is too short.
   static void DecodePayload(ByteSpan compressed, std::span<Byte> target, const CancelToken& token);
 };
 

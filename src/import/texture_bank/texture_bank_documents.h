@@ -5,11 +5,11 @@
 
 #include "content/cache/ui_blob.h"
 
-// The documents of a texture bank as they are written, before anything is checked. A pointer names the manifest, that
-// the packages, and those the payloads.
+// Documents of a texture bank in their stored form, before validation. A pointer refers to the manifest, the manifest
+// to the packages, and these to the payloads.
 namespace orvessa {
 
-// How much of its source a bank holds.
+// The part of its source that a bank contains.
 struct TextureBankCoverage {
   int sourcePackages = 0, convertedPackages = 0, skippedProtectedPackages = 0;
   bool complete = false;
@@ -82,8 +82,8 @@ struct TextureBankTexture {
 
   std::string id, object, path, kind, format, codec;
   int width = 0, height = 0, mipCount = 0, rawBytes = 0;
-  UIBlob blob;                      // its ASTC chain, packed with gzip
-  std::string sourcePackageSha256;  // from its package, once that is validated
+  UIBlob blob;                      // the ASTC mip chain, compressed with gzip
+  std::string sourcePackageSha256;  // copied from the package when it is validated
 };
 
 void Fields(auto& json, TextureBankTexture& texture) {

@@ -40,7 +40,7 @@ class RemoteFiles final : public TextureBankFiles {
     return documents->Metadata(std::move(file), std::move(token));
   }
 
-  // A cache file that turns out damaged or gone is made again, once.
+  // A damaged or missing cache file is created again, once.
   Task<PooledBuffer> ReadPayload(TextureBankTexture texture, CancelToken token) override {
     co_await ToWorker();
     PooledBuffer chain = RentBuffer(texture.rawBytes);

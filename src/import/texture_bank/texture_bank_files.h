@@ -9,10 +9,10 @@ namespace orvessa {
 
 struct DownloaderOptions;
 
-// Where a texture bank gets its verified bytes from. For any thread.
+// Source of a texture bank's verified files. For any thread.
 class TextureBankFiles : public WorkerTasks {
  public:
-  // A folder, or one in the installation package.
+  // For a folder on the device or in the installation package.
   static std::shared_ptr<TextureBankFiles> Local(std::string_view bankRoot);
   // An origin with a cache. Blocks.
   static std::shared_ptr<TextureBankFiles> Remote(Uri bankRoot, const FilePath& cacheRoot, DownloaderOptions options);
@@ -20,10 +20,10 @@ class TextureBankFiles : public WorkerTasks {
   virtual ~TextureBankFiles() = default;
 
   virtual Task<Bytes> Metadata(ProfileMipFile file, CancelToken token) = 0;
-  // The whole chain.
+  // Returns the complete mip chain.
   virtual Task<PooledBuffer> ReadPayload(TextureBankTexture texture, CancelToken token) = 0;
   virtual bool SupportsPreparation() const { return false; }
-  // Afterwards ReadPayload needs no network.
+  // Downloads the payload, so that ReadPayload needs no network.
   virtual Task<FilePath> Prepare(const TextureBankTexture&, const CancelToken&) {
     throw NotSupportedError("Texture bank has no disk preparation transport");
   }

@@ -14,8 +14,8 @@ using Json = GeometryOnlyJson;
 constexpr std::size_t LargestJson = 8 * Mebibyte, MostMaterials = 32'768;
 constexpr int LongestMaterialName = 128, BytesOfImage = 384, BytesOfMaterial = 96;
 
-// Cuts "images" and "materials" out of a document by counting brackets. Nothing when the text is odd in any way: the
-// strict reader then sees all of it, and says what is wrong.
+// Extracts "images" and "materials" from a document by counting brackets. Returns nothing for unusual text: the strict
+// reader then parses everything, and reports the error.
 std::optional<std::string> SelectMembers(std::string_view json) {
   const std::size_t open = json.find_first_not_of(" \t\r\n");
   if (open == json.npos || json[open] != '{') return {};
@@ -30,7 +30,7 @@ std::optional<std::string> SelectMembers(std::string_view json) {
       for (++at; at < json.size() && json[at] != '"'; ++at) at += json[at] == '\\';
       if (key.empty()) key = json.substr(quote, at + 1 - quote);
     } else if (depth == 0 && (sign == ',' || sign == '}')) {
-      // A member that is repeated is taken twice, and refused by the reader.
+      // A repeated member is copied twice, and rejected by the reader.
       if (key == "\"images\"" || key == "\"materials\"")
         selected.append(selected.empty() ? "" : ",").append(json.substr(memberStart, at - memberStart));
       if (sign == '}') return "{" + selected + "}";

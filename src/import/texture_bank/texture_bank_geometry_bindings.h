@@ -16,24 +16,24 @@ struct NamedTexture {
   auto operator<=>(const NamedTexture&) const = default;
 };
 
-// By the index of an image or of a material.
+// Textures by the index of an image or of a material.
 using NamedTextures = std::map<int, NamedTexture>;
 
-// Which textures of the bank the images of a GLB name in their extras.
+// Textures of the bank that the images of a GLB refer to in their extras.
 struct TextureBankGeometryBindings {
   static constexpr std::size_t LargestGeometry = 64 << 20;
 
   // Parses no more of the file than its images and materials. Any thread.
   static TextureBankGeometryBindings Read(ByteSpan geometry, const CancelToken& token = {});
 
-  // It has images, and all are the bank's.
+  // True when there are images and all of them are in the bank.
   bool Complete() const { return imageCount > 0 && std::ssize(images) == imageCount; }
 
   NamedTextures images;
-  std::map<int, std::string> untexturedMaterials;  // their names
+  std::map<int, std::string> untexturedMaterials;  // names of materials without a texture
   int imageCount = 0;
   bool isYFlipped = false;
-  std::int64_t retainedBytes = 64;  // about what it takes in memory
+  std::int64_t retainedBytes = 64;  // approximate size in memory
 };
 
 }  // namespace orvessa

@@ -20,7 +20,7 @@ void CheckNames(const NamedTextures& textures, const char* badName, const char* 
   }
 }
 
-// A model whose only real material is used by no mesh has it meant for its placeholders.
+// When no mesh uses a model's only real material, it is intended for the placeholders.
 void RetargetSlotPlaceholders(gltf::Document& document) {
   std::set<int> used;
   for (const gltf::Document::Mesh& mesh : document.meshes) used.insert(mesh.materials.begin(), mesh.materials.end());

@@ -8,13 +8,13 @@ namespace orvessa {
 
 class TextureBank;
 
-// Serves every image of one import from the texture bank, shared with all other actors that wear it.
+// Provides every image of one import from the texture bank, shared with all other actors that use it.
 class TextureBankImportAddon final : public gltf::AddOn {
  public:
-  // Materials of this name only hold a slot.
+  // Materials with this prefix are only placeholders for a slot.
   static constexpr std::string_view PlaceholderPrefix = "dummy_material_";
 
-  // Without `imageBindings` the address of each image is its name in the bank. `namedMaterials` gives textures to
+  // Without `imageBindings` the URI of each image is its name in the bank. `namedMaterials` assigns textures to
   // materials that have none.
   TextureBankImportAddon(std::shared_ptr<TextureBank> bank, std::optional<NamedTextures> imageBindings, bool isYFlipped,
                          NamedTextures namedMaterials = {});
@@ -33,7 +33,7 @@ class TextureBankImportAddon final : public gltf::AddOn {
   const NamedTextures namedMaterials;
   const bool flipped;
   CancelSource lifetime;
-  std::vector<NamedTexture> bound;  // for each image
+  std::vector<NamedTexture> bound;  // by image
   std::vector<WorldTextureCache::Lease> leases;
   std::vector<Owned<Texture>> created;
 };

@@ -9,7 +9,7 @@ namespace orvessa {
 namespace {
 
 constexpr std::size_t ShortestMatch = 4, NibbleFull = 15, MaxDistance = 65'535;
-// The format keeps the end of a block free of matches: none begins in its last 12 bytes, none reaches the last 5.
+// The format allows no matches at the end of a block: none may begin in its last 12 bytes or reach the last 5.
 constexpr std::size_t NoMatchStart = 12, LastLiterals = 5;
 constexpr int HashLog = 16, Depth = 32;
 // Short runs are copied in pieces of this fixed size, wherever there is room to write beyond them.
@@ -22,7 +22,7 @@ struct Match {
   std::size_t length = 0, distance = 0;
 };
 
-// For each position, the earlier ones that begin with the same hash.
+// Finds, for each position, the earlier ones that begin with the same hash.
 class MatchFinder {
  public:
   explicit MatchFinder(ByteSpan source) : source(source), heads(1 << HashLog, Nowhere), links(MaxDistance + 1) {}
@@ -78,7 +78,7 @@ Byte* WriteSequence(Byte* to, ByteSpan literals, Match match) {
   }
 }
 
-// A match may overlap what it writes, and then repeats.
+// Copies a match, which may overlap its own output and then repeats.
 [[gnu::always_inline]] inline void CopyMatch(Byte* to, std::size_t distance, std::size_t length, std::size_t room) {
   const Byte* from = to - distance;
   if (distance >= Piece && length <= 2 * Piece && room >= 2 * Piece) {

@@ -9,7 +9,7 @@ namespace orvessa {
 struct TextureBankLz4 {
   static constexpr std::size_t Bound(std::size_t length) { return length + length / 255 + 16; }
 
-  // The target has room for Bound. Gives the bytes written; the same input always gives the same block.
+  // `target` must have room for Bound. Returns the number of bytes written; the same input always gives the same block.
   static std::size_t Compress(ByteSpan source, std::span<Byte> target);
   // DataError unless the block fills the target exactly.
   static void Decompress(ByteSpan block, std::span<Byte> target);

@@ -28,11 +28,11 @@ bool Matches(const FilePath& path, int rawBytes) {
   try {
     return File(path, File::Mode::Read).Read(header) == sizeof header && HasHeader(header, rawBytes);
   } catch (const NotFoundError&) {
-    return false;  // it is being rebuilt
+    return false;  // the file is created again
   }
 }
 
-// Gives the size of the file.
+// Converts the file and returns the new size.
 std::size_t Recompress(const FilePath& gzip, const FilePath& path, int rawBytes, const CancelToken& token) {
   CacheDirectoryGuard::CheckAncestors(path.parent_path(), Linked);
   MakeFolders(path.parent_path());

@@ -9,7 +9,7 @@
 
 namespace orvessa {
 
-// A payload comes as gzip, is inflated once, and stays as LZ4, which is several times quicker to read. For any thread.
+// Cache that converts each payload once from gzip to LZ4, which is several times faster to read. For any thread.
 class TextureBankLz4Cache final : public WorkerTasks {
  public:
   static constexpr std::string_view Magic = "OVZ4";
@@ -18,14 +18,14 @@ class TextureBankLz4Cache final : public WorkerTasks {
   // Gives the verified gzip file.
   using Fetch = std::function<Task<FilePath>(CancelToken)>;
 
-  // All but Ensure block.
+  // All functions except Ensure block.
   explicit TextureBankLz4Cache(const FilePath& cacheRoot);
 
   FilePath PathOf(std::string_view blobHash) const;
   // Makes the file unless one with the right header is there. The gzip file is deleted afterwards.
   Task<FilePath> Ensure(std::string blobHash, int rawBytes, Fetch fetchCompressed, CancelToken token);
   void Forget(std::string_view blobHash) const { DeleteFile(PathOf(blobHash)); }
-  // Fills `target` exactly.
+  // Decodes a file, which must fill `target` exactly.
   static void Decode(const FilePath& path, std::span<Byte> target, const CancelToken& token);
 
  private:

@@ -45,7 +45,7 @@ LegacyActorAlpha::Policy PolicyOf(const OVModelMaterialSpec& spec) {
   return policy;
 }
 
-// As the import of the same model's GLB would make it.
+// Makes the same material as importing the model's GLB would.
 Owned<Material> MaterialOf(const OVModelMaterialSpec& spec, Ref<Texture> texture) {
   gltf::Document document;
   document.materials.push_back({.name = spec.name,
@@ -104,7 +104,7 @@ Task<Ref<SceneObject>> BundleHandle::LoadAsset(std::string path) {
     Demand(!spec.textured || pictures.back(), "Mobile texture is absent from the bundle");
   }
 
-  // Made below something inactive, the template never runs.
+  // Created below an inactive object, so that the template never runs.
   const Owned<SceneObject> shelf(SceneObject::Create(path));
   shelf->SetActive(false);
   const auto material = [this, pictures](const OVModelMaterialSpec& spec) {
@@ -124,7 +124,7 @@ Task<Ref<Texture>> BundleHandle::TextureOf(const OVModelMaterialSpec& spec) {
   return textures[spec.textureSha256];
 }
 
-// Empty when neither it nor those that it needs have it.
+// Returns null when neither this bundle nor one that it needs has the texture.
 Task<Ref<Texture>> BundleHandle::LoadTexture(OVModelMaterialSpec spec) {
   std::optional<Bytes> entry = co_await Read("textures/" + spec.textureSha256);
   if (!entry) {

@@ -6,9 +6,9 @@
 
 namespace orvessa {
 
-// An open bundle of templates, with leases on those that it needs. It holds model containers as "assets/NAME.ovm"; a
-// material's texture is "textures/HASH" in it or in one of those: an ASTC chain, or without a block size an ETC2 file.
-// All that was loaded from it goes with it. Main thread.
+// An open bundle of templates, with leases on the bundles that it needs. It holds model containers as
+// "assets/NAME.ovm"; a material's texture is "textures/HASH" in this bundle or in one that it needs: an ASTC chain, or
+// without a block size an ETC2 file. Everything loaded from the bundle is destroyed with it. Main thread.
 class BundleHandle final : public MainTasks {
  public:
   using Dependencies = std::vector<ResourceLease<BundleHandle*>>;
@@ -17,7 +17,7 @@ class BundleHandle final : public MainTasks {
       : dependencies(std::move(dependencies)), bundle(std::move(bundle)) {}
   ~BundleHandle();
 
-  // An inactive template, loaded once. A failure stays, too.
+  // Returns an inactive template, which is loaded once. A failure is remembered too.
   Task<Ref<SceneObject>> Asset(const std::string& path);
 
  private:
@@ -30,7 +30,7 @@ class BundleHandle final : public MainTasks {
 
   Dependencies dependencies;
   std::shared_ptr<Bundle> bundle;
-  std::vector<Owned<Object>> loaded;  // not the bundle's own list: a worker that reads may be its last holder
+  std::vector<Owned<Object>> loaded;  // must not be owned by the bundle, which a reading worker may release last
   CancelSource lifetime;
   OVModelLoader loader;
   std::map<std::string, Task<Ref<SceneObject>>> assets;

@@ -126,7 +126,7 @@ Task<std::unique_ptr<BundleHandle>> MobileBundleResources::LoadBundle(std::strin
   co_return std::make_unique<BundleHandle>(std::move(bundle), std::move(dependencies));
 }
 
-// An idle bundle may hold one of a group that was trimmed before it.
+// Repeated, because an idle bundle may hold a lease on one of a group that was trimmed before it.
 void MobileBundleResources::TrimUnused() {
   for (std::size_t round = 0; round < managers.size(); ++round)
     for (const auto& [group, manager] : managers) manager->TrimUnused();

@@ -10,14 +10,14 @@ namespace orvessa {
 class BundleHandle;
 class ContentDeliverySession;
 
-// Templates that a release has ready-made for a phone's kind of textures. Bundles are opened on demand, under a budget
-// for each of their groups. Main thread.
+// Prebuilt templates of a release, with textures in a format for phones. Bundles are opened on demand, under a separate
+// memory budget for each group. Main thread.
 class MobileBundleResources final : public MainTasks {
  public:
   using Session = std::shared_ptr<ContentDeliverySession>;
   static constexpr const char* CatalogPath = "mobile-visuals.json";
 
-  // Null on any other device than a phone, and when the release has none for it.
+  // Returns null on devices other than phones, and when the release has no bundles for the device.
   static Task<std::shared_ptr<MobileBundleResources>> Open(Session session, CancelToken token);
   // "astc" or "etc2"
   static std::string DeviceVariant();
@@ -25,11 +25,11 @@ class MobileBundleResources final : public MainTasks {
 
   MobileBundleResources(Session session, std::string job, MobileVisualIndex index);
   ~MobileBundleResources();
-  // What is leased goes with its last lease.
+  // Frees everything. Leased templates stay until their last lease ends.
   void Dispose();
 
   const MobileVisualIndex& Index() const { return index; }
-  // Makes the files local, and opens none. Gives their size.
+  // Downloads the files without opening them. Returns their total size.
   Task<std::int64_t> PrepareAsync(std::string visualID, CancelToken token, int lod = 0);
   // The template is inactive, and good while the lease lives.
   Task<ResourceLease<Ref<SceneObject>>> AcquireAsync(std::string visualID, CancelToken token, int lod = 0);

@@ -18,7 +18,7 @@ void Fields(auto& json, MobilePreparationModel& model) {
   json("startup", model.startup);
 }
 
-// Which models of a release a tool shall turn into bundles; the project has none.
+// Models of a release that a tool is to turn into bundles. The project contains no such tool.
 struct MobilePreparationRecipe {
   int schemaVersion = 0;
   std::string sourceReleaseSha256, textureVariant, checkpoint;
@@ -33,12 +33,12 @@ void Fields(auto& json, MobilePreparationRecipe& recipe) {
   json("models", recipe.models);
 }
 
-// Every refusal is a DataError.
+// Rules for a recipe. Every violation is a DataError.
 struct MobilePreparationPolicy {
   static void Validate(const MobilePreparationRecipe& recipe);
-  // Fit to name a file on any system.
+  // True when the text is valid as a file name on any system.
   static bool Name(std::string_view text, std::size_t maximum);
-  // Scaled down until its longer side fits.
+  // Returns the size, scaled down until the longer side fits `maximum`.
   static std::pair<int, int> TextureSize(int width, int height, int maximum);
 };
 

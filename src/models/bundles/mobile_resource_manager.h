@@ -14,7 +14,7 @@ struct ResourceBudgetExceededException : IoError {
   ResourceBudgetExceededException() : IoError("Mobile resource budget is occupied by active resources") {}
 };
 
-// Keeps a resource loaded. It returns itself, on the main thread.
+// Keeps a resource loaded until the lease is destroyed, on the main thread.
 template <class T>
 class ResourceLease {
  public:
@@ -31,8 +31,8 @@ class ResourceLease {
   Subscription hold;
 };
 
-// Resources of one kind under one budget. What nobody holds stays until its room is needed; what does not fit even then
-// is refused at once. Main thread. It may die before its leases.
+// Resources of one kind under one memory budget. Unused ones stay until their memory is needed; a resource that does
+// not fit even then is refused at once. Main thread. The manager may be destroyed before its leases.
 template <class T>
 class MobileResourceManager {
  public:
@@ -50,11 +50,11 @@ class MobileResourceManager {
 
   // Callers for one key share the load, which is cancelled when the last of them has left.
   Task<Lease> AcquireAsync(std::string key, CancelToken token = {}) { return Acquire(state, std::move(key), token); }
-  // Leaves it loaded and idle.
+  // Loads the resource and leaves it unused.
   Task<> PrepareAsync(std::string key, CancelToken token = {}) { return Drop(AcquireAsync(std::move(key), token)); }
   void TrimUnused() { state->TrimTo(0); }
 
-  // What is held goes with its last lease.
+  // Frees everything. Leased resources stay until their last lease ends.
   void Dispose() {
     state->disposed = true;
     for (const auto& [key, entry] : std::map(state->entries)) {
@@ -64,7 +64,7 @@ class MobileResourceManager {
   }
 
   std::int64_t BudgetBytes() const { return state->budgetBytes; }
-  // Also of what is still loading.
+  // Includes resources that are still loading.
   std::int64_t ReservedBytes() const { return state->reservedBytes; }
   int Count() const { return static_cast<int>(state->entries.size()); }
   std::int64_t Hits() const { return state->hits; }
@@ -79,7 +79,7 @@ class MobileResourceManager {
 
     std::string key;
     std::int64_t bytes = 0, touch = 0;
-    int holders = 0;  // waiters and leases
+    int holders = 0;  // number of waiting callers and leases
     bool loading = true, draining = false;
     std::unique_ptr<T> value{};
     CancelSource cancellation{};
@@ -97,7 +97,7 @@ class MobileResourceManager {
       return entries[key] = std::make_shared<Entry>(Entry{key, bytes});
     }
 
-    // What was touched longest ago goes first.
+    // Removes unused entries, the least recently used first.
     void TrimTo(std::int64_t target) {
       while (reservedBytes > target) {
         std::shared_ptr<Entry> oldest;
@@ -108,14 +108,14 @@ class MobileResourceManager {
       }
     }
 
-    // After every change: decides about an entry that nobody holds.
+    // Called after every change. Decides what happens to an entry that nobody holds.
     void Settle(Entry& entry) {
       if (entry.holders > 0) return;
       if (entry.loading) return entry.Abandon();
       if (entry.draining || !entry.value) Remove(entry);
     }
 
-    // The value goes last: it may hold leases of this very manager.
+    // The value is destroyed last, because it may hold leases of this same manager.
     void Remove(Entry& entry) {
       const auto found = entries.find(entry.key);
       if (found == entries.end() || found->second.get() != &entry) return;

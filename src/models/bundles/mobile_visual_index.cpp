@@ -48,7 +48,8 @@ void MobileVisualIndex::AddBundles(const std::vector<MobileVisualBundle>& all) {
   }
 }
 
-// Of those whose needs are met, always the smallest id next.
+// Sorts the bundles by dependency: of those whose dependencies are already listed, the one with the smallest id is
+// next.
 void MobileVisualIndex::Order() {
   struct Node {
     std::set<std::string_view> dependants;

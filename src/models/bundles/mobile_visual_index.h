@@ -11,7 +11,7 @@ namespace orvessa {
 struct MobileVisualBundle {
   std::string id, group;
   ProfileMipFile file;
-  std::int64_t residentBytes = 0;  // what its group's budget is charged while it is open
+  std::int64_t residentBytes = 0;  // charged to its group's budget while the bundle is open
   std::optional<std::vector<std::string>> dependencies;
 };
 
@@ -54,17 +54,18 @@ void Fields(auto& json, MobileVisualCatalog& catalog) {
   json("visuals", catalog.visuals);
 }
 
-// Which bundle holds which template, and which bundles that one needs. Immutable; every refusal is a DataError.
+// Maps each template to its bundle, and each bundle to those that it needs. Immutable; invalid catalogs are a
+// DataError.
 class MobileVisualIndex {
  public:
   static constexpr std::string_view AssetFolder = "assets/", AssetExtension = ".ovm";
 
   explicit MobileVisualIndex(MobileVisualCatalog catalog);
 
-  // Null when there is none.
+  // Returns null when there is no such template.
   const MobileVisualAsset* Find(const std::string& id, int lod = 0) const;
   const MobileVisualBundle& Bundle(const std::string& id) const;
-  // Both with each bundle after those that it needs.
+  // BundleIDs and Closure list each bundle after those that it needs.
   const std::vector<std::string>& BundleIDs() const { return topological; }
   std::vector<std::string> Closure(const std::string& bundle) const;
   const std::vector<MobileVisualAsset>& Assets() const { return assets; }

@@ -16,7 +16,7 @@ void Fields(auto& json, ArmorBindingPart& part) {
   json("part", part.part);
 }
 
-// What an item in a slot puts on one kind of body, and which parts of the body it hides.
+// Models that an item in a slot adds to one kind of body, and the body parts that it hides.
 struct ArmorBinding {
   int itemId = 0, slot = 0;
   std::string profile;
@@ -44,12 +44,12 @@ struct ArmorAppearanceRules {
 
   // "armor-" and 24 lower-case hexadecimal digits.
   static bool Job(std::string_view job);
-  // At least two, between dots, and none is empty.
+  // True for at least two segments between dots, none of them empty.
   static bool MeshSegments(std::string_view mesh);
   static bool MeshLetters(std::string_view mesh);
-  // An earlier part of the binding has the letter of `part`, but another job or mesh.
+  // True when an earlier part of the binding has the letter of `part`, but another job or mesh.
   static bool Conflicts(const ArmorBinding& binding, const ArmorBindingPart& part);
-  // Hide letters only, and none twice.
+  // True when the list has only hide letters, each at most once.
   static bool HideMask(const std::vector<std::string>& hide);
 
  private:

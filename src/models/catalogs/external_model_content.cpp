@@ -34,7 +34,7 @@ std::int64_t LimitOf(const ExternalModelBank& bank) {
 std::unordered_set<std::string_view> AdvertisedModels(const ContentDeliverySession& session) {
   std::unordered_set<std::string_view> models;
   bool hasMetadata = false;
-  // The role's index has refused repeated ids.
+  // Repeated ids have already been rejected by the role's index.
   for (const ContentDeliveryJob& job : session.Jobs()) {
     Demand(ModelCatalogIndex::ID(job.id), "Invalid advertised model job");
     const bool isIndex = job.kind == ExternalModelContent::MetadataKind;
@@ -85,7 +85,7 @@ bool Fits(const Snapshot<ModelMetadataCache::Stored>& cached, const std::vector<
 
 }  // namespace
 
-// One attempt to open the role, with what is only needed meanwhile.
+// One attempt to open the role, with the data that is needed only during it.
 class ExternalModelContent::Opening final : public WorkerTasks {
  public:
   Opening(Session session, CancelToken token, FilePath cacheDirectory)
@@ -212,7 +212,7 @@ class ExternalModelContent::Opening final : public WorkerTasks {
     }
   }
 
-  // The files lie in `banks`. Models may share one.
+  // Adds a model. `outputs` refers to its files, which `banks` owns. Models may share files.
   void Commit(const std::string& id, const std::vector<ModelCatalogFile>& files) {
     if (!content->models.TryAdd(id, files)) throw DataError("Invalid/repeated source model job: " + id);
     for (const ModelCatalogFile& file : files) {
@@ -269,7 +269,7 @@ class ExternalModelContent::Opening final : public WorkerTasks {
     for (const ArmorBindingHeader& shard : manifest.shards)
       Reference(below(shard.descriptor), LocalArmorCatalog::MaxShardBytes);
 
-    // The catalog outlives this opening, and keeps nothing of it.
+    // The catalog outlives this opening, so the reader must not refer to it.
     const CatalogReader read = [session = session, job = metadata, prefix](std::string path, std::int64_t limit, bool,
                                                                            CancelToken reading) {
       const CatalogDeliveryFile& shard = job->File(prefix + path);
@@ -307,7 +307,7 @@ Task<std::shared_ptr<ExternalModelContent>> ExternalModelContent::Open(Session s
 }
 
 ModelCatalogFile ExternalModelContent::Geometry(const std::string& id) const {
-  // Every model that was admitted has one.
+  // Every admitted model has a geometry file.
   std::optional<ModelCatalogFile> geometry = models.Geometry(id);
   if (!geometry) throw DataError("Model absent from authoritative metadata: " + id);
   return *std::move(geometry);

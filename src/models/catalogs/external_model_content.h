@@ -17,13 +17,13 @@ class ContentDeliverySession;
 class LocalArmorCatalog;
 class WorldNPCCatalog;
 
-// The catalogue of a release's models role: every model with its exact files, and what binds items and NPCs to them,
-// all checked against the signed role. Immutable, for any thread. Every refusal of content is a DataError.
+// Catalogue of a release's models role: every model with its exact files, and the bindings of items and NPCs to models,
+// all verified against the signed role. Immutable, for any thread. Invalid content is always a DataError.
 class ExternalModelContent final : public WorkerTasks {
  public:
   static constexpr const char *MetadataJob = "models-content-index", *MetadataKind = "model-index";
 
-  // With a directory, decoded banks are kept there for the next start.
+  // `cacheDirectory`, if given, keeps the decoded banks for the next start.
   static Task<std::shared_ptr<ExternalModelContent>> Open(std::shared_ptr<ContentDeliverySession> session,
                                                           CancelToken token, FilePath cacheDirectory = {});
 
@@ -31,7 +31,7 @@ class ExternalModelContent final : public WorkerTasks {
   const std::vector<std::string>& IDs() const { return models.IDs(); }
   bool ContainsModel(const std::string& id) const { return models.Contains(id); }
   ModelCatalogFile Geometry(const std::string& id) const;
-  // The delivered job must have exactly the files that the catalogue names for it.
+  // Throws DataError unless the delivered job has exactly the files that the catalogue names for it.
   void ValidateModelJob(const ContentJobIndex& job) const;
 
   // Null for an item without a model of that kind.
@@ -51,7 +51,7 @@ class ExternalModelContent final : public WorkerTasks {
   std::unordered_map<int, ExternalWeaponBinding> weapons;
   std::unordered_map<int, std::string> groundItems;
   std::unordered_map<std::string, ArmorBinding> flatArmor;
-  std::shared_ptr<LocalArmorCatalog> shardedArmor;  // null with flat armor
+  std::shared_ptr<LocalArmorCatalog> shardedArmor;  // null when armor is not sharded
   Snapshot<WorldNPCCatalog> npcs;
 };
 

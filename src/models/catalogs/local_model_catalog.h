@@ -8,14 +8,14 @@
 
 namespace orvessa {
 
-// Which packaged files make up a model, from a catalog that is pinned by its hash. For any thread.
+// Maps models to their packaged files, from a catalog that is pinned by its hash. For any thread.
 class LocalModelCatalog final : public WorkerTasks {
  public:
   static Task<std::shared_ptr<LocalModelCatalog>> Open(std::string expectedHash, CatalogReader readCatalog,
                                                        CatalogReader readBank, CancelToken token);
   LocalModelCatalog(ModelCatalogIndex index, CatalogReader read) : index(std::move(index)), read(std::move(read)) {}
 
-  // One that was loaded lately is not read again.
+  // Returns the files of a model. Recently loaded ones are cached.
   Task<Snapshot<ModelCatalogSelection>> Load(std::string id, CancelToken token);
 
   bool Contains(const std::string& id) const { return index.Contains(id); }

@@ -99,7 +99,7 @@ void Fields(auto& json, ModelCatalogDescriptor& descriptor) {
 struct ModelCatalogSelection {
   std::string root;
   std::vector<ModelCatalogFile> files;
-  std::int64_t metadataBytes = 0;  // about what it takes in memory
+  std::int64_t metadataBytes = 0;  // approximate size in memory
 };
 
 // The pinned catalog of packaged models with the bundles that hold them, and the rules for file records that all model
@@ -126,7 +126,7 @@ class ModelCatalogIndex {
   static void Verify(ByteSpan bytes, const ModelCatalogFile& expected, std::int64_t limit);
   static bool ID(std::string_view text);
   static bool SafePath(std::string_view text);
-  // It lies at "blobs/XX/HASH".
+  // True when the file's path has the form "blobs/XX/HASH".
   static bool IsBlob(const ModelCatalogFile& file);
 
   // Validates the outputs of one model: no two differ only in case, and at most one is a GLB.

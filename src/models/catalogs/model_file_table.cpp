@@ -10,7 +10,7 @@ namespace {
 constexpr std::size_t HashDigits = 64;
 constexpr int NoHash = -1;
 
-// Where the first run of exactly 64 hexadecimal digits begins.
+// Returns the position of the first run of exactly 64 hexadecimal digits.
 std::size_t FindHash(std::string_view path) {
   std::size_t start = 0;
   for (std::size_t at = 0; at <= path.size(); ++at) {

@@ -13,26 +13,26 @@ namespace orvessa {
 
 class ContentJobIndex;
 
-// The file lists of all models, in little memory: what paths have in common is kept once, and hashes as bytes. One
-// writer fills and seals it; then it is for any thread.
+// Compact table of the files of all models: common parts of paths are stored once, and hashes as bytes. One writer
+// fills and seals it; afterwards any thread may read it.
 class ModelFileTable {
  public:
-  // Whole: every file keeps its path as a text of its own.
+  // With Whole, every path is stored as a separate text.
   enum class Paths { Packed, Whole };
 
   explicit ModelFileTable(Paths paths = Paths::Packed) : paths(paths) {}
 
-  // False, and nothing is added, when the model is there already.
+  // Returns false, and adds nothing, when the model already exists.
   bool TryAdd(const std::string& id, const std::vector<ModelCatalogFile>& files);
   void Seal();
 
   int Count() const { return static_cast<int>(ids.size()); }
-  // In the order of adding.
+  // In the order in which the models were added.
   const std::vector<std::string>& IDs() const { return ids; }
   bool Contains(const std::string& id) const { return models.contains(id); }
   std::optional<int> TryGetCount(const std::string& id) const;
   std::optional<std::vector<ModelCatalogFile>> Files(const std::string& id) const;
-  // The first GLB.
+  // Returns the model's first GLB file.
   std::optional<ModelCatalogFile> Geometry(const std::string& id) const;
   // DataError unless the signed job has exactly the model's files.
   void Validate(const std::string& id, const ContentJobIndex& job) const;
@@ -57,7 +57,7 @@ class ModelFileTable {
   std::vector<std::string> ids;
   std::vector<Row> rows;
   std::vector<std::string> parts;
-  std::unordered_map<std::string, int> partIndex;  // until it is sealed
+  std::unordered_map<std::string, int> partIndex;  // used until the table is sealed
   std::vector<Sha256Digest> hashes;
 };
 

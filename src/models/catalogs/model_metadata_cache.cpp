@@ -50,7 +50,7 @@ class CacheWriter {
     }
   }
 
-  // Its length comes first, seven bits in a byte.
+  // Writes the length first, seven bits per byte.
   void String(std::string_view text) {
     std::size_t length = text.size();
     for (; length >= 0x80; length >>= 7) bytes += static_cast<char>(length | 0x80);
@@ -58,7 +58,7 @@ class CacheWriter {
   }
 
   std::string bytes;
-  std::vector<std::string_view> strings;  // of the records that were written
+  std::vector<std::string_view> strings;  // strings of the written records
 
  private:
   std::unordered_map<std::string_view, int> indices;
@@ -99,7 +99,7 @@ class CacheReader {
   }
   bool Flag() { return Number<Byte>() != 0; }
 
-  // -1 for a list that is absent. Every item takes a byte at least.
+  // Returns -1 for an absent list. Every item takes at least one byte.
   int Count(int maximum) {
     const int count = Number<int>();
     Demand(count >= -1 && count <= maximum && count <= std::ssize(rest), "Cache count");

@@ -21,8 +21,9 @@ void Fields(auto& json, ExternalModelSourceManifest& manifest) {
   json("jobs", manifest.jobs);
 }
 
-// Keeps the decoded banks of the models role in one binary file, because decoding their JSON is the slowest step of a
-// start. What comes out is as unchecked as what went in. For any thread; only Preload and TryLoad do not block.
+// Stores the decoded banks of the models role in one binary file, because decoding their JSON is the slowest step of a
+// start. The content is not validated, neither when saved nor when loaded. For any thread; only Preload and TryLoad do
+// not block.
 struct ModelMetadataCache {
   static constexpr const char* FileName = "model-metadata-v2.bin";
 
@@ -35,14 +36,14 @@ struct ModelMetadataCache {
     std::vector<Bank> banks;
   };
 
-  // Of the files of the metadata job, in any order.
+  // Key for the files of the metadata job, in any order.
   static std::string Key(const std::vector<CatalogDeliveryFile>& files);
 
-  // Begins to read the file, for the next TryLoad. Does nothing while another one waits to be taken.
+  // Starts reading the file for the next TryLoad. Does nothing while an earlier result is waiting to be used.
   static void Preload(FilePath directory);
-  // Null unless the file is whole and has this key.
+  // Returns null unless the file is complete and has this key.
   static Task<Snapshot<Stored>> TryLoad(FilePath directory, std::string key);
-  // Without a key any will do. Never throws.
+  // Reads the file; without a key any content is accepted. Never throws.
   static Snapshot<Stored> Read(const FilePath& directory, const std::optional<std::string>& key = {});
 
   // A failure is logged.

@@ -6,11 +6,11 @@ namespace orvessa {
 
 struct ArmorBinding;
 
-// The armor that ships with the program, for items to which the release gives none. Item 0 of the leg slot is what
-// somebody wears who has nothing there. Main thread.
+// Armor that ships with the program, for items without a binding in the release. Item 0 of the leg slot is worn when
+// that slot is empty. Main thread.
 namespace StarterArmor {
 
-// Null when there is none.
+// Returns null when there is no binding.
 const ArmorBinding* Find(std::string_view profile, int slot, int item);
 bool Contains(std::string_view job);
 

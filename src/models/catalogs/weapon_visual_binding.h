@@ -17,7 +17,7 @@ void Fields(auto& json, WeaponVisualAttachment& attachment) {
   json("left_hand", attachment.leftHand);
 }
 using WeaponVisualPart = WeaponVisualAttachment;
-// Only a paired weapon has them.
+// Present only for paired weapons.
 using WeaponVisualAttachments = std::optional<std::vector<WeaponVisualAttachment>>;
 
 struct ExternalWeaponBinding {
@@ -34,19 +34,20 @@ void Fields(auto& json, ExternalWeaponBinding& binding) {
   json("attachments", binding.attachments);
 }
 
-// How a weapon item is drawn: with which models, in which hands.
+// Rules for drawing a weapon item: its models, and the hands that hold them.
 struct WeaponVisualBinding {
   static bool Paired(std::string_view family) { return family == "Dual" || family == "Fist"; }
   static bool CarriedLeft(std::string_view family, bool left) { return left || family == "Bow"; }
   static int PartCount(const WeaponVisualAttachments& attachments);
   // RangeError for an index that the weapon has not.
   static WeaponVisualPart Part(std::string_view job, bool left, const WeaponVisualAttachments& attachments, int index);
-  // All of them, each in the hand that carries it.
+  // Returns all parts, each with the hand that holds it.
   static std::vector<WeaponVisualPart> Parts(const ExternalWeaponBinding& binding);
-  // "weapon-" and a positive number as it is usually written.
+  // True for "weapon-" followed by a positive number without leading zeros.
   static bool ModelJob(std::string_view text);
 
-  // DataError unless it is well formed for a weapons file of that schema. Without `containsModel` any job may be named.
+  // Throws DataError unless the binding is valid for a weapons file of that schema. Without `containsModel` any job is
+  // allowed.
   static void Validate(int schema, const ExternalWeaponBinding& binding,
                        const std::function<bool(const std::string&)>& containsModel = {});
 };

@@ -15,7 +15,7 @@ constexpr std::size_t MaxEntries = 8192, MaxJobLength = 128;
 constexpr int MaxNpcId = 1'000'000, MaxBones = 4096, MaxNameLength = 256;
 constexpr float MaxScale = 100, MaxSpeed = 10'000, MaxWalkingShare = 10;
 
-// False for a value that is not a number.
+// True when the value is between 0 and `most`; false for NaN.
 bool Within(float value, float most) { return value >= 0 && value <= most; }
 bool IsScale(float value) { return value > 0 && value <= MaxScale; }
 bool IsName(std::string_view text) { return !text.empty() && Length16(text) <= MaxNameLength; }

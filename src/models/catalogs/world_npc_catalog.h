@@ -31,9 +31,9 @@ void Fields(auto& json, WorldNPCHandMount& mount) {
 struct WorldNPCBinding {
   int npcId = 0;
   std::string jobId, meshReference, classReference;
-  std::string unavailable;  // why it has no appearance; then there is no job
+  std::string unavailable;  // reason why the NPC has no appearance; then there is no job either
   std::string displayName, displayTitle, nameIssue, classDefaultsIssue;
-  float drawScale = 0;  // -1: not given
+  float drawScale = 0;  // -1 when not specified
   float effectiveDrawScale = 0, groundSpeed = 0, walkingPct = 0;
   bool sourceHandItemsKnown = false;
   int rightHandItemId = 0, leftHandItemId = 0;
@@ -87,7 +87,8 @@ void Fields(auto& json, WorldNPCManifest& manifest) {
   json("models", manifest.models);
 }
 
-// Which model draws an NPC template, how large, and with what in its hands. Immutable. Every refusal is a DataError.
+// Maps an NPC template to its model, its scale and the items in its hands. Immutable. Invalid data is always a
+// DataError.
 class WorldNPCCatalog {
  public:
   static constexpr std::int64_t MaxManifestBytes = 12 * Mebibyte;
@@ -100,7 +101,8 @@ class WorldNPCCatalog {
 
   // Null when there is no binding.
   const WorldNPCBinding* Find(int npcId) const;
-  // The job; without a binding DefaultJob. InvalidOperationError, with the reason, for one that is unavailable.
+  // Returns the job of the NPC's model; without a binding, DefaultJob. Throws InvalidOperationError with the reason
+  // when the model is unavailable.
   std::string Resolve(int npcId) const;
   const std::vector<WorldNPCModel>& Models() const { return models; }
   const std::string& Encoding() const { return encoding; }

@@ -7,12 +7,12 @@
 #include "import/animation/animation_curve_cache.h"
 #include "runtime/crypto.h"
 
-// A decoded model container, in the engine's space. Every index in it names something.
+// Contents of a decoded model container, in the engine's space. Every index has been validated.
 namespace orvessa {
 
 struct OVModelNode {
   std::string name;
-  int parent = -1;  // an earlier node
+  int parent = -1;  // index of an earlier node
   Pose pose{};
 };
 
@@ -46,7 +46,7 @@ struct OVModelMaterialSpec {
   Vec4 baseColor{1};
   std::string textureId, sourcePackageSha256, textureSha256;
   int width = 0, height = 0, mipCount = 0;
-  int blockSize = 0;  // 0: it is no ASTC
+  int blockSize = 0;  // 0 when it is not ASTC
 };
 
 struct OVModelClip {

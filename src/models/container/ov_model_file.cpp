@@ -12,7 +12,7 @@ constexpr std::size_t MostSections = 16, Alignment = 16, HeaderCrcAt = 56, MaxSt
 
 struct KindRule {
   std::string_view name;
-  std::size_t recordBytes, mostRecords;  // no size: the section has no records of one size
+  std::size_t recordBytes, mostRecords;  // no size for sections without records of a fixed size
 };
 
 constexpr KindRule Kinds[OVModelFile::KindCount] = {{"STRS", 0, MaxStrings}, {"NODE", 48, 4096},    {"MESH", 128, 256},

@@ -10,10 +10,11 @@
 
 namespace orvessa {
 
-// DataError, with the container's prefix.
+// Throws DataError with the container's prefix unless `holds`.
 void DemandOfContainer(bool holds, std::string_view message);
 
-// The frame of a model container: a checked header, sections that lie apart, and its strings. The bytes outlive it.
+// Structure of a model container: validates the header, the sections, which must not overlap, and the strings. The
+// bytes must outlive it.
 class OVModelFile {
  public:
   static constexpr std::size_t HeaderBytes = 64, EntryBytes = 24, MaximumFileBytes = 256 << 20;
@@ -36,7 +37,7 @@ class OVModelFile {
     Bounds Box(std::size_t offset) const { return {Vector(offset), Vector(offset + 12)}; }
     const std::string& String(std::size_t offset) const;
     std::string OptionalString(std::size_t offset) const { return At(offset) == UINT32_MAX ? "" : String(offset); }
-    // So many bytes of DATA, where the field points.
+    // Returns `size` bytes of the section DATA, starting where the field points.
     ByteSpan Block(std::size_t offset, std::uint64_t size, std::string_view name) const;
     Record Target(std::size_t offset) const { return {*file, At(offset)}; }
 
@@ -49,7 +50,7 @@ class OVModelFile {
   OVModelFile(const OVModelFile&) = delete;
 
   Record Header() const { return {*this, 0}; }
-  // Within the limit of its kind.
+  // Number of records; never above the limit for the kind.
   std::size_t Count(Kind kind) const;
   Record RecordOf(Kind kind, std::size_t index) const;
 
@@ -67,7 +68,7 @@ class OVModelFile {
   ByteSpan bytes;
   std::array<Section, KindCount> sections;
   std::vector<std::string> strings;
-  mutable std::uint64_t blockBytes = 0;  // handed out so far
+  mutable std::uint64_t blockBytes = 0;  // total size of the blocks returned so far
 };
 
 }  // namespace orvessa

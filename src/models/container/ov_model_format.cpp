@@ -233,7 +233,7 @@ class Decoder {
     model.clips.push_back(std::move(clip));
   }
 
-  // Those of the first mesh that has a skin.
+  // Number of joints of the first mesh that has a skin.
   std::size_t BakedJoints() const {
     const auto found = std::ranges::find_if(model.meshes, [](const OVModelMesh& mesh) { return mesh.skin >= 0; });
     return found == model.meshes.end() ? 0 : found->data.bindPoses.size();

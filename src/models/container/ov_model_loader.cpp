@@ -14,7 +14,7 @@ namespace {
 
 class VertexBudget {
  public:
-  // The first of a frame always fits.
+  // Returns false when the frame's limit is reached. The first mesh of a frame always fits.
   bool Take(std::size_t vertices) {
     if (std::exchange(frame, MainThread::Frame()) != MainThread::Frame()) taken = 0;
     if (taken > 0 && taken + vertices > OVModelLoader::VerticesPerFrame) return false;

@@ -14,31 +14,32 @@ namespace orvessa {
 
 // A container's model in the scene. It owns all but the materials.
 struct OVModelInstance {
-  // The node of a socket of kind 0; else null.
+  // Returns the node of a socket of kind 0; otherwise null.
   SceneObject* Socket(std::string_view name) const;
 
   std::vector<Owned<Mesh>> meshes;
   std::vector<Owned<Clip>> clips;
   Owned<SceneObject> root;
   std::vector<Ref<SceneObject>> nodes;
-  std::vector<Ref<Material>> materials;  // empty where no submesh uses one
+  std::vector<Ref<Material>> materials;  // null for materials that no submesh uses
   std::vector<OVModelSocket> sockets;
   OVModelMeta meta;
 };
 
-// Makes scene objects of model containers. Main thread; its loads end with it, and leave nothing behind.
+// Creates scene objects from model containers. Main thread; loads are cancelled when it is destroyed, and leave nothing
+// behind.
 class OVModelLoader final : public MainTasks {
  public:
-  // Of all loaders together. A larger mesh has a frame to itself, and goes on in the next ones.
+  // Limit for all loaders together. A larger mesh gets a frame of its own, and continues in the next ones.
   static constexpr std::size_t VerticesPerFrame = 65'536;
 
   using BakedTables = OVModelFormat::BakedTables;
-  // Asked once for each material that is used. What it gives stays its own.
+  // Called once for each material in use. The returned material stays owned by the factory.
   using MaterialFactory = std::function<Ref<Material>(const OVModelMaterialSpec&)>;
 
   ~OVModelLoader() { StopTasks(); }
 
-  // On a worker, both.
+  // ReadAsync and ParseAsync run on a worker.
   static Task<Snapshot<OVModelData>> ReadAsync(FilePath path, CancelToken token, BakedTables baked = BakedTables::Skip);
   static Task<Snapshot<OVModelData>> ParseAsync(SharedBytes file, CancelToken token,
                                                 BakedTables baked = BakedTables::Skip);

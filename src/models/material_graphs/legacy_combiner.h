@@ -6,15 +6,15 @@ namespace orvessa {
 
 // A colour whose channels all lie within 0 to 1.
 struct MaterialSample {
-  // RangeError for any other.
+  // Throws RangeError for channels outside that range.
   MaterialSample(float r, float g, float b, float a);
   static bool Valid(float value) { return value >= 0 && value <= 1; }
 
   float r, g, b, a;
 };
 
-// How a captured combiner node mixes its two inputs. An operation whose arithmetic is not established is a
-// NotSupportedError, one that lacks its mask an ArgumentError.
+// Mixes the two inputs of a captured combiner node. NotSupportedError for an operation whose arithmetic is unknown,
+// ArgumentError for a missing mask.
 struct LegacyCombiner {
   enum Color { First, Second, Multiply, Add, Subtract, BlendByMask, AddWithMask, MaskColor };
   enum Alpha { MaskAlpha, MultiplyAlpha, AddAlpha, FirstAlpha, SecondAlpha };

@@ -10,7 +10,7 @@ namespace {
 
 constexpr const char* Role = "material";
 
-// None for a document that is `null`.
+// Returns nothing for the document `null`.
 template <class T>
 std::optional<T> Decode(const Bytes& document) {
   return FromJson<std::optional<T>>(AsText(document));

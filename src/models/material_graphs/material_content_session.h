@@ -19,13 +19,13 @@ struct MaterialDownloadProgress {
   bool operator==(const MaterialDownloadProgress&) const = default;
 };
 
-// One verified release of the role "material": the captured graphs, and their textures, which are fetched when they are
-// wanted. It never changes, and serves any thread. Refusals of content are DataErrors.
+// One verified release of the role "material": the captured graphs, and their textures, which are fetched on demand.
+// Immutable, for any thread. Invalid content is always a DataError.
 class MaterialContentSession final : public WorkerTasks {
  public:
   using Progress = std::function<void(MaterialDownloadProgress)>;  // on any thread; may be empty
 
-  // The role's own latest release: from the origin, or offline the one that the store accepted last.
+  // Opens the role's latest release: from the origin or, when offline, the one that the store last accepted.
   static Task<std::shared_ptr<MaterialContentSession>> Open(std::shared_ptr<ReleaseFetcher> releases,
                                                             std::shared_ptr<AssetReleaseStore> store,
                                                             bool useAcceptedOfflineRelease, CancelToken token);
@@ -37,9 +37,9 @@ class MaterialContentSession final : public WorkerTasks {
   const FilePath& CacheRoot() const { return downloader->CacheRoot(); }
   const std::string& TextureEncoding() const { return catalog.TextureEncoding(); }
   int TextureCount() const { return static_cast<int>(catalog.Textures().size()); }
-  // These three: RangeError outside the list.
+  // The next three functions throw RangeError for an index outside the list.
   const MaterialTextureRecord& Texture(int index) const { return catalog.Texture(index); }
-  bool IsCaptured(int index) const;  // a captured graph has it
+  bool IsCaptured(int index) const;  // true when a captured graph contains the texture
   const Snapshot<MaterialNodeLocation>& TextureNode(int index) const;
   int TextureIndex(const MaterialNodeLocation& location) const;
 
@@ -47,7 +47,7 @@ class MaterialContentSession final : public WorkerTasks {
   Task<MaterialTextureRecord> EnsureTexture(int index, Progress progress, CancelToken token);
   Task<MaterialTextureRecord> EnsureTexture(const MaterialNodeLocation& location, Progress progress, CancelToken token);
 
-  // Releases of the first schemas have no imports or no renderer inputs.
+  // Releases of the first schemas have no imports or no renderer inputs; the functions below then throw.
   const MaterialGraphCatalog& Dependencies() const;
   NativeModelMaterialBinding BindNativeModelMaterial(const MaterialGraph& graph,
                                                      const NativeRenderCatalog& renderer) const;
@@ -62,7 +62,7 @@ class MaterialContentSession final : public WorkerTasks {
   const std::uint64_t sequence;
   const MaterialTextureCatalog catalog;
   std::optional<MaterialGraphCatalog> dependencies;
-  std::vector<Snapshot<MaterialNodeLocation>> locations;  // of each texture; none: no captured graph has it
+  std::vector<Snapshot<MaterialNodeLocation>> locations;  // node of each texture; null when in no captured graph
   const bool offline;
 };
 

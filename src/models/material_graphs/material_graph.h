@@ -8,7 +8,7 @@
 
 namespace orvessa {
 
-// What a node's `className` says it is.
+// Values of a node's `className`.
 struct MaterialClass {
   static constexpr std::string_view Texture = "Engine.Texture", Shader = "Engine.Shader", Combiner = "Engine.Combiner",
                                     FinalBlend = "Engine.FinalBlend", Cubemap = "Engine.Cubemap",
@@ -61,7 +61,7 @@ void Fields(auto& json, MaterialNode& node) {
   json("references", node.references);
 }
 
-// Only their number is of use.
+// Its contents are ignored; only the number of references is used.
 struct MaterialExternalReference {};
 void Fields(auto&, MaterialExternalReference&) {}
 
@@ -110,7 +110,7 @@ struct MaterialNodeLocation {
   MaterialNode node;
 };
 
-// What all material catalogs know a node by.
+// Key that identifies a node in all material catalogs.
 inline std::string MaterialNodeKey(const std::string& package, const std::string& sourceSha256, int exportIndex) {
   return package + '\0' + sourceSha256 + '\0' + std::to_string(exportIndex);
 }

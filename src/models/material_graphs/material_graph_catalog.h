@@ -10,7 +10,7 @@
 
 namespace orvessa {
 
-// Which export of one package an import of another one is.
+// Resolves an import of one package to an export of another.
 struct MaterialImportBinding {
   std::string sourcePackage, sourceSha256, targetPackage, targetSha256;
   int sourceImportIndex = 0, targetExportIndex = 0;
@@ -55,8 +55,8 @@ class MaterialGraphCatalog {
   void RequireUseOfImports() const;
   const Location& TargetOf(const MaterialNodeLocation& owner, const MaterialLink& link) const;
 
-  std::unordered_map<std::string, Location> nodes, imports;  // by node key; an import's has its negative index
-  std::unordered_map<std::string, std::string> packages;     // their hashes
+  std::unordered_map<std::string, Location> nodes, imports;  // by node key; for imports, with the negative index
+  std::unordered_map<std::string, std::string> packages;     // hashes by package
 };
 
 // "town.Wall" for the node Wall of the package tex/town.bin.

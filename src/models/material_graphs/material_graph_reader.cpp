@@ -14,7 +14,7 @@ namespace {
 
 constexpr std::size_t MaxNodes = 512, MaxInNode = 4096, MaxPropertyData = Mebibyte, MaxGraphData = 16 * Mebibyte;
 
-// Null when there is none.
+// Returns the only element with that name; null when there is none.
 template <class T>
 const T* Only(const std::vector<T>& all, std::string T::* key, std::string_view name, std::string_view repeated) {
   Demand(std::ranges::count(all, name, key) <= 1, repeated);

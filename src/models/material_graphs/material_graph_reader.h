@@ -20,12 +20,12 @@ class MaterialGraphReader {
  public:
   explicit MaterialGraphReader(const MaterialGraph& graph);
 
-  // 0: it has none.
+  // Returns 0 when there is no root.
   int RootExportIndex() const { return root; }
   const MaterialNode& Node(int exportIndex) const;
   CombinerBinding Combiner(int exportIndex) const;
 
-  // Without `missing` the property must be there.
+  // Returns the property's value or, when it is absent, `missing`. DataError when both are absent.
   static int Byte(const MaterialNode& node, std::string_view name, std::optional<int> missing = {});
   static bool Boolean(const MaterialNode& node, std::string_view name);
   static std::optional<MaterialLink> Link(const MaterialNode& node, std::string_view field);
@@ -41,7 +41,7 @@ class MaterialMatrixReader {
   explicit MaterialMatrixReader(const MaterialMatrixBits& matrix);
 
   std::array<std::uint32_t, 4> PlaneBits(std::string_view name) const;
-  // Refuses what is not finite.
+  // Throws DataError for values that are not finite.
   std::array<float, 4> PlaneFloats(std::string_view name) const;
 
  private:

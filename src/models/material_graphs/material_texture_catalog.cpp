@@ -24,7 +24,7 @@ std::string KeyOf(const auto& texture) {
   return MaterialNodeKey(texture.package, texture.sourceSha256, texture.exportIndex);
 }
 
-// Of one level in its container.
+// Size of one mip level with its container.
 std::int64_t MipBytes(bool etc2, int width, int height) {
   return etc2 ? ETC2TextureData::HeaderBytes + ETC2TextureData::PayloadBytes(width, height)
               : ASTCChainLayout::FileHeaderBytes + UIDeliveryData::PayloadBytes(width, height);

@@ -25,7 +25,7 @@ struct MaterialTextureRecord {
   std::vector<MaterialTextureMip> astcMips, etc2Mips;
   UIBlob sourceDescriptor;
 
-  // Those of its encoding.
+  // Returns the mips of the record's encoding.
   const std::vector<MaterialTextureMip>& Mips() const;
 };
 void Fields(auto& json, MaterialTextureRecord& record) {
@@ -56,7 +56,7 @@ void Fields(auto& json, MaterialMobileTexture& texture) {
   json("base_mip", texture.baseMip);
 }
 
-// Says of which mip of its source each delivered texture is.
+// Tells for each delivered texture which mip of its source it was made from.
 struct MaterialMobileProfile {
   std::string algorithm, sourceMaterialManifestSha256;
   int maxDimension = 0;
@@ -101,8 +101,8 @@ void Fields(auto& json, MaterialDeliveryManifest& manifest) {
   json("etc2_source_plan_sha256", manifest.etc2SourcePlanSha256);
 }
 
-// A material manifest that has passed every rule: which delivered texture belongs to a node of a captured graph.
-// Immutable. Every refusal of content is a DataError.
+// A validated material manifest. Finds the delivered texture for a node of a captured graph. Immutable. Invalid content
+// is always a DataError.
 class MaterialTextureCatalog {
  public:
   static constexpr std::string_view Astc = "ASTC-6x6-sRGB", Etc2 = "ETC2-RGBA8-sRGB";
@@ -111,7 +111,7 @@ class MaterialTextureCatalog {
 
   // In the manifest's order, each with the encoding of the bank.
   const std::vector<MaterialTextureRecord>& Textures() const { return textures; }
-  // RangeError outside.
+  // Throws RangeError for an invalid index.
   const MaterialTextureRecord& Texture(int index) const;
   const MaterialTextureRecord& Resolve(const MaterialGraph& graph, int exportIndex) const;
   const MaterialTextureRecord& Resolve(const MaterialNodeLocation& location) const;

@@ -7,12 +7,13 @@
 
 namespace orvessa {
 
-// A number as the source's packages store it, in one to five bytes. The first has the sign and six bits, each further
-// one seven; the highest bit of a byte that is left says whether another follows.
+// Variable-length integer of the source packages, one to five bytes long. The first byte holds the sign and six bits,
+// each further one seven; the highest remaining bit of a byte tells whether another follows.
 struct NativeCompact {
   static constexpr int MostBytes = 5;
 
-  // From the start of `bytes`. DataErrors with these words when it is cut, and when its fifth byte is too large.
+  // Reads from the start of `bytes`. Throws DataError with the text `truncated` or, when the fifth byte is too large,
+  // `overflowing`.
   static NativeCompact Read(ByteSpan bytes, const char* truncated, const char* overflowing);
   std::int64_t Value() const { return isNegative ? -magnitude : magnitude; }
 

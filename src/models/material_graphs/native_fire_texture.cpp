@@ -42,7 +42,7 @@ class NativeFields {
     return static_cast<int>(count);
   }
 
-  // A negative length counts signs of two bytes.
+  // A negative length counts characters of two bytes.
   void SkipString() {
     const std::int64_t length = Compact(), width = length < 0 ? 2 : 1, bytes = std::abs(length) * width;
     Demand(bytes <= MaxBody, "Native Fire string exceeds bound");

@@ -19,12 +19,12 @@ class NativeFireSeedReader {
  public:
   static constexpr int SparkBytes = 8, MaxSparks = 16'384;
 
-  // `taggedCount` is the number that the object's properties name.
+  // `taggedCount` is the number of sparks according to the object's properties.
   NativeFireSeedReader(ByteSpan nativeBody, int taggedCount);
 
   int Count() const { return static_cast<int>(sparks.size()) / SparkBytes; }
-  int ArrayOffset() const { return arrayOffset; }      // where the body counts them
-  int RecordsOffset() const { return recordsOffset; }  // where the first one stands
+  int ArrayOffset() const { return arrayOffset; }      // offset of their count in the body
+  int RecordsOffset() const { return recordsOffset; }  // offset of the first spark
   NativeFireSpark Spark(int index) const;
 
  private:
@@ -51,7 +51,7 @@ class NativePaletteReader {
   Bytes rgba;
 };
 
-// Random numbers that each come from the word 32 places away.
+// Random number generator that computes each word from the one 32 places away.
 class NativeFireRandom {
  public:
   static constexpr int Words = 64;
@@ -60,7 +60,7 @@ class NativeFireRandom {
 
   std::uint32_t NextWord();
   Byte NextByte() { return static_cast<Byte>(NextWord()); }
-  int ByteIndex() const { return index; }  // of the current word
+  int ByteIndex() const { return index; }  // offset of the current word, in bytes
   const std::array<std::uint32_t, Words>& State() const { return words; }
 
  private:
@@ -68,14 +68,14 @@ class NativeFireRandom {
   int index;
 };
 
-// What a fire is computed with. The rounded sine and the random results are the caller's.
+// Tables for computing a fire texture. The caller provides the rounded sine and the random results.
 class NativeFireTables {
  public:
   static constexpr int SineBytes = 256, RandomBytes = 512;
 
   NativeFireTables(ByteSpan roundedSineBytes, std::span<const std::int32_t> coreRandomResults);
 
-  // Indexes count modulo 256.
+  // Indices wrap around at 256.
   Byte Sine(int at) const { return sine[static_cast<Byte>(at)]; }
   Byte ShiftedSineByte(int at) const { return Sine(at) ^ 0x80; }
   Byte BoostedSine(int at) const;

@@ -27,7 +27,7 @@ void Fields(auto& json, NativeMeshTextureEntry& entry) {
   json("reference", entry.reference);
 }
 
-// What a source mesh says of its materials.
+// Material data of a source mesh.
 struct NativeMeshMaterialMetadata {
   std::string object;
   int exportIndex = 0;
@@ -50,7 +50,7 @@ struct NativeMeshMaterialSlot {
   bool IsNone() const { return reference == 0; }
 };
 
-// The object that a source mesh refers to in each of its material slots. Every refusal is a DataError.
+// Materials of a source mesh, by slot. Invalid data is always a DataError.
 class NativeMeshMaterialTable {
  public:
   explicit NativeMeshMaterialTable(const NativeMeshMaterialMetadata& source);
@@ -59,7 +59,8 @@ class NativeMeshMaterialTable {
   int ExportIndex() const { return exportIndex; }
   int Count() const { return static_cast<int>(slots.size()); }
   const NativeMeshMaterialSlot& Slot(int ordinal) const;
-  // Refuses a captured node that is not exactly the object of the slot. `imported` is there for one of another package.
+  // Throws DataError unless the captured node is exactly the object of the slot. `imported` is required for an object
+  // of another package.
   const NativeMeshMaterialSlot& VerifySource(int ordinal, const std::string& meshPackage, const std::string& meshSha256,
                                              const MaterialNodeLocation& source,
                                              const MaterialImportBinding* imported) const;

@@ -7,8 +7,8 @@
 
 namespace orvessa {
 
-// A material graph that came with a model, bound to the captured bank: it is drawn by a native program, or is a plain
-// delivered texture. Immutable. Every refusal is a DataError.
+// Binds a material graph of a model to the captured bank: it is drawn either by a native program or as a plain
+// delivered texture. Immutable. Invalid data is always a DataError.
 class NativeModelMaterialBinding {
  public:
   NativeModelMaterialBinding(const MaterialGraph& graph, const MaterialGraphCatalog& dependencies,
@@ -20,11 +20,11 @@ class NativeModelMaterialBinding {
                              const MaterialGraph& graph, const MaterialGraphCatalog& dependencies,
                              const NativeRenderCatalog& render, const MaterialTextureCatalog& textureBank);
 
-  // The root in the captured bank.
+  // Root node of the material in the captured bank.
   const Snapshot<MaterialNodeLocation>& Source() const { return source; }
-  const NativeRenderCatalog::Binding& Program() const { return program; }  // none: a plain texture
+  const NativeRenderCatalog::Binding& Program() const { return program; }  // null for a plain texture
   bool IsStandaloneTexture() const { return !program; }
-  // Of a plain texture.
+  // Only for a plain texture.
   const MaterialTextureRecord& Texture() const;
 
  private:

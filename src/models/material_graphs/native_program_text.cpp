@@ -15,7 +15,8 @@ bool IsWordSign(char sign) {
 }
 bool IsBlank(char sign) { return sign == ' ' || (sign >= '\t' && sign <= '\r'); }
 
-// The digit that stands for the `#` of a token, when the tokens follow each other at `at` with any blanks in between.
+// Returns the digit at the position of AnyStage when the tokens appear one after another at `at`, with any blanks
+// between them.
 std::optional<int> DigitOf(std::string_view source, std::size_t at, std::initializer_list<std::string_view> tokens) {
   if (at > 0 && IsWordSign(source[at - 1])) return {};
   std::optional<int> digit;

@@ -7,7 +7,7 @@
 
 namespace orvessa {
 
-// What the source of a native shader program says that it needs.
+// Extracts the requirements of a native shader program from its source.
 struct NativeProgramText {
   static constexpr int Stages = 7, Matrices = 7;
   static constexpr std::string_view Flat = "2d", Cube = "cube";

@@ -168,7 +168,7 @@ class NativeRenderCatalog::Reader {
            "Cube sampler source is not a captured cubemap");
   }
 
-  // A procedural texture is described without its export index.
+  // Returns the texture's node. Procedural textures are described without their export index.
   Location TextureOf(const NativeRenderNode& texture) const {
     if (texture.exportIndex != 0 || texture.className != MaterialClass::Fire || texture.inTextureBank)
       return NodeOf(texture);

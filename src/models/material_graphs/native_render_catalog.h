@@ -14,7 +14,7 @@ namespace orvessa {
 
 struct NativeProgram {
   std::string sha256, source;
-  std::map<int, std::string> samplers;  // the dimension of each stage that it samples
+  std::map<int, std::string> samplers;  // dimension by sampled stage
 };
 
 struct NativeStageBinding {
@@ -26,10 +26,10 @@ struct NativeStageBinding {
   std::vector<Snapshot<MaterialNodeLocation>> modifiers;
 };
 
-// With which program and which textures the source draws a material.
+// The program and the textures with which the source draws a material.
 struct NativeMaterialBinding {
   Snapshot<MaterialNodeLocation> source;
-  Snapshot<NativeProgram> program;  // none: it has no code
+  Snapshot<NativeProgram> program;  // null when the material has no code
   std::vector<NativeStageBinding> stages;
 };
 
@@ -38,7 +38,7 @@ struct NativeMaterialBinding {
 class NativeRenderCatalog {
  public:
   using Binding = Snapshot<NativeMaterialBinding>;
-  // Throws for a texture that is said to be delivered and is not.
+  // Throws when a texture is declared as delivered but is missing.
   using VerifyImage = std::function<void(const MaterialNodeLocation&)>;
 
   NativeRenderCatalog(const NativeRenderManifest& manifest, const MaterialGraphCatalog& graphs,
@@ -52,7 +52,7 @@ class NativeRenderCatalog {
   // In the manifest's order.
   const std::vector<Binding>& Materials() const { return materials; }
   const Binding& Material(const MaterialNodeLocation& source) const;
-  // None when there is nothing at its place; but another node there is a DataError.
+  // Returns null when there is no material at the node's place. DataError when there is a different one.
   Binding TryMaterial(const MaterialNodeLocation& source) const;
 
  private:

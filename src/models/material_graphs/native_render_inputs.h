@@ -1,4 +1,4 @@
-// The renderer inputs of a material release as they are written. One document holds both manifests side by side.
+// Renderer inputs of a material release, in their stored form. One document contains both manifests.
 #pragma once
 
 #include <cstdint>
@@ -100,7 +100,7 @@ void Fields(auto& json, NativeRenderStage& stage) {
 struct NativeRenderMaterial {
   int exportIndex = 0;
   std::string package, object, className, serializedSha256;
-  std::string programSha256;  // empty: it has no code
+  std::string programSha256;  // empty when the material has no code
   std::vector<NativeRenderSampler> samplers;
   std::vector<NativeRenderStage> stages;
   NativeRenderLayout nativeLayout;
@@ -119,7 +119,7 @@ void Fields(auto& json, NativeRenderMaterial& material) {
 
 struct NativeSerializedObject {
   int exportIndex = 0;
-  int nativeOffset = 0, nativeBytes = 0, bytes = 0;  // the native body ends the object
+  int nativeOffset = 0, nativeBytes = 0, bytes = 0;  // the native body is the last part of the object
   std::string object, className, sha256;
 };
 void Fields(auto& json, NativeSerializedObject& object) {
@@ -134,7 +134,7 @@ void Fields(auto& json, NativeSerializedObject& object) {
 
 struct NativeProceduralSource {
   std::string sourcePackageSha256;
-  std::vector<MaterialGraph> graphs;  // their package is a mere file name
+  std::vector<MaterialGraph> graphs;  // `package` is only a file name
   std::vector<NativeSerializedObject> serializedObjects;
 };
 void Fields(auto& json, NativeProceduralSource& source) {

@@ -16,8 +16,8 @@ struct NativeObjectLayout {
   int nativeOffset = 0, nativeBytes = 0;  // the native body is the last part of the object
 };
 
-// The inputs of native programs that are no plain textures: the surroundings as a cube of six textures, and what
-// burning textures are computed from. Immutable, for any thread. Every refusal is a DataError.
+// Inputs of native programs other than plain textures: the environment as a cube of six textures, and the data for
+// computing fire textures. Immutable, for any thread. Invalid data is always a DataError.
 class NativeSpecialInputCatalog {
  public:
   using Location = Snapshot<MaterialNodeLocation>;
@@ -35,7 +35,7 @@ class NativeSpecialInputCatalog {
   NativePaletteReader Palette(int exportIndex) const;
   NativeFireSeedReader FireSeeds(int exportIndex) const;
 
-  // The number that the Base64 text of a reference holds.
+  // Returns the number in the Base64 text of a reference.
   static int PositiveCompact(std::string_view encoded);
 
  private:

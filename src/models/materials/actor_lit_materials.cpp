@@ -16,7 +16,7 @@ namespace {
 using namespace gltf::names;
 
 struct State {
-  Ref<Shader> graph;  // the importer's, once a material has left it
+  Ref<Shader> graph;  // the importer's shader, known once a material has been switched from it
   bool unavailable = false;
   ActorLitMaterials::Counts counts;
 };
@@ -47,7 +47,7 @@ bool Near(const Material& material, PropertyId property, float expected) {
   return std::abs(material.Float(property) - expected) <= Tolerance;
 }
 
-// Empty: nothing speaks against it.
+// Returns the reason against the cheap shader; empty when there is none.
 std::string_view Objection(const Material& material) {
   if (!UsesGraph(material)) return "shader";
   if (material.Queue() > LastSolidQueue || material.Has(Transparent)) return "queue";

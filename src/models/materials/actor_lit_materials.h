@@ -14,7 +14,7 @@ class Resources;
 
 namespace orvessa {
 
-// Gives actors a cheaper shader wherever it draws the same as the importer's. Process-wide; main thread.
+// Switches materials of actors to a cheaper shader wherever the result looks the same. Process-wide; main thread.
 class ActorLitMaterials {
  public:
   static constexpr std::string_view ShaderResource = "Mobile/ActorLit";
@@ -24,14 +24,14 @@ class ActorLitMaterials {
     std::map<std::string, int, std::less<>> rejected;  // by reason
   };
 
-  // For the materials of one finished import.
+  // Called for the materials of a finished import.
   static void Apply(Resources& resources, std::span<const Ref<Material>> materials);
   // Switches a live material to the cheap shader or back. False: it stays as it was.
   static bool Switch(Resources& resources, Material& material, bool on);
-  // Counts why not.
+  // True when the cheap shader is sufficient. Otherwise counts the reason.
   static bool Plain(const Material& material);
   static const Counts& Counted();
-  // Both have the cheap shader and agree in all that it reads, so one can draw for the other.
+  // True when both materials have the cheap shader and the same values for it, so that either can replace the other.
   static bool Alike(const Material& a, const Material& b);
 };
 

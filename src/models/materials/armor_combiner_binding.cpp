@@ -18,7 +18,7 @@ void Support(bool holds, const std::string& message) {
   if (!holds) throw NotSupportedError(message);
 }
 
-// One node of the shape, which may hold nothing but these properties and links.
+// One node of the supported form, which may have only the expected properties and links.
 class Part {
  public:
   Part(const MaterialGraphCatalog& catalog, const MaterialNodeLocation& location, std::set<std::string_view> allowed)
@@ -49,7 +49,7 @@ class Part {
     return BytesOf(Need(name, type), count, Concat("Armor property byte count: ", name));
   }
 
-  // None when there is no such link, or one to nothing.
+  // Returns null when the link is absent or empty.
   Location Optional(std::string_view field) const {
     const auto link = std::ranges::find(node.references, field, &MaterialLink::field);
     if (link == node.references.end()) return nullptr;

@@ -81,7 +81,7 @@ Task<std::unique_ptr<ArmorCombinerMaterial>> ArmorCombinerImageBank::Create(Bank
   Owned<Material> material = Material::Create(*shader, binding->root->node.object + " [source layers inspection]");
   material->SetQueue(Queue);
 
-  // What is absent keeps the shader's own default.
+  // Missing layers keep the shader's default.
   const std::pair<const char*, ArmorCombinerBinding::Location> layers[] = {{"_First", binding->first},
                                                                            {"_Second", binding->second},
                                                                            {"_BlendMask", binding->mask},

@@ -12,7 +12,7 @@
 
 namespace orvessa {
 
-// Whether shaders read the numbers that are stored, or light.
+// Whether shaders read the stored values or convert them to linear light.
 enum class ArmorLayerPixelSpace { Encoded, Linear };
 
 // The pictures of armour textures in one local folder, of which inspection materials are made. It owns none of them.
@@ -26,12 +26,12 @@ class ArmorCombinerImageBank {
   ArmorCombinerImageBank(std::string root, const CapturedImageSet& manifest);
 
   int Count() const { return static_cast<int>(images.size()); }
-  // DataError when there is none of exactly this texture.
+  // Throws DataError when there is no picture of exactly this texture.
   const CapturedImage& Find(const MaterialNodeLocation& source) const;
 
   static Task<std::unique_ptr<ArmorCombinerMaterial>> Create(Bank bank, Snapshot<ArmorCombinerBinding> binding,
                                                              ArmorLayerPixelSpace space, CancelToken token);
-  // A native program with pictures of this bank.
+  // Creates the material of a native program with pictures of this bank.
   static Task<std::unique_ptr<NativeMaterialLease>> CreateNative(Bank bank, Snapshot<NativeMaterialBinding> source,
                                                                  Ref<Mesh> streams, NativeShaderInputs inputs,
                                                                  ArmorLayerPixelSpace space, CancelToken token);

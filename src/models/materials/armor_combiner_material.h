@@ -32,8 +32,8 @@ class ArmorCombinerMaterial {
   // Once, to a renderer with a single slot.
   void Attach(Renderer& renderer);
   void Inspect(ArmorLayerChannel channel, Vec2 panUV, Vec2 reflectionUV);
-  // Gives the renderer its earlier material back, unless somebody else has put one there. Afterwards the other calls
-  // are refused.
+  // Restores the renderer's earlier material, unless other code has replaced it meanwhile. Afterwards the other calls
+  // throw.
   void Dispose();
 
  private:

@@ -14,12 +14,13 @@ struct CapturedImage {
   static constexpr int LargestSide = 256;
   static constexpr std::int64_t MaxBytes = 4 << 20;
 
-  std::string package, sourceSha256, object, serializedSha256;  // the texture in its source
+  std::string package, sourceSha256, object, serializedSha256;  // identify the texture in its source
   std::string path, sha256;                                     // the file
   int exportIndex = 0, width = 0, height = 0, sourceMip = 0;
   std::int64_t bytes = 0;
 
-  // It repeats. DataError with this refusal when the file is damaged, is of another size or too large.
+  // Loads the PNG as a repeating texture. DataError with the text `refusal` when the file is damaged, too large or has
+  // another size.
   static Owned<Texture> Load(ByteSpan png, std::string name, BitmapSize size, PictureOptions options,
                              const char* refusal);
 };
@@ -37,7 +38,7 @@ void Fields(auto& json, CapturedImage& image) {
   json("bytes", image.bytes);
 }
 
-// What the "manifest.json" of a folder of them says.
+// Contents of the "manifest.json" of a folder of captured images.
 struct CapturedImageSet {
   int schemaVersion = 0;
   bool renderReady = true;

@@ -7,11 +7,11 @@
 
 namespace orvessa {
 
-// The only property of that name, which must be a scalar of the type: else a DataError with this refusal. Null when
-// there is none.
+// Returns the only property of that name; null when there is none. DataError with the text `refusal` unless it is a
+// scalar of the given type.
 const MaterialProperty* ExactProperty(const MaterialNode& node, std::string_view name, int type,
                                       std::string_view refusal);
-// Its value, which must have that length.
+// Returns the property's value. DataError unless it has the given length.
 runtime::Bytes BytesOf(const MaterialProperty& property, std::size_t count, std::string_view refusal);
 int ByteOf(const MaterialProperty& property, std::string_view refusal);
 

@@ -23,13 +23,13 @@ constexpr std::string_view ConstantAlphaTail = "a1=temp;a1=1.f-a1;result.xyz=c1.
 constexpr int OutputNormal = 0, OutputBrighten = 5, OneBitAlphaFormat = 3;
 constexpr float HardCutoff = 0.55f, SoftCutoff = 0.1f, NoCutoff = -1;
 
-// ---- What is read of the file
+// ---- Data read from the file
 
 struct Property {
   static constexpr int ByteData = 1, Boolean = 3;
 
   bool IsTrue() const { return type == Boolean && flag; }
-  // None unless it is exactly one byte.
+  // Returns nothing unless the value is exactly one byte.
   std::optional<int> OneByte() const {
     const Bytes bytes = type == ByteData ? FromBase64(data) : Bytes();
     return bytes.size() == 1 ? std::optional<int>(bytes[0]) : std::nullopt;
@@ -49,7 +49,7 @@ void Fields(auto& json, Property& property) {
 }
 
 struct Node {
-  // Only the first of an array of values ever counts.
+  // Returns the properties of that name. Only the first value of an array is used.
   std::vector<const Property*> Named(std::string_view name) const {
     std::vector<const Property*> found;
     if (!properties) return found;
@@ -201,7 +201,7 @@ bool Brightens(const Source& source) {
   return brighten && !root->Has("Opacity");
 }
 
-// Most files are decided by looking for a few words, without being parsed.
+// For most files a search for a few words is enough, without parsing them.
 Snapshot<Policy> PolicyOf(std::string_view json) {
   const auto has = [&](std::string_view word) { return json.find(Concat('"', word, '"')) != json.npos; };
   const bool mayBeSkinned = has("skins"), proven = json.find(ConstantAlphaTail) != json.npos;
@@ -230,7 +230,7 @@ std::uint64_t ChunkHash(ByteSpan json) {
   return hash;
 }
 
-// The oldest goes first, however often it is asked for.
+// The oldest entry is removed first, however often it is used.
 class PolicyCache {
  public:
   Snapshot<Policy> Find(std::uint64_t key) {
@@ -252,7 +252,7 @@ class PolicyCache {
 
 // ---- The materials
 
-// The codes of shader files.
+// Blend factors as stored in shader files.
 constexpr int Zero = 0, One = 1, OneMinusSourceColor = 6;
 
 void Configure(Material& material, float cutoff) {

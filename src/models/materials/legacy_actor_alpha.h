@@ -10,22 +10,22 @@
 
 namespace orvessa {
 
-// Corrects the transparency of an actor's materials by the capture of their source that the file carries in `extras`.
+// Corrects the transparency of an actor's materials, using the captured source material in the `extras` of its file.
 struct LegacyActorAlpha {
   static constexpr std::size_t CachedPolicies = 256;
 
-  // Numbers are those of the file's materials.
+  // Indices are those of the file's materials.
   struct Policy {
-    std::vector<float> cutoffs;  // one for each material, or none; below 0 leaves it alone
+    std::vector<float> cutoffs;  // one for each material, or empty; below 0 means unchanged
     std::vector<int> opaqueShaders, brightenShaders;
   };
 
-  // The policy of all files that need none.
+  // The shared policy for files that need no correction.
   static const Snapshot<Policy>& None();
   // Any thread. Files with the same JSON share one; the cache is process-wide.
   static Snapshot<Policy> Compute(ByteSpan glb);
   static Task<Snapshot<Policy>> Prepare(SharedBytes glb);
-  // To the materials of an import, on the main thread. Gives the number of changes.
+  // Applies the policy to the materials of an import, on the main thread. Returns the number of changes.
   static int Apply(std::span<const Ref<Material>> materials, const Policy& policy);
 };
 

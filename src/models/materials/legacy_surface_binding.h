@@ -4,13 +4,13 @@
 
 namespace orvessa {
 
-// The one shape of blended, cut-out material with a reflection that can be shown of old models. What differs from it in
-// anything is refused: NotSupportedError for another shape, DataError for damaged data.
+// The only supported form of blended, cut-out material with a reflection in old models. Any other form is a
+// NotSupportedError, damaged data a DataError.
 struct LegacySurfaceBinding {
   explicit LegacySurfaceBinding(const MaterialGraph& graph);
 
   MaterialNode diffuse, opacity, mask, reflection;  // textures
-  int alphaReference = 0;                           // of 255
+  int alphaReference = 0;                           // 0 to 255
   int blendMode = 0;
   bool twoSided = false;
 };

@@ -16,9 +16,10 @@ namespace orvessa {
 class LegacySurfaceMaterials {
  public:
   using Read = std::function<Bytes(const std::string& path)>;
-  static constexpr int Views = 5;  // all together, the main textures, the masks, the reflection, where it is taken from
+  static constexpr int Views = 5;  // all layers, main textures, masks, reflection, source of the reflection
 
-  // One graph for each of its slots. `read` gives the files of the image set, whose "manifest.json" has that hash.
+  // `graphs` has one graph per slot. `read` returns the files of the image set, whose "manifest.json" has the hash
+  // `manifestHash`.
   LegacySurfaceMaterials(const SceneObject& root, const std::vector<MaterialGraph>& graphs,
                          const std::string& manifestHash, const Read& read);
   ~LegacySurfaceMaterials() { Dispose(); }
@@ -27,7 +28,7 @@ class LegacySurfaceMaterials {
   int BoundSlots() const { return static_cast<int>(materials.size()); }
   int ImageCount() const { return static_cast<int>(images.size()); }
   void SetView(int view);
-  // Gives the renderer its earlier materials back, where nobody else has put others. Afterwards SetView is refused.
+  // Restores the renderer's earlier materials, except where other code has replaced them. Afterwards SetView throws.
   void Dispose();
 
  private:

@@ -18,7 +18,7 @@ namespace {
 
 constexpr std::int64_t MaxChain = 32 * Mebibyte;
 
-// The sizes of a record's levels in their files and without them.
+// Sizes of a record's mip levels, with and without file headers.
 class Levels {
  public:
   explicit Levels(const MaterialTextureRecord& source) : source(source) {}
@@ -32,7 +32,7 @@ class Levels {
                     : UIDeliveryData::PayloadBytes(Width(level), Height(level));
   }
 
-  // Of all payloads.
+  // Returns the total size of the payloads.
   std::int64_t Check() const {
     std::int64_t total = 0;
     for (int level = 0; level < std::ssize(source.Mips()); ++level) {

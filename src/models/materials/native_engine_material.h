@@ -19,7 +19,8 @@ struct NativeShaderTexture {
 // Draws a captured material with the shader that was written for its native program. Shaders are found by the hash of
 // the program's source: "HASH-Color" is the resource, "Hidden/OrvessaNative/HASH/Color" its name. Main thread.
 struct NativeEngineMaterial {
-  // `textures` are exactly those that the program samples, by stage. NotSupportedError without such a shader.
+  // `textures` must be exactly those that the program samples, by stage. NotSupportedError when there is no such
+  // shader.
   static Owned<Material> Create(const NativeMaterialBinding& source, const Mesh* streams,
                                 const NativeShaderInputs& inputs, const std::map<int, NativeShaderTexture>& textures);
   static PropertyId TextureProperty(int stage);
@@ -27,7 +28,7 @@ struct NativeEngineMaterial {
 
 // The textures that a program samples, in the order of its stages.
 struct NativeShaderTexturePlan {
-  // NotSupportedError when one is a cube or computed.
+  // Throws NotSupportedError when a texture is a cube or procedural.
   static std::vector<Snapshot<MaterialNodeLocation>> Sources(const NativeMaterialBinding& program);
   // Brings their files into the cache.
   static Task<std::vector<MaterialTextureRecord>> Prepare(std::shared_ptr<MaterialContentSession> session,
@@ -35,7 +36,7 @@ struct NativeShaderTexturePlan {
                                                           MaterialContentSession::Progress progress, CancelToken token);
 };
 
-// For a stage whose picture cannot be had, and for a cut-out without its limit.
+// Errors for a stage whose texture is unavailable, and for a cut-out material without a threshold.
 NotSupportedError NativeImageProviderUnavailable(const NativeStageBinding& stage);
 NotSupportedError NativeRasterStateUnavailable(const MaterialNodeLocation& source);
 

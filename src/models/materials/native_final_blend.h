@@ -6,14 +6,14 @@
 
 namespace orvessa {
 
-// How the source blends a material with what lies behind it.
+// Blend mode of a source material.
 struct NativeFinalBlend {
   struct BlendFactors {
     int source, destination;  // the engine's codes
     bool operator==(const BlendFactors&) const = default;
   };
 
-  // None for a node that says nothing of it. DataError for one that may not.
+  // Returns nothing for a node without a blend mode. DataError for a node that must not have one.
   static std::optional<int> TryRead(const MaterialNode& node);
   // NotSupportedError for a mode whose meaning is not established.
   static BlendFactors Factors(int mode);

@@ -5,7 +5,8 @@
 
 namespace orvessa {
 
-// Puts a native material into a slot of a renderer, and the earlier one back. It owns none of them. Main thread.
+// Puts a native material into a slot of a renderer, and later restores the earlier one. It does not own the materials.
+// Main thread.
 class NativeMaterialAttachment {
  public:
   // `inputStreams` is the mesh for which the material was made.
@@ -13,7 +14,7 @@ class NativeMaterialAttachment {
 
   // The renderer must draw that very mesh.
   void Attach(Renderer& renderer, int materialSlot);
-  // What somebody else has put into the slot meanwhile stays there.
+  // Restores the slot's earlier material, unless other code has replaced it meanwhile.
   void Detach();
 
  private:
@@ -24,7 +25,7 @@ class NativeMaterialAttachment {
   int slot = 0;
 };
 
-// The mesh that it draws; none for other kinds.
+// Returns the mesh of the renderer; null for renderers without one.
 Mesh* MeshOf(const Renderer& renderer);
 
 }  // namespace orvessa

@@ -51,7 +51,7 @@ Task<std::unique_ptr<NativeMaterialLease>> NativeMaterialLease::Create(std::shar
   std::map<int, NativeShaderTexture> textures;
   for (const auto& [stage, wanted] : sampling) {
     token.ThrowIfCancelled();
-    const std::size_t k = owned.size();  // stages and locations come in one order
+    const std::size_t k = owned.size();  // `owned` has the order of the stages
     owned.push_back(
         co_await MaterialTextureLoader::Load(session->CacheRoot(), records[k], wanted.linear, wanted.wrapU, token));
     owned.back()->SetSampling({wanted.filter, wanted.wrapU, wanted.wrapV, wanted.anisotropy});

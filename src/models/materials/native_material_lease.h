@@ -10,7 +10,7 @@ namespace orvessa {
 
 // How a stage's texture is sampled.
 struct NativeTextureSampling {
-  bool linear;  // it holds no colours
+  bool linear;  // for textures without colours
   Wrap wrapU, wrapV;
   Filter filter;
   int anisotropy;
@@ -34,7 +34,7 @@ class NativeMaterialLease {
   engine::Material& Material() const;
   int TextureCount() const { return static_cast<int>(textures.size()); }
   void Attach(Renderer& renderer, int materialSlot);
-  // Gives the renderer its earlier material back and frees everything. Afterwards the other calls are refused.
+  // Restores the renderer's earlier material and frees everything. Afterwards the other calls throw.
   void Dispose();
 
  private:

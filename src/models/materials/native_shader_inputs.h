@@ -12,7 +12,7 @@ namespace orvessa {
 
 enum class NativeShaderOutput { Color, SpecularMask };
 
-// How a native material is laid over the picture, in the engine's codes for blending, depth test and culling.
+// Render state of a native material, in the engine's codes for blending, depth test and culling.
 struct NativeShaderState {
   int sourceBlend, destinationBlend;
   bool depthWrite;
@@ -22,22 +22,22 @@ struct NativeShaderState {
   float alphaReference = 0;
 
   void Validate() const;  // ArgumentError
-  // Blending, depth, culling and queue. What is cut out is the shader's affair.
+  // Sets blending, depth, culling and queue. The alpha test is done by the shader.
   void Apply(Material& material) const;
 };
 
-// What the source's renderer sets before it starts a program.
+// Initial values of the inputs of a native program.
 struct NativeShaderInitialization {
   using Registers = std::map<std::string, Vec4>;
   static constexpr int BasePass = 0, ReflectionPass = 1;
   static constexpr float SpecularMask = 0;
 
-  static Registers InitialRegisters();  // all five of them, zero
+  static Registers InitialRegisters();  // all five, set to zero
   static float MaterialFactor(bool modulate2X, bool vertexColor, bool dynamicLight);
 };
 
-// All that a native program is given besides its textures. Nothing is assumed: registers and matrices must be exactly
-// those that the program has.
+// All inputs of a native program except its textures. There are no defaults: registers and matrices must be exactly
+// those that the program uses.
 struct NativeShaderInputs {
   NativeShaderOutput output;
   NativeShaderInitialization::Registers registers;
@@ -46,10 +46,10 @@ struct NativeShaderInputs {
   std::map<int, Mat4> matrices;
   NativeShaderState state;
 
-  // With the registers as the source's renderer sets them.
+  // Uses the initial values of NativeShaderInitialization.
   static NativeShaderInputs Initial(NativeShaderOutput output, float materialFactor, int pass,
                                     std::map<int, Mat4> matrices, const NativeShaderState& state);
-  // For this program on this mesh. ArgumentError or DataError.
+  // Checks the inputs for this program on this mesh. Throws ArgumentError or DataError.
   void Validate(const NativeMaterialBinding& source, const Mesh* streams) const;
 };
 

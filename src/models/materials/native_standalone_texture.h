@@ -6,7 +6,7 @@
 
 namespace orvessa {
 
-// Shows a material that is a bare texture. Main thread.
+// Draws a material that consists of a single texture. Main thread.
 struct NativeStandaloneTexture {
   static constexpr const char* ShaderResource = "NativeStandaloneTexture";
 

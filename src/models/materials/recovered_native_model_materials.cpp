@@ -38,7 +38,7 @@ bool IsEmpty(const MaterialGraph& graph) {
          graph.error.empty() && graph.nodes.empty() && graph.externalReferences.empty();
 }
 
-// Everything that native programs read of a vertex and that a model does not have.
+// Adds the vertex attributes that native programs read and models do not have.
 MeshData WithNativeStreams(MeshData data) {
   const std::size_t count = data.vertexCount;
   data.name += " [explicit inspection streams]";
@@ -49,7 +49,7 @@ MeshData WithNativeStreams(MeshData data) {
   return data;
 }
 
-// The limit below which the source cuts out. None: it does not.
+// Returns the source's alpha threshold; none when it does not cut out.
 std::optional<float> AlphaReferenceOf(const MaterialNodeLocation& source) {
   constexpr const char* InvalidReference = "Invalid explicit source AlphaRef";
   const MaterialProperty* test =
@@ -63,7 +63,7 @@ std::optional<float> AlphaReferenceOf(const MaterialNodeLocation& source) {
 
 }  // namespace
 
-// Goes through the slots of one model.
+// Rebuilds the slots of one model.
 class RecoveredNativeModelMaterials::Rebuild {
  public:
   Rebuild(RecoveredNativeModelMaterials& made, const MaterialDeliveryManifest& manifest,

@@ -15,11 +15,11 @@
 
 namespace orvessa {
 
-// A part of a captured model with the material that the source gave it.
+// A slot of a captured model with its source material.
 struct RecoveredMaterialSlot {
   int slot = 0, triangles = 0;
-  bool sourceNone = false;          // it has none there, and is not drawn
-  bool overrodeSourceNone = false;  // it has none there, and is drawn all the same
+  bool sourceNone = false;          // the source has no material here, and the slot is not drawn
+  bool overrodeSourceNone = false;  // the source has no material here, but the slot is drawn
   MaterialGraph graph;
 };
 void Fields(auto& json, RecoveredMaterialSlot& slot) {
@@ -51,13 +51,13 @@ struct RecoveredBlendSlot {
   NativeFinalBlend::BlendFactors factors{};
 };
 
-// The source's own look of a captured model, on the renderer of an instance. Main thread. Whatever cannot be rebuilt
-// exactly is refused, and the renderer is then as it was.
+// Reproduces the source's materials of a captured model on the renderer of an instance. Main thread. Throws for
+// anything that cannot be reproduced exactly, and then leaves the renderer unchanged.
 class RecoveredNativeModelMaterials {
  public:
   using Read = std::function<Bytes(const std::string& path)>;
   struct Options {
-    bool sourceAlpha, sourceBlend;  // the source's cutting out, and its blending
+    bool sourceAlpha, sourceBlend;  // apply the source's alpha test, and its blending
   };
   struct Counts {
     int boundSlots = 0, noneSlots = 0, excludedTriangles = 0, overrodeNone = 0, alphaSlots = 0, standaloneSlots = 0;
@@ -75,13 +75,13 @@ class RecoveredNativeModelMaterials {
   const Counts& Counted() const { return counts; }
   const std::vector<RecoveredBlendSlot>& BlendStates() const { return blendStates; }
   int TextureCount() const { return static_cast<int>(images.size()); }
-  // Around the pose of this moment, in the world.
+  // Bounds of the current pose, in world space.
   Bounds PosedBounds() const;
   void SetInspectionPass(int pass);  // 1 or 2
-  // Gives the renderer back what it had.
+  // Restores the renderer's original state.
   void Dispose();
 
-  // For a bank in a folder: refuses what lies outside.
+  // Reads a file of a bank in a folder. Throws for paths outside it.
   static Bytes ReadLocal(const FilePath& bank, const std::string& relative);
 
  private:

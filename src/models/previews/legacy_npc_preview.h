@@ -30,7 +30,7 @@ class LegacyNPCPreview {
   const Model& Source() const { return model; }
   const std::string& Root() const { return root; }
   Task<Bytes> ReadModel(CancelToken token) const;
-  // For an instance of the model. Main thread.
+  // Applies the materials to an instance of the model. Main thread.
   std::unique_ptr<LegacySurfaceMaterials> Bind(const SceneObject& instance) const;
 
  private:
@@ -38,7 +38,7 @@ class LegacyNPCPreview {
 
   std::string root, imageManifestSha256;
   Model model;
-  std::map<std::string, Bytes, std::less<>> images;  // by their path in the image set, its manifest too
+  std::map<std::string, Bytes, std::less<>> images;  // by path in the image set, including its manifest
 };
 
 }  // namespace orvessa

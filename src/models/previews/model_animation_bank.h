@@ -45,7 +45,7 @@ class ModelAnimationBank {
   const UIBlob& Geometry() const { return geometry; }
   // In the manifest's order.
   const std::vector<std::string>& Names() const { return names; }
-  // By exact letters. DataError for a name that the bank does not have.
+  // The name is case-sensitive. DataError for an unknown one.
   const UIBlob& Clip(std::string_view name) const;
 
  private:

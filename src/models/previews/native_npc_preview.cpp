@@ -13,7 +13,7 @@ namespace orvessa {
 struct NativeNPCPreview::Group {
   std::string root, bankSha256;
   std::vector<RecoveredMaterialImage> images;
-  std::map<std::string, Bytes> inputs;  // of the materials, by path
+  std::map<std::string, Bytes> inputs;  // files for the materials, by path
 };
 
 namespace {

@@ -12,17 +12,17 @@
 
 namespace orvessa {
 
-// A packaged set of captured NPC models with what their materials are rebuilt from, and their clips. It is one group or
-// two, and is opened whole or not at all. Immutable.
+// A packaged set of captured NPC models with their material data and clips. It consists of one or two groups, which are
+// opened together or not at all. Immutable.
 class NativeNPCPreview {
  public:
-  struct Group;  // what the models of one group share
+  struct Group;  // data shared by the models of one group
 
   struct Model {
     std::string id, name, path, sha256;
     std::int64_t bytes = 0;
-    std::string renderUnavailable, unavailableReason;  // the first is empty for a model that can be drawn
-    std::string animationRoot, sourceSha256;           // the first is empty without clips of its own
+    std::string renderUnavailable, unavailableReason;  // renderUnavailable is empty for a model that can be drawn
+    std::string animationRoot, sourceSha256;           // animationRoot is empty for a model without its own clips
     std::int64_t npcId = 0;
     int vertices = 0;
     std::vector<RecoveredMaterialSlot> nativeSlots;
@@ -42,11 +42,12 @@ class NativeNPCPreview {
   const std::string& Profile() const { return profile; }
   int AvailableModels() const;
 
-  // The rest refuses a model of another preview.
+  // The functions below throw for a model of another preview.
   const std::string& RootFor(const Model& model) const;
   std::string AnimationRootFor(const Model& model) const;
   Task<Bytes> ReadModel(const Model& model, CancelToken token) const;
-  // For an instance of the model. Main thread. NotSupportedError with the reason for one that cannot be drawn.
+  // Applies the materials to an instance of the model. Main thread. NotSupportedError with the reason when it cannot be
+  // drawn.
   std::unique_ptr<RecoveredNativeModelMaterials> Bind(const SceneObject& instance, const Model& model) const;
 
  private:

@@ -5,11 +5,11 @@
 
 namespace orvessa {
 
-// What the viewer needs beside a packaged model's geometry. What a model does not have is null.
+// Data that the viewer needs in addition to a packaged model's geometry. Unused members are null.
 struct PackagedPreview {
-  Snapshot<ModelAnimationBank> animationBank;  // none: the clips are in the geometry's file
+  Snapshot<ModelAnimationBank> animationBank;  // null when the clips are in the geometry's file
   std::shared_ptr<const NativeNPCPreview> nativeNPC;
-  Snapshot<NativeNPCPreview::Model> nativeModel;  // of that preview
+  Snapshot<NativeNPCPreview::Model> nativeModel;  // model of that preview
   std::shared_ptr<const LegacyNPCPreview> legacyNPC;
 };
 

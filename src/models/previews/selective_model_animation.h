@@ -14,7 +14,7 @@
 
 namespace orvessa {
 
-// A model in the scene that imports only the clip that it plays. Main thread. Its end ends what it still loads.
+// A model in the scene that imports only the clip that it plays. Main thread. The destructor cancels running loads.
 class SelectiveModelAnimation final : public MainTasks {
  public:
   // The model comes under the parent. `root` is the local folder of the bank's blobs.
@@ -22,14 +22,14 @@ class SelectiveModelAnimation final : public MainTasks {
                                                              Ref<SceneObject> parent, CancelToken token);
   ~SelectiveModelAnimation();
 
-  // Plays the clip once it is loaded. A newer call cancels this one; a failure leaves the clip that plays.
+  // Plays the clip once it is loaded. A newer call cancels this one; after a failure the current clip continues.
   Task<> Select(std::string name, ClipWrap wrap, CancelToken token);
   void ReleaseClip();
 
   const std::vector<std::string>& Names() const { return bank->Names(); }
   ClipPlayer* Animation() const { return animation.Get(); }
   const std::string& ActiveName() const { return activeName; }
-  // That the player holds, whoever gave them to it.
+  // Number of clips that the player has, including those added by other code.
   int BoundClipCount() const { return animation ? int(animation->States().size()) : 0; }
 
   static Task<Bytes> Read(std::string root, UIBlob blob, CancelToken token);
@@ -43,9 +43,9 @@ class SelectiveModelAnimation final : public MainTasks {
   const Snapshot<ModelAnimationBank> bank;
   const LoadedImport geometryImport;
   LoadedImport clipImport;
-  Owned<SceneObject> model;  // after the imports, so that it goes first
+  Owned<SceneObject> model;  // declared after the imports, so that it is destroyed first
   Ref<ClipPlayer> animation;
-  std::optional<CancelSource> request;  // of the newest selection
+  std::optional<CancelSource> request;  // cancels the latest selection
   std::string activeName;
 };
 

@@ -9,12 +9,12 @@
 
 namespace orvessa {
 
-// When a model whose load failed for a passing reason may be tried again: after 5, 10, 20, 40 and then 60 seconds.
+// Schedule for retrying models that failed to load for a temporary reason: after 5, 10, 20, 40 and then 60 seconds.
 class AvatarLoadRetryGate {
  public:
   static constexpr int LargestCapacity = 1024;
 
-  // With more failing jobs than `capacity`, the one that failed longest ago is forgotten.
+  // When more than `capacity` jobs have failed, the oldest failure is forgotten.
   explicit AvatarLoadRetryGate(int capacity);
 
   int Count() const { return int(failures.size()); }

@@ -5,10 +5,10 @@
 
 namespace orvessa::AvatarSkinBounds {
 
-// Of a box's longest side: what each side grows by, so that moving limbs stay inside.
+// Share of a box's longest side by which each side grows, so that moving limbs stay inside.
 constexpr float Margin = 0.5f;
 
-// Gives every skin of a template a fixed box, which spares the engine measuring it in every frame.
+// Sets a fixed box for every skin of a template, so that the engine need not measure it in every frame.
 void Freeze(SceneObject& original);
 
 }  // namespace orvessa::AvatarSkinBounds

@@ -37,7 +37,7 @@ Entry* Find(Ref<SceneObject> original) {
   return found == Entries().end() ? nullptr : &found->second;
 }
 
-// A release action may call the registry, so whoever runs them walks over a list of his own.
+// Returns a copy, because a release action may change the registry during the iteration.
 std::vector<Ref<SceneObject>> Templates() {
   std::vector<Ref<SceneObject>> all;
   for (const auto& [original, entry] : Entries()) all.push_back(original);
@@ -66,7 +66,7 @@ SceneObject& AvatarTemplateResources::Clone(Ref<SceneObject> original, SceneObje
   if (!original) throw NullArgumentError("template");
   SceneObject& clone = original->Clone(parent, keep);
   if (entry) {
-    // Dead clones go before the list grows, so that it stays short without anybody asking.
+    // Removes dead clones before the list grows, so that it stays short without separate cleanup.
     if (entry->clones.size() == entry->clones.capacity()) entry->HasLiveClones();
     entry->clones.emplace_back(clone);
   }

@@ -4,7 +4,7 @@
 
 namespace orvessa {
 
-// Exporters put the name of the rig and a colon before a bone's own name.
+// Returns a bone's own name, without the rig's name and colon that exporters put before it.
 constexpr std::string_view BoneLeaf(std::string_view name) { return name.substr(name.rfind(':') + 1); }
 
 }  // namespace orvessa

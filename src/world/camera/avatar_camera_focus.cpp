@@ -10,8 +10,8 @@
 namespace orvessa {
 namespace {
 
-constexpr float HeadlessShare = 0.9f;      // of a shape's height, where no head tells
-constexpr float HighestHeadShare = 1.05f;  // a head bone above this is no part of the shape
+constexpr float HeadlessShare = 0.9f;      // share of a model's height, used where there is no head bone
+constexpr float HighestHeadShare = 1.05f;  // a head bone above this share does not belong to the model
 
 template <class T>
 std::vector<T*> AllBelow(const SceneObject& root, Include which) {
@@ -147,7 +147,8 @@ std::optional<float> AvatarCameraFocus::TopOfRenderers() const {
 }
 
 std::optional<AvatarCameraFocus::Extent> AvatarCameraFocus::TryIdleExtent() const {
-  // Process-wide, by idle clip or else by mesh, in the space of a body: all who share one measure once.
+  // Heights in the body's space, by idle clip or else by mesh, so that bodies that share one are measured once.
+  // Process-wide.
   static std::unordered_map<Ref<Object>, Extent> measured;
   const std::vector<SkinnedRenderer*> skins = ShownSkins(*reference);
   if (skins.empty()) return {};

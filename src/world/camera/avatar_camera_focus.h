@@ -8,17 +8,18 @@
 
 namespace orvessa {
 
-// On an avatar: how high above its feet its head is. The camera circles that point and names float above it. It is
-// measured once and then follows the body when that is lifted or scaled.
+// Height of an avatar's head above its feet, kept on the avatar. The camera circles that point and names float above
+// it. The height is measured once; the point then follows the body when that is lifted or scaled.
 class AvatarCameraFocus final : public Component {
  public:
-  enum class Measure { RestPose, IdlePoseToo };  // the second is for shapes whose head says little
+  enum class Measure { RestPose, IdlePoseToo };  // IdlePoseToo: for models whose head bone may be missing or misplaced
 
-  // The avatar's own, added if it has none.
+  // Returns the avatar's component, adding it if there is none.
   static AvatarCameraFocus& Of(SceneObject& avatar);
   static bool HeadName(std::string_view name);
 
-  // Only the first call counts. Without a body the avatar itself is the reference.
+  // Measures the height and attaches the focus to the body, or to the avatar itself without one. Only the first call
+  // counts.
   void Calibrate(SceneObject* stableVisualRoot, Measure measure = Measure::RestPose);
   // Straight above the avatar; the avatar's own position until it is calibrated.
   Vec3 Position() const;
@@ -42,7 +43,7 @@ class AvatarCameraFocus final : public Component {
   void SetPoint(float height);
 
   Ref<SceneObject> reference, liveHead;
-  Vec3 localPoint{};  // in the space of the reference
+  Vec3 localPoint{};  // the focus, in the space of `reference`
   bool calibrated = false, liveHeadSearched = false;
   bool usesSourceHead = false, usesSourceBindPose = false, usesIdlePose = false;
 };

@@ -8,20 +8,21 @@
 // The arithmetic of the camera's gestures. A point is a pixel divided by the pointer scale.
 namespace orvessa {
 
-// Fingers count from 0.
+// Pointer ids beside those of fingers, which count from 0.
 inline constexpr int NoPointer = -1, MousePointer = -2;
 
-// The one finger that turns the camera.
+// Drag of the one finger that turns the camera.
 class CameraDragGesture {
  public:
-  // False while another one holds it. RangeError for a place or a threshold that is no sound number.
+  // Returns false while another pointer holds the gesture. RangeError for a position or threshold that is not a valid
+  // number.
   bool Begin(int id, Vec2 position, float activationThreshold);
-  // The way from the origin; nothing for another pointer, and within the threshold.
+  // Returns the movement since Begin; nothing for another pointer or within the threshold.
   std::optional<Vec2> Move(int id, Vec2 position);
   void Cancel() { *this = {}; }
 
   bool Captured() const { return pointer != NoPointer; }
-  // It has been beyond its threshold.
+  // True once the pointer has left the threshold.
   bool Free() const { return free; }
   int Pointer() const { return pointer; }
   Vec2 Origin() const { return origin; }
@@ -56,11 +57,12 @@ struct CameraWorldTouches {
 };
 
 struct CameraZoomInput {
-  // What one step of a pinch multiplies the distance by. `pixels` is by how much the fingers have come together.
+  // Factor on the distance for one step of a pinch. `pixels` is how much closer the fingers have come.
   static float ScaleForPixels(float pixels, float pixelsPerPoint, float seconds);
 };
 
-// Metres. ArgumentError for what is no number, and for a pitch outside -90 to 80.
+// Range of camera distances in metres. ArgumentError for values that are not numbers, and for a pitch outside -90 to
+// 80.
 class CameraZoomRange {
  public:
   CameraZoomRange(double minimum, double maximum);
@@ -68,12 +70,12 @@ class CameraZoomRange {
   double Minimum() const { return minimum; }
   double Maximum() const { return maximum; }
   double Clamp(double distance) const;
-  // The slider is logarithmic, from 0 to 1.
+  // Distance for a position of the logarithmic slider, which runs from 0 to 1.
   double FromSlider(double value) const;
   double ToSlider(double distance) const;
   double Height(double distance, double pitch) const { return Clamp(distance) * PitchSine(pitch); }
   double DistanceForHeight(double height, double pitch) const;
-  // 0 for a camera that looks up.
+  // Sine of the pitch; 0 for a camera that looks up.
   static double PitchSine(double pitch);
 
  private:

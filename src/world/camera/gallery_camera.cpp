@@ -40,7 +40,8 @@ GalleryCamera::GalleryCamera(Engine& engine, Camera& view, const UiState& ui, co
 
 Camera& GalleryCamera::View() const { return *view; }
 
-// From 25 degrees upwards the nearest camera keeps its height above the anchor; below, it comes no farther.
+// From 25 degrees upwards the nearest camera position keeps its height above the anchor; below that it keeps its
+// distance.
 CameraZoomRange GalleryCamera::Zoom() const {
   const double nearest = minimumHeight / CameraZoomRange::PitchSine(std::max(pitch, LowestInspectionPitch));
   return {std::min<double>(nearest, maximumDistance), maximumDistance};
@@ -203,7 +204,8 @@ void GalleryCamera::Place() {
 
   Vec3 position = anchor + back * visible;
   if (gameplayView && pitch < ShallowPitch && GroundHeight) {
-    // The floor of the storey that he stands on: the camera itself may be nearer to the one above. A hill is higher.
+    // The ground is looked up at the anchor's height at most, to find the floor of the avatar's storey: the camera may
+    // be nearer to the floor above. On a hill the ground is higher.
     std::optional<float> ground = GroundHeight({position.x, std::min(position.y, anchor.y), position.z});
     if (!ground) ground = GroundHeight(position);
     if (ground) position.y = std::max(position.y, *ground + GroundClearance);

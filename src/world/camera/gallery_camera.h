@@ -33,22 +33,22 @@ class GalleryCamera final : public Component {
 
   GalleryCamera(Engine& engine, Camera& view, const UiState& ui, const UiPointerGate& pointerGate);
 
-  // ---- What it looks at
+  // ---- Target
   void SetGameplayView(bool enabled);
   bool GameplayView() const { return gameplayView; }
-  // For the avatar that it already follows, neither the range gets shorter nor the camera moves.
+  // Sets the target. For the avatar that is already followed, the range never shrinks and the camera does not move.
   void SetTarget(Ref<SceneObject> target, float distance, float maximum, float minimumHeight);
   SceneObject* Target() const { return target.Get(); }
   Camera& View() const;
-  // Null: nobody.
+  // Follows the avatar; null follows nobody.
   void TrackGameplayAvatar(SceneObject* avatar, SceneObject* stableVisualRoot);
   void ObserveAvatarMotion(bool running, float heading);
-  // The target stays in the middle of the posed box, or else of those renderers.
+  // Keeps the target in the middle of the posed box or, without one, of the renderers.
   void TrackModel(std::vector<Ref<Renderer>> renderers, std::function<Bounds()> posedBounds = {});
   void BeginSpectatorView(float maximum, std::optional<float> yaw = {}, std::optional<float> pitch = {});
   void EndSpectatorView();
 
-  // ---- From where
+  // ---- Angle and distance
   float Yaw() const { return yaw; }
   float Pitch() const { return pitch; }
   float DesiredDistance() const { return desiredDistance; }
@@ -64,24 +64,25 @@ class GalleryCamera final : public Component {
   void ResetCamera();
   static float FastDegreesPerCentimetre(float sensitivity) { return sensitivity * FastDegreesPerPoint * 160 / 2.54f; }
 
-  // ---- The player's hands
+  // ---- Input
   bool ManualControlActive() const { return gameplayView && (gestures.drag.Captured() || gestures.pinchDistance); }
   bool CameraStickVisible() const;
-  // Any negative finger is the mouse.
+  // True while this finger turns the camera. Any negative number is the mouse.
   bool TurningWith(int finger) const;
   bool IsOverInterface(Vec2 point) const;
   bool PassesThrough(Vec2 point) const { return CameraPassThrough && CameraPassThrough(point); }
   void CancelPointerGestures() { gestures = {}; }
 
-  // ---- Handed in. Each is passed over while it is unset.
+  // ---- Callbacks, each optional
   std::function<std::optional<float>(Vec3 point)> GroundHeight;
   std::function<float(Vec3 anchor, Vec3 direction, float distance, float radius)> ActorLimit;
-  // Where the interface takes a point, beside its areas; and where a drag may begin all the same.
+  // WorldActionBlocks: points that the interface takes in addition to its areas. CameraPassThrough: points of the
+  // interface where a camera drag may begin all the same.
   std::function<bool(Vec2 point)> WorldActionBlocks, CameraPassThrough;
-  bool allowPan = false;  // in the inspection view
+  bool allowPan = false;  // lets the player pan in the inspection view
   float benchSpinDegreesPerSecond = 0;
 
-  // In the gameplay view, once it stands: for fog, sky and whatever else goes by the camera.
+  // Raised in the gameplay view after the camera has been placed, for fog, sky and everything else that depends on it.
   Event<> Placed;
 
   void OnLateUpdate() override;
@@ -107,7 +108,7 @@ class GalleryCamera final : public Component {
   void Place();
   void LogLimit(Vec3 anchor, float safe, float visible);
 
-  // gallery_camera_input.cpp
+  // Defined in gallery_camera_input.cpp
   float PointerScale() const;
   const Touch* ActiveTouch(int finger) const;
   void ReadGameplayMouse();

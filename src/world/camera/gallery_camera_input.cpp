@@ -16,10 +16,10 @@ namespace {
 constexpr float ThresholdPoints = 10, PadRadius = CameraDragAcceleration::PadRadiusPoints;
 constexpr float FastPitchShare = 0.7f;
 constexpr float StickYawPerSecond = 110, StickPitchPerSecond = 65, LongestStickFrame = 0.05f;
-constexpr float KnobSize = 0.72f, KnobTravel = 0.7f;  // in radii of the pad
+constexpr float KnobSize = 0.72f, KnobTravel = 0.7f;  // shares of the pad's radius
 constexpr Color PadColor{0.12f, 0.16f, 0.22f, 0.42f}, KnobColor{0.8f, 0.88f, 1, 0.8f};
 constexpr float GameplayWheelZoom = 0.05f, InspectionWheelZoom = 0.1f;
-constexpr float InspectionPinchZoom = 0.005f, InspectionYaw = 0.2f, InspectionPitch = 0.12f;  // for a pixel
+constexpr float InspectionPinchZoom = 0.005f, InspectionYaw = 0.2f, InspectionPitch = 0.12f;  // per pixel
 constexpr float LowestInspectionPitch = 25;
 
 Vec3 Level(Vec3 v) { return Unit({v.x, 0, v.z}); }
@@ -73,7 +73,7 @@ void GalleryCamera::ReadGameplayTouches() {
   if (const Touch* touch = ActiveTouch(gestures.drag.Pointer())) ApplyGameplayDrag(touch->finger, touch->position);
 }
 
-// True when it has begun a pinch.
+// Returns true when the touch has begun a pinch.
 bool GalleryCamera::TakeTouch(const Touch& touch) {
   if (gestures.drag.Captured() || !PassesThrough(touch.position)) {
     if (IsOverInterface(touch.position) || pointerGate.Owns(touch.finger) || !gestures.touches.Begin(touch.finger))
@@ -111,7 +111,7 @@ void GalleryCamera::ApplyGameplayDrag(int pointer, Vec2 position) {
   SetGameplayPitchDegrees(gameplayPitch - turn.y * StickPitchPerSecond);
 }
 
-// The first step turns by the whole way since the finger went down.
+// The first step turns the camera by the whole distance since the finger went down.
 void GalleryCamera::ApplyFastDrag(int pointer, Vec2 position) {
   if (!gestures.drag.Free() && !gestures.drag.Move(pointer, position)) return;
   const Vec2 previous = std::exchange(gestures.fastPrevious, position).value_or(gestures.drag.Origin());
@@ -151,7 +151,7 @@ void GalleryCamera::ReadWheelAndPan() {
   if (gestures.panPointer) Pan(input.Pointer() - *std::exchange(gestures.panPointer, input.Pointer()));
 }
 
-// The scene follows the fingers.
+// Moves the target so that the scene follows the fingers.
 void GalleryCamera::Pan(Vec2 pixels) {
   const SceneObject& eye = view->Owner();
   const float metresPerPixel = 2 * view->HalfSizeAt(currentDistance).y / float(std::max(engine.device.facts.height, 1));

@@ -22,7 +22,7 @@ struct MergeQueue {
     Ref<SceneObject> root;
     bool pack;
   };
-  // From the first that comes until the queue is empty again.
+  // Totals for the log, from the first deferred merge until the queue is empty again.
   struct Batch {
     double began;
     int roots = 0, draws = 0, primitives = 0;
@@ -31,7 +31,7 @@ struct MergeQueue {
   std::vector<Waiting> waiting;
   bool running = false;
   std::optional<Batch> batch;
-  // One for all: a merge often begins in the frame in which the last has ended.
+  // Time budget shared by all merges, since one often begins in the frame in which the last has ended.
   std::shared_ptr<gltf::DeferAgent> slice;
 };
 

@@ -57,7 +57,8 @@ MergePlan::MergePlan(const SceneObject& root)
       mixed.push_back(renderer);
     }
   }
-  // A small, heavy thing is better off alone, where distance can hide it; unless its draws are made anyway.
+  // A small mesh with many triangles stays separate, so that it can be hidden by distance, unless a merged draw for its
+  // material exists anyway.
   for (MeshRenderer* renderer : dense)
     GamePerformance::Increment(Collect(*renderer, true) ? "World.DrawMergeDenseJoined" : DenseReason);
 }
@@ -117,7 +118,7 @@ bool MergePlan::Collect(MeshRenderer& renderer, bool joinOnly) {
   return true;
 }
 
-// The first material of its kind; null for one that belongs to no atlas.
+// Returns the first material of the same atlas; null for a material that belongs to none.
 Material* MergePlan::AtlasOf(Material& material) {
   const auto [known, isNew] = atlasOf.try_emplace(&material);
   if (!isNew || !IsAtlasMember(material)) return known->second;

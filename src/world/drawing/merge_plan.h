@@ -9,7 +9,7 @@
 
 namespace orvessa {
 
-// Which renderers below a root can be drawn together: those of one material, or one atlas, in one cell of the ground.
+// Groups of renderers below a root that can be drawn together: same material or atlas, and the same cell of the ground.
 class MergePlan {
  public:
   static constexpr float CellSize = 8, DenseRadius = 4;
@@ -35,7 +35,7 @@ class MergePlan {
 
   std::vector<Group> groups;
   std::vector<Ref<MeshRenderer>> sources;
-  std::vector<Ref<MeshRenderer>> mixed;  // those of them that also have blended slots
+  std::vector<Ref<MeshRenderer>> mixed;  // the sources that also have blended slots
   int primitives = 0;
 
  private:

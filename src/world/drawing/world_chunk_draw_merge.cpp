@@ -21,7 +21,7 @@
 namespace orvessa {
 namespace {
 
-// The lists that a mesh is put together in. Under the flag mergeScratchPool, chunk after chunk uses the same memory.
+// Buffers for building a mesh. With the flag mergeScratchPool all chunks reuse the same memory.
 struct MergeScratch {
   static constexpr std::size_t PooledSets = 2, PooledVertices = 524'288;
 
@@ -50,7 +50,7 @@ struct MergeScratch {
   std::vector<std::uint32_t> indices, copies;
 };
 
-// A mesh that is put together from parts of others.
+// Builds one mesh from parts of others.
 class MeshJoiner : MergeScratch {
  public:
   explicit MeshJoiner(bool atlas) : MergeScratch(Rent()), atlas(atlas) {}
@@ -139,14 +139,14 @@ std::string DescribeAtlasDraw(const MeshRenderer& draw) {
 
 }  // namespace
 
-// One merge on its way. Unless it is finished, its end undoes it.
+// A running merge. Destroying it before it is finished undoes it.
 class MergeRun {
  public:
   MergeRun(SceneObject& root, std::shared_ptr<gltf::DeferAgent> agent, CancelToken token)
       : owner(root.Add<WorldChunkDrawMerge>()), agent(std::move(agent)), token(std::move(token)) {}
   ~MergeRun() { Destroy(owner); }
 
-  // False: the root is gone.
+  // Returns false when the root is gone.
   static Task<bool> BreakPoint(MergeRun* run) {
     if (run->agent && run->agent->ShouldDefer()) co_await run->agent->BreakPoint();
     run->token.ThrowIfCancelled();
@@ -170,7 +170,7 @@ class MergeRun {
     co_return true;
   }
 
-  // The blended slots of a source go on being drawn where they are.
+  // Makes a mesh of the source's blended slots, which are still drawn separately.
   void BuildRemainder(const MeshRenderer& source) {
     MeshJoiner joiner(false);
     std::vector<Ref<Material>> materials;
@@ -189,7 +189,7 @@ class MergeRun {
     GamePerformance::Increment("World.DrawMergeMixedSplit");
   }
 
-  // In one step, so that nothing is drawn twice or not at all.
+  // Swaps sources and merged meshes in one step, so that nothing is drawn twice or not at all.
   void Finish(std::span<const Ref<MeshRenderer>> sources) {
     for (const Owned<SceneObject>& object : owner->objects) {
       if (object) object->SetActive(true);

@@ -14,8 +14,8 @@ class DeferAgent;
 
 namespace orvessa {
 
-// Folds the many small renderers below a root of the world into a few large ones. The sources stay, hidden: ground and
-// camera still ask about them. The component owns what was made. Main thread.
+// Merges the many small renderers below a root of the world into a few large ones. The sources stay, hidden, because
+// ground and camera still query them. The component owns the merged objects. Main thread.
 class WorldChunkDrawMerge : public Component {
  public:
   static constexpr std::string_view MergedMeshName = "World merged draw";
@@ -26,29 +26,29 @@ class WorldChunkDrawMerge : public Component {
     bool operator==(const Result&) const = default;
   };
 
-  // Merged meshes cost memory: not on a device that has little.
+  // False on a device with little memory, since merged meshes need more of it.
   static bool Enabled();
-  // Without an agent it does not wait. A merge that fails or is cancelled is undone; one whose root or meshes go
-  // meanwhile gives no draws. Merged or not, what is below the root counts as standing still from now on.
+  // Without an agent the merge runs in one go. A merge that fails or is cancelled is undone; one whose root or meshes
+  // are destroyed meanwhile gives no draws. Merged or not, everything below the root counts as static from now on.
   static Task<Result> Apply(Ref<SceneObject> root, std::shared_ptr<gltf::DeferAgent> agent = {},
                             CancelToken token = {});
 
-  // Later, and followed by detail culling.
+  // Queues a merge, which detail culling will follow.
   static void Defer(Ref<SceneObject> root, bool pack);
   // Once a frame: begins the nearest merge unless one runs. `holes`: chunks are missing in the near view.
   // False when there was nothing to do.
   static bool PumpDeferred(bool holes);
-  // Those that wait or run.
+  // Number of merges that are waiting or running.
   static int DeferredCount();
 
-  // It is drawn, by itself or as a part of a merged mesh.
+  // True when the renderer is drawn, by itself or as part of a merged mesh.
   static bool Drawable(const Renderer* renderer);
   static bool IsMergedSource(const Renderer* renderer);
   static bool IsMergedMesh(const Mesh* mesh) { return mesh && mesh->name == MergedMeshName; }
   // All merged draws of the scene, for developers.
   static std::string Describe();
 
-  // Shows the sources again, and destroys what was made.
+  // Shows the sources again and destroys the merged objects.
   void Restore();
   void OnDestroy() override;
 

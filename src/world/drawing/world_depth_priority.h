@@ -8,7 +8,7 @@
 
 namespace orvessa {
 
-// Where the fabric of a level and a thing placed on it lie in one plane, they would flicker: the level is pushed a
+// Prevents flicker where the surface of a level and an object placed on it lie in one plane, by pushing the level a
 // little away from the camera. The component owns the materials that had to be copied for that.
 class WorldDepthPriority : public Component {
  public:
@@ -16,7 +16,8 @@ class WorldDepthPriority : public Component {
   static constexpr Vec4 Push{0.002f, 0.0008f, 0, 0};  // metres, and more for each metre of distance
   static inline bool enabled = true;
 
-  // Gives the number of slots that are pushed now. Shared materials are pushed only with the owner of their leases.
+  // Returns the number of slots that are now pushed. Shared materials are pushed only if the owner of their leases is
+  // given.
   static int Apply(SceneObject& root, WorldMaterialCache::Owner* owner = nullptr);
 
   void OnDestroy() override { clones.clear(); }

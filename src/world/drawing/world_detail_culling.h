@@ -16,10 +16,10 @@ class WorldDetailCulling : public Component {
   static constexpr double Interval = 0.2;
   static inline bool enabled = true;
 
-  // They are measured where they stand now.
+  // Adds the component; the distances are measured from where the renderers stand now.
   static void Apply(SceneObject& root);
   static std::int64_t Triangles(const Mesh& mesh);
-  // Over all that run. Gives the number of renderers that are too far.
+  // Updates all running components. Returns the number of renderers that are hidden for their distance.
   static int CheckAll(Vec3 eye);
 
   int Check(Vec3 eye);

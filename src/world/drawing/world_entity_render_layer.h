@@ -15,7 +15,7 @@ struct WorldEntityRenderLayer {
   static constexpr int Layer = 29;
   static constexpr std::uint32_t Mask = 1u << Layer;
 
-  // Also stops its clips. With `cullOffScreen` they pose it only while it is seen.
+  // Moves the model to the layer and stops its clips. With `cullOffScreen` the clips pose it only while it is visible.
   static void Configure(SceneObject& model, bool cullOffScreen);
   static void SetAlwaysAnimate(SceneObject& model, bool always);
 };

@@ -58,7 +58,7 @@ void GroundIndex::Lift(WorldSurfaceChunk& chunk) {
   chunk.indexedRevision = 0;
 }
 
-// Also a move within its cells counts as a change: the heights there are other ones.
+// A move within the same cells also counts as a change, since the heights there are different.
 void GroundIndex::Place(WorldSurfaceChunk& chunk) {
   const WorldGroundBounds& bounds = chunk.FollowAnchor();
   if (chunk.indexedRevision == chunk.poseRevision) return;

@@ -8,7 +8,8 @@
 
 namespace orvessa {
 
-// Which chunks have ground in which cell of the plane. Process-wide; others ask it through WorldSurfaceChunk.
+// Index of the chunks that have ground in each cell of the plane. Process-wide; other classes query it through
+// WorldSurfaceChunk.
 class GroundIndex {
  public:
   static constexpr int RollingSyncFrames = 16, MostCells = 4096;
@@ -22,7 +23,7 @@ class GroundIndex {
 
   void Add(WorldSurfaceChunk& chunk);
   void Remove(WorldSurfaceChunk& chunk);
-  // What was found in its cells may be wrong now.
+  // Invalidates what has been remembered about the chunk's cells.
   void Touch(const WorldSurfaceChunk& chunk);
 
   GroundCellStamp Stamp(Vec3 position);
@@ -46,7 +47,7 @@ class GroundIndex {
   void Place(WorldSurfaceChunk& chunk);
   void Lift(WorldSurfaceChunk& chunk);
 
-  std::unordered_map<std::int64_t, Cell> cells;  // an emptied one stays, for its count of changes
+  std::unordered_map<std::int64_t, Cell> cells;  // empty cells stay, for their count of changes
   Cell unbounded;
   std::vector<WorldSurfaceChunk*> candidates;
   std::uint32_t syncedRevision = 0;

@@ -23,7 +23,7 @@ bool TreeObject(std::string_view meshName) {
   if (!IsName(meshName)) return false;
   const std::string name = ToLower(meshName.substr(meshName.rfind('.') + 1));
   for (std::size_t at = name.find("tree"); at != name.npos; at = name.find("tree", at + 1)) {
-    if (at == 0 || name[at - 1] != 's') return true;  // a street is none
+    if (at == 0 || name[at - 1] != 's') return true;  // "street" is not a tree
   }
   return !HasAny(name, {"house", "land"}) && HasAny(name, {"sapling", "bush", "shrub", "grass", "fern", "weed"});
 }

@@ -10,16 +10,16 @@ namespace engine {
 class Material;
 }
 
-// The world's content says by names alone what is a plant.
+// Recognition of plants by their names, the only thing in the world's content that identifies them.
 namespace orvessa {
 
-// Nobody stands on it, and the camera goes through it.
+// True for a plant that characters and the camera pass through.
 bool TreeObject(std::string_view meshName);
-// Its leaves may be hidden when they cover the player.
+// True for a tree whose leaves may be hidden when they cover the player.
 bool SourceTreeMesh(std::string_view meshName);
-// For the cut-out leaves of such a mesh: the property that holds their threshold.
+// Returns the property that holds the alpha threshold of such a tree's cut-out leaves.
 std::optional<PropertyId> TryLeafCutoff(std::string_view meshName, const Material* material);
-// A cut-out material of a pack that is shaded as a crown.
+// True for a cut-out material of a pack that is shaded as foliage.
 bool FoliageMaterial(std::string_view name, bool alphaMask);
 
 }  // namespace orvessa

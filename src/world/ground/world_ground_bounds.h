@@ -5,7 +5,7 @@
 
 namespace orvessa {
 
-// The ground of a position is looked for so far above and below it, in metres.
+// How far above and below a position its ground is searched, in metres.
 inline constexpr float GroundAbove = 0.6f, GroundBelow = 2.5f;
 
 // A box that surely holds the ground of a chunk. One that is not usable rules nothing out.
@@ -14,7 +14,7 @@ struct WorldGroundBounds {
 
   bool MayContain(Vec3 position) const { return MayContainNear(position, 0); }
   bool MayContainNear(Vec3 position, float radius) const;
-  // At any height.
+  // True when the box may contain ground at the position's x and z, at any height.
   bool MayLieUnder(Vec3 position, float radius = 0) const;
 
   bool usable = false;

@@ -12,7 +12,7 @@ std::string_view AfterSpace(std::string_view text) {
   return text.substr(std::min(text.find_first_not_of(" \t\r\n"), text.size()));
 }
 
-// Most files mark nothing, and are not worth parsing.
+// Most files mark no nodes, and need not be parsed.
 bool HasFalseFlag(std::string_view json) {
   constexpr std::string_view Key = "\"collideActors\"";
   for (std::size_t at = json.find(Key); at != json.npos; at = json.find(Key, at + 1)) {

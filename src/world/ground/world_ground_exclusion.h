@@ -13,12 +13,12 @@ class Import;
 
 namespace orvessa {
 
-// Marks a node of the world, with all below it, as something that nobody stands on and the camera goes through.
+// Marks a node of the world and everything below it as no ground and no obstacle for the camera.
 class WorldGroundExclusion : public Component {
  public:
-  // The indices of the nodes whose extras say so. Any thread. DataError for a damaged JSON chunk.
+  // Returns the indices of the nodes that their extras mark so. Any thread. DataError for a damaged JSON chunk.
   static std::vector<int> NonCollidingNodes(ByteSpan glb, const CancelToken& token = {});
-  // `instance` is what Instantiate gave. Gives how many nodes were newly marked.
+  // `instance` is the result of Instantiate. Returns how many nodes were newly marked.
   static int Apply(const gltf::Import& import, SceneObject& instance, std::span<const int> nodes);
   static bool Excluded(const Component& renderer);
 };

@@ -8,7 +8,7 @@
 
 namespace orvessa {
 
-// Which triangles of the world are ground: all but the walls. Terrain may be steeper than what is built on it.
+// Tests which triangles of the world are ground: all except walls. Terrain may be steeper than buildings.
 struct WorldGroundProbeTriangle {
   static constexpr float WallNormalY = 0.1f, TerrainWallNormalY = 0.02f, ShortestNormal = 0.00001f;
   static constexpr std::string_view TerrainMeshPrefix = "Terrain_";
@@ -19,7 +19,7 @@ struct WorldGroundProbeTriangle {
   }
   static bool TerrainMesh(std::string_view name) { return name.starts_with(TerrainMeshPrefix); }
 
-  // How far along the ray, in lengths of its direction. A hit on an edge counts for both neighbours.
+  // Returns the distance along the ray, in lengths of its direction. A hit on an edge counts for both triangles.
   static std::optional<double> Intersect(glm::dvec3 origin, glm::dvec3 direction, glm::dvec3 a, glm::dvec3 b,
                                          glm::dvec3 c, double maximum) {
     constexpr double Flattest = 1e-12, Edge = 1e-7;

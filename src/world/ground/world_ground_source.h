@@ -8,11 +8,11 @@
 
 namespace orvessa {
 
-// On a chunk's anchor: which delivered file its geometry came from.
+// Records on a chunk's anchor which delivered file its geometry came from.
 struct WorldGroundSource : Component {
   static constexpr int LongestPath = 320;
 
-  // Does nothing for a file that is no map's.
+  // Does nothing for a file outside "maps/".
   static void Bind(Ref<SceneObject> anchor, std::string path, std::string geometryHash, std::string companionHash) {
     if (!anchor || !path.starts_with("maps/") || Length16(path) > LongestPath) return;
     auto* source = anchor->Find<WorldGroundSource>();

@@ -1,4 +1,4 @@
-// How the ground of a streamed chunk is made from what is drawn of it.
+// Builds the ground of a streamed chunk from its visible meshes.
 #include "engine/render/renderer.h"
 #include "engine/scene/scene_object.h"
 #include "import/pacing/world_import_budget.h"
@@ -18,7 +18,7 @@ namespace {
 
 constexpr std::size_t MostPendingVertices = 262'144;
 
-// A copy of what may be ground in one mesh, for a worker.
+// Copy of the triangles of one mesh that may be ground, for a worker.
 struct MeshSnapshot {
   std::vector<Vec3> points;
   std::vector<std::uint32_t> indices;

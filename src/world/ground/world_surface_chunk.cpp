@@ -57,7 +57,7 @@ void WorldSurfaceChunk::FlushPerformanceCounters() {
   GamePerformance::Increment("world.ground_world_bounds_rejected", counted.worldBoundsRejected);
 }
 
-// Where the anchor's place is of no use, no body stands, and nothing is found.
+// With an unusable pose of the anchor there are no bodies, and queries find nothing.
 const WorldGroundBounds& WorldSurfaceChunk::FollowAnchor() {
   if (std::exchange(poseRevision, Owner().PoseRevision()) == Owner().PoseRevision()) return worldBounds;
   const auto scope = GamePerformance::Measure("World.GroundColliderPublish");

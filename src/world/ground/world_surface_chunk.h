@@ -16,7 +16,7 @@ namespace orvessa {
 // Triangles in the space of a chunk's anchor.
 using GroundPart = std::shared_ptr<const CollisionMesh>;
 
-// What is known about the ground at a position holds for as long as this stays the same.
+// Version of the ground in one cell: results for a position stay valid while it is unchanged.
 struct GroundCellStamp {
   std::int64_t cell = 0;
   std::uint64_t changes = 0;
@@ -33,44 +33,44 @@ class WorldSurfaceChunk : public Component {
 
   // ---- Building
 
-  // From the meshes below the anchor, a slice in each frame. A failure, or a chunk without any ground, leaves no
-  // component behind.
+  // Builds the ground from the meshes below the anchor, in slices over several frames. No component is left after a
+  // failure or when a chunk has no ground.
   static Task<> Build(Ref<SceneObject> anchor, CancelToken token);
-  // Nothing for no parts.
+  // Returns null when there are no parts.
   static WorldSurfaceChunk* BuildPrepared(SceneObject& anchor, std::span<const GroundPart> parts);
 
-  // For all who build on an anchor over several frames.
+  // Time per frame for everything that is built on an anchor over several frames.
   static double SliceMilliseconds();
-  // CancelledError when the token is cancelled or the anchor is gone.
+  // Throws CancelledError when the token is cancelled or the anchor is gone.
   static void Current(Ref<SceneObject> anchor, const CancelToken& token);
   static Task<> NextFrame(Ref<SceneObject> anchor, CancelToken token);
 
   // ---- Finding chunks. A list is good until the next query.
 
   using List = std::span<WorldSurfaceChunk* const>;
-  // All that exist, the oldest first.
+  // All chunks, the oldest first.
   static List Active();
-  // Changes with the set of surfaces.
+  // Changes whenever a chunk is added or removed.
   static std::uint32_t Revision();
   static GroundCellStamp GroundStamp(Vec3 position);
-  // Those that may have ground at the position's x and z; with `groundWindow`, also near its height.
+  // Chunks that may have ground at the position's x and z; with `groundWindow`, also near its height.
   static List GroundCandidates(Vec3 position, bool groundWindow);
-  // The same for a disc, near its height. None when it does not lie in one cell: then ask for each point.
+  // The same for a disc, near its height. None when the disc spans several cells: then query each point.
   static std::optional<List> GroundCandidatesNear(Vec3 position, float radius);
   // Once in each recorded frame.
   static void FlushPerformanceCounters();
 
-  // ---- Asking one
+  // ---- Queries on one chunk
 
   bool MayGroundIntersect(Vec3 position);
   bool MayGroundIntersectNear(Vec3 position, float radius);
   // The surface that is nearest in height, from GroundAbove above the position to GroundBelow below.
   std::optional<Hit> GroundRaycast(Vec3 position);
-  // Nothing while the anchor is not active.
+  // Returns nothing while the anchor is inactive.
   std::optional<Hit> Raycast(const Ray& ray, float maximum);
   std::size_t TriangleCount() const;
 
-  // Frees the surfaces ahead of the component's end.
+  // Frees the surfaces before the component is destroyed.
   void Release();
 
   void OnEnable() override;
@@ -79,7 +79,7 @@ class WorldSurfaceChunk : public Component {
 
  private:
   friend class GroundIndex;
-  struct Cells {  // both ends included
+  struct Cells {  // inclusive
     std::int32_t minX, minZ, maxX, maxZ;
     bool operator==(const Cells&) const = default;
   };
@@ -87,10 +87,10 @@ class WorldSurfaceChunk : public Component {
   const WorldGroundBounds& FollowAnchor();
 
   std::vector<GroundPart> parts;
-  std::deque<CollisionBody> bodies;  // the parts where the anchor stands
+  std::deque<CollisionBody> bodies;  // the parts, placed by the anchor's pose
   WorldGroundBounds worldBounds;
   std::uint32_t poseRevision = 0, indexedRevision = 0;  // 0: never, not in the index
-  std::optional<Cells> cells;                           // none in the index: it may be anywhere
+  std::optional<Cells> cells;                           // nothing while in the index: the ground may be anywhere
 };
 
 }  // namespace orvessa

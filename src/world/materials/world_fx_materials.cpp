@@ -17,7 +17,7 @@ using Numbers = std::vector<float>;
 
 struct FxEntry {
   std::string name, texture, flipbook, opacity;
-  std::vector<std::string> meshes;  // not empty: it serves these, and no material of its name
+  std::vector<std::string> meshes;  // if not empty, the entry applies to these meshes and not to materials
   int frames = 0, src = 1, dst = 0, zwrite = 1, queue = OpaqueQueue;
   float fps = 0, cutoff = 0;
   bool lit = false, alphaTest = false, twoSided = false, fogToBlack = false;
@@ -131,7 +131,7 @@ void SetBlending(Material& material, const FxEntry& entry) {
   material.SetPass(ShadowCasterPass, entry.queue <= LastSolidQueue);
 }
 
-// False, with the material as it was, when there is no picture to show.
+// Returns false and leaves the material unchanged when there is no picture to show.
 bool Configure(Material& material, const FxEntry& entry, shading::BaseLook look) {
   Texture* flipbook = Picture(entry.flipbook, true);
   if (Texture* own = flipbook ? nullptr : Picture(entry.texture)) look = {own, shading::AsItLies, look.tint};

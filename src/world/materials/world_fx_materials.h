@@ -17,7 +17,7 @@ class WorldFxMaterials {
   static constexpr std::string_view ShaderResource = "Mobile/WorldFx";
   static inline bool enabled = true;
 
-  // So that the first effects find their pictures ready.
+  // Loads the pictures ahead of the first effects.
   static void Preload();
   // Gives the number of materials that became effects.
   static int Apply(const gltf::Import& import);
@@ -26,7 +26,7 @@ class WorldFxMaterials {
   static bool TryApplyPack(Material& target, std::string_view name, const std::function<Ref<Texture>()>& ownTexture,
                            Vec4 tint);
   static bool HasMeshFix(std::string_view sourceMesh);
-  // The one material for a mesh that the table lists; else null.
+  // Returns the single material for a mesh that the table lists; otherwise null.
   static Material* MeshFix(std::string_view sourceMesh);
 };
 

@@ -15,7 +15,7 @@ std::optional<Vec4> Declared(const Material& material, PropertyId property) {
   return shading::Declares(material, property) ? std::optional(material.Vector(property)) : std::nullopt;
 }
 
-// What shines by itself stays as it is, and so does what is unlit.
+// False for emissive and unlit materials, which stay unchanged.
 bool IsDiffuse(const Material& material) {
   constexpr float MostMetallic = 0.05f, LeastRough = 0.7f, MostEmission = 0.001f;
   if (material.Queue() > LastSolidQueue || !shading::BaseLook::Of(material).texture) return false;

@@ -15,12 +15,12 @@ class WorldLitMaterials {
   static inline bool enabled = true;
 
   struct Plan {
-    std::map<Ref<Material>, Ref<Material>> shared;  // for each of the import's own
+    std::map<Ref<Material>, Ref<Material>> shared;  // replacement for each of the import's own materials
     WorldMaterialCache::Owner* owner = nullptr;
   };
 
-  // Before the import has scene objects. Materials are shared if the import has a WorldMaterialCache::Owner, else
-  // converted where they are; there is a plan only when some are shared.
+  // Called before the import has scene objects. Materials are shared if the import has a WorldMaterialCache::Owner,
+  // otherwise converted in place; a plan is returned only when some are shared.
   static std::optional<Plan> Apply(const gltf::Import& import, bool share = true);
   // Gives the number of slots that changed.
   static int Assign(SceneObject& root, const Plan& plan);

@@ -17,7 +17,7 @@ struct WorldMaterialCache::Entry {
   int leases = 0;
 };
 
-// It is kept among the engine's resources, and so ends with the engine that its materials belong to.
+// All cached materials. Kept among the resources of the engine that they belong to, and therefore destroyed with it.
 struct WorldMaterialCache::Table : Object {
   static Table& Get() {
     return *Engine::Current().resources.Load<Table>("world material cache", [] { return MakeOwned<Table>(); });
@@ -28,7 +28,7 @@ struct WorldMaterialCache::Table : Object {
     return found == byMaterial.end() ? nullptr : found->second;
   }
 
-  // Also for an entry whose material somebody else has destroyed.
+  // Also replaces a material that has been destroyed elsewhere.
   void Make(Entry& entry, const Material* pattern) {
     const Key& key = entry.key;
     byMaterial.erase(entry.material.Id());

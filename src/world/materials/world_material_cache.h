@@ -23,26 +23,26 @@ class WorldMaterialCache {
   static constexpr std::size_t IdleLimit = 64;
 
   struct Key {
-    // Numbers count as equal when their bits are.
+    // Compares numbers by their bits.
     bool operator<(const Key& other) const;
 
     Ref<Shader> shader;
     std::string name;
     shading::BaseLook look;
-    std::optional<float> cutoff;  // set: it is cut out
+    std::optional<float> cutoff;  // set for a cut-out material
     bool doubleSided = false;
     Vec4 push{0};
   };
 
-  // The leases of one import, which end with it: give one to the import's constructor, among its add-ons.
+  // The leases of one import, released with it. Pass it to the import's constructor among its add-ons.
   class Owner final : public gltf::AddOn {
    public:
     Owner();
     ~Owner() override;
-    // Null for an import that was given none.
+    // Returns null for an import that was given no owner.
     static Owner* For(const gltf::Import& import);
 
-    // However often it is asked, it holds one lease. A new material is a copy of `pattern`, if there is one.
+    // Returns the material for the key. Repeated calls hold one lease. A new material is a copy of `pattern`, if given.
     Material& Acquire(const Key& key, const Material* pattern = nullptr);
     void Release(const Material& material);
     void ReleaseUnused(const std::set<const Material*>& used);
@@ -58,13 +58,14 @@ class WorldMaterialCache {
   static bool IsShared(const Material* material);
   // The variant of a shared material with that depth push; null for any other material, and without an owner.
   static Material* Pushed(Owner* owner, const Material* material, Vec4 push);
-  // Moves the renderers from shared materials with one texture to such with the other. False: the import shares none.
+  // Switches the renderers from shared materials with texture `previous` to ones with `next`. Returns false when the
+  // import shares no materials.
   static bool Retexture(const gltf::Import& import, std::span<const Ref<Renderer>> renderers, Ref<Texture> previous,
                         Ref<Texture> next);
-  // What a key describes, for a material that is not shared.
+  // Applies the key's description to a material that is not shared.
   static void Configure(Material& material, const Key& key);
-  // Ends the idle ones whose texture has gone, for nobody can ask for them again. A texture usually outlives the last
-  // lease on its materials by a moment, so this is for every frame.
+  // Destroys unused materials whose texture is gone, since nobody can request them again. A texture usually outlives
+  // the last lease on its materials by a moment, so this is called every frame.
   static void DropOrphans();
   static std::size_t Count();
 };

@@ -72,7 +72,7 @@ std::string TextureFacts(const Texture* texture) {
                 " filter=", Filters[int(options.sampling.filter)], " aniso=", options.sampling.anisotropy);
 }
 
-// The materials of one file.
+// Examines the materials of one file.
 class Inspection {
  public:
   Inspection(TrackedRegion& region, std::string_view path)

@@ -17,8 +17,8 @@ class Import;
 
 namespace orvessa {
 
-// What comes without a texture would be drawn white: it gets a material made for it, or is hidden, as invisible walls
-// are. Those materials are made once and shared. Main thread.
+// Replaces materials without a texture, which would be drawn white, by ones made for the mesh, or hides them, as for
+// invisible walls. The replacements are made once and shared. Main thread.
 class WorldMaterialFixes {
  public:
   static inline bool hideEmpty = true;
@@ -28,15 +28,15 @@ class WorldMaterialFixes {
     bool hide = true;
   };
 
-  // After the other passes, before the import has scene objects. None for the usual import, which needs nothing.
+  // Called after the other passes and before the import has scene objects. None for most imports, which need no fixes.
   static std::optional<Plan> Targets(const gltf::Import& import);
   // Gives the number of slots that changed.
   static int Apply(SceneObject& root, const Plan& plan);
 
-  // It draws nothing. Null without its shader.
+  // Returns the material that draws nothing; null when its shader is missing.
   static Material* Hidden();
   static bool InvisibleWall(std::string_view materialName);
-  // Null for a mesh that has none.
+  // Returns null for a mesh without a fix.
   static Material* ForSourceMesh(std::string_view name);
 };
 

@@ -6,7 +6,7 @@
 #include "engine/render/material.h"
 #include "settings/base.h"
 
-// What the world's shaders and the passes that set them up have in common.
+// Names and helpers shared by the world's shaders and the passes that configure them.
 namespace orvessa::shading {
 
 inline const PropertyId BaseMap("_BaseMap"), BaseMapPlace("_BaseMap_ST"), BaseColor("_BaseColor"), Cutoff("_Cutoff"),
@@ -19,14 +19,14 @@ inline constexpr std::string_view RenderType = "RenderType", OpaqueType = "Opaqu
                                   BlendedType = "Transparent";
 inline constexpr int CullNone = 0, CullBack = 2;
 
-// Scales and offsets of a texture. Those of a pack lie upside down.
+// Scale and offset of a texture. Textures of a pack are upside down.
 inline constexpr Vec4 AsItLies{1, 1, 0, 0}, UpsideDown{1, -1, 0, 1};
 inline constexpr PictureOptions Tiled{.sampling = {Filter::Trilinear, Wrap::Repeat, Wrap::Repeat}};
 inline constexpr PictureOptions TiledData{.linear = true, .sampling = Tiled.sampling};
 
-// What a material's colour comes from.
+// Texture and tint that a material takes its colour from.
 struct BaseLook {
-  // Of a material that the importer made; white and without a texture for any other.
+  // Reads them from a material that the importer made; white and without a texture for any other.
   static BaseLook Of(const Material& material);
   void PutOn(Material& material) const;
 
@@ -38,13 +38,13 @@ struct BaseLook {
 // Null when it is missing, or does not work on this device.
 Shader* UsableShader(std::string_view path);
 Texture* BuiltInPicture(std::string_view path, const PictureOptions& options = Tiled);
-// So that BuiltInPicture has it at once when it is needed.
+// Loads the picture in advance, so that BuiltInPicture returns it without a delay.
 void PrepareBuiltInPicture(std::string path, const PictureOptions& options = Tiled);
-// The same words are logged once in the life of an engine.
+// Logs the same text only once during the life of an engine.
 void WarnOnce(std::string_view warning);
 
 bool Declares(const Material& material, PropertyId property);
-// Another shader, with no keyword on.
+// Switches the material to another shader, with no keyword on.
 void Convert(Material& material, Shader& shader);
 void MakeCutOut(Material& material, float cutoff);
 void MakeBlended(Material& material);

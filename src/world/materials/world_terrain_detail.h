@@ -21,9 +21,9 @@ class WorldTerrainDetail {
 
   // The indices of the materials that the file's terrain nodes use. Any thread. FormatError for damaged JSON.
   static std::vector<int> TerrainMaterials(ByteSpan glb);
-  // Its picture, which otherwise the first chunk has to wait for.
+  // Loads the picture, which the first chunk would otherwise have to wait for.
   static void Preload();
-  // Gives the number of materials that it converted.
+  // Returns the number of converted materials.
   static int Apply(const gltf::Import& import, std::span<const int> materials);
 };
 

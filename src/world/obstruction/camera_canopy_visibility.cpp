@@ -115,7 +115,7 @@ void CameraCanopyVisibility::Update(Vec3 anchor, Vec3 camera, float radius, doub
   FindNew(view, now);
 }
 
-// The cursor keeps its place, so that a wood too large for one query is gone through in several.
+// The cursor keeps its place between calls, so that a forest too large for one query is covered by several.
 void CameraCanopyVisibility::FindNew(const View& view, double now) {
   slotTests = 0;
   int found = 0;

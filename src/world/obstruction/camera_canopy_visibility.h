@@ -10,8 +10,8 @@
 
 namespace orvessa {
 
-// Hides the foliage between the camera and the avatar, and brings it back soon after. No shared material is touched.
-// One instance hides at a time: who begins takes over from the other. Main thread.
+// Hides the foliage between the camera and the avatar, and shows it again soon after. Shared materials are not changed.
+// Only one instance hides at a time: the latest one takes over. Main thread.
 class CameraCanopyVisibility {
  public:
   static constexpr std::size_t MaximumHiddenSlots = 64;
@@ -28,7 +28,7 @@ class CameraCanopyVisibility {
   };
 
   static void Collect(MeshRenderer& renderer, std::vector<Slot>& slots);
-  // The slots stay where they are until Unregister.
+  // `slots` must stay in place until Unregister.
   static void Register(Component& owner, std::span<const Slot> slots);
   static void Unregister(const Component& owner);
   static std::size_t RegisteredChunks();
@@ -48,8 +48,8 @@ class CameraCanopyVisibility {
     const Component* owner;
     const Slot* slot;
     double lastSeen;
-    Values original{};         // leaves: the part's own block
-    Ref<Material> material{};  // branches: their own, and the one in its place
+    Values original{};         // for leaves: the values of the part before it was hidden
+    Ref<Material> material{};  // for branches: the original material, and its replacement
     Owned<Material> swap{};
   };
   struct View;

@@ -11,7 +11,7 @@ namespace {
 using User = ObstructionScene::User;
 
 constexpr float SmallestRadius = 0.001f, SmallestNearPlaneRadius = 0.025f, NearPlaneMargin = 0.005f;
-constexpr float EndMargin = 0.05f;  // what stands this near to the end of a line does not hide it
+constexpr float EndMargin = 0.05f;  // an object this near to the end of a line does not hide it
 constexpr float RestartDistance = 0.25f;
 constexpr float RecoveryRate = 5;
 
@@ -24,15 +24,15 @@ struct SightCounts {
 } sight;
 bool sightBatchOpen = false;
 
-// Where a ball on that way first touches the box, if that is within the distance.
+// Returns the distance at which a ball on the path first touches the box, if it is within `distance`.
 std::optional<float> Reaches(Bounds box, const Ray& path, float radius, float distance) {
   box.Grow(radius);
   const std::optional<float> entry = Meets(path, box);
   return entry <= distance ? entry : std::nullopt;
 }
 
-// `visit` gets each shown surface whose box lies on the way, and where the ball enters that box. It may shorten
-// `distance`, and ends the search by giving true.
+// Calls `visit` with each shown surface whose box lies on the path, and the distance at which the ball enters that box.
+// `visit` may shorten `distance`, and ends the search by returning true.
 template <class F>
 bool ForSurfacesOn(const Ray& path, float radius, const float& distance, F visit) {
   for (const ObstructionScene::Chunk& chunk : ObstructionScene::Get().Chunks()) {
@@ -50,7 +50,7 @@ bool IsWay(Vec3 anchor, Vec3 direction, float distance) {
   return distance > 0 && IsFinite(anchor) && IsFinite(direction) && glm::dot(direction, direction) >= 1e-6f;
 }
 
-// Nothing: the scan goes on with the next surface.
+// Returns nothing when the scan should go on with the next surface.
 std::optional<WorldLineOfSight> TestSight(ObstructionSurface& surface, const Ray& ray, float reach, bool& unsupported) {
   ++sight.visits;
   ++(surface.KnowsBox() ? sight.sharedBounds : sight.boundsReads);
@@ -131,7 +131,8 @@ CameraObstruction::Stop CameraObstruction::WalkLimit(Vec3 anchor, Vec3 direction
   ForSurfacesOn(path, radius, stop.distance, [&](ObstructionSurface& surface, float) {
     if (surface.PassThrough()) return false;
     ObstructionScene::Get().Use(surface, User::Camera);
-    // A ball that touches a wall cannot be swept: a ray from its middle tells whether the way leads into that wall.
+    // A ball that already touches a wall cannot be swept: a ray from its centre tells whether the path leads into that
+    // wall.
     const float spared = surface.Touches(anchor, radius) ? radius + Clearance : 0;
     const std::optional<Contact> hit = surface.Sweep(path, spared > 0 ? 0 : radius, stop.distance + spared);
     const float free = hit ? std::max(0.f, hit->distance - std::max(spared, Clearance)) : stop.distance;

@@ -14,13 +14,13 @@ class Camera;
 namespace orvessa {
 
 enum class WorldLineOfSight {
-  Pending,  // ask again, in the next frame
+  Pending,  // not known yet: ask again in the next frame
   Clear,
   Blocked,
-  Unavailable,  // nothing was hit, but not all could be tested
+  Unavailable,  // nothing was hit, but not every surface could be tested
 };
 
-// How far the scan of one line has come. It holds no verdict.
+// Progress of the scan of one line. It does not hold the result.
 struct WorldLineOfSightQuery {
   void Reset() { *this = {}; }
 
@@ -30,37 +30,39 @@ struct WorldLineOfSightQuery {
   bool started = false, unsupported = false;
 };
 
-// What the still world puts in the way of the camera, of a tap, of a glance and of a step. Chunks join by
-// CameraObstructionChunk. Main thread.
+// Obstacles that the static world puts in the way of the camera, a tap, a line of sight or a step. Chunks take part
+// through CameraObstructionChunk. Main thread.
 class CameraObstruction {
  public:
-  static constexpr float Clearance = 0.015f;  // kept between a hit and the distance that is handed back
+  static constexpr float Clearance = 0.015f;  // kept between a hit and the returned distance
   static constexpr int MaximumSightSurfaceTestsPerStep = 2048;
 
-  // How far a ball can travel from the anchor, `distance` at most. 0 when it touches something there.
+  // Returns how far a ball can travel from the anchor, at most `distance`; 0 when it touches something at the start.
   static float Limit(Vec3 anchor, Vec3 direction, float distance, float radius);
-  // Of the ball around the eye that holds the near plane.
+  // Radius of the ball around the eye that contains the near plane.
   static float NearPlaneRadius(const Camera& camera);
-  // The mesh that set the last limit, or nothing.
+  // Name of the mesh that set the last limit; empty when none did.
   static const std::string& LastCameraHit();
-  // Limits that were taken from a box, because its mesh is too large.
+  // Number of limits that were taken from a mesh's box, because the mesh is too large.
   static int ConservativeStops();
 
   struct Stop {
     float distance;
-    Vec3 normal{};  // of the wall; zero when there is none
+    Vec3 normal{};  // the wall's normal; zero when there is no wall
   };
-  // The same for somebody who walks: he passes through what is no ground, and may leave a wall that he touches.
+  // Like Limit, but for a walking character: he passes through objects that are not ground, and may leave a wall that
+  // he touches.
   static Stop WalkLimit(Vec3 anchor, Vec3 direction, float distance, float radius);
 
-  // With a character's height, only what is large enough to hide him counts.
+  // True when something hides the end of the ray. With a character's height, only obstacles large enough to hide him
+  // count.
   static bool Occluded(const Ray& ray, float distance, float characterHeight = 0);
 
-  // In steps: so many surfaces in a call, and two new proxies in a frame. It begins anew when the world's chunks change
-  // or an end has moved by more than 0.25 m.
+  // Tests a line in steps, with a limited number of surfaces per call and two new proxies per frame. Starts again when
+  // the world's chunks change or an end has moved by more than 0.25 m.
   static WorldLineOfSight LineOfSight(Vec3 origin, Vec3 target, WorldLineOfSightQuery& query);
 
-  // While it lives, the calls of LineOfSight are counted; its end hands the counts to the performance recording.
+  // Counts the calls of LineOfSight while it exists; the destructor passes the counts to the performance recording.
   class [[nodiscard]] SightBatch {
    public:
     SightBatch(const SightBatch&) = delete;
@@ -71,11 +73,11 @@ class CameraObstruction {
     SightBatch();
     int frame;
   };
-  // InvalidOperationError while another one lives.
+  // Throws InvalidOperationError while another batch exists.
   static SightBatch BeginSightBatch() { return {}; }
 };
 
-// An obstruction pulls the camera in at once; it goes back out gently.
+// Distance of the camera after an obstruction: it is pulled in at once and goes back out gradually.
 class CameraObstructionRecovery {
  public:
   float Step(float safeDistance, float deltaTime);

@@ -8,8 +8,8 @@
 
 namespace orvessa {
 
-// On the anchor of a chunk or cell: while it runs, the meshes below it stand in the camera's way, and their leaves can
-// be hidden. A chunk that has neither gets none.
+// Registers the meshes below the anchor of a chunk or cell as obstacles for the camera, and their leaves as foliage
+// that can be hidden, while it is enabled. A chunk without either gets no component.
 class CameraObstructionChunk final : public Component {
  public:
   struct Parts {
@@ -18,7 +18,7 @@ class CameraObstructionChunk final : public Component {
   };
 
   static CameraObstructionChunk* Build(SceneObject& anchor);
-  // A slice in each frame. CancelledError when the token is cancelled or the anchor is gone.
+  // Builds in slices over several frames. CancelledError when the token is cancelled or the anchor is gone.
   static Task<Ref<CameraObstructionChunk>> BuildAsync(Ref<SceneObject> anchor, CancelToken token);
   static bool IsOpaque(const Material* material);
 

@@ -60,7 +60,7 @@ bool RiserAhead(Vec3 at, Vec3 direction, const GroundFunction& ground) {
 
 bool TallFace(Vec3 at, Vec3 direction) { return !IsFree(at, JoystickTallProbeHeight, direction, TallFaceReach); }
 
-// It counts as blocked when a wall ends it early: head-on, or in a corner.
+// `blocked` is set when a wall ends the walk early, head-on or in a corner.
 Walked Slide(Vec3 start, Vec3 wish, float distance, const GroundFunction& ground) {
   Vec3 at = start, direction = wish, lastNormal{};
   float remaining = distance;

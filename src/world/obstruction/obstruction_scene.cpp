@@ -40,7 +40,7 @@ void ObstructionScene::Measure(Chunk& chunk) {
   chunk.poseRevision = chunk.owner->Owner().PoseRevision();
 }
 
-// A chunk that has moved is measured at once; one within which something has moved, when its turn comes.
+// A chunk that has moved is measured at once; one with moving parts is measured when its turn comes.
 void ObstructionScene::BeginFrame() {
   if (std::exchange(frame, MainThread::Frame()) == MainThread::Frame()) return;
   for (List& list : lists) list.builds = 0;
@@ -70,8 +70,8 @@ void ObstructionScene::Evict(ObstructionSurface& surface) {
   surface.DropProxy();
 }
 
-// What this frame or the last one has used stays: more surfaces in one way than there are proxies would otherwise be
-// built again and again.
+// Proxies used in this frame or the last one stay: otherwise, with more surfaces in the way than there are proxies,
+// they would be rebuilt again and again.
 bool ObstructionScene::ReleaseOldest(List& list) {
   if (list.uses.empty() || list.uses.front().frame >= frame - 1) return false;
   ObstructionSurface* surface = list.uses.front().surface;

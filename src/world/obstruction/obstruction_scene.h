@@ -9,21 +9,22 @@
 
 namespace orvessa {
 
-// The surfaces that CameraObstruction asks, chunk by chunk, and which of them have a proxy. Process-wide; it is empty
-// again when the last chunk has gone. Main thread.
+// Surfaces that CameraObstruction tests, by chunk, and the proxies that some of them have. Process-wide; empty again
+// when the last chunk is gone. Main thread.
 class ObstructionScene {
  public:
   static constexpr std::size_t MaximumProxies = 16, MaximumSightProxies = 32;
   static constexpr std::size_t MaximumTriangles = 131072, MaximumGeometryBytes = 8388608;
   static constexpr int MaximumBuildsPerFrame = 2, OwnerBoundsRefreshFrames = 60;
 
-  // Each has its own proxies, so that names over heads do not push out the walls next to the camera.
+  // Users of proxies. Each has its own, so that tests for names over heads do not displace the walls next to the
+  // camera.
   enum class User { Camera, Sight };
 
   struct Chunk {
     Component* owner;
     std::span<ObstructionSurface> surfaces;
-    Bounds box{};  // around them all
+    Bounds box{};  // encloses all surfaces
     std::uint32_t poseRevision = 0;
   };
 
@@ -31,12 +32,13 @@ class ObstructionScene {
 
   void Register(Component& owner, std::span<ObstructionSurface> surfaces);
   void Unregister(const Component& owner);
-  // Changes with the two above.
+  // Changes with each Register and Unregister.
   int Revision() const { return revision; }
-  // With their boxes as they are in this frame.
+  // All chunks, with their boxes up to date for this frame.
   std::span<Chunk> Chunks();
 
-  // Keeps its proxy, or begins one if the frame and the budgets have room. False when it is left without.
+  // Keeps the surface's proxy, or starts building one if the frame and the budgets allow it. Returns false when the
+  // surface has none.
   bool Use(ObstructionSurface& surface, User user);
 
   std::size_t RegisteredSurfaces() const;
@@ -62,7 +64,7 @@ class ObstructionScene {
 
   std::vector<Chunk> chunks;
   std::array<List, 2> lists{{{MaximumProxies}, {MaximumSightProxies}}};
-  std::unique_ptr<CollisionWorld> world;  // of the proxies alone; there while there are chunks
+  std::unique_ptr<CollisionWorld> world;  // holds only the proxies; exists while there are chunks
   std::size_t triangles = 0, bytes = 0, refreshCursor = 0;
   int revision = 0, frame = -1;
 };

@@ -10,10 +10,10 @@
 namespace orvessa {
 namespace {
 
-// In heights of a character: a wall is this tall and one long, a block this wide both ways.
+// Sizes in heights of a character: a wall is this tall and one wide, a block is this wide in both directions.
 constexpr float WallHeight = 1.5f, BlockWidth = 2.5f;
 
-// Good until the next call.
+// The result is valid until the next call.
 std::span<const Vec3> PointsOf(const MeshData& data) {
   static std::vector<Vec3> points;
   data.Read(Attribute::Position, points);

@@ -12,24 +12,24 @@
 
 namespace orvessa {
 
-// The opaque parts of one mesh of the world, as something that stands in the way. It answers by its proxy, a search
-// tree of its triangles, while it has one; otherwise it goes through them all.
+// The opaque parts of one mesh of the world, as an obstacle. Queries use its proxy, a search tree of its triangles,
+// while there is one; otherwise they test every triangle.
 class ObstructionSurface {
  public:
   static constexpr std::size_t MaximumMeshTriangles = 32768, MaximumMeshVertices = 6 * MaximumMeshTriangles;
-  // The tree of so many takes about half a millisecond; larger ones are built on a worker.
+  // Building a tree of this size takes about half a millisecond; larger ones are built on a worker.
   static constexpr std::size_t TrianglesBuiltAtOnce = 1024;
 
   ObstructionSurface(MeshRenderer& renderer, std::vector<int> submeshes);
 
   std::size_t Triangles() const { return triangles; }
   std::string MeshName() const;
-  // In the world. None when the renderer is gone.
+  // Box in world space. Null when the renderer is gone.
   const Bounds* Box();
-  // Whether Box will answer from memory.
+  // True when Box will return a remembered result.
   bool KnowsBox() const;
   bool IsShown() const;
-  // Nobody is stopped by it when he walks.
+  // True when walking characters pass through it.
   bool PassThrough();
   // Whether it is large enough to hide a character of that height. Trees never are.
   bool TargetObstacle(float characterHeight);
@@ -39,12 +39,12 @@ class ObstructionSurface {
   // False while a worker builds it.
   bool ProxyIsReady();
   std::size_t ProxyBytes() const { return proxy ? proxy->bytes : 0; }
-  // The world outlives the proxy.
+  // `world` must outlive the proxy.
   void CreateProxy(CollisionWorld& world);
   void DropProxy();
 
   bool Touches(Vec3 center, float radius);
-  // With radius 0 it is a ray.
+  // Sweeps a ball along the path; with radius 0 it is a ray.
   std::optional<Contact> Sweep(const Ray& path, float radius, float distance);
 
  private:

@@ -112,7 +112,7 @@ Task<> PackBuilder::Build(std::string regionPath, std::int64_t began) {
           " cells=", cellsMs, " total=", MillisecondsSince(began), "ms");
 }
 
-// They keep their data: the merge and the camera read it.
+// The meshes keep their data on the CPU, because the merge and the camera read it.
 Task<> PackBuilder::UploadMeshes(std::vector<PreparedMesh> prepared) {
   constexpr std::size_t StepBytes = 512 << 10;
   for (PreparedMesh& mesh : prepared) {

@@ -21,13 +21,13 @@ class PackBuilder : public MainTasks {
   PackBuilder(RegionPackWorld& world, ReadRegionPack read, CancelToken token, RegionPackWorld::Progress progress);
   ~PackBuilder();
 
-  // `began` is the moment from which the log counts, in Nanoseconds().
+  // `began` is the start time for the durations in the log, in Nanoseconds().
   Task<> Build(std::string regionPath, std::int64_t began);
 
  private:
   struct Look {
     std::vector<Ref<Material>> materials;
-    std::optional<std::size_t> impostor;  // the mesh that stands in for it from afar
+    std::optional<std::size_t> impostor;  // the mesh that replaces it at a distance
   };
 
   void Report(const std::string& status) const;
@@ -44,7 +44,7 @@ class PackBuilder : public MainTasks {
   const RegionPackWorld::Progress progress;
   std::optional<PackMaterials> materials;
   std::vector<GroundPart> ground;
-  std::vector<Look> looks;  // for each mesh
+  std::vector<Look> looks;  // by mesh
 };
 
 }  // namespace orvessa

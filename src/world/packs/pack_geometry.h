@@ -7,7 +7,7 @@
 #include "world/ground/world_surface_chunk.h"
 #include "world/packs/region_pack_data.h"
 
-// The meshes and the ground of a pack, as far as a worker can make them. DataError for a number that is not finite.
+// Preparation of a pack's meshes and ground on a worker. DataError for a number that is not finite.
 namespace orvessa {
 
 PreparedMesh FillRender(const RegionPackData& pack, const RegionPackData::MeshEntry& mesh);

@@ -5,13 +5,13 @@
 
 namespace orvessa {
 
-// The share of a frame that all builders of packs have together. It opens with the frame's first question.
+// Time in each frame that all pack builders share. It starts with the frame's first call.
 class PackLoadingFrame {
  public:
   static constexpr double GameplaySecondsPerFrame = 0.004, EntrySecondsPerFrame = 0.05, LoadingSecondsPerFrame = 0.2;
 
   static bool HasTime();
-  // Completed at once while there is time. CancelledError with the token.
+  // Completes at once while there is time left, otherwise in a later frame. CancelledError when the token is cancelled.
   static Task<> Turn(CancelToken token);
 
  private:

@@ -35,7 +35,8 @@ Shader& RequireObjectShader() {
   return RequireShader(ObjectShader, "Region-pack objects are not supported on this device");
 }
 
-// The levels of one slice of a terrain's weights, which holds `channels` of the file's slices. For a worker.
+// Returns the mip levels of one slice of a terrain's weights, which combines `channels` slices of the file. For a
+// worker.
 std::vector<Bytes> WeightLevels(const Pack& pack, const Pack::TerrainEntry& terrain, std::size_t slice,
                                 std::size_t channels) {
   std::size_t width = terrain.weightWidth, height = terrain.weightHeight;
@@ -62,7 +63,7 @@ std::vector<Bytes> WeightLevels(const Pack& pack, const Pack::TerrainEntry& terr
   return levels;
 }
 
-// All that the terrain shader gets besides its textures; Mobile/TerrainLayers says what it makes of it.
+// Sets everything that the terrain shader gets besides its textures; see Mobile/TerrainLayers for the meaning.
 void SetLayers(Values& values, const Pack::TerrainEntry& terrain, bool packed) {
   std::array<Vec4, Pack::MaximumTerrainLayers> u{}, v{}, slices{};
   for (std::size_t i = 0; i < terrain.layers.size(); ++i) {
@@ -100,7 +101,7 @@ T& PackMaterials::Keep(Owned<T> made) {
   return kept;
 }
 
-// In stripes: a driver without ASTC of its own unpacks every block inside the call.
+// Uploads in stripes: a driver without native ASTC support decompresses every block inside the call.
 Task<> PackMaterials::UploadLevel(Ref<Texture> texture, ByteSpan bytes, int level, int slice) {
   const TextureFormat format = texture->Options().format;
   const std::size_t stripeBytes = IsCompressed(format) ? 8 << 10 : 256 << 10;
@@ -115,7 +116,7 @@ Task<> PackMaterials::UploadLevel(Ref<Texture> texture, ByteSpan bytes, int leve
 Task<Ref<Texture>> PackMaterials::BuildArray(std::string name, Pack::ArrayEntry entry) {
   co_await PackLoadingFrame::Turn(token);
   Sampling sampling = ColorSampling;
-  if (entry.mips == 1) sampling.anisotropy = 0;  // there are no mips to choose a sharper one from, and it is dear
+  if (entry.mips == 1) sampling.anisotropy = 0;  // useless without mips, and expensive
   const TextureOptions options{std::move(name),   TextureFormat::Astc6x6, int(entry.width), int(entry.height),
                                int(entry.slices), int(entry.mips),        entry.linear,     sampling};
   const Ref<Texture> texture = Keep(co_await AllocateTexture(options).Until(token));
@@ -204,7 +205,7 @@ Task<Ref<Texture>> PackMaterials::BuildWeights(std::size_t index, bool packed) {
                                .linear = true,
                                .sampling = {Filter::Trilinear}};
   const Ref<Texture> texture = Keep(co_await AllocateTexture(options).Until(token));
-  // All at once: each wait for a worker costs a frame.
+  // Computes all slices at once, since each wait for a worker costs a frame.
   const auto levels = co_await RunOnWorker(
       [pack = pack, index, slices, channels] {
         std::vector<std::vector<Bytes>> all;

@@ -19,15 +19,15 @@ class PackMaterials : public MainTasks {
   // NotSupportedError when this device cannot draw packs.
   static void RequireSupport();
 
-  // All that is made joins `resources` at once.
+  // Everything that is made is added to `resources` at once.
   PackMaterials(std::shared_ptr<const RegionPackData> pack, std::vector<Owned<Object>>& resources, CancelToken token);
   ~PackMaterials() { StopTasks(); }
 
   Task<> BuildTextureArrays();
-  // After the arrays.
+  // Called after BuildTextureArrays.
   Task<> BuildMaterials();
   bool DrawsImpostors() const { return bool(impostorShader); }
-  // One for each of its parts.
+  // Returns one material for each part of the mesh.
   std::vector<Ref<Material>> For(const RegionPackData::MeshEntry& mesh) const;
 
  private:

@@ -113,7 +113,7 @@ class Parser {
     return head.subspan(section.offset, section.length);
   }
 
-  // Nothing is reserved: a count says nothing about how many records really follow.
+  // Reserves no memory: the declared count may be larger than the number of records that follow.
   template <class Record>
   std::vector<Record> Records(const std::string& name, Record (Parser::*read)(Reader&) const) const {
     Reader in(BytesOf(Find(name)), strings);

@@ -26,7 +26,7 @@ struct RegionPackData {
 
   struct SubmeshEntry {
     std::uint32_t start, count;
-    std::uint32_t material;  // in `terrains` or in `materials`
+    std::uint32_t material;  // index in `terrains` or in `materials`
     bool terrain;
   };
   struct MeshEntry {
@@ -44,7 +44,7 @@ struct RegionPackData {
   struct ObjectEntry {
     std::uint32_t mesh;
     std::string name;
-    Pose pose;  // under its cell's anchor
+    Pose pose;  // relative to its cell's anchor
   };
   struct GroundEntry {
     std::uint32_t vertexCount, indexCount;
@@ -85,13 +85,13 @@ struct RegionPackData {
     std::string name;
   };
 
-  // All of these throw DataError for a file that breaks a rule.
+  // ---- The functions below throw DataError for an invalid file.
 
   // The length of header and section table.
   static std::size_t TableBytes(ByteSpan header);
   static Sections ReadSections(ByteSpan table, std::uint64_t fileLength);
   static std::size_t DataStart(ByteSpan table, std::uint64_t fileLength);
-  // `head` is all before DATA. Every range and index of the result is safe to follow.
+  // `head` is everything before DATA. Every range and index of the result has been checked.
   static RegionPackData Parse(ByteSpan head, Bytes data);
 
   std::vector<std::uint32_t> Indices(const MeshEntry& mesh) const;
@@ -102,7 +102,7 @@ struct RegionPackData {
   std::vector<CellEntry> cells;
   std::vector<ObjectEntry> objects;
   std::vector<GroundEntry> ground;
-  std::vector<std::uint32_t> terrainMaterials;  // nothing reads them
+  std::vector<std::uint32_t> terrainMaterials;  // not used
   std::vector<TerrainEntry> terrains;
   std::vector<ArrayEntry> arrays;
   std::vector<MaterialEntry> materials;

@@ -15,7 +15,7 @@ namespace {
 
 constexpr const char* BadManifest = "Invalid region-pack manifest";
 
-// Reads a file from its beginning, and hashes what it reads if it is asked to.
+// Reads a file from its beginning, and computes its hash on request.
 class PackReader {
  public:
   PackReader(File& file, bool hashes, const CancelToken& token) : file(file), token(token) {

@@ -10,7 +10,8 @@
 #include "runtime/files.h"
 #include "world/packs/region_pack_data.h"
 
-// A pack on the disk: in the folder "pack" of its region, a manifest and the file that it vouches for. Any thread.
+// Files of a pack on disk, in the folder "pack" of its region: a manifest and the file whose digest it holds. Any
+// thread.
 namespace orvessa {
 
 struct RegionPackFile {
@@ -30,9 +31,9 @@ struct RegionPackManifest {
   static constexpr int ManifestSchema = 1, MaximumManifestBytes = 1 << 20;
   static constexpr std::string_view PackFolder = "/pack/", ManifestName = "pack.json", RegionFileName = "region.ovr";
 
-  // DataError for what is no manifest of that region.
+  // Throws DataError unless the file is a manifest of that region.
   static RegionPackManifest Parse(ByteSpan file, std::string_view regionFolder);
-  // DataError when it is not listed.
+  // Throws DataError when the file is not listed.
   const RegionPackFile& PackFile(std::string_view name) const;
 
   int schemaVersion = 0;
@@ -50,7 +51,8 @@ struct ReadRegionPack {
   bool verifiedBefore;
 };
 
-// Blocks. A file that was found sound leaves a marker beside it, which saves the digest for as long as it is unchanged.
+// Reads and verifies a pack; blocks. A verified file gets a marker beside it, which saves computing the digest again as
+// long as the file is unchanged.
 ReadRegionPack ReadRegion(const FilePath& root, const RegionPackFile& file, const CancelToken& token);
 
 }  // namespace orvessa

@@ -31,9 +31,9 @@ class RegionPackWorld : public Component {
   // One line for the log.
   static std::string MemorySummary();
 
-  // Null for a cell that it lacks, or whose anchor is gone.
+  // Returns null for a cell that does not exist, or whose anchor is gone.
   SceneObject* TryCell(std::string_view id) const;
-  // In the order of their names.
+  // Sorted by name.
   std::vector<std::string> CellIDs() const;
   // Destroys meshes, textures and materials until the deadline, in Nanoseconds(). True when none is left.
   bool ReleaseSome(std::int64_t deadline);

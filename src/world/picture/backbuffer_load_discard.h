@@ -9,7 +9,8 @@ class Drawing;
 
 namespace orvessa {
 
-// Hands the flags "bbcolor" and "bbdepth" to the renderer: what of the screen's last picture a GPU need not load.
+// Passes the flags "bbcolor" and "bbdepth" to the renderer, which tell what a GPU need not load of the screen's last
+// picture.
 class BackbufferLoadDiscard {
  public:
   explicit BackbufferLoadDiscard(Drawing& drawing);

@@ -7,16 +7,16 @@ namespace orvessa {
 namespace {
 
 constexpr Vec3 Sunlight{2.2f, 1.65f, 1.05f}, SkyLight{0.31f, 0.42f, 0.52f}, GroundLight{0.26f, 0.2f, 0.15f};
-// What sunlit walls and ground throw back onto the sides that the sun does not reach.
+// Light that sunlit walls and ground reflect onto the sides that the sun does not reach.
 constexpr Vec3 ThrownBack{0.1f, 0.05f, 0.01f};
-// Players begin with picture settings that add two fifths.
+// Lowered because the players' default picture settings add two fifths.
 constexpr float Level = 0.76f;
 
 struct Stage {
   float sunHeight;
   LightGrade grade;
 };
-// At the horizon the light changes sides, from the sun's to the moon's: there it is out, and nobody sees it jump.
+// At the horizon the light changes from the sun's side to the moon's: it is off there, so that the jump is not visible.
 constexpr std::array<Stage, 7> Stages{{{-0.3f, {{0.105f, 0.2f, 0.39f}, {0.3f, 0.38f, 0.49f}}},
                                        {-0.1f, {{0.04f, 0.07f, 0.14f}, {0.72f, 0.74f, 0.76f}}},
                                        {0, {Vec3(0), {0.85f, 0.8f, 0.76f}}},

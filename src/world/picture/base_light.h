@@ -5,12 +5,13 @@
 
 namespace orvessa {
 
-// The light that all else is a factor on: an evening, for which the land's shadows are baked.
+// Base light of the scene, which all other light settings multiply: that of the evening for which the terrain's shadows
+// are baked.
 Surroundings BaseLight();
 
-// Factors on that light, in linear light. They make the night dark and blue, and a rainy day soft.
+// Factors on the base light, in linear light. They make the night dark and blue, and a rainy day soft.
 struct LightGrade {
-  // `sunHeight` is a sine.
+  // `sunHeight` is the sine of the sun's height.
   static LightGrade At(float sunHeight, float overcast);
 
   Vec3 sun{1}, ambient{1};

@@ -5,7 +5,7 @@ namespace {
 
 Mat3 Rows(Vec3 red, Vec3 green, Vec3 blue) { return glm::transpose(Mat3(red, green, blue)); }
 
-// What he sees, after Machado, Oliveira and Fernandes (2009) at full severity.
+// Colours as the viewer sees them, after Machado, Oliveira and Fernandes (2009) at full severity.
 Mat3 Simulation(ColorVision vision) {
   switch (vision) {
     case ColorVision::Normal: break;

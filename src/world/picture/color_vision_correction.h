@@ -5,7 +5,7 @@
 
 namespace orvessa {
 
-// Shifts what a viewer cannot tell apart into channels that he can. For linear light.
+// Matrix that shifts colours a colour-blind viewer cannot tell apart into channels that he can. For linear light.
 Mat3 ColorVisionCorrection(ColorVision vision);
 
 }  // namespace orvessa

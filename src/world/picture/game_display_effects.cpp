@@ -94,7 +94,8 @@ void GameDisplayEffects::ApplyPicture() {
                             .shadowLift = GammaLiftAtFull * picture.shadowDetail};
 }
 
-// Only what differs from the last writing is taken: our own product as a base would brighten the scene with every turn.
+// Only values that differ from the last ones written are taken as the new base: taking our own product would brighten
+// the scene on every call.
 void GameDisplayEffects::WatchLighting() {
   if (engine.frame.now < nextWatch) return;
   nextWatch = engine.frame.now + WatchSeconds;

@@ -14,18 +14,19 @@ namespace orvessa {
 
 class WorldEnvironment;
 
-// Makes the player's picture settings visible, and is the only one who writes the scene's light: always the base times
-// sky, weather and settings, so that doing it twice changes nothing. What somebody else writes becomes the new base.
+// Applies the player's picture settings, and is the only writer of the scene's light. It always writes the base light
+// times sky, weather and settings, so that writing twice changes nothing. A value written by other code becomes the new
+// base.
 class GameDisplayEffects {
  public:
   GameDisplayEffects(Engine& engine, WorldEnvironment& environment, const Surroundings& light);
-  // Gives the scene its base back.
+  // Restores the scene's base light.
   ~GameDisplayEffects();
 
   // Once a frame, after the environment.
   void Step();
 
-  // A further factor on the base while the sky drives the light. Unset, there is none.
+  // Additional factor on the base light while the sky controls the light. Optional.
   std::function<LightGrade()> grade;
 
  private:

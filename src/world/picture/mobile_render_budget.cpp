@@ -41,7 +41,7 @@ void ResolutionSteps::Observe(const Frame& frame) {
   }
 }
 
-// Where fewer pixels did not make it faster, the picture is not spoiled for nothing.
+// Takes the last step back if fewer pixels did not make frames faster.
 void ResolutionSteps::CheckLastStep(double now) {
   if (!stepAt || now - *stepAt < StepCheckSeconds) return;
   stepAt.reset();

@@ -19,8 +19,8 @@ class ResolutionSteps {
 
   struct Frame {
     double now, delta;
-    std::optional<double> gpuSeconds;  // a new measurement
-    double gpuRate, frameRate;         // what is aimed at, for the GPU's time and for the whole frame's
+    std::optional<double> gpuSeconds;  // set when there is a new measurement
+    double gpuRate, frameRate;         // targets for the GPU's time and for the whole frame's
     int lastLevel;
   };
 
@@ -34,7 +34,7 @@ class ResolutionSteps {
 
   int level = 0;
   double smoothed = 0, slowFor = 0, stableFor = 0, upSeconds = 10, beforeStep = 0, blockedUntil = 0;
-  std::optional<double> stepAt;  // of a step down whose gain has not been checked yet
+  std::optional<double> stepAt;  // time of the last step down, until its gain has been checked
   bool gpuTimed = false;
 };
 
@@ -49,14 +49,15 @@ class MobileRenderBudget {
 
   // Once a frame.
   void Step();
-  // For developers: 0 leaves edges alone, above that they are smoothed; `sharpen` counters a low resolution.
+  // For developers. `antialiasing`: 0 is off, higher values smooth edges; `sharpen` compensates for a low resolution.
   void SetEdgeOptions(int antialiasing, bool sharpen);
   int PostAntialiasing() const { return postAntialiasing; }
 
-  // No picture on a phone needs more than 900 x 2000 pixels.
+  // Limits the picture to 900 x 2000 pixels; a phone needs no more.
   static float Scale(int width, int height);
 
-  // Told how long the main thread works and may work in a frame, in ms, and that frame's seconds. May stay unset.
+  // Called with the milliseconds that the main thread works and may work in a frame, and that frame's seconds.
+  // Optional.
   std::function<void(double smoothedMs, double budgetMs, double seconds)> observeMainThread;
 
  private:

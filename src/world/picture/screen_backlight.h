@@ -8,16 +8,16 @@
 
 namespace orvessa {
 
-// Brings the brightness that was last asked for to the screen, once in a frame at most.
+// Applies the last requested brightness to the screen, at most once a frame.
 class ScreenBacklight {
  public:
   explicit ScreenBacklight(const Device& device) : device(device) {}
 
-  // Anything below 0 leaves it to the system.
+  // A value below 0 leaves the brightness to the system.
   void Request(float brightness);
-  // For when the system may have changed it.
+  // Writes the brightness again, in case the system has changed it.
   void WriteAgain() { applied.reset(); }
-  // What has failed is not tried again.
+  // Writes a changed brightness. A failed write is not repeated.
   void Pump();
 
  private:

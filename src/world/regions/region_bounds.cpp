@@ -70,7 +70,7 @@ bool RegionSourceBounds::ContainsEngineXZ(double x, double z) const {
 
 Region DecodeRegion(std::string_view text) {
   if (text.empty()) throw DataError(L::T("Индекс региона не содержит исходных границ"));
-  // For its refusals: repeated or look-alike members would let two readers see different bounds.
+  // Called only for its errors: with repeated or look-alike members two readers could see different bounds.
   GameReleaseJson::ReadOptionalRootObjects(AsBytes(text), {"terrain_bounds", "geometry_bounds", "camera_bounds"});
   Region region = FromJson<Region>(text);
   region.GetSourceBounds();

@@ -9,14 +9,14 @@
 
 namespace orvessa {
 
-// A box in the metres of the source files, whose x runs against the engine's. Everything here checks it first, and
-// answers a bad one with a DataError.
+// Box in the metres of the source files, whose x axis is the reverse of the engine's. Every function here validates it
+// first and throws DataError for an invalid one.
 struct RegionTerrainBounds {
   std::vector<double> min, max;
 
   void Validate() const;
   Vec3 GetEngineCenter() const;
-  // How far a viewer stands back to see all of it.
+  // Distance from which a viewer sees the whole box.
   float GetInspectionDistance() const;
 
   bool operator==(const RegionTerrainBounds&) const = default;
@@ -34,9 +34,9 @@ struct RegionSourceBounds {
   std::optional<RegionTerrainBounds> terrainBounds, geometryBounds, cameraBounds;
   std::string cameraBoundsSource, boundsCoordinateSystem;
 
-  // The one box that counts: the terrain's, or without a terrain that of all geometry.
+  // Returns the terrain's box or, without a terrain, that of all geometry.
   const RegionTerrainBounds& GetSourceBounds() const;
-  // The far edges belong to the neighbours.
+  // The maximum edges belong to the neighbouring regions.
   bool ContainsEngineXZ(double x, double z) const;
 };
 void Fields(auto& json, RegionSourceBounds& bounds) {
@@ -69,7 +69,7 @@ void Fields(auto& json, Region& region) {
   json("chunks", region.chunks);
 }
 
-// Strict, and with valid bounds: otherwise a DataError.
+// Throws DataError for repeated or look-alike members and for invalid bounds.
 Region DecodeRegion(std::string_view text);
 
 }  // namespace orvessa

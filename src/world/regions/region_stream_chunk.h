@@ -22,16 +22,16 @@ struct RegionStreamChunk {
   // The flat sheet that closes the world from below: nobody ever sees it.
   bool WorldBottomPlane() const;
   bool Visible(const RegionFrustum& planes, double margin) const;
-  // Without regard to height; 0 above or below it.
+  // Horizontal distance, squared; 0 above or below the box.
   double DistanceSquared(double x, double z) const;
-  // From (x, z) to the middle of its box.
+  // Vector from (x, z) to the middle of the box.
   glm::dvec2 OffsetFrom(double x, double z) const { return {(min.x + max.x) / 2 - x, (min.z + max.z) / 2 - z}; }
-  // Whether somebody who walks so far from `from` comes within `margin` of it, at about its height. A direction
-  // without a length leads nowhere.
+  // True when somebody who walks `reach` metres from `from` comes within `margin` of the box, at about its height. A
+  // zero direction leads nowhere.
   bool OnPath(Vec3 from, Vec2 direction, double reach, double margin) const;
 };
 
-// Both ends, and the edges of the box, count.
+// Both end points and the edges of the box are included.
 bool SegmentTouchesBounds(glm::dvec2 from, glm::dvec2 to, glm::dvec2 min, glm::dvec2 max);
 
 }  // namespace orvessa

@@ -10,7 +10,7 @@
 
 namespace orvessa {
 
-// Numbers are those of the source files, whose x runs against the engine's.
+// One chunk in the catalogue. Coordinates are those of the source files, whose x axis is the reverse of the engine's.
 struct RegionStreamingPart {
   std::string id;
   ProfileMipFile geometry;
@@ -38,13 +38,13 @@ void Fields(auto& json, RegionStreamingManifest& manifest) {
   json("chunks", manifest.chunks);
 }
 
-// What somebody wants to have around him. Distances are metres.
+// Area that a viewer needs around him. Distances are metres.
 struct CircularInterest {
   Vec3 center{};
   double radius = 0, nearRadius = 0;
-  double hysteresis = 0;  // so far beyond the radius a retained chunk stays
-  Vec2 direction{};       // x and z of the way he walks; zero: he stands
-  double ahead = 0;       // so far beyond the radius his way is wanted
+  double hysteresis = 0;  // distance beyond the radius at which a retained chunk still stays
+  Vec2 direction{};       // x and z of the walking direction; zero while standing
+  double ahead = 0;       // distance beyond the radius that is needed along the walking direction
   RegionView view{};
   int viewSector = MobileWorldPolicy::NoSector;
 };
@@ -54,7 +54,8 @@ class RegionStreamingCatalog {
  public:
   static constexpr std::size_t MostChunks = 4096;
 
-  // DataError unless it belongs to `region`, and the job has `declared` every file that it names.
+  // Throws DataError unless `source` belongs to `region` and `declared`, the job's files, contains every file that it
+  // names.
   RegionStreamingCatalog(const RegionStreamingManifest& source, const ProfileMipFile& region,
                          const std::vector<ProfileMipFile>& declared);
 
@@ -62,7 +63,7 @@ class RegionStreamingCatalog {
   bool Contains(const std::string& id) const { return places.contains(id); }
   const RegionStreamChunk& Chunk(const std::string& id) const;
 
-  // These give their ids sorted. ArgumentError for a position that is not finite, or a negative margin.
+  // The functions below return sorted ids. ArgumentError for a position that is not finite, or a negative margin.
   ChunkIds Around(Vec3 position, double margin) const;
   ChunkIds Column(Vec3 position) const;  // at any height
   ChunkIds AroundOrColumn(Vec3 position, double margin) const;

@@ -18,7 +18,7 @@ struct PreparedRegionStreaming {
 };
 
 struct RegionStreamingFiles {
-  // What stands before the last '/' of a region's index. DataError without one.
+  // Returns the part before the last '/' of the path of a region's index. DataError without one.
   static std::string FolderOf(const std::string& regionPath);
   static Task<PreparedRegionStreaming> Open(std::shared_ptr<ContentDeliverySession> session, std::string jobId,
                                             std::string regionPath, CancelToken token);

@@ -20,7 +20,7 @@ class RegionViewPlane {
   explicit RegionViewPlane(const Plane& plane)
       : RegionViewPlane(plane.normal.x, plane.normal.y, plane.normal.z, plane.distance) {}
 
-  // The whole box lies outside, by more than the margin.
+  // True when the whole box lies outside by more than the margin.
   bool Excludes(const glm::dvec3& min, const glm::dvec3& max, double margin) const {
     const glm::dvec3 farthest = glm::mix(min, max, glm::greaterThanEqual(normal, glm::dvec3(0)));
     return distance + glm::dot(normal, farthest) + margin < 0;

@@ -41,7 +41,7 @@ void Fields(auto& json, WorldLocationManifest& manifest) {
   json("locations", manifest.locations);
 }
 
-// Which map job holds which tile. Immutable.
+// Maps each tile to its map job. Immutable.
 class WorldLocationCatalog {
  public:
   static constexpr const char *JobId = "world-location-index", *JobKind = "world-index";
@@ -51,7 +51,7 @@ class WorldLocationCatalog {
   // DataError unless the index covers each of the prepared map jobs exactly once.
   WorldLocationCatalog(const WorldLocationManifest& source, const std::vector<std::string>& preparedJobs);
 
-  // Empty where there is no map.
+  // Returns the job's id; empty where there is no map.
   const std::string& Find(WorldTile tile) const;
 
  private:

@@ -8,20 +8,20 @@
 
 namespace orvessa {
 
-// One material that is drawn anew in every frame, outside the scene: rain, motes, glows, tracks. It is made at the
-// first need. Without its shader it says so once and draws nothing.
+// Material that is drawn anew in every frame, outside the scene: rain, motes, glows, tracks. It is created on first
+// use. Without its shader it logs one warning and draws nothing.
 class AirLayer {
  public:
-  // For a mesh whose shader places its vertices.
+  // Bounds for a mesh whose shader places its vertices.
   static constexpr Bounds NeverCulled{Vec3(0), Vec3(50'000)};
 
-  // The texts outlive the layer.
+  // The texts must outlive the layer.
   AirLayer(std::string_view name, std::string_view shader, std::string_view warning)
       : name(name), shader(shader), warning(warning) {}
 
   bool Ensure();
   bool Unavailable() const { return unavailable; }
-  // After Ensure. Without a camera all of them see it; `block` goes before the global values.
+  // Call after Ensure. Without a camera all cameras see it; values in `block` take precedence over the global ones.
   void Draw(Drawing& drawing, Mesh& mesh, Camera* camera = nullptr, const Values* block = nullptr);
 
  private:
@@ -31,7 +31,7 @@ class AirLayer {
   engine::Draw draw{.receivesShadows = false};
 };
 
-// Two triangles for each four vertices, as the mesh's one part.
+// Adds two triangles for each four vertices, as the mesh's only part.
 void AddQuadIndices(MeshData& data, bool reversed = false);
 // Quads that face upwards once their vertices are written; until then they have no size.
 Owned<Mesh> DynamicQuads(std::string name, int count, std::vector<VertexField> fields);
@@ -40,12 +40,12 @@ void UploadQuads(Mesh& mesh, int first, std::span<Quad, N> quads) {
   mesh.Upload(0, 4 * first, {reinterpret_cast<const std::uint8_t*>(quads.data()), quads.size_bytes()});
 }
 
-// The colours of the air are mixed as a screen shows them, and become linear light where a shader gets them.
+// Colours of sky and weather are mixed in the screen's colour space and converted to linear light for the shaders.
 inline Vec3 Rgb(Color color) { return {color.r, color.g, color.b}; }
 inline Color Shade(Vec3 rgb, float fourth = 1) { return {rgb.r, rgb.g, rgb.b, fourth}; }
 inline float Luma(Vec3 rgb) { return glm::dot(rgb, Vec3(0.299f, 0.587f, 0.114f)); }
 
-// Of a value that goes round: from 0 up to `period`.
+// Wraps the value into the range from 0 up to `period`.
 inline double Repeat(double value, double period = 1) { return value - std::floor(value / period) * period; }
 // Goes from `value` to `target`, by at most `step`.
 inline float MoveTowards(float value, float target, float step) {

@@ -8,20 +8,20 @@
 
 namespace orvessa {
 
-// What stands in the sky beside the sun: its small companion, a giant that passes for three hours in every fifty, and
-// the ice moon. Where they stand follows from the clocks alone, so all players see the same.
+// Celestial bodies other than the sun: its small companion, a giant that passes for three hours in every fifty, and the
+// ice moon. Their positions depend only on the clocks, so all players see the same.
 class SkyBodies {
  public:
   static constexpr double GiantPassPeriod = 180'000, GiantPassSeconds = 10'800;
 
-  // What the sky has last worked out.
+  // The sky's latest values that the bodies depend on.
   struct Sky {
     Vec3 sun{0, 1, 0};
-    float minute = -1;  // of the game's day; below 0 while the sky stands still
+    float minute = -1;  // minute of the game's day; below 0 while the sky stands still
     float clear = 1, day = 1;
   };
 
-  // Seconds since 1970.
+  // Start of the pass, in seconds since 1970.
   static double GiantPassStart(std::int64_t pass);
   // The sun at a minute of the game's day: it rises at 6:00, is highest towards `heading` at 15:00, and sets at
   // midnight.
@@ -41,7 +41,7 @@ class SkyBodies {
   // For developers.
   double bodyOffset = 0;  // seconds
   float bodySpeed = 1;
-  bool previewGiant = false;  // it passes all the time
+  bool previewGiant = false;  // the giant passes all the time
   int nightShift = 0, giantShift = 0;
 
  private:

@@ -13,7 +13,7 @@ constexpr float RegimeBlend = 0.35f;  // the last share of a slot, in which it t
 constexpr Vec2 CalmDirection{0.94f, 0.35f};
 
 constexpr int Kinds = SkyClouds::RegimeNames.size();
-// From the hot zone to the cold one.
+// One row for each zone, from hot to cold.
 constexpr std::array<std::array<float, Kinds>, 5> RegimeOdds{{{0.25f, 0.05f, 0.20f, 0.08f, 0.07f, 0.35f, 0},
                                                               {0.30f, 0.12f, 0.15f, 0.12f, 0.13f, 0.15f, 0.03f},
                                                               {0.28f, 0.20f, 0.13f, 0.11f, 0.12f, 0.08f, 0.08f},

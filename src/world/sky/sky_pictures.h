@@ -2,7 +2,7 @@
 
 namespace orvessa {
 
-// Gets them ready, which otherwise the first look at the world has to wait for.
+// Loads the sky's pictures, which the first look at the world would otherwise have to wait for.
 void PreloadSkyPictures();
 
 }  // namespace orvessa

@@ -13,7 +13,7 @@ const PropertyId HorizonId("_OVSkyHorizon"), ZenithId("_OVSkyZenith"), BandId("_
 const PropertyId AirHorizonId("_AirHorizon"), AirMiddleId("_AirMiddle"), AirZenithId("_AirZenith"),
     AirGlowId("_AirGlow"), AirSunId("_AirSun");
 
-// Linear light at three heights of the sky.
+// Colours of the sky at three heights, in linear light.
 struct Air {
   void Add(const Air& other, float share) {
     horizon += other.horizon * share;

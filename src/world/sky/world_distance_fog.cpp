@@ -53,7 +53,7 @@ Fog WorldDistanceFog::UnderWater(Fog fog, std::optional<Vec3> eye, float seconds
   return Mixed(fog, {mix(UnderwaterColor, fog.color, 0.15f), 0, std::min(fog.end, UnderwaterEnd)}, underwater);
 }
 
-// Clouds make it grey and bring it nearer; a blizzard makes it white.
+// Clouds make the fog grey and bring it nearer; a blizzard makes it white.
 Fog WorldDistanceFog::InWeather(Fog fog) const {
   const WeatherState& now = weather.State();
   if (now.overcast <= 0) return fog;
@@ -79,7 +79,7 @@ void WorldDistanceFog::Apply(const Fog& fog) {
   weather.SetSky(horizon, zenith);
   drawing.surroundings.fog = {
       .on = true, .color = Shade(fog.color * sky.WorldFogTint()), .start = fog.start, .end = fog.end};
-  // For all shaders: what is far away fades into exactly the sky. Under water there is no sky to fade into.
+  // Used by all shaders, so that distant objects fade into exactly the sky. Under water there is no sky to fade into.
   drawing.globals.Set(HorizonId, Shade(horizon, underwater));
   drawing.globals.Set(ZenithId, Shade(zenith));
 }

@@ -10,19 +10,18 @@ namespace orvessa {
 class WorldSky;
 class WorldWeather;
 
-// Gives the scene the fog of the tile that the player is in, as weather, haze and water change it, and the sky behind
-// it.
+// Applies the fog of the player's tile, modified by weather, haze and water, and the sky behind it.
 class WorldDistanceFog {
  public:
   WorldDistanceFog(Drawing& drawing, WorldSky& sky, WorldWeather& weather);
   ~WorldDistanceFog() { Disable(); }
 
-  // Gives the distance beyond which nothing can be seen.
+  // Returns the distance beyond which nothing is visible.
   float Tick(Vec3 focus, float seconds, float drawDistance, std::optional<Vec3> eye);
   void Disable();
 
   bool Active() const { return active; }
-  // How far the land is needed: the end of the fog that it is blending to. 0 before the first tick.
+  // Distance up to which land is needed: the end of the fog that is being blended in. 0 before the first tick.
   float StreamingFarClip() const { return streamingFarClip; }
 
   float hazeStrength = 1;  // 0: the fog only hides the edge of the world

@@ -45,7 +45,7 @@ void WorldEnvironment::Tick(Camera& camera, Vec3 focus) {
     glows.Draw(&camera, {state.covered, state.overcast, sky.Night()}, frame.now);
     lamps.Tick(focus + GroundAhead(camera, 2.5f), Darkness());
   });
-  // On a fair day the shaders leave out all that it does not show.
+  // In fair weather the shaders skip all of these effects.
   drawing.SwitchGlobal("_GLOOM", Darkness() > 0 || state.rain > 0 || state.wetness > 0 || state.snowCover > 0);
   drawing.SwitchGlobal("_GLOBES", sky.bodies.Shown() && (sky.bodies.MoonUp() || sky.bodies.GiantUp()));
 }

@@ -11,14 +11,14 @@
 
 namespace orvessa {
 
-// All that is in the air and on the water around the player, and the order in which it moves.
+// Everything in the air and on the water around the player, updated in a fixed order.
 class WorldEnvironment {
  public:
   WorldEnvironment(Engine& engine, const Clock& clock);
 
-  // Once the camera stands. `focus` is what it looks at. Sets the camera's far plane.
+  // Called after the camera has been placed. `focus` is what it looks at. Sets the camera's far plane.
   void Tick(Camera& camera, Vec3 focus);
-  // While the camera shows something else than the game's world.
+  // Called while the camera shows something other than the game's world.
   void Disable();
 
   ServerWeather serverWeather;

@@ -63,13 +63,13 @@ void WorldGlows::Report(Vec3 colorSum, float weight, Vec3 positionSum, float ext
 
 void WorldGlows::Prepare() {
   if (probe || !Wanted()) return;
-  constexpr int Side = 32;  // so large that it goes through a picture in between, like those of most effects
+  constexpr int Side = 32;  // large enough to need an intermediate picture, like the textures of most effects
   const Owned<Texture> sample = Texture::Create(
       {.name = "OV glow sample", .width = Side, .height = Side, .sampling = {.u = Wrap::Repeat, .v = Wrap::Repeat}});
   Shrink(*sample);
 }
 
-// Into the probe's one pixel. False where a device cannot.
+// Scales the texture down into the probe's single pixel. Returns false on a device that cannot do it.
 bool WorldGlows::Shrink(const Texture& texture) try {
   if (!probe)
     probe = RenderTexture::Create({.name = "OV glow probe", .width = 1, .height = 1, .depth = false, .linear = true});
@@ -96,20 +96,20 @@ Task<> WorldGlows::ReadAverage(ObjectId texture) {
     const Bytes pixel = co_await ReadPixelsLater(probe.Get());
     average = Vec4(pixel.at(0), pixel.at(1), pixel.at(2), pixel.at(3)) / 255.0f;
   } catch (const Error&) {
-    // It keeps the warm colour that stands for any.
+    // The texture keeps the default warm colour.
   }
   --pending;
   averages[texture] = average;
 }
 
-// By insertion: it keeps equal ones in their order, and needs no memory.
+// Insertion sort: stable, and needs no memory.
 void WorldGlows::SortOffers(int count) {
   for (auto next = offers.begin(); next != offers.begin() + count; ++next)
     std::rotate(std::ranges::upper_bound(offers.begin(), next, next->score, std::greater(), &Offer::score), next,
                 next + 1);
 }
 
-// Leaves the glows that stay at the front, and gives their number.
+// Moves the remaining glows to the front, and returns their number.
 int WorldGlows::MergeOffers(int count) {
   int kept = 0;
   for (const Offer& offer : std::span(offers).first(count)) {

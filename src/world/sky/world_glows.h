@@ -11,14 +11,14 @@
 
 namespace orvessa {
 
-// Soft halos where effects shine. Emitters offer theirs during the frame; the best are drawn after the camera has
+// Soft halos around bright effects. Emitters offer glows during the frame; the best are drawn after the camera has
 // moved.
 class WorldGlows : public MainTasks {
  public:
   static constexpr int Capacity = 32, Offers = 64, PendingReadbacks = 4;
   static constexpr float MinimumRadius = 0.1f, MaximumRadius = 0.9f, MaximumExtent = 2.5f, MergeShare = 0.6f;
 
-  // Glows are weakest outdoors on a clear day.
+  // Conditions that strengthen glows, which are weakest outdoors on a clear day.
   struct Gloom {
     bool covered = false;
     float overcast = 0, night = 0;
@@ -27,12 +27,12 @@ class WorldGlows : public MainTasks {
   explicit WorldGlows(Drawing& drawing);
   ~WorldGlows() { StopTasks(); }
 
-  // Gets the driver ready to measure textures: the first glow would have to wait for that. Then it does nothing.
+  // Prepares the driver for measuring textures, which would delay the first glow. Later calls do nothing.
   void Prepare();
   // Emitters report only while this holds.
   bool Wanted() const;
-  // One offer for each emitter and frame. The sums are over its particles, each times its weight; `extent` is their
-  // spread in metres. Only with `brighten` may a glow be nearly white.
+  // Offers a glow; once for each emitter and frame. The sums are over its particles, each times its weight; `extent` is
+  // their spread in metres. Only with `brighten` may a glow be nearly white.
   void Report(Vec3 colorSum, float weight, Vec3 positionSum, float extent, const Texture* texture, bool brighten);
 
   void Draw(Camera* camera, const Gloom& gloom, double now);
@@ -57,7 +57,7 @@ class WorldGlows : public MainTasks {
   std::array<Offer, Offers> offers{};
   int offered = 0, drawn = 0;
   Vec3 eye{};
-  std::unordered_map<ObjectId, std::optional<Vec4>> averages;  // nothing: it is being read
+  std::unordered_map<ObjectId, std::optional<Vec4>> averages;  // nothing while the average is being read
   int pending = 0;
   Owned<RenderTexture> probe;
 };

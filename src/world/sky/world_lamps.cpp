@@ -37,7 +37,8 @@ void WorldLamps::Tick(Vec3 focus, float darkness) {
   int count = 0;
   if (const std::optional<Vec3> own = carried ? carried() : std::nullopt) lit[count++] = {*own, LanternReach};
 
-  // A light shrinks to nothing as the first lamp without one comes as near, so that none is seen going on or out.
+  // A lamp's light shrinks to nothing as the first unlit lamp gets equally near, so that no light visibly goes on or
+  // off.
   const auto distance = [&](const Lamp& lamp) { return glm::distance(lamp.position, focus); };
   const auto unlit = lamps.begin() + std::min<std::ptrdiff_t>(MostLit - 1, std::ssize(lamps));
   std::ranges::nth_element(lamps, unlit, {}, distance);

@@ -10,11 +10,11 @@
 
 namespace orvessa {
 
-// When it gets dark, the lamps nearest to the player light what is around them. Where they stand says the built-in
-// table "Mobile/Lamps"; without it they only glow.
+// Light of the lamps nearest to the player after dark. Their positions come from the built-in table "Mobile/Lamps";
+// without it lamps only glow.
 class WorldLamps {
  public:
-  static constexpr int MostLit = 8;  // as the shaders have it
+  static constexpr int MostLit = 8;  // same as in the shaders
 
   struct Lamp {
     Vec3 position;
@@ -29,7 +29,7 @@ class WorldLamps {
   bool IsLantern(int item) const { return std::ranges::count(lanterns, item) > 0; }
 
   std::vector<Lamp> lamps;
-  // Where the player holds a lantern, if he does. May stay unset.
+  // Returns the position of the lantern that the player holds, if any. Optional.
   std::function<std::optional<Vec3>()> carried;
 
  private:

@@ -35,7 +35,7 @@ constexpr Vec3 DayCloudLit{0.98f, 0.98f, 1}, DayCloudShade{0.6f, 0.65f, 0.74f};
 constexpr Vec3 DuskCloudLit{1, 0.72f, 0.52f}, DuskCloudShade{0.44f, 0.37f, 0.46f};
 constexpr Vec3 NightCloudLit{0.3f, 0.33f, 0.45f}, NightCloudShade{0.1f, 0.11f, 0.17f};
 constexpr Vec3 RainCloudLit{0.56f, 0.58f, 0.62f}, RainCloudShade{0.3f, 0.32f, 0.36f};
-// From the hot zone to the cold one.
+// One colour for each zone, from hot to cold.
 constexpr std::array<Vec3, 5> ZoneZenith{
     {{0.13f, 0.35f, 0.8f}, {0.15f, 0.38f, 0.81f}, DayZenith, {0.22f, 0.43f, 0.76f}, {0.27f, 0.47f, 0.75f}}};
 constexpr std::array<Vec3, 5> ZoneBand{
@@ -46,7 +46,7 @@ struct SkyPicture {
   PictureOptions options;
   const char* warning;
 };
-// Where they wrap round the sky, a level would be chosen wrongly.
+// Without mip levels: at the seam where the textures wrap around the sky, a wrong one would be chosen.
 constexpr PictureOptions Belt{.linear = true, .levels = false, .sampling = {.u = Wrap::Repeat}};
 constexpr PictureOptions Globe{.levels = false, .sampling = Belt.sampling};
 constexpr const char* NoBodies = "OVSky body textures missing; plain sun and moon used";
@@ -72,11 +72,11 @@ bool Close(Vec3 a, Vec3 b) { return glm::all(glm::lessThan(glm::abs(a - b), Vec3
 
 }  // namespace
 
-// What one evaluation goes by.
+// Input of one evaluation.
 struct WorldSky::Moment : Hour {
   bool clockDriven;
   Vec3 sun, sunColor;
-  float height;  // of the sun, as a sine
+  float height;  // the sun's height, as a sine
   float risen;   // from 0 to 1 while it comes over the horizon
   float overcast, clear;
 };
@@ -186,7 +186,7 @@ void WorldSky::PaintGlow(const Moment& m) {
 }
 
 WorldSky::Light WorldSky::LightOf(const Moment& m) const {
-  // At night it comes from the other side, and it never grazes the ground.
+  // At night the light comes from the opposite side, and it never grazes the ground.
   Vec3 from = m.height >= 0 ? m.sun : -m.sun;
   const float lowest = mix(MinimumLightElevation, GoldenLightElevation, m.risen * m.golden);
   if (from.y < lowest) from = Unit({from.x, 0, from.z}) * std::sqrt(1 - lowest * lowest) + Vec3(0, lowest, 0);

@@ -14,33 +14,33 @@ class WorldWeather;
 // second.
 class WorldSky {
  public:
-  // What the sky asks of the scene's light. The numbers are factors on that light's own.
+  // Changes that the sky makes to the scene's light. The numbers are factors on the scene's own values.
   struct Light {
-    bool drives = false;  // else the scene keeps its own
+    bool drives = false;  // otherwise the scene keeps its own light
     Quat rotation{};
     float intensity = 1;
     Vec3 tint{1}, ambientTint{1};
   };
-  // How far it is day, golden hour and night, each from 0 to 1. They overlap.
+  // Shares of day, golden hour and night, each from 0 to 1. They overlap.
   struct Hour {
     float day = 1, golden = 0, night = 0;
   };
 
   WorldSky(Values& globals, const WorldWeather& weather);
 
-  // Gives it its textures. It may be null.
+  // Sets the textures of the sky's material, which may be null.
   void Configure(Material* sky);
   void Tick(double now);
   void Disable();
 
   Vec3 SunDirection() const { return forBodies.sun; }
-  // 0 is the sun, 1 the giant, any other the ice moon.
+  // `body`: 0 for the sun, 1 for the giant, anything else for the ice moon.
   Vec3 BodyDirection(int body) const;
   // The minute of the game's day that is shown; below 0 when none is known.
   float Minute() const { return previewMinute >= 0 ? previewMinute : clock ? clock() : -1; }
-  // The colours are those of the preview's minute.
+  // True when the colours are those of the preview's minute.
   bool ShowsPreview() const { return forBodies.minute == previewMinute; }
-  bool ShowsWeather() const;  // they are those of the clouds of this moment
+  bool ShowsWeather() const;  // true when the colours match the current clouds
   const Hour& Now() const { return hour; }
   float Night() const { return hour.night; }
   float CloudShadowStrength() const { return shadowStrength; }
@@ -50,12 +50,12 @@ class WorldSky {
   Vec3 WorldFogTint() const { return glm::mix(Vec3(1), fogTint, 0.3f); }
 
   const Light& SceneLight() const { return light; }
-  int Revision() const { return revision; }  // counts the changes of that light
+  int Revision() const { return revision; }  // counts the changes of SceneLight
 
-  // The minute of the game's day, or below 0. Without it the sky stands still.
+  // Returns the minute of the game's day, or a value below 0. Without a clock the sky stands still.
   std::function<float()> clock;
   float previewMinute = -1;  // for developers
-  // Where the scene's own light travels. The sun is highest on the side from which it comes.
+  // Direction in which the scene's own light travels. The sun is highest on the side that it comes from.
   Vec3 baseLightForward = Turn({45, -30, 0}) * Vec3(0, 0, 1);
 
   SkyBodies bodies;

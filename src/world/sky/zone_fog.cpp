@@ -34,7 +34,7 @@ void Fields(auto& json, Table& table) {
   json("tiles", table.tiles);
 }
 
-// Of "20_18".
+// Returns the tile for a name like "20_18".
 std::optional<int> TileNamed(std::string_view name) {
   const std::size_t joint = name.find('_');
   if (joint == name.npos) return {};

@@ -8,7 +8,7 @@
 
 namespace orvessa {
 
-// The number of the tile under a position: its column times 100, and its row.
+// Number of the tile below a position: its column times 100 plus its row.
 int TileAt(Vec3 position);
 
 struct Fog {
@@ -20,9 +20,9 @@ struct Fog {
 // The fog of each tile.
 class ZoneFog {
  public:
-  // From the built-in table "Mobile/ZoneFog". What is missing or bad costs a warning and gives the default fog.
+  // Loads the built-in table "Mobile/ZoneFog". For missing or bad data it logs a warning and uses the default fog.
   static ZoneFog Load();
-  // Bad entries are passed over. Throws for a text that is no such table.
+  // Skips bad entries. Throws when the text is not such a table.
   static ZoneFog Parse(std::string_view json);
 
   Fog For(int tile) const;

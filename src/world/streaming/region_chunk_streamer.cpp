@@ -11,7 +11,7 @@ namespace orvessa {
 struct RegionChunkStreamer::Request {
   ChunkIds desired;
   std::set<std::string> needed;
-  CancelSource source;  // cancelled: it is obsolete
+  CancelSource source;  // cancelled when the request is obsolete
   CancelToken flightLifetime;
   Progress progress;
   ChunkIds active{};
@@ -73,7 +73,7 @@ Task<> RegionChunkStreamer::Update(ChunkIds desired, CancelToken lifetime, Progr
   }
 }
 
-// Memory first: all that goes has gone before anything comes.
+// To limit memory, all unwanted chunks are released before any new one is loaded.
 Task<> RegionChunkStreamer::Serve(Request* request) {
   const CancelToken token = request->source.Token();
   DiscardIf([request](const std::string& id, const Flight&) { return !request->needed.contains(id); });
@@ -116,7 +116,7 @@ void RegionChunkStreamer::Fill(Request& request) {
       if (!request.active.empty() && globalLoads >= MaximumGlobalLoads) return;
       Flight flight{.cancel = CancelSource(request.flightLifetime), .load = {}};
       flight.load = Run(id, flight.cancel.Token());
-      flight.load.Ignore();  // it may fail while no request looks
+      flight.load.Ignore();  // the load may fail while no request is waiting for it
       if (!closed) flights.emplace(id, flight);
       request.RequireCurrent();
     }
@@ -162,7 +162,7 @@ Task<> RegionChunkStreamer::Drain(Task<Lease> flight) {
   try {
     const Lease unwanted = co_await std::move(flight);
   } catch (const std::exception&) {
-    // Nobody wants the chunk, so nobody minds that it did not come.
+    // The chunk is no longer wanted, so its failure does not matter.
   }
 }
 

@@ -12,19 +12,19 @@
 
 namespace orvessa {
 
-// One loaded chunk. Its end releases the chunk, so no load that nobody wants any more can leave anything behind.
+// One loaded chunk. The destructor releases it, so that a load that is no longer needed leaves nothing behind.
 class StreamLease {
  public:
   virtual ~StreamLease() = default;
-  // Makes it part of the world.
+  // Adds the chunk to the world.
   virtual void Publish() = 0;
 };
 
-// Keeps a set of chunks resident. A newer request ends the older one at once, and takes over the loads that both
-// need. Any of its callbacks may ask it for something else. Main thread.
+// Keeps a set of chunks loaded. A new request ends the previous one at once, and takes over the loads that both need.
+// Callbacks may call the streamer again. Main thread.
 class RegionChunkStreamer final : public MainTasks {
  public:
-  static constexpr int MaximumParallelLoads = 3;  // for one request
+  static constexpr int MaximumParallelLoads = 3;  // per request
   static constexpr int MaximumGlobalLoads = 6;    // for all streamers, but each may always have one
 
   using Lease = std::unique_ptr<StreamLease>;
@@ -36,14 +36,14 @@ class RegionChunkStreamer final : public MainTasks {
   explicit RegionChunkStreamer(Loader loader, Naming preserved = {});
   ~RegionChunkStreamer();
 
-  // Releases what is not desired, then loads the rest in its order. With `loads` the loads outlive `lifetime`, for
-  // the next request. One that was superseded ends as cancelled.
+  // Releases chunks that are not desired, then loads the missing ones in the order of `desired`. With `loads`, running
+  // loads outlive `lifetime` for the next request. A superseded request ends as cancelled.
   Task<> Update(ChunkIds desired, CancelToken lifetime, Progress progress = {}, CancelToken loads = {});
   // Ends the request and lets its loads run.
   void Interrupt();
-  // Ends its loads too.
+  // Ends the request and its loads.
   void CancelPending();
-  // And releases every chunk. It is final.
+  // Ends the request and its loads and releases every chunk. The streamer cannot be used afterwards.
   void Close();
 
   int ResidentCount() const { return int(resident.size()); }

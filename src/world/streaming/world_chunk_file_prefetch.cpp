@@ -12,7 +12,7 @@ WorldChunkFilePrefetch::WorldChunkFilePrefetch(std::vector<Chunk> chunks, const 
     const auto [entry, isNew] = waiters.try_emplace(chunk.key);
     if (!isNew || chunk.key.empty()) throw ArgumentError("Unique chunk keys required");
     Waiter& waiter = entry->second;
-    waiter.ready.Task().Ignore();  // its loader may never come
+    waiter.ready.Task().Ignore();  // its loader may never wait for it
     for (File& file : chunk.files) {
       Demand(!file.identity.empty(), "Chunk file identity required");
       Demand(file.bytes >= 0, "Chunk file size invalid");

@@ -31,11 +31,11 @@ class WorldChunkFilePrefetch final : public WorkerTasks {
 
   WorldChunkFilePrefetch(std::vector<Chunk> chunks, const CancelToken& token);
 
-  // Once. The first failure stops the rest, and is that of the task and of every chunk that still waits.
+  // Call once. The first failure stops the rest, and is reported by the task and to every chunk that still waits.
   Task<> Run(int workers);
-  // A chunk that is not of this batch does not wait.
+  // Completes when the chunk's files are there; at once for a chunk that is not part of the batch.
   Task<> WhenReady(const std::string& key, const CancelToken& token) const;
-  // Stops the work, and lets every chunk go ahead.
+  // Stops the work and lets all waiting chunks continue.
   void Release();
 
   int FileCount() const { return int(files.size()); }

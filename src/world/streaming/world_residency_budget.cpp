@@ -27,7 +27,7 @@ void Validate(int owners, const std::vector<Candidate>& candidates, ResidencyLim
            "Residency candidate identity or exact cost invalid");
 }
 
-// Within a priority what is there already goes first; and only what is still to come follows the view.
+// Within a priority, resident chunks come first; the view direction matters only for those still to be loaded.
 auto Urgency(const Candidate& one, int viewSector) {
   const WorldStreamingRank::Key key = one.resident
                                           ? WorldStreamingRank::Key{.order = one.distanceSquared}

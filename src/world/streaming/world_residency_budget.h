@@ -9,7 +9,7 @@
 
 namespace orvessa {
 
-// How much of the world may be in memory. The bytes are those of the chunks' files.
+// Limits for the part of the world in memory. The bytes are those of the chunks' files.
 struct ResidencyLimits {
   int chunks = 0;
   std::int64_t fileBytes = 0;
@@ -18,7 +18,7 @@ struct ResidencyLimits {
   bool operator==(const ResidencyLimits&) const = default;
 };
 
-// What a device with so much memory streams. Distances are metres.
+// Streaming distances, in metres, and limits for a device with a given amount of memory.
 struct MemoryTier {
   double viewRadius, nearRadius;
   ResidencyLimits limits;
@@ -28,12 +28,12 @@ struct MemoryTier {
 inline constexpr ResidencyLimits WidestResidency{192, std::int64_t{384} << 20};
 
 struct WorldResidencyCandidate {
-  int owner = 0;  // which region's
+  int owner = 0;  // index of the region
   std::string id;
   std::int64_t fileBytes = 0;
   bool required = false, resident = false;
   int priority = 0;  // lower ones first
-  int order = 0;     // its place in its owner's plan
+  int order = 0;     // position in its owner's plan
   double distanceSquared = 0;
   int sector = 0;
 };
@@ -51,7 +51,8 @@ struct WorldResidencyBudgetPlan {
 struct WorldResidencyBudget {
   static constexpr int MaximumOwners = 9, MaximumCandidatesPerOwner = 192, MaximumNewOptionalPerPass = 20;
 
-  // All that is required, or a DataError; then the rest as far as it fits. The same input gives the same plan.
+  // Admits all required chunks, or throws DataError; then the others as far as they fit. The same input gives the same
+  // plan.
   static WorldResidencyBudgetPlan Select(int owners, const std::vector<WorldResidencyCandidate>& candidates,
                                          ResidencyLimits limits, int viewSector);
 };

@@ -20,32 +20,34 @@ class WorldStreamingWindow final : public WorkerTasks {
  public:
   static constexpr double InitialRadius = 4;
   static constexpr int InitialChunkLimit = 16, MetadataCandidateLimit = 256;
-  // New chunks in one pass: usually, and when so many are missing that it is worth hurrying.
+  // Limits for new chunks in one pass: the usual one, the larger one for a backlog, and the number of missing chunks
+  // that counts as a backlog.
   static constexpr int OptionalImportsPerPass = 8, BacklogImportsPerPass = 16, BacklogThreshold = 24;
-  static constexpr std::int64_t MetadataByteLimit = 16 << 20;  // for one plan
+  static constexpr std::int64_t MetadataByteLimit = 16 << 20;  // per plan
   static constexpr int ClosureChunkLimit = 256, ClosureFileReferenceLimit = 131'072;
 
   static Task<std::shared_ptr<WorldStreamingWindow>> Open(std::shared_ptr<ContentDeliverySession> session,
                                                           std::string jobId, std::string regionPath, CancelToken token);
   WorldStreamingWindow(std::shared_ptr<ContentDeliverySession> session, Snapshot<ContentJobIndex> job,
                        std::string regionPath, Snapshot<RegionStreamingCatalog> catalog);
-  // A second one, whose plans neither wait for this one's nor push its chunks out of the cache.
+  // Returns a second planner, whose plans neither wait for this one's nor displace its chunks from the cache.
   std::shared_ptr<WorldStreamingWindow> PreparationPlanner() const;
 
   const std::string& JobID() const;
   const std::shared_ptr<ContentDeliverySession>& Session() const { return session; }
   const Snapshot<RegionStreamingCatalog>& Catalog() const { return catalog; }
-  // Of the files from which it was made.
+  // Size of the index files that the planner was made from.
   std::int64_t MetadataBytes() const;
 
-  // What must be there before somebody is put at the position.
+  // Chunks that must be loaded before a player is placed at the position.
   ChunkIds Initial(Vec3 position) const { return catalog->AroundOrColumn(position, InitialRadius); }
   Task<WorldWindowPlan> PlanInitial(Vec3 position, CancelToken token);
-  // All that is required, or a DataError; then of `nearby`, in its order, what still fits.
+  // Admits all `required` chunks, or throws DataError; then as many of `nearby`, in its order, as fit.
   Task<WorldWindowPlan> Plan(ChunkIds required, ChunkIds nearby, ResidencyLimits limits, CancelToken token);
   std::shared_ptr<GameDownloadPlan> Files(const WorldWindowPlan& plan) const;
 
-  // Of `nearby`: what is resident, and the first few others. What is required and missing is planned anyway.
+  // Returns the resident chunks of `nearby` and the first few others. Missing chunks that are required are planned
+  // anyway.
   static ChunkIds ProgressiveCandidates(const ChunkIds& required, const ChunkIds& nearby, const ChunkIds& resident,
                                         int maximumNewChunks);
 
@@ -59,7 +61,7 @@ class WorldStreamingWindow final : public WorkerTasks {
   const Snapshot<ContentJobIndex> job;
   const std::string regionPath;
   const Snapshot<RegionStreamingCatalog> catalog;
-  Semaphore gate{1};  // for the cache
+  Semaphore gate{1};  // guards the cache
   RecentMap<std::string, Snapshot<ChunkClosure>> closures{ClosureChunkLimit, ClosureFileReferenceLimit};
 };
 

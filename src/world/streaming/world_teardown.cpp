@@ -76,14 +76,14 @@ void WorldTeardown::Step(std::int64_t deadline) {
   GamePerformance::Counter("World.TeardownPending", Pending());
 }
 
-// True when nothing is left but the bare root.
+// Returns true when only the bare root is left.
 bool WorldTeardown::Advance(Entry& entry, std::int64_t deadline) {
   while (Nanoseconds() < deadline) {
     SceneObject* top = entry.path.back().Get();
     if (top && top->ChildCount() > 0) {
       SceneObject& last = *top->Children().back();
       if (last.ChildCount() > SplitChildren) {
-        last.SetActive(false);  // half of it is nothing to look at
+        last.SetActive(false);  // a half-destroyed object must not be visible
         entry.path.push_back(last);
         continue;
       }

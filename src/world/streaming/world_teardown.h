@@ -11,27 +11,27 @@
 
 namespace orvessa {
 
-// Destroys what the world has let go of over several frames, a few milliseconds in each: a whole region at once would
-// stall the picture. Its own end finishes all. Main thread.
+// Destroys discarded parts of the world over several frames, a few milliseconds in each, because destroying a whole
+// region at once would stall the picture. The destructor finishes all that is left. Main thread.
 class WorldTeardown {
  public:
   static constexpr double GameplayMilliseconds = 1.5, BacklogMilliseconds = 4, LoadingMilliseconds = 12;
-  static constexpr int SplitChildren = 12;  // an object with more is taken apart child by child
+  static constexpr int SplitChildren = 12;  // an object with more children is destroyed child by child
 
   struct Retirement {
     Ref<SceneObject> root;
     bool hideNow = false;
-    // Frees what belongs to the root, until the time in Nanoseconds(); true when nothing is left. Asked after the
-    // children have gone. May be empty.
+    // Frees resources of the root until the time in Nanoseconds(); returns true when nothing is left. Called after the
+    // children are gone. Optional.
     std::function<bool(std::int64_t deadline)> releaseSome{};
-    std::function<void()> done{};  // after the root has gone; may be empty
+    std::function<void()> done{};  // called after the root is gone; optional
   };
 
   WorldTeardown();
   ~WorldTeardown();
 
   void Retire(Retirement retirement);
-  // One slice. It calls this itself, late in every frame.
+  // Runs one slice. Called automatically, late in every frame.
   void Step(std::int64_t deadline);
   void Flush();
   int Pending() const { return int(queue.size()); }
@@ -40,7 +40,7 @@ class WorldTeardown {
   class Pump;
   struct Entry {
     Retirement retirement;
-    std::vector<Ref<SceneObject>> path;  // from the root down to what is being taken apart
+    std::vector<Ref<SceneObject>> path;  // path from the root down to the object that is being destroyed
   };
 
   double BudgetMilliseconds() const;

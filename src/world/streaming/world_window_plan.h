@@ -23,12 +23,12 @@ struct PlannedChunk {
   Snapshot<ChunkClosure> closure;
 };
 
-// Which chunks of one region fit, and what they need. It is good while the window that made it lives.
+// Chunks of one region that fit the budget, and the files they need. Valid while the window that made it exists.
 struct WorldWindowPlan {
   std::vector<PlannedChunk> chunks;    // the mandatory ones first
   std::int64_t perChunkFileBytes = 0;  // a file that two chunks share counts twice
 
-  // What it cost to make.
+  // Time spent on making the plan.
   double planningWallMilliseconds = 0, dependencyElapsedMilliseconds = 0;
   int cachedClosures = 0, createdClosures = 0;
 
@@ -36,7 +36,7 @@ struct WorldWindowPlan {
   ChunkIds Ids() const;
   const PlannedChunk* Find(const std::string& id) const;
   void Add(PlannedChunk chunk);
-  // Some of its chunks, in a new order.
+  // Returns a plan with only these chunks, in this order.
   WorldWindowPlan Only(const ChunkIds& ids) const;
 };
 

@@ -20,7 +20,7 @@ bool Joins(const Box& a, const Box& b) {
          b.minY <= a.maxY;
 }
 
-// For each box, the area in tiles of the body of water that it is a part of.
+// Returns, for each box, the area in tiles of the body of water that it belongs to.
 std::vector<double> BodyAreas(std::span<const Box> boxes) {
   std::vector<std::size_t> parent(boxes.size());
   std::iota(parent.begin(), parent.end(), 0);
@@ -60,7 +60,7 @@ SeaMap SeaMap::Of(std::span<const Box> boxes) {
   }
   if (map.largestTiles == 0) return map;
 
-  // With an empty cell all around.
+  // The grid has a border of empty cells.
   map.minX = low.x - CellSize;
   map.minY = low.y - CellSize;
   map.width = int(std::ceil((high.x - low.x) / CellSize)) + 2;

@@ -6,20 +6,20 @@
 
 namespace orvessa {
 
-// Which of the world's water is open sea: a coarse grid over all bodies that are large enough for waves.
+// Map of the open sea: a coarse grid over all bodies of water that are large enough for waves.
 struct SeaMap {
   static constexpr int CellSize = 8192;  // server units
 
   struct Cell {
-    float exposure, height;  // from 0 to 1, and that of the surface in metres
+    float exposure, height;  // `exposure` from 0 to 1, `height` of the surface in metres
   };
 
   // Without cells when there is no sea.
   static SeaMap Of(std::span<const WaterZones::Box> boxes);
-  // How much of a sea a body of so many tiles is.
+  // Returns how much a body of water of this many tiles behaves like a sea.
   static float Fetch(double tiles);
 
-  // Fades with the height above the water.
+  // Exposure at a point; it fades with the height above the water.
   float ExposureAt(Vec3 point) const;
 
   int width = 0, height = 0;

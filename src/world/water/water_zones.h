@@ -8,8 +8,8 @@
 
 namespace orvessa {
 
-// Where one swims: the boxes of the built-in table "Mobile/WaterZones". Without that table there is no water.
-// Process-wide. The first call loads; after Preload any thread may ask.
+// Areas of water: the boxes of the built-in table "Mobile/WaterZones". Without that table there is no water.
+// Process-wide. The first call loads the table; after Preload any thread may use it.
 class WaterZones {
  public:
   // In the server's units. Its top is the surface.
@@ -21,7 +21,7 @@ class WaterZones {
   static std::span<const Box> Boxes();
   // The height of the lowest surface whose water holds the point, which may be up to `above` metres above it.
   static std::optional<float> Surface(Vec3 point, float above = 0);
-  // The nearest surface that a ray meets from above.
+  // Returns the nearest point where a ray meets a surface from above.
   static std::optional<Vec3> Raycast(const Ray& ray, float maxDistance);
 };
 

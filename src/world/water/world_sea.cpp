@@ -24,11 +24,11 @@ constexpr float RiseSeconds = 150, FallSeconds = 280, PreviewSpeed = 12, Longest
                 WindDegreesPerSecond = 1.5f;
 constexpr double SlotMinutes = 50, NearbySeconds = 0.5;
 constexpr float OriginGrid = 64;
-constexpr float RealScale = 3.9f, Gravity = 9.81f;  // the world is so much smaller than life
+constexpr float RealScale = 3.9f, Gravity = 9.81f;  // the game's world is smaller than real life by this factor
 constexpr Vec3 SwellK{0.3927f, 0.6283f, 0.9666f};   // wave numbers
 constexpr float SwellScale = 0.045f, WaveScale = 0.16f, RippleScale = 0.52f, FoamAlong = 0.07f;
 
-// By the angle that has this cosine and sine.
+// Rotates the vector by the angle with this cosine and sine.
 Vec2 Turned(Vec2 v, float cosine, float sine) { return {v.x * cosine - v.y * sine, v.x * sine + v.y * cosine}; }
 
 float SlotValue(std::int64_t slot, std::uint32_t region) {

@@ -15,16 +15,16 @@ namespace orvessa {
 
 class WorldWeather;
 
-// Moves the open sea for the water's shader, and plays its surf. It is as rough as the weather and the hour make it.
+// Animates the open sea for the water's shader, and plays its surf. Weather and time of day set its roughness.
 class WorldSea {
  public:
   WorldSea(Engine& engine, const WorldWeather& weather);
 
   void Tick(Vec3 focus, float seconds, double now);
-  // The waves go on later from where they are.
+  // Stops the sea; the waves later continue from where they are.
   void Disable();
 
-  // The roughness that the sea has of itself: up to 0.45, and the same for all players.
+  // Roughness of the sea in fair weather: up to 0.45, and the same for all players.
   static float FairWeather(UtcTicks utc, int tile);
 
   // Each from 0 to 1.
@@ -32,7 +32,7 @@ class WorldSea {
   float Chop() const { return std::min(1.05f * roughness + 0.12f, 1.0f); }
   float Nearby() const { return nearby; }
 
-  float preview = -1;  // for developers: from 0 on the roughness to show, which then comes twelve times as fast
+  float preview = -1;  // for developers: roughness to show, if not negative; it then changes twelve times as fast
 
  private:
   void BuildMap();
@@ -45,7 +45,7 @@ class WorldSea {
   const WorldWeather& weather;
   std::optional<SeaMap> map;
   Owned<Texture> mapTexture;
-  std::optional<Vec2> origin;  // of the waves; near the player, where numbers are still fine
+  std::optional<Vec2> origin;  // origin of the waves, near the player to keep numbers precise
   float roughness = 0, nearby = 0;
   double nextNearby = 0;
   Vec2 wind{0.6f, 0.8f}, swellOffset{}, waveOffset{}, rippleOffset{};

@@ -24,7 +24,7 @@ class Lightning {
 
   bool BoltVisible(double now) const { return now - strikeAt < 0.45; }
   bool ThunderIsComing() const { return thunderAt.has_value(); }
-  // Its loudness, once, when the sound has arrived.
+  // Returns the loudness of the thunder, once, when its sound has arrived.
   std::optional<float> TakeThunder(double now);
 
   Vec2 boltDirection{0, 1};

@@ -10,7 +10,7 @@
 
 namespace orvessa {
 
-// A sound that is computed. That is done once, on a worker, when it is first asked for.
+// Synthesized sound. It is computed once, on a worker, when it is first requested.
 class NoiseClip : public MainTasks {
  public:
   static constexpr int SoundRate = 22050;
@@ -19,7 +19,7 @@ class NoiseClip : public MainTasks {
   NoiseClip(std::string name, Synthesis synthesis) : name(std::move(name)), synthesis(std::move(synthesis)) {}
   ~NoiseClip() { StopTasks(); }
 
-  // Null until it is ready.
+  // Returns null until the sound is ready.
   AudioClip* Get();
 
  private:
@@ -31,7 +31,7 @@ class NoiseClip : public MainTasks {
   Owned<AudioClip> clip;
 };
 
-// Such a sound all around the player, for as long as it is loud enough to be heard.
+// Loop of a synthesized sound all around the player, which plays while it is loud enough to be heard.
 class NoiseLoop {
  public:
   // `rate`: by how much the volume may change in a second.

@@ -6,10 +6,10 @@
 
 namespace orvessa {
 
-// Quads for a shader that moves them. All four corners of one lie at its seed in the unit cube; Uv0 has the corner, the
-// quad's rank from 0 to 1, and a random number.
+// Builds quads that a shader moves. All four corners of a quad lie at its seed in the unit cube; Uv0 holds the corner,
+// the quad's rank from 0 to 1, and a random number.
 MeshData BuildQuads(int count, std::uint32_t seed, std::string name);
-// The camera's direction on the ground, `metres` long. Nothing when it looks straight down.
+// The camera's direction on the ground, `metres` long. Zero when it looks straight down.
 Vec3 GroundAhead(const Camera& camera, float metres);
 
 // Draws rain or snow in a box before the camera, and in a blizzard the snow that drives along the ground.

@@ -33,7 +33,7 @@ std::optional<float> Nearest(WorldSurfaceChunk::List chunks, const Ray& ray, flo
 Roof ProbeRoof(Vec3 feet) {
   constexpr Vec3 Up{0, 1, 0};
   const WorldSurfaceChunk::List chunks = WorldSurfaceChunk::GroundCandidates(feet, false);
-  // Surfaces are met from both sides, so the ray from below finds the lowest of those that one from above would.
+  // Rays hit surfaces from both sides, so the ray from below finds the lowest surface that a ray from above would hit.
   static_assert(UpwardReach >= RoofProbeHeight - HeadHeight);
   const std::optional<float> roof = Nearest(chunks, {feet + Up * HeadHeight, Up}, UpwardReach);
   if (!roof) return Roof::None;

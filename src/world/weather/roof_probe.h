@@ -7,7 +7,7 @@ namespace orvessa {
 
 enum class Roof { None, OpenSides, Indoors };
 
-// What the world's surfaces put over somebody who stands there.
+// Determines the kind of roof above somebody who stands at `feet`.
 Roof ProbeRoof(Vec3 feet);
 
 }  // namespace orvessa

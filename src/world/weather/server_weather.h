@@ -5,21 +5,21 @@
 
 namespace orvessa {
 
-// The server's forecast, and the clock that it has set.
+// The server's weather forecast, and the clock synchronized with it.
 class ServerWeather {
  public:
   explicit ServerWeather(const Clock& clock) : clock(clock) {}
 
-  // Whether the packet is the weather's. After a DataError the old timeline and clock stay.
+  // Returns whether this is a weather packet. After a DataError the previous timeline and clock stay.
   bool Apply(ByteSpan packet, double ageSeconds);
   void Reset();
 
-  // Replaces all but the zone. False where the timeline says nothing.
+  // Replaces everything except the zone. Returns false when the timeline does not cover that time.
   bool TryAt(UtcTicks utc, WorldClimate::Weather& weather) const;
   UtcTicks UtcNow() const { return clock.Utc() + clockOffset; }
 
   bool Active() const { return active; }
-  // Changes with every timeline, and when it is forgotten.
+  // Changes with every new timeline, and with Reset.
   int Generation() const { return generation; }
   int AreaId() const { return active ? current.areaId : 0; }
   int Revision() const { return active ? current.revision : 0; }

@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-// The chance behind weather, sea and sky. Every player's must fall alike: no number here may change.
+// Random numbers for weather, sea and sky. They must be identical for all players: no constant here may change.
 namespace orvessa {
 
 constexpr std::uint32_t WeatherHash(std::uint32_t a, std::uint32_t b, std::uint32_t c) {
@@ -13,7 +13,7 @@ constexpr std::uint32_t WeatherHash(std::uint32_t a, std::uint32_t b, std::uint3
 }
 
 struct WeatherDice {
-  // From 0 up to 1.
+  // Returns a number from 0 up to, but not including, 1.
   constexpr float Next() {
     state ^= state << 13;
     state ^= state >> 17;
@@ -25,7 +25,7 @@ struct WeatherDice {
 };
 
 struct SkyDice {
-  // From 0 up to 1.
+  // Returns a number from 0 up to, but not including, 1.
   constexpr float Next() {
     state = (state ^ state >> 16) * 0x7FEB352Du;
     state = (state ^ state >> 15) * 0x846CA68Bu;

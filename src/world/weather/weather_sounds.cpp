@@ -21,7 +21,7 @@ float Saturate(float value) { return std::clamp(value, 0.0f, 1.0f); }
 // One step of a low pass.
 float Follow(float& value, float target, float share) { return value += (target - value) * share; }
 
-// Makes `fade` samples too many, and lets those flow into the beginning.
+// Makes `fade` additional samples, and blends them into the beginning.
 template <class Voice>
 Samples Loop(int length, int fade, Voice sampleAt) {
   Samples samples(length + fade);

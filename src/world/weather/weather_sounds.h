@@ -13,7 +13,7 @@ struct WeatherSounds {
   static Samples Wind(int rate);
   static Samples Thunder(int rate, int variant);
   static Samples Surf(int rate);
-  // Scales them so that the loudest is `peak`.
+  // Scales the samples so that the loudest is `peak`.
   static Samples Normalize(Samples samples, float peak);
 };
 

@@ -8,14 +8,14 @@ namespace orvessa {
 
 // The weather as it is shown. Amounts run from 0 to 1.
 struct WeatherState {
-  // Of the ground under the open sky: none indoors.
+  // Wetness of the ground under the open sky; none indoors.
   float ShownWetness() const { return wetness * cover; }
 
   bool active = false, fromServer = false;
   ClimateZone zone = ClimateZone::Temperate;
   int region = 0;  // one for each block of tiles and zone
   WeatherKind kind = WeatherKind::Clear;
-  float rain = 0;  // whatever falls
+  float rain = 0;  // any precipitation, snow included
   float blizzard = 0, overcast = 0, wetness = 0, snowCover = 0;
   bool storm = false, snowing = false;
   bool covered = false;    // indoors

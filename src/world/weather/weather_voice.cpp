@@ -27,7 +27,7 @@ void WeatherVoice::UpdateSound(const WeatherState& weather, Lightning& lightning
 }
 
 void WeatherVoice::Thunder(Lightning& lightning, float gain, double now) {
-  // It is made while its sound is on the way.
+  // Synthesizes the clip while the sound is still on its way.
   AudioClip* clip = gain > 0 ? thunderClips[1 - thunderIndex].Get() : nullptr;
   const std::optional<float> loudness = lightning.TakeThunder(now);
   if (!loudness || !clip) return;

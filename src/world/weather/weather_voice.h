@@ -8,13 +8,13 @@
 
 namespace orvessa {
 
-// What is heard of the weather: rain, wind, and thunder after each strike.
+// Sounds of the weather: rain, wind, and thunder after each strike.
 class WeatherVoice {
  public:
   WeatherVoice();
 
   void UpdateSound(const WeatherState& weather, Lightning& lightning, float seconds, double now);
-  // A thunder that has begun rolls out.
+  // Stops the sounds; thunder that has begun plays to its end.
   void Stop();
 
   float RainVolume() const { return rain.Volume(); }
@@ -26,7 +26,7 @@ class WeatherVoice {
   NoiseLoop rain, wind;
   Ref<AudioSource> thunderSource;
   std::array<NoiseClip, 2> thunderClips;
-  int thunderIndex = 0;  // of the last one
+  int thunderIndex = 0;  // clip that was played last
 };
 
 }  // namespace orvessa

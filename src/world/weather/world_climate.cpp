@@ -9,7 +9,7 @@
 #include "runtime/text_numbers.h"
 #include "world/weather/weather_dice.h"
 
-// A fused multiplication rounds differently, and would give some processors another day.
+// Fused multiplication rounds differently, and would give players with some processors different weather.
 #pragma clang fp contract(off)
 
 namespace orvessa {
@@ -25,7 +25,7 @@ constexpr std::array HotTiles{2514, 2614};
 
 int DaysSince1970(UtcTicks utc) { return int(utc / TicksPerDay - FromUnix(0) / TicksPerDay); }
 
-// Lays out one day. The order of the draws decides everything that follows.
+// Builds the schedule of one day. The order of the random numbers determines everything that follows.
 class DayBuilder {
  public:
   DayBuilder(std::uint32_t seed, float winter) : dice{std::max(seed, 1u)}, winter(winter) {}
@@ -44,7 +44,7 @@ class DayBuilder {
     for (bool wet = dice.Next() < 0.25f; t < DayMinutes; wet = !wet) wet ? WetEvent(mild) : DrySpell(mild);
   }
 
-  // Blizzards, and calm stretches between them.
+  // Alternates blizzards and calm stretches.
   void BuildCold() {
     const std::vector<int> storms = BlizzardLengths();
     int calm = DayMinutes;

@@ -19,15 +19,15 @@ inline constexpr UtcTicks TicksPerMinute = 60 * TicksPerSecond;
 double SecondsSince1970(UtcTicks utc);
 double MinutesOfDay(UtcTicks utc);
 
-// The weather where no server says otherwise. It follows from date and tile alone, so all players have the same.
-// A tile's number is its column times 100 and its row.
+// The weather when the server provides none. It depends only on date and tile, so it is the same for all players. A
+// tile's number is its column times 100 plus its row.
 class WorldClimate {
  public:
-  static constexpr int RegionTiles = 3;  // a block of so many by so many tiles shares its day
+  static constexpr int RegionTiles = 3;  // blocks of this many by this many tiles have the same weather
   static constexpr int DayMinutes = 1440;
 
   struct Segment {
-    int start, end;  // minutes of the day; the end is not in it
+    int start, end;  // minutes of the day; `end` is exclusive
     WeatherKind kind;
     float intensity;
     bool operator==(const Segment&) const = default;
@@ -53,7 +53,7 @@ class WorldClimate {
   static int BlockRow(int tile) { return tile % 100 / RegionTiles; }
   static ClimateZone ZoneOf(int tile);
   static float Winter(UtcTicks utc);
-  // What falls swells and ebbs; `start` puts neighbouring segments out of step.
+  // Intensity of precipitation, which swells and ebbs; `start` puts neighbouring segments out of step.
   static float Breathe(double minutes, int start, WeatherKind kind, float intensity);
   static std::vector<Segment> Build(DayKey key, float winter);
   static float SnowFloor(ClimateZone zone, float winter);
@@ -61,9 +61,9 @@ class WorldClimate {
 
   Weather At(UtcTicks utc, int tile);
   Segment SegmentAt(UtcTicks utc, int tile, ClimateZone zone);
-  // Good until the next question.
+  // The result is valid until the next call.
   std::span<const Segment> Day(UtcTicks utc, int tile, ClimateZone zone);
-  // What the last twelve hours have left.
+  // Snow cover left by the last twelve hours.
   float SnowCoverAt(UtcTicks utc, int tile);
   std::string DaySummary(UtcTicks utcDay, int tile);
 

@@ -14,7 +14,7 @@ class WorldMotes {
   explicit WorldMotes(Drawing& drawing);
 
   static Mode Choose(const WeatherState& weather, float night);
-  // One kind fades out wholly before the next fades in.
+  // Fades one kind out completely before the next fades in.
   void Fade(Mode wanted, float seconds);
   void Draw(const WeatherState& weather, float night, Camera& camera, Vec3 focus, WeatherQuality quality, double now);
   void Disable() { mode = Mode::None; }

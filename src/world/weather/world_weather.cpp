@@ -10,7 +10,7 @@ namespace {
 
 const PropertyId WetId("_OVWet"), WetSkyId("_OVWetSky"), StormId("_OVStorm"), BoltId("_OVBolt"), SnowId("_OVSnow");
 
-// The seconds that each takes from nothing to all.
+// Seconds that each value takes from 0 to 1.
 constexpr float RampSeconds = 90, BlizzardRampSeconds = 40, OvercastSeconds = 60, WetSeconds = 70, DrySeconds = 240;
 constexpr float CoverFadeSeconds = 0.8f, PreviewSpeed = 12;
 constexpr double ScheduleSeconds = 1, ProbeSeconds = 0.4;
@@ -95,7 +95,7 @@ void WorldWeather::UpdateSnowCover(const WorldClimate::Weather& weather, UtcTick
 }
 
 void WorldWeather::Ease(float seconds) {
-  // Rain stops before snow begins, and the other way round.
+  // Rain stops before snow begins, and vice versa.
   const bool changing = target.snow != state.snowing;
   if (changing && state.rain < 0.01f) state.snowing = target.snow;
   const float ramp = target.blizzard > 0 || state.blizzard > 0 ? BlizzardRampSeconds : RampSeconds;
@@ -114,7 +114,7 @@ bool WorldWeather::Settled() const {
          state.blizzard == target.blizzard && state.overcast == target.overcast;
 }
 
-// Two probes in a row must agree: a branch overhead is no house.
+// Two consecutive probes must agree, since a branch overhead is not a house.
 void WorldWeather::ProbeCover(Vec3 focus) {
   const Roof roof = ProbeRoof(focus);
   const bool indoors = roof == Roof::Indoors;
@@ -127,7 +127,7 @@ Vec2 WorldWeather::Wind(double now) const {
   return windDirection * glm::mix(state.storm ? 2.4f : 0.9f, gust, state.blizzard);
 }
 
-// In steps, so that the scene is seldom lit anew; but full light always comes back exactly.
+// Changes in steps, so that the scene is seldom relit; but full light is always restored exactly.
 void WorldWeather::UpdateLight() {
   const float sun = 1 - 0.38f * state.overcast + 0.35f * state.flash,
               ambient = 1 - 0.18f * state.overcast + 0.55f * state.flash;

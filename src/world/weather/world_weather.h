@@ -10,8 +10,8 @@
 
 namespace orvessa {
 
-// The weather around the player. Once a second it asks the server's timeline, or else the climate; in every frame what
-// is shown moves a little towards the answer.
+// The weather around the player. Once a second it reads the server's timeline or, without one, the climate; in every
+// frame the shown weather moves a little towards that.
 class WorldWeather {
  public:
   // For developers, who choose one by its place here.
@@ -28,18 +28,18 @@ class WorldWeather {
 
   WorldWeather(Drawing& drawing, const ServerWeather& server);
 
-  // `focus` is where the player stands. Without a camera, and while the player has switched weather off, it disables.
+  // `focus` is where the player stands. Calls Disable without a camera and while the player has switched weather off.
   void Tick(Camera* camera, Vec3 focus, float seconds, double now);
   void Disable();
-  // What wet ground mirrors.
+  // Sets the sky's colours, which wet ground reflects.
   void SetSky(Vec3 horizon, Vec3 zenith) { sky = glm::mix(horizon, zenith, 0.45f); }
 
   const WeatherState& State() const { return state; }
   UtcTicks Now() const { return previewDate.value_or(server.UtcNow()); }
-  UtcTicks ServerTime() const { return server.UtcNow(); }  // whatever the preview
-  // Nothing that falls or covers the sky is on its way any more.
+  UtcTicks ServerTime() const { return server.UtcNow(); }  // ignores the preview
+  // True when precipitation and clouds have reached their targets.
   bool Settled() const;
-  // Nothing knows yet where puddles lie.
+  // Always false: the positions of puddles are not known yet.
   bool InPuddle(Vec3) const { return false; }
   const WeatherVoice& Voice() const { return voice; }
 
@@ -50,11 +50,11 @@ class WorldWeather {
 
   // One of Previews, and the last for a higher number; it all comes twelve times as fast.
   int preview = NoPreview;
-  // For developers: the clock stands at this moment, and the server has no say.
+  // For developers: a fixed time, for which the server's weather is ignored.
   std::optional<UtcTicks> previewDate;
 
  private:
-  // What the last schedule has asked for.
+  // Targets set by the last call of Schedule.
   struct Targets {
     float rain = 0, blizzard = 0, overcast = 0;
     bool storm = false, snow = false, melting = false;
@@ -88,7 +88,7 @@ class WorldWeather {
   int revision = 0;
 };
 
-// Where the wind of a place blows to. It turns once in a day.
+// Direction in which the wind of a place blows. It turns once a day.
 Vec2 WindDirectionAt(int place, UtcTicks utc);
 
 }  // namespace orvessa
